@@ -1,0 +1,24 @@
+import * as z from 'zod'
+
+/** Text of `min` to `max` UTF-16 units. (zod's own `.min` and `.max` count code points.) */
+export const text = (min: number, max: number) =>
+  z.string().refine((value) => value.length >= min && value.length <= max, {
+    error: min === 0 ? `Use at most ${max} characters` : `Use ${min} to ${max} characters`,
+  })
+
+/** Text with at least one character. */
+export const someText = z.string().refine((value) => value.length > 0, { error: 'Use at least 1 character' })
+
+/** An ISO 8601 time in UTC with seconds, such as "2026-05-04T12:30:00Z". */
+export const dateTime = z.iso.datetime()
+
+export const uuid = z.uuid()
+
+/** An absolute address of any scheme. */
+export const url = z.url()
+
+/** Identifies sources, instances and connections of an assembly. Case matters. */
+export const Id = z.string().regex(/^[A-Za-z0-9][A-Za-z0-9_-]{0,79}$/)
+
+/** A SHA-256 digest in lower-case hexadecimal digits. */
+export const Hash = z.string().regex(/^[a-f0-9]{64}$/)
