@@ -15,6 +15,8 @@ export interface Shell {
   userDataDir(): string
   locales(): { system: string; preferred: string[] }
   setIdentity(identity: Identity): void
+  /** Does nothing where there is no dock. */
+  setDockIcon(file: string): void
   /** Before `ready`. */
   enableFeature(name: string): void
   registerScheme(scheme: string, executable?: string, args?: string[]): void
@@ -26,10 +28,12 @@ export interface Shell {
   on<K extends keyof ShellEvents>(event: K, listener: ShellEvents[K]): void
   handle(channel: string, handler: (caller: Caller, ...args: unknown[]) => unknown): void
   setPermissionPolicy(allows: (permission: string, url: string) => boolean): void
-  setMenu(template: () => MenuItem[]): void
+  setMenu(items: MenuItem[]): void
 
   createWindow(options: WindowOptions): ShellWindow
+  /** The windows that live, in the order of their making. */
   windows(): ShellWindow[]
+  focusedWindow(): ShellWindow | null
   prefersDark(): boolean
   setThemeSource(source: ThemeSource): void
 
@@ -42,34 +46,43 @@ export interface Shell {
   /** An empty text, or why the path could not be opened. */
   openPath(path: string): Promise<string>
 
+  /** Closes every window first. Where a page vetoes and the user stays, nothing else happens. */
   quit(): void
+  /** Ends at once, without asking and without the events of quitting. */
   exit(code: number): void
 }
 
 export interface ShellWindow {
   readonly id: number
   isDestroyed(): boolean
+  /** Whether the page is still loading its main document. */
   isLoading(): boolean
   info(): Promise<{ bounds: Rect; focused: boolean; title: string; url: string }>
   send(channel: string, payload: unknown): void
   runScript(code: string, userGesture: boolean): Promise<unknown>
   sendInput(event: BridgeInputEvent): Promise<void>
+  /** The page, or a part of it, as it looks after its next repaint. */
   capture(region?: Rect): Promise<BridgeImage>
-  popupMenu(x: number, y: number): void
-  setColors(background: string, symbolColor: string): void
+  popupMenu(items: MenuItem[], x: number, y: number): void
+  setColors(background: string, titleBar: TitleBarOverlay): void
+  /** Brings the window to the front, also out of the task bar. */
   focus(): void
   focusPage(): void
   onConsole(listener: (text: string) => void): void
+  /** Gives the function that takes the listener away again. */
+  onClosed(listener: () => void): () => void
   /** Lets the page veto: it asks the user, who may stay. */
   close(): Promise<'closed' | 'stayed'>
 }
 
 export interface ShellEvents {
   'open-url': (url: string) => void
+  /** The whole command line of the other instance. */
   'second-instance': (argv: string[]) => void
   activate: () => void
+  /** The user has closed the last window; not sent while the application quits. */
   'all-closed': () => void
-  /** `hold` keeps the application running until `quit` is called again. */
+  /** All windows are closed. `hold` keeps the application running until `quit` is called again. */
   'before-quit': (hold: () => void) => void
   quit: () => void
 }
@@ -87,16 +100,26 @@ export interface WindowOptions {
   height: number
   minWidth: number
   minHeight: number
+  /** Stays, whatever title the page gives itself. */
   title: string
   background: string
-  symbolColor: string
+  titleBar: TitleBarOverlay
   icon?: string
   /** File of the script that defines the page's bridge object. */
   bridgeScript: string
   pageArgs: string[]
   pageUrl: string
-  /** Whether an address belongs to the application; only there does the page get the bridge object. */
+  /** Whether an address belongs to the application; only such a page is loaded and gets the bridge object. */
   accepts(url: string): boolean
+  /** The page asked for a new window, which it never gets. */
+  openLink(url: string): void
+}
+
+/** The window controls that Windows draws over the page. */
+export interface TitleBarOverlay {
+  color: string
+  symbolColor: string
+  height: number
 }
 
 /** Who called a channel, for the test that it was the application's own page. */
@@ -107,14 +130,28 @@ export interface Caller {
 }
 
 export interface MenuItem {
-  id?: string
   label?: string
   accelerator?: string
-  role?: string
+  role?: MenuRole
   type?: 'separator'
   submenu?: MenuItem[]
   click?: () => void
 }
+
+/** Items and menus that the system words and carries out itself. */
+export type MenuRole =
+  | 'appMenu'
+  | 'editMenu'
+  | 'windowMenu'
+  | 'close'
+  | 'quit'
+  | 'reload'
+  | 'forceReload'
+  | 'toggleDevTools'
+  | 'resetZoom'
+  | 'zoomIn'
+  | 'zoomOut'
+  | 'togglefullscreen'
 
 export interface BridgeInputEvent {
   type: 'mouseMove' | 'mouseDown' | 'mouseUp' | 'keyDown' | 'char' | 'keyUp'
@@ -134,6 +171,7 @@ export interface BridgeImage {
 }
 
 export interface Question {
+  title?: string
   message: string
   detail?: string
   buttons: string[]
