@@ -22,3 +22,6 @@ export const Id = z.string().regex(/^[A-Za-z0-9][A-Za-z0-9_-]{0,79}$/)
 
 /** A SHA-256 digest in lower-case hexadecimal digits. */
 export const Hash = z.string().regex(/^[a-f0-9]{64}$/)
+
+/** A whole number of things. */
+export const count = z.int().min(0)
