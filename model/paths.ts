@@ -1,3 +1,4 @@
+import { isPortablePath } from '@orvenix/common/project-paths'
 import * as z from 'zod'
 
 // Four forms of a path inside a project. Stored files rely on the looser ones: don't merge them.
@@ -30,12 +31,6 @@ export const EnclosurePath = z
 export const MechanicalItemPath = z
   .string()
   .refine((path) => path.length <= 500 && staysInside(path), { error: 'Choose a model file inside this project' })
-
-export function isPortablePath(path: string): boolean {
-  return (
-    !/[\\:\0]/.test(path) && path.split('/').every((segment) => segment !== '' && segment !== '.' && segment !== '..')
-  )
-}
 
 /** Allows empty and "." segments, unlike a portable path. */
 function staysInside(path: string): boolean {
