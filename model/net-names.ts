@@ -1,0 +1,25 @@
+/** Names that KiCad gives to nets nobody named. */
+export const GENERATED_NET = /^(?:Net-\(|unconnected-|N\$)/
+
+export const GROUND_NET = /^(?:[ADPS]?GND\w*|VSS\w*|EARTH\w*|0V)$/i
+
+export const POWER_NET = /^(?:(?!0V$)[+-]?\d+(?:\.\d+)?V\w*|[+-]?V(?:CC|DD|BUS|BAT|IN|SYS|IO)\w*)$/i
+
+/** The name without the sheets above it. */
+export function netName(name: string): string {
+  return name.slice(name.lastIndexOf('/') + 1)
+}
+
+/** A generated name below a sheet path counts as a name that somebody gave. */
+export function isGeneratedNet(name: string | null | undefined): boolean {
+  return !name || GENERATED_NET.test(name) || netName(name) === ''
+}
+
+export function namedNet(name: string | null | undefined): string | null {
+  return name && !isGeneratedNet(name) ? netName(name) : null
+}
+
+export function isRailNet(name: string): boolean {
+  const leaf = netName(name)
+  return GROUND_NET.test(leaf) || POWER_NET.test(leaf)
+}

@@ -1,0 +1,68 @@
+import * as z from 'zod'
+import { BoardSourceSelection } from './assembly.ts'
+import { dateTime, Hash, someText, uuid } from './fields.ts'
+import { AssemblyRelativePath } from './paths.ts'
+import { pathsDiffer } from './receipts.ts'
+
+/** The receipt of a saved output that has no receipt of its own kind. It lies beside the output, named "<output>.revision.json". */
+export const OutputRevision = z
+  .strictObject({
+    contract: z.literal('tallvine.output-revision.v1'),
+    projectId: someText,
+    /** The member board that owns the output; absent for the project's root. */
+    board: BoardSourceSelection.optional(),
+    artifact: AssemblyRelativePath,
+    artifactSha256: Hash,
+    /** What the output was made from; "saved-files" packages other outputs and says nothing about the PCB. */
+    basis: z.enum(['pcb', 'schematic', 'saved-files']),
+    inputs: z
+      .array(z.strictObject({ path: AssemblyRelativePath, sha256: Hash }))
+      .min(1)
+      .max(1024),
+    generatedAt: dateTime,
+    dependencies: z.literal('unverified'),
+  })
+  .superRefine(checkOutputRevision)
+export type OutputRevision = z.infer<typeof OutputRevision>
+
+/** Asks which saved outputs may move to the trash. */
+export const OutputTrashReviewInput = z.strictObject({ paths: z.array(AssemblyRelativePath).min(1).max(2000) })
+export type OutputTrashReviewInput = z.infer<typeof OutputTrashReviewInput>
+
+/** Moves outputs to the trash, each with the token that its review gave. */
+export const OutputTrashMoveInput = z.strictObject({
+  files: z
+    .array(z.strictObject({ path: AssemblyRelativePath, token: Hash }))
+    .min(1)
+    .max(2000),
+})
+export type OutputTrashMoveInput = z.infer<typeof OutputTrashMoveInput>
+
+/** Puts entries of the trash back where they were. */
+export const OutputTrashRestoreInput = z.strictObject({ ids: z.array(uuid).min(1).max(2000) })
+export type OutputTrashRestoreInput = z.infer<typeof OutputTrashRestoreInput>
+
+/** Keeps a receipt from claiming more than its basis can show. */
+function checkOutputRevision(receipt: z.infer<typeof OutputRevision>, context: z.RefinementCtx): void {
+  const refuse = (field: string, message: string) => context.addIssue({ code: 'custom', path: [field], message })
+  const { artifact, basis, inputs } = receipt
+  const paths = inputs.map((input) => input.path)
+
+  if (!/^(renders|exports)\//.test(artifact)) refuse('artifact', 'Use a saved output path')
+  if (basis === 'pcb' && !(paths.length === 1 && paths[0] === 'board.kicad_pcb')) {
+    refuse('inputs', 'PCB exports require the captured native PCB')
+  }
+  if (
+    basis === 'schematic' &&
+    !(paths.includes('board.kicad_sch') && paths.every((path) => /\.kicad_(sch|pro)$/i.test(path)))
+  ) {
+    refuse('inputs', 'Schematic exports require the captured root and native hierarchy inputs')
+  }
+  if (
+    basis === 'saved-files' &&
+    !paths.every((path) => path.startsWith('exports/') && path !== artifact && !path.endsWith('.revision.json'))
+  ) {
+    refuse('inputs', 'Packaging records the saved manufacturing inputs')
+  }
+  if (!pathsDiffer(inputs)) refuse('inputs', 'Use distinct input files')
+}
