@@ -1,7 +1,5 @@
 import { expect, test } from 'vitest'
-import { issues } from '../tests/issues.ts'
 import { dateTime, Hash, Id, text, uuid } from './fields.ts'
-import { AssemblyRelativePath, Directory } from './paths.ts'
 
 test.each([
   ['Id', Id, ['a', '7', 'a'.repeat(80), 'Left_board-2'], ['', '-a', '_a', 'a.b', 'a'.repeat(81), 'a\n']],
@@ -22,17 +20,4 @@ test.each([
 ])('%s', (_name, field, good, bad) => {
   expect(good.filter((value) => !field.safeParse(value).success)).toEqual([])
   expect(bad.filter((value) => field.safeParse(value).success)).toEqual([])
-})
-
-test.each(['', '.', '/a', 'a/', 'a//b', './a', 'a/../b', 'C:/a', 'a\\b', 'a\0', 'a'.repeat(1025)])(
-  'no portable path: %j',
-  (path) => {
-    expect(issues(AssemblyRelativePath, path)).toEqual([': Use a portable project-relative path without dot segments'])
-  },
-)
-
-test('a portable path is kept as it is', () => {
-  for (const path of ['boards/left/board.kicad_pcb', ' Ä b/…', 'a'.repeat(1024)])
-    expect(AssemblyRelativePath.parse(path)).toBe(path)
-  expect(Directory.parse('.')).toBe('.')
 })

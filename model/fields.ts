@@ -1,13 +1,15 @@
 import * as z from 'zod'
 
 /** Text of `min` to `max` UTF-16 units. (zod's own `.min` and `.max` count code points.) */
-export const text = (min: number, max: number) =>
-  z.string().refine((value) => value.length >= min && value.length <= max, {
-    error: min === 0 ? `Use at most ${max} characters` : `Use ${min} to ${max} characters`,
-  })
+export const text = (min: number, max = Infinity) =>
+  z.string().refine((value) => value.length >= min && value.length <= max, { error: lengthRule(min, max) })
 
-/** Text with at least one character. */
-export const someText = z.string().refine((value) => value.length > 0, { error: 'Use at least 1 character' })
+function lengthRule(min: number, max: number): string {
+  if (max === Infinity) return `Use at least ${min} character${min === 1 ? '' : 's'}`
+  return min === 0 ? `Use at most ${max} characters` : `Use ${min} to ${max} characters`
+}
+
+export const someText = text(1)
 
 /** An ISO 8601 time in UTC with seconds, such as "2026-05-04T12:30:00Z". */
 export const dateTime = z.iso.datetime()

@@ -1,0 +1,20 @@
+import * as z from 'zod'
+
+/** One tool of the core service. */
+export const ToolManifestEntry = z.object({
+  name: z.string(),
+  toolset: z.string(),
+  title: z.string(),
+  description: z.string(),
+  /** The JSON Schema of the arguments. */
+  inputSchema: z.record(z.string(), z.unknown()),
+  /** With the meanings of the Model Context Protocol. */
+  annotations: z.object({
+    readOnlyHint: z.boolean().optional(),
+    destructiveHint: z.boolean().optional(),
+    idempotentHint: z.boolean().optional(),
+    openWorldHint: z.boolean().optional(),
+  }),
+  longRunning: z.boolean(),
+})
+export type ToolManifestEntry = z.infer<typeof ToolManifestEntry>
