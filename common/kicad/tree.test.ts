@@ -1,0 +1,69 @@
+import { expect, test } from 'vitest'
+import { child, children, num, parse, replaceLists, serialize, set, val, type KicadList } from './tree.ts'
+
+const BOARD = [
+  '(kicad_pcb (version 20241229)\r',
+  '\t(footprint "R (small)" (at 10 20.50 90)\r',
+  '\t\t(property "Value" "10 \\"k\\"\\\\")\r',
+  '\t\t(pad "1" smd rect (at -1 0 90) (size 1e0 .5)))\r',
+  '\t(footprint C\u00a0(at 1 2)))\r\n',
+].join('\n')
+
+test('keeps every atom as written, and writes lists on lines of their own', () => {
+  const root = parse(BOARD)
+  const [resistor, capacitor] = children(root, 'footprint') as [KicadList, KicadList]
+  expect(resistor[1]).toBe('"R (small)"')
+  expect(val(child(resistor, 'property')?.[2])).toBe('10 "k"\\')
+  expect(num(resistor, 'at', 3)).toBe(90)
+  expect([num(capacitor, 'at', 3), num(capacitor, 'size', 1, 7)]).toEqual([0, 7])
+  expect(serialize(root).split('\n')).toEqual([
+    '(kicad_pcb',
+    '  (version 20241229)',
+    '  (footprint "R (small)"',
+    '    (at 10 20.50 90)',
+    '    (property "Value" "10 \\"k\\"\\\\")',
+    '    (pad "1" smd rect',
+    '      (at -1 0 90)',
+    '      (size 1e0 .5)))',
+    '  (footprint C',
+    '    (at 1 2)))',
+  ])
+  expect(parse(serialize(root))).toEqual(root)
+})
+
+test.each([
+  ['an empty text', '', 'Expected a KiCad S-expression.'],
+  ['only white space', ' \n\ufeff', 'Expected a KiCad S-expression.'],
+  ['an atom', 'kicad_pcb', 'Expected a KiCad S-expression.'],
+  ['a closing parenthesis', ')', 'Expected a KiCad S-expression.'],
+  ['a cut file', '(kicad_pcb (at 1 2)', 'Incomplete KiCad file.'],
+  ['two documents', '(a) (b)', 'Unexpected content after KiCad document.'],
+  ['152 levels', '('.repeat(152) + ')'.repeat(152), 'File nesting is too deep.'],
+  ['an endless nest', '('.repeat(1_000_000), 'File nesting is too deep.'],
+])('refuses %s', (_case, text, message) => expect(() => parse(text)).toThrow(new Error(message)))
+
+test('reads what is unusual but whole', () => {
+  expect(parse('()')).toEqual([])
+  expect(serialize(parse('('.repeat(151) + ')'.repeat(151)))).toMatch(/\(\){151}$/)
+  expect(parse('(a "b\nc" "d\\")" "e f)')).toEqual(['a', '"b\nc"', '"d\\")"', '"e', 'f'])
+  expect(parse('(a \u0001 \ufffd 1e999)')).toEqual(['a', '\u0001', '\ufffd', '1e999'])
+})
+
+test('changes one value of a text and leaves all other characters alone', () => {
+  const root = parse(BOARD)
+  const [resistor, capacitor] = children(root, 'footprint') as [KicadList, KicadList]
+  const edits = new Map([
+    [child(resistor, 'at') as KicadList, ['at', '11', '20.5']],
+    [child(capacitor, 'at') as KicadList, ['at', '3', '4']],
+  ])
+  expect(replaceLists(BOARD, root, edits)).toBe(
+    BOARD.replace('(at 10 20.50 90)', '(at 11 20.5)').replace('(at 1 2)', '(at 3 4)'),
+  )
+})
+
+test('gives a child list new values in its place, or adds it', () => {
+  const part: KicadList = ['footprint', ['at', '1', '2', '90'], 'locked']
+  set(part, 'at', ['3', '4'])
+  set(part, 'layer', ['"F.Cu"'])
+  expect(part).toEqual(['footprint', ['at', '3', '4'], 'locked', ['layer', '"F.Cu"']])
+})

@@ -1,0 +1,224 @@
+/**
+ * KiCad's texts as plain nested lists. Atoms stay exactly as they stand in the file, quotes and escapes included, so a
+ * tree that is written back holds everything it was read with, also what this program knows nothing about.
+ */
+export type KicadList = KicadNode[]
+export type KicadNode = string | KicadList
+
+/** Where something stands in a text: the index of its first character, and the one after its last. */
+export interface Place {
+  from: number
+  to: number
+}
+
+/** What the readers of KiCad texts do differently. */
+export interface ReadingRules {
+  /** Lists that may be open at once. */
+  levels: number
+  /** Atoms and parentheses that a text may hold. */
+  tokens: number
+  /** Atoms as they stand in the text, or without their quotes. The second is strict about where a quote may stand. */
+  quotes: 'kept' | 'removed'
+  errors: { tooDeep: string; tooMany: string; noList: string; incomplete: string; contentAfter: string }
+}
+
+const OPEN = 40
+const CLOSE = 41
+const QUOTE = 34
+const BACKSLASH = 92
+
+/** White space as regular expressions see it. */
+function isSpace(code: number) {
+  if (code <= 32) return code === 32 || (code >= 9 && code <= 13)
+  return code >= 160 && /\s/.test(String.fromCharCode(code))
+}
+
+/** The index after a quoted string's closing quote, or -1 when the string never ends. */
+function quotedEnd(text: string, from: number) {
+  for (let at = from + 1; at < text.length; at++) {
+    const code = text.charCodeAt(at)
+    if (code === QUOTE) return at + 1
+    if (code === BACKSLASH && /[\n\r\u2028\u2029]/.test(text.charAt(++at))) return -1
+  }
+  return -1
+}
+
+function wordEnd(text: string, from: number, quoteEnds: boolean) {
+  let at = from
+  for (; at < text.length; at++) {
+    const code = text.charCodeAt(at)
+    if (code > CLOSE && code < 160) continue
+    if (code === OPEN || code === CLOSE || isSpace(code) || (quoteEnds && code === QUOTE)) break
+  }
+  return at
+}
+
+/**
+ * Reads the one list that a KiCad text holds. All elements gather on one stack, and each list is cut off it at its closing
+ * parenthesis: lists that grow by `push` keep room for more, which nearly doubles the memory of a large board.
+ */
+export function readLists(text: string, rules: ReadingRules): KicadList {
+  const { levels, tokens, errors } = rules
+  const keepsQuotes = rules.quotes === 'kept'
+  const elements: KicadNode[] = []
+  const starts: number[] = []
+  let count = 0
+  let depth = 0
+  let used = 0
+  for (let at = 0; at < text.length;) {
+    const code = text.charCodeAt(at)
+    if (isSpace(code)) {
+      at++
+      continue
+    }
+    if (++count > tokens) throw new Error(errors.tooMany)
+    if (depth === 0 && used > 0) throw new Error(errors.contentAfter)
+    if (code === OPEN) {
+      if (depth === levels) throw new Error(errors.tooDeep)
+      starts[depth++] = used
+      at++
+    } else if (depth === 0) {
+      throw new Error(errors.noList)
+    } else if (code === CLOSE) {
+      const start = starts[--depth] as number
+      const list = elements.slice(start, used)
+      elements[start] = list
+      used = start + 1
+      at++
+    } else {
+      let end = code === QUOTE ? quotedEnd(text, at) : -1
+      if (end < 0) {
+        if (code === QUOTE && !keepsQuotes) throw new Error(errors.incomplete)
+        end = wordEnd(text, at, !keepsQuotes)
+        elements[used++] = text.slice(at, end)
+      } else {
+        elements[used++] = keepsQuotes ? text.slice(at, end) : unquoted(text.slice(at + 1, end - 1))
+      }
+      at = end
+    }
+  }
+  if (depth > 0) throw new Error(errors.incomplete)
+  if (used === 0) throw new Error(errors.noList)
+  return elements[0] as KicadList
+}
+
+/** Only a quote and a backslash are escaped for this reader; any other backslash stays with its character. */
+function unquoted(content: string) {
+  return content.includes('\\') ? content.replace(/\\(["\\])/g, '$1') : content
+}
+
+const AS_WRITTEN: ReadingRules = {
+  levels: 151,
+  tokens: Infinity,
+  quotes: 'kept',
+  errors: {
+    tooDeep: 'File nesting is too deep.',
+    tooMany: '',
+    noList: 'Expected a KiCad S-expression.',
+    incomplete: 'Incomplete KiCad file.',
+    contentAfter: 'Unexpected content after KiCad document.',
+  },
+}
+
+/** The root list of a KiCad text, atoms as written. */
+export function parse(text: string): KicadList {
+  return readLists(text, AS_WRITTEN)
+}
+
+/** The text of a tree: every list on a line of its own, two spaces for each level, atoms as they are. */
+export function serialize(list: KicadList): string {
+  return write(list, '\n  ')
+}
+
+function write(list: KicadList, lineStart: string): string {
+  let text = '('
+  for (let index = 0; index < list.length; index++) {
+    const element = list[index] as KicadNode
+    if (typeof element !== 'string') text += lineStart + write(element, lineStart + '  ')
+    else text += index > 0 ? ' ' + element : element
+  }
+  return text + ')'
+}
+
+/**
+ * Replaces lists of a text by others and leaves every other character as it was, so that moving one part changes one line
+ * of a board that KiCad has formatted in its own way. `root` is the tree read from this very text.
+ */
+export function replaceLists(text: string, root: KicadList, replacements: Map<KicadList, KicadList>): string {
+  let result = ''
+  let copied = 0
+  for (const [list, place] of places(text, root, replacements)) {
+    if (place.from < copied) continue // stands inside a list that has been replaced as a whole
+    result += text.slice(copied, place.from) + serialize(replacements.get(list) as KicadList)
+    copied = place.to
+  }
+  return result + text.slice(copied)
+}
+
+/** Where lists of a tree stand in the text that it was read from, in the order of the text. */
+export function places(
+  text: string,
+  root: KicadList,
+  wanted: { has(list: KicadList): boolean },
+): Map<KicadList, Place> {
+  const found = new Map<KicadList, Place>()
+  let at = 0
+  const skipSpace = () => {
+    while (isSpace(text.charCodeAt(at))) at++
+  }
+  // The tree holds every atom as written, so their lengths alone lead through the text.
+  const walk = (list: KicadList) => {
+    skipSpace()
+    const place = { from: at++, to: 0 }
+    if (wanted.has(list)) found.set(list, place)
+    for (const element of list) {
+      if (typeof element === 'string') {
+        skipSpace()
+        at += element.length
+      } else walk(element)
+    }
+    skipSpace()
+    place.to = ++at
+  }
+  walk(root)
+  return found
+}
+
+/** The first list inside `list` that begins with `head`. */
+export function child(list: KicadList, head: string): KicadList | undefined {
+  for (const element of list) if (typeof element !== 'string' && element[0] === head) return element
+  return undefined
+}
+
+export function children(list: KicadList, head: string): KicadList[] {
+  return list.filter((element): element is KicadList => typeof element !== 'string' && element[0] === head)
+}
+
+/** An atom's text, without its quotes. */
+export function val(atom: KicadNode | undefined): string {
+  if (typeof atom !== 'string') return atom === undefined ? '' : String(atom)
+  return atom.startsWith('"') ? (JSON.parse(atom) as string) : atom
+}
+
+/** A number of the child list with that head. What is there but no number gives NaN, so that callers can refuse it. */
+export function num(list: KicadList, head: string, index = 1, fallback = 0): number {
+  const atom = child(list, head)?.[index]
+  return atom === undefined ? fallback : Number(atom)
+}
+
+/** Gives the child list with that head new values, in its place; without one it is added at the end. */
+export function set(list: KicadList, head: string, values: KicadNode[]): void {
+  const present = child(list, head)
+  if (present) present.splice(1, present.length, ...values)
+  else list.push([head, ...values])
+}
+
+/** A text as a quoted atom. */
+export function q(value: unknown): string {
+  return JSON.stringify(String(value))
+}
+
+/** To a tenth of a micrometre, as boards are written. */
+export function round(value: number): number {
+  return Math.round(value * 10_000) / 10_000
+}
