@@ -1,0 +1,38 @@
+interface Sleeper {
+  due: number
+  wake(): void
+}
+
+let ahead = 0
+const sleepers = new Set<Sleeper>()
+
+/** The time in milliseconds. Everything in the core service goes by it, so that a test can let half an hour pass at once. */
+export const now = (): number => Date.now() + ahead
+
+/** The time as records hold it. */
+export const timestamp = (): string => new Date(now()).toISOString()
+
+/** Resolves after the time has passed, or as soon as the signal fires. */
+export function sleep(ms: number, signal?: AbortSignal): Promise<void> {
+  return new Promise((resolve) => {
+    const timer = setTimeout(wake, ms)
+    timer.unref()
+    const sleeper = { due: now() + ms, wake }
+    sleepers.add(sleeper)
+    signal?.addEventListener('abort', wake)
+    if (signal?.aborted) wake()
+
+    function wake() {
+      clearTimeout(timer)
+      sleepers.delete(sleeper)
+      signal?.removeEventListener('abort', wake)
+      resolve()
+    }
+  })
+}
+
+/** Puts the clock forward, for tests: whoever has slept long enough by then wakes at once. */
+export function advance(ms: number): void {
+  ahead += ms
+  for (const sleeper of [...sleepers]) if (sleeper.due <= now()) sleeper.wake()
+}

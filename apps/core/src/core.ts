@@ -1,0 +1,48 @@
+import { randomUUID } from 'node:crypto'
+import { mkdirSync } from 'node:fs'
+import { join } from 'node:path'
+import { Settings } from '@orvenix/model/settings'
+import * as z from 'zod'
+import { now } from './clock.ts'
+import { EventHub } from './events.ts'
+import { storedRecord, type StoredRecord } from './home.ts'
+
+export const VERSION = '0.1.0'
+
+export interface CoreOptions {
+  /** The folder of everything that the core service keeps for itself. */
+  home: string
+  token: string
+  authMode: 'tallvine' | 'local'
+  /** How the host that started this core service tells it from others. */
+  runtimeId?: string
+  parentPid?: number
+  /** Ends the process. */
+  stop(reason: string): void
+}
+
+/** One running core service: what all its routes work on. */
+export interface Core extends CoreOptions {
+  coreId: string
+  startedAt: number
+  events: EventHub
+  settings: StoredRecord<Settings>
+}
+
+export function openCore(options: CoreOptions): Core {
+  mkdirSync(options.home, { recursive: true, mode: 0o700 })
+  const identity = storedRecord(join(options.home, 'core.json'), z.object({ coreId: z.string() }), { coreId: '' })
+  if (!identity.get().coreId) identity.set({ coreId: randomUUID() })
+  return {
+    ...options,
+    coreId: identity.get().coreId,
+    startedAt: now(),
+    events: new EventHub(),
+    // Nothing ever leaves this computer, so the choice about sharing conversations is made from the start: not shared.
+    settings: storedRecord(
+      join(options.home, 'settings.json'),
+      Settings,
+      Settings.parse({ usageArchiveChoiceComplete: true }),
+    ),
+  }
+}

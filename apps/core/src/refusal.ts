@@ -1,0 +1,11 @@
+/** What a caller is told when the core service declines a request: a sentence, with a code where the page tells cases apart. */
+export class Refusal extends Error {
+  readonly status: number
+  readonly code: string
+
+  constructor(status: number, code: string, message: string) {
+    super(message)
+    this.status = status
+    this.code = code
+  }
+}

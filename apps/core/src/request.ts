@@ -1,0 +1,48 @@
+import { Readable } from 'node:stream'
+import type { HttpBindings } from '@hono/node-server'
+import type { Context } from 'hono'
+import * as z from 'zod'
+import { Refusal } from './refusal.ts'
+
+export type Env = { Bindings: Partial<HttpBindings> | undefined }
+
+const MiB = 2 ** 20
+export const FILE_LIMIT = 128 * MiB
+const JSON_LIMIT = 8 * MiB
+
+/** The request's JSON body, checked and completed by the schema. No body at all reads as `{}`. */
+export async function jsonBody<T>(c: Context<Env>, schema: z.ZodType<T>): Promise<T> {
+  const chunks: Uint8Array[] = []
+  for await (const chunk of bodyOf(c, JSON_LIMIT)) chunks.push(chunk)
+  return checked(parseJson(Buffer.concat(chunks).toString()), schema)
+}
+
+/** The value as the schema completes it; a caller's mistake is named field by field. */
+export function checked<T>(value: unknown, schema: z.ZodType<T>): T {
+  const result = schema.safeParse(value)
+  if (result.success) return result.data
+  throw new Refusal(400, 'invalid_args', z.prettifyError(result.error))
+}
+
+/** The bytes of the request's body as they arrive. More than `limit` of them are refused, if possible before the first. */
+export async function* bodyOf(c: Context<Env>, limit: number): AsyncGenerator<Uint8Array> {
+  const tooLarge = () => new Refusal(413, 'too_large', `This is larger than the limit of ${limit / MiB} MiB.`)
+  if (Number(c.req.header('content-length')) > limit) throw tooLarge()
+  const body = c.env?.incoming ?? (c.req.raw.body && Readable.fromWeb(c.req.raw.body as never))
+  if (!body) return
+  let size = 0
+  // Destroying a request that is refused half-way would close the connection before the sentence gets through.
+  for await (const chunk of body.iterator({ destroyOnReturn: false }) as AsyncIterable<Uint8Array>) {
+    size += chunk.length
+    if (size > limit) throw tooLarge()
+    yield chunk
+  }
+}
+
+function parseJson(text: string): unknown {
+  try {
+    return text === '' ? {} : JSON.parse(text)
+  } catch {
+    throw new Refusal(400, 'invalid_args', 'The body of the request is no JSON text.')
+  }
+}
