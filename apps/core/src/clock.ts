@@ -34,5 +34,5 @@ export function sleep(ms: number, signal?: AbortSignal): Promise<void> {
 /** Puts the clock forward, for tests: whoever has slept long enough by then wakes at once. */
 export function advance(ms: number): void {
   ahead += ms
-  for (const sleeper of [...sleepers]) if (sleeper.due <= now()) sleeper.wake()
+  for (const sleeper of sleepers) if (sleeper.due <= now()) sleeper.wake()
 }
