@@ -1,6 +1,10 @@
 // What every browser and Node offer alike. The common code has no other globals: neither a page's nor Node's.
 interface Crypto {
-  /** Missing in pages that another computer serves over plain HTTP. */
-  readonly subtle?: { digest(algorithm: 'SHA-256', data: Uint8Array<ArrayBuffer>): Promise<ArrayBuffer> }
+  readonly subtle: { digest(algorithm: 'SHA-256', data: Uint8Array<ArrayBuffer>): Promise<ArrayBuffer> }
 }
 declare const crypto: Crypto
+declare class TextEncoder {
+  encode(text: string): Uint8Array<ArrayBuffer>
+}
+declare function atob(base64: string): string
+declare function btoa(binary: string): string

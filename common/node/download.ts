@@ -1,0 +1,41 @@
+import { createHash } from 'node:crypto'
+import { createWriteStream } from 'node:fs'
+import { rm } from 'node:fs/promises'
+import { pipeline } from 'node:stream/promises'
+
+export interface DownloadOptions {
+  signal?: AbortSignal
+  /** The rights of the file, by default those of any new file. */
+  mode?: number
+  /** Hears the number of bytes received so far. What it throws ends the download. */
+  onReceived?: (received: number) => void
+}
+
+/**
+ * Writes the body of a reply to a new file and returns the SHA-256 digest of what came. It never holds more than a few
+ * pieces in memory. A download that fails or is cancelled leaves no file.
+ */
+export async function saveDownload(
+  body: AsyncIterable<Uint8Array>,
+  file: string,
+  { signal, mode, onReceived }: DownloadOptions = {},
+): Promise<string> {
+  const hash = createHash('sha256')
+  let received = 0
+  async function* watch(chunks: AsyncIterable<Uint8Array>) {
+    for await (const chunk of chunks) {
+      hash.update(chunk)
+      received += chunk.length
+      onReceived?.(received)
+      yield chunk
+    }
+  }
+  await rm(file, { force: true }) // an old file would keep its own rights
+  try {
+    await pipeline(body, watch, createWriteStream(file, { mode, flush: true }), { signal })
+  } catch (error) {
+    await rm(file, { force: true })
+    throw error
+  }
+  return hash.digest('hex')
+}

@@ -1,0 +1,25 @@
+import { expect, test } from 'vitest'
+import { buildZip, crc32 } from './zip.ts'
+
+const bytes = (text: string) => new TextEncoder().encode(text)
+
+test('the checksum of the standard, in whole steps and with a rest', () => {
+  expect(crc32(bytes('123456789'))).toBe(0xcbf43926)
+  expect(crc32(bytes('The quick brown fox jumps over the lazy dog'))).toBe(0x414fa339)
+})
+
+test('an archive byte for byte, as common unpacking programs accept it', () => {
+  const archive = buildZip([
+    { name: 'gerbers/Ω.txt', data: bytes('copper') },
+    { name: '', data: bytes('') },
+  ])
+  const expected = [
+    '504b0304 1400 0008 0000 00000000 f57b8fbd 06000000 06000000 0e00 0000 676572626572732fcea92e747874 636f70706572',
+    '504b0304 1400 0008 0000 00000000 00000000 00000000 00000000 0000 0000',
+    '504b0102 1400 1400 0008 0000 00000000 f57b8fbd 06000000 06000000 0e00 0000 0000 0000 0000 00000000 00000000',
+    '676572626572732fcea92e747874',
+    '504b0102 1400 1400 0008 0000 00000000 00000000 00000000 00000000 0000 0000 0000 0000 0000 00000000 32000000',
+    '504b0506 0000 0000 0200 0200 6a000000 50000000 0000',
+  ]
+  expect(Buffer.from(archive).toString('hex')).toBe(expected.join('').replaceAll(' ', ''))
+})

@@ -1,0 +1,99 @@
+export interface ZipEntry {
+  /** The entry's path, with "/" between folders. */
+  name: string
+  data: Uint8Array
+}
+
+const LOCAL_HEADER = 30
+const CENTRAL_HEADER = 46
+const END_RECORD = 22
+const VERSION = 20
+const UTF8_NAMES = 0x0800
+
+/** An uncompressed ZIP archive of up to 65,535 entries and 4 GiB. Equal entries always give equal bytes: it holds no times. */
+export function buildZip(entries: readonly ZipEntry[]): Uint8Array<ArrayBuffer> {
+  const names = entries.map((entry) => new TextEncoder().encode(entry.name))
+  const namesSize = names.reduce((size, name) => size + name.length, 0)
+  const dataSize = entries.reduce((size, entry) => size + entry.data.length, 0)
+  const directoryStart = entries.length * LOCAL_HEADER + namesSize + dataSize
+  const directorySize = entries.length * CENTRAL_HEADER + namesSize
+  const archive = new Uint8Array(directoryStart + directorySize + END_RECORD)
+  const view = new DataView(archive.buffer)
+
+  /** What the entry's header before its data and the one in the directory have in common. */
+  function writeFields(at: number, data: Uint8Array, crc: number, nameLength: number) {
+    view.setUint16(at, VERSION, true)
+    view.setUint16(at + 2, UTF8_NAMES, true)
+    view.setUint32(at + 10, crc, true)
+    view.setUint32(at + 14, data.length, true) // compressed
+    view.setUint32(at + 18, data.length, true)
+    view.setUint16(at + 22, nameLength, true)
+  }
+
+  let local = 0
+  let central = directoryStart
+  entries.forEach(({ data }, index) => {
+    const name = names[index]!
+    const crc = crc32(data)
+    view.setUint32(central, 0x02014b50, true)
+    view.setUint16(central + 4, VERSION, true)
+    writeFields(central + 6, data, crc, name.length)
+    view.setUint32(central + 42, local, true)
+    archive.set(name, central + CENTRAL_HEADER)
+    central += CENTRAL_HEADER + name.length
+
+    view.setUint32(local, 0x04034b50, true)
+    writeFields(local + 4, data, crc, name.length)
+    archive.set(name, local + LOCAL_HEADER)
+    archive.set(data, local + LOCAL_HEADER + name.length)
+    local += LOCAL_HEADER + name.length + data.length
+  })
+  view.setUint32(central, 0x06054b50, true)
+  view.setUint16(central + 8, entries.length, true)
+  view.setUint16(central + 10, entries.length, true)
+  view.setUint32(central + 12, directorySize, true)
+  view.setUint32(central + 16, directoryStart, true)
+  return archive
+}
+
+/** What a byte adds to the checksum when 0 to 15 further bytes follow it. So sixteen bytes are taken in one step. */
+const [T0, T1, T2, T3, T4, T5, T6, T7, T8, T9, T10, T11, T12, T13, T14, T15] = crcTables() as Sixteen<Int32Array>
+type Sixteen<T> = [T, T, T, T, T, T, T, T, T, T, T, T, T, T, T, T]
+
+function crcTables(): Int32Array[] {
+  const first = Int32Array.from({ length: 256 }, (_, byte) => {
+    let crc = byte
+    for (let bit = 0; bit < 8; bit++) crc = crc & 1 ? (crc >>> 1) ^ 0xedb88320 : crc >>> 1
+    return crc
+  })
+  const tables = [first]
+  while (tables.length < 16) tables.push(tables.at(-1)!.map((crc) => (crc >>> 8) ^ first[crc & 255]!))
+  return tables
+}
+
+/** The CRC-32 checksum that ZIP archives carry. */
+export function crc32(bytes: Uint8Array): number {
+  let crc = -1
+  let i = 0
+  for (const end = bytes.length - 15; i < end; i += 16) {
+    crc =
+      T15[(bytes[i]! ^ crc) & 255]! ^
+      T14[(bytes[i + 1]! ^ (crc >>> 8)) & 255]! ^
+      T13[(bytes[i + 2]! ^ (crc >>> 16)) & 255]! ^
+      T12[bytes[i + 3]! ^ (crc >>> 24)]! ^
+      T11[bytes[i + 4]!]! ^
+      T10[bytes[i + 5]!]! ^
+      T9[bytes[i + 6]!]! ^
+      T8[bytes[i + 7]!]! ^
+      T7[bytes[i + 8]!]! ^
+      T6[bytes[i + 9]!]! ^
+      T5[bytes[i + 10]!]! ^
+      T4[bytes[i + 11]!]! ^
+      T3[bytes[i + 12]!]! ^
+      T2[bytes[i + 13]!]! ^
+      T1[bytes[i + 14]!]! ^
+      T0[bytes[i + 15]!]!
+  }
+  for (; i < bytes.length; i++) crc = (crc >>> 8) ^ T0[(crc ^ bytes[i]!) & 255]!
+  return ~crc >>> 0
+}
