@@ -8,3 +8,18 @@ declare class TextEncoder {
 }
 declare function atob(base64: string): string
 declare function btoa(binary: string): string
+declare class URL {
+  constructor(url: string, base?: string)
+  static canParse(url: string, base?: string): boolean
+  readonly origin: string
+  readonly protocol: string
+  readonly username: string
+  readonly password: string
+  readonly host: string
+  readonly hostname: string
+  readonly port: string
+  readonly pathname: string
+  readonly search: string
+  readonly searchParams: { get(name: string): string | null }
+  readonly hash: string
+}

@@ -3,12 +3,12 @@
  * sessions, compiles circuit sources into boards and routes them. Names end in their unit: Mm, Nm, Ms.
  */
 import * as z from 'zod'
+import { count } from './fields.ts'
 
-const count = z.number().default(0)
+const tally = z.number().default(0)
 const log = z.array(z.string()).default([])
 const positive = z.number().positive()
 const notNegative = z.number().min(0)
-const wholeCount = z.int().min(0)
 const point = z.object({ x: z.number(), y: z.number() })
 
 // Health and sessions
@@ -64,13 +64,13 @@ export const QkPcbDiagnostic = z.object({
 export type QkPcbDiagnostic = z.infer<typeof QkPcbDiagnostic>
 
 export const QkPcbCompileCounts = z.object({
-  components: count,
-  nets: count,
-  footprintsAdded: count,
-  footprintsPlaced: count,
+  components: tally,
+  nets: tally,
+  footprintsAdded: tally,
+  footprintsPlaced: tally,
   /** Free vias and cutouts of a board blank, drawn with the outline. */
-  viasAdded: count,
-  holesAdded: count,
+  viasAdded: tally,
+  holesAdded: tally,
 })
 export type QkPcbCompileCounts = z.infer<typeof QkPcbCompileCounts>
 
@@ -79,7 +79,7 @@ export const QkPcbCompileResult = z.object({
   diagnostics: z.array(QkPcbDiagnostic).default([]),
   counts: QkPcbCompileCounts.prefault({}),
   netlistPath: z.string().optional(),
-  durationMs: count,
+  durationMs: tally,
 })
 export type QkPcbCompileResult = z.infer<typeof QkPcbCompileResult>
 
@@ -278,9 +278,9 @@ export type RoutingDiagnostics = z.infer<typeof RoutingDiagnostics>
 export const EndpointCollisions = z.object({
   text: z.string(),
   obstacleSet: z.literal('pre-route'),
-  testedEndpoints: wholeCount,
-  unsupported: wholeCount,
-  total: wholeCount,
+  testedEndpoints: count,
+  unsupported: count,
+  total: count,
   /** Whether more collisions were found than are listed. */
   truncated: z.boolean(),
   physicalBlockerEstablished: z.boolean(),
@@ -303,17 +303,17 @@ export const QkPcbRouteSummary = z.object({
   endpointCollisions: EndpointCollisions.optional(),
   diagnostics: RoutingDiagnostics.optional(),
   pairRouting: PairRouting.optional(),
-  tracks: count,
+  tracks: tally,
   /** Vias that the router added, without those of a board blank that it claimed. */
-  vias: count,
-  claimedVias: count,
+  vias: tally,
+  claimedVias: tally,
   preset: z.string().optional(),
-  routed: count,
-  routerRouted: count,
-  total: count,
-  trackLengthNm: count,
-  elapsedMs: count,
-  wallMs: count,
+  routed: tally,
+  routerRouted: tally,
+  total: tally,
+  trackLengthNm: tally,
+  elapsedMs: tally,
+  wallMs: tally,
   timedOut: z.boolean().default(false),
   message: z.string().default(''),
   unrouted: z.array(QkPcbRouteUnrouted).default([]),
