@@ -6,12 +6,14 @@ import * as z from 'zod'
 import { now } from './clock.ts'
 import { EventHub } from './events.ts'
 import { storedRecord, type StoredRecord } from './home.ts'
+import { Projects } from './projects.ts'
 
 export const VERSION = '0.1.0'
 
 export interface CoreOptions {
   /** The folder of everything that the core service keeps for itself. */
   home: string
+  projectsFolder: string
   token: string
   authMode: 'tallvine' | 'local'
   /** How the host that started this core service tells it from others. */
@@ -27,17 +29,20 @@ export interface Core extends CoreOptions {
   startedAt: number
   events: EventHub
   settings: StoredRecord<Settings>
+  projects: Projects
 }
 
 export function openCore(options: CoreOptions): Core {
   mkdirSync(options.home, { recursive: true, mode: 0o700 })
   const identity = storedRecord(join(options.home, 'core.json'), z.object({ coreId: z.string() }), { coreId: '' })
   if (!identity.get().coreId) identity.set({ coreId: randomUUID() })
+  const events = new EventHub()
   return {
     ...options,
     coreId: identity.get().coreId,
     startedAt: now(),
-    events: new EventHub(),
+    events,
+    projects: new Projects(options.home, options.projectsFolder, events),
     // Nothing ever leaves this computer, so the choice about sharing conversations is made from the start: not shared.
     settings: storedRecord(
       join(options.home, 'settings.json'),

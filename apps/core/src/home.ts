@@ -1,4 +1,4 @@
-import { existsSync, renameSync } from 'node:fs'
+import { existsSync, renameSync, statSync } from 'node:fs'
 import { readJsonFile, replaceFile } from '@orvenix/common/node/json-file'
 import type * as z from 'zod'
 import { now } from './clock.ts'
@@ -9,28 +9,38 @@ export interface StoredRecord<T> {
 }
 
 /**
- * One small record in a file of the core home, read when it is first asked for and written whole at every change.
- * `initial` stands for a file that isn't there yet. One that can't be read is kept under another name, so that the next
- * change doesn't overwrite what somebody may still want to repair.
+ * One small record in a file of the core home, written whole at every change. `initial` stands for a file that isn't there
+ * yet. The file is read again when it has changed: a core service that outlives its application shares it with the next.
  */
 export function storedRecord<T>(file: string, schema: z.ZodType<T>, initial: T): StoredRecord<T> {
-  let value: T | undefined
-  function read(): T {
-    const stored = schema.safeParse(readJsonFile(file))
-    if (stored.success) return stored.data
-    if (existsSync(file)) {
-      const kept = `${file}.unreadable-${now()}`
-      renameSync(file, kept)
-      console.error(`${file} can't be read. It was kept as ${kept}, and a new one is begun.`)
-    }
-    return initial
-  }
+  let read: { stamp: string; value: T } | undefined
   return {
-    get: () => (value ??= read()),
-    set(next) {
+    get() {
+      const stamp = stampOf(file)
+      if (read?.stamp !== stamp) read = { stamp, value: readRecord(file, schema) ?? initial }
+      return read.value
+    },
+    set(value) {
       // Only its owner may read it: some of these records hold keys.
-      replaceFile(file, `${JSON.stringify(next, null, 2)}\n`, 0o600)
-      value = next
+      replaceFile(file, `${JSON.stringify(value, null, 2)}\n`, 0o600)
+      read = { stamp: stampOf(file), value }
     },
   }
+}
+
+/** Keeps a file that can't be read under another name, so that the next change doesn't overwrite what may be repaired. */
+function readRecord<T>(file: string, schema: z.ZodType<T>): T | undefined {
+  const stored = schema.safeParse(readJsonFile(file))
+  if (stored.success) return stored.data
+  if (existsSync(file)) {
+    const kept = `${file}.unreadable-${now()}`
+    renameSync(file, kept)
+    console.error(`${file} can't be read. It was kept as ${kept}, and a new one is begun.`)
+  }
+  return undefined
+}
+
+function stampOf(file: string): string {
+  const stats = statSync(file, { throwIfNoEntry: false })
+  return stats ? `${stats.mtimeMs} ${stats.size} ${stats.ino}` : ''
 }

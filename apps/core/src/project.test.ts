@@ -1,0 +1,107 @@
+import { link, mkdir, readdir, readFile, rename, rm, stat, symlink, writeFile } from 'node:fs/promises'
+import { join } from 'node:path'
+import { expect, vi } from 'vitest'
+import { test as base } from '../../../tests/core-app.ts'
+import type { Project } from './project.ts'
+
+/** `project` is an empty project, `reports` what the core service has reported about it. */
+const test = base.extend<{ project: Project; reports: string[][] }>({
+  project: async ({ app }, provide) => provide(await app.core.projects.create({ name: 'Timer' })),
+  reports: async ({ app, project }, provide) => {
+    await project.files()
+    const emit = vi.spyOn(app.core.events, 'emit')
+    const reports: string[][] = []
+    emit.mockImplementation((event) => void reports.push(event['paths'] as string[]))
+    await provide(reports)
+    project.close()
+  },
+})
+
+test('a change is reported once, with all its paths, and what others change too', async ({ project, reports }) => {
+  await project.change(async (draft) => {
+    await draft.write('renders/pcb.svg', '<svg/>')
+    await draft.write('renders/pcb.svg.revision.json', '{}')
+    await draft.remove('not there.txt')
+  })
+  expect(reports).toEqual([['renders/pcb.svg', 'renders/pcb.svg.revision.json']])
+
+  // Long enough for a second report of the same change, if there were one.
+  await new Promise((resolve) => setTimeout(resolve, 400))
+  expect(reports).toHaveLength(1)
+
+  await mkdir(join(project.folder, 'sheets'))
+  await writeFile(join(project.folder, 'sheets/power.kicad_sch'), '(kicad_sch)')
+  await vi.waitFor(() => expect(reports.at(-1)).toEqual(['sheets/power.kicad_sch']))
+  await rm(join(project.folder, 'renders/pcb.svg'))
+  await vi.waitFor(() => expect(reports.at(-1)).toEqual(['renders/pcb.svg']))
+})
+
+test('writers take turns, so nobody overwrites what he has not read', async ({ project }) => {
+  await project.change((draft) => draft.write('count', '0'))
+  const add = () =>
+    project.change(async (draft) => {
+      const count = Number(await project.read('count'))
+      await draft.write('count', String(count + 1))
+    })
+  await Promise.all(Array.from({ length: 20 }, add))
+  expect(String(await project.read('count'))).toBe('20')
+})
+
+test('every version of a file differs in its time, also when one follows at once', async ({ project }) => {
+  const times = new Set<string>()
+  const hashes = new Set<string | undefined>()
+  for (const text of ['one', 'two', 'six', 'ten']) {
+    await project.change((draft) => draft.write('note.txt', text))
+    times.add((await project.files()).find(({ path }) => path === 'note.txt')?.mtime ?? '')
+    hashes.add(await project.sha256('note.txt'))
+  }
+  expect([times.size, hashes.size]).toEqual([4, 4])
+})
+
+test('links work inside the project and lead nowhere else', async ({ app, project }) => {
+  const outside = join(app.core.home, 'secret.txt')
+  await writeFile(outside, 'secret')
+  await mkdir(join(project.folder, 'parts'))
+  await mkdir(join(project.folder, '.git'))
+  await writeFile(join(project.folder, 'parts/a.txt'), 'part')
+  await symlink(join(project.folder, 'parts'), join(project.folder, 'same parts'))
+  await symlink(outside, join(project.folder, 'out.txt'))
+  await symlink(app.core.home, join(project.folder, 'out'))
+  await symlink('.git', join(project.folder, 'hidden'))
+
+  expect((await project.files()).map(({ path }) => path)).toEqual(['orvenix.json', 'parts/a.txt'])
+  expect(String(await project.read('same parts/a.txt'))).toBe('part')
+  await expect(project.read('out.txt')).rejects.toThrow('does not exist')
+  await expect(project.read('out/secret.txt')).rejects.toThrow('does not exist')
+  await expect(project.change((draft) => draft.write('out/new.txt', ''))).rejects.toThrow('leads out of the project')
+  expect(await project.isInternal('hidden/hooks/pre-commit')).toBe(true)
+
+  await project.change((draft) => draft.write('out.txt', 'mine'))
+  expect(await readFile(outside, 'utf8')).toBe('secret')
+  expect(String(await project.read('out.txt'))).toBe('mine')
+})
+
+test('a project whose folder vanishes is missing, is not made anew, and comes back with it', async ({
+  app,
+  project,
+  reports,
+}) => {
+  const elsewhere = join(app.core.home, 'unplugged')
+  await rename(project.folder, elsewhere)
+  await vi.waitFor(() => expect(reports).toEqual([['orvenix.json']]))
+  expect(await app.read('/projects')).toEqual([])
+  expect((await app.ask(`/projects/${project.id}`)).status).toBe(404)
+  const write = await app.ask(`/projects/${project.id}/files/a.txt`, { method: 'PUT', body: 'a' })
+  expect([write.status, await write.json()]).toMatchObject([404, { error: { code: 'project_not_found' } }])
+  await expect(stat(project.folder)).rejects.toThrow('ENOENT')
+
+  await rename(elsewhere, project.folder)
+  expect(await app.read(`/projects/${project.id}`)).toMatchObject({ name: 'Timer' })
+})
+
+test('a file that was cut off by the end of its process is cleared away', async ({ project }) => {
+  await writeFile(join(project.folder, '.orvenix-999999999-0.part'), 'half')
+  await link(join(project.folder, 'orvenix.json'), join(project.folder, `.orvenix-${process.pid}-9999.part`))
+  await project.files()
+  expect(await readdir(project.folder)).toEqual([`.orvenix-${process.pid}-9999.part`, 'orvenix.json'])
+})

@@ -1,0 +1,317 @@
+import { createHash } from 'node:crypto'
+import { createReadStream, type FSWatcher, type Stats, watch } from 'node:fs'
+import { mkdir, open, readFile, realpath, rename, rm, stat, utimes } from 'node:fs/promises'
+import { dirname, join, relative, sep } from 'node:path'
+import { isPortablePath } from '@orvenix/common/project-paths'
+import { record } from '@orvenix/common/record'
+import { createTaskQueue } from '@orvenix/common/tasks'
+import { dateTime, Hash } from '@orvenix/model/fields'
+import type { FileEntry } from '@orvenix/model/projects'
+import { type Listing, listFolder, newPartFile } from './listing.ts'
+import { Refusal } from './refusal.ts'
+
+/** What `change` hands to its caller: the only way to write into a project. */
+export interface Draft {
+  write(path: string, content: Uint8Array | string | ReceivedFile): Promise<void>
+  /** Takes a file away. One that isn't there is no mistake. */
+  remove(path: string): Promise<void>
+}
+
+/** A file that has arrived whole, beside the place where it will lie. */
+export class ReceivedFile {
+  readonly file: string
+
+  constructor(file: string) {
+    this.file = file
+  }
+
+  /** Deletes it, unless it has been written by now. */
+  discard(): Promise<void> {
+    return rm(this.file, { force: true })
+  }
+}
+
+const NUDGE_MS = 150
+const POLL_MS = 2000
+/** Two changes of a file within this time can leave it with the same times. */
+const CLOCK_TICK_MS = 20
+
+/** The files of one project. All paths are relative to its folder, with "/" between their segments. */
+export class Project {
+  readonly id: string
+  /** Where the project lies. Only a promotion moves it. */
+  folder: string
+  readonly #changed: (paths: string[]) => void
+  readonly #oneAtATime = createTaskQueue()
+  readonly #digests = new Map<string, { stamp: string; sha256: string }>()
+  /** The stamps of all files as last reported. Present while the folder is watched. */
+  #reported?: Map<string, string>
+  #watchers = new Map<string, FSWatcher>()
+  #nudge?: NodeJS.Timeout
+
+  constructor(id: string, folder: string, changed: (paths: string[]) => void) {
+    this.id = id
+    this.folder = folder
+    this.#changed = changed
+  }
+
+  /** All files, by path. From the first call on, changes that others make are reported too. */
+  async files(): Promise<FileEntry[]> {
+    const listing = await this.#list()
+    if (!this.#reported) {
+      this.#reported = stamps(listing)
+      this.#watch(listing.folders)
+    }
+    const entries = [...listing.files].map(async ([path, { size, mtimeMs }]): Promise<FileEntry> => {
+      const generatedAt = listing.files.has(`${path}.revision.json`) ? await this.#generatedAt(path) : undefined
+      return { path, size, mtime: new Date(mtimeMs).toISOString(), generatedAt }
+    })
+    return Promise.all(entries)
+  }
+
+  async read(path: string): Promise<Buffer> {
+    const found = await this.find(path)
+    if (!found) throw missing(path)
+    return readFile(found.file)
+  }
+
+  /** The hash of the file's bytes; undefined when there is no such file. */
+  async sha256(path: string): Promise<string | undefined> {
+    const found = await this.find(path)
+    if (!found) return undefined
+    const known = this.#digests.get(found.file)
+    if (known?.stamp === stamp(found.stats)) return known.sha256
+    const hash = createHash('sha256')
+    for await (const chunk of createReadStream(found.file)) hash.update(chunk as Buffer)
+    const sha256 = hash.digest('hex')
+    if (Date.now() - found.stats.mtimeMs > CLOCK_TICK_MS) {
+      this.#digests.set(found.file, { stamp: stamp(found.stats), sha256 })
+    }
+    return sha256
+  }
+
+  /** Where the file lies on the disk. Links lead to it only within the project. */
+  async find(path: string): Promise<{ file: string; stats: Stats } | undefined> {
+    checkPath(path)
+    try {
+      const [root, file] = await Promise.all([this.#root(), realpath(join(this.folder, path))])
+      const stats = await stat(file)
+      return isInside(file, root) && stats.isFile() ? { file, stats } : undefined
+    } catch (error) {
+      if (isMissing(error)) return undefined
+      throw error
+    }
+  }
+
+  /**
+   * Changes files, one caller after another: what `edit` has read is still true when it writes. Afterwards all its changes
+   * are reported at once. A change can't be made from within another.
+   */
+  change<T>(edit: (draft: Draft) => Promise<T>): Promise<T> {
+    return this.#oneAtATime(async () => {
+      const paths = new Set<string>()
+      const draft: Draft = {
+        write: async (path, content) => void paths.add(await this.#write(path, content)),
+        remove: async (path) => {
+          const file = await this.#target(path)
+          await rm(file)
+            .then(async () => paths.add(await this.#relative(file)))
+            .catch((error: unknown) => {
+              if (!isMissing(error)) throw error
+            })
+        },
+      }
+      try {
+        return await edit(draft)
+      } finally {
+        await this.#report(paths)
+      }
+    })
+  }
+
+  /** Takes in what `chunks` send, apart from the other files, so that a slow sender holds up nobody. */
+  async receive(path: string, chunks: AsyncIterable<Uint8Array> | Iterable<Uint8Array>): Promise<ReceivedFile> {
+    const file = await this.#target(path)
+    await mkdir(dirname(file), { recursive: true })
+    const received = new ReceivedFile(join(dirname(file), newPartFile()))
+    const handle = await open(received.file, 'wx')
+    try {
+      for await (const chunk of chunks) await handle.write(chunk)
+      await handle.sync() // unflushed, a power failure may leave the name without its bytes
+      await handle.close()
+      return received
+    } catch (error) {
+      await handle.close().catch(() => {})
+      await received.discard()
+      throw error
+    }
+  }
+
+  /** Whether a path lies in the folders of Git or of the core service, however it is spelled and wherever links lead. */
+  async isInternal(path: string): Promise<boolean> {
+    const segments = (await this.#relative(await this.#target(path))).toLowerCase().split('/')
+    return segments.includes('.git') || segments[0] === '.orvenix'
+  }
+
+  /** Runs while nobody else changes the project, and moves it to the folder that `move` gives. */
+  async moveTo(move: () => Promise<string>): Promise<void> {
+    await this.#oneAtATime(async () => {
+      this.close()
+      this.folder = await move()
+    })
+  }
+
+  /** Ends the watching of the folder. */
+  close(): void {
+    for (const watcher of this.#watchers.values()) watcher.close()
+    this.#watchers.clear()
+    this.#reported = undefined
+    clearTimeout(this.#nudge)
+    this.#nudge = undefined
+  }
+
+  async #write(path: string, content: Uint8Array | string | ReceivedFile): Promise<string> {
+    const received =
+      content instanceof ReceivedFile
+        ? content
+        : await this.receive(path, [typeof content === 'string' ? Buffer.from(content) : content])
+    try {
+      const file = await this.#target(path)
+      const [before, after] = await Promise.all([stat(file).catch(() => undefined), stat(received.file)])
+      if (before?.isDirectory()) throw new Refusal(409, 'is_a_folder', `"${path}" is a folder.`)
+      // The page tells versions of a file by their size and time in milliseconds, so no version has its predecessor's time.
+      const earliest = Math.floor(before?.mtimeMs ?? 0) + 1
+      if (after.mtimeMs < earliest) {
+        const time = new Date(earliest + 0.5) // a whole millisecond can come back from the disk as the one before
+        await utimes(received.file, time, time)
+      }
+      await rename(received.file, file)
+      return await this.#relative(file)
+    } finally {
+      await received.discard()
+    }
+  }
+
+  async #report(paths: Set<string>): Promise<void> {
+    if (paths.size === 0) return
+    for (const path of this.#reported ? paths : []) {
+      const found = await this.find(path).catch(() => undefined)
+      if (found) this.#reported?.set(path, stamp(found.stats))
+      else this.#reported?.delete(path)
+    }
+    this.#changed([...paths])
+  }
+
+  async #list(): Promise<Listing> {
+    try {
+      return await listFolder(this.folder)
+    } catch (error) {
+      throw isMissing(error) ? gone(this.folder) : error
+    }
+  }
+
+  /**
+   * Watches every folder by itself: Node's own recursive watching takes one system watch for each file. What it says is
+   * only taken as a nudge to look again.
+   */
+  #watch(folders: string[]): void {
+    for (const [folder, watcher] of this.#watchers) {
+      if (folders.includes(folder)) continue
+      watcher.close()
+      this.#watchers.delete(folder)
+    }
+    const lookAgain = (delay: number) => {
+      this.#nudge ??= setTimeout(() => void this.#oneAtATime(() => this.#compare()), delay).unref()
+    }
+    for (const folder of folders) {
+      if (this.#watchers.has(folder)) continue
+      try {
+        const watcher = watch(join(this.folder, folder), { persistent: false }, () => lookAgain(NUDGE_MS))
+        watcher.on('error', () => lookAgain(NUDGE_MS))
+        this.#watchers.set(folder, watcher)
+        lookAgain(NUDGE_MS) // what came into the folder before its watcher would go unnoticed
+      } catch {
+        lookAgain(POLL_MS) // the system has no watches left, or the folder has just gone
+      }
+    }
+  }
+
+  /** Reports what has changed since the last report without `change`. */
+  async #compare(): Promise<void> {
+    this.#nudge = undefined
+    const before = this.#reported
+    if (!before) return
+    const listing = await this.#list().catch(() => undefined)
+    const after = listing ? stamps(listing) : new Map<string, string>()
+    const paths = [...new Set([...before.keys(), ...after.keys()])].filter(
+      (path) => before.get(path) !== after.get(path),
+    )
+    if (listing) {
+      this.#reported = after
+      this.#watch(listing.folders)
+    } else {
+      this.close() // the project's folder is gone; when it comes back, the next look at its files begins anew
+    }
+    if (paths.length > 0) this.#changed(paths)
+  }
+
+  /** The time in the receipt of the exporter that wrote the file, if the file is still the one that it wrote. */
+  async #generatedAt(path: string): Promise<string | undefined> {
+    try {
+      const receipt = record(JSON.parse((await this.read(`${path}.revision.json`)).toString()))
+      const sha256 = Hash.parse(receipt?.['artifactSha256'])
+      const generatedAt = dateTime.parse(receipt?.['generatedAt'])
+      return (await this.sha256(path)) === sha256 ? generatedAt : undefined
+    } catch {
+      return undefined
+    }
+  }
+
+  async #root(): Promise<string> {
+    try {
+      return await realpath(this.folder)
+    } catch (error) {
+      throw isMissing(error) ? gone(this.folder) : error
+    }
+  }
+
+  /** The place to write to: as `path` says, but with the links above it resolved, which may not lead out of the project. */
+  async #target(path: string): Promise<string> {
+    checkPath(path)
+    const root = await this.#root()
+    const wanted = join(this.folder, path)
+    let parent = dirname(wanted)
+    for (;;) {
+      try {
+        const file = join(await realpath(parent), relative(parent, wanted))
+        if (isInside(file, root)) return file
+        throw new Refusal(403, 'outside_project', `"${path}" leads out of the project.`)
+      } catch (error) {
+        if (!isMissing(error) || parent === this.folder) throw error
+        parent = dirname(parent)
+      }
+    }
+  }
+
+  async #relative(file: string): Promise<string> {
+    return relative(await this.#root(), file)
+      .split(sep)
+      .join('/')
+  }
+}
+
+const stamps = ({ files }: Listing) => new Map([...files].map(([path, stats]) => [path, stamp(stats)]))
+
+const stamp = ({ size, mtimeMs, ino }: Stats) => `${size} ${mtimeMs} ${ino}`
+
+const isInside = (file: string, folder: string) => file.startsWith(folder.endsWith(sep) ? folder : folder + sep)
+
+const isMissing = (error: unknown) => ['ENOENT', 'ENOTDIR'].includes((error as NodeJS.ErrnoException).code ?? '')
+
+const missing = (path: string) => new Refusal(404, 'file_not_found', `"${path}" does not exist.`)
+
+const gone = (folder: string) => new Refusal(404, 'project_not_found', `The folder ${folder} is missing.`)
+
+function checkPath(path: string): void {
+  if (!isPortablePath(path)) throw new Refusal(400, 'invalid_path', `"${path}" is no path inside a project.`)
+}

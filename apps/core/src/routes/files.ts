@@ -1,0 +1,44 @@
+import { createReadStream } from 'node:fs'
+import { Readable } from 'node:stream'
+import { type Context, Hono } from 'hono'
+import type { Core } from '../core.ts'
+import { mediaType } from '../media-types.ts'
+import { Refusal } from '../refusal.ts'
+import { bodyOf, type Env, FILE_LIMIT } from '../request.ts'
+
+/** The files of a project, byte for byte. They pass through without ever being in memory as a whole. */
+export const fileRoutes = ({ projects }: Core) =>
+  new Hono<Env>()
+    .get('/projects/:id/files/*', async (c) => {
+      const path = pathOf(c)
+      const found = await projects.get(c.req.param('id')).find(path)
+      if (!found) throw new Refusal(404, 'file_not_found', `"${path}" does not exist.`)
+      const { file, stats } = found
+      // A file that grows while it is read must not become longer than announced.
+      const content = stats.size > 0 ? createReadStream(file, { end: stats.size - 1 }) : Readable.from([])
+      return c.body(Readable.toWeb(content) as ReadableStream, 200, {
+        'content-type': mediaType(path),
+        'content-length': String(stats.size),
+        'cache-control': 'no-store',
+        'x-content-type-options': 'nosniff',
+      })
+    })
+    .put('/projects/:id/files/*', async (c) => {
+      const path = pathOf(c)
+      const project = projects.get(c.req.param('id'))
+      if (await project.isInternal(path))
+        throw new Refusal(403, 'internal_file', `"${path}" can't be changed from here.`)
+      const received = await project.receive(path, bodyOf(c, FILE_LIMIT))
+      await project.change((draft) => draft.write(path, received))
+      return c.body(null, 204)
+    })
+
+/** The path as sent. The router's own decoding would turn "%25" in a file's name into the start of another escape. */
+function pathOf(c: Context<Env>): string {
+  const { pathname } = new URL(c.req.url)
+  try {
+    return decodeURIComponent(pathname.slice(pathname.indexOf('/files/') + '/files/'.length))
+  } catch {
+    throw new Refusal(400, 'invalid_path', 'The address holds a broken escape.')
+  }
+}

@@ -1,0 +1,37 @@
+import { CreateProjectInput, type ProjectManifest } from '@orvenix/model/projects'
+import { someText } from '@orvenix/model/fields'
+import { Hono } from 'hono'
+import * as z from 'zod'
+import type { Core } from '../core.ts'
+import { Refusal } from '../refusal.ts'
+import { type Env, jsonBody } from '../request.ts'
+
+const PromoteInput = CreateProjectInput.omit({ draft: true })
+const UpdateInput = z.object({ name: someText.optional(), manifest: z.record(z.string(), z.unknown()).optional() })
+
+export const projectRoutes = ({ projects }: Core) =>
+  new Hono<Env>()
+    .get('/projects', async (c) => c.json(await projects.list()))
+    .post('/projects', async (c) => {
+      const project = await projects.create(await jsonBody(c, CreateProjectInput))
+      return c.json(await projects.detail(project))
+    })
+    .get('/projects/:id', async (c) => c.json(await projects.detail(projects.get(c.req.param('id')))))
+    .patch('/projects/:id', async (c) => {
+      const project = projects.get(c.req.param('id'))
+      const { name, manifest } = await jsonBody(c, UpdateInput)
+      await projects.update(project, { ...(manifest as Partial<ProjectManifest>), ...(name && { name }) })
+      return c.json(await projects.detail(project))
+    })
+    .delete('/projects/:id', (c) => {
+      if (c.req.query('purge'))
+        throw new Refusal(501, 'not_offered', 'The folder of a project is only deleted by hand.')
+      projects.remove(projects.get(c.req.param('id')))
+      return c.body(null, 204)
+    })
+    .post('/projects/:id/promote', async (c) => {
+      const project = projects.get(c.req.param('id'))
+      const { name, parentDirectory } = await jsonBody(c, PromoteInput)
+      await projects.promote(project, name, parentDirectory)
+      return c.json(await projects.detail(project))
+    })

@@ -1,0 +1,48 @@
+import { mkdir, mkdtemp, rm } from 'node:fs/promises'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { test as base, vi } from 'vitest'
+import { type Core, openCore } from '../apps/core/src/core.ts'
+import { createApp } from '../apps/core/src/server.ts'
+
+type Asked = Omit<RequestInit, 'body'> & { json?: unknown; body?: RequestInit['body'] }
+
+/** The routes of a core service that runs inside the test. */
+export interface TestApp {
+  core: Core
+  /** Sends a request with the token; GET unless `method` says otherwise. */
+  ask(path: string, init?: Asked): Promise<Response>
+  /** The JSON of a successful answer. */
+  read(path: string, init?: Asked): Promise<any> // oxlint-disable-line typescript/no-explicit-any -- tests say what they expect
+}
+
+/** `app` has folders of its own and no port. It is made anew for each test. */
+export const test = base.extend<{ app: TestApp }>({
+  // oxlint-disable-next-line no-empty-pattern -- Vitest reads the pattern to find the fixtures used
+  app: async ({}, provide) => {
+    vi.spyOn(console, 'log').mockImplementation(() => {})
+    const root = await mkdtemp(join(tmpdir(), 'orvenix-core-'))
+    const projectsFolder = join(root, 'projects')
+    await mkdir(projectsFolder)
+    const token = 'a'.repeat(64)
+    const core = openCore({ home: join(root, 'home'), projectsFolder, token, authMode: 'local', stop: () => {} })
+    const app = createApp(core)
+    const ask = async (path: string, { json, ...init }: Asked = {}) => {
+      const body = json === undefined ? init.body : JSON.stringify(json)
+      return app.request(path, { ...init, body, headers: { authorization: `Bearer ${token}` } })
+    }
+    try {
+      await provide({
+        core,
+        ask,
+        async read(path, init) {
+          const answer = await ask(path, init)
+          if (!answer.ok) throw new Error(`${answer.status} ${await answer.text()}`)
+          return answer.json()
+        },
+      })
+    } finally {
+      await rm(root, { recursive: true, force: true, maxRetries: 5 })
+    }
+  },
+})
