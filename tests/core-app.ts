@@ -2,7 +2,7 @@ import { mkdir, mkdtemp, rm } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { test as base, vi } from 'vitest'
-import { type Core, openCore } from '../apps/core/src/core.ts'
+import { type Core, type CoreOptions, openCore } from '../apps/core/src/core.ts'
 import { createApp } from '../apps/core/src/server.ts'
 
 type Asked = Omit<RequestInit, 'body'> & { json?: unknown; body?: RequestInit['body'] }
@@ -17,15 +17,17 @@ export interface TestApp {
 }
 
 /** `app` has folders of its own and no port. It is made anew for each test. */
-export const test = base.extend<{ app: TestApp }>({
-  // oxlint-disable-next-line no-empty-pattern -- Vitest reads the pattern to find the fixtures used
-  app: async ({}, provide) => {
+export const test = base.extend<{ options: Partial<CoreOptions>; app: TestApp }>({
+  /** What the core service gets beside its folders; replace it with `test.override`. */
+  options: {},
+  app: async ({ options }, provide) => {
     vi.spyOn(console, 'log').mockImplementation(() => {})
     const root = await mkdtemp(join(tmpdir(), 'orvenix-core-'))
     const projectsFolder = join(root, 'projects')
     await mkdir(projectsFolder)
     const token = 'a'.repeat(64)
-    const core = openCore({ home: join(root, 'home'), projectsFolder, token, authMode: 'local', stop: () => {} })
+    const home = join(root, 'home')
+    const core = openCore({ home, projectsFolder, token, authMode: 'local', stop: () => {}, ...options })
     const app = createApp(core)
     const ask = async (path: string, { json, ...init }: Asked = {}) => {
       const body = json === undefined ? init.body : JSON.stringify(json)

@@ -6,7 +6,10 @@ import * as z from 'zod'
 import { now } from './clock.ts'
 import { EventHub } from './events.ts'
 import { storedRecord, type StoredRecord } from './home.ts'
+import { Jobs } from './jobs.ts'
 import { Projects } from './projects.ts'
+import { TOOLS } from './tools/index.ts'
+import type { Tool } from './tools/tool.ts'
 
 export const VERSION = '0.1.0'
 
@@ -19,6 +22,8 @@ export interface CoreOptions {
   /** How the host that started this core service tells it from others. */
   runtimeId?: string
   parentPid?: number
+  /** The tools that it offers, by default all. */
+  tools?: Tool[]
   /** Ends the process. */
   stop(reason: string): void
 }
@@ -30,6 +35,8 @@ export interface Core extends CoreOptions {
   events: EventHub
   settings: StoredRecord<Settings>
   projects: Projects
+  jobs: Jobs
+  tools: Tool[]
 }
 
 export function openCore(options: CoreOptions): Core {
@@ -43,6 +50,8 @@ export function openCore(options: CoreOptions): Core {
     startedAt: now(),
     events,
     projects: new Projects(options.home, options.projectsFolder, events),
+    jobs: new Jobs(options.home, events),
+    tools: options.tools ?? TOOLS,
     // Nothing ever leaves this computer, so the choice about sharing conversations is made from the start: not shared.
     settings: storedRecord(
       join(options.home, 'settings.json'),

@@ -1,0 +1,147 @@
+import { createHash } from 'node:crypto'
+import { open } from 'node:fs/promises'
+import { directoryPrefix } from '@orvenix/common/project-paths'
+import {
+  ASSEMBLY_MANIFEST_PATH,
+  type AssemblyBoardSource,
+  type BoardSourceSelection,
+  type InspectedBoardSource,
+  ProjectAssembly,
+  type ProjectBoardSources,
+} from '@orvenix/model/assembly'
+import { OutputRevision } from '@orvenix/model/outputs'
+import * as z from 'zod'
+import { timestamp } from './clock.ts'
+import type { Draft, Project } from './project.ts'
+import { Refusal } from './refusal.ts'
+
+export const PCB = 'board.kicad_pcb'
+export const SCHEMATIC = 'board.kicad_sch'
+
+/** A file of a board as it was read. */
+export interface Source {
+  /** Relative to the board's folder. */
+  path: string
+  data: Buffer
+  sha256: string
+}
+
+/** One board of a project: the one at its root, or a member of its assembly. */
+export class Board {
+  readonly project: Project
+  readonly directory: string
+  /** Absent for the board at the root. */
+  readonly selection?: BoardSourceSelection
+
+  constructor(project: Project, directory = '.', selection?: BoardSourceSelection) {
+    this.project = project
+    this.directory = directory
+    this.selection = selection
+  }
+
+  /** What the project paths of the board's files begin with. */
+  get prefix(): string {
+    return directoryPrefix(this.directory)
+  }
+
+  async read(path: string): Promise<Source> {
+    const data = await this.project.read(this.prefix + path)
+    return { path, data, sha256: sha256(data) }
+  }
+
+  /**
+   * Saves an output of this board and then its receipt, which names what it was made from as it was read then. The output
+   * counts as current for as long as these files stay the same.
+   */
+  async output(
+    draft: Draft,
+    path: string,
+    data: Uint8Array | string,
+    basis: OutputRevision['basis'],
+    inputs: Pick<Source, 'path' | 'sha256'>[],
+  ): Promise<void> {
+    const receipt: OutputRevision = {
+      contract: 'tallvine.output-revision.v1',
+      projectId: this.project.id,
+      board: this.selection,
+      artifact: path,
+      artifactSha256: sha256(data),
+      basis,
+      inputs: inputs.map((input) => ({ path: input.path, sha256: input.sha256 })),
+      generatedAt: timestamp(),
+      dependencies: 'unverified',
+    }
+    await draft.write(this.prefix + path, data)
+    await draft.write(`${this.prefix + path}.revision.json`, JSON.stringify(OutputRevision.parse(receipt), null, 2))
+  }
+}
+
+/** The board that a caller has chosen; without a choice the one at the root. */
+export async function boardOf(project: Project, selection?: BoardSourceSelection): Promise<Board> {
+  if (!selection) return new Board(project)
+  const { assembly, manifestSha256 } = await readAssembly(project)
+  const source = assembly?.sources.find(({ id }) => id === selection.sourceId)
+  if (manifestSha256 !== selection.manifestSha256 || source?.location !== 'project') {
+    throw new Refusal(409, 'board_changed', 'The boards of this project have changed. Choose the board again.')
+  }
+  return new Board(project, source.directory, selection)
+}
+
+/** What the project's boards are and which of them can be used. Only `observedAt` differs while nothing has changed. */
+export async function inspectBoardSources(project: Project, projectName: string): Promise<ProjectBoardSources> {
+  const { assembly, manifestSha256 } = await readAssembly(project)
+  const declared: AssemblyBoardSource[] = assembly?.sources ?? [
+    { id: 'main', name: projectName.slice(0, 120), location: 'project', directory: '.' },
+  ]
+  return {
+    projectId: project.id,
+    mode: assembly ? 'assembly' : 'single',
+    assembly,
+    manifestSha256,
+    sources: await Promise.all(declared.map((source) => inspectSource(project, source))),
+    observedAt: timestamp(),
+    editing: assembly ? 'explicit-source-tools' : 'single-board-only',
+  }
+}
+
+async function readAssembly(
+  project: Project,
+): Promise<{ assembly: ProjectAssembly; manifestSha256: string } | { assembly: null; manifestSha256: null }> {
+  if (!(await project.find(ASSEMBLY_MANIFEST_PATH))) return { assembly: null, manifestSha256: null }
+  const data = await project.read(ASSEMBLY_MANIFEST_PATH)
+  try {
+    return { assembly: ProjectAssembly.parse(JSON.parse(data.toString())), manifestSha256: sha256(data) }
+  } catch (error) {
+    const reason = error instanceof z.ZodError ? z.prettifyError(error) : String(error)
+    throw new Refusal(422, 'invalid_assembly', `${ASSEMBLY_MANIFEST_PATH} can't be read: ${reason}`)
+  }
+}
+
+async function inspectSource(project: Project, source: AssemblyBoardSource): Promise<InspectedBoardSource> {
+  if (source.location === 'unresolved') {
+    return { source, status: 'unresolved', reason: 'This board has not been imported into the project.' }
+  }
+  const existing = async (path: string) => {
+    const whole = directoryPrefix(source.directory) + path
+    return (await project.find(whole)) && whole
+  }
+  const [pcbPath, schematicPath, previewPath] = await Promise.all([PCB, SCHEMATIC, 'renders/pcb.svg'].map(existing))
+  const found = { source, schematicPath, previewPath }
+  const pcb = pcbPath && (await project.find(pcbPath))
+  if (!pcb) return { ...found, status: 'missing', reason: `${directoryPrefix(source.directory)}${PCB} is missing.` }
+  if (!(await isBoard(pcb.file))) return { ...found, status: 'blocked', reason: `${pcbPath} is no KiCad board.` }
+  const pcbSha256 = await project.sha256(pcbPath)
+  return { ...found, status: 'available', pcbPath, pcbSha256, bytes: pcb.stats.size }
+}
+
+async function isBoard(file: string): Promise<boolean> {
+  const handle = await open(file)
+  try {
+    const { buffer, bytesRead } = await handle.read(Buffer.alloc(64))
+    return /^\s*\(kicad_pcb\s/.test(buffer.toString('utf8', 0, bytesRead))
+  } finally {
+    await handle.close()
+  }
+}
+
+export const sha256 = (data: Uint8Array | string): string => createHash('sha256').update(data).digest('hex')

@@ -1,0 +1,126 @@
+import { randomUUID } from 'node:crypto'
+import { join } from 'node:path'
+import { setImmediate } from 'node:timers/promises'
+import { Job } from '@orvenix/model/jobs'
+import * as z from 'zod'
+import { timestamp } from './clock.ts'
+import type { EventHub } from './events.ts'
+import { storedRecord, type StoredRecord } from './home.ts'
+
+const KEPT_JOBS = 200
+/** Larger results are only of use to whoever waits for them. */
+const KEPT_RESULT = 64 * 1024
+const PATIENCE_MS = 250
+const SLICE_MS = 20
+
+export interface JobContext {
+  signal: AbortSignal
+  /** How far the job has come, from 0 to 1, and what it does now. */
+  progress: (fraction: number, note: string) => void
+}
+
+/** Long work in the background. The jobs of earlier runs of the core service stay in the list. */
+export class Jobs {
+  readonly #events: EventHub
+  readonly #stored: StoredRecord<Job[]>
+  /** In the order of their start. */
+  readonly #jobs: Job[]
+  readonly #running = new Map<string, AbortController>()
+
+  constructor(home: string, events: EventHub) {
+    this.#events = events
+    this.#stored = storedRecord(join(home, 'jobs.json'), z.array(Job), [])
+    this.#jobs = this.#stored.get().map((job) => {
+      if (job.endedAt) return job
+      return { ...job, status: 'failed', error: 'The core service ended before this was done.', endedAt: job.startedAt }
+    })
+  }
+
+  /** The newest first. */
+  list(projectId?: string): Job[] {
+    return this.#jobs.filter((job) => !projectId || job.projectId === projectId).toReversed()
+  }
+
+  get(id: string): Job | undefined {
+    return this.#jobs.find((job) => job.id === id)
+  }
+
+  /** Runs the work, and gives the job as soon as it has ended or has taken longer than a caller likes to wait. */
+  async start(kind: string, projectId: string | null, work: (at: JobContext) => Promise<unknown>): Promise<Job> {
+    const job: Job = {
+      id: randomUUID(),
+      kind,
+      projectId,
+      status: 'running',
+      progress: null,
+      note: null,
+      result: null,
+      error: null,
+      startedAt: timestamp(),
+      endedAt: null,
+    }
+    const abort = new AbortController()
+    this.#jobs.push(job)
+    this.#jobs.splice(0, this.#jobs.length - KEPT_JOBS)
+    this.#running.set(job.id, abort)
+    this.#events.emit({ topic: 'job.started', jobId: job.id, kind, projectId: projectId ?? undefined })
+
+    const progress = (fraction: number, note: string) => {
+      if (job.endedAt) return
+      Object.assign(job, { progress: Math.min(1, Math.max(0, fraction)), note })
+      this.#events.emit({ topic: 'job.progress', jobId: job.id, progress: job.progress, note })
+    }
+    const ended = Promise.resolve({ signal: abort.signal, progress })
+      .then(work)
+      .then(
+        (result) => this.#end(job, { status: 'done', progress: 1, result }),
+        (error: unknown) =>
+          this.#end(job, { status: 'failed', error: error instanceof Error ? error.message : String(error) }),
+      )
+    await Promise.race([ended, new Promise((resolve) => setTimeout(resolve, PATIENCE_MS))])
+    if (!job.endedAt) this.#store()
+    return job
+  }
+
+  /** Whether there was something to cancel. Its work is told to stop; what it still brings is dropped. */
+  cancel(id: string): boolean {
+    const job = this.get(id)
+    if (!job || !this.#running.has(id)) return false
+    this.#running.get(id)?.abort()
+    this.#end(job, { status: 'cancelled' })
+    return true
+  }
+
+  /** The record says how the job ended before anybody hears of it. */
+  #end(job: Job, outcome: Partial<Job>): void {
+    if (job.endedAt) return
+    Object.assign(job, outcome, { endedAt: timestamp() })
+    this.#running.delete(job.id)
+    this.#store()
+    const { id: jobId, status, result, error } = job
+    if (status === 'done') this.#events.emit({ topic: 'job.done', jobId, result })
+    else if (status === 'cancelled') this.#events.emit({ topic: 'job.cancelled', jobId })
+    else this.#events.emit({ topic: 'job.failed', jobId, error: error ?? '' })
+  }
+
+  #store(): void {
+    this.#stored.set(
+      this.#jobs.map((job) =>
+        JSON.stringify(job.result ?? null).length > KEPT_RESULT ? { ...job, result: null } : job,
+      ),
+    )
+  }
+}
+
+/** Runs a long computation in slices, so that other requests are answered in between. */
+export async function inSlices<T>(steps: Iterator<unknown, T>, signal: AbortSignal): Promise<T> {
+  for (;;) {
+    const end = performance.now() + SLICE_MS
+    do {
+      const step = steps.next()
+      if (step.done) return step.value
+    } while (performance.now() < end)
+    await setImmediate()
+    signal.throwIfAborted()
+  }
+}

@@ -1,0 +1,19 @@
+import { Hono } from 'hono'
+import { inspectBoardSources, sha256 } from '../boards.ts'
+import type { Core } from '../core.ts'
+import type { Env } from '../request.ts'
+
+/** Outputs of this core service depend on nothing but the files that their receipts name, so this never changes. */
+const NO_DEPENDENCIES = sha256('')
+
+export const boardRoutes = ({ projects }: Core) =>
+  new Hono<Env>()
+    .get('/projects/:id/board-sources', async (c) => {
+      const project = projects.get(c.req.param('id'))
+      const { name } = await projects.manifest(project)
+      return c.json(await inspectBoardSources(project, name))
+    })
+    .get('/projects/:id/output-dependencies', (c) => {
+      projects.get(c.req.param('id'))
+      return c.json({ revision: NO_DEPENDENCIES })
+    })

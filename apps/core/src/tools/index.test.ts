@@ -1,0 +1,130 @@
+import { setTimeout } from 'node:timers/promises'
+import { Job } from '@orvenix/model/jobs'
+import { ToolManifestEntry } from '@orvenix/model/tools'
+import { expect, vi } from 'vitest'
+import * as z from 'zod'
+import { test as base } from '../../../../tests/core-app.ts'
+import { sha256 } from '../boards.ts'
+import { openCore } from '../core.ts'
+import { defineTool } from './tool.ts'
+
+const about = { toolset: 'test', title: 'Test', description: 'Only for tests.' }
+const tools = [
+  defineTool({
+    ...about,
+    name: 'where',
+    args: z.object({ of: z.string().default('board') }),
+    readOnly: true,
+    run: async ({ of }, { board }) => ({ [of]: board.directory }),
+  }),
+  defineTool({
+    ...about,
+    name: 'wait',
+    args: z.object({ ms: z.int() }),
+    job: true,
+    async run({ ms }, { signal, progress }) {
+      progress(0.5, 'Half way')
+      await setTimeout(ms, undefined, { signal })
+      return { text: 'Waited', json: { ms } }
+    },
+  }),
+  defineTool({
+    ...about,
+    name: 'refuse',
+    args: z.object({ late: z.boolean().optional() }),
+    job: true,
+    async run({ late }) {
+      if (late) await setTimeout(300)
+      throw new Error('The board has no outline.')
+    },
+  }),
+  defineTool({
+    ...about,
+    name: 'plain',
+    args: z.object({ refuse: z.boolean().optional() }),
+    bare: true,
+    refusedWith: 422,
+    async run({ refuse }) {
+      if (refuse) throw new Error('No case yet.')
+      return { json: { design: null } }
+    },
+  }),
+]
+const test = base.override('options', { tools })
+
+test('the form of an answer follows from the tool', async ({ app }) => {
+  const project = await app.core.projects.create({ name: 'Weather station' })
+  const assembly = JSON.stringify({
+    contract: 'tallvine.assembly.v1',
+    sources: [{ id: 'sensor', name: 'Sensor', location: 'project', directory: 'boards/sensor' }],
+    instances: [{ id: 's1', sourceId: 'sensor', name: 'Sensor 1' }],
+  })
+  await project.change((draft) => draft.write('tallvine.assembly.json', assembly))
+  const call = async (name: string, args: object) => {
+    const answer = await app.ask(`/tools/${name}`, { method: 'POST', json: { args, project: project.id } })
+    return [answer.status, await answer.json()]
+  }
+  const board = { sourceId: 'sensor', manifestSha256: sha256(assembly) }
+  const _board = { projectId: project.id, ...board }
+
+  expect(await call('where', {})).toEqual([200, { result: { json: { board: '.' } } }])
+  expect(await call('where', { of: 'member', board })).toEqual([
+    200,
+    { result: { json: { member: 'boards/sensor', _board } } },
+  ])
+  expect(await call('where', { board: { ...board, manifestSha256: sha256('older') } })).toMatchObject([
+    200,
+    { result: { isError: true, text: 'The boards of this project have changed. Choose the board again.' } },
+  ])
+  expect(await call('wait', { ms: 1 })).toEqual([200, { result: { text: 'Waited', json: { ms: 1 } } }])
+  expect(await call('refuse', { board })).toEqual([
+    200,
+    { result: { text: 'The board has no outline.', json: { _board }, isError: true } },
+  ])
+  expect(await call('plain', {})).toEqual([200, { json: { design: null } }])
+  expect(await call('plain', { refuse: true })).toEqual([422, { error: 'No case yet.' }])
+  expect(await call('wait', { ms: 'soon' })).toMatchObject([400, { error: { code: 'invalid_args' } }])
+  expect(await call('unknown', {})).toMatchObject([404, { error: { code: 'tool_not_found' } }])
+
+  const manifest = z.array(ToolManifestEntry).parse(await app.read('/tools/manifest'))
+  expect(manifest[1]).toMatchObject({
+    name: 'wait',
+    longRunning: true,
+    annotations: { readOnlyHint: false },
+    inputSchema: { properties: { ms: { type: 'integer' }, board: { type: 'object' } }, required: ['ms'] },
+  })
+})
+
+test('a long call goes on as a job that can be watched, cancelled, and found after a restart', async ({ app }) => {
+  const project = await app.core.projects.create({ name: 'Timer' })
+  const emit = vi.spyOn(app.core.events, 'emit')
+  const start = async (name: string, args: object) => {
+    const { jobId } = await app.read(`/tools/${name}`, { method: 'POST', json: { args, project: project.id } })
+    return { jobId, read: async () => Job.parse(await app.read(`/jobs/${jobId}`)) }
+  }
+
+  const [waiting, failing, endless] = await Promise.all([
+    start('wait', { ms: 350 }),
+    start('refuse', { late: true }),
+    start('wait', { ms: 60_000 }),
+  ])
+  expect(await waiting.read()).toMatchObject({ kind: 'wait', status: 'running', progress: 0.5, note: 'Half way' })
+  expect(await app.read(`/jobs/${endless.jobId}/cancel`, { method: 'POST' })).toEqual({ ok: true })
+  expect(await app.read(`/jobs/${endless.jobId}/cancel`, { method: 'POST' })).toEqual({ ok: false })
+  await vi.waitFor(async () => expect((await waiting.read()).status).toBe('done'))
+
+  expect((await waiting.read()).result).toEqual({ text: 'Waited', json: { ms: 350 } })
+  expect(await failing.read()).toMatchObject({ status: 'failed', error: 'The board has no outline.' })
+  expect(await endless.read()).toMatchObject({ status: 'cancelled', result: null })
+  const ends = emit.mock.calls.map(([event]) => event).filter((event) => /done|failed|cancelled/.test(event.topic))
+  expect(ends).toEqual([
+    { topic: 'job.cancelled', jobId: endless.jobId },
+    { topic: 'job.failed', jobId: failing.jobId, error: 'The board has no outline.' },
+    { topic: 'job.done', jobId: waiting.jobId, result: { text: 'Waited', json: { ms: 350 } } },
+  ])
+
+  const last = await start('wait', { ms: 60_000 })
+  const next = openCore({ ...app.core, tools })
+  expect(next.jobs.list(project.id).map(({ status }) => status)).toEqual(['failed', 'cancelled', 'failed', 'done'])
+  app.core.jobs.cancel(last.jobId)
+})

@@ -1,0 +1,78 @@
+import { BoardSourceSelection } from '@orvenix/model/assembly'
+import type { Job } from '@orvenix/model/jobs'
+import type { ToolManifestEntry } from '@orvenix/model/tools'
+import * as z from 'zod'
+import { boardOf } from '../boards.ts'
+import type { Core } from '../core.ts'
+import type { JobContext } from '../jobs.ts'
+import { Refusal } from '../refusal.ts'
+import { checked } from '../request.ts'
+import type { Tool, ToolResult } from './tool.ts'
+
+/** All tools, in the order in which they are listed. A new one is one file beside this and its name here. */
+export const TOOLS: Tool[] = []
+
+export function toolManifest(tools: Tool[]): ToolManifestEntry[] {
+  return tools.map(({ name, toolset, title, description, args, readOnly, job }) => {
+    const schema = z.toJSONSchema(args, { io: 'input' })
+    return {
+      name,
+      toolset,
+      title,
+      description,
+      inputSchema: { ...schema, properties: { ...schema.properties, board: z.toJSONSchema(BoardSourceSelection) } },
+      annotations: { readOnlyHint: readOnly ?? false },
+      longRunning: job ?? false,
+    }
+  })
+}
+
+export interface ToolCall {
+  name: string
+  args: Record<string, unknown>
+  projectId?: string
+}
+
+export function toolNamed(core: Core, name: string): Tool {
+  const tool = core.tools.find((candidate) => candidate.name === name)
+  if (!tool) throw new Refusal(404, 'tool_not_found', `There is no tool "${name}".`)
+  return tool
+}
+
+/**
+ * Calls a tool. One that takes long answers the job that it goes on in. Every other refusal than a wrong argument is a
+ * result as well: callers look for it there.
+ */
+export async function callTool(core: Core, call: ToolCall): Promise<{ result: ToolResult } | { job: Job }> {
+  const tool = toolNamed(core, call.name)
+  const { board: selected, ...rest } = call.args
+  const selection = checked(selected, BoardSourceSelection.optional())
+  const args = checked(rest, tool.args)
+  if (!call.projectId) throw new Refusal(400, 'invalid_args', 'A tool needs a project to work on.')
+  const project = core.projects.get(call.projectId)
+  const _board = selection && { projectId: project.id, ...selection }
+
+  async function run(at: JobContext): Promise<ToolResult> {
+    if ((await core.projects.manifest(project)).ideaDraft) {
+      throw new Error('This is an idea draft. Create a project from it to use the design tools.')
+    }
+    const answer = await tool.run(args, { ...at, core, project, board: await boardOf(project, selection) })
+    const result: ToolResult = isToolResult(answer) ? answer : { json: answer }
+    return _board ? { ...result, json: { ...(result.json as object), _board } } : result
+  }
+  const refusal = (text: string): ToolResult => ({ text, json: _board && { _board }, isError: true })
+
+  if (tool.job) {
+    const job = await core.jobs.start(tool.name, project.id, run)
+    if (job.status === 'done') return { result: job.result as ToolResult }
+    return job.status === 'failed' ? { result: refusal(job.error ?? '') } : { job }
+  }
+  try {
+    return { result: await run({ signal: new AbortController().signal, progress: () => {} }) }
+  } catch (error) {
+    return { result: refusal(error instanceof Error ? error.message : String(error)) }
+  }
+}
+
+const isToolResult = (answer: object): answer is ToolResult =>
+  Object.keys(answer).every((key) => ['text', 'json', 'isError'].includes(key))

@@ -1,0 +1,46 @@
+import type * as z from 'zod'
+import type { Board } from '../boards.ts'
+import type { Core } from '../core.ts'
+import type { JobContext } from '../jobs.ts'
+import type { Project } from '../project.ts'
+
+/** What a tool answers. A refusal has `isError` and says why in `text`. */
+export interface ToolResult {
+  text?: string
+  json?: unknown
+  isError?: boolean
+}
+
+/** Where and how a tool runs. */
+export interface ToolContext extends JobContext {
+  core: Core
+  project: Project
+  /** The board at the project's root, or the member that the caller has named. */
+  board: Board
+}
+
+/**
+ * One tool. Its place in the manifest, the check of its arguments, the choice of the board, its job, an agent's approval
+ * and the form of its answers and refusals all follow from this record.
+ */
+export interface Tool<Args = unknown> {
+  name: string
+  /** The group to which it belongs. */
+  toolset: string
+  title: string
+  description: string
+  args: z.ZodType<Args>
+  /** Changes nothing: runs without approval and is folded in the chat. */
+  readOnly?: true
+  /** May take long: stands in the list of jobs and can be cancelled. Other tools answer at once. */
+  job?: true
+  /** Its callers read the result itself where they read that of other tools in `result`. */
+  bare?: true
+  /** The status of a refusal for callers that only tell failures by it. */
+  refusedWith?: 422
+  /** Gives a result, or only its `json`. To refuse, it throws an error with the sentence. */
+  run(args: Args, at: ToolContext): Promise<ToolResult | Record<string, unknown>>
+}
+
+/** Writes a tool down; the type of `args` follows from their schema. */
+export const defineTool = <Args>(tool: Tool<Args>): Tool => tool
