@@ -44,6 +44,9 @@ export interface HostRequests {
   'orvenix:cancel-cad-runtime'(): CadRuntimeState
 }
 
+/** Takes what the page's error reports would otherwise send over the network; not part of the bridge object. */
+export const PAGE_REPORTS = 'orvenix:page-reports'
+
 /** What the host tells the page unasked: notice and payload. */
 export interface HostNotices {
   'orvenix:core-status': CoreInfo

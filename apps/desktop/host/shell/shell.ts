@@ -108,9 +108,8 @@ export interface WindowOptions {
   /** File of the script that defines the page's bridge object. */
   bridgeScript: string
   pageArgs: string[]
+  /** The only page that the window shows and that gets the bridge object; with a server, all of that server's. */
   pageUrl: string
-  /** Whether an address belongs to the application; only such a page is loaded and gets the bridge object. */
-  accepts(url: string): boolean
   /** The page asked for a new window, which it never gets. */
   openLink(url: string): void
 }

@@ -1,0 +1,12 @@
+/** The system shows the page's title and icon in the window's frame; both belong to the application. */
+export function keepTitle(title: string, icon: string | null): void {
+  const restore = () => {
+    if (document.title !== title) document.title = title
+  }
+  document.addEventListener('DOMContentLoaded', () => {
+    const link = document.querySelector<HTMLLinkElement>('link[rel="icon"]')
+    if (link && icon) link.href = icon
+    restore()
+    new MutationObserver(restore).observe(document.head, { childList: true, subtree: true, characterData: true })
+  })
+}

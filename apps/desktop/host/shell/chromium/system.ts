@@ -1,0 +1,64 @@
+import { type ChildProcess, execFile, spawn } from 'node:child_process'
+import { promisify } from 'node:util'
+
+const run = promisify(execFile)
+
+/** Opens an address or a path with the program that the system has for it. Gives an empty text, or what went wrong. */
+export function openWithSystem(target: string): Promise<string> {
+  const options = { stdio: 'ignore', detached: true } as const // the opened program outlives this one
+  if (process.platform === 'darwin') return outcome(spawn('open', [target], options), target)
+  if (process.platform === 'win32')
+    return outcome(startPowerShell('Start-Process -FilePath $env:TARGET', target), target)
+  return outcome(spawn('xdg-open', [target], options), target)
+}
+
+function outcome(opener: ChildProcess, target: string): Promise<string> {
+  opener.unref()
+  return new Promise((resolve) => {
+    opener.once('error', () => resolve('This system has no program that opens files and addresses.'))
+    opener.once('exit', (code) => resolve(code ? `No program could open ${target}.` : ''))
+    setTimeout(() => resolve(''), 3000).unref() // some openers stay until the opened program has ended
+  })
+}
+
+/** The target travels in the environment: spliced into the command it could carry commands of its own. */
+const startPowerShell = (command: string, target: string) =>
+  spawn('powershell.exe', ['-NoProfile', '-NonInteractive', '-Command', command], {
+    stdio: 'ignore',
+    windowsHide: true,
+    env: { ...process.env, TARGET: target },
+  })
+
+/** What the system prefers before there is a page that could tell. */
+export async function systemPrefersDark(): Promise<boolean> {
+  const asks: Partial<Record<NodeJS.Platform, [command: string, args: string[], dark: RegExp]>> = {
+    darwin: ['defaults', ['read', '-g', 'AppleInterfaceStyle'], /dark/i],
+    win32: [
+      'reg',
+      [
+        'query',
+        String.raw`HKCU\Software\Microsoft\Windows\CurrentVersion\Themes\Personalize`,
+        '/v',
+        'AppsUseLightTheme',
+      ],
+      /0x0\b/,
+    ],
+    linux: ['gsettings', ['get', 'org.gnome.desktop.interface', 'color-scheme'], /dark/],
+  }
+  if (/dark/i.test(process.env['GTK_THEME'] ?? '')) return true
+  const [command, args, dark] = asks[process.platform] ?? ['true', [], /^$/]
+  return run(command, args, { timeout: 1000 }).then(
+    ({ stdout }) => dark.test(stdout),
+    () => false,
+  )
+}
+
+/** The languages of the user's session, as language tags, the most wanted first. */
+export function sessionLanguages(env: NodeJS.ProcessEnv): { system: string; preferred: string[] } {
+  const system = Intl.DateTimeFormat().resolvedOptions().locale
+  const named = (env['LANGUAGE'] ?? '').split(':').filter(Boolean)
+  return {
+    system,
+    preferred: named.length > 0 ? named.map((name) => name.replace(/\..*/, '').replace('_', '-')) : [system],
+  }
+}
