@@ -1,0 +1,117 @@
+import { record } from '@orvenix/common/record'
+
+export interface CoreEvent {
+  topic: string
+  ts: number
+}
+
+/** "connecting" only until the stream first opens or breaks. */
+export type SseStatus = 'connecting' | 'open' | 'reconnecting' | 'closed'
+
+/** What is used of a browser's `EventSource`. */
+export interface SseSource {
+  readonly readyState: number
+  onopen: (() => void) | null
+  onmessage: ((message: { data: string; lastEventId: string }) => void) | null
+  onerror: (() => void) | null
+  close(): void
+}
+
+/** The `readyState` of a source that has given up. One that retries by itself is connecting. */
+export const EVENT_SOURCE_CLOSED = 2
+
+export interface SseOptions {
+  buildUrl: (lastEventId: string | undefined) => string
+  factory: (url: string) => SseSource
+  onEvent: (event: CoreEvent, lastEventId: string) => void
+  onStatus?: (status: SseStatus, attempt: number) => void
+  random?: () => number
+  baseDelayMs?: number
+  maxDelayMs?: number
+}
+
+export interface SseSubscription {
+  close(): void
+  readonly lastEventId: string | undefined
+  readonly status: SseStatus
+  /** The reconnections since the stream was last open, without those that the browser makes by itself. */
+  readonly attempt: number
+}
+
+/** Follows an event stream until it is closed: after a break it goes on behind the last event that it has seen. */
+export function subscribeSse(options: SseOptions): SseSubscription {
+  let source: SseSource | undefined
+  let retry: ReturnType<typeof setTimeout> | undefined
+  let lastEventId: string | undefined
+  let status: SseStatus = 'connecting'
+  let attempt = 0
+
+  const report = (next: SseStatus) => {
+    status = next
+    options.onStatus?.(status, attempt)
+  }
+  const connect = () => {
+    const current = options.factory(appendLastEventId(options.buildUrl(lastEventId), lastEventId))
+    source = current
+    current.onopen = () => {
+      attempt = 0
+      report('open')
+    }
+    current.onmessage = (message) => {
+      // Before anything else: an event that is dropped now would be dropped again after every break.
+      if (message.lastEventId) lastEventId = message.lastEventId
+      const event = parseCoreEvent(message.data)
+      if (event) options.onEvent(event, message.lastEventId)
+    }
+    current.onerror = () => {
+      if (status === 'closed') return
+      if (current.readyState === EVENT_SOURCE_CLOSED) {
+        current.close()
+        attempt++
+        retry = setTimeout(
+          connect,
+          reconnectDelay(attempt, options.baseDelayMs, options.maxDelayMs, options.random ?? Math.random),
+        )
+      }
+      report('reconnecting')
+    }
+  }
+  connect()
+
+  return {
+    close() {
+      clearTimeout(retry)
+      source?.close()
+      report('closed')
+    },
+    get lastEventId() {
+      return lastEventId
+    },
+    get status() {
+      return status
+    },
+    get attempt() {
+      return attempt
+    },
+  }
+}
+
+/** Doubles with each attempt. Chance takes up to half of it away, so that all pages don't return in the same moment. */
+export function reconnectDelay(attempt: number, base = 1000, max = 15_000, random?: () => number): number {
+  const delay = Math.min(max, base * 2 ** Math.max(0, attempt - 1))
+  return random ? Math.round(delay * (1 - 0.5 * Math.min(1, Math.max(0, random())))) : delay
+}
+
+export function appendLastEventId(url: string, lastEventId: string | undefined): string {
+  return lastEventId ? `${url}${url.includes('?') ? '&' : '?'}lastEventId=${encodeURIComponent(lastEventId)}` : url
+}
+
+/** Only the topic is looked at: a newer core service may send events that this page doesn't know. */
+export function parseCoreEvent(data: string): CoreEvent | null {
+  try {
+    const event = record(JSON.parse(data))
+    return typeof event?.topic === 'string' ? (event as unknown as CoreEvent) : null
+  } catch {
+    return null
+  }
+}

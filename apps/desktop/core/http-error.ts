@@ -1,0 +1,23 @@
+import { errorMessage, errorPayload } from './error-help.ts'
+
+/** The core service answered, but refused or failed. */
+export class CoreHttpError extends Error {
+  override readonly name = 'CoreHttpError'
+  readonly status: number
+  /** What the call was about: the route with its query, or the project's file. */
+  readonly path: string
+  /** The answer's own text. */
+  readonly rawMessage: string
+  /** For programs, such as "cloud_signed_out". */
+  readonly code?: string
+
+  constructor(status: number, path: string, rawMessage: string) {
+    super(errorMessage(rawMessage, { status }))
+    this.status = status
+    this.path = path
+    this.rawMessage = rawMessage
+    this.code = errorPayload(rawMessage).code
+  }
+}
+
+export const isMissing = (error: unknown): boolean => error instanceof CoreHttpError && error.status === 404

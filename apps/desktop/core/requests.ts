@@ -1,0 +1,187 @@
+import { record } from '@orvenix/common/record'
+import type { ToolCallReply } from '@orvenix/model/core-answers'
+import type { Job } from '@orvenix/model/jobs'
+import { errorMessage, isAbort } from './error-help.ts'
+import { type CoreEvent, type SseSource, type SseStatus, type SseSubscription, subscribeSse } from './event-stream.ts'
+import { CoreHttpError } from './http-error.ts'
+
+export interface CoreClientOptions {
+  baseUrl: string
+  token: string
+  fetch?: typeof fetch
+  eventSourceFactory?: (url: string) => SseSource
+}
+
+export interface RequestOptions extends RequestInit {
+  /** Becomes the body, with its content type. */
+  json?: unknown
+  headers?: Record<string, string>
+}
+
+/** A path or query in which no inserted value can become more than the one piece that it is. */
+export const encoded = (texts: TemplateStringsArray, ...values: (string | number)[]): string =>
+  String.raw({ raw: texts }, ...values.map(encodeURIComponent))
+
+/** A form-encoded query of the values that are there; empty without any. */
+export function query(values: Record<string, string | null | undefined>): string {
+  const given = Object.entries(values).filter((entry): entry is [string, string] => Boolean(entry[1]))
+  return given.length > 0 ? `?${new URLSearchParams(given).toString()}` : ''
+}
+
+/** How the page talks to one core service, whatever it asks for. */
+export class CoreRequests {
+  readonly baseUrl: string
+  readonly token: string
+  readonly #fetch: typeof fetch
+  readonly #eventSourceFactory: (url: string) => SseSource
+
+  constructor(options: CoreClientOptions) {
+    this.baseUrl = options.baseUrl.replace(/\/$/, '')
+    this.token = options.token
+    this.#fetch = options.fetch ?? ((url, init) => fetch(url, init))
+    this.#eventSourceFactory = options.eventSourceFactory ?? ((url) => new EventSource(url) as SseSource)
+  }
+
+  /** Reads the answer by its content type. Any answer but a success fails with a `CoreHttpError`. */
+  async request<T = unknown>(route: string, { json, headers, ...init }: RequestOptions = {}): Promise<T> {
+    const body = json === undefined ? {} : { body: JSON.stringify(json) }
+    const type: Record<string, string> = json === undefined ? {} : { 'Content-Type': 'application/json' }
+    const response = await this.#send(this.baseUrl + route, {
+      ...init,
+      ...body,
+      headers: this.headers({ ...type, ...headers }),
+    })
+    if (!response.ok) {
+      const text = await response.text().catch(() => '')
+      throw new CoreHttpError(response.status, route, text || `${response.status} ${response.statusText}`)
+    }
+    if (response.status === 204) return undefined as T
+    const isJson = response.headers.get('content-type')?.includes('application/json')
+    return (await (isJson ? response.json() : response.text())) as T
+  }
+
+  protected get<T>(route: string) {
+    return this.request<T>(route)
+  }
+
+  protected post<T = void>(route: string, json?: unknown) {
+    return this.request<T>(route, { method: 'POST', json })
+  }
+
+  protected put<T = void>(route: string, json?: unknown) {
+    return this.request<T>(route, { method: 'PUT', json })
+  }
+
+  protected patch<T = void>(route: string, json: unknown) {
+    return this.request<T>(route, { method: 'PATCH', json })
+  }
+
+  protected delete<T = void>(route: string) {
+    return this.request<T>(route, { method: 'DELETE' })
+  }
+
+  headers(extra: Record<string, string> = {}): Record<string, string> {
+    return { Authorization: `Bearer ${this.token}`, ...extra }
+  }
+
+  /** The address of a project's file. It holds no token: the file is fetched with the header. */
+  fileUrl(projectId: string, file: string): string {
+    const segments = file.replace(/^\/+/, '').split('/')
+    return `${this.baseUrl}${encoded`/projects/${projectId}/files`}/${segments.map(encodeURIComponent).join('/')}`
+  }
+
+  async readFile(projectId: string, file: string): Promise<string> {
+    return (await this.exchange(file, this.fileUrl(projectId, file))).text()
+  }
+
+  async readFileBlob(projectId: string, file: string): Promise<Blob> {
+    return (await this.exchange(file, this.fileUrl(projectId, file))).blob()
+  }
+
+  async readJson(projectId: string, file: string): Promise<unknown> {
+    return JSON.parse(await this.readFile(projectId, file))
+  }
+
+  async writeFile(projectId: string, file: string, content: string | Blob): Promise<void> {
+    const type = typeof content === 'string' ? { 'Content-Type': 'text/plain' } : undefined
+    await this.exchange(file, this.fileUrl(projectId, file), {
+      method: 'PUT',
+      headers: this.headers(type),
+      body: content,
+    })
+  }
+
+  /** The project isn't one of the tool's arguments: it goes beside them. */
+  callTool(name: string, input?: unknown): Promise<ToolCallReply> {
+    const { projectId, ...args } = record(input) ?? {}
+    const project = typeof projectId === 'string' && projectId ? projectId : undefined
+    return this.post(encoded`/tools/${name}`, { args, project })
+  }
+
+  getJob(id: string): Promise<Job> {
+    return this.get(encoded`/jobs/${id}`)
+  }
+
+  /** The job once it has ended, or as it is when the signal stops the waiting. */
+  async waitJob(id: string, options: { intervalMs?: number; signal?: AbortSignal } = {}): Promise<Job> {
+    for (;;) {
+      const job = await this.getJob(id)
+      if (['done', 'failed', 'cancelled'].includes(job.status) || options.signal?.aborted) return job
+      await new Promise((resolve) => setTimeout(resolve, options.intervalMs ?? 750))
+    }
+  }
+
+  eventsUrl(topics: readonly string[]): string {
+    return `${this.baseUrl}/events${query({ token: this.token, topics: topics.join(',') })}`
+  }
+
+  subscribe(
+    topics: readonly string[],
+    onEvent: (event: CoreEvent) => void,
+    onStatus?: (status: SseStatus, attempt: number) => void,
+  ): SseSubscription {
+    const buildUrl = () => this.eventsUrl(topics)
+    return subscribeSse({ buildUrl, factory: this.#eventSourceFactory, onEvent, onStatus })
+  }
+
+  /** Posts a form, whose content type the platform sets. */
+  protected async upload<T>(label: string, route: string, parts: Record<string, string | NamedFile | undefined>) {
+    const body = new FormData()
+    for (const [name, part] of Object.entries(parts)) {
+      if (typeof part === 'object') body.append(name, part.data, part.filename)
+      else if (part) body.append(name, part)
+    }
+    const response = await this.#send(this.baseUrl + route, { method: 'POST', headers: this.headers(), body })
+    if (!response.ok) {
+      throw new CoreHttpError(response.status, label, await response.text().catch(() => response.statusText))
+    }
+    return (await response.json()) as T
+  }
+
+  /** A call whose failure is told by its status alone. The label is what the failure names. */
+  protected async exchange(
+    label: string,
+    url: string,
+    init: RequestInit = { headers: this.headers() },
+  ): Promise<Response> {
+    const response = await this.#send(url, init)
+    if (!response.ok) throw new CoreHttpError(response.status, label, response.statusText)
+    return response
+  }
+
+  /** Explains why there is no answer, except to whoever has cancelled the call. */
+  async #send(url: string, init: RequestInit): Promise<Response> {
+    try {
+      return await this.#fetch(url, init)
+    } catch (error) {
+      if (init.signal?.aborted || isAbort(error)) throw error
+      const rawMessage = error instanceof Error ? error.message : String(error)
+      throw Object.assign(new Error(errorMessage(error), { cause: error }), { rawMessage })
+    }
+  }
+}
+
+export interface NamedFile {
+  data: Blob
+  filename: string
+}
