@@ -67,35 +67,32 @@ export function readLists(text: string, rules: ReadingRules): KicadList {
   let used = 0
   for (let at = 0; at < text.length;) {
     const code = text.charCodeAt(at)
-    if (isSpace(code)) {
-      at++
-      continue
-    }
-    if (++count > tokens) throw new Error(errors.tooMany)
-    if (depth === 0 && used > 0) throw new Error(errors.contentAfter)
-    if (code === OPEN) {
-      if (depth === levels) throw new Error(errors.tooDeep)
-      starts[depth++] = used
-      at++
-    } else if (depth === 0) {
-      throw new Error(errors.noList)
-    } else if (code === CLOSE) {
+    if (code === CLOSE && depth > 0) {
       const start = starts[--depth] as number
-      const list = elements.slice(start, used)
-      elements[start] = list
+      elements[start] = elements.slice(start, used)
       used = start + 1
       at++
+    } else if (code === OPEN) {
+      if (depth === levels) throw new Error(errors.tooDeep)
+      if (depth === 0 && used > 0) throw new Error(errors.contentAfter)
+      starts[depth++] = used
+      at++
+    } else if (isSpace(code)) {
+      at++
+      continue
     } else {
+      if (depth === 0) throw new Error(used > 0 ? errors.contentAfter : errors.noList)
       let end = code === QUOTE ? quotedEnd(text, at) : -1
-      if (end < 0) {
+      if (end > 0) {
+        elements[used++] = keepsQuotes ? text.slice(at, end) : unquoted(text.slice(at + 1, end - 1))
+      } else {
         if (code === QUOTE && !keepsQuotes) throw new Error(errors.incomplete)
         end = wordEnd(text, at, !keepsQuotes)
         elements[used++] = text.slice(at, end)
-      } else {
-        elements[used++] = keepsQuotes ? text.slice(at, end) : unquoted(text.slice(at + 1, end - 1))
       }
       at = end
     }
+    if (++count > tokens) throw new Error(errors.tooMany)
   }
   if (depth > 0) throw new Error(errors.incomplete)
   if (used === 0) throw new Error(errors.noList)
@@ -109,7 +106,7 @@ function unquoted(content: string) {
 
 const AS_WRITTEN: ReadingRules = {
   levels: 151,
-  tokens: Infinity,
+  tokens: 2 ** 30 - 1, // more than the longest possible text holds,
   quotes: 'kept',
   errors: {
     tooDeep: 'File nesting is too deep.',
@@ -127,17 +124,22 @@ export function parse(text: string): KicadList {
 
 /** The text of a tree: every list on a line of its own, two spaces for each level, atoms as they are. */
 export function serialize(list: KicadList): string {
-  return write(list, '\n  ')
+  const pieces: string[] = []
+  write(list, '\n  ', pieces)
+  return pieces.join('')
 }
 
-function write(list: KicadList, lineStart: string): string {
-  let text = '('
+function write(list: KicadList, lineStart: string, pieces: string[]) {
+  pieces.push('(')
   for (let index = 0; index < list.length; index++) {
     const element = list[index] as KicadNode
-    if (typeof element !== 'string') text += lineStart + write(element, lineStart + '  ')
-    else text += index > 0 ? ' ' + element : element
+    if (typeof element !== 'string') {
+      pieces.push(lineStart)
+      write(element, lineStart + '  ', pieces)
+    } else if (index > 0) pieces.push(' ', element)
+    else pieces.push(element)
   }
-  return text + ')'
+  pieces.push(')')
 }
 
 /**
