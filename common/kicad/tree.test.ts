@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { child, children, num, parse, replaceLists, serialize, set, val, type KicadList } from './tree.ts'
+import { child, children, num, parse, patch, serialize, set, val, type KicadList } from './tree.ts'
 
 const BOARD = [
   '(kicad_pcb (version 20241229)\r',
@@ -49,16 +49,20 @@ test('reads what is unusual but whole', () => {
   expect(parse('(a \u0001 \ufffd 1e999)')).toEqual(['a', '\u0001', '\ufffd', '1e999'])
 })
 
-test('changes one value of a text and leaves all other characters alone', () => {
-  const root = parse(BOARD)
-  const [resistor, capacitor] = children(root, 'footprint') as [KicadList, KicadList]
-  const edits = new Map([
-    [child(resistor, 'at') as KicadList, ['at', '11', '20.5']],
-    [child(capacitor, 'at') as KicadList, ['at', '3', '4']],
-  ])
-  expect(replaceLists(BOARD, root, edits)).toBe(
-    BOARD.replace('(at 10 20.50 90)', '(at 11 20.5)').replace('(at 1 2)', '(at 3 4)'),
+test('changes single values of a text and leaves all other characters alone', () => {
+  const before = parse(BOARD)
+  const after = structuredClone(before)
+  const [resistor, capacitor] = children(after, 'footprint') as [KicadList, KicadList]
+  set(resistor, 'at', ['11', '20.5'])
+  set(capacitor, 'at', ['1', '2', '45'])
+  set(capacitor, 'locked', ['yes'])
+  const text = patch(BOARD, before, after)
+  expect(text).toBe(
+    BOARD.replace('(at 10 20.50 90)', '(at 11 20.5 )').replace('(at 1 2))', '(at 1 2 45) (locked yes))'),
   )
+  expect(parse(text)).toEqual(after)
+  expect(parse(patch(text, after, before))).toEqual(before)
+  expect(patch(BOARD, before, before)).toBe(BOARD)
 })
 
 test('gives a child list new values in its place, or adds it', () => {

@@ -5,12 +5,6 @@
 export type KicadList = KicadNode[]
 export type KicadNode = string | KicadList
 
-/** Where something stands in a text: the index of its first character, and the one after its last. */
-export interface Place {
-  from: number
-  to: number
-}
-
 /** What the readers of KiCad texts do differently. */
 export interface ReadingRules {
   /** Lists that may be open at once. */
@@ -143,47 +137,58 @@ function write(list: KicadList, lineStart: string, pieces: string[]) {
 }
 
 /**
- * Replaces lists of a text by others and leaves every other character as it was, so that moving one part changes one line
- * of a board that KiCad has formatted in its own way. `root` is the tree read from this very text.
+ * The text with only those characters changed in which two trees differ, so that moving a part changes one line of a board
+ * that KiCad has formatted in its own way. `before` is the tree read from this very text; `after` may share its lists.
  */
-export function replaceLists(text: string, root: KicadList, replacements: Map<KicadList, KicadList>): string {
-  let result = ''
+export function patch(text: string, before: KicadList, after: KicadList): string {
+  const pieces: string[] = []
   let copied = 0
-  for (const [list, place] of places(text, root, replacements)) {
-    if (place.from < copied) continue // stands inside a list that has been replaced as a whole
-    result += text.slice(copied, place.from) + serialize(replacements.get(list) as KicadList)
-    copied = place.to
-  }
-  return result + text.slice(copied)
-}
-
-/** Where lists of a tree stand in the text that it was read from, in the order of the text. */
-export function places(
-  text: string,
-  root: KicadList,
-  wanted: { has(list: KicadList): boolean },
-): Map<KicadList, Place> {
-  const found = new Map<KicadList, Place>()
   let at = 0
   const skipSpace = () => {
     while (isSpace(text.charCodeAt(at))) at++
   }
-  // The tree holds every atom as written, so their lengths alone lead through the text.
-  const walk = (list: KicadList) => {
+  // A tree holds every atom as written, so their lengths alone lead through the text.
+  const skip = (node: KicadNode) => {
     skipSpace()
-    const place = { from: at++, to: 0 }
-    if (wanted.has(list)) found.set(list, place)
-    for (const element of list) {
-      if (typeof element === 'string') {
-        skipSpace()
-        at += element.length
-      } else walk(element)
+    if (typeof node === 'string') {
+      at += node.length
+      return
+    }
+    at++
+    for (const element of node) skip(element)
+    skipSpace()
+    at++
+  }
+  const walk = (old: KicadList, now: KicadList) => {
+    skipSpace()
+    at++
+    for (let index = 0; index < old.length; index++) {
+      const element = old[index] as KicadNode
+      const next = now[index]
+      if (next !== undefined && next !== element && typeof next !== 'string' && typeof element !== 'string') {
+        walk(element, next)
+        continue
+      }
+      skipSpace()
+      const from = at
+      skip(element)
+      if (next === element) continue
+      pieces.push(text.slice(copied, from), next === undefined ? '' : written(next))
+      copied = at
     }
     skipSpace()
-    place.to = ++at
+    if (now.length > old.length) {
+      pieces.push(text.slice(copied, at), ...now.slice(old.length).map((added) => ' ' + written(added)))
+      copied = at
+    }
+    at++
   }
-  walk(root)
-  return found
+  walk(before, after)
+  return pieces.join('') + text.slice(copied)
+}
+
+function written(node: KicadNode) {
+  return typeof node === 'string' ? node : serialize(node)
 }
 
 /** The first list inside `list` that begins with `head`. */

@@ -1,0 +1,217 @@
+import { arc, bounds, circle, rect, type Box, type Point, type Polygon } from '../polygons.ts'
+import { pose, transform, type Pose } from './pose.ts'
+import { child, children, num, val, type KicadList } from './tree.ts'
+
+export interface FootprintPad {
+  number: string
+  /** smd, thru_hole, np_thru_hole or connect. */
+  type: string
+  /** rect, roundrect, circle, oval, trapezoid or custom. */
+  shape: string
+  x: number
+  y: number
+  /** Relative to the footprint. */
+  angle: number
+  w: number
+  h: number
+  /** NaN for a slot. */
+  drill: number
+  net: string
+  node: KicadList
+}
+
+export interface FootprintShape {
+  type: string
+  layer: string
+  /** The centre of a circle, whose `end` is a point on it. */
+  start: Point
+  end: Point
+  mid: Point
+  points: Point[]
+}
+
+/** What stands in a footprint, in its own coordinates. */
+export interface FootprintGeometry {
+  pads: FootprintPad[]
+  shapes: FootprintShape[]
+  /** The room that the part takes. */
+  contours: Polygon[]
+  geometrySource: 'courtyard' | 'incomplete courtyard; fallback' | 'fabrication/pad fallback'
+  bounds: Box
+}
+
+export interface FootprintPart extends Pose, FootprintGeometry {
+  id: string
+  ref: string
+  value: string
+  /** Library and name. */
+  footprint: string
+  /** The angle at which pads and texts were read. */
+  originalAngle: number
+  side: 'F' | 'B'
+  locked: boolean
+  node: KicadList
+}
+
+/** Ends this close to each other are joined. */
+const NEAR = 5e-3
+
+const SHAPES = new Set(['fp_line', 'fp_rect', 'fp_circle', 'fp_poly', 'fp_arc'])
+
+export function partFromNode(node: KicadList, index: number): FootprintPart {
+  const at = pose(node)
+  return {
+    id: String(index),
+    ref: namedText(node, 'Reference') || `FP${index + 1}`,
+    value: namedText(node, 'Value'),
+    footprint: val(node[1]),
+    ...at,
+    originalAngle: at.angle,
+    side: layerOf(node).startsWith('B.') ? 'B' : 'F',
+    locked: node.includes('locked') || val(child(node, 'locked')?.[1]) === 'yes',
+    node,
+    ...geometry(node),
+  }
+}
+
+/** A property's text, or that of the `fp_text` which older files have in its place. */
+function namedText(node: KicadList, name: 'Reference' | 'Value') {
+  const property = children(node, 'property').find((entry) => val(entry[1]) === name)
+  return val(property?.[2]) || val(children(node, 'fp_text').find((entry) => entry[1] === name.toLowerCase())?.[2])
+}
+
+export function geometry(node: KicadList): FootprintGeometry {
+  const { angle } = pose(node)
+  const pads = children(node, 'pad').map((pad) => footprintPad(pad, angle))
+  const shapes = node.filter((item): item is KicadList => SHAPES.has(String(item[0]))).map(footprintShape)
+  const { contours, geometrySource } = footprintContours(node, pads, fallbackBox(pads, shapes))
+  return { pads, shapes, contours, geometrySource, bounds: bounds(contours) }
+}
+
+function footprintPad(node: KicadList, footprintAngle: number): FootprintPad {
+  return {
+    number: val(node[1]),
+    type: val(node[2]),
+    shape: val(node[3]),
+    x: num(node, 'at'),
+    y: num(node, 'at', 2),
+    angle: num(node, 'at', 3) - footprintAngle,
+    w: num(node, 'size', 1, 1),
+    h: num(node, 'size', 2, 1),
+    drill: num(node, 'drill'),
+    net: val(child(node, 'net')?.at(-1)),
+    node,
+  }
+}
+
+function footprintShape(node: KicadList): FootprintShape {
+  const type = String(node[0])
+  return {
+    type,
+    layer: layerOf(node),
+    start: pointOf(node, type === 'fp_circle' ? 'center' : 'start'),
+    end: pointOf(node, 'end'),
+    mid: pointOf(node, 'mid'),
+    points: polyPoints(node),
+  }
+}
+
+/** The pads that can carry a net. */
+export function electricalPads(node: KicadList): KicadList[] {
+  return children(node, 'pad').filter((pad) => pad[2] !== 'np_thru_hole' && val(pad[1]) !== '')
+}
+
+/** The box of the courtyard or else of the fabrication drawing, with all pads. */
+function fallbackBox(pads: FootprintPad[], shapes: FootprintShape[]): Box {
+  const courtyard = shapes.filter((shape) => shape.layer.endsWith('CrtYd'))
+  const drawn = courtyard.length > 0 ? courtyard : shapes.filter((shape) => shape.layer.endsWith('Fab'))
+  const points = drawn.flatMap((shape) => (shape.type === 'fp_poly' ? shape.points : [shape.start, shape.end]))
+  for (const { x, y, w, h, angle } of pads) {
+    const [cos, sin] = [Math.abs(Math.cos((angle * Math.PI) / 180)), Math.abs(Math.sin((angle * Math.PI) / 180))]
+    const [halfWidth, halfHeight] = [(cos * w + sin * h) / 2, (sin * w + cos * h) / 2]
+    points.push([x - halfWidth, y - halfHeight], [x + halfWidth, y + halfHeight])
+  }
+  return points.length > 0 ? bounds([points]) : { minX: -1, minY: -1, maxX: 1, maxY: 1 }
+}
+
+/** The outlines that a footprint must not share with others: its courtyard, or what stands in for one. */
+export function footprintContours(
+  node: KicadList,
+  pads: FootprintPad[],
+  fallback: Box,
+): Pick<FootprintGeometry, 'contours' | 'geometrySource'> {
+  const items = node.filter((item): item is KicadList => typeof item !== 'string')
+  const courtyard = items.filter((item) => layerOf(item).endsWith('CrtYd'))
+  const { loops, open } = outlineContours(courtyard)
+  if (loops.length > 0 && open === 0) return { contours: loops, geometrySource: 'courtyard' }
+  const fabrication = outlineContours(items.filter((item) => layerOf(item).endsWith('.Fab'))).loops
+  const contours = [...fabrication, ...pads.map(padContour)]
+  if (contours.length === 0) contours.push(rect([fallback.minX, fallback.minY], [fallback.maxX, fallback.maxY]))
+  return {
+    contours,
+    geometrySource: courtyard.length > 0 ? 'incomplete courtyard; fallback' : 'fabrication/pad fallback',
+  }
+}
+
+function padContour(pad: FootprintPad): Polygon {
+  const [x, y] = [pad.w / 2, pad.h / 2]
+  return transform(pad.shape === 'circle' ? circle([0, 0], x) : rect([-x, -y], [x, y]), pad)
+}
+
+/** Joins drawn lines and curves, of a board or a footprint, to closed loops; what doesn't close is only counted. */
+export function outlineContours(shapes: KicadList[]): { loops: Polygon[]; open: number } {
+  const pieces = shapes.map(outlinePiece).filter((piece) => piece.length > 0)
+  const used = new Set<Point[]>()
+  const loops: Polygon[] = []
+  let open = 0
+  for (const first of pieces) {
+    if (used.has(first)) continue
+    used.add(first)
+    const chain = [...first]
+    const start = chain[0] as Point
+    for (let end = chain.at(-1) as Point; !near(start, end); end = chain.at(-1) as Point) {
+      const next = pieces.find(
+        (piece) => !used.has(piece) && (near(piece[0] as Point, end) || near(piece.at(-1) as Point, end)),
+      )
+      if (!next) break
+      used.add(next)
+      chain.push(...(near(next[0] as Point, end) ? next : next.toReversed()).slice(1))
+    }
+    if (!near(start, chain.at(-1) as Point)) open++
+    else if (chain.length > 3) loops.push(chain.slice(0, -1))
+  }
+  return { loops, open }
+}
+
+function outlinePiece(shape: KicadList): Point[] {
+  const [start, end] = [pointOf(shape, 'start'), pointOf(shape, 'end')]
+  switch (String(shape[0]).replace(/^.*_/, '')) {
+    case 'line':
+      return [start, end]
+    case 'arc':
+      return arc(start, pointOf(shape, 'mid'), end)
+    case 'rect':
+      return [...rect(start, end), start]
+    case 'circle': {
+      const centre = pointOf(shape, 'center')
+      return closed(circle(centre, Math.hypot(end[0] - centre[0], end[1] - centre[1])))
+    }
+    case 'poly':
+      return closed(polyPoints(shape))
+    default:
+      return []
+  }
+}
+
+const closed = (polygon: Polygon) => [...polygon, ...polygon.slice(0, 1)]
+
+const near = (a: Point, b: Point) => Math.hypot(a[0] - b[0], a[1] - b[1]) < NEAR
+
+const layerOf = (node: KicadList) => val(child(node, 'layer')?.[1])
+
+const pointOf = (node: KicadList, head: string): Point => [num(node, head), num(node, head, 2)]
+
+function polyPoints(node: KicadList): Point[] {
+  const points = child(node, 'pts')
+  return points ? children(points, 'xy').map((point) => [Number(point[1] ?? 0), Number(point[2] ?? 0)]) : []
+}

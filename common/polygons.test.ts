@@ -1,0 +1,49 @@
+import { expect, test } from 'vitest'
+import { arc, circle, clip, inside, overlap, polygonDistance, rect, type Polygon } from './polygons.ts'
+
+const square = (x: number, y: number, size = 1): Polygon => rect([x, y], [x + size, y + size])
+
+test.each([
+  ['identical squares', square(0, 0), square(0, 0), 0, true],
+  ['one inside the other', square(0, 0, 4), square(1, 1), 0, true],
+  ['a shared edge', square(0, 0), square(1, 0), 0, false],
+  ['a shared edge that needs room', square(0, 0), square(1, 0), 0.1, true],
+  ['a gap of exactly the clearance', square(0, 0), square(1.1, 0), 0.1, false],
+  ['a cross without corners inside', rect([-3, -1], [3, 1]), rect([-1, -3], [1, 3]), 0, true],
+  ['boxes that overlap, outlines that do not', circle([0, 0], 1), square(0.8, 0.8), 0, false],
+])('%s', (_case, one, other, clearance, expected) => {
+  expect([overlap(one, other, clearance), overlap(other, one, clearance)]).toEqual([expected, expected])
+})
+
+test('curves get as many points as they need', () => {
+  expect([0.01, 1, 10, 100].map((radius) => circle([0, 0], radius).length)).toEqual([24, 24, 50, 158])
+  expect(arc([10, 0], [0, 10], [-10, 0])).toHaveLength(26)
+  expect(arc([0, 0], [1, 0], [2, 0])).toEqual([
+    [0, 0],
+    [1, 0],
+    [2, 0],
+  ])
+})
+
+test('an arc goes through its middle point, whichever way round', () => {
+  for (const y of [1, -1]) {
+    const points = arc([1, 0], [0, y], [-1, 0])
+    expect(Math.max(...points.map((point) => point[1] * y))).toBeCloseTo(1)
+    expect(Math.min(...points.map((point) => point[1] * y))).toBeCloseTo(0)
+  }
+})
+
+test('a point on an edge is inside or outside as asked', () => {
+  expect([inside([0.5, 0], square(0, 0)), inside([0.5, 0], square(0, 0), false)]).toEqual([true, false])
+  expect([inside([0.5, 0.5], square(0, 0)), inside([2, 0.5], square(0, 0))]).toEqual([true, false])
+})
+
+test('distance and clipping', () => {
+  expect(polygonDistance(square(0, 0), square(4, 5))).toBe(5)
+  expect(clip(square(0, 0, 4), 0, 1, -1)).toEqual([
+    [0, 0],
+    [1, 0],
+    [1, 4],
+    [0, 4],
+  ])
+})

@@ -1,0 +1,183 @@
+/** Plain geometry of closed outlines in millimetres. The last point joins the first. */
+export type Point = [x: number, y: number]
+export type Polygon = Point[]
+
+export interface Box {
+  minX: number
+  minY: number
+  maxX: number
+  maxY: number
+}
+
+/** How far a flattened curve may lie from the true one. */
+const CHORD_ERROR = 0.02
+/** A point this close to an edge lies on it; shorter edges have no sides worth sampling. */
+const ON_EDGE = 1e-7
+const CLEARANCE_SLACK = 1e-6
+
+const limited = (value: number, least: number, most: number) => Math.min(most, Math.max(least, value))
+
+/** Half the angle of the longest chord that stays within the chord error. */
+const halfStep = (radius: number) => Math.acos(Math.max(-1, 1 - CHORD_ERROR / Math.max(radius, CHORD_ERROR)))
+
+export function circle([x, y]: Point, radius: number): Polygon {
+  const count = limited(Math.ceil(Math.PI / halfStep(radius)), 24, 4096)
+  return Array.from({ length: count }, (_, index) => {
+    const angle = (index * 2 * Math.PI) / count
+    return [x + radius * Math.cos(angle), y + radius * Math.sin(angle)]
+  })
+}
+
+/** The centre of the circle through three points; none when they lie on a line. */
+export function circleThrough(a: Point, b: Point, c: Point): Point | undefined {
+  const determinant = 2 * cross(a, b, c)
+  if (!(Math.abs(determinant) >= 1e-9)) return undefined
+  // Relative to `a`, so that places far from the origin lose no digits.
+  const [bx, by, cx, cy] = [b[0] - a[0], b[1] - a[1], c[0] - a[0], c[1] - a[1]]
+  const [bb, cc] = [bx * bx + by * by, cx * cx + cy * cy]
+  return [a[0] + (cy * bb - by * cc) / determinant, a[1] + (bx * cc - cx * bb) / determinant]
+}
+
+/** The way round `centre` from `start` to `end` that passes `mid`, in radians; positive from x towards y. */
+export function sweep(centre: Point, start: Point, mid: Point, end: Point): number {
+  const from = Math.atan2(start[1] - centre[1], start[0] - centre[0])
+  const turned = (point: Point) => {
+    const angle = (Math.atan2(point[1] - centre[1], point[0] - centre[0]) - from) % (2 * Math.PI)
+    return angle < 0 ? angle + 2 * Math.PI : angle
+  }
+  const total = turned(end)
+  return turned(mid) > total ? total - 2 * Math.PI : total
+}
+
+/** The points of an arc, from its start to its end. */
+export function arc(start: Point, mid: Point, end: Point): Point[] {
+  const centre = circleThrough(start, mid, end)
+  if (!centre) return [start, mid, end]
+  const radius = Math.hypot(start[0] - centre[0], start[1] - centre[1])
+  const from = Math.atan2(start[1] - centre[1], start[0] - centre[0])
+  const angle = sweep(centre, start, mid, end)
+  const count = limited(Math.ceil(Math.abs(angle) / (2 * halfStep(radius))), 8, 4096)
+  return Array.from({ length: count + 1 }, (_, index) => {
+    const turn = from + (angle * index) / count
+    return [centre[0] + radius * Math.cos(turn), centre[1] + radius * Math.sin(turn)]
+  })
+}
+
+export function rect(a: Point, b: Point): Polygon {
+  return [a, [b[0], a[1]], b, [a[0], b[1]]]
+}
+
+export function bounds(polygons: Polygon[]): Box {
+  const box = { minX: Infinity, minY: Infinity, maxX: -Infinity, maxY: -Infinity }
+  for (const polygon of polygons) {
+    for (const [x, y] of polygon) {
+      if (x < box.minX) box.minX = x
+      if (x > box.maxX) box.maxX = x
+      if (y < box.minY) box.minY = y
+      if (y > box.maxY) box.maxY = y
+    }
+  }
+  return box
+}
+
+export function edges(polygon: Polygon): [Point, Point][] {
+  return polygon.map((point, index) => [point, polygon[(index + 1) % polygon.length] as Point])
+}
+
+export function pointDistance([x, y]: Point, a: Point, b: Point): number {
+  const [dx, dy] = [b[0] - a[0], b[1] - a[1]]
+  const length = dx * dx + dy * dy
+  const along = length === 0 ? 0 : limited(((x - a[0]) * dx + (y - a[1]) * dy) / length, 0, 1)
+  return Math.hypot(x - a[0] - along * dx, y - a[1] - along * dy)
+}
+
+/** Whether a point lies in a polygon; `boundary` is the answer for a point on an edge. */
+export function inside(point: Point, polygon: Polygon, boundary = true): boolean {
+  const [x, y] = point
+  let odd = false
+  let a = polygon.at(-1) as Point
+  for (const b of polygon) {
+    if (pointDistance(point, a, b) < ON_EDGE) return boundary
+    if (a[1] > y !== b[1] > y && x < a[0] + ((y - a[1]) * (b[0] - a[0])) / (b[1] - a[1])) odd = !odd
+    a = b
+  }
+  return odd
+}
+
+/** Twice the area of the triangle; positive when the three points turn from x towards y. */
+export function cross(a: Point, b: Point, c: Point): number {
+  return (b[0] - a[0]) * (c[1] - a[1]) - (b[1] - a[1]) * (c[0] - a[0])
+}
+
+/** Whether two segments cross; touching is not crossing. */
+export function properCross(a: Point, b: Point, c: Point, d: Point): boolean {
+  return cross(a, b, c) * cross(a, b, d) < -1e-12 && cross(c, d, a) * cross(c, d, b) < -1e-12
+}
+
+/** The smallest distance between the edges of two polygons, also when one lies inside the other. */
+export function polygonDistance(one: Polygon, other: Polygon): number {
+  const otherEdges = edges(other)
+  let least = Infinity
+  for (const [a, b] of edges(one)) {
+    for (const [c, d] of otherEdges) {
+      if (properCross(a, b, c, d)) return 0
+      least = Math.min(
+        least,
+        pointDistance(a, c, d),
+        pointDistance(b, c, d),
+        pointDistance(c, a, b),
+        pointDistance(d, a, b),
+      )
+    }
+  }
+  return least
+}
+
+/** Whether two boxes are further apart than `clearance` in x or y. */
+export function apart(a: Box, b: Box, clearance = 0): boolean {
+  return (
+    a.maxX + clearance < b.minX ||
+    b.maxX + clearance < a.minX ||
+    a.maxY + clearance < b.minY ||
+    b.maxY + clearance < a.minY
+  )
+}
+
+/** Whether two polygons overlap or come closer than `clearance`. Polygons that only touch don't overlap. */
+export function overlap(one: Polygon, other: Polygon, clearance = 0): boolean {
+  if (apart(bounds([one]), bounds([other]), clearance)) return false
+  if (one.some((point) => inside(point, other, false)) || other.some((point) => inside(point, one, false))) return true
+  const otherEdges = edges(other)
+  if (edges(one).some(([a, b]) => otherEdges.some(([c, d]) => properCross(a, b, c, d)))) return true
+  // Polygons that share edges overlap without a vertex inside the other or a crossing.
+  const shared = (point: Point) => inside(point, one, false) && inside(point, other, false)
+  if ([one, other].some((polygon) => samples(polygon).some(shared))) return true
+  return clearance > 0 && polygonDistance(one, other) < clearance - CLEARANCE_SLACK
+}
+
+/** Points just beside the middle of each edge, on both sides, and the mean of all corners. */
+function samples(polygon: Polygon): Point[] {
+  const points: Point[] = []
+  for (const [a, b] of edges(polygon)) {
+    const length = Math.hypot(b[0] - a[0], b[1] - a[1])
+    if (length <= ON_EDGE) continue
+    const [x, y] = [(a[0] + b[0]) / 2, (a[1] + b[1]) / 2]
+    const [dx, dy] = [(-(b[1] - a[1]) / length) * 1e-5, ((b[0] - a[0]) / length) * 1e-5]
+    points.push([x + dx, y + dy], [x - dx, y - dy])
+  }
+  const mean = (axis: 0 | 1) => polygon.reduce((sum, point) => sum + point[axis], 0) / polygon.length
+  return [...points, [mean(0), mean(1)]]
+}
+
+/** What of a polygon lies on one side of a line along x or y: where `sign * (coordinate - bound)` isn't negative. */
+export function clip(polygon: Polygon, axis: 0 | 1, bound: number, sign: 1 | -1): Polygon {
+  return edges(polygon).flatMap(([a, b]) => {
+    const [before, after] = [sign * (a[axis] - bound), sign * (b[axis] - bound)]
+    const kept: Point[] = before >= 0 ? [a] : []
+    if (before >= 0 !== after >= 0) {
+      const along = before / (before - after)
+      kept.push([a[0] + (b[0] - a[0]) * along, a[1] + (b[1] - a[1]) * along])
+    }
+    return kept
+  })
+}
