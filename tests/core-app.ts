@@ -2,7 +2,7 @@ import { mkdir, mkdtemp, rm } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { test as base, vi } from 'vitest'
-import { type Core, type CoreOptions, openCore } from '../apps/core/src/core.ts'
+import { closeCore, type Core, type CoreOptions, openCore } from '../apps/core/src/core.ts'
 import { createApp } from '../apps/core/src/server.ts'
 
 type Asked = Omit<RequestInit, 'body'> & { json?: unknown; body?: RequestInit['body'] }
@@ -11,9 +11,9 @@ type Asked = Omit<RequestInit, 'body'> & { json?: unknown; body?: RequestInit['b
 export interface TestApp {
   core: Core
   /** Sends a request with the token; GET unless `method` says otherwise. */
-  ask(path: string, init?: Asked): Promise<Response>
+  ask: (path: string, init?: Asked) => Promise<Response>
   /** The JSON of a successful answer. */
-  read(path: string, init?: Asked): Promise<any> // oxlint-disable-line typescript/no-explicit-any -- tests say what they expect
+  read: (path: string, init?: Asked) => Promise<any> // oxlint-disable-line typescript/no-explicit-any -- tests say what they expect
 }
 
 /** `app` has folders of its own and no port. It is made anew for each test. */
@@ -44,6 +44,7 @@ export const test = base.extend<{ options: Partial<CoreOptions>; app: TestApp }>
         },
       })
     } finally {
+      await closeCore(core)
       await rm(root, { recursive: true, force: true, maxRetries: 5 })
     }
   },

@@ -3,11 +3,14 @@ import { mkdirSync } from 'node:fs'
 import { join } from 'node:path'
 import { Settings } from '@orvenix/model/settings'
 import * as z from 'zod'
+import type { Agent } from './agent/turn.ts'
 import { now } from './clock.ts'
 import { EventHub } from './events.ts'
 import { storedRecord, type StoredRecord } from './home.ts'
 import { Jobs } from './jobs.ts'
 import { Projects } from './projects.ts'
+import { Runs } from './runs.ts'
+import { Threads } from './threads.ts'
 import { TOOLS } from './tools/index.ts'
 import type { Tool } from './tools/tool.ts'
 
@@ -24,6 +27,8 @@ export interface CoreOptions {
   parentPid?: number
   /** The tools that it offers, by default all. */
   tools?: Tool[]
+  /** Who can answer in chats, by default everybody known. */
+  agents?: Agent[]
   /** Ends the process. */
   stop(reason: string): void
 }
@@ -37,6 +42,9 @@ export interface Core extends CoreOptions {
   projects: Projects
   jobs: Jobs
   tools: Tool[]
+  agents: Agent[]
+  threads: Threads
+  runs: Runs
 }
 
 export function openCore(options: CoreOptions): Core {
@@ -44,7 +52,7 @@ export function openCore(options: CoreOptions): Core {
   const identity = storedRecord(join(options.home, 'core.json'), z.object({ coreId: z.string() }), { coreId: '' })
   if (!identity.get().coreId) identity.set({ coreId: randomUUID() })
   const events = new EventHub()
-  return {
+  const core: Omit<Core, 'runs'> = {
     ...options,
     coreId: identity.get().coreId,
     startedAt: now(),
@@ -52,6 +60,8 @@ export function openCore(options: CoreOptions): Core {
     projects: new Projects(options.home, options.projectsFolder, events),
     jobs: new Jobs(options.home, events),
     tools: options.tools ?? TOOLS,
+    agents: options.agents ?? [],
+    threads: new Threads(options.home, events),
     // Nothing ever leaves this computer, so the choice about sharing conversations is made from the start: not shared.
     settings: storedRecord(
       join(options.home, 'settings.json'),
@@ -59,4 +69,13 @@ export function openCore(options: CoreOptions): Core {
       Settings.parse({ usageArchiveChoiceComplete: true }),
     ),
   }
+  return Object.assign(core, { runs: new Runs(core as Core) })
+}
+
+/** Ends what is going on, and writes down how far it has come. */
+export async function closeCore({ runs, threads, projects, jobs }: Core): Promise<void> {
+  await runs.stop()
+  await threads.flush()
+  for (const { id } of jobs.list()) jobs.cancel(id)
+  projects.close()
 }

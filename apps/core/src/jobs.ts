@@ -45,8 +45,16 @@ export class Jobs {
     return this.#jobs.find((job) => job.id === id)
   }
 
-  /** Runs the work, and gives the job as soon as it has ended or has taken longer than a caller likes to wait. */
-  async start(kind: string, projectId: string | null, work: (at: JobContext) => Promise<unknown>): Promise<Job> {
+  /**
+   * Runs the work, and gives the job as soon as it has ended or has taken longer than a caller likes to wait. A caller with
+   * a `signal` waits to the end, and cancels the job with it.
+   */
+  async start(
+    kind: string,
+    projectId: string | null,
+    work: (at: JobContext) => Promise<unknown>,
+    signal?: AbortSignal,
+  ): Promise<Job> {
     const job: Job = {
       id: randomUUID(),
       kind,
@@ -77,8 +85,16 @@ export class Jobs {
         (error: unknown) =>
           this.#end(job, { status: 'failed', error: error instanceof Error ? error.message : String(error) }),
       )
-    await Promise.race([ended, new Promise((resolve) => setTimeout(resolve, PATIENCE_MS))])
+    const cancelled = new Promise<void>((resolve) => {
+      signal?.addEventListener('abort', () => {
+        this.cancel(job.id)
+        resolve()
+      })
+    })
+    const patience = new Promise((resolve) => setTimeout(resolve, PATIENCE_MS))
+    await Promise.race([ended, patience])
     if (!job.endedAt) this.#store()
+    if (signal) await Promise.race([ended, cancelled])
     return job
   }
 

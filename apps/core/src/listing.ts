@@ -1,7 +1,8 @@
 import type { Stats } from 'node:fs'
-import { readdir, realpath, rm, stat } from 'node:fs/promises'
+import { readdir, realpath, stat } from 'node:fs/promises'
 import { join, sep } from 'node:path'
 import { isPortablePath } from '@orvenix/common/project-paths'
+import { isPartFile, removeLeftover } from './part-file.ts'
 
 export interface Listing {
   /** By path, in plain text order. */
@@ -31,7 +32,7 @@ export async function listFolder(root: string): Promise<Listing> {
         if (!isPortablePath(entry.name) || INTERNAL.includes(entry.name)) return
         if (entry.isDirectory()) return look(path)
         const file = join(real, path)
-        if (PART_FILE.test(entry.name)) return removeLeftover(file, entry.name)
+        if (isPartFile(entry.name)) return removeLeftover(file)
         if (entry.isSymbolicLink() && !(await realpath(file).catch(() => '')).startsWith(real + sep)) return
         const stats = await stat(file).catch(() => undefined)
         if (stats?.isFile()) found.push([path, stats])
@@ -40,18 +41,4 @@ export async function listFolder(root: string): Promise<Listing> {
   }
   await look('')
   return { files: new Map(found.toSorted(([a], [b]) => (a < b ? -1 : 1))), folders }
-}
-
-const PART_FILE = /^\.orvenix-(\d+)-\d+\.part$/
-let partFiles = 0
-
-/** A name for a file that is still being written. It names the process, so that another one knows when nobody goes on. */
-export const newPartFile = (): string => `.orvenix-${process.pid}-${partFiles++}.part`
-
-async function removeLeftover(file: string, name: string): Promise<void> {
-  try {
-    process.kill(Number(PART_FILE.exec(name)?.[1]), 0)
-  } catch {
-    await rm(file, { force: true })
-  }
 }

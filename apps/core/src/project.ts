@@ -1,13 +1,14 @@
 import { createHash } from 'node:crypto'
 import { createReadStream, type FSWatcher, type Stats, watch } from 'node:fs'
-import { mkdir, open, readFile, realpath, rename, rm, stat, utimes } from 'node:fs/promises'
+import { mkdir, readFile, realpath, rename, rm, stat, utimes } from 'node:fs/promises'
 import { dirname, join, relative, sep } from 'node:path'
 import { isPortablePath } from '@orvenix/common/project-paths'
 import { record } from '@orvenix/common/record'
 import { createTaskQueue } from '@orvenix/common/tasks'
 import { dateTime, Hash } from '@orvenix/model/fields'
 import type { FileEntry } from '@orvenix/model/projects'
-import { type Listing, listFolder, newPartFile } from './listing.ts'
+import { type Listing, listFolder } from './listing.ts'
+import { writePartFile } from './part-file.ts'
 import { Refusal } from './refusal.ts'
 
 /** What `change` hands to its caller: the only way to write into a project. */
@@ -133,18 +134,21 @@ export class Project {
   async receive(path: string, chunks: AsyncIterable<Uint8Array> | Iterable<Uint8Array>): Promise<ReceivedFile> {
     const file = await this.#target(path)
     await mkdir(dirname(file), { recursive: true })
-    const received = new ReceivedFile(join(dirname(file), newPartFile()))
-    const handle = await open(received.file, 'wx')
-    try {
-      for await (const chunk of chunks) await handle.write(chunk)
-      await handle.sync() // unflushed, a power failure may leave the name without its bytes
-      await handle.close()
-      return received
-    } catch (error) {
-      await handle.close().catch(() => {})
-      await received.discard()
-      throw error
-    }
+    return new ReceivedFile(await writePartFile(dirname(file), chunks))
+  }
+
+  /** Saves a new file under its own name, or one like it where that is taken, and gives its path. */
+  async store(folder: string, name: string, chunks: AsyncIterable<Uint8Array>): Promise<string> {
+    const plain = name.replace(/[\\/:\0]+/g, '-')
+    const ending = plain.lastIndexOf('.') > 0 ? plain.slice(plain.lastIndexOf('.')) : ''
+    const stem = plain.slice(0, plain.length - ending.length)
+    const received = await this.receive(`${folder}/${plain}`, chunks)
+    return this.change(async (draft) => {
+      let path = `${folder}/${plain}`
+      for (let number = 2; await this.find(path); number++) path = `${folder}/${stem}-${number}${ending}`
+      await draft.write(path, received)
+      return path
+    })
   }
 
   /** Whether a path lies in the folders of Git or of the core service, however it is spelled and wherever links lead. */

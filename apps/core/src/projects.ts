@@ -142,6 +142,10 @@ export class Projects {
     return { path, exists: await exists(path) }
   }
 
+  close(): void {
+    for (const project of this.#open.values()) project.close()
+  }
+
   async #newFolder(name: string, parentDirectory?: string): Promise<string> {
     for (let number = 1; ; number++) {
       const { path, exists: taken } = await this.destination(number === 1 ? name : `${name} ${number}`, parentDirectory)

@@ -1,7 +1,17 @@
+import { randomUUID } from 'node:crypto'
 import type { AgentInfo, ReasoningEffort } from '@orvenix/model/agents'
+import type { ApprovalDecision, ApprovalResolvedBy, MessagePart } from '@orvenix/model/message-parts'
+import type { MessageRecord, RunRecord } from '@orvenix/model/threads'
 import type { WorkspaceContext } from '@orvenix/model/workspace-context'
+import { sleep, timestamp } from '../clock.ts'
+import type { Core } from '../core.ts'
 import type { Project } from '../project.ts'
+import { Refusal } from '../refusal.ts'
+import type { Conversation } from '../threads.ts'
+import { callTool, toolNamed } from '../tools/index.ts'
 import type { ToolResult } from '../tools/tool.ts'
+
+const APPROVAL_MS = 30 * 60_000
 
 /** Whoever answers in a chat. */
 export interface Agent {
@@ -25,7 +35,7 @@ export interface Turn {
   say: (text: string) => void
   think: (text: string) => void
   /** Calls a tool of the core service. In a supervised thread one that changes something waits for approval. */
-  call: (tool: string, args: object) => Promise<ToolResult>
+  call: (tool: string, args: Record<string, unknown>) => Promise<ToolResult>
   /** Waits for the user's answer; without options it is free text. */
   ask: (question: string, options?: string[]) => Promise<string>
 
@@ -35,4 +45,192 @@ export interface Turn {
   approve: (tool: string, input: unknown, summary: string) => Promise<boolean>
   /** What the run has used so far. */
   usage: (used: { inputTokens?: number; outputTokens?: number; costUsd?: number }) => void
+}
+
+type Part<Type extends MessagePart['type']> = Extract<MessagePart, { type: Type }>
+
+/** A run on its way: the turn that its agent sees, and the answers of the people it waits for. */
+export class LiveTurn {
+  readonly run: RunRecord
+  readonly #core: Core
+  readonly #conversation: Conversation
+  readonly #abort = new AbortController()
+  // What the open requests wait for.
+  readonly #approvals = new Map<string, (decision: ApprovalDecision, by: ApprovalResolvedBy) => void>()
+  readonly #questions = new Map<string, (answer: string) => void>()
+  #reply?: MessageRecord
+
+  constructor(core: Core, conversation: Conversation, run: RunRecord) {
+    this.#core = core
+    this.#conversation = conversation
+    this.run = run
+  }
+
+  get signal(): AbortSignal {
+    return this.#abort.signal
+  }
+
+  abort(): void {
+    this.#abort.abort()
+  }
+
+  /** The turn as its agent gets it. */
+  turn(message: MessageRecord): Turn {
+    const { thread, runs } = this.#conversation
+    const { signal } = this
+    const context = message.parts.find((part) => part.type === 'workspace_context')?.context
+    const settings = this.#core.settings.get().agents[thread.agentId]
+    return {
+      text: message.contentMd,
+      context,
+      project: thread.projectId ? this.#core.projects.get(thread.projectId) : undefined,
+      model: thread.model ?? settings?.model ?? null,
+      effort: settings?.effort ?? undefined,
+      first: runs.length === 1,
+      signal,
+      say: (text) => this.#grow('text', text),
+      think: (text) => this.#grow('thinking', text),
+      call: (tool, args) => this.#call(tool, args),
+      ask: (question, options) => this.#ask(question, options),
+      show: (tool, input) => this.#show(tool, input),
+      approve: (tool, input, summary) => this.#approve(tool, input, summary),
+      usage: (used) => this.#emit('agent.usage', used),
+    }
+  }
+
+  /** Settles an approval. A second answer comes too late. */
+  decide(requestId: string, decision: ApprovalDecision, by: ApprovalResolvedBy): void {
+    taken(this.#approvals, requestId)(decision, by)
+    this.#emit('agent.approval_resolved', { threadId: this.run.threadId, requestId, decision, by })
+  }
+
+  answer(requestId: string, answer: string): void {
+    taken(this.#questions, requestId)(answer)
+    this.#emit('agent.input_resolved', { threadId: this.run.threadId, requestId, answer })
+  }
+
+  /** Shows why the run fails, in the answer and to whoever watches. */
+  fail(reason: string): void {
+    if (this.signal.aborted || reason === '') return
+    this.#grow('text', `${this.#reply?.contentMd ? '\n\n' : ''}⚠ Error: ${reason}`)
+    this.#emit('agent.error', { message: reason })
+  }
+
+  /** The message that the run writes into. It exists from the first part on. */
+  get reply(): MessageRecord | undefined {
+    return this.#reply
+  }
+
+  #message(): MessageRecord {
+    if (!this.#reply) {
+      const { id: runId, threadId } = this.run
+      const begun = { id: randomUUID(), threadId, role: 'assistant', contentMd: '', parts: [], runId } as const
+      this.#reply = { ...begun, parts: [], createdAt: timestamp() }
+      this.#conversation.messages.push(this.#reply)
+    }
+    return this.#reply
+  }
+
+  #grow(type: 'text' | 'thinking', delta: string): void {
+    if (this.signal.aborted || delta === '') return
+    const message = this.#message()
+    const last = message.parts.at(-1)
+    if (last?.type === type) last.text += delta
+    else message.parts.push({ type, text: delta })
+    if (type === 'text') message.contentMd += delta
+    this.#core.threads.saveSoon(message.threadId)
+    this.#emit('agent.delta', { messageId: message.id, part: type, delta })
+  }
+
+  #show(name: string, input: unknown): (output: unknown, isError?: boolean) => void {
+    const { id: messageId } = this.#message()
+    const id = randomUUID()
+    this.#add({ type: 'tool_use', id, name, input })
+    this.#emit('agent.tool_use', { messageId, id, name, input })
+    return (output, isError) => {
+      if (this.signal.aborted) return
+      this.#add({ type: 'tool_result', id, output, isError })
+      this.#emit('agent.tool_result', { messageId, id, output, isError })
+    }
+  }
+
+  async #call(name: string, args: Record<string, unknown>): Promise<ToolResult> {
+    this.signal.throwIfAborted()
+    const end = this.#show(name, args)
+    const result = await this.#resultOf(name, args)
+    this.signal.throwIfAborted()
+    const content = result.text ? [{ type: 'text', text: result.text }] : []
+    end({ content, structuredContent: result.json }, result.isError)
+    return result
+  }
+
+  async #resultOf(name: string, args: Record<string, unknown>): Promise<ToolResult> {
+    const { thread } = this.#conversation
+    try {
+      const { title, readOnly } = toolNamed(this.#core, name)
+      const mayRun = thread.runtimeMode !== 'supervised' || readOnly || (await this.#approve(name, args, title))
+      if (!mayRun) return { text: 'The user did not allow this call.', isError: true }
+      const answer = await callTool(this.#core, { name, args, projectId: thread.projectId ?? undefined }, this.signal)
+      return 'result' in answer ? answer.result : { text: 'This was cancelled.', isError: true }
+    } catch (error) {
+      return { text: error instanceof Error ? error.message : String(error), isError: true }
+    }
+  }
+
+  async #approve(tool: string, input: unknown, summary: string): Promise<boolean> {
+    const requestId = randomUUID()
+    const part: Part<'approval'> = { type: 'approval', requestId, tool, input, summary, decision: 'pending' }
+    this.#add(part)
+    const settled = new Promise<void>((resolve) => {
+      this.#approvals.set(requestId, (decision, by) => resolve(void Object.assign(part, { decision, by })))
+    })
+    this.#emit('agent.approval_requested', { threadId: this.run.threadId, requestId, tool, input, summary })
+    const over = new AbortController()
+    void sleep(APPROVAL_MS, over.signal).then(() => {
+      if (this.#approvals.has(requestId)) this.decide(requestId, 'deny', 'timeout')
+    })
+    await this.#orAborted(settled).finally(() => over.abort())
+    return part.decision === 'approve'
+  }
+
+  async #ask(question: string, options?: string[]): Promise<string> {
+    const requestId = randomUUID()
+    const part: Part<'question'> = { type: 'question', requestId, question, options, answer: null }
+    this.#add(part)
+    const answered = new Promise<string>((resolve) => {
+      this.#questions.set(requestId, (answer) => resolve((part.answer = answer)))
+    })
+    this.#emit('agent.input_requested', { threadId: this.run.threadId, requestId, question, options })
+    return this.#orAborted(answered)
+  }
+
+  async #orAborted<T>(answer: Promise<T>): Promise<T> {
+    const aborted = new Promise<never>((_resolve, reject) => {
+      this.signal.addEventListener('abort', () => {
+        this.#approvals.clear()
+        this.#questions.clear()
+        reject(this.signal.reason as Error)
+      })
+    })
+    const value = await Promise.race([answer, aborted])
+    this.#core.threads.saveSoon(this.run.threadId)
+    return value
+  }
+
+  #add(part: MessagePart): void {
+    this.signal.throwIfAborted()
+    this.#message().parts.push(part)
+    this.#core.threads.saveSoon(this.run.threadId)
+  }
+
+  #emit(topic: string, fields: object): void {
+    this.#core.events.emit({ topic, runId: this.run.id, ...fields })
+  }
+}
+
+function taken<T>(requests: Map<string, T>, id: string): T {
+  const request = requests.get(id)
+  if (!request) throw new Refusal(409, 'already_answered', 'This request no longer waits for an answer.')
+  requests.delete(id)
+  return request
 }

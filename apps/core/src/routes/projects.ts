@@ -9,7 +9,7 @@ import { type Env, jsonBody } from '../request.ts'
 const PromoteInput = CreateProjectInput.omit({ draft: true })
 const UpdateInput = z.object({ name: someText.optional(), manifest: z.record(z.string(), z.unknown()).optional() })
 
-export const projectRoutes = ({ projects }: Core) =>
+export const projectRoutes = ({ projects, threads }: Core) =>
   new Hono<Env>()
     .get('/projects', async (c) => c.json(await projects.list()))
     .post('/projects', async (c) => {
@@ -23,10 +23,13 @@ export const projectRoutes = ({ projects }: Core) =>
       await projects.update(project, { ...(manifest as Partial<ProjectManifest>), ...(name && { name }) })
       return c.json(await projects.detail(project))
     })
-    .delete('/projects/:id', (c) => {
+    .delete('/projects/:id', async (c) => {
       if (c.req.query('purge'))
         throw new Refusal(501, 'not_offered', 'The folder of a project is only deleted by hand.')
-      projects.remove(projects.get(c.req.param('id')))
+      const project = projects.get(c.req.param('id'))
+      projects.remove(project)
+      await threads.load()
+      await threads.leaveProject(project.id)
       return c.body(null, 204)
     })
     .post('/projects/:id/promote', async (c) => {

@@ -40,10 +40,14 @@ export function toolNamed(core: Core, name: string): Tool {
 }
 
 /**
- * Calls a tool. One that takes long answers the job that it goes on in. Every other refusal than a wrong argument is a
- * result as well: callers look for it there.
+ * Calls a tool. One that takes long answers the job that it goes on in, unless the caller waits with a `signal`. Every other
+ * refusal than a wrong argument is a result as well: callers look for it there.
  */
-export async function callTool(core: Core, call: ToolCall): Promise<{ result: ToolResult } | { job: Job }> {
+export async function callTool(
+  core: Core,
+  call: ToolCall,
+  signal?: AbortSignal,
+): Promise<{ result: ToolResult } | { job: Job }> {
   const tool = toolNamed(core, call.name)
   const { board: selected, ...rest } = call.args
   const selection = checked(selected, BoardSourceSelection.optional())
@@ -63,12 +67,12 @@ export async function callTool(core: Core, call: ToolCall): Promise<{ result: To
   const refusal = (text: string): ToolResult => ({ text, json: _board && { _board }, isError: true })
 
   if (tool.job) {
-    const job = await core.jobs.start(tool.name, project.id, run)
+    const job = await core.jobs.start(tool.name, project.id, run, signal)
     if (job.status === 'done') return { result: job.result as ToolResult }
     return job.status === 'failed' ? { result: refusal(job.error ?? '') } : { job }
   }
   try {
-    return { result: await run({ signal: new AbortController().signal, progress: () => {} }) }
+    return { result: await run({ signal: signal ?? new AbortController().signal, progress: () => {} }) }
   } catch (error) {
     return { result: refusal(error instanceof Error ? error.message : String(error)) }
   }

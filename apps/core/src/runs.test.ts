@@ -1,0 +1,199 @@
+import { setTimeout } from 'node:timers/promises'
+import type { AgentInfo } from '@orvenix/model/agents'
+import { MessageRecord, ThreadRecord } from '@orvenix/model/threads'
+import { expect, vi } from 'vitest'
+import * as z from 'zod'
+import { test as base, type TestApp } from '../../../tests/core-app.ts'
+import type { Agent, Turn } from './agent/turn.ts'
+import { advance } from './clock.ts'
+import { closeCore, type Core, openCore } from './core.ts'
+import { defineTool } from './tools/tool.ts'
+
+const info: AgentInfo = {
+  id: 'claude',
+  displayName: 'Script',
+  installed: true,
+  installHint: '',
+  models: [],
+  supportsSupervised: true,
+}
+
+/** Does what the message says, as if a program answered. */
+const script: Record<string, (turn: Turn) => Promise<void> | void> = {
+  async hello({ think, say }) {
+    think('A greeting.')
+    say('Hello')
+    say(', there')
+  },
+  async save({ call, say }) {
+    const result = await call('save', { text: 'x' })
+    say(result.isError ? (result.text ?? '') : 'Saved.')
+  },
+  async ask({ ask, say }) {
+    say(`You chose ${await ask('Which one?', ['A', 'B'])}.`)
+  },
+  slow: ({ signal }) => setTimeout(60_000, undefined, { signal }),
+  fail({ say }) {
+    say('Let me see.')
+    throw new Error('The model is busy.')
+  },
+}
+const agent: Agent = {
+  info,
+  run: async (turn) => script[turn.text]?.(turn),
+}
+const save = defineTool({
+  name: 'save',
+  toolset: 'test',
+  title: 'Save a file',
+  description: '',
+  args: z.object({ text: z.string() }),
+  async run({ text }, { project }) {
+    await project.change((draft) => draft.write('saved.txt', text))
+    return { text: 'Done', json: { saved: true } }
+  },
+})
+const test = base.override('options', { agents: [agent], tools: [save] })
+
+async function newThread({ core, read }: TestApp, runtimeMode = 'full') {
+  const project = await core.projects.create({ name: 'Timer' })
+  const json = { agentId: 'claude', projectId: project.id, runtimeMode }
+  const { id } = await read('/threads', { method: 'POST', json })
+  const send = (content: string, queue = false) =>
+    read(`/threads/${id}/messages${queue ? '?queue=1' : ''}`, { method: 'POST', json: { content } })
+  const messages = async () => z.array(MessageRecord).parse(await read(`/threads/${id}/messages`))
+  const finished = () => vi.waitFor(async () => expect(await read('/runs/live')).toEqual([]))
+  return { id, project, send, messages, finished }
+}
+
+const texts = (messages: MessageRecord[]) =>
+  messages.map(({ contentMd, status }) => (status ? `(${contentMd})` : contentMd))
+
+test('an answer is stored as it was streamed, and nobody hears of its end too early', async ({ app }) => {
+  const { id, send, messages, finished } = await newThread(app)
+  const seen: Record<string, unknown>[] = []
+  vi.spyOn(app.core.events, 'emit').mockImplementation((event) => {
+    seen.push(event)
+    if (event.topic === 'agent.done') expect(app.core.runs.list()).toEqual([])
+  })
+  await send('hello')
+  await finished()
+  const [question, answer] = await messages()
+  expect(question).toMatchObject({ role: 'user', contentMd: 'hello', runId: null })
+  expect(answer).toMatchObject({
+    role: 'assistant',
+    contentMd: 'Hello, there',
+    parts: [
+      { type: 'thinking', text: 'A greeting.' },
+      { type: 'text', text: 'Hello, there' },
+    ],
+  })
+  await vi.waitFor(() => expect(seen.at(-1)).toMatchObject({ topic: 'agent.done', status: 'completed', threadId: id }))
+  expect(seen.map(({ topic }) => topic)).toEqual([
+    'thread.updated',
+    'agent.started',
+    'agent.delta',
+    'agent.delta',
+    'agent.delta',
+    'thread.updated',
+    'agent.done',
+  ])
+  expect(seen[0]).toMatchObject({ title: 'hello' })
+  expect(await app.read(`/threads/${id}`)).toMatchObject({ running: false, runs: [{ status: 'completed' }] })
+})
+
+test('messages wait behind a live run in their order, and can be taken back', async ({ app }) => {
+  const { id, send, messages, finished } = await newThread(app)
+  await send('slow')
+  expect((await app.ask(`/threads/${id}/messages`, { method: 'POST', json: { content: 'now' } })).status).toBe(409)
+  await send('hello', true)
+  const unwanted = await send('fail', true)
+  await send('ask', true)
+  expect(texts(await messages())).toEqual(['slow', '(hello)', '(fail)', '(ask)'])
+  await app.ask(`/threads/${id}/messages/${unwanted.id}`, { method: 'DELETE' })
+  await app.ask(`/threads/${id}/abort`, { method: 'POST' })
+
+  await vi.waitFor(async () => expect(texts(await messages())).toEqual(['slow', 'hello', 'Hello, there', 'ask', '']))
+  expect((await app.ask(`/threads/${id}/messages/${unwanted.id}`, { method: 'DELETE' })).status).toBe(409)
+  const question = (await messages()).at(-1)?.parts[0]
+  if (question?.type !== 'question') throw new Error('The agent has not asked.')
+  const answer = () => app.ask(`/threads/${id}/inputs/${question.requestId}`, { method: 'POST', json: { answer: 'B' } })
+  expect((await answer()).status).toBe(204)
+  await finished()
+  expect((await answer()).status).toBe(409)
+  expect((await messages()).at(-1)?.parts).toMatchObject([{ answer: 'B' }, { text: 'You chose B.' }])
+  const { runs } = await app.read(`/threads/${id}`)
+  expect(runs.map((run: { status: string }) => run.status)).toEqual(['aborted', 'completed', 'completed'])
+})
+
+test.for([
+  ['approve', 'Saved.', { decision: 'approve', by: 'desktop' }],
+  ['deny', 'The user did not allow this call.', { decision: 'deny', by: 'desktop' }],
+  ['nobody answers', 'The user did not allow this call.', { decision: 'deny', by: 'timeout' }],
+] as const)('a supervised run waits before it changes something: %s', async ([decision, text, part], { app }) => {
+  const { id, project, send, messages, finished } = await newThread(app, 'supervised')
+  await send('save')
+  const approval = await vi.waitFor(async () => {
+    const found = (await messages())[1]?.parts.find(({ type }) => type === 'approval')
+    if (found?.type !== 'approval') throw new Error('The run does not wait.')
+    return found
+  })
+  expect(approval).toMatchObject({ tool: 'save', input: { text: 'x' }, summary: 'Save a file', decision: 'pending' })
+  expect(await project.find('saved.txt')).toBeUndefined()
+
+  if (decision === 'nobody answers') advance(30 * 60_000)
+  else await app.ask(`/threads/${id}/approvals/${approval.requestId}`, { method: 'POST', json: { decision } })
+  await finished()
+  const answer = (await messages())[1]
+  expect(answer?.parts.map(({ type }) => type)).toEqual(['tool_use', 'approval', 'tool_result', 'text'])
+  expect(answer).toMatchObject({ contentMd: text, parts: [{ name: 'save' }, part, {}, {}] })
+  expect(Boolean(await project.find('saved.txt'))).toBe(decision === 'approve')
+})
+
+test('a failure stands at the end of the answer', async ({ app }) => {
+  const { id, send, messages, finished } = await newThread(app)
+  await send('fail')
+  await finished()
+  expect((await messages())[1]?.contentMd).toBe('Let me see.\n\n⚠ Error: The model is busy.')
+  expect(await app.read(`/threads/${id}`)).toMatchObject({ run: { status: 'failed' } })
+})
+
+test('after a crash the chat is whole: the run has failed, and what waited can still be sent', async ({ app }) => {
+  const { id, send } = await newThread(app)
+  await send('ask')
+  await send('hello', true)
+  await vi.waitFor(() => expect(app.core.threads.get(id).messages).toHaveLength(3))
+  await app.core.threads.save(id)
+
+  const next: Core = openCore({ ...app.core })
+  await next.threads.load()
+  const { messages, runs } = next.threads.get(id)
+  expect(runs).toMatchObject([{ status: 'failed' }])
+  expect(messages.find(({ role }) => role === 'assistant')?.parts).toMatchObject([{ type: 'question', answer: '' }])
+  await next.runs.send(id, { content: 'hello', attachments: [], queue: true })
+  const both = ['hello', 'Hello, there', 'hello', 'Hello, there']
+  await vi.waitFor(() => expect(texts(next.threads.get(id).messages).slice(-4)).toEqual(both))
+  await closeCore(next)
+})
+
+test('a branch goes on from its message, and search finds both chats', async ({ app }) => {
+  const { id, project, send, messages, finished } = await newThread(app)
+  await send('hello')
+  await finished()
+  await send('fail')
+  await finished()
+  const answer = (await messages())[1]
+  const json = { agentId: 'claude', parentThreadId: id, branchFromMessageId: answer?.id, title: 'hello (branch)' }
+  const branch = ThreadRecord.parse(await app.read('/threads', { method: 'POST', json }))
+  expect(texts(await app.read(`/threads/${branch.id}/messages`))).toEqual(['hello', 'Hello, there'])
+
+  const found = await app.read('/search/results?q=HELLO&offset=0')
+  expect(found.titles.map(({ title }: ThreadRecord) => title)).toEqual(['hello (branch)', 'hello'])
+  expect(found.messages.map(({ snippet }: { snippet: string }) => snippet)).toHaveLength(4)
+  expect(await app.read('/threads?q=bran+ch')).toEqual([])
+
+  await app.ask(`/projects/${project.id}`, { method: 'DELETE' })
+  expect(await app.read(`/threads/${id}`)).toMatchObject({ projectId: null })
+  await app.ask(`/threads/${id}`, { method: 'DELETE' })
+  expect((await app.ask(`/threads/${id}`)).status).toBe(404)
+})

@@ -1,0 +1,172 @@
+import { randomUUID } from 'node:crypto'
+import { basename, isAbsolute } from 'node:path'
+import { createReadStream } from 'node:fs'
+import type { Attachment, MessageRecord, RunRecord, SendMessageInput } from '@orvenix/model/threads'
+import { LiveTurn } from './agent/turn.ts'
+import { timestamp } from './clock.ts'
+import type { Core } from './core.ts'
+import { Refusal } from './refusal.ts'
+import { settle } from './threads.ts'
+
+/** Who answers when: one run for each chat at a time, and the messages that wait behind it. */
+export class Runs {
+  readonly #core: Core
+  readonly #live = new Map<string, LiveTurn>()
+  #closed = false
+
+  constructor(core: Core) {
+    this.#core = core
+  }
+
+  list(): { runId: string; threadId: string; agentId: string; startedAt: string }[] {
+    return [...this.#live.values()].map(({ run }) => ({
+      runId: run.id,
+      threadId: run.threadId,
+      agentId: run.agentId,
+      startedAt: run.startedAt,
+    }))
+  }
+
+  /** The live run of a chat. */
+  get(threadId: string): LiveTurn {
+    const live = this.#live.get(threadId)
+    if (!live) throw new Refusal(409, 'already_answered', 'This request no longer waits for an answer.')
+    return live
+  }
+
+  /** Stores a message and lets the agent answer it, or keeps it until the run before it has ended. */
+  async send(threadId: string, input: SendMessageInput): Promise<MessageRecord> {
+    const { threads, projects, agents } = this.#core
+    const { thread, messages } = threads.get(threadId)
+    if (this.#live.has(threadId) && !input.queue) {
+      throw new Refusal(409, 'run_active', 'an agent run is already active')
+    }
+    const project = thread.projectId ? projects.get(thread.projectId) : undefined
+    const agentId = input.agentId ?? thread.agentId
+    const agent = agents.find(({ info }) => info.id === agentId)
+    if (!agent?.info.installed) {
+      throw new Refusal(409, 'agent_not_installed', `${agent?.info.displayName ?? agentId} is not installed.`)
+    }
+    if (thread.runtimeMode === 'supervised' && !agent.info.supportsSupervised) {
+      throw new Refusal(409, 'approval_not_supported', 'agent cannot run supervised')
+    }
+    const attachments = await Promise.all(
+      input.attachments.map(async (file) => (project && isAbsolute(file.path) ? this.#copy(project.id, file) : file)),
+    )
+    Object.assign(thread, { agentId, model: input.model ?? thread.model })
+    const waits = this.#live.has(threadId) || messages.some(({ status }) => status === 'queued')
+    const message = await threads.add({
+      threadId,
+      role: 'user',
+      contentMd: input.content,
+      parts: [
+        ...(input.workspaceContext ? [{ type: 'workspace_context' as const, context: input.workspaceContext }] : []),
+        { type: 'text', text: input.content },
+        ...attachments.map((file) => ({ type: 'image' as const, ...file })),
+      ],
+      runId: null,
+      ...(waits && { status: 'queued' as const }),
+    })
+    if (waits) await this.#next(threadId)
+    else this.#start(threadId, message)
+    return message
+  }
+
+  /** Takes back a message that still waits. */
+  async withdraw(threadId: string, messageId: string): Promise<void> {
+    const { messages } = this.#core.threads.get(threadId)
+    const place = messages.findIndex(({ id }) => id === messageId)
+    if (messages[place]?.status !== 'queued') {
+      throw new Refusal(409, 'already_started', 'This message has already been sent to the agent.')
+    }
+    messages.splice(place, 1)
+    await this.#core.threads.update(threadId, {})
+  }
+
+  /** Starts the oldest waiting message, unless a run is live. */
+  async #next(threadId: string): Promise<void> {
+    const { messages } = this.#core.threads.get(threadId)
+    const place = messages.findIndex(({ status }) => status === 'queued')
+    const message = messages[place]
+    if (!message || this.#live.has(threadId) || this.#closed) return
+    // It stands where it is sent: behind the answer that it has waited for.
+    messages.splice(place, 1)
+    delete message.status
+    messages.splice(messages.findIndex(({ status }) => status === 'queued') >>> 0, 0, message)
+    message.createdAt = timestamp()
+    this.#start(threadId, message)
+    await this.#core.threads.update(threadId, {})
+  }
+
+  #start(threadId: string, message: MessageRecord): void {
+    const { events, threads, agents } = this.#core
+    const conversation = threads.get(threadId)
+    const { agentId } = conversation.thread
+    const run: RunRecord = {
+      id: randomUUID(),
+      threadId,
+      agentId,
+      agentSessionId: null,
+      status: 'running',
+      startedAt: timestamp(),
+      endedAt: null,
+      exitCode: null,
+    }
+    conversation.runs.push(run)
+    const live = new LiveTurn(this.#core, conversation, run)
+    this.#live.set(threadId, live)
+    threads.saveSoon(threadId)
+    events.emit({ topic: 'agent.started', runId: run.id, threadId, agentId })
+
+    const agent = agents.find(({ info }) => info.id === agentId)
+    const answered = (async () => agent?.run(live.turn(message)))()
+    void answered
+      .then(
+        () => this.#end(live, 'completed'),
+        (error: unknown) => {
+          live.fail(error instanceof Error ? error.message : String(error))
+          return this.#end(live, 'failed')
+        },
+      )
+      .catch(console.error)
+  }
+
+  /** Stops the live run at once, also when its agent takes its time. */
+  async abort(threadId: string): Promise<void> {
+    const live = this.#live.get(threadId)
+    live?.abort()
+    if (live) await this.#end(live, 'aborted')
+  }
+
+  /** Stops all runs. What waits behind them is kept for the next start. */
+  async stop(): Promise<void> {
+    this.#closed = true
+    await Promise.all([...this.#live.keys()].map((threadId) => this.abort(threadId)))
+  }
+
+  /** Ends a chat's work for good: what waits behind the live run is dropped. */
+  async close(threadId: string): Promise<void> {
+    const conversation = this.#core.threads.get(threadId)
+    conversation.messages = conversation.messages.filter(({ status }) => !status)
+    await this.abort(threadId)
+  }
+
+  /** Everybody may look at the finished answer before they hear that the run has ended. */
+  async #end(live: LiveTurn, status: 'completed' | 'aborted' | 'failed'): Promise<void> {
+    const { run, reply } = live
+    const { threads, events } = this.#core
+    if (this.#live.get(run.threadId) !== live) return // it was stopped before
+    if (reply) settle(reply)
+    Object.assign(run, { status, endedAt: timestamp() })
+    this.#live.delete(run.threadId)
+    await threads.update(run.threadId, {}).catch(console.error) // a full disk must not hold up the queue
+    events.emit({ topic: 'agent.done', runId: run.id, threadId: run.threadId, status })
+    await this.#next(run.threadId)
+  }
+
+  /** Files from elsewhere on this computer are copied into the project, where every reader of the message finds them. */
+  async #copy(projectId: string, { path, mime }: Attachment): Promise<Attachment> {
+    const project = this.#core.projects.get(projectId)
+    return { path: await project.store('attachments', basename(path), createReadStream(path)), mime }
+  }
+}
