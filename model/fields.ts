@@ -27,3 +27,5 @@ export const Hash = z.string().regex(/^[a-f0-9]{64}$/)
 
 /** A whole number of things. */
 export const count = z.int().min(0)
+
+export const point = z.object({ x: z.number(), y: z.number() })

@@ -3,13 +3,12 @@
  * sessions, compiles circuit sources into boards and routes them. Names end in their unit: Mm, Nm, Ms.
  */
 import * as z from 'zod'
-import { count } from './fields.ts'
+import { count, point } from './fields.ts'
 
 const tally = z.number().default(0)
 const log = z.array(z.string()).default([])
 const positive = z.number().positive()
 const notNegative = z.number().min(0)
-const point = z.object({ x: z.number(), y: z.number() })
 
 // Health and sessions
 
