@@ -2,7 +2,9 @@
 import type { AgentId } from './agents.ts'
 import type { BoardSourceSelection } from './assembly.ts'
 import type { ProjectSummary } from './projects.ts'
+import type { RouteResult } from './routing.ts'
 import type { TeamRole } from './sharing.ts'
+import type { CartItemInput, PurchaseDestination } from './shopping.ts'
 import type { MessageRecord, RunRecord, ThreadRecord } from './threads.ts'
 
 /** What a tool gives back. It has failed when `isError` is true or `ok` is false; `text` then says why. */
@@ -107,6 +109,7 @@ export interface RouteRunRecord {
   error?: string
   startedAt?: string
   candidate?: { available: boolean }
+  result?: RouteResult
 }
 
 export interface CloudStatus {
@@ -117,6 +120,42 @@ export interface CloudStatus {
   activeOrgId?: string | null
   dashboardUrl?: string
   error?: string
+}
+
+export interface CartItem extends Omit<CartItemInput, 'destinationId' | 'status' | 'notes'> {
+  id: string
+  destinationId: string
+  status: NonNullable<CartItemInput['status']>
+  notes?: string | null
+}
+
+export interface Cart {
+  name: string
+  items: CartItem[]
+  /** The repositories from which the list was built. */
+  repos: string[]
+  /** Where new items are bought. */
+  fabDestinationId: string
+}
+
+export interface ShoppingList {
+  /** Null while the project has none. */
+  cart: Cart | null
+  cartUrl?: string
+}
+
+/** What taking the bill of materials into the shopping list did. */
+export interface BomSyncSummary {
+  parts: number
+  added: number
+  removed: number
+  /** Items that kept what the user had changed. */
+  matched: number
+  pcbAdded: boolean
+}
+
+export interface CloudDestinations {
+  destinations: PurchaseDestination[]
 }
 
 export interface InventoryItem {

@@ -1,5 +1,7 @@
 import type { AuthState } from '@orvenix/model/sign-in'
+import type { QueryClient } from '@tanstack/react-query'
 import { create } from 'zustand'
+import { authKey } from './query-keys.ts'
 
 export interface AuthStore {
   /** Null until the core service has answered. */
@@ -17,3 +19,40 @@ export const useAuthStore = create<AuthStore>((set) => ({
   setState: (state) => set({ state }),
   setLocalAllowed: (localAllowed) => set({ localAllowed }),
 }))
+
+/** Whether a cloud account is signed in. Local mode never counts. */
+export const hasTallvineSession = (state: AuthState | null | undefined): boolean =>
+  state?.mode === 'tallvine' && state.status === 'signed_in'
+
+/** The signed-in cloud account; empty without one. */
+export const cloudAccountId = (state: AuthState | null | undefined): string =>
+  (hasTallvineSession(state) && state?.principal?.subject) || ''
+
+/**
+ * Takes over the answer of a sign-in request, unless a newer state has arrived since the request was sent. `before` is
+ * the store's state of that time. Tells whether the answer was taken.
+ */
+export function acceptAuthSnapshot(cache: QueryClient, before: AuthState | null, answer: AuthState): boolean {
+  if (useAuthStore.getState().state !== before) return false
+  setAuthState(cache, answer)
+  return true
+}
+
+/** Makes a state from outside the query the current one. An answer under way may be older: it is dropped. */
+export function setAuthState(cache: QueryClient, state: AuthState): void {
+  void cache.cancelQueries({ queryKey: authKey })
+  useAuthStore.getState().setState(state)
+  cache.setQueryData(authKey, state)
+}
+
+/** What belongs to a cloud account. The account is the last element of each of these keys. */
+const ACCOUNT_DATA = ['cloud', 'project-share', 'contributions', 'team-projects', 'team-boards']
+
+/** Drops what was read for an account when it is no longer the one that is signed in. */
+export function resetCloudAccountCache(cache: QueryClient, previous: AuthState | null, next: AuthState | null): void {
+  const account = cloudAccountId(previous)
+  if (account === cloudAccountId(next)) return
+  cache.removeQueries({
+    predicate: ({ queryKey }) => ACCOUNT_DATA.includes(String(queryKey[0])) && queryKey.at(-1) === account,
+  })
+}

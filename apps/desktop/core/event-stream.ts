@@ -1,9 +1,5 @@
 import { record } from '@orvenix/common/record'
-
-export interface CoreEvent {
-  topic: string
-  ts: number
-}
+import type { CoreEvent } from '@orvenix/model/events'
 
 /** "connecting" only until the stream first opens or breaks. */
 export type SseStatus = 'connecting' | 'open' | 'reconnecting' | 'closed'

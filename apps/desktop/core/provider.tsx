@@ -3,6 +3,7 @@ import { createContext, type ReactNode, useContext, useLayoutEffect, useMemo, us
 import { type AppHost, nullHost } from '../bridge/contract/app-host.ts'
 import { useAuthStore } from './auth-store.ts'
 import type { CoreClient } from './client.ts'
+import { CoreEventBridge, type EventTargets } from './event-bridge.ts'
 import type { SseStatus } from './event-stream.ts'
 import { isLoopback } from './loopback.ts'
 
@@ -24,7 +25,7 @@ export function useCore(): Core {
 
 export const useCoreClient = (): CoreClient => useCore().client
 
-export interface CoreProviderProps {
+export interface CoreProviderProps extends EventTargets {
   client: CoreClient
   host?: AppHost
   /** Used in place of a cache of its own. */
@@ -33,9 +34,9 @@ export interface CoreProviderProps {
 }
 
 /** Holds one connection: a new client starts all screens afresh, with an empty cache. */
-export function CoreProvider({ client, host = nullHost, queryClient, children }: CoreProviderProps) {
+export function CoreProvider({ client, host = nullHost, queryClient, children, ...targets }: CoreProviderProps) {
   const [connection, setConnection] = useState<{ client: CoreClient; given?: QueryClient; cache: QueryClient }>()
-  const [sseStatus] = useState<SseStatus>('connecting')
+  const [sseStatus, setSseStatus] = useState<SseStatus>('connecting')
   const core = useMemo(() => ({ client, host, sseStatus }), [client, host, sseStatus])
 
   useLayoutEffect(() => {
@@ -49,7 +50,10 @@ export function CoreProvider({ client, host = nullHost, queryClient, children }:
   if (connection?.client !== client || connection.given !== queryClient) return null
   return (
     <QueryClientProvider client={connection.cache}>
-      <CoreContext value={core}>{children}</CoreContext>
+      <CoreContext value={core}>
+        <CoreEventBridge client={client} onStatus={setSseStatus} {...targets} />
+        {children}
+      </CoreContext>
     </QueryClientProvider>
   )
 }

@@ -1,8 +1,11 @@
+import { parseJsonl } from '@orvenix/common/jsonl'
 import { record } from '@orvenix/common/record'
 import type { ToolCallReply } from '@orvenix/model/core-answers'
+import type { CoreEvent } from '@orvenix/model/events'
 import type { Job } from '@orvenix/model/jobs'
+import type { RouteRunLine } from '@orvenix/model/routing'
 import { errorMessage, isAbort } from './error-help.ts'
-import { type CoreEvent, type SseSource, type SseStatus, type SseSubscription, subscribeSse } from './event-stream.ts'
+import { type SseSource, type SseStatus, type SseSubscription, subscribeSse } from './event-stream.ts'
 import { CoreHttpError } from './http-error.ts'
 
 export interface CoreClientOptions {
@@ -129,6 +132,15 @@ export class CoreRequests {
       if (['done', 'failed', 'cancelled'].includes(job.status) || options.signal?.aborted) return job
       await new Promise((resolve) => setTimeout(resolve, options.intervalMs ?? 750))
     }
+  }
+
+  /** The recording of a routing run, from one of its frames on. */
+  async routeFrames(runId: string, from = 0): Promise<RouteRunLine[]> {
+    const response = await this.exchange(
+      '/route/runs',
+      this.baseUrl + encoded`/route/runs/${runId}/frames?from=${from}`,
+    )
+    return parseJsonl(await response.text()) as RouteRunLine[]
   }
 
   eventsUrl(topics: readonly string[]): string {

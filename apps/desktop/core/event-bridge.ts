@@ -1,0 +1,84 @@
+import type { CoreEvent } from '@orvenix/model/events'
+import type { SchematicFocus } from '@orvenix/model/schematic-focus'
+import { type Query, type QueryClient, useQueryClient } from '@tanstack/react-query'
+import { useEffect } from 'react'
+import { resetCloudAccountCache, useAuthStore } from './auth-store.ts'
+import type { CoreClient } from './client.ts'
+import type { SseStatus } from './event-stream.ts'
+import { handleCoreEvent, type RouteSink } from './events.ts'
+import { syncLiveRuns } from './live-runs.ts'
+import { ProjectChanges } from './project-changes.ts'
+import { livePreviewKey, messagesKey } from './query-keys.ts'
+
+/** All that the page follows, in one subscription. */
+export const EVENT_TOPICS = ['agent.*', 'route.*', 'job.*', 'project.*', 'thread.*', 'auth.*', 'core.*', 'finish_it.*']
+
+export interface EventTargets {
+  route?: RouteSink
+  onSchematicFocus?: (focus: SchematicFocus) => void
+  /** Takes the place of the client's own subscription. */
+  subscribe?: (
+    topics: readonly string[],
+    onEvent: (event: CoreEvent) => void,
+    onStatus: (status: SseStatus) => void,
+  ) => { close: () => void }
+}
+
+/** After a break, events may be missing: everything that is shown has to be read again. */
+export const resyncOnStatus = (wasOpen: boolean, status: SseStatus): boolean => wasOpen && status === 'open'
+
+function refreshEverything(cache: QueryClient): void {
+  const isPreview = ({ queryKey }: Query) => queryKey[0] === livePreviewKey('')[0]
+  void cache.invalidateQueries({ predicate: (query) => !isPreview(query) })
+  // Previews take long to make: those under way go on.
+  void cache.invalidateQueries({ predicate: isPreview }, { cancelRefetch: false })
+}
+
+/** Applies the core service's events to the connection's caches for as long as the caller is shown. */
+export function useCoreEvents(
+  client: CoreClient,
+  onStatus: (status: SseStatus) => void,
+  { route, onSchematicFocus, subscribe }: EventTargets = {},
+): void {
+  const cache = useQueryClient()
+  useEffect(() => {
+    const projectChanges = new ProjectChanges(cache)
+    const context = { cache, baseUrl: client.baseUrl, projectChanges, route, onSchematicFocus }
+    let wasOpen = false
+    const follow = (status: SseStatus) => {
+      if (resyncOnStatus(wasOpen, status)) refreshEverything(cache)
+      if (status === 'open') {
+        wasOpen = true
+        void syncLiveRuns(client).then((threadIds) => {
+          for (const threadId of threadIds) void cache.invalidateQueries({ queryKey: messagesKey(threadId) })
+        })
+      }
+      onStatus(status)
+    }
+    const subscription = (subscribe ?? client.subscribe.bind(client))(
+      EVENT_TOPICS,
+      (event) => handleCoreEvent(event, context),
+      follow,
+    )
+    return () => {
+      subscription.close()
+      projectChanges.close()
+    }
+  }, [cache, client, onStatus, route, onSchematicFocus, subscribe])
+}
+
+interface CoreEventBridgeProps extends EventTargets {
+  client: CoreClient
+  onStatus: (status: SseStatus) => void
+}
+
+/** Stands beside the screens of a connection and shows nothing. */
+export function CoreEventBridge({ client, onStatus, ...targets }: CoreEventBridgeProps): null {
+  const cache = useQueryClient()
+  useEffect(
+    () => useAuthStore.subscribe((next, previous) => resetCloudAccountCache(cache, previous.state, next.state)),
+    [cache],
+  )
+  useCoreEvents(client, onStatus, targets)
+  return null
+}

@@ -1,0 +1,195 @@
+import type { CoreEvent } from '@orvenix/model/events'
+import type { MessageRecord } from '@orvenix/model/threads'
+import type { RouteFrame, RouteMeta, RouteResult, RouteStatic } from '@orvenix/model/routing'
+import type { SchematicFocus } from '@orvenix/model/schematic-focus'
+import type { QueryClient, QueryKey } from '@tanstack/react-query'
+import { setAuthState } from './auth-store.ts'
+import {
+  appendDelta,
+  appendPart,
+  ensureMessage,
+  patchMessages,
+  patchRequestPart,
+  patchRunMessage,
+  patchThreadCaches,
+  updateMessage,
+  upsertRequestPart,
+} from './messages.ts'
+import type { ProjectChanges } from './project-changes.ts'
+import {
+  allRouteRunsKey,
+  finishItKey,
+  jobsKey,
+  messagesKey,
+  projectDataKey,
+  routeRunKey,
+  threadKey,
+  threadsKey,
+} from './query-keys.ts'
+import { useRunsStore } from './runs-store.ts'
+
+/** Shows a routing run while it happens. */
+export interface RouteSink {
+  ingest: (line: RouteMeta | RouteStatic | RouteFrame) => void
+  setDone: (result: RouteResult) => void
+}
+
+export interface EventContext {
+  cache: QueryClient
+  /** The base URL of the core service that sends the events. */
+  baseUrl: string
+  projectChanges: Pick<ProjectChanges, 'add'>
+  route?: RouteSink
+  onSchematicFocus?: (focus: SchematicFocus) => void
+}
+
+/** Applies one event to the caches and stores. The page also gets topics that no screen follows: they pass. */
+export function handleCoreEvent(event: CoreEvent, context: EventContext): void {
+  const { cache, baseUrl } = context
+  const runs = useRunsStore.getState()
+  const refresh = (...keys: QueryKey[]) => {
+    for (const queryKey of keys) void cache.invalidateQueries({ queryKey })
+  }
+  const refreshThread = (threadId: string) => refresh(threadsKey, threadKey(threadId), messagesKey(threadId))
+  /** Changes the message that a run writes. A run that the page hasn't seen start arrives with the next fetch. */
+  const write = (runId: string, messageId: string, change: (message: MessageRecord) => MessageRecord) => {
+    const threadId = runs.threadByRun[runId]
+    if (!threadId) return
+    patchMessages(cache, threadId, (messages) =>
+      updateMessage(ensureMessage(messages, messageId, threadId, runId), messageId, change),
+    )
+  }
+
+  switch (event.topic) {
+    case 'agent.started': {
+      const { runId, threadId, agentId, ts } = event
+      return runs.startRun({ runId, threadId, agentId, startedAt: ts })
+    }
+    case 'agent.delta':
+      return write(event.runId, event.messageId, (message) => appendDelta(message, event.part, event.delta))
+    case 'agent.tool_use': {
+      const { id, name, input } = event
+      return write(event.runId, event.messageId, (message) =>
+        appendPart(message, { type: 'tool_use', id, name, input }),
+      )
+    }
+    case 'agent.tool_result': {
+      const { id, output, isError } = event
+      const part = { type: 'tool_result' as const, id, output, ...(isError !== undefined && { isError }) }
+      return write(event.runId, event.messageId, (message) => appendPart(message, part))
+    }
+    case 'agent.usage': {
+      const { inputTokens, outputTokens, costUsd } = event
+      return runs.setRunUsage(event.runId, given({ inputTokens, outputTokens, costUsd }))
+    }
+    case 'agent.error':
+      return runs.setRunError(event.runId, event.message)
+    case 'agent.done':
+      runs.endRun(event.runId)
+      return refreshThread(event.threadId)
+
+    case 'agent.approval_requested': {
+      const { requestId, tool, input, summary } = event
+      patchRunMessage(cache, event.threadId, event.runId, (message) =>
+        upsertRequestPart(message, { type: 'approval', requestId, tool, input, summary, decision: 'pending' }),
+      )
+      return refresh(threadKey(event.threadId))
+    }
+    case 'agent.approval_resolved': {
+      const { decision, by } = event
+      patchRequestPart(cache, event.threadId, event.runId, event.requestId, (part) =>
+        part.type === 'approval' ? { ...part, decision, ...(by && { by }) } : part,
+      )
+      return refresh(threadKey(event.threadId))
+    }
+    case 'agent.input_requested': {
+      const { requestId, question, options } = event
+      patchRunMessage(cache, event.threadId, event.runId, (message) =>
+        upsertRequestPart(message, {
+          type: 'question',
+          requestId,
+          question,
+          ...(options && { options }),
+          answer: null,
+        }),
+      )
+      return refresh(threadKey(event.threadId))
+    }
+    case 'agent.input_resolved':
+      patchRequestPart(cache, event.threadId, event.runId, event.requestId, (part) =>
+        part.type === 'question' ? { ...part, answer: event.answer } : part,
+      )
+      return refresh(threadKey(event.threadId))
+
+    case 'job.started': {
+      const { jobId, kind, projectId, ts } = event
+      runs.upsertJob({
+        jobId,
+        endpoint: baseUrl,
+        kind,
+        status: 'running',
+        startedAt: ts,
+        ...(projectId && { projectId }),
+      })
+      return refresh(jobsKey)
+    }
+    case 'job.progress':
+      return runs.patchJob(event.jobId, given({ progress: event.progress, note: event.note }))
+    case 'job.done':
+      runs.patchJob(event.jobId, { status: 'done', result: event.result, progress: 1 })
+      return refresh(jobsKey)
+    case 'job.failed':
+      runs.patchJob(event.jobId, { status: 'failed', error: event.error })
+      return refresh(jobsKey)
+    case 'job.cancelled':
+      runs.patchJob(event.jobId, { status: 'cancelled' })
+      return refresh(jobsKey)
+
+    case 'route.meta':
+      context.route?.ingest(event.meta)
+      return refresh(allRouteRunsKey)
+    case 'route.static':
+      return context.route?.ingest(event.static)
+    case 'route.frame':
+      return context.route?.ingest(event.frame)
+    case 'route.done':
+      context.route?.setDone(event.result)
+      return refresh(allRouteRunsKey, routeRunKey(event.result.runId))
+
+    case 'project.changed':
+      return context.projectChanges.add(event.projectId, event.paths)
+    case 'project.schematic_focus':
+      return context.onSchematicFocus?.(event.focus)
+
+    case 'thread.created':
+      return refresh(threadsKey)
+    case 'thread.updated': {
+      const { threadId, title } = event
+      if (title !== undefined) patchThreadCaches(cache, threadId, (thread) => ({ ...thread, title }))
+      return refreshThread(threadId)
+    }
+    case 'thread.deleted':
+      patchThreadCaches(cache, event.threadId, () => null)
+      for (const queryKey of [threadKey(event.threadId), messagesKey(event.threadId)]) cache.removeQueries({ queryKey })
+      return refresh(threadsKey)
+
+    case 'auth.state':
+      return setAuthState(cache, event.state)
+
+    case 'finish_it.done':
+    case 'finish_it.started':
+    case 'finish_it.progress':
+    case 'finish_it.milestone':
+    case 'finish_it.stopped':
+    case 'finish_it.failed':
+      cache.setQueryData(finishItKey(event.session.projectId), event.session)
+      if (event.topic === 'finish_it.done') refresh(projectDataKey('finish-it-needs-work', event.session.projectId))
+      return refreshThread(event.session.threadId)
+
+    default:
+  }
+}
+
+/** Only the members that have a value: the others must not overwrite what is known. */
+const given = <T extends object>(values: T): Partial<T> =>
+  Object.fromEntries(Object.entries(values).filter(([, value]) => value !== undefined)) as Partial<T>

@@ -1,0 +1,144 @@
+import type { MessagePart } from '@orvenix/model/message-parts'
+import type { MessageRecord, ThreadRecord } from '@orvenix/model/threads'
+import type { QueryClient } from '@tanstack/react-query'
+import { messagesKey, threadKey, threadsKey } from './query-keys.ts'
+
+type RequestPart = Extract<MessagePart, { type: 'approval' | 'question' }>
+type TextKind = 'text' | 'thinking'
+
+// An agent's answer grows in the cached list piece by piece. Only the message that changed becomes a new object, so that
+// a long conversation doesn't draw itself again with every word.
+
+export function ensureMessage(messages: MessageRecord[], id: string, threadId: string, runId: string): MessageRecord[] {
+  if (messages.some((message) => message.id === id)) return messages
+  const createdAt = new Date().toISOString()
+  return [...messages, { id, threadId, role: 'assistant', contentMd: '', parts: [], runId, createdAt }]
+}
+
+export const updateMessage = (
+  messages: MessageRecord[],
+  id: string,
+  change: (message: MessageRecord) => MessageRecord,
+): MessageRecord[] => messages.map((message) => (message.id === id ? change(message) : message))
+
+export function appendDelta(message: MessageRecord, type: TextKind, delta: string): MessageRecord {
+  const last = message.parts.at(-1)
+  const parts =
+    last?.type === type
+      ? [...message.parts.slice(0, -1), { type, text: last.text + delta }]
+      : [...message.parts, { type, text: delta }]
+  return { ...message, parts, contentMd: type === 'text' ? message.contentMd + delta : message.contentMd }
+}
+
+/** Appends the part. A tool's later result takes the place of its earlier one. */
+export const appendPart = (message: MessageRecord, part: MessagePart): MessageRecord =>
+  putPart(message, part, (old) => part.type === 'tool_result' && old.type === 'tool_result' && old.id === part.id)
+
+/** Puts the approval or question in the place of the same request, or at the end. */
+export const upsertRequestPart = (message: MessageRecord, part: RequestPart): MessageRecord =>
+  putPart(message, part, (old) => isRequest(old, part.requestId))
+
+function putPart(message: MessageRecord, part: MessagePart, isReplaced: (old: MessagePart) => boolean): MessageRecord {
+  const index = message.parts.findIndex(isReplaced)
+  return { ...message, parts: index < 0 ? [...message.parts, part] : message.parts.with(index, part) }
+}
+
+const isRequest = (part: MessagePart, requestId: string): part is RequestPart =>
+  (part.type === 'approval' || part.type === 'question') && part.requestId === requestId
+
+/** Changes the cached messages of a thread. A list that wasn't there yet only stands in until all of it is fetched. */
+export function patchMessages(
+  cache: QueryClient,
+  threadId: string,
+  change: (messages: MessageRecord[]) => MessageRecord[],
+): void {
+  const key = messagesKey(threadId)
+  const messages = cache.getQueryData<MessageRecord[]>(key)
+  cache.setQueryData(key, change(messages ?? []))
+  if (!messages) void cache.invalidateQueries({ queryKey: key })
+}
+
+/** Changes what the run has written. When the page doesn't have it yet, the whole list is fetched. */
+export function patchRunMessage(
+  cache: QueryClient,
+  threadId: string,
+  runId: string,
+  change: (message: MessageRecord) => MessageRecord,
+): void {
+  let found = false
+  patchMessages(cache, threadId, (messages) =>
+    messages.map((message) => {
+      if (message.runId !== runId || message.role !== 'assistant') return message
+      found = true
+      return change(message)
+    }),
+  )
+  // Else the agent would wait for an answer to a question that nobody sees.
+  if (!found) void cache.invalidateQueries({ queryKey: messagesKey(threadId) })
+}
+
+/** Changes the approval or question of this request, wherever the run has put it. */
+export function patchRequestPart(
+  cache: QueryClient,
+  threadId: string,
+  runId: string,
+  requestId: string,
+  change: (part: RequestPart) => RequestPart,
+): void {
+  patchMessages(cache, threadId, (messages) =>
+    messages.map((message) =>
+      message.runId === runId && message.parts.some((part) => isRequest(part, requestId))
+        ? { ...message, parts: message.parts.map((part) => (isRequest(part, requestId) ? change(part) : part)) }
+        : message,
+    ),
+  )
+}
+
+/** Changes a thread wherever it is cached. Without a result it leaves the lists. */
+export function patchThreadCaches(
+  cache: QueryClient,
+  threadId: string,
+  change: <T extends ThreadRecord>(thread: T) => T | null,
+): void {
+  const patch = (thread: ThreadRecord) => (thread.id === threadId ? change(thread) : thread)
+  cache.setQueriesData<ThreadRecord[] | ThreadRecord>({ queryKey: threadsKey }, (cached) =>
+    // One of these keys holds a single thread.
+    Array.isArray(cached) ? cached.flatMap((thread) => patch(thread) ?? []) : cached && (patch(cached) ?? cached),
+  )
+  cache.setQueryData<ThreadRecord>(threadKey(threadId), (thread) => thread && (change(thread) ?? thread))
+}
+
+/**
+ * The fetched messages with what has arrived since they were read: else the next piece of the live run's answer would be
+ * appended behind a hole.
+ */
+export function keepStreamed(
+  fetched: MessageRecord[],
+  cached: MessageRecord[] | undefined,
+  liveRunId: string | undefined,
+): MessageRecord[] {
+  const streamed = liveRunId ? (cached?.filter((message) => message.runId === liveRunId) ?? []) : []
+  const joined = fetched.map((message) => {
+    const copy = streamed.find(({ id }) => id === message.id)
+    return copy ? joinCopies(message, copy) : message
+  })
+  return [...joined, ...streamed.filter(({ id }) => !fetched.some((message) => message.id === id))]
+}
+
+function joinCopies(fetched: MessageRecord, streamed: MessageRecord): MessageRecord {
+  const goesOn =
+    streamed.contentMd.startsWith(fetched.contentMd) &&
+    fetched.parts.every((part, index) => part.type === streamed.parts[index]?.type)
+  if (!goesOn) return fetched
+  const parts = streamed.parts.map((part, index) => laterPart(fetched.parts[index], part))
+  return { ...fetched, contentMd: streamed.contentMd, parts }
+}
+
+function laterPart(fetched: MessagePart | undefined, streamed: MessagePart): MessagePart {
+  if (!fetched) return streamed
+  if ('text' in streamed && 'text' in fetched) return streamed.text.length >= fetched.text.length ? streamed : fetched
+  return isSettled(streamed) ? streamed : fetched
+}
+
+const isSettled = (part: MessagePart) =>
+  (part.type === 'approval' && part.decision !== 'pending') || (part.type === 'question' && part.answer !== null)

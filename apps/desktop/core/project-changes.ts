@@ -1,0 +1,71 @@
+import type { Query, QueryClient } from '@tanstack/react-query'
+import { refreshPreviewArtifacts } from './preview-cache.ts'
+import { PROJECT_DATA, type ProjectData, projectsKey } from './query-keys.ts'
+
+/** An agent at work writes many files in a row. */
+const BURST_MS = 50
+
+/** Refreshes what the page shows of a project when its files have changed, once for a whole burst of changes. */
+export class ProjectChanges {
+  readonly #cache: QueryClient
+  readonly #paths = new Map<string, string[]>()
+  /** The fetches under way when a change was reported: they may have read the state before it. */
+  readonly #overtaken = new Set<Promise<unknown>>()
+  #timer: ReturnType<typeof setTimeout> | undefined
+
+  constructor(cache: QueryClient) {
+    this.#cache = cache
+  }
+
+  add(projectId: string, paths: readonly string[]): void {
+    this.#paths.set(projectId, [...(this.#paths.get(projectId) ?? []), ...paths])
+    for (const { promise } of this.#fetching()) if (promise) this.#overtaken.add(promise)
+    this.#timer ??= setTimeout(() => this.#refresh(), BURST_MS)
+  }
+
+  close(): void {
+    clearTimeout(this.#timer)
+  }
+
+  #refresh(): void {
+    this.#timer = undefined
+    for (const [projectId, paths] of this.#paths) {
+      refreshPreviewArtifacts(this.#cache, projectId, paths)
+      const changed = new Set<unknown>(changedData(paths))
+      this.#invalidate(({ queryKey: [data, id] }) => data === projectsKey[0] || (id === projectId && changed.has(data)))
+    }
+    this.#paths.clear()
+    this.#overtaken.clear()
+  }
+
+  /**
+   * A fetch under way is left to end, and repeated if a change has overtaken it. Started again with every change, a large
+   * file would never arrive while an agent works.
+   */
+  #invalidate(predicate: (query: Query) => boolean): void {
+    for (const query of this.#fetching().filter(predicate)) {
+      if (!query.promise || !this.#overtaken.has(query.promise)) continue
+      const repeat = () => this.#invalidate((candidate) => candidate === query)
+      query.promise.then(repeat, repeat)
+    }
+    void this.#cache.invalidateQueries({ predicate }, { cancelRefetch: false })
+  }
+
+  #fetching(): Query[] {
+    return this.#cache.getQueryCache().findAll({ fetchStatus: 'fetching' })
+  }
+}
+
+/** What the changed files make stale. */
+export function changedData(paths: readonly string[]): ProjectData[] {
+  const data: ProjectData[] = [...PROJECT_DATA]
+  if (paths.some((path) => !/(?:^|\/)(?:renders|exports|reports)\//.test(path))) data.push('preview-inputs')
+  if (paths.some((path) => BOARD_WORKSPACE_PATHS.test(path))) data.push('board-workspace')
+  if (paths.some((path) => BOM_PATHS.test(path))) data.push('project-bom')
+  return data
+}
+
+const BOARD_WORKSPACE_PATHS =
+  /\.kicad_pcb$|(?:^|\/)(?:tallvine\.connections\.json|tallvine\.assembly\.json|enclosure-design\.json)$/
+const BOM_PATHS =
+  /\.kicad_(?:sch|pro|pcb)$|(?:^|\/)(?:circuit\.netlist\.json|project\.parts\.json|tallvine\.assembly\.json)$/
