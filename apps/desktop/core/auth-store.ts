@@ -1,5 +1,5 @@
 import type { AuthState } from '@orvenix/model/sign-in'
-import type { QueryClient } from '@tanstack/react-query'
+import { type QueryClient, replaceEqualDeep } from '@tanstack/react-query'
 import { create } from 'zustand'
 import { authKey } from './query-keys.ts'
 
@@ -16,7 +16,8 @@ export interface AuthStore {
 export const useAuthStore = create<AuthStore>((set) => ({
   state: null,
   localAllowed: false,
-  setState: (state) => set({ state }),
+  // An answer that says nothing new leaves the record as it is: requests compare it to tell whether it has changed.
+  setState: (state) => set((store) => ({ state: replaceEqualDeep(store.state, state) })),
   setLocalAllowed: (localAllowed) => set({ localAllowed }),
 }))
 
@@ -40,7 +41,7 @@ export function acceptAuthSnapshot(cache: QueryClient, before: AuthState | null,
 
 /** Makes a state from outside the query the current one. An answer under way may be older: it is dropped. */
 export function setAuthState(cache: QueryClient, state: AuthState): void {
-  void cache.cancelQueries({ queryKey: authKey })
+  void cache.cancelQueries({ queryKey: authKey, exact: true })
   useAuthStore.getState().setState(state)
   cache.setQueryData(authKey, state)
 }

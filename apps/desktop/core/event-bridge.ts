@@ -8,7 +8,7 @@ import type { SseStatus } from './event-stream.ts'
 import { handleCoreEvent, type RouteSink } from './events.ts'
 import { syncLiveRuns } from './live-runs.ts'
 import { ProjectChanges } from './project-changes.ts'
-import { livePreviewKey, messagesKey } from './query-keys.ts'
+import { livePreviewKey, messagesKey, refresh } from './query-keys.ts'
 
 /** All that the page follows, in one subscription. */
 export const EVENT_TOPICS = ['agent.*', 'route.*', 'job.*', 'project.*', 'thread.*', 'auth.*', 'core.*', 'finish_it.*']
@@ -50,7 +50,7 @@ export function useCoreEvents(
       if (status === 'open') {
         wasOpen = true
         void syncLiveRuns(client).then((threadIds) => {
-          for (const threadId of threadIds) void cache.invalidateQueries({ queryKey: messagesKey(threadId) })
+          for (const threadId of threadIds) refresh(cache, messagesKey(threadId))
         })
       }
       onStatus(status)

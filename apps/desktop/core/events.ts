@@ -2,7 +2,7 @@ import type { CoreEvent } from '@orvenix/model/events'
 import type { MessageRecord } from '@orvenix/model/threads'
 import type { RouteFrame, RouteMeta, RouteResult, RouteStatic } from '@orvenix/model/routing'
 import type { SchematicFocus } from '@orvenix/model/schematic-focus'
-import type { QueryClient, QueryKey } from '@tanstack/react-query'
+import type { QueryClient } from '@tanstack/react-query'
 import { setAuthState } from './auth-store.ts'
 import {
   appendDelta,
@@ -22,6 +22,7 @@ import {
   jobsKey,
   messagesKey,
   projectDataKey,
+  refresh,
   routeRunKey,
   threadKey,
   threadsKey,
@@ -47,10 +48,7 @@ export interface EventContext {
 export function handleCoreEvent(event: CoreEvent, context: EventContext): void {
   const { cache, baseUrl } = context
   const runs = useRunsStore.getState()
-  const refresh = (...keys: QueryKey[]) => {
-    for (const queryKey of keys) void cache.invalidateQueries({ queryKey })
-  }
-  const refreshThread = (threadId: string) => refresh(threadsKey, threadKey(threadId), messagesKey(threadId))
+  const refreshThread = (threadId: string) => refresh(cache, threadsKey, threadKey(threadId), messagesKey(threadId))
   /** Changes the message that a run writes. A run that the page hasn't seen start arrives with the next fetch. */
   const write = (runId: string, messageId: string, change: (message: MessageRecord) => MessageRecord) => {
     const threadId = runs.threadByRun[runId]
@@ -93,14 +91,14 @@ export function handleCoreEvent(event: CoreEvent, context: EventContext): void {
       patchRunMessage(cache, event.threadId, event.runId, (message) =>
         upsertRequestPart(message, { type: 'approval', requestId, tool, input, summary, decision: 'pending' }),
       )
-      return refresh(threadKey(event.threadId))
+      return refresh(cache, threadKey(event.threadId))
     }
     case 'agent.approval_resolved': {
       const { decision, by } = event
       patchRequestPart(cache, event.threadId, event.runId, event.requestId, (part) =>
         part.type === 'approval' ? { ...part, decision, ...(by && { by }) } : part,
       )
-      return refresh(threadKey(event.threadId))
+      return refresh(cache, threadKey(event.threadId))
     }
     case 'agent.input_requested': {
       const { requestId, question, options } = event
@@ -113,13 +111,13 @@ export function handleCoreEvent(event: CoreEvent, context: EventContext): void {
           answer: null,
         }),
       )
-      return refresh(threadKey(event.threadId))
+      return refresh(cache, threadKey(event.threadId))
     }
     case 'agent.input_resolved':
       patchRequestPart(cache, event.threadId, event.runId, event.requestId, (part) =>
         part.type === 'question' ? { ...part, answer: event.answer } : part,
       )
-      return refresh(threadKey(event.threadId))
+      return refresh(cache, threadKey(event.threadId))
 
     case 'job.started': {
       const { jobId, kind, projectId, ts } = event
@@ -131,30 +129,30 @@ export function handleCoreEvent(event: CoreEvent, context: EventContext): void {
         startedAt: ts,
         ...(projectId && { projectId }),
       })
-      return refresh(jobsKey)
+      return refresh(cache, jobsKey)
     }
     case 'job.progress':
       return runs.patchJob(event.jobId, given({ progress: event.progress, note: event.note }))
     case 'job.done':
       runs.patchJob(event.jobId, { status: 'done', result: event.result, progress: 1 })
-      return refresh(jobsKey)
+      return refresh(cache, jobsKey)
     case 'job.failed':
       runs.patchJob(event.jobId, { status: 'failed', error: event.error })
-      return refresh(jobsKey)
+      return refresh(cache, jobsKey)
     case 'job.cancelled':
       runs.patchJob(event.jobId, { status: 'cancelled' })
-      return refresh(jobsKey)
+      return refresh(cache, jobsKey)
 
     case 'route.meta':
       context.route?.ingest(event.meta)
-      return refresh(allRouteRunsKey)
+      return refresh(cache, allRouteRunsKey)
     case 'route.static':
       return context.route?.ingest(event.static)
     case 'route.frame':
       return context.route?.ingest(event.frame)
     case 'route.done':
       context.route?.setDone(event.result)
-      return refresh(allRouteRunsKey, routeRunKey(event.result.runId))
+      return refresh(cache, allRouteRunsKey, routeRunKey(event.result.runId))
 
     case 'project.changed':
       return context.projectChanges.add(event.projectId, event.paths)
@@ -162,7 +160,7 @@ export function handleCoreEvent(event: CoreEvent, context: EventContext): void {
       return context.onSchematicFocus?.(event.focus)
 
     case 'thread.created':
-      return refresh(threadsKey)
+      return refresh(cache, threadsKey)
     case 'thread.updated': {
       const { threadId, title } = event
       if (title !== undefined) patchThreadCaches(cache, threadId, (thread) => ({ ...thread, title }))
@@ -171,7 +169,7 @@ export function handleCoreEvent(event: CoreEvent, context: EventContext): void {
     case 'thread.deleted':
       patchThreadCaches(cache, event.threadId, () => null)
       for (const queryKey of [threadKey(event.threadId), messagesKey(event.threadId)]) cache.removeQueries({ queryKey })
-      return refresh(threadsKey)
+      return refresh(cache, threadsKey)
 
     case 'auth.state':
       return setAuthState(cache, event.state)
@@ -183,7 +181,8 @@ export function handleCoreEvent(event: CoreEvent, context: EventContext): void {
     case 'finish_it.stopped':
     case 'finish_it.failed':
       cache.setQueryData(finishItKey(event.session.projectId), event.session)
-      if (event.topic === 'finish_it.done') refresh(projectDataKey('finish-it-needs-work', event.session.projectId))
+      if (event.topic === 'finish_it.done')
+        refresh(cache, projectDataKey('finish-it-needs-work', event.session.projectId))
       return refreshThread(event.session.threadId)
 
     default:

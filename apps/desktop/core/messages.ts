@@ -1,7 +1,7 @@
 import type { MessagePart } from '@orvenix/model/message-parts'
 import type { MessageRecord, ThreadRecord } from '@orvenix/model/threads'
 import type { QueryClient } from '@tanstack/react-query'
-import { messagesKey, threadKey, threadsKey } from './query-keys.ts'
+import { messagesKey, threadKey, threadsKey, refresh } from './query-keys.ts'
 
 type RequestPart = Extract<MessagePart, { type: 'approval' | 'question' }>
 type TextKind = 'text' | 'thinking'
@@ -55,7 +55,7 @@ export function patchMessages(
   const key = messagesKey(threadId)
   const messages = cache.getQueryData<MessageRecord[]>(key)
   cache.setQueryData(key, change(messages ?? []))
-  if (!messages) void cache.invalidateQueries({ queryKey: key })
+  if (!messages) refresh(cache, key)
 }
 
 /** Changes what the run has written. When the page doesn't have it yet, the whole list is fetched. */
@@ -74,7 +74,7 @@ export function patchRunMessage(
     }),
   )
   // Else the agent would wait for an answer to a question that nobody sees.
-  if (!found) void cache.invalidateQueries({ queryKey: messagesKey(threadId) })
+  if (!found) refresh(cache, messagesKey(threadId))
 }
 
 /** Changes the approval or question of this request, wherever the run has put it. */

@@ -1,8 +1,10 @@
+import type { QueryClient, QueryKey } from '@tanstack/react-query'
+
 /**
  * The keys under which the page caches the core service's answers. Invalidating a key reaches every key that begins with
  * it: events and mutations use these functions as they are, accessors append whatever else their answer depends on.
  */
-type Id = string | null | undefined
+export type Id = string | null | undefined
 
 /** What follows from the files of a project. Any change of them makes all of it stale. */
 export const PROJECT_DATA = [
@@ -52,7 +54,8 @@ export const boardSourcesKey = (projectId: Id) => projectDataKey('board-sources'
 export const livePreviewKey = (projectId: Id) => ['live-preview', projectId] as const
 
 export const threadsKey = ['threads'] as const
-export const threadKey = (threadId: Id) => ['thread', threadId] as const
+export const threadRecordsKey = ['thread'] as const
+export const threadKey = (threadId: Id) => [...threadRecordsKey, threadId] as const
 export const messagesKey = (threadId: Id) => ['messages', threadId || '__none__'] as const
 export const finishItKey = (projectId: Id) => ['finish-it', projectId] as const
 
@@ -67,3 +70,8 @@ export const routersKey = ['routers'] as const
 export const speechKey = ['speech'] as const
 export const devicesKey = ['devices'] as const
 export const remoteKey = ['remote'] as const
+
+/** Makes everything stale whose key begins with one of these; what is shown of it is fetched again. */
+export function refresh(cache: QueryClient, ...keys: QueryKey[]): void {
+  for (const queryKey of keys) void cache.invalidateQueries({ queryKey })
+}

@@ -1,0 +1,117 @@
+import type { RuntimeMode } from '@orvenix/model/agents'
+import type { CreateThreadInput, MessageRecord, UpdateThreadInput } from '@orvenix/model/threads'
+import {
+  keepPreviousData,
+  type QueryClient,
+  skipToken,
+  useInfiniteQuery,
+  useMutation,
+  useQuery,
+  useQueryClient,
+} from '@tanstack/react-query'
+import type { CoreClient, SendMessage } from './client.ts'
+import { keepStreamed } from './messages.ts'
+import { useCoreClient } from './provider.tsx'
+import { type Id, messagesKey, threadKey, threadRecordsKey, threadsKey, refresh } from './query-keys.ts'
+import { useRunsStore } from './runs-store.ts'
+import { useSettledValue } from './settled-value.ts'
+
+/** The threads that match. While new ones load, the last ones stay: typing a search doesn't flash an empty list. */
+export function useThreads({ q, projectId }: { q?: string | null; projectId?: Id } = {}) {
+  const client = useCoreClient()
+  return useQuery({
+    queryKey: [...threadsKey, q || '', projectId || ''],
+    queryFn: () => client.listThreads({ q, projectId }),
+    placeholderData: keepPreviousData,
+  })
+}
+
+/** The thread with its runs. */
+export function useThread(threadId: Id) {
+  const client = useCoreClient()
+  return useQuery({
+    queryKey: threadKey(threadId),
+    queryFn: threadId ? () => client.getThread(threadId) : skipToken,
+  })
+}
+
+/** The thread's messages. What an agent writes appears in them piece by piece. */
+export function useMessages(threadId: Id) {
+  const client = useCoreClient()
+  return useQuery({
+    queryKey: messagesKey(threadId),
+    queryFn: threadId ? ({ client: cache }) => readMessages(client, cache, threadId) : skipToken,
+  })
+}
+
+async function readMessages(client: CoreClient, cache: QueryClient, threadId: string): Promise<MessageRecord[]> {
+  const fetched = await client.listMessages(threadId)
+  const liveRun = useRunsStore.getState().runsByThread[threadId]
+  return keepStreamed(fetched, cache.getQueryData(messagesKey(threadId)), liveRun?.runId)
+}
+
+/** Searches titles and messages of all chats, from two characters on and once the typing rests. */
+export function useChatSearch(text: string) {
+  const client = useCoreClient()
+  const q = text.trim()
+  const isSettled = useSettledValue(q, 250) === q
+  return useInfiniteQuery({
+    queryKey: ['chat-search', q],
+    queryFn: isSettled && q.length >= 2 ? ({ pageParam }) => client.searchChats(q, pageParam) : skipToken,
+    initialPageParam: 0,
+    getNextPageParam: (page) => page.nextOffset,
+  })
+}
+
+export function useThreadMutations() {
+  const client = useCoreClient()
+  const cache = useQueryClient()
+  const onSuccess = () => {
+    refresh(cache, threadsKey, threadRecordsKey)
+  }
+  return {
+    create: useMutation({ mutationFn: (input: CreateThreadInput) => client.createThread(input), onSuccess }),
+    patch: useMutation({
+      mutationFn: ({ id, patch }: { id: string; patch: UpdateThreadInput }) => client.patchThread(id, patch),
+      onSuccess,
+    }),
+    remove: useMutation({ mutationFn: (id: string) => client.deleteThread(id), onSuccess }),
+  }
+}
+
+export function useSetRuntimeMode() {
+  const client = useCoreClient()
+  const cache = useQueryClient()
+  return useMutation({
+    mutationFn: ({ threadId, runtimeMode }: { threadId: string; runtimeMode: RuntimeMode }) =>
+      client.patchThread(threadId, { runtimeMode }),
+    onSettled: (_data, _error, { threadId }) => {
+      refresh(cache, threadKey(threadId), threadsKey)
+    },
+  })
+}
+
+export function useQueueMessage() {
+  const client = useCoreClient()
+  const cache = useQueryClient()
+  return useMutation({
+    mutationFn: ({ threadId, input }: { threadId: string; input: SendMessage }) => client.queueMessage(threadId, input),
+    onSettled: (_data, _error, { threadId }) => refresh(cache, messagesKey(threadId)),
+  })
+}
+
+/** Withdraws a message that waits. It leaves the list at once, and comes back if the core service has sent it already. */
+export function useUnqueueMessage() {
+  const client = useCoreClient()
+  const cache = useQueryClient()
+  return useMutation({
+    mutationFn: ({ threadId, messageId }: { threadId: string; messageId: string }) =>
+      client.unqueueMessage(threadId, messageId),
+    onMutate: ({ threadId, messageId }) => {
+      cache.setQueryData<MessageRecord[]>(messagesKey(threadId), (messages) =>
+        messages?.filter((message) => message.id !== messageId),
+      )
+    },
+    onSettled: (_data, _error, { threadId }) => refresh(cache, messagesKey(threadId)),
+  })
+}

@@ -1,0 +1,58 @@
+import { record } from '@orvenix/common/record'
+import type { BoardSourceSelection } from '@orvenix/model/assembly'
+import type { CoreClient } from './client.ts'
+
+/** The result in the reply of a tool that has started no job. Some tools answer it without an envelope. */
+export function immediateToolResult(reply: unknown): unknown {
+  const envelope = record(reply)
+  return envelope && 'result' in envelope ? envelope.result : reply
+}
+
+/**
+ * Calls a tool and waits for the job that it may start. Resolves to the result, which can still be a refusal.
+ * `unfinished` is the failure when a job ends without saying why.
+ */
+export async function runTool(
+  client: Pick<CoreClient, 'callTool' | 'waitJob'>,
+  name: string,
+  args: object,
+  unfinished: string,
+): Promise<unknown> {
+  const reply = await client.callTool(name, args)
+  if (!reply.jobId) return immediateToolResult(reply)
+  const job = await client.waitJob(reply.jobId)
+  if (job.status !== 'done') throw new Error(job.error || unfinished)
+  return job.result
+}
+
+/** The result of a tool, unless the tool has refused: then its own sentence is the failure, or else `refused`. */
+export function acceptedResult(result: unknown, refused: string): unknown {
+  const { isError, ok, text } = record(result) ?? {}
+  if (isError === true || ok === false) throw new Error(typeof text === 'string' && text ? text : refused)
+  return result
+}
+
+/** The data that a board tool has answered. */
+export function pcbToolJson(reply: unknown): Record<string, unknown> {
+  const result = record(acceptedResult(immediateToolResult(reply), 'The native operation could not complete.'))
+  const json = result && 'json' in result ? record(result.json) : result
+  if (!json) throw new Error('The native operation returned no usable data.')
+  return json
+}
+
+/** The same for one board of a project with several: a result for another board is a failure. */
+export function pcbToolJsonForSource(
+  reply: unknown,
+  projectId: string,
+  selection?: BoardSourceSelection | null,
+): Record<string, unknown> {
+  const json = pcbToolJson(reply)
+  if (!selection) return json
+  const board = record(json._board)
+  const isSelected =
+    board?.projectId === projectId &&
+    board.sourceId === selection.sourceId &&
+    board.manifestSha256 === selection.manifestSha256
+  if (!isSelected) throw new Error('This result does not belong to the selected board source. Select the board again.')
+  return json
+}
