@@ -27,7 +27,16 @@ export const test = base.extend<{ options: Partial<CoreOptions>; app: TestApp }>
     await mkdir(projectsFolder)
     const token = 'a'.repeat(64)
     const home = join(root, 'home')
-    const core = openCore({ home, projectsFolder, token, authMode: 'local', stop: () => {}, ...options })
+    const samples = join(root, 'samples')
+    const core = await openCore({
+      home,
+      projectsFolder,
+      samples,
+      token,
+      authMode: 'local',
+      stop: () => {},
+      ...options,
+    })
     const app = createApp(core)
     const ask = async (path: string, { json, ...init }: Asked = {}) => {
       const body = json === undefined ? init.body : JSON.stringify(json)

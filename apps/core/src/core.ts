@@ -10,6 +10,8 @@ import { storedRecord, type StoredRecord } from './home.ts'
 import { Jobs } from './jobs.ts'
 import { Projects } from './projects.ts'
 import { Runs } from './runs.ts'
+import { installSamples } from './install-samples.ts'
+import { SignIn } from './sign-in.ts'
 import { Threads } from './threads.ts'
 import { TOOLS } from './tools/index.ts'
 import type { Tool } from './tools/tool.ts'
@@ -20,6 +22,8 @@ export interface CoreOptions {
   /** The folder of everything that the core service keeps for itself. */
   home: string
   projectsFolder: string
+  /** The folder of the sample projects and the catalog. */
+  samples: string
   token: string
   authMode: 'tallvine' | 'local'
   /** How the host that started this core service tells it from others. */
@@ -45,12 +49,14 @@ export interface Core extends CoreOptions {
   agents: Agent[]
   threads: Threads
   runs: Runs
+  signIn: SignIn
 }
 
-export function openCore(options: CoreOptions): Core {
+export async function openCore(options: CoreOptions): Promise<Core> {
   mkdirSync(options.home, { recursive: true, mode: 0o700 })
   const identity = storedRecord(join(options.home, 'core.json'), z.object({ coreId: z.string() }), { coreId: '' })
-  if (!identity.get().coreId) identity.set({ coreId: randomUUID() })
+  const isNew = !identity.get().coreId
+  if (isNew) identity.set({ coreId: randomUUID() })
   const events = new EventHub()
   const core: Omit<Core, 'runs'> = {
     ...options,
@@ -62,6 +68,7 @@ export function openCore(options: CoreOptions): Core {
     tools: options.tools ?? TOOLS,
     agents: options.agents ?? [],
     threads: new Threads(options.home, events),
+    signIn: new SignIn(options.home, options.authMode, events),
     // Nothing ever leaves this computer, so the choice about sharing conversations is made from the start: not shared.
     settings: storedRecord(
       join(options.home, 'settings.json'),
@@ -69,7 +76,9 @@ export function openCore(options: CoreOptions): Core {
       Settings.parse({ usageArchiveChoiceComplete: true }),
     ),
   }
-  return Object.assign(core, { runs: new Runs(core as Core) })
+  const opened = Object.assign(core, { runs: new Runs(core as Core) })
+  if (isNew) await installSamples(opened)
+  return opened
 }
 
 /** Ends what is going on, and writes down how far it has come. */

@@ -85,6 +85,13 @@ export class Projects {
     return this.adopt(id, folder, { name, ideaDraft: draft ? {} : undefined })
   }
 
+  /** The folder for a project that comes with its files and its id. */
+  place({ id, ideaDraft }: ProjectManifest, name: string): string {
+    const folder = ideaDraft ? join(this.#drafts, id) : join(this.folder, name)
+    this.#setEntry({ id, folder })
+    return folder
+  }
+
   /** Makes the folder a project of this name. */
   async adopt(id: string, folder: string, fields: Pick<ProjectManifest, 'name' | 'ideaDraft'>): Promise<Project> {
     const time = timestamp()

@@ -8,13 +8,32 @@ export type Env = { Bindings: Partial<HttpBindings> | undefined }
 
 const MiB = 2 ** 20
 export const FILE_LIMIT = 128 * MiB
+export const PICTURE_LIMIT = 12 * MiB
 const JSON_LIMIT = 8 * MiB
 
 /** The request's JSON body, checked and completed by the schema. No body at all reads as `{}`. */
 export async function jsonBody<T>(c: Context<Env>, schema: z.ZodType<T>): Promise<T> {
+  return checked(parseJson((await wholeBody(c, JSON_LIMIT)).toString()), schema)
+}
+
+/** The fields of a plain form. */
+export async function formFields(c: Context<Env>): Promise<Record<string, string>> {
+  return Object.fromEntries(new URLSearchParams((await wholeBody(c, JSON_LIMIT)).toString()))
+}
+
+/** The file that a form sends under this name. */
+export async function formFile(c: Context<Env>, name: string, limit: number): Promise<File> {
+  const headers = { 'content-type': c.req.header('content-type') ?? '' }
+  const form = await new Response(new Uint8Array(await wholeBody(c, limit)), { headers }).formData().catch(() => null)
+  const file = form?.get(name)
+  if (file instanceof File) return file
+  throw new Refusal(400, 'invalid_args', `The form has no file "${name}".`)
+}
+
+async function wholeBody(c: Context<Env>, limit: number): Promise<Buffer> {
   const chunks: Uint8Array[] = []
-  for await (const chunk of bodyOf(c, JSON_LIMIT)) chunks.push(chunk)
-  return checked(parseJson(Buffer.concat(chunks).toString()), schema)
+  for await (const chunk of bodyOf(c, limit)) chunks.push(chunk)
+  return Buffer.concat(chunks)
 }
 
 /** The value as the schema completes it; a caller's mistake is named field by field. */

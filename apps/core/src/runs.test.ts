@@ -165,7 +165,7 @@ test('after a crash the chat is whole: the run has failed, and what waited can s
   await vi.waitFor(() => expect(app.core.threads.get(id).messages).toHaveLength(3))
   await app.core.threads.save(id)
 
-  const next: Core = openCore({ ...app.core })
+  const next: Core = await openCore({ ...app.core })
   await next.threads.load()
   const { messages, runs } = next.threads.get(id)
   expect(runs).toMatchObject([{ status: 'failed' }])

@@ -1,16 +1,38 @@
+import { Readable } from 'node:stream'
 import { CreateProjectInput, type ProjectManifest } from '@orvenix/model/projects'
 import { someText } from '@orvenix/model/fields'
 import { Hono } from 'hono'
 import * as z from 'zod'
 import type { Core } from '../core.ts'
+import { adoptBoard, importRepository } from '../import.ts'
 import { Refusal } from '../refusal.ts'
-import { type Env, jsonBody } from '../request.ts'
+import { type Env, formFile, jsonBody, PICTURE_LIMIT } from '../request.ts'
 
 const PromoteInput = CreateProjectInput.omit({ draft: true })
 const UpdateInput = z.object({ name: someText.optional(), manifest: z.record(z.string(), z.unknown()).optional() })
 
-export const projectRoutes = ({ projects, threads }: Core) =>
-  new Hono<Env>()
+const ImportInput = PromoteInput.extend({ url: someText })
+
+export const projectRoutes = (core: Core) => {
+  const { projects, threads } = core
+  return new Hono<Env>()
+    .get('/projects/import-github/destination', async (c) =>
+      c.json(await projects.destination(c.req.query('name') ?? '', c.req.query('parentDirectory'))),
+    )
+    .post('/projects/import-github', async (c) => {
+      const { project, ...found } = await importRepository(core, await jsonBody(c, ImportInput), c.req.raw.signal)
+      return c.json({ project: await projects.detail(project), ...found })
+    })
+    .post('/projects/:id/adopt-board', async (c) => {
+      const { path } = await jsonBody(c, z.object({ path: someText }))
+      await adoptBoard(projects, projects.get(c.req.param('id')), path)
+      return c.body(null, 204)
+    })
+    .post('/projects/:id/sketches', async (c) => {
+      const project = projects.get(c.req.param('id'))
+      const file = await formFile(c, 'file', PICTURE_LIMIT)
+      return c.json({ path: await project.store('sketches', file.name, Readable.fromWeb(file.stream() as never)) })
+    })
     .get('/projects', async (c) => c.json(await projects.list()))
     .post('/projects', async (c) => {
       const project = await projects.create(await jsonBody(c, CreateProjectInput))
@@ -38,3 +60,4 @@ export const projectRoutes = ({ projects, threads }: Core) =>
       await projects.promote(project, name, parentDirectory)
       return c.json(await projects.detail(project))
     })
+}

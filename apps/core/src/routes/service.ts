@@ -1,8 +1,12 @@
 import type { CoreHealth } from '@orvenix/model/core-service'
+import type { PrivacyScreenState } from '@orvenix/model/privacy'
 import { Hono } from 'hono'
 import { now } from '../clock.ts'
 import { type Core, VERSION } from '../core.ts'
+import { inspectComputer } from '../doctor.ts'
 import type { Env } from '../request.ts'
+import { routerCatalog } from '../routers.ts'
+import { speechStatus } from '../speech.ts'
 
 /** The one answer that needs no token: with it a host finds out whether this is the core service that it has started. */
 export const healthRoutes = (core: Core) =>
@@ -20,9 +24,22 @@ export const healthRoutes = (core: Core) =>
     return c.json({ ...health, runtimeId: core.runtimeId, parentPid: core.parentPid })
   })
 
+/** Nothing ever leaves this computer, so there is nothing to ask a new installation. */
+const PRIVACY: PrivacyScreenState = {
+  mode: 'never',
+  firstInstallScreen: false,
+  region: { likelyInRegion: false, signal: null, country: null },
+}
+
+/** What the core service says about itself and its computer. */
 export const serviceRoutes = (core: Core) =>
-  new Hono<Env>().post('/shutdown', (c) => {
-    // The answer goes out first: the host waits for it.
-    setImmediate(() => core.stop('requested'))
-    return c.body(null, 204)
-  })
+  new Hono<Env>()
+    .post('/shutdown', (c) => {
+      // The answer goes out first: the host waits for it.
+      setImmediate(() => core.stop('requested'))
+      return c.body(null, 204)
+    })
+    .get('/privacy', (c) => c.json(PRIVACY))
+    .get('/doctor', async (c) => c.json(await inspectComputer(core)))
+    .get('/routers', (c) => c.json(routerCatalog(core)))
+    .get('/v1/speech/status', (c) => c.json(speechStatus(core)))

@@ -1,14 +1,29 @@
-import { Settings } from '@orvenix/model/settings'
+import { AgentEffortPreference, AgentPreference } from '@orvenix/model/agents'
+import { AgentSettings, Settings } from '@orvenix/model/settings'
 import { Hono } from 'hono'
 import * as z from 'zod'
 import type { Core } from '../core.ts'
 import { checked, type Env, jsonBody } from '../request.ts'
 
-export const settingsRoutes = ({ settings }: Core) =>
-  new Hono<Env>()
+/** Every answer is the whole record. A change names only the top-level fields that it replaces. */
+export const settingsRoutes = ({ settings }: Core) => {
+  const change = (fields: object): Settings => {
+    settings.set(checked({ ...settings.get(), ...fields }, Settings))
+    return settings.get()
+  }
+  const changeAgent = (id: string, fields: Partial<AgentSettings>) => {
+    const { agents } = settings.get()
+    return { agents: { ...agents, [id]: { ...AgentSettings.parse(agents[id] ?? {}), ...fields } } }
+  }
+  return new Hono<Env>()
     .get('/settings', (c) => c.json(settings.get()))
-    .patch('/settings', async (c) => {
-      const change = await jsonBody(c, z.record(z.string(), z.unknown()))
-      settings.set(checked({ ...settings.get(), ...change }, Settings))
-      return c.json(settings.get())
+    .patch('/settings', async (c) => c.json(change(await jsonBody(c, z.record(z.string(), z.unknown())))))
+    .put('/settings/agent-preference', async (c) => {
+      const { agentId, model } = await jsonBody(c, AgentPreference)
+      return c.json(change({ defaultAgent: agentId, ...changeAgent(agentId, { model }) }))
     })
+    .put('/settings/agent-effort', async (c) => {
+      const { agentId, effort } = await jsonBody(c, AgentEffortPreference)
+      return c.json(change(changeAgent(agentId, { effort })))
+    })
+}

@@ -124,7 +124,7 @@ test('a long call goes on as a job that can be watched, cancelled, and found aft
   ])
 
   const last = await start('wait', { ms: 60_000 })
-  const next = openCore({ ...app.core, tools })
+  const next = await openCore({ ...app.core, tools })
   expect(next.jobs.list(project.id).map(({ status }) => status)).toEqual(['failed', 'cancelled', 'failed', 'done'])
   app.core.jobs.cancel(last.jobId)
 })

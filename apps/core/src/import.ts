@@ -1,0 +1,80 @@
+import { execFile } from 'node:child_process'
+import { randomUUID } from 'node:crypto'
+import { rm } from 'node:fs/promises'
+import { join, posix } from 'node:path'
+import { promisify } from 'node:util'
+import { PCB, SCHEMATIC, sha256 } from './boards.ts'
+import { timestamp } from './clock.ts'
+import type { Core } from './core.ts'
+import type { Draft, Project } from './project.ts'
+import { moveFolder } from './projects.ts'
+import { Refusal } from './refusal.ts'
+
+export interface RepositoryImport {
+  url: string
+  name: string
+  parentDirectory?: string
+}
+
+/** Clones a public repository into a new project. Nothing is left of an import that fails or is given up. */
+export async function importRepository(
+  { home, projects }: Core,
+  { url, name, parentDirectory }: RepositoryImport,
+  signal: AbortSignal,
+): Promise<{ project: Project; boards: string[]; adoptedBoard?: string }> {
+  // Git's other kinds of address can start programs and read files of this computer.
+  if (!/^https:\/\/[^\s]+$/.test(url)) throw new Refusal(400, 'invalid_args', 'Use the https address of a repository.')
+  const { path, exists } = await projects.destination(name, parentDirectory)
+  if (exists) throw new Refusal(409, 'folder_exists', `${path} already exists.`)
+  const clone = join(home, 'imports', randomUUID())
+  try {
+    await promisify(execFile)('git', ['clone', '--quiet', '--', url, clone], {
+      signal,
+      env: { ...process.env, GIT_TERMINAL_PROMPT: '0', LC_ALL: 'C' },
+    })
+    signal.throwIfAborted()
+    await moveFolder(clone, path)
+  } catch (error) {
+    const reason = (error as { stderr?: string }).stderr?.trim() || String(error)
+    throw new Refusal(502, 'clone_failed', `could not clone ${url}: ${reason}`)
+  } finally {
+    await rm(clone, { recursive: true, force: true })
+  }
+  const project = await projects.adopt(randomUUID(), path, { name })
+  const boards = (await project.files()).map((file) => file.path).filter((file) => /\.kicad_pcb$/i.test(file))
+  const [only] = boards
+  if (boards.length !== 1 || !only) return { project, boards }
+  await adoptBoard(projects, project, only)
+  return { project, boards, adoptedBoard: only }
+}
+
+/** Makes an imported board the one that the project works on, with its schematic. The imported files stay as they are. */
+export async function adoptBoard(projects: Core['projects'], project: Project, path: string): Promise<void> {
+  const pcb = await project.read(path)
+  await project.change(async (draft) => {
+    if (path !== PCB) {
+      await draft.write(PCB, pcb)
+      const stem = path.replace(/\.kicad_pcb$/i, '')
+      if (await project.find(`${stem}.kicad_pro`))
+        await draft.write('board.kicad_pro', await project.read(`${stem}.kicad_pro`))
+      if (await project.find(`${stem}.kicad_sch`)) await copySheets(project, draft, `${stem}.kicad_sch`)
+    }
+  })
+  await projects.update(project, { importedBoard: { path, adoptedAt: timestamp(), pcbSha256: sha256(pcb) } })
+}
+
+/** Copies a root sheet and every sheet below it, which name each other by their place beside the root sheet. */
+async function copySheets(project: Project, draft: Draft, root: string): Promise<void> {
+  const folder = posix.dirname(root)
+  const copied = new Set<string>()
+  async function copy(from: string, to: string): Promise<void> {
+    if (copied.has(to) || to.startsWith('..') || !(await project.find(from))) return
+    copied.add(to)
+    const text = (await project.read(from)).toString()
+    if (from !== to) await draft.write(to, text)
+    for (const [, file = ''] of text.matchAll(/\(property\s+"Sheet ?file"\s+"([^"]+)"/g)) {
+      await copy(posix.join(folder, file), posix.normalize(file))
+    }
+  }
+  await copy(root, SCHEMATIC)
+}

@@ -1,0 +1,25 @@
+import type { OpenCatalog } from '@orvenix/model/catalog'
+import { Hono } from 'hono'
+import { catalogEntry, catalogPicture, remix, searchCatalog } from '../catalog.ts'
+import { timestamp } from '../clock.ts'
+import type { Core } from '../core.ts'
+import type { Env } from '../request.ts'
+
+export const catalogRoutes = (core: Core) =>
+  new Hono<Env>()
+    .get('/opensource', async (c) => {
+      const projects = await searchCatalog(core, c.req.query('q') ?? '')
+      const catalog: OpenCatalog = { generatedAt: timestamp(), source: 'seed', projects }
+      return c.json(catalog)
+    })
+    .get('/opensource/projects/:owner/:slug', async (c) =>
+      c.json(await catalogEntry(core, c.req.param('owner'), c.req.param('slug'))),
+    )
+    .post('/opensource/projects/:owner/:slug/remix', async (c) =>
+      c.json(await remix(core, c.req.param('owner'), c.req.param('slug'))),
+    )
+    .get('/opensource/preview/:owner/:slug', async (c) => {
+      const role = c.req.query('role') === 'hero' ? 'hero' : 'preview'
+      const picture = await catalogPicture(core, c.req.param('owner'), c.req.param('slug'), role)
+      return c.body(new Uint8Array(picture), 200, { 'content-type': 'image/svg+xml' })
+    })

@@ -1,0 +1,38 @@
+import { BoardSourceSelection } from '@orvenix/model/assembly'
+import { BoardCommentInput, BoardCommentPatch, NotesInput } from '@orvenix/model/comments'
+import { type Context, Hono } from 'hono'
+import { type Board, boardOf } from '../boards.ts'
+import { addComment, changeComment, listComments } from '../comments.ts'
+import type { Core } from '../core.ts'
+import { checked, type Env, jsonBody } from '../request.ts'
+
+const NOTES = 'NOTES.md'
+
+/** What people write about a project: comments on its boards, and its notes. */
+export const commentRoutes = ({ projects }: Core) => {
+  const boardIn = (c: Context<Env>): Promise<Board> => {
+    const scope = c.req.query()
+    const selection = scope['sourceId'] === undefined ? undefined : checked(scope, BoardSourceSelection)
+    return boardOf(projects.get(c.req.param('id') ?? ''), selection)
+  }
+  return new Hono<Env>()
+    .get('/projects/:id/comments', async (c) => c.json({ comments: await listComments(await boardIn(c)) }))
+    .post('/projects/:id/comments', async (c) => {
+      const input = await jsonBody(c, BoardCommentInput)
+      return c.json({ comment: await addComment(await boardIn(c), input) })
+    })
+    .patch('/projects/:id/comments/:comment', async (c) => {
+      const change = await jsonBody(c, BoardCommentPatch)
+      return c.json({ comment: await changeComment(await boardIn(c), c.req.param('comment'), change) })
+    })
+    .get('/projects/:id/notes', async (c) => {
+      const project = projects.get(c.req.param('id'))
+      return c.json({ content: (await project.find(NOTES)) ? (await project.read(NOTES)).toString() : '' })
+    })
+    .put('/projects/:id/notes', async (c) => {
+      const project = projects.get(c.req.param('id'))
+      const { content } = await jsonBody(c, NotesInput)
+      await project.change((draft) => draft.write(NOTES, content))
+      return c.body(null, 204)
+    })
+}
