@@ -1,9 +1,10 @@
 import { mkdir, mkdtemp, rm } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import { test as base, vi } from 'vitest'
+import { test as base, expect, vi } from 'vitest'
 import { closeCore, type Core, type CoreOptions, openCore } from '../apps/core/src/core.ts'
 import { createApp } from '../apps/core/src/server.ts'
+import { CoreEvent } from '../model/events.ts'
 
 type Asked = Omit<RequestInit, 'body'> & { json?: unknown; body?: RequestInit['body'] }
 
@@ -38,6 +39,7 @@ export const test = base.extend<{ options: Partial<CoreOptions>; app: TestApp }>
       ...options,
     })
     const app = createApp(core)
+    const wrongEvents = checkEvents(core)
     const ask = async (path: string, { json, ...init }: Asked = {}) => {
       const body = json === undefined ? init.body : JSON.stringify(json)
       return app.request(path, { ...init, body, headers: { authorization: `Bearer ${token}` } })
@@ -52,9 +54,22 @@ export const test = base.extend<{ options: Partial<CoreOptions>; app: TestApp }>
           return answer.json()
         },
       })
+      expect(wrongEvents).toEqual([])
     } finally {
       await closeCore(core)
       await rm(root, { recursive: true, force: true, maxRetries: 5 })
     }
   },
 })
+
+/** Collects what the core service reports in a form that nobody expects. */
+function checkEvents({ events }: Core): unknown[] {
+  const wrong: unknown[] = []
+  const emit = events.emit.bind(events)
+  events.emit = (event) => {
+    const { error } = CoreEvent.safeParse({ ...event, ts: 0 })
+    if (error) wrong.push(event, error)
+    emit(event)
+  }
+  return wrong
+}

@@ -1,8 +1,14 @@
+import type { CoreEvent } from '@orvenix/model/events'
 import { now } from './clock.ts'
 
 const KEPT = 8 * 2 ** 20
 const HEARTBEAT_MS = 15_000
 const CHUNK = 64 * 1024
+
+type Without<Event, Key extends PropertyKey> = Event extends unknown ? Omit<Event, Key> : never
+
+/** An event as it is reported. Its time is that of its sending. */
+export type NewEvent<Key extends PropertyKey = never> = Without<CoreEvent, Key | 'ts'>
 
 interface KeptEvent {
   topic: string
@@ -23,7 +29,7 @@ export class EventHub {
   #wake = () => {}
   #arrival = this.#nextArrival()
 
-  emit(event: { topic: string } & Record<string, unknown>): void {
+  emit(event: NewEvent): void {
     const id = `${this.#start}-${this.#first + this.#events.length}`
     const text = `id: ${id}\ndata: ${JSON.stringify({ ...event, ts: now() })}\n\n`
     this.#events.push({ topic: event.topic, text })

@@ -73,12 +73,13 @@ export class Jobs {
     this.#running.set(job.id, abort)
     this.#events.emit({ topic: 'job.started', jobId: job.id, kind, projectId: projectId ?? undefined })
 
-    const progress = (fraction: number, note: string) => {
+    const report = (fraction: number, note: string) => {
       if (job.endedAt) return
-      Object.assign(job, { progress: Math.min(1, Math.max(0, fraction)), note })
-      this.#events.emit({ topic: 'job.progress', jobId: job.id, progress: job.progress, note })
+      const progress = Math.min(1, Math.max(0, fraction))
+      Object.assign(job, { progress, note })
+      this.#events.emit({ topic: 'job.progress', jobId: job.id, progress, note })
     }
-    const ended = Promise.resolve({ signal: abort.signal, progress })
+    const ended = Promise.resolve({ signal: abort.signal, progress: report })
       .then(work)
       .then(
         (result) => this.#end(job, { status: 'done', progress: 1, result }),

@@ -1,5 +1,12 @@
-import { expect } from 'vitest'
+import { spawn } from 'node:child_process'
+import { once } from 'node:events'
+import { readFile, stat } from 'node:fs/promises'
+import { join } from 'node:path'
+import { setTimeout } from 'node:timers/promises'
+import { DaemonHandshake } from '@orvenix/model/core-service'
+import { expect, vi } from 'vitest'
 import { test } from '../../../tests/core.ts'
+import { startCore } from '../../../tests/start-core.ts'
 
 test('answers a page from its file address, and asks for the token on all routes but /health', async ({ core }) => {
   const ask = (path: string, headers = {}) => fetch(core.url + path, { headers: { origin: 'null', ...headers } })
@@ -16,4 +23,54 @@ test('answers a page from its file address, and asks for the token on all routes
 
   const website = await fetch(`${core.url}/health`, { headers: { origin: 'https://example.com' } })
   expect(website.headers.has('access-control-allow-origin')).toBe(false)
+})
+
+test('leaves its address in a file for its user alone, and moves to a free port when the wanted one is taken', async ({
+  core,
+}) => {
+  const file = join(core.projects, '../daemon.json')
+  const taken = new URL(core.url).port
+  const args = ['--port', taken, '--handshake-file', file]
+  const second = await startCore({ args, env: { ORVENIX_RUNTIME_ID: 'this very run of the host' } })
+  const handshake = DaemonHandshake.parse(JSON.parse(await readFile(file, 'utf8')))
+  expect(handshake).toMatchObject({ pid: second.pid, port: Number(new URL(second.url).port), authMode: 'tallvine' })
+  expect(((await stat(file)).mode & 0o777).toString(8)).toBe('600')
+  expect(await (await fetch(`${second.url}/health`)).json()).toMatchObject({
+    runtimeId: 'this very run of the host',
+    parentPid: process.pid,
+  })
+
+  const headers = { authorization: `Bearer ${second.token}` }
+  const events = await fetch(`${second.url}/events`, { headers })
+  expect((await fetch(`${second.url}/shutdown`, { method: 'POST', headers })).status).toBe(204)
+  let heard = ''
+  for await (const chunk of events.body ?? []) {
+    heard += Buffer.from(chunk).toString()
+    if (heard.includes('"core.shutdown"')) break
+  }
+  expect(heard).toContain('"reason":"requested"')
+  await vi.waitFor(() => expect(() => process.kill(second.pid, 0)).toThrow('ESRCH'), 3000)
+  await second.stop()
+})
+
+test.for([
+  [false, 'ends with its application'],
+  [true, 'outlives its application when the settings ask for it'],
+] as const)('%s: %s', async ([keepCoreRunning]) => {
+  const application = spawn('sleep', ['60'])
+  const core = await startCore({ args: ['--local-auth', '--parent-pid', String(application.pid)] })
+  try {
+    const headers = { authorization: `Bearer ${core.token}` }
+    await fetch(`${core.url}/settings`, { method: 'PATCH', headers, body: JSON.stringify({ keepCoreRunning }) })
+    application.kill()
+    await once(application, 'exit')
+    await setTimeout(1500)
+    const answers = await fetch(`${core.url}/health`).then(
+      () => true,
+      () => false,
+    )
+    expect(answers).toBe(keepCoreRunning)
+  } finally {
+    await core.stop()
+  }
 })

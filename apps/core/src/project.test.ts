@@ -11,7 +11,9 @@ const test = base.extend<{ project: Project; reports: string[][] }>({
     await project.files()
     const emit = vi.spyOn(app.core.events, 'emit')
     const reports: string[][] = []
-    emit.mockImplementation((event) => void reports.push(event['paths'] as string[]))
+    emit.mockImplementation((event) => {
+      if (event.topic === 'project.changed') reports.push(event.paths)
+    })
     await provide(reports)
     project.close()
   },

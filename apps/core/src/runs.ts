@@ -85,7 +85,7 @@ export class Runs {
 
   /** Starts the oldest waiting message, unless a run is live. */
   async #next(threadId: string): Promise<void> {
-    const { messages } = this.#core.threads.get(threadId)
+    const { messages = [] } = this.#core.threads.find(threadId) ?? {} // it may have been deleted since
     const place = messages.findIndex(({ status }) => status === 'queued')
     const message = messages[place]
     if (!message || this.#live.has(threadId) || this.#closed) return

@@ -56,14 +56,18 @@ export class Threads {
       .toSorted((a, b) => (a.updatedAt > b.updatedAt ? -1 : 1))
   }
 
+  find(id: string): Conversation | undefined {
+    return this.#conversations.get(id)
+  }
+
   get(id: string): Conversation {
-    const conversation = this.#conversations.get(id)
+    const conversation = this.find(id)
     if (!conversation) throw new Refusal(404, 'thread_not_found', 'There is no such chat.')
     return conversation
   }
 
   async create(input: CreateThreadInput, runtimeMode: RuntimeMode): Promise<ThreadRecord> {
-    const parent = input.parentThreadId ? this.#conversations.get(input.parentThreadId) : undefined
+    const parent = input.parentThreadId ? this.find(input.parentThreadId) : undefined
     if (input.parentThreadId && !parent) {
       throw new Refusal(404, 'parent_thread_not_found', 'The chat to branch from no longer exists.')
     }
@@ -176,7 +180,7 @@ export class Threads {
   }
 
   async #write(id: string): Promise<void> {
-    const conversation = this.#conversations.get(id)
+    const conversation = this.find(id)
     const file = join(this.#folder, `${id}.json`)
     if (!conversation) return rm(file, { force: true })
     await mkdir(this.#folder, { recursive: true, mode: 0o700 })

@@ -5,6 +5,7 @@ import type { MessageRecord, RunRecord } from '@orvenix/model/threads'
 import type { WorkspaceContext } from '@orvenix/model/workspace-context'
 import { sleep, timestamp } from '../clock.ts'
 import type { Core } from '../core.ts'
+import type { NewEvent } from '../events.ts'
 import type { Project } from '../project.ts'
 import { Refusal } from '../refusal.ts'
 import type { Conversation } from '../threads.ts'
@@ -94,26 +95,26 @@ export class LiveTurn {
       ask: (question, options) => this.#ask(question, options),
       show: (tool, input) => this.#show(tool, input),
       approve: (tool, input, summary) => this.#approve(tool, input, summary),
-      usage: (used) => this.#emit('agent.usage', used),
+      usage: (used) => this.#emit({ topic: 'agent.usage', ...used }),
     }
   }
 
   /** Settles an approval. A second answer comes too late. */
   decide(requestId: string, decision: ApprovalDecision, by: ApprovalResolvedBy): void {
     taken(this.#approvals, requestId)(decision, by)
-    this.#emit('agent.approval_resolved', { threadId: this.run.threadId, requestId, decision, by })
+    this.#emit({ topic: 'agent.approval_resolved', threadId: this.run.threadId, requestId, decision, by })
   }
 
   answer(requestId: string, answer: string): void {
     taken(this.#questions, requestId)(answer)
-    this.#emit('agent.input_resolved', { threadId: this.run.threadId, requestId, answer })
+    this.#emit({ topic: 'agent.input_resolved', threadId: this.run.threadId, requestId, answer })
   }
 
   /** Shows why the run fails, in the answer and to whoever watches. */
   fail(reason: string): void {
     if (this.signal.aborted || reason === '') return
     this.#grow('text', `${this.#reply?.contentMd ? '\n\n' : ''}⚠ Error: ${reason}`)
-    this.#emit('agent.error', { message: reason })
+    this.#emit({ topic: 'agent.error', message: reason })
   }
 
   /** The message that the run writes into. It exists from the first part on. */
@@ -139,18 +140,18 @@ export class LiveTurn {
     else message.parts.push({ type, text: delta })
     if (type === 'text') message.contentMd += delta
     this.#core.threads.saveSoon(message.threadId)
-    this.#emit('agent.delta', { messageId: message.id, part: type, delta })
+    this.#emit({ topic: 'agent.delta', messageId: message.id, part: type, delta })
   }
 
   #show(name: string, input: unknown): (output: unknown, isError?: boolean) => void {
     const { id: messageId } = this.#message()
     const id = randomUUID()
     this.#add({ type: 'tool_use', id, name, input })
-    this.#emit('agent.tool_use', { messageId, id, name, input })
+    this.#emit({ topic: 'agent.tool_use', messageId, id, name, input })
     return (output, isError) => {
       if (this.signal.aborted) return
       this.#add({ type: 'tool_result', id, output, isError })
-      this.#emit('agent.tool_result', { messageId, id, output, isError })
+      this.#emit({ topic: 'agent.tool_result', messageId, id, output, isError })
     }
   }
 
@@ -184,7 +185,7 @@ export class LiveTurn {
     const settled = new Promise<void>((resolve) => {
       this.#approvals.set(requestId, (decision, by) => resolve(void Object.assign(part, { decision, by })))
     })
-    this.#emit('agent.approval_requested', { threadId: this.run.threadId, requestId, tool, input, summary })
+    this.#emit({ topic: 'agent.approval_requested', threadId: this.run.threadId, requestId, tool, input, summary })
     const over = new AbortController()
     void sleep(APPROVAL_MS, over.signal).then(() => {
       if (this.#approvals.has(requestId)) this.decide(requestId, 'deny', 'timeout')
@@ -200,7 +201,7 @@ export class LiveTurn {
     const answered = new Promise<string>((resolve) => {
       this.#questions.set(requestId, (answer) => resolve((part.answer = answer)))
     })
-    this.#emit('agent.input_requested', { threadId: this.run.threadId, requestId, question, options })
+    this.#emit({ topic: 'agent.input_requested', threadId: this.run.threadId, requestId, question, options })
     return this.#orAborted(answered)
   }
 
@@ -223,8 +224,8 @@ export class LiveTurn {
     this.#core.threads.saveSoon(this.run.threadId)
   }
 
-  #emit(topic: string, fields: object): void {
-    this.#core.events.emit({ topic, runId: this.run.id, ...fields })
+  #emit(event: NewEvent<'runId'>): void {
+    this.#core.events.emit({ ...event, runId: this.run.id } as NewEvent)
   }
 }
 

@@ -1,0 +1,94 @@
+import { execFileSync } from 'node:child_process'
+import { cp, mkdir, rename, writeFile } from 'node:fs/promises'
+import { join } from 'node:path'
+import { expect, vi } from 'vitest'
+import { test } from '../../../../tests/core-app.ts'
+
+const paths = (files: { path: string }[]) => files.map(({ path }) => path)
+
+test('an idea draft becomes a project under the same id, with its files and chats', async ({ app }) => {
+  const idea = await app.read('/projects', { method: 'POST', json: { name: 'Untitled idea', draft: true } })
+  expect(idea).toMatchObject({ isDraft: true, manifest: { ideaDraft: {} } })
+  const form = new FormData()
+  form.set('file', new File(['png'], 'sketch.scene.png'))
+  const upload = () => app.read(`/projects/${idea.id}/sketches`, { method: 'POST', body: form })
+  expect([await upload(), await upload()]).toEqual([
+    { path: 'sketches/sketch.scene.png' },
+    { path: 'sketches/sketch.scene-2.png' },
+  ])
+  const thread = await app.read('/threads', { method: 'POST', json: { agentId: 'claude', projectId: idea.id } })
+
+  const promote = (json: object) => app.ask(`/projects/${idea.id}/promote`, { method: 'POST', json })
+  const refused = await promote({ name: 'Lamp', parentDirectory: '/not/there' })
+  expect([refused.status, await refused.json()]).toMatchObject([400, { error: { code: 'invalid_parent_directory' } }])
+  const project = await (await promote({ name: 'Desk/lamp' })).json()
+  expect(project).toMatchObject({ id: idea.id, name: 'Desk/lamp', path: join(app.core.projectsFolder, 'Desk-lamp') })
+  expect([project.isDraft, project.manifest.ideaDraft]).toEqual([undefined, undefined])
+  expect(paths(project.files)).toEqual(['orvenix.json', 'sketches/sketch.scene-2.png', 'sketches/sketch.scene.png'])
+  expect(await app.read(`/threads?projectId=${idea.id}`)).toMatchObject([{ id: thread.id }])
+})
+
+test('projects that are moved, copied or taken off the list by hand stay what they are', async ({ app }) => {
+  const { id, path } = await app.read('/projects', { method: 'POST', json: { name: 'Timer' } })
+  const again = await app.read('/projects', { method: 'POST', json: { name: 'Timer' } })
+  expect(again.path).toBe(`${path} 2`)
+  await writeFile(
+    join(path, 'orvenix.json'),
+    JSON.stringify({ ...(await app.read(`/projects/${id}`)).manifest, later: 1 }),
+  )
+  await app.read(`/projects/${id}`, { method: 'PATCH', json: { name: 'Clock' } })
+  await app.ask(`/projects/${again.id}`, { method: 'DELETE' })
+  await rename(path, join(app.core.projectsFolder, 'moved'))
+  expect(await app.read('/projects')).toMatchObject([{ id, name: 'Clock', path: expect.stringMatching(/moved$/) }])
+  await cp(join(app.core.projectsFolder, 'moved'), join(app.core.projectsFolder, 'copy'), { recursive: true })
+  const both = await app.read('/projects')
+  expect(both).toHaveLength(2)
+  expect(new Set(both.map((project: { id: string }) => project.id)).size).toBe(2)
+  expect(String(await app.core.projects.get(id).read('orvenix.json'))).toContain('"later": 1')
+})
+
+test('a repository becomes a project, with its only board and the sheets of that', async ({ app }) => {
+  const repository = join(app.core.home, 'repository')
+  await mkdir(join(repository, 'hw/sheets'), { recursive: true })
+  await writeFile(join(repository, 'hw/timer.kicad_pcb'), '(kicad_pcb (version 20241229))')
+  await writeFile(
+    join(repository, 'hw/timer.kicad_sch'),
+    '(kicad_sch (sheet (property "Sheetfile" "sheets/power.kicad_sch")))',
+  )
+  await writeFile(join(repository, 'hw/sheets/power.kicad_sch'), '(kicad_sch)')
+  const git = (...args: string[]) =>
+    execFileSync('git', ['-C', repository, '-c', 'user.name=T', '-c', 'user.email=t@example.com', ...args])
+  git('init', '--quiet')
+  git('add', '.')
+  git('commit', '--quiet', '--message', 'Timer')
+  const base = 'https://git.example/mira/'
+  vi.stubEnv('GIT_CONFIG_COUNT', '1')
+  vi.stubEnv('GIT_CONFIG_KEY_0', `url.${repository}/.insteadOf`)
+  vi.stubEnv('GIT_CONFIG_VALUE_0', `${base}timer`)
+
+  const run = (json: object) => app.ask('/projects/import-github', { method: 'POST', json })
+  const { project, ...found } = await (await run({ url: `${base}timer`, name: 'Timer' })).json()
+  expect(found).toEqual({ boards: ['hw/timer.kicad_pcb'], adoptedBoard: 'hw/timer.kicad_pcb' })
+  expect(paths(project.files)).toEqual([
+    'board.kicad_pcb',
+    'board.kicad_sch',
+    'hw/sheets/power.kicad_sch',
+    'hw/timer.kicad_pcb',
+    'hw/timer.kicad_sch',
+    'orvenix.json',
+    'sheets/power.kicad_sch',
+  ])
+  expect(await app.read(`/projects/${project.id}/board-sources`)).toMatchObject({
+    mode: 'single',
+    sources: [{ status: 'available', pcbPath: 'board.kicad_pcb', schematicPath: 'board.kicad_sch' }],
+  })
+
+  expect(await app.read('/projects/import-github/destination?name=Timer')).toEqual({ path: project.path, exists: true })
+  const failures = [
+    { url: `${base}timer`, name: 'Timer' },
+    { url: 'ext::sh -c touch% /tmp/x', name: 'Other' },
+    { url: '/etc', name: 'Other' },
+  ]
+  for (const failure of failures) expect((await run(failure)).ok).toBe(false)
+  expect(await app.read('/projects')).toHaveLength(1)
+})
