@@ -11,6 +11,8 @@ export interface Box {
 
 /** How far a flattened curve may lie from the true one. */
 const CHORD_ERROR = 0.02
+/** Ends this close to each other are joined. */
+const NEAR = 5e-3
 /** A point this close to an edge lies on it; shorter edges have no sides worth sampling. */
 const ON_EDGE = 1e-7
 const CLEARANCE_SLACK = 1e-6
@@ -181,3 +183,30 @@ export function clip(polygon: Polygon, axis: 0 | 1, bound: number, sign: 1 | -1)
     return kept
   })
 }
+
+/** Joins lines, each a row of points, to closed loops. What doesn't close is only counted. */
+export function joinPieces(lines: Point[][]): { loops: Polygon[]; open: number } {
+  const pieces = lines.filter((line) => line.length > 0)
+  const used = new Set<Point[]>()
+  const loops: Polygon[] = []
+  let open = 0
+  for (const first of pieces) {
+    if (used.has(first)) continue
+    used.add(first)
+    const chain = [...first]
+    const start = chain[0] as Point
+    for (let end = chain.at(-1) as Point; !near(start, end); end = chain.at(-1) as Point) {
+      const next = pieces.find(
+        (piece) => !used.has(piece) && (near(piece[0] as Point, end) || near(piece.at(-1) as Point, end)),
+      )
+      if (!next) break
+      used.add(next)
+      chain.push(...(near(next[0] as Point, end) ? next : next.toReversed()).slice(1))
+    }
+    if (!near(start, chain.at(-1) as Point)) open++
+    else if (chain.length > 3) loops.push(chain.slice(0, -1))
+  }
+  return { loops, open }
+}
+
+const near = (a: Point, b: Point) => Math.hypot(a[0] - b[0], a[1] - b[1]) < NEAR

@@ -1,4 +1,4 @@
-import { arc, bounds, circle, rect, type Box, type Point, type Polygon } from '../polygons.ts'
+import { arc, bounds, circle, joinPieces, rect, type Box, type Point, type Polygon } from '../polygons.ts'
 import { pose, transform, type Pose } from './pose.ts'
 import { child, children, num, val, type KicadList } from './tree.ts'
 
@@ -52,9 +52,6 @@ export interface FootprintPart extends Pose, FootprintGeometry {
   locked: boolean
   node: KicadList
 }
-
-/** Ends this close to each other are joined. */
-const NEAR = 5e-3
 
 const SHAPES = new Set(['fp_line', 'fp_rect', 'fp_circle', 'fp_poly', 'fp_arc'])
 
@@ -158,29 +155,9 @@ function padContour(pad: FootprintPad): Polygon {
   return transform(pad.shape === 'circle' ? circle([0, 0], x) : rect([-x, -y], [x, y]), pad)
 }
 
-/** Joins drawn lines and curves, of a board or a footprint, to closed loops; what doesn't close is only counted. */
+/** The closed loops that drawn lines and curves make, of a board or a footprint; what doesn't close is only counted. */
 export function outlineContours(shapes: KicadList[]): { loops: Polygon[]; open: number } {
-  const pieces = shapes.map(outlinePiece).filter((piece) => piece.length > 0)
-  const used = new Set<Point[]>()
-  const loops: Polygon[] = []
-  let open = 0
-  for (const first of pieces) {
-    if (used.has(first)) continue
-    used.add(first)
-    const chain = [...first]
-    const start = chain[0] as Point
-    for (let end = chain.at(-1) as Point; !near(start, end); end = chain.at(-1) as Point) {
-      const next = pieces.find(
-        (piece) => !used.has(piece) && (near(piece[0] as Point, end) || near(piece.at(-1) as Point, end)),
-      )
-      if (!next) break
-      used.add(next)
-      chain.push(...(near(next[0] as Point, end) ? next : next.toReversed()).slice(1))
-    }
-    if (!near(start, chain.at(-1) as Point)) open++
-    else if (chain.length > 3) loops.push(chain.slice(0, -1))
-  }
-  return { loops, open }
+  return joinPieces(shapes.map(outlinePiece))
 }
 
 function outlinePiece(shape: KicadList): Point[] {
@@ -204,8 +181,6 @@ function outlinePiece(shape: KicadList): Point[] {
 }
 
 const closed = (polygon: Polygon) => [...polygon, ...polygon.slice(0, 1)]
-
-const near = (a: Point, b: Point) => Math.hypot(a[0] - b[0], a[1] - b[1]) < NEAR
 
 const layerOf = (node: KicadList) => val(child(node, 'layer')?.[1])
 

@@ -1,0 +1,135 @@
+import { rect, type Point } from '@orvenix/common/polygons'
+import { child, num, val, type KicadList, type KicadNode } from '@orvenix/common/kicad/tree'
+import { circlePoints, type PathPoint, type Shape } from './shapes.ts'
+import type { Text } from './stroke-text.ts'
+
+/** An atom's text. One escape that nobody knows must not keep a whole board from being shown. */
+export function plainText(atom: KicadNode | undefined): string {
+  try {
+    return val(atom)
+  } catch {
+    return String(atom).slice(1, -1).replace(/\\(.)/gs, '$1')
+  }
+}
+
+/** The text after a child list's head; empty when there is none. */
+export const textOf = (list: KicadList | undefined, head: string) => plainText(list && child(list, head)?.[1])
+
+/** Options stand as a bare word in older files and as a list with "yes" or "no" in newer ones. */
+export function flag(list: KicadList | undefined, name: string): boolean {
+  if (!list) return false
+  const option = child(list, name)
+  return option ? option[1] !== 'no' : list.includes(name)
+}
+
+export const pointOf = (list: KicadList, head: string): Point => [num(list, head), num(list, head, 2)]
+
+/** The corners of a `pts` list, in which arcs may stand between points. */
+export function cornersOf(list: KicadList): PathPoint[] {
+  const corners: PathPoint[] = []
+  for (const item of child(list, 'pts') ?? []) {
+    if (typeof item === 'string') continue
+    if (item[0] === 'xy') corners.push([Number(item[1]), Number(item[2])])
+    else if (item[0] === 'arc') {
+      if (corners.length === 0) corners.push(pointOf(item, 'start'))
+      corners.push([...pointOf(item, 'end'), ...pointOf(item, 'mid')])
+    }
+  }
+  return corners
+}
+
+/** Lines without a width of their own are as wide as this. */
+const DEFAULT_LINE = 0.12
+
+/** The width of a drawn line: in a `stroke` list in newer files. */
+export function lineWidth(list: KicadList, usual = DEFAULT_LINE): number {
+  const stroke = child(list, 'stroke')
+  return num(stroke ?? list, 'width', 1, usual)
+}
+
+/**
+ * A line, rectangle, arc, circle, polygon or curve, of a board (`gr_`), a footprint (`fp_`), a sheet or a symbol; nothing
+ * for other lists.
+ */
+export function shapeOf(list: KicadList, usualWidth?: number): Shape | undefined {
+  const width = lineWidth(list, usualWidth)
+  const fill = child(list, 'fill')
+  const filled = fill !== undefined && !['none', 'no'].includes(String(child(fill, 'type')?.[1] ?? fill[1]))
+  switch (String(list[0]).replace(/^(gr|fp)_/, '')) {
+    case 'line':
+      return { points: [pointOf(list, 'start'), pointOf(list, 'end')], closed: false, filled: false, width }
+    case 'rect':
+    case 'rectangle':
+      return { points: rect(pointOf(list, 'start'), pointOf(list, 'end')), closed: true, filled, width }
+    case 'circle': {
+      const centre = pointOf(list, 'center')
+      const [x, y] = pointOf(list, 'end')
+      const radius = child(list, 'radius') ? num(list, 'radius') : Math.hypot(x - centre[0], y - centre[1])
+      return { points: circlePoints(centre, radius), closed: true, filled, width }
+    }
+    case 'arc':
+      return { points: arcPoints(list), closed: false, filled, width }
+    case 'poly':
+      // Older boards don't say that a polygon is filled: it always was.
+      return { points: cornersOf(list), closed: true, filled: filled || !fill, width }
+    case 'polyline':
+      return { points: cornersOf(list), closed: false, filled, width }
+    case 'curve':
+    case 'bezier':
+      return { points: curvePoints(cornersOf(list)), closed: false, filled, width }
+    default:
+      return undefined
+  }
+}
+
+function arcPoints(list: KicadList): PathPoint[] {
+  const [start, end] = [pointOf(list, 'start'), pointOf(list, 'end')]
+  if (child(list, 'mid')) return [start, [...end, ...pointOf(list, 'mid')]]
+  // Older boards name the centre, where the arc begins, and the degrees that it turns.
+  const turned = (degrees: number): Point => {
+    const angle = (degrees * Math.PI) / 180
+    const [x, y] = [end[0] - start[0], end[1] - start[1]]
+    return [start[0] + x * Math.cos(angle) - y * Math.sin(angle), start[1] + x * Math.sin(angle) + y * Math.cos(angle)]
+  }
+  const degrees = num(list, 'angle')
+  return [end, [...turned(degrees), ...turned(degrees / 2)]]
+}
+
+function curvePoints(corners: PathPoint[]): PathPoint[] {
+  const [a, b, c, d] = corners
+  if (!a || !b || !c || !d) return corners
+  return Array.from({ length: 17 }, (_, index) => {
+    const t = index / 16
+    const s = 1 - t
+    const at = (axis: 0 | 1) =>
+      s * s * s * a[axis] + 3 * s * s * t * b[axis] + 3 * s * t * t * c[axis] + t * t * t * d[axis]
+    return [at(0), at(1)]
+  })
+}
+
+/** A text's looks and place; its words and angle are the caller's business. */
+export function textStyle(list: KicadList, usualSize: number): Omit<Text, 'text'> {
+  const effects = child(list, 'effects') ?? []
+  const font = child(effects, 'font') ?? []
+  const justify = child(effects, 'justify') ?? []
+  const height = num(font, 'size', 1, usualSize)
+  const thickness = num(font, 'thickness') || height / (flag(font, 'bold') ? 5 : 8)
+  const [x, y] = pointOf(list, 'at')
+  return {
+    x,
+    y,
+    angle: num(list, 'at', 3),
+    height,
+    width: num(font, 'size', 2, height),
+    thickness,
+    mirrored: justify.includes('mirror'),
+    italic: flag(font, 'italic'),
+    horizontal: justify.includes('left') ? 'left' : justify.includes('right') ? 'right' : 'center',
+    vertical: justify.includes('top') ? 'top' : justify.includes('bottom') ? 'bottom' : 'center',
+  }
+}
+
+/** Whether a text isn't shown. */
+export function hidden(list: KicadList): boolean {
+  return flag(list, 'hide') || flag(child(list, 'effects'), 'hide')
+}

@@ -1,0 +1,136 @@
+import { line, type PathPoint, type Shape } from './shapes.ts'
+import font from './stroke-font.json' with { type: 'json' }
+
+/** A text as KiCad places it. */
+export interface Text {
+  text: string
+  x: number
+  y: number
+  /** Degrees, counter-clockwise on the screen. */
+  angle: number
+  width: number
+  height: number
+  thickness: number
+  mirrored: boolean
+  italic: boolean
+  /** Which side of the text stands at its place. */
+  horizontal: 'left' | 'center' | 'right'
+  vertical: 'top' | 'center' | 'bottom'
+}
+
+/** Heights in the font's own units. */
+const CAPITAL = 21
+const LINE_PITCH = 1.61
+const OVERBAR = 1.22
+const ITALIC_SLANT = 1 / 8
+
+interface Glyph {
+  advance: number
+  strokes: [x: number, y: number][][]
+}
+
+const glyphs = new Map<string, Glyph>()
+
+/** What the font doesn't know shows as a box, so that nobody takes the text for complete. */
+const UNKNOWN = '20|3,0 3,21 17,21 17,0 3,0'
+
+function glyph(character: string): Glyph {
+  let known = glyphs.get(character)
+  if (!known) {
+    const shapes = font.glyphs as Record<string, string>
+    const base = character.normalize('NFKD').charAt(0)
+    const [advance, ...strokes] = (shapes[character] ?? shapes[base] ?? UNKNOWN).split('|')
+    const point = (pair: string) => pair.split(',').map(Number) as [number, number]
+    known = { advance: Number(advance), strokes: strokes.map((stroke) => stroke.split(' ').map(point)) }
+    glyphs.set(character, known)
+  }
+  return known
+}
+
+interface Run {
+  text: string
+  /** Relative to the text's own size. */
+  scale: number
+  /** Above the baseline, in font units. */
+  rise: number
+  overbar: boolean
+}
+
+/** `~{RESET}` has a bar above, `^{2}` stands higher, `_{in}` lower. */
+function runs(line: string): Run[] {
+  const found: Run[] = []
+  const open: Omit<Run, 'text'>[] = [{ scale: 1, rise: 0, overbar: false }]
+  let text = ''
+  const close = () => {
+    if (text) found.push({ ...(open.at(-1) as Run), text })
+    text = ''
+  }
+  for (let at = 0; at < line.length; at++) {
+    const [mark, current] = [line.charAt(at), open.at(-1) as Run]
+    if ('~^_'.includes(mark) && line.charAt(at + 1) === '{') {
+      close()
+      if (mark === '~') open.push({ ...current, overbar: true })
+      else open.push({ ...current, scale: current.scale * 0.7, rise: current.rise + (mark === '^' ? 9 : -4) })
+      at++
+    } else if (mark === '}' && open.length > 1) {
+      close()
+      open.pop()
+    } else text += mark
+  }
+  close()
+  return found
+}
+
+interface Line {
+  advance: number
+  strokes: [x: number, y: number][][]
+}
+
+function layOut(text: string): Line {
+  const strokes: Line['strokes'] = []
+  let advance = 0
+  for (const run of runs(text)) {
+    const from = advance
+    for (const character of run.text) {
+      const shape = glyph(character)
+      for (const stroke of shape.strokes) {
+        strokes.push(stroke.map(([x, y]) => [advance + x * run.scale, run.rise + y * run.scale]))
+      }
+      advance += shape.advance * run.scale
+    }
+    const bar = run.rise + CAPITAL * OVERBAR * run.scale
+    if (run.overbar)
+      strokes.push([
+        [from + 1, bar],
+        [advance - 1, bar],
+      ])
+  }
+  return { advance, strokes }
+}
+
+/** How much room a line of text takes, in millimetres. */
+export function textWidth(text: string, width: number): number {
+  return (layOut(text).advance * width) / CAPITAL
+}
+
+/** The lines of which a text consists. */
+export function textShapes(text: Text): Shape[] {
+  const lines = text.text.split('\n').map(layOut)
+  const angle = (-text.angle * Math.PI) / 180
+  const [cos, sin] = [Math.cos(angle), Math.sin(angle)]
+  const [scaleX, scaleY] = [text.width / CAPITAL, text.height / CAPITAL]
+  const pitch = text.height * LINE_PITCH
+  const below = { top: 1, center: 0.5, bottom: 0 }[text.vertical]
+  const first = text.height * below - (1 - below) * (lines.length - 1) * pitch
+  return lines.flatMap(({ advance, strokes }, index) => {
+    const left = -advance * scaleX * { left: 0, center: 0.5, right: 1 }[text.horizontal]
+    const baseline = first + index * pitch
+    const place = ([glyphX, glyphY]: [number, number]): PathPoint => {
+      const slant = text.italic ? glyphY * ITALIC_SLANT : 0
+      const x = (left + (glyphX + slant) * scaleX) * (text.mirrored ? -1 : 1)
+      const y = baseline - glyphY * scaleY
+      return [text.x + x * cos - y * sin, text.y + x * sin + y * cos]
+    }
+    return strokes.map((stroke) => line(stroke.map(place), text.thickness))
+  })
+}
