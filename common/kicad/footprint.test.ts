@@ -82,13 +82,16 @@ describe('a new pose', () => {
   })
 
   test('pads turn along when asked', () => {
-    const footprint = parse('(footprint F (pad 1 smd rect (at 1 .50 270)) (pad 2 smd rect) (property A B (at 1 1 0)))')
-    turnItems(footprint, ['pad'], 90)
+    const footprint = parse(
+      '(footprint F (pad 1 smd rect (at 1 .50 270)) (pad 2 smd rect) (property A B (at 1 1 0)) (fp_text user X (at 1 1 unlocked)))',
+    )
+    turnItems(footprint, ['pad', 'fp_text'], 90)
     expect(children(footprint, 'pad').map((pad) => pad.at(-1))).toEqual([
       ['at', '1', '.50', '360'],
       ['at', '0', '0', '90'],
     ])
     expect(serialize(footprint)).toContain('(at 1 1 0)')
+    expect(serialize(footprint)).toContain('(at 1 1 90 unlocked)')
   })
 
   test('a board without a version is an old one', () => expect(boardVersion(parse('(kicad_pcb)'))).toBe(0))

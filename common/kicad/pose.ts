@@ -19,26 +19,33 @@ export function pose(footprint: KicadList): Pose {
 
 /**
  * Moves a footprint, in the form that it has or that its board's version asks for. What stands in it with an angle of its
- * own doesn't turn along: see `turnItems`.
+ * own doesn't turn along: see `turnItems`. KiCad itself keeps six decimals.
  */
-export function setPose(footprint: KicadList, { x, y, angle }: Pose, boardVersion: number): void {
-  const translate = [decimal(x), decimal(y)]
+export function setPose(footprint: KicadList, pose: Pose, boardVersion: number, decimals = 4): void {
+  const [x, y, angle] = [pose.x, pose.y, pose.angle].map((value) => decimal(value, decimals)) as [
+    string,
+    string,
+    string,
+  ]
   const transform = child(footprint, 'transform')
   if (transform) {
-    set(transform, 'translate', translate)
-    set(transform, 'rotate', [decimal(angle)])
+    set(transform, 'translate', [x, y])
+    set(transform, 'rotate', [angle])
   } else if (boardVersion >= TRANSFORM_VERSION) {
-    footprint.push(['transform', ['translate', ...translate], ['rotate', decimal(angle)], ['scale', '1', '1']])
+    footprint.push(['transform', ['translate', x, y], ['rotate', angle], ['scale', '1', '1']])
     const at = child(footprint, 'at')
     if (at) footprint.splice(footprint.indexOf(at), 1)
-  } else set(footprint, 'at', [...translate, decimal(angle)])
+  } else set(footprint, 'at', [x, y, angle])
 }
 
 /** Turns items of a footprint by some degrees. KiCad writes the angles of pads and texts with the footprint's own added. */
 export function turnItems(footprint: KicadList, heads: ('pad' | 'property' | 'fp_text')[], degrees: number): void {
   for (const item of heads.flatMap((head) => children(footprint, head))) {
-    const at = child(item, 'at')
-    set(item, 'at', [at?.[1] ?? '0', at?.[2] ?? '0', decimal(num(item, 'at', 3) + degrees)])
+    const [, x = '0', y = '0', ...rest] = child(item, 'at') ?? []
+    const angle = Number(rest[0] ?? 0)
+    // Older boards write "unlocked" after the place of a text, with or without an angle before it.
+    const more = Number.isNaN(angle) ? rest : rest.slice(1)
+    set(item, 'at', [x, y, decimal((angle || 0) + degrees), ...more])
   }
 }
 
@@ -47,9 +54,9 @@ export function boardVersion(board: KicadList): number {
   return Number(val(child(board, 'version')?.[1])) || 0
 }
 
-/** A number as boards hold it: at most four decimals, no exponent. */
-export function decimal(value: number): string {
-  return String(round(value))
+/** A number as boards hold it, without an exponent. */
+export function decimal(value: number, decimals = 4): string {
+  return String(decimals === 4 ? round(value) : Number(value.toFixed(decimals)))
 }
 
 /** Where a point of a footprint lies on the board. */

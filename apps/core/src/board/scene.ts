@@ -30,6 +30,8 @@ export interface BoardScene {
   zones: Zone[]
   /** Around the outline, or around everything when there is none. */
   box: Box
+  /** The file as it was read. Never changed: who edits it works on a copy. */
+  root: KicadList
 }
 
 export interface BoardLayer {
@@ -136,6 +138,7 @@ export function readBoard(text: string): BoardScene {
         ? outline.loops
         : [...parts.map((part) => corners(part.box)), ...[...drawings, ...tracks].map(({ points }) => flatten(points))],
     ),
+    root,
   }
 }
 
