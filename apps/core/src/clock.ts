@@ -12,6 +12,10 @@ export const now = (): number => Date.now() + ahead
 /** The time as records hold it. */
 export const timestamp = (): string => new Date(now()).toISOString()
 
+/** Orders records by their last change; those of the same time stay as they are. */
+export const newestFirst = (a: { updatedAt: string }, b: { updatedAt: string }): number =>
+  Number(a.updatedAt < b.updatedAt) - Number(a.updatedAt > b.updatedAt)
+
 /** Resolves after the time has passed, or as soon as the signal fires. */
 export function sleep(ms: number, signal?: AbortSignal): Promise<void> {
   return new Promise((resolve) => {

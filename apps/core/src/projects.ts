@@ -10,7 +10,7 @@ import {
   type ProjectSummary,
 } from '@orvenix/model/projects'
 import * as z from 'zod'
-import { timestamp } from './clock.ts'
+import { newestFirst, timestamp } from './clock.ts'
 import type { EventHub } from './events.ts'
 import { storedRecord, type StoredRecord } from './home.ts'
 import { Project } from './project.ts'
@@ -51,7 +51,7 @@ export class Projects {
         return manifest && summaryOf(id, folder, manifest)
       }),
     )
-    return summaries.filter((summary) => !!summary).toSorted((a, b) => (a.updatedAt > b.updatedAt ? -1 : 1))
+    return summaries.filter((summary) => !!summary).toSorted(newestFirst)
   }
 
   get(id: string): Project {

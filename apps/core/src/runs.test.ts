@@ -1,3 +1,5 @@
+import { writeFile } from 'node:fs/promises'
+import { join } from 'node:path'
 import { setTimeout } from 'node:timers/promises'
 import type { AgentInfo } from '@orvenix/model/agents'
 import { MessageRecord, ThreadRecord } from '@orvenix/model/threads'
@@ -7,6 +9,7 @@ import { test as base, type TestApp } from '../../../tests/core-app.ts'
 import type { Agent, Turn } from './agent/turn.ts'
 import { advance } from './clock.ts'
 import { closeCore, type Core, openCore } from './core.ts'
+import { createApp } from './server.ts'
 import { defineTool } from './tools/tool.ts'
 
 const info: AgentInfo = {
@@ -150,6 +153,23 @@ test.for([
   expect(Boolean(await project.find('saved.txt'))).toBe(decision === 'approve')
 })
 
+test('a file from elsewhere is copied into the project, and the message names the copy', async ({ app }) => {
+  const { id, project, messages } = await newThread(app)
+  const path = join(app.core.home, 'photo.png')
+  await writeFile(path, 'png')
+  const attachments = [
+    { path, mime: 'image/png' },
+    { path: 'sketches/a.png', mime: 'image/png' },
+  ]
+  await app.read(`/threads/${id}/messages`, { method: 'POST', json: { content: 'hello', attachments } })
+  expect((await messages())[0]?.parts).toMatchObject([
+    { type: 'text' },
+    { type: 'image', path: 'attachments/photo.png' },
+    { type: 'image', path: 'sketches/a.png' },
+  ])
+  expect(String(await project.read('attachments/photo.png'))).toBe('png')
+})
+
 test('a failure stands at the end of the answer', async ({ app }) => {
   const { id, send, messages, finished } = await newThread(app)
   await send('fail')
@@ -162,6 +182,11 @@ test('after a crash the chat is whole: the run has failed, and what waited can s
   const { id, send } = await newThread(app)
   await send('ask')
   await send('hello', true)
+  const atOnce = createApp(await openCore({ ...app.core }))
+  const headers = { authorization: `Bearer ${app.core.token}` }
+  expect(await (await atOnce.request('/threads', { headers })).json()).toMatchObject([{ id, title: 'ask' }])
+  expect(texts(await (await atOnce.request(`/threads/${id}/messages`, { headers })).json())).toContain('(hello)')
+
   await vi.waitFor(() => expect(app.core.threads.get(id).messages).toHaveLength(3))
   await app.core.threads.save(id)
 

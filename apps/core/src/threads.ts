@@ -10,7 +10,7 @@ import {
   type UpdateThreadInput,
 } from '@orvenix/model/threads'
 import * as z from 'zod'
-import { timestamp } from './clock.ts'
+import { newestFirst, timestamp } from './clock.ts'
 import type { EventHub } from './events.ts'
 import { isPartFile, removeLeftover, writePartFile } from './part-file.ts'
 import { Refusal } from './refusal.ts'
@@ -53,7 +53,7 @@ export class Threads {
     return [...this.#conversations.values()]
       .map(({ thread }) => thread)
       .filter((thread) => thread.title.toLowerCase().includes(words) && (!projectId || thread.projectId === projectId))
-      .toSorted((a, b) => (a.updatedAt > b.updatedAt ? -1 : 1))
+      .toSorted(newestFirst)
   }
 
   find(id: string): Conversation | undefined {

@@ -71,6 +71,16 @@ test('a file over the limit is refused with a sentence, announced or not, and le
   expect(await readdir(path)).toEqual(['orvenix.json'])
 })
 
+test('of two files that arrive under one name at once, one is left, and whole', async ({ core }) => {
+  const ask = asking(core)
+  const { id, path } = await newProject(core)
+  const address = `/projects/${id}/files/board.kicad_pcb`
+  const versions = ['a', 'b', 'c'].map((letter) => letter.repeat(5 * MiB))
+  await Promise.all(versions.map((body) => ask(address, { method: 'PUT', body })))
+  expect(versions.includes(await (await ask(address)).text())).toBe(true)
+  expect(await readdir(path)).toEqual(['board.kicad_pcb', 'orvenix.json'])
+})
+
 test('no path leads out of the project or into its Git folder', async ({ core }) => {
   const { id } = await newProject(core)
   // fetch would tidy the address up before sending it.

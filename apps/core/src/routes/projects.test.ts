@@ -3,6 +3,7 @@ import { cp, mkdir, rename, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { expect, vi } from 'vitest'
 import { test } from '../../../../tests/core-app.ts'
+import { openCore } from '../core.ts'
 
 const paths = (files: { path: string }[]) => files.map(({ path }) => path)
 
@@ -91,4 +92,19 @@ test('a repository becomes a project, with its only board and the sheets of that
   ]
   for (const failure of failures) expect((await run(failure)).ok).toBe(false)
   expect(await app.read('/projects')).toHaveLength(1)
+})
+
+test('a new installation begins with the samples, and never gets them again', async ({ app }) => {
+  const sample = async (folder: string, id: string, fields = {}) => {
+    await mkdir(join(app.core.samples, 'projects', folder), { recursive: true })
+    const manifest = { schema: 1, id, name: folder, createdAt: '', updatedAt: '', board: {}, ...fields }
+    await writeFile(join(app.core.samples, 'projects', folder, 'orvenix.json'), JSON.stringify(manifest))
+  }
+  await sample('USB timer', 'timer')
+  await sample('Desk lamp', 'lamp', { ideaDraft: {} })
+  const options = { ...app.core, home: join(app.core.home, 'new'), projectsFolder: join(app.core.home, 'projects') }
+  const first = await openCore(options)
+  expect(await first.projects.list()).toMatchObject([{ id: 'lamp', isDraft: true }, { id: 'timer' }])
+  first.projects.remove(first.projects.get('timer'))
+  expect(await (await openCore(options)).projects.list()).toMatchObject([{ id: 'lamp' }])
 })

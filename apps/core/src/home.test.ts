@@ -1,0 +1,26 @@
+import { mkdtemp, readdir, readFile, rm, writeFile } from 'node:fs/promises'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { expect, test, vi } from 'vitest'
+import * as z from 'zod'
+import { storedRecord } from './home.ts'
+
+test('a record that cannot be read is kept for repair, and one that another process has written is seen', async () => {
+  vi.spyOn(console, 'error').mockImplementation(() => {})
+  const folder = await mkdtemp(join(tmpdir(), 'orvenix-home-'))
+  try {
+    const file = join(folder, 'theme.json')
+    const Theme = z.object({ theme: z.enum(['light', 'dark']) })
+    await writeFile(file, '{"theme": "dar')
+    const record = storedRecord(file, Theme, { theme: 'light' })
+    expect(record.get()).toEqual({ theme: 'light' })
+    record.set({ theme: 'light' })
+    const [kept = ''] = (await readdir(folder)).filter((name) => name.includes('unreadable'))
+    expect(await readFile(join(folder, kept), 'utf8')).toBe('{"theme": "dar')
+
+    storedRecord(file, Theme, { theme: 'light' }).set({ theme: 'dark' })
+    expect(record.get()).toEqual({ theme: 'dark' })
+  } finally {
+    await rm(folder, { recursive: true })
+  }
+})
