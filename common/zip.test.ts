@@ -3,9 +3,17 @@ import { buildZip, crc32 } from './zip.ts'
 
 const bytes = (text: string) => new TextEncoder().encode(text)
 
-test('the checksum of the standard, in whole steps and with a rest', () => {
-  expect(crc32(bytes('123456789'))).toBe(0xcbf43926)
-  expect(crc32(bytes('The quick brown fox jumps over the lazy dog'))).toBe(0x414fa339)
+test.each([
+  ['', 0],
+  ['a', 0xe8b7be43],
+  ['123456789', 0xcbf43926],
+  ['The quick brown fox jumps over the lazy dog', 0x414fa339],
+])('the published checksum of "%s", wherever its bytes lie in memory', (text, checksum) => {
+  for (let offset = 0; offset < 4; offset++) {
+    const memory = new Uint8Array(offset + text.length)
+    memory.set(bytes(text), offset)
+    expect(crc32(memory.subarray(offset))).toBe(checksum)
+  }
 })
 
 test('an archive byte for byte, as common unpacking programs accept it', () => {

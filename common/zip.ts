@@ -56,7 +56,7 @@ export function buildZip(entries: readonly ZipEntry[]): Uint8Array<ArrayBuffer> 
   return archive
 }
 
-/** What a byte adds to the checksum when 0 to 15 further bytes follow it. So sixteen bytes are taken in one step. */
+/** What a byte adds to the checksum when 0 to 15 further bytes follow it: so sixteen bytes are taken in one step. */
 const [T0, T1, T2, T3, T4, T5, T6, T7, T8, T9, T10, T11, T12, T13, T14, T15] = crcTables() as Sixteen<Int32Array>
 type Sixteen<T> = [T, T, T, T, T, T, T, T, T, T, T, T, T, T, T, T]
 
@@ -73,27 +73,38 @@ function crcTables(): Int32Array[] {
 
 /** The CRC-32 checksum that ZIP archives carry. */
 export function crc32(bytes: Uint8Array): number {
-  let crc = -1
-  let i = 0
-  for (const end = bytes.length - 15; i < end; i += 16) {
+  const start = -bytes.byteOffset & 3 // a word begins only at every fourth byte of the memory
+  const steps = (bytes.length - start) >> 4
+  if (steps <= 0) return ~crcOfBytes(-1, bytes) >>> 0
+  const words = new Int32Array(bytes.buffer, bytes.byteOffset + start, steps * 4)
+  let crc = crcOfBytes(-1, bytes.subarray(0, start))
+  for (let i = 0; i < words.length; i += 4) {
+    const a = words[i]! ^ crc
+    const b = words[i + 1]!
+    const c = words[i + 2]!
+    const d = words[i + 3]!
     crc =
-      T15[(bytes[i]! ^ crc) & 255]! ^
-      T14[(bytes[i + 1]! ^ (crc >>> 8)) & 255]! ^
-      T13[(bytes[i + 2]! ^ (crc >>> 16)) & 255]! ^
-      T12[bytes[i + 3]! ^ (crc >>> 24)]! ^
-      T11[bytes[i + 4]!]! ^
-      T10[bytes[i + 5]!]! ^
-      T9[bytes[i + 6]!]! ^
-      T8[bytes[i + 7]!]! ^
-      T7[bytes[i + 8]!]! ^
-      T6[bytes[i + 9]!]! ^
-      T5[bytes[i + 10]!]! ^
-      T4[bytes[i + 11]!]! ^
-      T3[bytes[i + 12]!]! ^
-      T2[bytes[i + 13]!]! ^
-      T1[bytes[i + 14]!]! ^
-      T0[bytes[i + 15]!]!
+      T15[a & 255]! ^
+      T14[(a >>> 8) & 255]! ^
+      T13[(a >>> 16) & 255]! ^
+      T12[a >>> 24]! ^
+      T11[b & 255]! ^
+      T10[(b >>> 8) & 255]! ^
+      T9[(b >>> 16) & 255]! ^
+      T8[b >>> 24]! ^
+      T7[c & 255]! ^
+      T6[(c >>> 8) & 255]! ^
+      T5[(c >>> 16) & 255]! ^
+      T4[c >>> 24]! ^
+      T3[d & 255]! ^
+      T2[(d >>> 8) & 255]! ^
+      T1[(d >>> 16) & 255]! ^
+      T0[d >>> 24]!
   }
-  for (; i < bytes.length; i++) crc = (crc >>> 8) ^ T0[(crc ^ bytes[i]!) & 255]!
-  return ~crc >>> 0
+  return ~crcOfBytes(crc, bytes.subarray(start + steps * 16)) >>> 0
+}
+
+function crcOfBytes(crc: number, bytes: Uint8Array): number {
+  for (const byte of bytes) crc = (crc >>> 8) ^ T0[(crc ^ byte) & 255]!
+  return crc
 }

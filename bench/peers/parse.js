@@ -1,0 +1,4 @@
+import sExpression from 's-expression'
+
+/** @param {string} text */
+export const readers = (text) => ({ 's-expression': () => sExpression(text) })
