@@ -1,0 +1,73 @@
+import { QueryClient } from '@tanstack/react-query'
+import { expect, test } from 'vitest'
+import type { CoreClient } from './client.ts'
+import { CoreHttpError } from './http-error.ts'
+import {
+  type PreviewKind,
+  refreshPreviewArtifacts,
+  refreshPreviewPresence,
+  respectPreviewTrash,
+} from './preview-cache.ts'
+
+const scope = (directory: string) => ['p', 'http://core', directory, 'root', ''] as const
+
+/** The previews of two boards, and those that have become stale as "directory kind". */
+function previews() {
+  const cache = new QueryClient()
+  const keys = ['.', 'boards/b'].flatMap((directory) =>
+    (['pcb', 'model', 'layers'] as PreviewKind[]).map((kind) => ['live-preview', ...scope(directory), kind, 'r1']),
+  )
+  for (const key of keys) cache.setQueryData(key, 1)
+  const stale = () =>
+    cache
+      .getQueryCache()
+      .findAll({ stale: true, predicate: (query) => query.state.isInvalidated })
+      .map(({ queryKey }) => `${String(queryKey[3])} ${String(queryKey[6])}`)
+  return { cache, stale }
+}
+
+test.each([
+  ['renders/pcb.svg.revision.json', ['. pcb']],
+  ['boards/b/renders/board.glb.revision.json', ['boards/b model']],
+  [String.raw`boards\b\renders\board-layers.json`, ['boards/b layers']],
+  ['renders/old/board-layers.json', []],
+  ['renders/pcb.svg', []],
+])('a change of %s concerns %j', (path, expected) => {
+  const { cache, stale } = previews()
+  refreshPreviewArtifacts(cache, 'p', ['NOTES.md', path])
+  expect(stale()).toEqual(expected)
+})
+
+test('a preview whose file has gone is out of date, one that has failed may try again with its file', async () => {
+  const { cache, stale } = previews()
+  const failed = ['live-preview', ...scope('.'), 'model', 'r2']
+  await cache.prefetchQuery({ queryKey: failed, queryFn: () => Promise.reject(new Error('No model.')), retry: false })
+  refreshPreviewPresence(cache, scope('.'), 'pcb', true)
+  expect(stale()).toEqual([])
+  refreshPreviewPresence(cache, scope('.'), 'pcb', false)
+  refreshPreviewPresence(cache, scope('.'), 'model', true)
+  expect(stale()).toEqual(['. pcb', '. model'])
+  expect(cache.getQueryState(failed)?.isInvalidated).toBe(true)
+})
+
+test.each<[string, number, string]>([
+  ['renders/board.glb', 404, '3D model is in Trash'],
+  ['boards/b/renders/pcb.svg', 404, 'PCB drawing is in Trash'],
+  ['renders/schematic/a.svg', 404, 'Schematic drawing is in Trash'],
+  ['renders/schematic/a.svg', 403, 'You do not have access to this action'],
+  ['renders/board.glb', 200, ''],
+  ['renders/never-trashed.glb', 404, ''],
+])('%s, answered with %i, is made again unless it lies in the trash', async (path, status, reason) => {
+  const trashed = ['renders/board.glb', 'boards/b/renders/pcb.svg', 'renders/schematic/a.svg']
+  const client = {
+    listOutputTrash: async () => ({ files: trashed.map((file) => ({ path: file })) }),
+    readFileBlob: async () => {
+      if (status !== 200) throw new CoreHttpError(status, path, '')
+    },
+  } as unknown as CoreClient
+  const refusal = await respectPreviewTrash(client, 'p', path).then(
+    () => '',
+    (error: Error) => error.message,
+  )
+  expect(refusal.split('. ')[0]).toBe(reason)
+})
