@@ -1,5 +1,5 @@
-import { QueryClient } from '@tanstack/react-query'
-import { expect, test } from 'vitest'
+import { QueryClient, QueryObserver } from '@tanstack/react-query'
+import { expect, test, vi } from 'vitest'
 import type { CoreClient } from './client.ts'
 import { CoreHttpError } from './http-error.ts'
 import {
@@ -40,14 +40,19 @@ test.each([
 
 test('a preview whose file has gone is out of date, one that has failed may try again with its file', async () => {
   const { cache, stale } = previews()
-  const failed = ['live-preview', ...scope('.'), 'model', 'r2']
-  await cache.prefetchQuery({ queryKey: failed, queryFn: () => Promise.reject(new Error('No model.')), retry: false })
   refreshPreviewPresence(cache, scope('.'), 'pcb', true)
   expect(stale()).toEqual([])
   refreshPreviewPresence(cache, scope('.'), 'pcb', false)
+  expect(stale()).toEqual(['. pcb'])
+
+  const queryFn = vi.fn<() => Promise<never>>(() => Promise.reject(new Error('No model.')))
+  const queryKey = ['live-preview', ...scope('.'), 'model', 'r2']
+  new QueryObserver(cache, { queryKey, queryFn, retry: false }).subscribe(() => {})
+  await vi.waitFor(() => expect(cache.getQueryState(queryKey)?.status).toBe('error'))
+  refreshPreviewPresence(cache, scope('.'), 'model', false)
+  expect(queryFn).toHaveBeenCalledTimes(1)
   refreshPreviewPresence(cache, scope('.'), 'model', true)
-  expect(stale()).toEqual(['. pcb', '. model'])
-  expect(cache.getQueryState(failed)?.isInvalidated).toBe(true)
+  expect(queryFn).toHaveBeenCalledTimes(2)
 })
 
 test.each<[string, number, string]>([
