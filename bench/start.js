@@ -17,7 +17,6 @@ const reporter = `new PerformanceObserver((list) => {
 
 /** @param {string} browser */
 export async function measureStart(browser) {
-  if (!existsSync(built)) throw new Error('Run "npm run build" first.')
   /** @type {(time: number) => void} */
   let painted = () => {}
   const server = createServer((request, response) => {
