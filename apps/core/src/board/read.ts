@@ -107,13 +107,13 @@ function curvePoints(corners: PathPoint[]): PathPoint[] {
   })
 }
 
-/** A text's looks and place; its words and angle are the caller's business. */
-export function textStyle(list: KicadList, usualSize: number): Omit<Text, 'text'> {
+/** A text's looks and place. `pen` is the width of its lines where it has none of its own: on boards it grows with the text. */
+export function textStyle(list: KicadList, usualSize: number, pen = Infinity): Omit<Text, 'text'> {
   const effects = child(list, 'effects') ?? []
   const font = child(effects, 'font') ?? []
   const justify = child(effects, 'justify') ?? []
   const height = num(font, 'size', 1, usualSize)
-  const thickness = num(font, 'thickness') || height / (flag(font, 'bold') ? 5 : 8)
+  const thickness = num(font, 'thickness') || (flag(font, 'bold') ? height / 5 : Math.min(pen, height / 8))
   const [x, y] = pointOf(list, 'at')
   return {
     x,
