@@ -1,0 +1,13 @@
+/** Whether the element, or the select around it, shows its list of options; false where the browser can't tell. */
+export function selectPickerIsOpen(element: Element | null | undefined): boolean {
+  if (!element || !CSS.supports('selector(select:open)')) return false
+  return element.closest('select')?.matches(':open') ?? false
+}
+
+/** Whether keys typed at the target belong to it: a field or a text that can be edited. */
+export function isEditable(target: EventTarget | null): boolean {
+  return (
+    target instanceof HTMLElement &&
+    (target.isContentEditable || target.matches('input, textarea, select, [role="textbox"]'))
+  )
+}

@@ -1,0 +1,30 @@
+export interface Size {
+  width: number
+  height: number
+}
+
+export interface Place {
+  left: number
+  top: number
+}
+
+const EDGE = 8 // nothing that floats comes nearer to the window's edge
+
+/** Where a box that should begin at a coordinate stands so that it ends inside the window. */
+const inside = (wanted: number, size: number, available: number): number =>
+  Math.max(EDGE, Math.min(wanted, available - size - EDGE))
+
+/** Centred below its anchor, or above it where there is no room below. */
+export function labelPlace(anchor: DOMRect, label: Size, viewport: Size): Place {
+  const fitsBelow = anchor.bottom + label.height + 2 * EDGE < viewport.height
+  return {
+    left: inside(anchor.left + anchor.width / 2 - label.width / 2, label.width, viewport.width),
+    top: fitsBelow ? anchor.bottom + EDGE : Math.max(EDGE, anchor.top - label.height - EDGE),
+  }
+}
+
+/** At the pointer, moved back into the window where the menu would leave it. */
+export const menuPlaceAt = (x: number, y: number, menu: Size, viewport: Size): Place => ({
+  left: inside(x, menu.width, viewport.width),
+  top: inside(y, menu.height, viewport.height),
+})
