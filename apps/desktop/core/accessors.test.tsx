@@ -1,0 +1,107 @@
+import type { ReactNode } from 'react'
+import { expect, test, vi } from 'vitest'
+import { renderHook } from 'vitest-browser-react'
+import { useAuthStore } from './auth-store.ts'
+import { CoreClient } from './client.ts'
+import { CoreProvider } from './provider.tsx'
+import { useInstallRouter, useRouters } from './routing.ts'
+import { useSettings, usePatchSettings } from './service.ts'
+import { useSignInPolling } from './sign-in.ts'
+import { useChatSearch, useMessages, useUnqueueMessage } from './threads.ts'
+
+const silence = () => ({ close() {} })
+
+/** Screens on a core service that answers as told; `requests` are those that it got, as "VERB /path". */
+function coreThat(answer: (request: string) => unknown) {
+  const requests: string[] = []
+  const client = new CoreClient({
+    baseUrl: 'http://localhost:1',
+    token: 't',
+    async fetch(url, init) {
+      const request = `${init?.method ?? 'GET'} ${(url as string).slice('http://localhost:1'.length)}`
+      requests.push(request)
+      const body = await answer(request)
+      return body instanceof Response ? body : Response.json(body)
+    },
+  })
+  const wrapper = ({ children }: { children: ReactNode }) => (
+    <CoreProvider client={client} subscribe={silence}>
+      {children}
+    </CoreProvider>
+  )
+  return { requests, options: { wrapper } }
+}
+
+test('a search asks once the typing rests, and not for a single letter', async () => {
+  const { requests, options } = coreThat(() => ({ titles: [], messages: [] }))
+  const search = (text: string) => ({ initialProps: text, ...options })
+  const { result, rerender } = await renderHook((text?: string) => useChatSearch(text ?? ''), search(''))
+  for (const text of ['u', 'us', ' usb ', 'usb']) await rerender(text)
+  await vi.waitFor(() => expect(result.current).toMatchObject({ isSuccess: true, hasNextPage: false }))
+  await rerender('u')
+  await new Promise((resolve) => setTimeout(resolve, 300))
+  expect(requests).toEqual(['GET /search/results?q=usb&offset=0'])
+})
+
+test('a message that can no longer be withdrawn comes back', async () => {
+  let refuse = () => {}
+  const refused = new Promise<Response>((resolve) => {
+    refuse = () => resolve(Response.json({ error: 'already_started' }, { status: 409 }))
+  })
+  const { options } = coreThat((request) => (request.startsWith('DELETE') ? refused : [{ id: 'm' }]))
+  const { result } = await renderHook(() => ({ list: useMessages('t').data, unqueue: useUnqueueMessage() }), options)
+  await vi.waitFor(() => expect(result.current.list).toEqual([{ id: 'm' }]))
+  result.current.unqueue.mutate({ threadId: 't', messageId: 'm' })
+  await vi.waitFor(() => expect(result.current.list).toEqual([]))
+  refuse()
+  await vi.waitFor(() => expect(result.current.list).toEqual([{ id: 'm' }]))
+  expect(result.current.unqueue.error).toMatchObject({ status: 409 })
+})
+
+test('settings that were being read do not undo a change', async () => {
+  let answerOld = () => {}
+  const old = new Promise((resolve) => {
+    answerOld = () => resolve({ theme: 'light' })
+  })
+  const { options } = coreThat((request) => (request === 'GET /settings' ? old : { theme: 'dark' }))
+  const { result } = await renderHook(() => ({ settings: useSettings().data, patch: usePatchSettings() }), options)
+  await result.current.patch.mutateAsync({ theme: 'dark' })
+  answerOld()
+  await new Promise((resolve) => setTimeout(resolve, 20))
+  expect(result.current.settings).toEqual({ theme: 'dark' })
+})
+
+test('the progress of an installation is followed until it has ended', async () => {
+  let state = 'not_installed'
+  const { requests, options } = coreThat(() => ({ routers: [{ id: 'krt', state }] }))
+  const { result } = await renderHook(
+    () => ({ routers: useRouters().data?.routers, install: useInstallRouter() }),
+    options,
+  )
+  await vi.waitFor(() => expect(result.current.routers).toMatchObject([{ state }]))
+  state = 'installing'
+  await result.current.install.mutateAsync('krt')
+  await vi.waitFor(() => expect(result.current.routers).toMatchObject([{ state: 'installing' }]))
+  state = 'installed'
+  await vi.waitFor(() => expect(result.current.routers).toMatchObject([{ state: 'installed' }]))
+  const asked = requests.length
+  await new Promise((resolve) => setTimeout(resolve, 600))
+  expect(requests).toHaveLength(asked)
+})
+
+test('two screens that wait for the same sign-in ask together', async () => {
+  vi.useFakeTimers({ toFake: ['setInterval', 'clearInterval'] })
+  const { requests, options } = coreThat(() => ({
+    mode: 'tallvine',
+    status: requests.length < 3 ? 'pending' : 'signed_in',
+  }))
+  await renderHook(() => [useSignInPolling(), useSignInPolling()], options)
+  useAuthStore.getState().setState({ mode: 'tallvine', status: 'pending' })
+  for (const count of [1, 2, 3]) {
+    await vi.waitFor(() => expect(requests).toHaveLength(count), { interval: 5 })
+    await new Promise((resolve) => setTimeout(resolve, 5))
+    vi.advanceTimersByTime(2500)
+  }
+  await new Promise((resolve) => setTimeout(resolve, 20))
+  expect([requests.length, useAuthStore.getState().state?.status]).toEqual([3, 'signed_in'])
+})
