@@ -8,6 +8,7 @@ import { build, preview, runnerImport } from 'vite'
 import { measureStart } from './start.js'
 
 const here = import.meta.dirname
+process.env['NODE_ENV'] = 'production' // else Vite builds for development after its first import below
 const known = [...readdirSync(join(here, 'kernels')).map((file) => file.replace(/\.tsx?$/, '')), 'start']
 const chosen = process.argv.slice(2)
 const unknown = chosen.filter((kernel) => !known.includes(kernel))
