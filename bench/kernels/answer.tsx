@@ -55,8 +55,8 @@ export default async function answer() {
         if (last && last.id === 'answer' && last.contentMd.length >= LONGEST) cache.setQueryData(messagesKey('t'), said)
         const start = performance.now()
         send({ topic: 'agent.delta', runId: 'r', messageId: 'answer', part: 'text', delta: PIECE, ts: 0 })
-        document.body.offsetHeight
-        return { ms: performance.now() - start }
+        const height = document.body.offsetHeight // lays out
+        return { height, ms: performance.now() - start }
       },
     },
   })
