@@ -11,7 +11,7 @@ export function createAppMenu(shell: Shell, cadRelease: string) {
   const template = () => menuTemplate(shell, cadRelease)
   return {
     installAppMenu: () => shell.setMenu(template()),
-    popupAppMenu(window: ShellWindow, { x, y }: MenuPosition) {
+    popupAppMenu: (window: ShellWindow, { x, y }: MenuPosition) => {
       const items = template().filter(({ role }) => role !== 'appMenu') // only the system's menu bar has it
       window.popupMenu(items, Math.round(x), Math.round(y))
     },
