@@ -109,29 +109,45 @@ export function patchThreadCaches(
 }
 
 /**
- * The fetched messages with what has arrived since they were read: else the next piece of the live run's answer would be
- * appended behind a hole.
+ * The fetched messages with what the live run has written since they were read. Without it the next piece of its answer
+ * would be appended behind a hole. `before` and `now` are the cached messages when the fetch began and when it ended.
  */
 export function keepStreamed(
   fetched: MessageRecord[],
-  cached: MessageRecord[] | undefined,
+  before: MessageRecord[] | undefined,
+  now: MessageRecord[] | undefined,
   liveRunId: string | undefined,
 ): MessageRecord[] {
-  const streamed = liveRunId ? (cached?.filter((message) => message.runId === liveRunId) ?? []) : []
+  const earlier = new Map(before?.map((message) => [message.id, message]))
+  const streamed = new Map(
+    now?.filter((message) => message.runId === liveRunId && message !== earlier.get(message.id)).map((m) => [m.id, m]),
+  )
+  if (!liveRunId || streamed.size === 0) return fetched
   const joined = fetched.map((message) => {
-    const copy = streamed.find(({ id }) => id === message.id)
-    return copy ? joinCopies(message, copy) : message
+    const copy = streamed.get(message.id)
+    streamed.delete(message.id)
+    return copy ? joinCopies(message, earlier.get(message.id), copy) : message
   })
-  return [...joined, ...streamed.filter(({ id }) => !fetched.some((message) => message.id === id))]
+  return [...joined, ...streamed.values()]
 }
 
-function joinCopies(fetched: MessageRecord, streamed: MessageRecord): MessageRecord {
+function joinCopies(fetched: MessageRecord, before: MessageRecord | undefined, now: MessageRecord): MessageRecord {
   const goesOn =
-    streamed.contentMd.startsWith(fetched.contentMd) &&
-    fetched.parts.every((part, index) => part.type === streamed.parts[index]?.type)
-  if (!goesOn) return fetched
-  const parts = streamed.parts.map((part, index) => laterPart(fetched.parts[index], part))
-  return { ...fetched, contentMd: streamed.contentMd, parts }
+    now.contentMd.startsWith(fetched.contentMd) &&
+    fetched.parts.every((part, index) => part.type === now.parts[index]?.type)
+  if (goesOn) {
+    const parts = now.parts.map((part, index) => laterPart(fetched.parts[index], part))
+    return { ...fetched, contentMd: now.contentMd, parts }
+  }
+  // The answer has overtaken some events: they are still to come.
+  if (now.contentMd && fetched.contentMd.startsWith(now.contentMd)) return now
+  // The page has joined a run that was under way, so its copy lacks the beginning: only what arrived meanwhile counts.
+  const last = fetched.parts.at(-1)
+  const arrived = textSince(before, now)
+  if (!arrived || !last || !('text' in last) || last.type !== now.parts.at(-1)?.type) return fetched
+  let known = arrived.length
+  while (!last.text.endsWith(arrived.slice(0, known))) known--
+  return appendDelta(fetched, last.type, arrived.slice(known))
 }
 
 function laterPart(fetched: MessagePart | undefined, streamed: MessagePart): MessagePart {
@@ -142,3 +158,12 @@ function laterPart(fetched: MessagePart | undefined, streamed: MessagePart): Mes
 
 const isSettled = (part: MessagePart) =>
   (part.type === 'approval' && part.decision !== 'pending') || (part.type === 'question' && part.answer !== null)
+
+/** The text by which the message's last part has grown; empty when it has changed in another way. */
+function textSince(before: MessageRecord | undefined, now: MessageRecord): string {
+  const last = now.parts.at(-1)
+  const index = now.parts.length - 1
+  const old = before?.parts[index]
+  if (!last || !('text' in last) || index > (before?.parts.length ?? 0)) return ''
+  return last.text.slice(old && 'text' in old ? old.text.length : 0)
+}

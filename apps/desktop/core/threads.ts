@@ -45,9 +45,10 @@ export function useMessages(threadId: Id) {
 }
 
 async function readMessages(client: CoreClient, cache: QueryClient, threadId: string): Promise<MessageRecord[]> {
+  const cached = () => cache.getQueryData<MessageRecord[]>(messagesKey(threadId))
+  const before = cached()
   const fetched = await client.listMessages(threadId)
-  const liveRun = useRunsStore.getState().runsByThread[threadId]
-  return keepStreamed(fetched, cache.getQueryData(messagesKey(threadId)), liveRun?.runId)
+  return keepStreamed(fetched, before, cached(), useRunsStore.getState().runsByThread[threadId]?.runId)
 }
 
 /** Searches titles and messages of all chats, from two characters on and once the typing rests. */
