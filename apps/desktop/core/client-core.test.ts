@@ -38,6 +38,7 @@ test('projects and their files', async ({ client }) => {
   const missing = await client.readFile(id, 'gone.txt').catch((error: unknown) => error)
   expect(missing).toBeInstanceOf(CoreHttpError)
   expect(missing).toMatchObject({ status: 404, path: 'gone.txt', rawMessage: 'Not Found' })
+  await expect(client.readFile(id, '../../settings')).rejects.toMatchObject({ status: 404 })
   expect(await client.inspectBoardSources(id)).toMatchObject({ projectId: id, mode: 'single' })
   expect(await client.inspectOutputDependencies(id)).toEqual({ revision: expect.any(String) as string })
 

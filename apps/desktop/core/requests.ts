@@ -89,8 +89,10 @@ export class CoreRequests {
 
   /** The address of a project's file. It holds no token: the file is fetched with the header. */
   fileUrl(projectId: string, file: string): string {
+    // The browser would resolve "..", even percent-encoded, and ask another route: it becomes a name that no file has.
     const segments = file.replace(/^\/+/, '').split('/')
-    return `${this.baseUrl}${encoded`/projects/${projectId}/files`}/${segments.map(encodeURIComponent).join('/')}`
+    const names = segments.map((name) => encodeURIComponent(/^\.\.?$/.test(name) ? name.replaceAll('.', '%2E') : name))
+    return `${this.baseUrl}${encoded`/projects/${projectId}/files`}/${names.join('/')}`
   }
 
   async readFile(projectId: string, file: string): Promise<string> {
