@@ -1,0 +1,92 @@
+import { directoryPrefix } from '@orvenix/common/project-paths'
+import { AssemblyRelativePath } from '@orvenix/model/paths'
+import type * as z from 'zod'
+import type { CoreClient } from './client.ts'
+import { sha256Blob } from './digests.ts'
+import { isMissing } from './http-error.ts'
+
+export type FileReader = Pick<CoreClient, 'readFile' | 'readFileBlob'>
+
+interface Reading {
+  began: number
+  digest: Promise<string>
+}
+
+/** Counts the readings and inspections, so that one can tell which of them began first. */
+let clock = 0
+
+const readings = new WeakMap<FileReader, Map<string, Reading>>()
+
+/**
+ * The files of one board as an inspection finds them from its beginning on. A file that isn't there reads as null.
+ *
+ * After each change of a project many inspections want the digest of the same PCB. They share one reading, as long as it
+ * began after they did: an older one may have missed the change.
+ */
+export class InspectedFiles {
+  readonly #client: FileReader
+  readonly #projectId: string
+  readonly #prefix: string
+  readonly #began = ++clock
+
+  constructor(client: FileReader, projectId: string, prefix = '') {
+    this.#client = client
+    this.#projectId = projectId
+    this.#prefix = prefix
+  }
+
+  text(path: string): Promise<string | null> {
+    return existing(this.#client.readFile(this.#projectId, this.#prefix + path))
+  }
+
+  blob(path: string): Promise<Blob | null> {
+    return existing(this.#client.readFileBlob(this.#projectId, this.#prefix + path))
+  }
+
+  digest(path: string): Promise<string | null> {
+    return existing(this.requiredDigest(path))
+  }
+
+  /** Fails when the file isn't there. */
+  requiredDigest(path: string): Promise<string> {
+    const known = readings.get(this.#client) ?? new Map<string, Reading>()
+    readings.set(this.#client, known)
+    const file = `${this.#projectId}/${this.#prefix}${path}`
+    const latest = known.get(file)
+    if (latest && latest.began > this.#began) return latest.digest
+    const blob = this.#client.readFileBlob(this.#projectId, this.#prefix + path)
+    const reading = { began: ++clock, digest: blob.then(sha256Blob) }
+    known.set(file, reading)
+    reading.digest.catch(() => {
+      if (known.get(file) === reading) known.delete(file) // the next one may succeed
+    })
+    return reading.digest
+  }
+}
+
+/** What the paths of a board's files begin with. Receipts name their files without it. */
+export const boardPrefix = (directory: string): string =>
+  directoryPrefix(directory === '.' ? directory : AssemblyRelativePath.parse(directory))
+
+/** The record in a receipt's text; null when there is no text or it holds anything else. */
+export function parseReceipt<T>(receipt: z.ZodType<T>, text: string | null): T | null {
+  return receipt.safeParse(parseJson(text)).data ?? null
+}
+
+/** Undefined for what isn't JSON. */
+export function parseJson(text: string | null): unknown {
+  try {
+    return text === null ? undefined : JSON.parse(text)
+  } catch {
+    return undefined
+  }
+}
+
+async function existing<T>(reading: Promise<T>): Promise<T | null> {
+  try {
+    return await reading
+  } catch (error) {
+    if (isMissing(error)) return null
+    throw error
+  }
+}
