@@ -1,0 +1,93 @@
+import { useState } from 'react'
+import { expect, test, vi } from 'vitest'
+import { page, userEvent } from 'vitest/browser'
+import { render } from 'vitest-browser-react'
+import { Button } from './button.tsx'
+import { Dialog, type DialogProps } from './dialog.tsx'
+import { Input } from './field.tsx'
+
+/** A button that opens a dialog, as screens have it. */
+function Opening({ name, ...rest }: { name: string } & Partial<DialogProps>) {
+  const [open, setOpen] = useState(false)
+  return (
+    <>
+      <Button onClick={() => setOpen(true)}>Open {name}</Button>
+      <Dialog open={open} onClose={() => setOpen(false)} title={name} {...rest} />
+    </>
+  )
+}
+
+const button = (name: string) => page.getByRole('button', { name, exact: true })
+const dialog = (name: string) => page.getByRole('dialog', { name, exact: true })
+
+test('two dialogs: only the upper one answers to keys, and each gives the focus back', async () => {
+  const pageKeys = vi.fn<(event: KeyboardEvent) => void>()
+  document.addEventListener('keydown', pageKeys)
+  await render(
+    <Opening name="Export">
+      <Input aria-label="File name" />
+      <Opening name="Folder" />
+    </Opening>,
+  )
+  await button('Open Export').click()
+  await expect.element(page.getByLabelText('File name')).toHaveFocus()
+  await button('Open Folder').click()
+  await expect.element(dialog('Folder').getByRole('button', { name: 'Close' })).toHaveFocus()
+  await userEvent.tab()
+  await expect.element(dialog('Folder').getByRole('button', { name: 'Close' })).toHaveFocus()
+
+  pageKeys.mockClear()
+  await userEvent.keyboard('{Escape}')
+  await expect.element(dialog('Folder')).not.toBeInTheDocument()
+  await expect.element(button('Open Folder')).toHaveFocus()
+  await userEvent.tab() // from the last stop to the first
+  await expect.element(dialog('Export').getByRole('button', { name: 'Close' })).toHaveFocus()
+  await userEvent.keyboard('{Escape}')
+  await expect.element(button('Open Export')).toHaveFocus()
+  expect(pageKeys.mock.calls.map(([event]) => event.key)).not.toContain('Escape')
+  document.removeEventListener('keydown', pageKeys)
+})
+
+test('a busy dialog stays open and takes the focus back afterwards', async () => {
+  const onClose = vi.fn<() => void>()
+  let finish = () => {}
+  function Moving() {
+    const [busy, setBusy] = useState(false)
+    finish = () => setBusy(false)
+    return (
+      <Dialog open onClose={onClose} closeDisabled={busy} title="Move files">
+        <Button disabled={busy} onClick={() => setBusy(true)}>
+          Move
+        </Button>
+      </Dialog>
+    )
+  }
+  await render(<Moving />)
+  await button('Move').click()
+  await expect.element(button('Wait for the current action to finish')).toBeDisabled()
+  await expect.element(dialog('Move files')).toHaveAttribute('aria-busy', 'true')
+  await userEvent.keyboard('{Escape}')
+  const backdrop = document.querySelector('.zq-dialog-backdrop')!
+  await userEvent.click(backdrop, { position: { x: 4, y: 4 } })
+  expect(onClose).not.toHaveBeenCalled()
+
+  finish()
+  await expect.element(button('Close')).toHaveFocus()
+  await userEvent.click(backdrop, { position: { x: 4, y: 4 } })
+  expect(onClose).toHaveBeenCalledOnce()
+})
+
+test.each<[string, Partial<DialogProps>, number]>([
+  ['as usual', { className: 'max-w-full' }, 640],
+  ['a width of its own', { className: 'w-[300px] max-w-full' }, 300],
+  ['an insisting width', { className: '!w-[320px]' }, 320],
+  ['bare: as wide as what it holds', { bare: true, title: undefined }, 202],
+])('the width of a dialog: %s', async (_case, props, width) => {
+  await page.viewport(900, 600)
+  await render(
+    <Dialog open onClose={() => {}} title="Width" ariaLabel="Width" {...props}>
+      <div style={{ width: 200 }} />
+    </Dialog>,
+  )
+  expect(dialog('Width').element().clientWidth + 2).toBe(width)
+})

@@ -1,0 +1,151 @@
+import { type ReactNode, useEffect, useEffectEvent, useId, useRef, useState } from 'react'
+import { createPortal } from 'react-dom'
+import { IconButton } from './button.tsx'
+import { cn } from './cn.ts'
+import { enabledButtons, modalDialogs } from './focus.ts'
+import { Icon } from './icon.tsx'
+import { selectPickerIsOpen } from './keys.ts'
+import { tabStopIndices } from './tab-stops.ts'
+
+export interface DialogProps {
+  open: boolean
+  onClose: () => void
+  /** While the dialog is busy, nothing closes it. */
+  closeDisabled?: boolean
+  /** Without a title there is no header and no close button. */
+  title?: ReactNode
+  headerActions?: ReactNode
+  ariaLabel?: string | undefined
+  children?: ReactNode
+  className?: string | undefined
+  /** Without the usual width and padding. */
+  bare?: boolean
+  /** Takes the focus on closing when the element that opened the dialog can't have it back. */
+  fallbackFocus?: () => HTMLElement | null | undefined
+}
+
+export function Dialog(props: DialogProps) {
+  return props.open && createPortal(<OpenDialog {...props} />, document.body)
+}
+
+function OpenDialog({
+  onClose,
+  closeDisabled = false,
+  title,
+  headerActions,
+  ariaLabel = typeof title === 'string' ? title : undefined,
+  children,
+  className,
+  bare,
+  fallbackFocus,
+}: DialogProps) {
+  const panelRef = useRef<HTMLDivElement>(null)
+  const titleId = useId()
+  // Read before the first drawing: a field that focuses itself would be taken for the opener.
+  const [opener] = useState(() => document.activeElement)
+
+  useEffect(() => onTopWithoutFocus(panelRef.current, (panel) => (firstField(panel) ?? firstButton(panel)).focus()), [])
+
+  useEffect(() => {
+    // A button that was pressed and then disabled has lost the focus to the page behind the dialog.
+    if (closeDisabled) return undefined
+    return onTopWithoutFocus(panelRef.current, (panel) => firstButton(panel).focus())
+  }, [closeDisabled])
+
+  const onKeyDown = useEffectEvent((event: KeyboardEvent) => {
+    const panel = panelRef.current
+    if (!panel || modalDialogs().at(-1) !== panel) return
+    if (event.key === 'Tab') keepFocusInside(panel, event)
+    if (event.key !== 'Escape') return
+    event.stopImmediatePropagation()
+    if (!selectPickerIsOpen(document.activeElement) && !closeDisabled) onClose()
+  })
+  useEffect(() => {
+    const listener = (event: KeyboardEvent) => onKeyDown(event)
+    addEventListener('keydown', listener, true)
+    return () => removeEventListener('keydown', listener, true)
+  }, [])
+
+  const handFocusOn = useEffectEvent(() => {
+    const others = modalDialogs().filter((dialog) => dialog !== panelRef.current)
+    if (others.some((dialog) => dialog.contains(document.activeElement))) return
+    const parent = others.at(-1)
+    const returns = opener instanceof HTMLElement && opener.isConnected && (!parent || parent.contains(opener))
+    const target = returns ? opener : (fallbackFocus?.() ?? (parent && firstButton(parent)))
+    target?.focus()
+  })
+  useEffect(() => () => handFocusOn(), [])
+
+  return (
+    <div
+      className="zq-dialog-backdrop"
+      onMouseDown={(event) => {
+        if (event.target === event.currentTarget && !closeDisabled) onClose()
+      }}
+    >
+      <div
+        ref={panelRef}
+        role="dialog"
+        aria-modal="true"
+        aria-busy={closeDisabled || undefined}
+        aria-label={ariaLabel}
+        aria-labelledby={ariaLabel === undefined && title !== undefined ? titleId : undefined}
+        tabIndex={-1}
+        className={cn('zq-dialog zq-elevated', bare && 'w-auto', className)}
+      >
+        {title !== undefined && (
+          <header>
+            <h2 id={titleId}>{title}</h2>
+            {headerActions}
+            <IconButton
+              title={closeDisabled ? 'Wait for the current action to finish' : 'Close'}
+              disabled={closeDisabled}
+              onClick={onClose}
+            >
+              <Icon name="close" />
+            </IconButton>
+          </header>
+        )}
+        <div className={cn(bare && 'p-0')}>{children}</div>
+      </div>
+    </div>
+  )
+}
+
+/** On the next frame, if the dialog is on top and the focus is outside it. The result calls it off. */
+function onTopWithoutFocus(panel: HTMLElement | null, act: (panel: HTMLElement) => void): () => void {
+  const frame = requestAnimationFrame(() => {
+    if (panel && modalDialogs().at(-1) === panel && !panel.contains(document.activeElement)) act(panel)
+  })
+  return () => cancelAnimationFrame(frame)
+}
+
+const firstField = (panel: HTMLElement) =>
+  panel.querySelector<HTMLElement>(
+    '[autofocus], :is(input:not([type="hidden"], [type="radio"]), textarea, select):enabled',
+  )
+
+const firstButton = (panel: HTMLElement): HTMLElement => enabledButtons(panel)[0] ?? panel
+
+function keepFocusInside(panel: HTMLElement, event: KeyboardEvent): void {
+  const candidates = [...panel.querySelectorAll<HTMLElement>('button, input, select, textarea, a[href], [tabindex]')]
+  const stops = tabStopIndices(
+    candidates.map((element) => {
+      const radio = element instanceof HTMLInputElement && element.type === 'radio'
+      return {
+        disabled: element.matches(':disabled') || element.closest('[inert]') !== null,
+        tabIndex: element.tabIndex,
+        visible: element.getClientRects().length > 0 && getComputedStyle(element).visibility !== 'hidden',
+        radioGroup: radio ? element.name : '',
+        checked: radio && element.checked,
+      }
+    }),
+  ).map((index) => candidates[index])
+  const [first, last] = [stops[0], stops.at(-1)]
+  const focused = document.activeElement
+  const leaves = focused === (event.shiftKey ? first : last) || !panel.contains(focused)
+  if (stops.length > 0 && !leaves) return
+  event.preventDefault()
+  const target = (event.shiftKey ? last : first) ?? panel
+  target.focus()
+}

@@ -1,0 +1,32 @@
+/** The page's modal dialogs; the last one is on top and the only one that answers to keys. */
+export const modalDialogs = (): HTMLElement[] => [
+  ...document.querySelectorAll<HTMLElement>('[role="dialog"][aria-modal="true"]'),
+]
+
+export const enabledButtons = (container: ParentNode): HTMLButtonElement[] => [
+  ...container.querySelectorAll<HTMLButtonElement>('button:enabled'),
+]
+
+/** Moves the focus through the enabled rows of a menu, around its ends. Tells whether the key was one that moves. */
+export function moveFocusInMenu(menu: HTMLElement, key: string): boolean {
+  const rows = enabledButtons(menu)
+  const current = rows.findIndex((row) => row === document.activeElement)
+  const targets: Record<string, number> = {
+    ArrowDown: current + 1,
+    ArrowUp: current < 0 ? -1 : current - 1,
+    Home: 0,
+    End: -1,
+  }
+  const target = targets[key]
+  if (target === undefined) return false
+  rows.at(target === rows.length ? 0 : target)?.focus()
+  return true
+}
+
+/** On the next frame, gives the focus to an element if it has fallen back to the page. The result calls it off. */
+export function focusIfLost(find: () => HTMLElement | null | undefined): () => void {
+  const frame = requestAnimationFrame(() => {
+    if (!document.activeElement || document.activeElement === document.body) find()?.focus({ preventScroll: true })
+  })
+  return () => cancelAnimationFrame(frame)
+}

@@ -1,0 +1,86 @@
+import { useState } from 'react'
+import { expect, test, vi } from 'vitest'
+import { page, userEvent } from 'vitest/browser'
+import { render } from 'vitest-browser-react'
+import { ContextMenu, MenuItem } from './context-menu.tsx'
+import { Tabs } from './tabs.tsx'
+import { WorkspaceMenu } from './workspace-menu.tsx'
+
+const item = (name: string) => page.getByRole('menuitem', { name })
+
+test('a menu at the pointer stays inside the window and is walked through with the arrow keys', async () => {
+  const archive = vi.fn<() => void>()
+  function Chat() {
+    const [place, setPlace] = useState<{ x: number; y: number } | null>(null)
+    const close = () => setPlace(null)
+    return (
+      <>
+        <button onClick={() => setPlace({ x: innerWidth, y: innerHeight })}>Chat</button>
+        {place && (
+          <ContextMenu {...place} onClose={close}>
+            <MenuItem onClick={close}>Pin</MenuItem>
+            <MenuItem disabled>Branch</MenuItem>
+            <MenuItem onClick={archive}>Archive</MenuItem>
+          </ContextMenu>
+        )}
+      </>
+    )
+  }
+  await render(<Chat />)
+  await page.getByRole('button').click()
+  const menu = page.getByRole('menu').element().getBoundingClientRect()
+  expect([innerWidth - menu.right, innerHeight - menu.bottom]).toEqual([8, 8])
+  await expect.element(item('Pin')).toHaveFocus()
+  await userEvent.keyboard('{ArrowDown}')
+  await expect.element(item('Archive')).toHaveFocus()
+  await userEvent.keyboard('{ArrowDown}')
+  await expect.element(item('Pin')).toHaveFocus()
+  await userEvent.keyboard('{ArrowUp}{Enter}')
+  expect(archive).toHaveBeenCalledOnce()
+  await userEvent.keyboard('{Escape}')
+  await expect.element(page.getByRole('menu')).not.toBeInTheDocument()
+  await expect.element(page.getByRole('button')).toHaveFocus()
+})
+
+test('a drop-down menu closes after a choice, but not after a press on a row that is off', async () => {
+  const choose = vi.fn<() => void>()
+  await render(
+    <WorkspaceMenu label="Board">
+      <button onClick={choose}>Status</button>
+      <button disabled>Review</button>
+    </WorkspaceMenu>,
+  )
+  const summary = document.querySelector('summary')!
+  const menu = document.querySelector('details')!
+  await userEvent.click(summary)
+  await userEvent.click(page.getByText('Review'), { force: true })
+  expect(menu.open).toBe(true)
+  await userEvent.click(page.getByText('Status'))
+  expect(choose).toHaveBeenCalledOnce()
+  expect(menu.open).toBe(false)
+  expect(document.activeElement).toBe(summary)
+
+  await userEvent.keyboard('{Enter}')
+  expect(menu.open).toBe(true)
+  await userEvent.keyboard('{Escape}')
+  expect(menu.open).toBe(false)
+  await userEvent.click(summary)
+  await userEvent.click(document.body, { position: { x: 300, y: 300 } })
+  expect(menu.open).toBe(false)
+})
+
+test('the arrow keys select the next tab, around the ends', async () => {
+  const tabs = ['Library', 'Models', 'Exports'].map((label) => ({ id: label.toLowerCase(), label }))
+  function Outputs() {
+    const [tab, setTab] = useState('none of them')
+    return <Tabs tabs={tabs} value={tab} onChange={setTab} />
+  }
+  await render(<Outputs />)
+  await userEvent.tab()
+  await expect.element(page.getByRole('tab', { name: 'Library' })).toHaveFocus()
+  await userEvent.keyboard('{ArrowLeft}')
+  const last = page.getByRole('tab', { name: 'Exports', selected: true })
+  await expect.element(last).toHaveFocus()
+  await userEvent.keyboard('{ArrowRight}')
+  await expect.element(page.getByRole('tab', { selected: true })).toHaveTextContent('Library')
+})

@@ -1,0 +1,76 @@
+import { cn } from './cn.ts'
+import { Icon, type IconName } from './icon.tsx'
+import { tabDestination } from './tab-stops.ts'
+
+export interface TabItem<Id extends string = string> {
+  id: Id
+  label: string
+  icon?: IconName
+  hint?: string | undefined
+}
+
+interface TabsProps<Id extends string> {
+  tabs: readonly TabItem<Id>[]
+  value: Id | null | undefined
+  onChange: (id: Id) => void
+  className?: string
+  variant?: 'pills' | 'underline'
+}
+
+export function Tabs<Id extends string>({ tabs, value, onChange, className, variant = 'pills' }: TabsProps<Id>) {
+  const underline = variant === 'underline'
+  const stop = tabs.find((tab) => tab.id === value) ?? tabs[0]
+  return (
+    <div role="tablist" className={cn('zq-tabs', underline && 'zq-tabs-underline', className)}>
+      {tabs.map((tab, index) => (
+        <button
+          key={tab.id}
+          type="button"
+          role="tab"
+          aria-selected={tab.id === value}
+          tabIndex={tab === stop ? 0 : -1}
+          title={tab.hint}
+          data-testid={`tab-${tab.id}`}
+          className={cn('zq-tab', underline && 'zq-underline-tab')}
+          onClick={() => onChange(tab.id)}
+          onKeyDown={(event) => {
+            const target = tabDestination(event.key, index, tabs.length)
+            const next = target === undefined ? undefined : tabs[target]
+            if (target === undefined || !next) return
+            event.preventDefault()
+            onChange(next.id)
+            event.currentTarget.parentElement?.querySelectorAll<HTMLElement>('[role="tab"]')[target]?.focus()
+          }}
+        >
+          {tab.icon && <Icon name={tab.icon} aria-hidden />}
+          {tab.label}
+        </button>
+      ))}
+    </div>
+  )
+}
+
+const BOARD_VIEWS = [
+  { id: 'pcb', label: '2D', icon: 'pcb' },
+  { id: '3d', label: '3D', icon: 'cube' },
+  { id: 'layers', label: 'Layers', icon: 'pcb' },
+  { id: 'schematic', label: 'Schematic', icon: 'schematic' },
+] as const satisfies TabItem[]
+
+type BoardView = (typeof BOARD_VIEWS)[number]['id']
+
+interface BoardViewTabsProps {
+  /** The view that is shown, which may be one that has no tab here. */
+  value: string
+  disabled?: boolean
+  onChange: (view: BoardView) => void
+}
+
+export function BoardViewTabs({ value, disabled = false, onChange }: BoardViewTabsProps) {
+  const view = BOARD_VIEWS.find(({ id }) => id === value)?.id
+  return (
+    <div className="zq-board-view-tabs" inert={disabled}>
+      <Tabs tabs={BOARD_VIEWS} value={view} onChange={onChange} />
+    </div>
+  )
+}

@@ -1,0 +1,69 @@
+import { type ReactNode, useEffect, useRef, useState } from 'react'
+import { cn } from './cn.ts'
+
+interface Props {
+  /** What the button shows. */
+  label: ReactNode
+  children?: ReactNode
+  className?: string | undefined
+  ariaLabel?: string | undefined
+  /** Which edge of the button the menu keeps to. */
+  align?: 'start' | 'end'
+}
+
+/** A button with a menu below it. */
+export function WorkspaceMenu({ label, children, className, ariaLabel, align = 'start' }: Props) {
+  const [open, setOpen] = useState(false)
+  const menuRef = useRef<HTMLDetailsElement>(null)
+  const summaryRef = useRef<HTMLElement>(null)
+
+  useEffect(() => {
+    const closeOutside = (event: PointerEvent) => {
+      if (!menuRef.current?.contains(event.target as Node)) setOpen(false)
+    }
+    document.addEventListener('pointerdown', closeOutside)
+    return () => document.removeEventListener('pointerdown', closeOutside)
+  }, [])
+
+  const closeToSummary = () => {
+    setOpen(false)
+    summaryRef.current?.focus()
+  }
+  return (
+    <details
+      ref={menuRef}
+      open={open}
+      data-align={align}
+      className={cn('zq-workspace-menu', className)}
+      onKeyDown={(event) => {
+        if (event.key !== 'Escape' || !open) return
+        event.stopPropagation()
+        closeToSummary()
+      }}
+    >
+      <summary
+        ref={summaryRef}
+        aria-label={ariaLabel}
+        title={ariaLabel}
+        className="zq-button"
+        data-variant="ghost"
+        data-size="sm"
+        onClick={(event) => {
+          event.preventDefault() // the element would toggle itself as well
+          setOpen(!open)
+        }}
+      >
+        {label}
+      </summary>
+      <div
+        className="zq-workspace-menu-content zq-elevated"
+        onClick={(event) => {
+          const row = event.target instanceof Element && event.target.closest('button:enabled')
+          if (row && event.currentTarget.contains(row)) closeToSummary()
+        }}
+      >
+        {children}
+      </div>
+    </details>
+  )
+}
