@@ -50,20 +50,14 @@ test('two dialogs: only the upper one answers to keys, and each gives the focus 
 
 test('a busy dialog stays open and takes the focus back afterwards', async () => {
   const onClose = vi.fn<() => void>()
-  let finish = () => {}
-  function Moving() {
-    const [busy, setBusy] = useState(false)
-    finish = () => setBusy(false)
-    return (
-      <Dialog open onClose={onClose} closeDisabled={busy} title="Move files">
-        <Button disabled={busy} onClick={() => setBusy(true)}>
-          Move
-        </Button>
-      </Dialog>
-    )
-  }
-  await render(<Moving />)
+  const moving = (busy: boolean) => (
+    <Dialog open onClose={onClose} closeDisabled={busy} title="Move files">
+      <Button disabled={busy}>Move</Button>
+    </Dialog>
+  )
+  const { rerender } = await render(moving(false))
   await button('Move').click()
+  await rerender(moving(true))
   await expect.element(button('Wait for the current action to finish')).toBeDisabled()
   await expect.element(dialog('Move files')).toHaveAttribute('aria-busy', 'true')
   await userEvent.keyboard('{Escape}')
@@ -71,7 +65,7 @@ test('a busy dialog stays open and takes the focus back afterwards', async () =>
   await userEvent.click(backdrop, { position: { x: 4, y: 4 } })
   expect(onClose).not.toHaveBeenCalled()
 
-  finish()
+  await rerender(moving(false))
   await expect.element(button('Close')).toHaveFocus()
   await userEvent.click(backdrop, { position: { x: 4, y: 4 } })
   expect(onClose).toHaveBeenCalledOnce()
