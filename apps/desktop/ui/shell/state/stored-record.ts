@@ -1,0 +1,81 @@
+import { record } from '@orvenix/common/record'
+import { parsePersistedThemeId, UI_THEME_STORAGE_KEY } from '@orvenix/common/themes'
+import { DRAFT_KEY_NEW, newChatDraftKey, workspaceAreaForView } from './areas.ts'
+import { isBoardTab, normalizeSidebarListTab } from './tables.ts'
+import { INITIAL_PERSISTED_FIELDS, type PersistedUiFields } from './ui-state.ts'
+
+export type TextStorage = Pick<Storage, 'getItem' | 'setItem'>
+
+/** Raise it when stored fields change their meaning, and bring older records up to date in `migrate`. */
+const VERSION = 7
+const FIELDS = Object.keys(INITIAL_PERSISTED_FIELDS) as (keyof PersistedUiFields)[]
+
+/** The fields that the storage holds. What it lacks, or can't be read, keeps its initial value. */
+export function readRecord(storage: TextStorage): Partial<PersistedUiFields> {
+  try {
+    const text = storage.getItem(UI_THEME_STORAGE_KEY)
+    const stored = text ? record(JSON.parse(text)) : null
+    // The page's first paint has read the theme by the same rule.
+    const themeId = parsePersistedThemeId(text)
+    const state = record(stored?.['state'])
+    const version = stored?.['version']
+    if (!state || typeof version !== 'number') return { themeId }
+
+    const fields = version === VERSION ? state : migrate(state, version)
+    const known = FIELDS.filter((field) => fields[field] !== undefined).map((field) => [field, fields[field]])
+    return { ...Object.fromEntries(known), themeId }
+  } catch {
+    return {}
+  }
+}
+
+/**
+ * Writes the record after each change of the state. Texts of fields that haven't changed are kept, since this runs at
+ * every key that the user types.
+ */
+export function recordWriter(storage: TextStorage): (fields: PersistedUiFields) => void {
+  const members = new Map<string, { value: unknown; text: string }>()
+  const memberText = (field: string, value: unknown) => {
+    const kept = members.get(field)
+    if (kept && kept.value === value) return kept.text
+    const text = `${JSON.stringify(field)}:${JSON.stringify(value)}`
+    members.set(field, { value, text })
+    return text
+  }
+  return (fields) => {
+    const state = FIELDS.map((field) => memberText(field, fields[field])).join(',')
+    try {
+      storage.setItem(UI_THEME_STORAGE_KEY, `{"state":{${state}},"version":${VERSION}}`)
+    } catch {
+      // A full or blocked storage must not stop the user's work; the next write tries again.
+    }
+  }
+}
+
+function migrate(stored: Record<string, unknown>, version: number): Record<string, unknown> {
+  const { activeProjectId, boardTab, sidebarListTab, drafts = {}, attachments = {} } = stored
+  return {
+    ...stored,
+    ...(version < VERSION && {
+      canvasMode: true,
+      assistantOpen: false,
+      workspaceArea: workspaceAreaForView(typeof boardTab === 'string' ? boardTab : 'pcb'),
+      workspaceByProject: {},
+    }),
+    ...(typeof activeProjectId === 'string' && {
+      drafts: migrateProjectDraftSlot(drafts, activeProjectId),
+      attachments: migrateProjectDraftSlot(attachments, activeProjectId),
+    }),
+    boardTab: isBoardTab(boardTab) ? boardTab : 'schematic',
+    sidebarListTab: normalizeSidebarListTab(sidebarListTab),
+  }
+}
+
+/** New chats once shared one draft: it belongs to the project that was open. */
+function migrateProjectDraftSlot(slots: unknown, projectId: string): unknown {
+  const drafts = record(slots)
+  const key = newChatDraftKey(projectId)
+  if (!drafts || !Object.hasOwn(drafts, DRAFT_KEY_NEW) || Object.hasOwn(drafts, key)) return slots
+  const { [DRAFT_KEY_NEW]: shared, ...others } = drafts
+  return { ...others, [key]: shared }
+}
