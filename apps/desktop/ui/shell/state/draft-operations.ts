@@ -11,16 +11,16 @@ import {
 
 /** What the user is writing, and what goes along with a message. */
 export interface DraftOperations {
-  setDraft(key: string, text: string): void
-  addAttachment(key: string, attachment: DraftAttachment): void
-  removeAttachment(key: string, path: string): void
-  clearAttachments(key: string): void
+  setDraft: (key: string, text: string) => void
+  addAttachment: (key: string, attachment: DraftAttachment) => void
+  removeAttachment: (key: string, path: string) => void
+  clearAttachments: (key: string) => void
   /** Attaches a context in place of the one from the same source; null detaches all of them. */
-  setDraftBoardContext(key: string, context: DraftBoardContext | null): void
-  setNotesDraft(key: string, draft: NotesDraft | null): void
+  setDraftBoardContext: (key: string, context: DraftBoardContext | null) => void
+  setNotesDraft: (key: string, draft: NotesDraft | null) => void
   /** Opens the project that was made for a sketch, with the message begun before there was one. */
-  adoptSketchProject(projectId: string): void
-  setAssistantSurface(id: string, surface: AssistantSurface | null): void
+  adoptSketchProject: (projectId: string) => void
+  setAssistantSurface: (id: string, surface: AssistantSurface | null) => void
 }
 
 export function draftOperations(write: Write): DraftOperations {

@@ -5,32 +5,32 @@ import { NO_CHANGE, type ProfileReason, type SketchMode, type UiFields, type Wri
 
 /** Which layout, panels, screens and dialogs show. */
 export interface LayoutOperations {
-  setThemeId(themeId: ThemeId | null): void
-  setCanvasMode(on: boolean): void
-  setCanvasNavigationOpen(open: boolean): void
+  setThemeId: (themeId: ThemeId | null) => void
+  setCanvasMode: (on: boolean) => void
+  setCanvasNavigationOpen: (open: boolean) => void
   /** Shows or hides the list of projects and chats, wherever the layout has it. */
-  toggleSidebar(): void
-  toggleBoard(): void
-  setSidebarOpen(open: boolean): void
-  setBoardOpen(open: boolean): void
-  setAssistantOpen(open: boolean): void
-  setSidebarListTab(tab: SidebarListTab): void
-  setActiveThread(threadId: string | null): void
+  toggleSidebar: () => void
+  toggleBoard: () => void
+  setSidebarOpen: (open: boolean) => void
+  setBoardOpen: (open: boolean) => void
+  setAssistantOpen: (open: boolean) => void
+  setSidebarListTab: (tab: SidebarListTab) => void
+  setActiveThread: (threadId: string | null) => void
   /** A message that the conversation is to show. */
-  setFocusMessageId(messageId: string | null): void
+  setFocusMessageId: (messageId: string | null) => void
   /** Opens the assistant and gives its text field the focus. */
-  focusComposer(): void
-  setActiveOpenSourceId(id: string | null): void
-  setOrderFlowOpen(open: boolean): void
-  setInventoryOpen(open: boolean): void
-  setProjectPickerOpen(open: boolean): void
-  setPaletteOpen(open: boolean): void
-  setAgentPickerOpen(open: boolean): void
-  setWhatsNewOpen(open: boolean): void
-  markWhatsNewSeen(id: string): void
-  setProfileOpen(open: boolean, reason?: ProfileReason | null): void
-  setSettingsOpen(open: boolean, section?: SettingsSection | null): void
-  setSketchOpen(open: boolean, mode?: SketchMode, sourcePath?: string | null): void
+  focusComposer: () => void
+  setActiveOpenSourceId: (id: string | null) => void
+  setOrderFlowOpen: (open: boolean) => void
+  setInventoryOpen: (open: boolean) => void
+  setProjectPickerOpen: (open: boolean) => void
+  setPaletteOpen: (open: boolean) => void
+  setAgentPickerOpen: (open: boolean) => void
+  setWhatsNewOpen: (open: boolean) => void
+  markWhatsNewSeen: (id: string) => void
+  setProfileOpen: (open: boolean, reason?: ProfileReason | null) => void
+  setSettingsOpen: (open: boolean, section?: SettingsSection | null) => void
+  setSketchOpen: (open: boolean, mode?: SketchMode, sourcePath?: string | null) => void
 }
 
 export function layoutOperations(write: Write): LayoutOperations {

@@ -15,22 +15,22 @@ export interface NavigationOperations {
    * Tells whether the project is open afterwards. While another one is open it isn't: the user is asked to close that
    * one first.
    */
-  setActiveProject(projectId: string | null): boolean
+  setActiveProject: (projectId: string | null) => boolean
   /** Tells whether the project was closed. An unfinished edit keeps it open. */
-  closeProject(): boolean
+  closeProject: () => boolean
   /** Asks the user whether to close the project, or takes the question back. */
-  requestProjectClose(requested: boolean): void
-  setProjectExitBlock(key: string, block: ProjectExitBlock | null): void
-  startNewChatInProject(projectId: string | null): void
+  requestProjectClose: (requested: boolean) => void
+  setProjectExitBlock: (key: string, block: ProjectExitBlock | null) => void
+  startNewChatInProject: (projectId: string | null) => void
   /** Opens an area with the view that it showed last. */
-  setWorkspaceArea(area: WorkspaceArea): void
+  setWorkspaceArea: (area: WorkspaceArea) => void
   /** Shows a view within the current area. */
-  setWorkspaceTab(tab: BoardTab): void
+  setWorkspaceTab: (tab: BoardTab) => void
   /** Shows a view in its home area. */
-  setBoardTab(tab: BoardTab): void
-  navigateBack(): void
+  setBoardTab: (tab: BoardTab) => void
+  navigateBack: () => void
   /** A history never goes over from one core service to another. */
-  setNavigationEndpoint(endpoint: string | null): void
+  setNavigationEndpoint: (endpoint: string | null) => void
 }
 
 export function navigationOperations(write: Write, read: () => UiFields): NavigationOperations {

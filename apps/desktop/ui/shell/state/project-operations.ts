@@ -10,25 +10,25 @@ import { NO_CHANGE, type PageUiFields, type UiFields, type Write } from './ui-st
 /** What the page remembers of each project, and what one screen asks another to show of it. */
 export interface ProjectOperations {
   /** Chooses the member board of the open project; a selection of another project changes nothing. */
-  setAssemblyBoard(selection: AssemblySelection | null): void
-  setAssemblyMapPosition(key: string, projectId: string, instanceId: string, position: AssemblyMapPosition): void
-  resetAssemblyMapLayout(key: string, projectId: string): void
-  setBoardComparison(enabled: boolean): void
-  setBoardWorkspacePath(projectId: string, path: string): void
-  setKeptOutputChoice(key: string, choice: KeptOutputChoice | null): void
-  setStencilThickness(projectId: string, mm: number): void
-  rememberPartsView(key: string, patch: Partial<PartsView>): void
-  setSchematicPage(key: string, path: string | null): void
-  rememberProjectFile(projectId: string, path: string): void
-  recordProjectVisit(endpoint: string | null, projectId: string | null): void
-  setProjectPinned(projectId: string, pinned: boolean): void
-  openRootFinding(finding: RootCheckFinding): void
-  openAssemblyFinding(finding: AssemblyCheckFinding): void
-  dismissRootFinding(): void
-  dismissAssemblyFinding(): void
-  openBoardComment(id: string, view: BoardTab, board?: BoardSourceSelection): void
-  openProjectFile(path: string): void
-  setPartLinkFocus(focus: PageUiFields['partLinkFocus']): void
+  setAssemblyBoard: (selection: AssemblySelection | null) => void
+  setAssemblyMapPosition: (key: string, projectId: string, instanceId: string, position: AssemblyMapPosition) => void
+  resetAssemblyMapLayout: (key: string, projectId: string) => void
+  setBoardComparison: (enabled: boolean) => void
+  setBoardWorkspacePath: (projectId: string, path: string) => void
+  setKeptOutputChoice: (key: string, choice: KeptOutputChoice | null) => void
+  setStencilThickness: (projectId: string, mm: number) => void
+  rememberPartsView: (key: string, patch: Partial<PartsView>) => void
+  setSchematicPage: (key: string, path: string | null) => void
+  rememberProjectFile: (projectId: string, path: string) => void
+  recordProjectVisit: (endpoint: string | null, projectId: string | null) => void
+  setProjectPinned: (projectId: string, pinned: boolean) => void
+  openRootFinding: (finding: RootCheckFinding) => void
+  openAssemblyFinding: (finding: AssemblyCheckFinding) => void
+  dismissRootFinding: () => void
+  dismissAssemblyFinding: () => void
+  openBoardComment: (id: string, view: BoardTab, board?: BoardSourceSelection) => void
+  openProjectFile: (path: string) => void
+  setPartLinkFocus: (focus: PageUiFields['partLinkFocus']) => void
 }
 
 const REMEMBERED_VIEWS = 64

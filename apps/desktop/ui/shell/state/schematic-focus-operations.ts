@@ -12,9 +12,9 @@ export interface SchematicFocusOperations {
    * `sources` are the project's boards as just fetched. Whoever wants to know whether it was followed compares
    * `schematicFocus` with its request.
    */
-  requestSchematicFocus(focus: SchematicFocus, endpoint: string, sources?: ProjectBoardSources | null): void
+  requestSchematicFocus: (focus: SchematicFocus, endpoint: string, sources?: ProjectBoardSources | null) => void
   /** Ends the focus and returns to where the user was, unless they have gone elsewhere since. */
-  clearSchematicFocus(): void
+  clearSchematicFocus: () => void
 }
 
 /** All in milliseconds. */
