@@ -84,7 +84,7 @@ test('the PCB bridge leaves a port that another program holds, and ends with the
     ORVENIX_PROJECTS_DIR: folder,
   })
   await supervisor.stop()
-  await expect(fetch(`${url}/health`)).rejects.toThrow()
+  await expect(fetch(`${url}/health`)).rejects.toThrow('fetch failed')
 })
 
 test("another run's PCB bridge at an address that the user chose is an error", async ({ folder, serve }) => {
