@@ -25,4 +25,33 @@ export function createSharedTask<T>() {
   }
 }
 
+/**
+ * Runs the task for every item, at most `limit` of them at a time, and gives the results in the order of the items. Once a
+ * task has failed no further one begins, and the call fails when those under way have ended.
+ */
+export async function mapWithLimit<Item, Result>(
+  items: readonly Item[],
+  limit: number,
+  task: (item: Item) => Promise<Result>,
+): Promise<Result[]> {
+  const results: Result[] = []
+  const remaining = items.entries()
+  let hasFailed = false
+  async function work() {
+    for (const [index, item] of remaining) {
+      try {
+        results[index] = await task(item)
+      } catch (error) {
+        hasFailed = true
+        throw error
+      }
+      if (hasFailed) return
+    }
+  }
+  const workers = await Promise.allSettled(Array.from({ length: Math.min(limit, items.length) }, work))
+  const failed = workers.find((worker) => worker.status === 'rejected')
+  if (failed) throw failed.reason
+  return results
+}
+
 function forget() {}

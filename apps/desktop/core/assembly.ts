@@ -30,6 +30,21 @@ export function availableSource(boards: ProjectBoardSources, sourceId: string) {
   return { source: row.source, pcbSha256: row.pcbSha256 }
 }
 
+/** The chosen board, unless the assembly has changed since or the board's files can't be read. */
+export function selectedSource(boards: ProjectBoardSources, projectId: string, board: BoardSourceSelection) {
+  const isCurrent =
+    boards.projectId === projectId && boards.mode === 'assembly' && boards.manifestSha256 === board.manifestSha256
+  return isCurrent ? availableSource(boards, board.sourceId) : null
+}
+
+/** Whether a receipt or a tool's answer names this board, at the same revision of the manifest. */
+export function namesBoard(owner: unknown, projectId: string, board: BoardSourceSelection): boolean {
+  const named = record(owner)
+  return (
+    named?.projectId === projectId && named.sourceId === board.sourceId && named.manifestSha256 === board.manifestSha256
+  )
+}
+
 export function captureAssemblySelection(boards: ProjectBoardSources, instanceId: string): AssemblySelection | null {
   const { projectId, manifestSha256 } = boards
   const instance = declaredInstances(boards).find(({ id }) => id === instanceId)

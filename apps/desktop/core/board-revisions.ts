@@ -15,7 +15,7 @@ import { boardPrefix, InspectedFiles, parseReceipt } from './inspected-files.ts'
 
 export const PCB_PATH = 'board.kicad_pcb'
 
-type Client = Pick<CoreClient, 'readFile' | 'readFileBlob' | 'inspectOutputDependencies'>
+type Client = Pick<CoreClient, 'readFileBlob' | 'inspectOutputDependencies'>
 
 type OutdatedState = 'untracked' | 'missing-source' | 'missing-artifact' | 'artifact-changed' | 'source-changed'
 export type PcbPreviewState = OutdatedState | 'matches-source'

@@ -1,11 +1,12 @@
 import { directoryPrefix } from '@orvenix/common/project-paths'
+import { ProjectBoardSources } from '@orvenix/model/assembly'
 import { AssemblyRelativePath } from '@orvenix/model/paths'
 import type * as z from 'zod'
 import type { CoreClient } from './client.ts'
 import { sha256Blob } from './digests.ts'
 import { isMissing } from './http-error.ts'
 
-export type FileReader = Pick<CoreClient, 'readFile' | 'readFileBlob'>
+type FileReader = Pick<CoreClient, 'readFileBlob'>
 
 interface Reading {
   began: number
@@ -35,12 +36,19 @@ export class InspectedFiles {
     this.#prefix = prefix
   }
 
-  text(path: string): Promise<string | null> {
-    return existing(this.#client.readFile(this.#projectId, this.#prefix + path))
+  /** A file that is too large to be what the caller looks for reads as empty. */
+  async text(path: string, maxBytes = Infinity): Promise<string | null> {
+    const blob = await this.blob(path)
+    return blob && (blob.size <= maxBytes ? blob.text() : '')
   }
 
   blob(path: string): Promise<Blob | null> {
-    return existing(this.#client.readFileBlob(this.#projectId, this.#prefix + path))
+    return existing(this.requiredBlob(path))
+  }
+
+  /** Fails when the file isn't there. */
+  requiredBlob(path: string): Promise<Blob> {
+    return this.#client.readFileBlob(this.#projectId, this.#prefix + path)
   }
 
   digest(path: string): Promise<string | null> {
@@ -54,8 +62,7 @@ export class InspectedFiles {
     const file = `${this.#projectId}/${this.#prefix}${path}`
     const latest = known.get(file)
     if (latest && latest.began > this.#began) return latest.digest
-    const blob = this.#client.readFileBlob(this.#projectId, this.#prefix + path)
-    const reading = { began: ++clock, digest: blob.then(sha256Blob) }
+    const reading = { began: ++clock, digest: this.requiredBlob(path).then(sha256Blob) }
     known.set(file, reading)
     reading.digest.catch(() => {
       if (known.get(file) === reading) known.delete(file) // the next one may succeed
@@ -63,6 +70,12 @@ export class InspectedFiles {
     return reading.digest
   }
 }
+
+/** The boards of the project as they are now, in a form on which an inspection can rely. */
+export const readBoardSources = async (
+  client: Pick<CoreClient, 'inspectBoardSources'>,
+  projectId: string,
+): Promise<ProjectBoardSources> => ProjectBoardSources.parse(await client.inspectBoardSources(projectId))
 
 /** What the paths of a board's files begin with. Receipts name their files without it. */
 export const boardPrefix = (directory: string): string =>

@@ -1,5 +1,6 @@
 import { record } from '@orvenix/common/record'
 import type { BoardSourceSelection } from '@orvenix/model/assembly'
+import { namesBoard } from './assembly.ts'
 import type { CoreClient } from './client.ts'
 
 /** The result in the reply of a tool that has started no job. Some tools answer it without an envelope. */
@@ -48,11 +49,8 @@ export function pcbToolJsonForSource(
 ): Record<string, unknown> {
   const json = pcbToolJson(reply)
   if (!selection) return json
-  const board = record(json._board)
-  const isSelected =
-    board?.projectId === projectId &&
-    board.sourceId === selection.sourceId &&
-    board.manifestSha256 === selection.manifestSha256
-  if (!isSelected) throw new Error('This result does not belong to the selected board source. Select the board again.')
+  if (!namesBoard(json._board, projectId, selection)) {
+    throw new Error('This result does not belong to the selected board source. Select the board again.')
+  }
   return json
 }
