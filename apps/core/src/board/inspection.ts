@@ -1,5 +1,6 @@
 import { child, children, val, type KicadList } from '@orvenix/common/kicad/tree'
 import { bounds, type Point } from '@orvenix/common/polygons'
+import type { PcbInspectionCoordinateSystem, PcbOutlineSegment, PcbPartPosition } from '@orvenix/model/pcb-inspection'
 import { flag, pointOf, shapeOf, textOf } from './read.ts'
 import { OUTLINE_LAYER, type BoardPart, type BoardScene } from './scene.ts'
 import { flatten } from './shapes.ts'
@@ -17,28 +18,8 @@ export interface InspectionQuery {
   references?: string[]
 }
 
-export interface ComponentRow {
-  ref: string
-  value: string
-  footprint: string
-  x: number
-  y: number
-  rotation: number
-  locked: boolean
-  flipped: boolean
-}
-
-export interface OutlineRow {
-  /** Empty in old files, whose items have no identity. */
-  id: string
-  owner: 'board' | 'footprint'
-  layer: typeof OUTLINE_LAYER_NUMBER
-  kind: string
-  locked: boolean
-  toolOwnedOutline: boolean
-  start: { x: number; y: number }
-  end: { x: number; y: number }
-}
+/** Edges that belong to a footprint can't be changed with the board's own. */
+export type OutlineRow = Omit<PcbOutlineSegment, 'owner'> & { owner: 'board' | 'footprint' }
 
 interface Rows<Row> {
   rows: Row[]
@@ -49,10 +30,10 @@ interface Rows<Row> {
 
 export interface BoardInspection {
   contract: { name: 'orvenix.pcb-inspection'; version: '2.0.0' }
-  coordinateSystem: { units: 'mm'; origin: 'KiCad board origin'; x: 'right'; y: 'down' }
+  coordinateSystem: PcbInspectionCoordinateSystem
   /** The hash of the inspected file. */
   revision: string
-  results: { components?: Rows<ComponentRow>; board_geometry?: Rows<OutlineRow> }
+  results: { components?: Rows<PcbPartPosition>; board_geometry?: Rows<OutlineRow> }
 }
 
 /** The parts and the outline of a saved board. */
@@ -90,7 +71,7 @@ function chosenParts(parts: BoardPart[], { near, references }: InspectionQuery) 
     .map(({ part }) => part)
 }
 
-function componentRow({ ref, value, footprint, x, y, angle, locked, flipped }: BoardPart): ComponentRow {
+function componentRow({ ref, value, footprint, x, y, angle, locked, flipped }: BoardPart): PcbPartPosition {
   return { ref, value, footprint, x, y, rotation: angle, locked, flipped }
 }
 

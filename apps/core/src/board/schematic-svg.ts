@@ -129,7 +129,7 @@ function drawLabel(drawing: SheetDrawing, item: KicadList, expand: (text: string
   const kind = String(item[0])
   const { at, angle, horizontal } = labelFrame(item)
   const style = textStyle(item, 1.27, PEN)
-  const text = expand(plainText(item[1]))
+  const text = expand(shownName(item))
   const write = (colour: string, forward: number, more: Partial<Text> = {}) => {
     const [x, y] = at(forward)
     drawing.add(colour, ...textShapes({ ...style, x, y, angle, horizontal, vertical: 'center', text, ...more }))
@@ -138,7 +138,7 @@ function drawLabel(drawing: SheetDrawing, item: KicadList, expand: (text: string
   if (kind === 'label') {
     const [x, y] = at(0)
     // Above a lying wire, to the left of a standing one.
-    const above = angle === 90 ? { x: x - 0.25 * height, y } : { x, y: y - 0.25 * height }
+    const above = angle === 90 ? { x: x - 0.35 * height, y } : { x, y: y - 0.35 * height }
     write(INK.label, 0, { ...above, vertical: 'bottom' })
   } else if (kind === 'hierarchical_label') {
     write(INK.sheetLabel, height * 1.25)
@@ -161,6 +161,22 @@ function drawLabel(drawing: SheetDrawing, item: KicadList, expand: (text: string
       if (!hidden(field)) drawNote(drawing, field, { ...textStyle(field, 1.27, PEN), text: plainText(field[2]) })
   }
 }
+
+const ESCAPES: Record<string, string> = {
+  slash: '/',
+  backslash: '\\',
+  colon: ':',
+  dblquote: '"',
+  lt: '<',
+  gt: '>',
+  bar: '|',
+  space: ' ',
+  brace: '{',
+}
+
+/** Names of nets hold some characters as words in braces. */
+const shownName = (label: KicadList) =>
+  plainText(label[1]).replaceAll(/\{([a-z]+)\}/g, (whole, name: string) => ESCAPES[name] ?? whole)
 
 /** Lists of other pages on which a label stands are made by KiCad while it runs: the file holds only their mark. */
 function sheetReferences(field: KicadList) {
@@ -190,7 +206,7 @@ function globalShape(
   size: number,
   length: number,
 ): PathPoint[] {
-  const half = size * 0.8
+  const half = size * 0.95
   const end = length + (shape === 'output' || shape === 'bidirectional' || shape === 'tri_state' ? size : 0)
   const from =
     shape === 'input' || shape === 'bidirectional' || shape === 'tri_state'
@@ -221,7 +237,7 @@ function drawSheet(drawing: SheetDrawing, item: KicadList, expand: (text: string
     const { at: place, angle, horizontal } = labelFrame(inward)
     const style = textStyle(pin, 1.27, PEN)
     const [textX, textY] = place(style.height * 1.25)
-    const text = expand(plainText(pin[1]))
+    const text = expand(shownName(pin))
     drawing.add(INK.field, ...textShapes({ ...style, x: textX, y: textY, angle, horizontal, vertical: 'center', text }))
     drawing.add(
       INK.field,

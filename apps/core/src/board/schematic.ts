@@ -260,12 +260,12 @@ function readPin(node: KicadList, symbol: KicadList): SchematicPin {
   }
 }
 
-/** Where a point of a library symbol, whose y grows upwards, lies on the sheet: mirrored first, then turned. */
+/** Where a point of a library symbol, whose y grows upwards, lies on the sheet: turned first, then mirrored. */
 export function symbolPoint(symbol: KicadList, x: number, y: number): Point {
-  const mirror = textOf(symbol, 'mirror')
-  const [mirroredX, mirroredY] = [mirror === 'y' ? -x : x, mirror === 'x' ? -y : y]
   const angle = (num(symbol, 'at', 3) * Math.PI) / 180
   const [cos, sin] = [Math.round(Math.cos(angle)), Math.round(Math.sin(angle))]
+  const mirror = textOf(symbol, 'mirror')
+  const [right, down] = [x * cos - y * sin, -x * sin - y * cos]
   const [atX, atY] = pointOf(symbol, 'at')
-  return [atX + mirroredX * cos - mirroredY * sin, atY - mirroredX * sin - mirroredY * cos]
+  return [atX + (mirror === 'y' ? -right : right), atY + (mirror === 'x' ? -down : down)]
 }
