@@ -3,6 +3,7 @@ import { mkdirSync } from 'node:fs'
 import { join } from 'node:path'
 import { Settings } from '@orvenix/model/settings'
 import * as z from 'zod'
+import { AGENTS } from './agent/agents.ts'
 import type { Agent } from './agent/turn.ts'
 import { now } from './clock.ts'
 import { EventHub } from './events.ts'
@@ -66,7 +67,7 @@ export async function openCore(options: CoreOptions): Promise<Core> {
     projects: new Projects(options.home, options.projectsFolder, events),
     jobs: new Jobs(options.home, events),
     tools: options.tools ?? TOOLS,
-    agents: options.agents ?? [],
+    agents: options.agents ?? AGENTS,
     threads: new Threads(options.home, events),
     signIn: new SignIn(options.home, options.authMode, events),
     // Nothing ever leaves this computer, so the choice about sharing conversations is made from the start: not shared.

@@ -1,4 +1,5 @@
-import { errorPayload, modelChangeNotice, sharedSettingsNotice, withoutWarningSign } from './error-help.ts'
+import { SHARED_SETTINGS_NOTICE } from '@orvenix/common/agent-notices'
+import { errorPayload, modelChangeNotice, withoutWarningSign } from './error-help.ts'
 
 /** An assistant's message that tells of a failure. */
 export interface AgentErrorSplit {
@@ -47,4 +48,5 @@ export function splitAgentError(text: string): AgentErrorSplit | null {
   return last === null ? null : { before: text.slice(0, lastWarning), error: last }
 }
 
-const isNotice = (paragraph: string) => paragraph.startsWith(sharedSettingsNotice) || modelChangeNotice.test(paragraph)
+const isNotice = (paragraph: string) =>
+  paragraph.startsWith(SHARED_SETTINGS_NOTICE) || modelChangeNotice.test(paragraph)

@@ -40,8 +40,6 @@ export const loginCommands: Record<AgentId, string> = {
 export const modelChangeNotice =
   /^This session was recorded with model \S+ but is resuming with \S+\. Consider switching back to \S+ as it may affect Codex performance\.$/
 
-export const sharedSettingsNotice = 'Windows denied a Codex overlay symlink (EPERM).'
-
 /** Whoever cancels knows it: an abort is no failure to show. */
 export const isAbort = (error: unknown): boolean => error instanceof Error && error.name === 'AbortError'
 
