@@ -129,11 +129,16 @@ export class ErrorReports {
     this.#client?.getGlobalScope().setUser(user && { ...user })
   }
 
-  /** The page has scrubbed its reports itself; it only lacks a way to send them. */
-  async #passOn(envelope: string | Uint8Array): Promise<void> {
+  /** Sends the page's reports. The page doesn't know of which release and environment it is. */
+  async #passOn(text: string | Uint8Array): Promise<void> {
     if (!this.#active) return
     const { parseEnvelope } = await import('@sentry/core')
-    await this.#client?.getClient()?.getTransport()?.send(parseEnvelope(envelope))
+    const envelope = parseEnvelope(text)
+    const { release, environment } = this.#config
+    for (const [{ type }, content] of envelope[1]) {
+      if (type === 'event') Object.assign(record(content) ?? {}, { release, environment })
+    }
+    await this.#client?.getClient()?.getTransport()?.send(envelope)
   }
 
   async #stop(): Promise<void> {

@@ -5,6 +5,7 @@ import { findBrowser } from '@orvenix/common/node/browser'
 import { platformAppDataDir } from '@orvenix/common/node/folders'
 import { readJsonFile } from '@orvenix/common/node/json-file'
 import { createTaskQueue } from '@orvenix/common/tasks'
+import { explicitUserDataDir } from '../user-data.ts'
 import { chooseFiles, chooseFolder, copyText } from './chromium/dialogs.ts'
 import { lockInstance } from './chromium/instance-lock.ts'
 import { pageMenu } from './chromium/menu.ts'
@@ -54,8 +55,8 @@ export class ChromiumShell implements Shell {
     this.version = about?.version ?? '0.0.0'
     this.resourcesDir = join(appDir, 'resources')
     this.launcher = { executable: process.execPath, appDir }
-    const chosen = process.argv.find((arg) => arg.startsWith('--user-data-dir='))?.slice('--user-data-dir='.length)
-    this.#identity = { name: about?.productName ?? 'Tallvine', userDataDir: chosen && resolve(chosen) }
+    const chosen = explicitUserDataDir()
+    this.#identity = { name: about?.productName ?? 'Tallvine', userDataDir: chosen ? resolve(chosen) : undefined }
     // Who ends the process from outside waits for no answer: the page isn't asked, and a second signal ends it at once.
     for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) {
       process.once(signal, () => {
