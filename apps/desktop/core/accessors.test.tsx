@@ -1,36 +1,11 @@
-import type { ReactNode } from 'react'
 import { expect, test, vi } from 'vitest'
 import { renderHook } from 'vitest-browser-react'
+import { coreThat } from '../../../tests/core-that.tsx'
 import { useAuthStore } from './auth-store.ts'
-import { CoreClient } from './client.ts'
-import { CoreProvider } from './provider.tsx'
 import { useInstallRouter, useRouters } from './routing.ts'
 import { useSettings, usePatchSettings } from './service.ts'
 import { useSignInPolling } from './sign-in.ts'
 import { useChatSearch, useMessages, useUnqueueMessage } from './threads.ts'
-
-const silence = () => ({ close() {} })
-
-/** Screens on a core service that answers as told; `requests` are those that it got, as "VERB /path". */
-function coreThat(answer: (request: string) => unknown) {
-  const requests: string[] = []
-  const client = new CoreClient({
-    baseUrl: 'http://localhost:1',
-    token: 't',
-    async fetch(url, init) {
-      const request = `${init?.method ?? 'GET'} ${(url as string).slice('http://localhost:1'.length)}`
-      requests.push(request)
-      const body = await answer(request)
-      return body instanceof Response ? body : Response.json(body)
-    },
-  })
-  const wrapper = ({ children }: { children: ReactNode }) => (
-    <CoreProvider client={client} subscribe={silence}>
-      {children}
-    </CoreProvider>
-  )
-  return { requests, options: { wrapper } }
-}
 
 test('a search asks once the typing rests, and not for a single letter', async () => {
   const { requests, options } = coreThat(() => ({ titles: [], messages: [] }))

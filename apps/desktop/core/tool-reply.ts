@@ -1,5 +1,6 @@
 import { record } from '@orvenix/common/record'
 import type { BoardSourceSelection } from '@orvenix/model/assembly'
+import type { JobStatus } from '@orvenix/model/jobs'
 import { namesBoard } from './assembly.ts'
 import type { CoreClient } from './client.ts'
 
@@ -11,18 +12,19 @@ export function immediateToolResult(reply: unknown): unknown {
 
 /**
  * Calls a tool and waits for the job that it may start. Resolves to the result, which can still be a refusal.
- * `unfinished` is the failure when a job ends without saying why.
+ * `unfinished` is the failure when a job ends without saying why; it may depend on how the job ended.
  */
 export async function runTool(
   client: Pick<CoreClient, 'callTool' | 'waitJob'>,
   name: string,
   args: object,
-  unfinished: string,
+  unfinished: string | ((status: JobStatus) => string),
 ): Promise<unknown> {
   const reply = await client.callTool(name, args)
   if (!reply.jobId) return immediateToolResult(reply)
   const job = await client.waitJob(reply.jobId)
-  if (job.status !== 'done') throw new Error(job.error || unfinished)
+  if (job.status !== 'done')
+    throw new Error(job.error || (typeof unfinished === 'string' ? unfinished : unfinished(job.status)))
   return job.result
 }
 

@@ -1,0 +1,54 @@
+import { beforeEach, expect, test } from 'vitest'
+import { page, userEvent } from 'vitest/browser'
+import { render } from 'vitest-browser-react'
+import { coreThat } from '../../../../tests/core-that.tsx'
+import { useRunsStore } from '../../core/runs-store.ts'
+import { CloseProjectDialog } from './close-project-dialog.tsx'
+import { useUiStore } from './state/ui-store.ts'
+
+const answers: Record<string, unknown> = {
+  'GET /projects/amp': { id: 'amp', name: 'Headphone amp', manifest: {} },
+  'GET /threads?projectId=amp': [{ id: 't1' }, { id: 't2' }],
+  'GET /jobs?projectId=amp': [{ id: 'j', projectId: 'amp', status: 'running' }],
+}
+
+beforeEach(() => {
+  useUiStore.setState(useUiStore.getInitialState(), true)
+  useUiStore.getState().setActiveProject('amp')
+})
+
+test('tells what stays behind, and closes the project on demand', async () => {
+  const store = useUiStore.getState()
+  store.setDraft('t1', '   ')
+  store.setDraft('t3', 'In another project')
+  store.addAttachment('t2', { path: 'a.png', mime: 'image/png', label: 'a.png' })
+  store.setNotesDraft('["http://localhost:1","amp"]', { base: '', content: 'Ask for 2 oz copper.' })
+  useRunsStore.getState().startRun({ runId: 'r', threadId: 't1', agentId: 'claude', startedAt: 0 })
+  await render(<CloseProjectDialog />, coreThat((request) => answers[request]).options)
+
+  store.setActiveProject('radio')
+  const dialog = page.getByRole('dialog', { name: 'Close project?' })
+  await expect.element(dialog).toHaveTextContent('Close Headphone amp and return to Home.')
+  await expect.element(dialog).toHaveTextContent('1 unsent conversation draft is kept. Your unsaved Notes draft stays')
+  await expect.element(dialog).toHaveTextContent('2 running tasks continue on the connected core.')
+  await userEvent.keyboard('{Escape}')
+  await expect.element(dialog).not.toBeInTheDocument()
+  expect(useUiStore.getState().activeProjectId).toBe('amp')
+
+  store.requestProjectClose(true)
+  await page.getByRole('button', { name: 'Close project' }).click()
+  await expect.element(dialog).not.toBeInTheDocument()
+  expect(useUiStore.getState().activeProjectId).toBeNull()
+  useRunsStore.getState().endRun('r')
+})
+
+test('an unfinished edit comes first', async () => {
+  const store = useUiStore.getState()
+  store.setProjectExitBlock('notes', { projectId: 'amp', message: 'Save or discard the notes.' })
+  store.setProjectExitBlock('other', { projectId: 'radio', message: 'Not here.' })
+  await render(<CloseProjectDialog />, coreThat((request) => answers[request]).options)
+  store.requestProjectClose(true)
+  await expect.element(page.getByRole('listitem')).toHaveTextContent('Save or discard the notes.')
+  await page.getByRole('button', { name: 'Return to edit' }).click()
+  expect(useUiStore.getState()).toMatchObject({ activeProjectId: 'amp', projectExitRequested: false })
+})

@@ -1,0 +1,105 @@
+import type { ThreadRecord } from '@orvenix/model/threads'
+import { useShallow } from 'zustand/react/shallow'
+import { jobIsActive, projectJobs, useJobs } from '../../core/jobs.ts'
+import { useProject } from '../../core/projects.ts'
+import { useCoreClient } from '../../core/provider.tsx'
+import { useRunsStore } from '../../core/runs-store.ts'
+import { useThreads } from '../../core/threads.ts'
+import { Button } from '../kit/button.tsx'
+import { Dialog } from '../kit/dialog.tsx'
+import { newChatDraftKey } from './state/areas.ts'
+import { useUiStore } from './state/ui-store.ts'
+
+/** Asks before the project closes, and tells what stays behind or is still unfinished. */
+export function CloseProjectDialog() {
+  const projectId = useUiStore((state) => (state.projectExitRequested ? state.activeProjectId : null))
+  const blocks = useUiStore(
+    useShallow((state) => Object.values(state.projectExitBlocks).filter((block) => block.projectId === projectId)),
+  )
+  if (!projectId) return null
+  return blocks.length > 0 ? (
+    <OpenEdits messages={blocks.map(({ message }) => message)} />
+  ) : (
+    <Close {...{ projectId }} />
+  )
+}
+
+const stay = () => useUiStore.getState().requestProjectClose(false)
+
+function OpenEdits({ messages }: { messages: string[] }) {
+  return (
+    <Dialog open title="Finish your open edit first" onClose={stay}>
+      <p>Resolve these edits before returning to Home:</p>
+      <ul className="my-3 list-disc pl-5">
+        {messages.map((message, index) => (
+          <li key={index}>{message}</li>
+        ))}
+      </ul>
+      <div className="zq-actions">
+        <Button variant="primary" onClick={stay}>
+          Return to edit
+        </Button>
+      </div>
+    </Dialog>
+  )
+}
+
+function Close({ projectId }: { projectId: string }) {
+  const { data: project } = useProject(projectId)
+  const { data: threads = [] } = useThreads({ projectId })
+  const drafts = useUnsentDrafts(projectId, threads)
+  const notes = useUnsavedNotes(projectId)
+  const tasks = useRunningTasks(projectId, threads)
+  const noun = project?.manifest.ideaDraft ? 'idea' : 'project'
+
+  const kept = [
+    drafts > 0 && `${drafts} unsent conversation ${drafts === 1 ? 'draft is' : 'drafts are'} kept.`,
+    notes && 'Your unsaved Notes draft stays available while this app remains open; it has not been saved to NOTES.md.',
+  ].filter(Boolean)
+
+  return (
+    <Dialog open title={`Close ${noun}?`} onClose={stay}>
+      <div className="space-y-3">
+        <p>
+          Close <strong>{project?.name ?? 'this project'}</strong> and return to Home.
+        </p>
+        <p>Saved files and conversations stay with this {noun}.</p>
+        {kept.length > 0 && <p>{kept.join(' ')}</p>}
+        <p>
+          {tasks > 0
+            ? `${tasks} running ${tasks === 1 ? 'task continues' : 'tasks continue'} on the connected core. Reopen this project to see progress and results.`
+            : 'Any running tasks continue on the connected core. Reopen the project to review its activity.'}
+        </p>
+      </div>
+      <div className="zq-actions">
+        <Button onClick={stay}>Keep working</Button>
+        <Button variant="primary" data-testid="close-project" onClick={() => useUiStore.getState().closeProject()}>
+          Close {noun}
+        </Button>
+      </div>
+    </Dialog>
+  )
+}
+
+const useUnsentDrafts = (projectId: string, threads: ThreadRecord[]): number =>
+  useUiStore(
+    ({ drafts, attachments }) =>
+      [newChatDraftKey(projectId), ...threads.map(({ id }) => id)].filter(
+        (key) => drafts[key]?.trim() || attachments[key]?.length,
+      ).length,
+  )
+
+function useUnsavedNotes(projectId: string): boolean {
+  const { baseUrl } = useCoreClient()
+  const draft = useUiStore((state) => state.notesDrafts[JSON.stringify([baseUrl, projectId])])
+  return draft !== undefined && draft.content !== draft.base
+}
+
+/** Jobs and agents at work in the project. */
+function useRunningTasks(projectId: string, threads: ThreadRecord[]): number {
+  const { baseUrl } = useCoreClient()
+  const { data: saved = [] } = useJobs(true, projectId)
+  const live = useRunsStore((runs) => runs.jobs)
+  const agents = useRunsStore((runs) => threads.filter(({ id }) => runs.runsByThread[id]).length)
+  return projectJobs(projectId, saved, live, baseUrl).filter(jobIsActive).length + agents
+}

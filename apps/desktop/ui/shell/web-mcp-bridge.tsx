@@ -1,0 +1,12 @@
+import { useEffect } from 'react'
+import { useCoreClient } from '../../core/provider.tsx'
+import { useSettings } from '../../core/service.ts'
+import { startWebMcp } from './model-context.ts'
+
+/** Offers the core service's tools to agents that work in the page. */
+export function WebMcpBridge() {
+  const client = useCoreClient()
+  const writeTools = useSettings().data?.webmcpWriteTools ?? false
+  useEffect(() => startWebMcp(client), [client, writeTools])
+  return null
+}

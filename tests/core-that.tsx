@@ -1,0 +1,26 @@
+import type { ReactNode } from 'react'
+import { CoreClient } from '../apps/desktop/core/client.ts'
+import { CoreProvider } from '../apps/desktop/core/provider.tsx'
+
+const silence = () => ({ close() {} })
+
+/** Screens on a core service that answers as told; `requests` are those that it got, as "VERB /path". */
+export function coreThat(answer: (request: string, body: unknown) => unknown) {
+  const requests: string[] = []
+  const client = new CoreClient({
+    baseUrl: 'http://localhost:1',
+    token: 't',
+    async fetch(url, init) {
+      const request = `${init?.method ?? 'GET'} ${(url as string).slice('http://localhost:1'.length)}`
+      requests.push(request)
+      const body = await answer(request, typeof init?.body === 'string' ? JSON.parse(init.body) : undefined)
+      return body instanceof Response ? body : Response.json(body)
+    },
+  })
+  const wrapper = ({ children }: { children: ReactNode }) => (
+    <CoreProvider client={client} subscribe={silence}>
+      {children}
+    </CoreProvider>
+  )
+  return { client, requests, options: { wrapper } }
+}
