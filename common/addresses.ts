@@ -24,6 +24,11 @@ export const DEFAULT_CATALOG_PUBLIC_ORIGIN = `https://images.${CLOUD_DOMAIN}`
 
 export const DOWNLOAD_HOST = `downloads.${CLOUD_DOMAIN}`
 export const WIREWRIGHT_MANIFEST_URL = `https://${DOWNLOAD_HOST}/wirewright/wirewright-latest/manifest.json`
+/** Names the speech model that the core service downloads, and its digest. */
+export const SPEECH_MODEL_MANIFEST_URL = `https://${DOWNLOAD_HOST}/speech/manifest.json`
+
+/** The transcription service of a speech key that comes without an address. */
+export const DEFAULT_TRANSCRIPTION_URL = 'https://api.openai.com/v1'
 
 /** The repository whose releases hold the CAD runtime. */
 export const CAD_RUNTIME_REPOSITORY = `https://code.${CLOUD_DOMAIN}/tallvine/cad-runtime`

@@ -43,6 +43,8 @@ const answers: [route: string, record: z.ZodType | null, body?: unknown][] = [
   ['GET /privacy', PrivacyScreenState],
   ['GET /routers', RouterCatalog],
   ['GET /v1/speech/status', SpeechStatus],
+  ['PUT /v1/speech/cloud', null, { apiKey: 'key' }],
+  ['DELETE /v1/speech/cloud', null],
   ['GET /v1/auth/state', AuthState],
   ['POST /v1/auth/login', AuthState, {}],
   ['POST /v1/auth/logout', null],
@@ -99,6 +101,8 @@ const elsewhere = [
   'DELETE /threads/:id/messages/:message',
   'POST /threads/:id/approvals/:request',
   'POST /threads/:id/inputs/:request',
+  'POST /v1/speech/transcribe',
+  'POST /v1/speech/local/install',
 ]
 
 test('every route answers with its record', async ({ app }) => {

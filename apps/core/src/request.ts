@@ -9,6 +9,7 @@ export type Env = { Bindings: Partial<HttpBindings> | undefined }
 const MiB = 2 ** 20
 export const FILE_LIMIT = 128 * MiB
 export const PICTURE_LIMIT = 12 * MiB
+export const AUDIO_LIMIT = 25 * MiB
 const JSON_LIMIT = 8 * MiB
 
 /** The request's JSON body, checked and completed by the schema. No body at all reads as `{}`. */
@@ -23,11 +24,16 @@ export async function formFields(c: Context<Env>): Promise<Record<string, string
 
 /** The file that a form sends under this name. */
 export async function formFile(c: Context<Env>, name: string, limit: number): Promise<File> {
-  const headers = { 'content-type': c.req.header('content-type') ?? '' }
-  const form = await new Response(new Uint8Array(await wholeBody(c, limit)), { headers }).formData().catch(() => null)
-  const file = form?.get(name)
+  const file = (await formParts(c, limit))[name]
   if (file instanceof File) return file
   throw new Refusal(400, 'invalid_args', `The form has no file "${name}".`)
+}
+
+/** The files and texts of a form. */
+export async function formParts(c: Context<Env>, limit: number): Promise<Record<string, File | string>> {
+  const headers = { 'content-type': c.req.header('content-type') ?? '' }
+  const form = await new Response(new Uint8Array(await wholeBody(c, limit)), { headers }).formData().catch(() => null)
+  return Object.fromEntries(form ?? [])
 }
 
 async function wholeBody(c: Context<Env>, limit: number): Promise<Buffer> {

@@ -6,7 +6,6 @@ import { type Core, VERSION } from '../core.ts'
 import { inspectComputer } from '../doctor.ts'
 import type { Env } from '../request.ts'
 import { routerCatalog } from '../routers.ts'
-import { speechStatus } from '../speech.ts'
 
 /** The one answer that needs no token: with it a host finds out whether this is the core service that it has started. */
 export const healthRoutes = (core: Core) =>
@@ -42,4 +41,3 @@ export const serviceRoutes = (core: Core) =>
     .get('/privacy', (c) => c.json(PRIVACY))
     .get('/doctor', async (c) => c.json(await inspectComputer(core)))
     .get('/routers', (c) => c.json(routerCatalog(core)))
-    .get('/v1/speech/status', (c) => c.json(speechStatus(core)))
