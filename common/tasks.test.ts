@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { createSharedTask, createTaskQueue } from './tasks.ts'
+import { createSharedTask, createTaskQueue, mapWithLimit } from './tasks.ts'
 
 test('queued tasks run one after another, also behind one that failed', async () => {
   const log: string[] = []
@@ -31,4 +31,29 @@ test('a call joins the running task, and the next one after its end starts anew'
     }),
   ).rejects.toThrow('failed at once')
   expect(await share(async () => 'second')).toBe('second')
+})
+
+test('a limited number of tasks run at a time, and their results keep the order of the items', async () => {
+  let running = 0
+  let most = 0
+  const double = async (item: number) => {
+    most = Math.max(most, ++running)
+    await new Promise((resolve) => setTimeout(resolve, 5 - item))
+    running--
+    return item * 2
+  }
+  expect(await mapWithLimit([1, 2, 3, 4, 5], 2, double)).toEqual([2, 4, 6, 8, 10])
+  expect(most).toBe(2)
+  expect(await mapWithLimit([], 2, double)).toEqual([])
+})
+
+test('after a failed task none begins, and those under way may end first', async () => {
+  const log: string[] = []
+  const task = async (item: string) => {
+    await new Promise((resolve) => setTimeout(resolve, item === 'slow' ? 10 : 0))
+    log.push(item)
+    if (item === 'bad') throw new Error(item)
+  }
+  await expect(mapWithLimit(['slow', 'bad', 'never'], 2, task)).rejects.toThrow('bad')
+  expect(log).toEqual(['bad', 'slow'])
 })

@@ -48,11 +48,12 @@ export async function inspectKeptOutputIdentity(
   kind: KeptOutputKind,
 ): Promise<KeptOutputIdentity> {
   const { receiptPath, receipt } = KEPT_OUTPUTS[kind]
+  const files = new InspectedFiles(client, projectId)
   const { mode } = await client.inspectBoardSources(projectId)
   if (mode !== 'single') throw new Error('Choose a single-board project before keeping this output.')
   const [text, sourceSha256] = await Promise.all([
     client.readFile(projectId, receiptPath),
-    new InspectedFiles(client, projectId).requiredDigest(PCB_PATH),
+    files.requiredDigest(PCB_PATH),
   ])
   const content = parseJson(text)
   if (content === undefined) {
