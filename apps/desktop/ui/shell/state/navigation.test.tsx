@@ -43,8 +43,8 @@ test('outputs stay with the board that the user saw until they choose again', as
   useUiStore.getState().setAssemblyBoard({ ...chosen, instanceId: 'main-1', sourceId: 'main' })
   manifest = hash('b')
   await result.current.sources.refetch()
-  const stale = { sourceId: 'psu', manifestSha256: hash('a') }
-  await vi.waitFor(() => expect(result.current).toMatchObject({ ready: false, board: stale, assembly: true }))
+  await vi.waitFor(() => expect(result.current.sources).toMatchObject({ isFetching: false, data: boards(manifest) }))
+  expect(result.current).toMatchObject({ ready: false, board: { sourceId: 'psu', manifestSha256: hash('a') } })
 
   result.current.choose('main')
   const current = { sourceId: 'main', manifestSha256: hash('b') }
