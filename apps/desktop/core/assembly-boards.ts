@@ -3,7 +3,7 @@ import { directoryPrefix } from '@orvenix/common/project-paths'
 import { BoardSourceSelection } from '@orvenix/model/assembly'
 import { AssemblyBoardModelRevision, AssemblyPcbCheckReceipt, BOARD_MODEL_REVISION_PATH } from '@orvenix/model/receipts'
 import { namesBoard, selectedSource } from './assembly.ts'
-import { dependenciesMatch, PCB_PATH } from './board-revisions.ts'
+import { dependenciesMatch, DRC_REPORT_PATH, needsLedLensExport, PCB_PATH } from './board-revisions.ts'
 import type { CoreClient } from './client.ts'
 import { sha256Blob } from './digests.ts'
 import { InspectedFiles, parseJson, parseReceipt, readBoardSources } from './inspected-files.ts'
@@ -88,10 +88,6 @@ export async function inspectAssemblyBoardModel(
   }
 }
 
-/** Whether the board has LEDs, and its model was made before their lenses became translucent. */
-export const needsLedLensExport = async (ledLensVersion: 1 | undefined, pcb: Blob): Promise<boolean> =>
-  ledLensVersion === undefined && /LED_(?:SMD|THT)\.3dshapes\/LED_/i.test(await pcb.text())
-
 export async function inspectAssemblyPcbCheck(
   client: Client,
   projectId: string,
@@ -100,7 +96,7 @@ export async function inspectAssemblyPcbCheck(
   const board = BoardSourceSelection.parse(selection)
   const changed = 'PCB changed while checking the report. Recheck sources before running DRC.'
   const { text, sourceSha256 } = await readUnchanged(client, projectId, board, changed, async (files) => ({
-    text: await files.text('reports/drc.json'),
+    text: await files.text(DRC_REPORT_PATH),
     sourceSha256: await files.requiredDigest(PCB_PATH),
   }))
   const found = { projectId, board, sourceSha256 }

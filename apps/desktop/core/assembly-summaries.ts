@@ -3,6 +3,7 @@ import { mapWithLimit } from '@orvenix/common/tasks'
 import { type BoardSourceSelection, ProjectBoardSources } from '@orvenix/model/assembly'
 import { AssemblyBoardModelRevision, AssemblyPcbCheckReceipt, BOARD_MODEL_REVISION_PATH } from '@orvenix/model/receipts'
 import { availableSource, namesBoard } from './assembly.ts'
+import { DRC_REPORT_PATH } from './board-revisions.ts'
 import { normalizeReport } from './check-reports.ts'
 import type { CoreClient } from './client.ts'
 import { InspectedFiles, parseJson, parseReceipt, readBoardSources } from './inspected-files.ts'
@@ -60,7 +61,7 @@ export const inspectAssemblyCheckSummaries = (
     'Board sources changed while reviewing checks. Recheck sources.',
     async (sourceId, member) => {
       if (!member) return { sourceId, state: 'unavailable', findingCount: 0 }
-      const text = await member.files.text('reports/drc.json', MAX_REPORT_BYTES)
+      const text = await member.files.text(DRC_REPORT_PATH, MAX_REPORT_BYTES)
       if (text === null) return { sourceId, state: 'missing-report', findingCount: 0 }
       const receipt = parseReceipt(AssemblyPcbCheckReceipt, text)
       const state = receiptState(member, receipt?.boardSource, receipt?.pcbRevision.sha256)

@@ -14,6 +14,7 @@ import { boardPrefix, InspectedFiles, parseReceipt } from './inspected-files.ts'
 // What is made from a board counts as current only while every digest in its receipt is that of the file as it is now.
 
 export const PCB_PATH = 'board.kicad_pcb'
+export const DRC_REPORT_PATH = 'reports/drc.json'
 
 type Client = Pick<CoreClient, 'readFileBlob' | 'inspectOutputDependencies'>
 
@@ -82,12 +83,16 @@ async function inspectBoardOutput(
   return unchanged ? 'current' : 'source-changed'
 }
 
+/** Whether the board has LEDs, and its model was made before their lenses became translucent. */
+export const needsLedLensExport = async (ledLensVersion: 1 | undefined, pcb: Blob): Promise<boolean> =>
+  ledLensVersion === undefined && /LED_(?:SMD|THT)\.3dshapes\/LED_/i.test(await pcb.text())
+
 export type PcbCheckState = 'missing-report' | 'untracked' | 'missing-source' | 'source-changed' | 'source-unchanged'
 
 /** Whether the root board's design-rule report is about its PCB as it is now. */
 export async function inspectPcbCheckRevision(client: Client, projectId: string): Promise<PcbCheckState> {
   const files = new InspectedFiles(client, projectId)
-  const text = await files.text('reports/drc.json')
+  const text = await files.text(DRC_REPORT_PATH)
   if (text === null) return 'missing-report'
   const report = parseReceipt(PcbCheckSourceReceipt, text)
   if (!report) return 'untracked'
