@@ -18,15 +18,12 @@ export async function reuseUnchangedProjectBlob(
   return before === now ? previous : fresh
 }
 
-/**
- * The bytes of a project's file, null when there is no such file, with an address under which the page can show them.
- * `scope` names the file, its project and its core service.
- */
-export function useProjectBlobUrl(projectId: Id, path: Id) {
+/** The bytes of a project's file; null when there is no such file. */
+export function useProjectBlob(projectId: Id, path: Id) {
   const client = useCoreClient()
   const cache = useQueryClient()
   const queryKey = projectBlobQueryKey(client.baseUrl, projectId, path)
-  const query = useQuery({
+  return useQuery({
     queryKey,
     queryFn:
       projectId && path
@@ -41,7 +38,16 @@ export function useProjectBlobUrl(projectId: Id, path: Id) {
           }
         : skipToken,
   })
-  const scope = JSON.stringify(queryKey)
+}
+
+/**
+ * The same with an address under which the page can show the bytes. `scope` names the file, its project and its core
+ * service.
+ */
+export function useProjectBlobUrl(projectId: Id, path: Id) {
+  const { baseUrl } = useCoreClient()
+  const query = useProjectBlob(projectId, path)
+  const scope = JSON.stringify(projectBlobQueryKey(baseUrl, projectId, path))
   return { ...query, scope, url: useObjectUrl(query.data, scope) }
 }
 

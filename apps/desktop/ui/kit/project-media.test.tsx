@@ -1,32 +1,9 @@
-import { QueryClient } from '@tanstack/react-query'
-import type { ReactNode } from 'react'
 import { expect, test } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
 import { render } from 'vitest-browser-react'
-import { CoreClient } from '../../core/client.ts'
-import { CoreProvider } from '../../core/provider.tsx'
+import { projectWith } from '../../../../tests/page-project.tsx'
 import { ProjectImage } from './project-image.tsx'
 import { ProjectVideo } from './project-video.tsx'
-
-/** A core service with these files; a file may be refused with a status. */
-function projectWith(files: Record<string, string | number>) {
-  const client = new CoreClient({
-    baseUrl: 'http://localhost:1',
-    token: 't',
-    async fetch(url) {
-      const file = files[decodeURIComponent(url as string).split('/files/')[1] ?? ''] ?? 404
-      if (typeof file === 'number') return new Response('{}', { status: file })
-      return new Response(file, { headers: { 'content-type': 'image/svg+xml' } })
-    },
-  })
-  const queryClient = new QueryClient({ defaultOptions: { queries: { retry: false } } })
-  const wrapper = ({ children }: { children: ReactNode }) => (
-    <CoreProvider client={client} queryClient={queryClient} subscribe={() => ({ close() {} })}>
-      {children}
-    </CoreProvider>
-  )
-  return { wrapper, changed: () => queryClient.invalidateQueries({ queryKey: ['file'] }) }
-}
 
 const picture = (width: number) => `<svg xmlns="http://www.w3.org/2000/svg" width="${width}" height="20"/>`
 const image = () => page.getByRole('img')
@@ -57,14 +34,14 @@ test.each([
 test('an image is loaded again when its bytes have changed, not when they were only fetched again', async () => {
   const files = { 'a.svg': picture(40), 'b.svg': picture(80) }
   const shown = (path: string) => <ProjectImage projectId="p" path={path} alt="preview" />
-  const { wrapper, changed } = projectWith(files)
+  const { wrapper, filesChanged } = projectWith(files)
   const { rerender } = await render(shown('a.svg'), { wrapper })
   await expect.element(image()).toHaveProperty('naturalWidth', 40)
   const address = image().element().getAttribute('src')
-  await changed()
+  await filesChanged()
   await expect.element(image()).toHaveAttribute('src', address)
   files['a.svg'] = picture(60)
-  await changed()
+  await filesChanged()
   await expect.element(image()).toHaveProperty('naturalWidth', 60)
 
   await rerender(shown('b.svg'))

@@ -1,6 +1,6 @@
-import { useRef, useState } from 'react'
-import { type Id } from '../../core/query-keys.ts'
+import { useEffect, useRef, useState } from 'react'
 import { useProjectBlobUrl } from '../../core/project-blobs.ts'
+import type { Id } from '../../core/query-keys.ts'
 import { focusIfLost } from './focus.ts'
 
 /** A file of a project on its way to the screen: whether it could be read, whether it could be shown, and trying again. */
@@ -11,16 +11,27 @@ export function useProjectMedia(projectId: Id, path: string) {
   const retryButton = useRef<HTMLButtonElement>(null)
   const userRetried = useRef(false)
 
+  const retrying = retriedScope === scope
+  const missing = data === null
+  const undisplayable = url !== undefined && failedUrl === url
+  const failedAgain = !retrying && (isError || missing || undisplayable)
+  useEffect(() => {
+    // The button was away while the file was tried again, and its focus with it.
+    if (!failedAgain || !userRetried.current) return undefined
+    userRetried.current = false
+    return focusIfLost(() => retryButton.current)
+  }, [failedAgain])
+
   return {
     url,
     /** The bytes are on their way, or are there but can't be shown yet. */
-    loading: isLoading || (data !== undefined && data !== null && !url),
+    loading: isLoading || (data !== undefined && !missing && !url),
     fetching: isFetching,
     unreadable: isError,
-    missing: data === null,
-    undisplayable: url !== undefined && failedUrl === url,
-    retrying: retriedScope === scope,
-    /** For the button that retries: it gets the focus back when the retry has failed. */
+    missing,
+    undisplayable,
+    retrying,
+    /** For the button that retries. */
     retryButton,
     retry: async () => {
       userRetried.current = true
@@ -29,15 +40,10 @@ export function useProjectMedia(projectId: Id, path: string) {
       // Unchanged bytes come back under the same address: they are worth another try.
       setFailedUrl((failed) => (failed === url ? null : failed))
       setRetriedScope((retried) => (retried === scope ? null : retried))
-      focusIfLost(() => retryButton.current)
     },
     onDisplayed: () => {
       userRetried.current = false
     },
-    onUndisplayable: () => {
-      setFailedUrl(url ?? null)
-      if (userRetried.current) focusIfLost(() => retryButton.current)
-      userRetried.current = false
-    },
+    onUndisplayable: () => setFailedUrl(url ?? null),
   }
 }
