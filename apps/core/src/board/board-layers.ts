@@ -36,7 +36,7 @@ export function boardLayers(scene: BoardScene, sourceSha256: string): BoardLayer
   const layers = names.slice(0, MOST_LAYERS).map((name) => {
     const { areas = [], shapes = [] } = content.get(name) ?? {}
     const colour = layerColour(name, scene.copper)
-    // Copper areas are faint, or they would hide the tracks of the layers below.
+    // Areas are faint, or they would hide the tracks and pads of other layers.
     const drawing = coloured(colour, paths(areas), ';opacity:0.3') + coloured(colour, paths(shapes), ';opacity:0.85')
     return { name: name.slice(0, 80), svg: svgDocument(frame, drawing || coloured(colour, '<g/>')) }
   })
@@ -51,6 +51,7 @@ function layerColour(name: string, copper: string[]): string {
 }
 
 interface LayerContent {
+  /** Filled zones, and openings in mask and stencil. */
   areas: Shape[]
   shapes: Shape[]
 }
@@ -67,8 +68,9 @@ export function layerContent(scene: BoardScene): Map<string, LayerContent> {
   for (const zone of scene.zones) for (const fill of zone.fills) on(fill.layer).areas.push(fill)
   for (const track of scene.tracks) draw({ ...track, closed: false, filled: false })
   for (const via of scene.vias) {
+    const hole = circlePoints([via.x, via.y], via.drill / 2)
     for (const layer of spanned(scene.copper, via.layers)) {
-      draw({ ...filled(circlePoints([via.x, via.y], via.size / 2)), layer })
+      draw({ ...filled(circlePoints([via.x, via.y], via.size / 2)), hole, layer })
     }
   }
   for (const part of scene.parts) {
@@ -76,7 +78,11 @@ export function layerContent(scene: BoardScene): Map<string, LayerContent> {
     for (const text of part.texts) on(text.layer).shapes.push(...text.shapes)
     for (const pad of part.pads) {
       if (isBareHole(pad)) continue
-      for (const layer of pad.layers) on(layer).shapes.push(...padShapes(pad, opening(layer, pad)))
+      const hole = pad.hole && holeShape(pad.hole).points
+      for (const layer of pad.layers) {
+        if (layer.endsWith('.Cu')) on(layer).shapes.push(...padShapes(pad).map((shape) => ({ ...shape, hole })))
+        else on(layer).areas.push(...padShapes(pad, opening(layer, pad)))
+      }
     }
   }
   scene.drawings.forEach(draw)

@@ -1,4 +1,4 @@
-import { geometry } from '@orvenix/common/kicad/footprint'
+import { geometry, type FootprintGeometry } from '@orvenix/common/kicad/footprint'
 import { boardVersion, pose, transform, worldPoint, type Pose } from '@orvenix/common/kicad/pose'
 import { child, children, num, parse, type KicadList } from '@orvenix/common/kicad/tree'
 import { bounds, inside, joinPieces, rect, type Box, type Point, type Polygon } from '@orvenix/common/polygons'
@@ -274,7 +274,7 @@ function readPart(node: KicadList, context: BoardContext): BoardPart {
   const names = { reference: namedText(node, 'Reference'), value: namedText(node, 'Value') }
   const pads = padsOf(node).map((pad) => readPad(pad, at, context))
   const drawings = readDrawings(node, 'fp_', context.names).map((drawn) => placed(drawn, at))
-  const room = geometry(node)
+  const room = roomOf(node)
   const body = drawings.filter(({ layer }) => BODY_LAYERS.test(layer))
   const points = [...body, ...pads.flatMap((pad) => padShapes(pad))].map((shape) => flatten(shape.points))
   return {
@@ -293,6 +293,15 @@ function readPart(node: KicadList, context: BoardContext): BoardPart {
     hasCourtyard: room.geometrySource === 'courtyard',
     box: points.length > 0 ? bounds(points) : { minX: at.x, minY: at.y, maxX: at.x, maxY: at.y },
     node,
+  }
+}
+
+/** The room that a part takes. One odd name of a pad must not keep the whole board from being read. */
+function roomOf(node: KicadList): Pick<FootprintGeometry, 'contours' | 'geometrySource'> {
+  try {
+    return geometry(node)
+  } catch {
+    return { contours: [], geometrySource: 'fabrication/pad fallback' }
   }
 }
 

@@ -11,6 +11,8 @@ export interface Shape {
   filled: boolean
   /** Of the line, which has round ends; 0 for a filled outline alone. */
   width: number
+  /** A drilled hole in a filled outline. */
+  hole?: PathPoint[]
 }
 
 /** A shape on a layer. */
@@ -79,8 +81,9 @@ export function flatten(points: PathPoint[]): Point[] {
 
 const coordinate = (value: number) => String(Math.round(value * 1000) / 1000)
 
-/** The way as the `d` attribute of an SVG path. */
+/** The way as the `d` attribute of an SVG path; empty when a damaged file gives a place that is no number. */
 export function pathData({ points, closed }: Pick<Shape, 'points' | 'closed'>): string {
+  if (!points.every((point) => point.every(Number.isFinite))) return ''
   let data = ''
   let last: Point | undefined
   for (const [x, y, midX, midY] of points) {

@@ -1,5 +1,5 @@
 import type { Box } from '@orvenix/common/polygons'
-import { pathData, type Shape } from './shapes.ts'
+import { pathData, type PathPoint, type Shape } from './shapes.ts'
 
 /** Text for the inside of an element or a double-quoted attribute; control characters can't stand in an SVG at all. */
 export function escaped(text: string): string {
@@ -7,7 +7,7 @@ export function escaped(text: string): string {
   return text.replace(/[&<>"]/g, (mark) => entities[mark] ?? '').replace(/[^\P{C}\n\t]/gu, ' ')
 }
 
-export const short = (value: number) => String(Math.round(value * 1000) / 1000)
+export const short = (value: number) => (Number.isFinite(value) ? String(Math.round(value * 1000) / 1000) : '0')
 
 /** An SVG document whose units are millimetres. */
 export function svgDocument(box: Box, content: string, attributes = ''): string {
@@ -30,11 +30,14 @@ export function paths(shapes: Shape[]): string {
   const lines = new Map<number, string>()
   let areas = ''
   for (const shape of shapes) {
-    if (shape.filled) areas += `<path ${strokeWidth(shape.width)} d="${pathData(shape)}"/>`
+    if (shape.hole) areas += `<path fill-rule="evenodd" ${strokeWidth(shape.width)} d="${drilled(shape, shape.hole)}"/>`
+    else if (shape.filled) areas += `<path ${strokeWidth(shape.width)} d="${pathData(shape)}"/>`
     else lines.set(shape.width, (lines.get(shape.width) ?? '') + pathData(shape))
   }
   for (const [width, data] of lines) areas += `<path fill="none" ${strokeWidth(width)} d="${data}"/>`
   return areas
 }
+
+const drilled = (shape: Shape, hole: PathPoint[]) => pathData(shape) + pathData({ points: hole, closed: true })
 
 export const strokeWidth = (width: number) => (width > 0 ? `stroke-width="${short(width)}"` : 'stroke="none"')
