@@ -56,7 +56,7 @@ export function boardVersion(board: KicadList): number {
 
 /** A number as boards hold it, without an exponent. */
 export function decimal(value: number, decimals = 4): string {
-  return String(decimals === 4 ? round(value) : Number(value.toFixed(decimals)))
+  return String(round(value, decimals))
 }
 
 /** Where a point of a footprint lies on the board. */

@@ -225,7 +225,8 @@ export function q(value: unknown): string {
   return JSON.stringify(String(value))
 }
 
-/** To a tenth of a micrometre, as boards are written. */
-export function round(value: number): number {
-  return Math.round(value * 10_000) / 10_000
+/** To a tenth of a micrometre, as boards are written, or as many decimals as asked. */
+export function round(value: number, decimals = 4): number {
+  const scale = 10 ** decimals
+  return Math.round(value * scale) / scale
 }
