@@ -25,6 +25,8 @@ import type {
   WindowOptions,
 } from './shell.ts'
 
+const SAME_SIGNAL = 1000 // ms; Ctrl+C reaches every program of a terminal, and those that started us pass it on as well
+
 type Handler = (caller: Caller, ...args: unknown[]) => unknown
 
 /** A plain Node process that shows its window through an installed Chromium, Chrome or Edge. */
@@ -47,6 +49,7 @@ export class ChromiumShell implements Shell {
   #themeSource: ThemeSource = 'system'
   #systemIsDark = false
   #closing = false
+  #signalledAt = 0
   #oneDialog = createTaskQueue()
 
   constructor() {
@@ -57,14 +60,7 @@ export class ChromiumShell implements Shell {
     this.launcher = { executable: process.execPath, appDir }
     const chosen = explicitUserDataDir()
     this.#identity = { name: about?.productName ?? 'Tallvine', userDataDir: chosen ? resolve(chosen) : undefined }
-    // Who ends the process from outside waits for no answer: the page isn't asked, and a second signal ends it at once.
-    for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) {
-      process.once(signal, () => {
-        process.once(signal, () => this.exit(1))
-        this.#window?.destroy()
-        this.quit()
-      })
-    }
+    for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) process.on(signal, () => this.#endFromOutside())
   }
 
   appDataDir = () => platformAppDataDir(process.env, process.platform)
@@ -204,6 +200,17 @@ export class ChromiumShell implements Shell {
     if (held) return
     this.#events.emit('quit')
     process.exit()
+  }
+
+  /** Who ends the process from outside waits for no answer: the page isn't asked, and a second signal ends it at once. */
+  #endFromOutside(): void {
+    if (!this.#signalledAt) {
+      this.#signalledAt = Date.now()
+      this.#window?.destroy()
+      this.quit()
+    } else if (Date.now() - this.#signalledAt > SAME_SIGNAL) {
+      this.exit(1)
+    }
   }
 
   #askInPage = async (question: PageQuestion): Promise<PageAnswer> => {
