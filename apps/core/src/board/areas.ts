@@ -1,6 +1,6 @@
 import type { Point, Polygon } from '@orvenix/common/polygons'
 import type { CrossSection, ManifoldToplevel } from 'manifold-3d'
-import { flatten, type Shape } from './shapes.ts'
+import { closedWay, flatten, type Shape } from './shapes.ts'
 
 /**
  * Exact areas. A list of polygons is one area: outer edges run one way and holes the other, as `asArea` turns a single
@@ -66,12 +66,10 @@ export const asArea = (polygon: Polygon): Polygon => (turning(polygon) < 0 ? pol
 
 /** The outlines of everything that shapes cover; lines become as wide as they are drawn. */
 export function outlinesOf(shapes: Shape[], roundness = 8): Polygon[] {
-  return shapes.flatMap(({ points, closed, filled, width }) => {
-    const way = flatten(points)
-    const edge = closed ? [...way, ...way.slice(0, 1)] : way
-    const lines =
-      width > 0 ? edge.slice(1).map((end, index) => capsule(edge[index] as Point, end, width / 2, roundness)) : []
-    return filled ? [asArea(way), ...lines] : lines
+  return shapes.flatMap((shape) => {
+    const edge = shape.width > 0 ? closedWay(shape) : []
+    const lines = edge.slice(1).map((end, index) => capsule(edge[index] as Point, end, shape.width / 2, roundness))
+    return shape.filled ? [asArea(flatten(shape.points)), ...lines] : lines
   })
 }
 

@@ -1,7 +1,7 @@
 import { bounds, joinPieces, rect, type Polygon } from '@orvenix/common/polygons'
 import { isBareHole } from './pads.ts'
 import type { BoardPart } from './scene.ts'
-import { flatten } from './shapes.ts'
+import { closedWay } from './shapes.ts'
 
 /** What stands on the board where a part is: a block over the outline that its footprint shows. */
 export interface PartBody {
@@ -17,10 +17,7 @@ export function isFitted(part: BoardPart): boolean {
 /** A part's body; none when the footprint shows neither a body nor the room for one. */
 export function partBody(part: BoardPart): PartBody | undefined {
   const drawn = part.drawings.filter(({ layer }) => layer.endsWith('.Fab'))
-  const ways = drawn.map(({ points, closed }) => {
-    const way = flatten(points)
-    return closed ? [...way, ...way.slice(0, 1)] : way
-  })
+  const ways = drawn.map(closedWay)
   const { minX, minY, maxX, maxY } = bounds(ways)
   const outline =
     largest(joinPieces(ways).loops) ??

@@ -1,10 +1,11 @@
 import { geometry, type FootprintGeometry } from '@orvenix/common/kicad/footprint'
 import { boardVersion, pose, transform, worldPoint, type Pose } from '@orvenix/common/kicad/pose'
 import { child, children, num, parse, type KicadList } from '@orvenix/common/kicad/tree'
-import { bounds, inside, joinPieces, rect, type Box, type Point, type Polygon } from '@orvenix/common/polygons'
+import { bounds, inside, joinPieces, type Box, type Point, type Polygon } from '@orvenix/common/polygons'
+import { boardText, readTexts } from './board-texts.ts'
 import { padShapes, padsOf, readPad, type BoardPad } from './pads.ts'
-import { cornersOf, flag, hidden, lineWidth, plainText, pointOf, shapeOf, textOf, textStyle } from './read.ts'
-import { filled, flatten, line, placed, type Drawn, type PathPoint, type Shape } from './shapes.ts'
+import { cornersOf, flag, hidden, plainText, pointOf, shapeOf, textOf, textStyle } from './read.ts'
+import { filled, flatten, closedWay, placed, type Drawn, type PathPoint, type Shape } from './shapes.ts'
 import { textShapes } from './stroke-text.ts'
 
 /**
@@ -200,73 +201,6 @@ function readDrawings(list: KicadList, prefix: 'gr_' | 'fp_', names: Set<string>
     const [shape, layer] = [shapeOf(item), textOf(item, 'layer')]
     return shape && names.has(layer) ? [{ ...shape, layer }] : []
   })
-}
-
-function readTexts(root: KicadList, names: Set<string>): Drawn[] {
-  return root.flatMap((item) => {
-    if (typeof item === 'string') return []
-    const layer = textOf(item, 'layer')
-    if (!names.has(layer)) return []
-    const shapes = {
-      gr_text: () => boardText(item, plainText(item[1])),
-      gr_text_box: () => textBox(item),
-      dimension: () => dimension(item),
-    }[String(item[0])]
-    return shapes ? shapes().map((shape) => ({ ...shape, layer })) : []
-  })
-}
-
-/** A text's lines. Texts in fonts of the designer's computer bring their outlines along. */
-function boardText(item: KicadList, text: string): Shape[] {
-  const cached = child(item, 'render_cache')
-  if (cached) return children(cached, 'polygon').map((polygon) => filled(cornersOf(polygon)))
-  return textShapes({ ...textStyle(item, 1), text })
-}
-
-function textBox(item: KicadList): Shape[] {
-  const box = child(item, 'start')
-    ? [pointOf(item, 'start'), pointOf(item, 'end')]
-    : cornersOf(item).map(([x, y]): Point => [x, y])
-  const { minX, minY, maxX, maxY } = bounds([box])
-  const style = textStyle(item, 1)
-  const margin = style.height * 0.75
-  const x = { left: minX + margin, center: (minX + maxX) / 2, right: maxX - margin }[style.horizontal]
-  const y = { top: minY + margin, center: (minY + maxY) / 2, bottom: maxY - margin }[style.vertical]
-  const text = textShapes({ ...style, x, y, angle: num(item, 'angle'), text: plainText(item[1]) })
-  if (!flag(item, 'border')) return text
-  return [{ points: rect([minX, minY], [maxX, maxY]), closed: true, filled: false, width: lineWidth(item) }, ...text]
-}
-
-function dimension(item: KicadList): Shape[] {
-  const texts = children(item, 'gr_text').flatMap((text) => boardText(text, plainText(text[1])))
-  const width = num(child(item, 'style') ?? item, 'thickness', 1, num(item, 'width', 1, 0.15))
-  const [start, end] = cornersOf(item)
-  let lines: PathPoint[][] = item.flatMap((part) =>
-    typeof part !== 'string' && /^(feature|crossbar|arrow)/.test(String(part[0])) ? [cornersOf(part)] : [],
-  )
-  const height = num(item, 'height')
-  if (start && end && height) {
-    const along = Math.atan2(end[1] - start[1], end[0] - start[0])
-    const upright = textOf(item, 'type') === 'orthogonal'
-    const [dx, dy] = upright
-      ? num(item, 'orientation')
-        ? [height, 0]
-        : [0, height]
-      : [-Math.sin(along) * height, Math.cos(along) * height]
-    const from: PathPoint = [start[0] + dx, start[1] + dy]
-    const to: PathPoint = !upright ? [end[0] + dx, end[1] + dy] : dx ? [from[0], end[1]] : [end[0], from[1]]
-    lines = [
-      [start, from],
-      [end, to],
-      [from, to],
-    ]
-  } else if (start && end && lines.length === 0) lines = [[start, end]]
-  return [...lines.map((points) => line(points, width)), ...texts]
-}
-
-function closedWay({ points, closed }: Shape): Point[] {
-  const way = flatten(points)
-  return closed ? [...way, ...way.slice(0, 1)] : way
 }
 
 function readPart(node: KicadList, context: BoardContext): BoardPart {

@@ -79,6 +79,12 @@ export function flatten(points: PathPoint[]): Point[] {
   return flat
 }
 
+/** The way that a shape's line takes, back to its start when it is closed. */
+export function closedWay({ points, closed }: Shape): Point[] {
+  const way = flatten(points)
+  return closed ? [...way, ...way.slice(0, 1)] : way
+}
+
 const coordinate = (value: number) => String(Math.round(value * 1000) / 1000)
 
 /** The way as the `d` attribute of an SVG path; empty when a damaged file gives a place that is no number. */
