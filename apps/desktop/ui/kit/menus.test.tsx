@@ -1,7 +1,8 @@
-import { useState } from 'react'
+import { useRef, useState } from 'react'
 import { expect, test, vi } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
 import { render } from 'vitest-browser-react'
+import { AnchoredMenu } from './anchored-menu.tsx'
 import { ContextMenu, MenuItem } from './context-menu.tsx'
 import { Tabs } from './tabs.tsx'
 import { WorkspaceMenu } from './workspace-menu.tsx'
@@ -67,6 +68,48 @@ test('a drop-down menu closes after a choice, but not after a press on a row tha
   await userEvent.click(summary)
   await userEvent.click(document.body, { position: { x: 300, y: 300 } })
   expect(menu.open).toBe(false)
+})
+
+test('a menu of choices starts at the chosen one and gives the focus back to its button', async () => {
+  const pageKeys = vi.fn<(event: KeyboardEvent) => void>()
+  function Permissions() {
+    const anchorRef = useRef<HTMLButtonElement>(null)
+    const [open, setOpen] = useState(false)
+    return (
+      <>
+        <button ref={anchorRef} onClick={() => setOpen(!open)}>
+          Permissions
+        </button>
+        {open && (
+          <AnchoredMenu
+            {...{ anchorRef, reserve: 12, maxHeight: 300 }}
+            align="start"
+            label="Modes"
+            onClose={() => setOpen(false)}
+          >
+            <MenuItem role="menuitemradio">Ask</MenuItem>
+            <MenuItem role="menuitemradio" aria-checked>
+              Full
+            </MenuItem>
+          </AnchoredMenu>
+        )}
+      </>
+    )
+  }
+  await render(<Permissions />)
+  const button = page.getByRole('button', { name: 'Permissions' })
+  await button.click()
+  await expect.element(page.getByRole('menuitemradio', { name: 'Full' })).toHaveFocus()
+  document.addEventListener('keydown', pageKeys)
+  await userEvent.keyboard('{ArrowDown}')
+  await expect.element(page.getByRole('menuitemradio', { name: 'Ask' })).toHaveFocus()
+  await userEvent.keyboard('{Escape}')
+  expect(pageKeys).not.toHaveBeenCalled()
+  document.removeEventListener('keydown', pageKeys)
+  await expect.element(button).toHaveFocus()
+  await button.click()
+  await userEvent.click(document.body, { position: { x: 300, y: 300 } })
+  await expect.element(page.getByRole('menu')).not.toBeInTheDocument()
 })
 
 test('the arrow keys select the next tab, around the ends', async () => {

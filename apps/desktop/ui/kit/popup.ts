@@ -28,3 +28,29 @@ export const menuPlaceAt = (x: number, y: number, menu: Size, viewport: Size): P
   left: inside(x, menu.width, viewport.width),
   top: inside(y, menu.height, viewport.height),
 })
+
+export interface AnchoredMenuLimits {
+  /** What stays free between the menu's anchor and the window's edge. */
+  reserve: number
+  maxHeight: number
+  /** Which edges of menu and anchor stand in line. */
+  align: 'start' | 'end'
+}
+
+/** On the side of the anchor that has more room; a menu that is higher than the room scrolls. */
+export function anchoredMenuPlace(
+  anchor: DOMRect,
+  menu: Size,
+  viewport: Size,
+  { reserve, maxHeight: cap, align }: AnchoredMenuLimits,
+): Place & { maxHeight: number } {
+  const above = anchor.top - reserve
+  const below = viewport.height - anchor.bottom - reserve
+  const maxHeight = Math.max(80, Math.min(cap, Math.max(above, below)))
+  const height = Math.min(menu.height, maxHeight)
+  return {
+    left: inside(align === 'end' ? anchor.right - menu.width : anchor.left, menu.width, viewport.width),
+    top: above >= below ? Math.max(EDGE, anchor.top - height - 6) : anchor.bottom + 6,
+    maxHeight,
+  }
+}

@@ -1,0 +1,97 @@
+import { createContext, useContext } from 'react'
+import type { AgentId } from '@orvenix/model/agents'
+import { errorHelp, type ErrorHelpResult, errorPayload } from '../../core/error-help.ts'
+import { CoreHttpError } from '../../core/http-error.ts'
+import { type UiState, useUiStore } from '../shell/state/ui-store.ts'
+import { Button, IconButton } from './button.tsx'
+import { DisclosureSummary } from './disclosure-summary.tsx'
+import { Icon } from './icon.tsx'
+
+/** The agent whose run the surrounding view shows. */
+export const ErrorAgentContext = createContext<AgentId | null>(null)
+
+/** Puts the user's last prompt back into the message field. */
+export const ErrorRetryContext = createContext<(() => void) | null>(null)
+
+interface Props {
+  error: unknown
+  /** The agent whose run failed. */
+  agentId?: AgentId | null
+  /** Replaces the explanation's title, and what it would offer to do. */
+  title?: string
+  /** Replaces the explanation's message. */
+  description?: string
+  /** Further technical text for the details. */
+  diagnostics?: string
+  tone?: 'warning' | 'error'
+  onRetry?: (() => void) | undefined
+  onRestart?: (() => void) | undefined
+  onDismiss?: (() => void) | undefined
+}
+
+type SuggestedAction = NonNullable<ErrorHelpResult['action']>
+
+const ACTIONS: Record<SuggestedAction, [label: string, open: (ui: UiState) => void]> = {
+  projects: ['Choose project', (ui) => ui.setProjectPickerOpen(true)],
+  models: ['Choose model', (ui) => ui.setAgentPickerOpen(true)],
+  agents: ['Switch agent', (ui) => ui.setAgentPickerOpen(true)],
+  auth: ['Account settings', (ui) => ui.setSettingsOpen(true, 'auth')],
+  kicad: ['KiCad settings', (ui) => ui.setSettingsOpen(true, 'kicad')],
+}
+
+/** Explains a failure where it happened, and leads on from it. */
+export function ErrorNotice({ error, title, description, diagnostics, tone, ...props }: Props) {
+  const ambientAgent = useContext(ErrorAgentContext)
+  const reviewPrompt = useContext(ErrorRetryContext)
+  const help = errorHelp(error, { agentId: props.agentId ?? ambientAgent })
+  const action = title === undefined ? help.action : undefined
+  const isWarning = (tone ?? help.severity) === 'warning'
+  const message = description ?? help.message
+  const { raw } = errorPayload(error)
+  const showsRaw = raw !== '' && (description !== undefined || !message.includes(raw))
+  return (
+    <div className="zq-error-notice" role={isWarning ? 'status' : 'alert'} data-tone={isWarning ? 'warning' : 'error'}>
+      <Icon name="warning" width={17} height={17} aria-hidden />
+      <b>{title ?? help.title}</b>
+      {props.onRetry && <Action label="Retry" onClick={props.onRetry} />}
+      {props.onRestart && <Action label="Restart core" onClick={props.onRestart} />}
+      {action && <Action label={ACTIONS[action][0]} onClick={() => ACTIONS[action][1](useUiStore.getState())} />}
+      {reviewPrompt && (action === 'agents' || action === 'models') && (
+        <Action label="Review prompt" onClick={reviewPrompt} />
+      )}
+      <details>
+        <DisclosureSummary icon="info" label="Details" variant="compact" />
+        <div className="flex flex-col items-start gap-2 py-2 text-sm select-text">
+          <p>{message}</p>
+          {help.command && (
+            <p>
+              Sign in with <code>{help.command}</code> in your terminal.
+            </p>
+          )}
+          {action === 'agents' && (
+            <Action label="Agent settings" onClick={() => useUiStore.getState().setSettingsOpen(true, 'agents')} />
+          )}
+          {diagnostics && <TechnicalText text={diagnostics} />}
+          {showsRaw && (
+            <TechnicalText text={error instanceof CoreHttpError ? `HTTP ${error.status} ${error.path}\n${raw}` : raw} />
+          )}
+        </div>
+      </details>
+      {props.onDismiss && (
+        <IconButton title="Dismiss error notice" size="sm" onClick={props.onDismiss}>
+          <Icon name="close" width={15} height={15} />
+        </IconButton>
+      )}
+    </div>
+  )
+}
+
+const Action = ({ label, onClick }: { label: string; onClick: () => void }) => (
+  <Button size="sm" onClick={() => onClick()}>
+    {label}
+  </Button>
+)
+
+const TechnicalText = ({ text }: { text: string }) => (
+  <pre className="max-h-48 w-full overflow-auto rounded-md bg-code p-2 wrap-anywhere whitespace-pre-wrap">{text}</pre>
+)
