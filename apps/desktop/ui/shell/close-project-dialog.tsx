@@ -28,14 +28,14 @@ const stay = () => useUiStore.getState().requestProjectClose(false)
 
 function OpenEdits({ messages }: { messages: string[] }) {
   return (
-    <Dialog open title="Finish your open edit first" onClose={stay}>
+    <Dialog open className="w-[480px]" title="Finish your open edit first" onClose={stay}>
       <p>Resolve these edits before returning to Home:</p>
       <ul className="my-3 list-disc pl-5">
         {messages.map((message, index) => (
           <li key={index}>{message}</li>
         ))}
       </ul>
-      <div className="zq-actions">
+      <div className="zq-actions mt-5">
         <Button variant="primary" onClick={stay}>
           Return to edit
         </Button>
@@ -58,7 +58,7 @@ function Close({ projectId }: { projectId: string }) {
   ].filter(Boolean)
 
   return (
-    <Dialog open title={`Close ${noun}?`} onClose={stay}>
+    <Dialog open className="w-[480px]" title={`Close ${noun}?`} onClose={stay}>
       <div className="space-y-3">
         <p>
           Close <strong>{project?.name ?? 'this project'}</strong> and return to Home.
@@ -71,7 +71,7 @@ function Close({ projectId }: { projectId: string }) {
             : 'Any running tasks continue on the connected core. Reopen the project to review its activity.'}
         </p>
       </div>
-      <div className="zq-actions">
+      <div className="zq-actions mt-5">
         <Button onClick={stay}>Keep working</Button>
         <Button variant="primary" data-testid="close-project" onClick={() => useUiStore.getState().closeProject()}>
           Close {noun}

@@ -1,0 +1,63 @@
+import { useMemo } from 'react'
+import { useThread, useThreadMutations } from '../../core/threads.ts'
+import { useBranchThread } from '../chat/branch-thread.ts'
+import { composerHandlers } from '../chat/composer-handlers.ts'
+import { modalDialogs } from '../kit/focus.ts'
+import { useUiStore } from './state/ui-store.ts'
+
+export type Command = () => void | Promise<void>
+
+/** The application's commands, as shortcuts, menus and the palette give them. */
+export interface AppActions {
+  newChat: () => void
+  send: () => void
+  abort: () => void
+  finishIt: () => void
+  pinThread: () => Promise<void>
+  branchThread: () => Promise<void>
+  openSketch: () => void
+  openSettings: () => void
+}
+
+/** Each action reads the page's state when it runs, so one that comes right after a change sees it. */
+export function useAppActions(): AppActions {
+  const activeThreadId = useUiStore((state) => state.activeThreadId)
+  const { data: thread } = useThread(activeThreadId)
+  const { mutateAsync: patch } = useThreadMutations().patch
+  const branch = useBranchThread()
+
+  return useMemo(() => {
+    /** The chat on show. While the next one loads, the record is still the last one's. */
+    const activeThread = () => (thread?.id === useUiStore.getState().activeThreadId ? thread : undefined)
+    return {
+      newChat: () => useUiStore.getState().setProjectPickerOpen(true),
+      send,
+      abort: () => composerHandlers.abort?.(),
+      finishIt: () => composerHandlers.finishIt?.(),
+      pinThread: async () => {
+        const active = activeThread()
+        if (active) await patch({ id: active.id, patch: { pinned: !active.pinned } })
+      },
+      branchThread: async () => {
+        const active = activeThread()
+        if (active) await branch(active)
+      },
+      openSketch: () => useUiStore.getState().setSketchOpen(true),
+      openSettings: () => useUiStore.getState().setSettingsOpen(true),
+    }
+  }, [thread, patch, branch])
+}
+
+/** Sends the draft, unless it is out of sight: then the user sees it first. */
+function send(): void {
+  if (modalDialogs().length > 0) return
+  const state = useUiStore.getState()
+  if (state.canvasMode) {
+    if (state.inventoryOpen || state.activeOpenSourceId || state.orderFlowOpen) return
+    if (state.activeProjectId && state.boardOpen && !state.assistantOpen) return state.focusComposer()
+  }
+  composerHandlers.send?.()
+}
+
+/** For commands that nobody waits for: a chat that couldn't be pinned or branched stays as it was. */
+export const runCommand = (command: Command): void => void Promise.resolve(command()).catch(() => {})

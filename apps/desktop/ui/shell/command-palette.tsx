@@ -1,0 +1,115 @@
+import { Command } from 'cmdk'
+import { useDeferredValue, useState } from 'react'
+import { flushSync } from 'react-dom'
+import { modKey } from '../../bridge/adapters.ts'
+import { useAuthStore } from '../../core/auth-store.ts'
+import { useBoardSources, useProjects } from '../../core/projects.ts'
+import { useCore } from '../../core/provider.tsx'
+import { useChatSearch, useThreads } from '../../core/threads.ts'
+import { Dialog } from '../kit/dialog.tsx'
+import { Kbd } from '../kit/marks.tsx'
+import { runCommand, useAppActions } from './app-actions.ts'
+import { paletteCommands } from './palette-commands.ts'
+import { filterPalette, type PaletteGroup, type PaletteItem, withEveryWord } from './palette-filter.ts'
+import { projectItems, SEARCH_LENGTH, searchGroups, threadItems } from './palette-search.ts'
+import { useUiStore } from './state/ui-store.ts'
+
+/** Finds commands, views, projects and chats by a few letters. */
+export function CommandPalette() {
+  const open = useUiStore((state) => state.paletteOpen)
+  const [query, setQuery] = useState('')
+  const close = () => {
+    useUiStore.getState().setPaletteOpen(false)
+    setQuery('')
+  }
+  return (
+    <Dialog bare open={open} onClose={close} ariaLabel="Command palette" className="w-[560px] self-start mt-[12vh]">
+      <Palette query={query} onQuery={setQuery} onClose={close} />
+    </Dialog>
+  )
+}
+
+function Palette({
+  query,
+  onQuery,
+  onClose,
+}: {
+  query: string
+  onQuery: (query: string) => void
+  onClose: () => void
+}) {
+  const canvas = useUiStore((state) => state.canvasMode)
+  const groups = filterPalette(usePaletteGroups(query), query, canvas ? withEveryWord : undefined)
+
+  const pick = ({ run, keepsOpen }: PaletteItem) => {
+    if (!run) return
+    // The focus is back on the page before the command runs: a dialog that it opens can return it there.
+    if (!keepsOpen) flushSync(onClose)
+    runCommand(run)
+  }
+  return (
+    <Command label="Command palette" shouldFilter={false} vimBindings={false}>
+      <Command.Input
+        autoFocus
+        value={query}
+        onValueChange={onQuery}
+        placeholder={canvas ? 'Find a tool, workspace or conversation…' : 'Type a command or search chats...'}
+        className="h-12 w-full border-b border-line bg-transparent px-4 text-md outline-none placeholder:text-muted"
+      />
+      <Command.List className="max-h-[70vh] overflow-auto p-1.5">
+        {groups.length === 0 && <p className="p-3 text-muted">No results.</p>}
+        {groups.map(({ heading, items, id = heading }) => (
+          <Command.Group key={id} heading={<span className="zq-menu-caption block px-2">{heading}</span>}>
+            {items.map((item) => (
+              <Command.Item
+                key={item.id}
+                value={item.id}
+                disabled={!item.run}
+                onSelect={() => pick(item)}
+                className="zq-row"
+              >
+                <span className="flex-1 truncate">{item.label}</span>
+                {item.note && <span className="text-xs text-muted">{item.note}</span>}
+                {item.hint && <Kbd>{item.hint}</Kbd>}
+              </Command.Item>
+            ))}
+          </Command.Group>
+        ))}
+      </Command.List>
+    </Command>
+  )
+}
+
+function usePaletteGroups(query: string): PaletteGroup[] {
+  const { host } = useCore()
+  const actions = useAppActions()
+  const canvas = useUiStore((state) => state.canvasMode)
+  const projectId = useUiStore((state) => state.activeProjectId)
+  const threadId = useUiStore((state) => state.activeThreadId)
+  const dashboardUrl = useAuthStore((auth) => auth.state?.dashboardUrl)
+  const { data: boards } = useBoardSources(projectId)
+  const { data: projects = [] } = useProjects()
+  const { data: threads = [] } = useThreads({ projectId })
+  const text = query.trim()
+  const search = useChatSearch(useDeferredValue(query)) // typing goes first
+  const searching = text.length >= SEARCH_LENGTH
+
+  return [
+    ...paletteCommands({
+      canvas,
+      projectId,
+      threadId,
+      actions,
+      mod: modKey(host.platform),
+      assembly: boards?.mode === 'assembly',
+      hasReleaseNotes: host.releaseNotes !== undefined,
+      openDashboard: dashboardUrl ? () => host.openExternal(dashboardUrl) : null,
+    }),
+    {
+      heading: 'Projects',
+      items: !projectId && (searching || !canvas) ? projectItems(projects) : [],
+    },
+    { heading: 'Chats', items: canvas || searching ? [] : threadItems(threads) },
+    ...(searching ? searchGroups(text, search, projectId) : []),
+  ]
+}

@@ -1,0 +1,135 @@
+import type { AppActions, Command } from './app-actions.ts'
+import { AREA_SCREENS, BOARD_VIEWS } from './board-views.ts'
+import type { PaletteGroup, PaletteItem } from './palette-filter.ts'
+import { SCREENS } from './screens.ts'
+import { numberedTabs } from './shortcuts.ts'
+import { WORKSPACE_AREAS, type WorkspaceArea, workspaceAreaForView } from './state/areas.ts'
+import { BOARD_TAB_LABELS, BOARD_TABS, type BoardTab, useUiStore } from './state/ui-store.ts'
+import { workspaceViewSearchTerms } from './view-search-terms.ts'
+
+/** What the palette's commands depend on. */
+export interface PaletteContext {
+  canvas: boolean
+  projectId: string | null
+  threadId: string | null
+  actions: AppActions
+  /** The command modifier as hints name it. */
+  mod: string
+  /** Whether the project has several boards. */
+  assembly: boolean
+  hasReleaseNotes: boolean
+  openDashboard: Command | null
+}
+
+const ui = useUiStore.getState() // for its operations, which never change
+
+export function paletteCommands(context: PaletteContext): PaletteGroup[] {
+  const { canvas, projectId } = context
+  return [
+    { heading: 'Project', items: projectId ? [CLOSE_PROJECT] : [] },
+    ...(projectId && canvas ? areaCommands(context) : []),
+    { heading: 'Actions', items: actionCommands(context) },
+    { heading: 'Board tabs', items: canvas ? [] : tabCommands(context) },
+  ]
+}
+
+const CLOSE_PROJECT: PaletteItem = {
+  id: 'close-project',
+  label: 'Close project · Home',
+  terms: 'close project return home open different project',
+  run: () => ui.requestProjectClose(true),
+}
+
+/** The search texts of the areas that have no views. */
+const AREA_TERMS: Partial<Record<WorkspaceArea, string>> = {
+  overview: 'project overview all boards assembly',
+  status: 'status project overview all boards assembly',
+  connections: 'connections linked parts across boards cable relationships',
+  history: 'board history revisions timeline compare parts changes',
+}
+
+function areaCommands({ mod, assembly }: PaletteContext): PaletteGroup[] {
+  return WORKSPACE_AREAS.map(({ id: area, label, views }) => {
+    const offered = views.filter(
+      ({ tab }) => BOARD_VIEWS[tab] && !(assembly && area === 'boards' && (tab === 'cinema' || tab === 'art')),
+    )
+    const items: PaletteItem[] = offered.map((view) => ({
+      id: `view:${area}:${view.tab}`,
+      label: view.label,
+      terms: workspaceViewSearchTerms(area, view),
+      hint: workspaceAreaForView(view.tab) === area ? digitHint(mod, view.tab) : null,
+      run: () => {
+        ui.setWorkspaceArea(area)
+        ui.setWorkspaceTab(view.tab)
+      },
+    }))
+    if (AREA_SCREENS[area])
+      items.push({
+        id: `area:${area}`,
+        label: area === 'overview' ? 'Project overview' : label,
+        terms: AREA_TERMS[area] ?? label,
+        run: () => ui.setWorkspaceArea(area),
+      })
+    return { heading: assembly && area === 'boards' ? 'Boards' : label, items }
+  })
+}
+
+function digitHint(mod: string, tab: BoardTab): string | null {
+  const digit = numberedTabs().indexOf(tab) + 1
+  return digit > 0 ? `${mod} + ${digit}` : null
+}
+
+const tabCommands = ({ mod }: PaletteContext): PaletteItem[] =>
+  BOARD_TABS.filter((tab) => BOARD_VIEWS[tab]).map((tab) => ({
+    id: `tab:${tab}`,
+    label: BOARD_TAB_LABELS[tab],
+    terms: `tab ${BOARD_TAB_LABELS[tab]}`,
+    hint: digitHint(mod, tab),
+    run: () => ui.setBoardTab(tab),
+  }))
+
+function actionCommands(context: PaletteContext): PaletteItem[] {
+  const { canvas, projectId, threadId, actions, mod, hasReleaseNotes, openDashboard } = context
+  const hasChat = !canvas || threadId !== null
+  const sidebarLabel = canvas ? 'Browse projects & conversations' : 'Toggle sidebar'
+  const command = (label: string, terms: string, run: Command, keys?: string): PaletteItem => ({
+    id: terms,
+    label,
+    terms,
+    run,
+    hint: keys && `${mod} + ${keys}`,
+  })
+
+  const commands = [
+    SCREENS.projectPicker &&
+      command(canvas ? 'New conversation' : 'New chat', 'new chat conversation', actions.newChat, 'Shift + O'),
+    SCREENS.conversation && !canvas && command('Finish it', 'finish it', actions.finishIt),
+    SCREENS.conversation && canvas && command('Ask Tallvine', 'ask tallvine assistant finish it', ui.focusComposer),
+    SCREENS.conversation &&
+      hasChat &&
+      command('Pin / unpin chat', 'pin unpin thread chat conversation', actions.pinThread, 'Shift + P'),
+    SCREENS.conversation &&
+      hasChat &&
+      command('Branch chat', 'branch thread chat conversation', actions.branchThread, 'Shift + D'),
+    SCREENS.sketchPad && command('Open sketch pad', 'open sketch pad drawing', actions.openSketch, 'Shift + S'),
+    SCREENS.settings && command('Settings', 'settings', actions.openSettings, ','),
+    SCREENS.whatsNew &&
+      hasReleaseNotes &&
+      command('What’s new', 'whats new release notes', () => ui.setWhatsNewOpen(true)),
+    SCREENS.inventory && command('Parts Inventory', 'parts inventory', () => ui.setInventoryOpen(true)),
+    openDashboard && command('Open Tallvine dashboard', 'open tallvine dashboard', openDashboard),
+    command(
+      projectId ? 'Project conversations' : sidebarLabel,
+      'toggle sidebar browse projects & conversations',
+      ui.toggleSidebar,
+      'B',
+    ),
+    command(
+      canvas ? 'Switch canvas / conversation' : 'Toggle board panel',
+      'toggle board panel switch canvas / conversation',
+      ui.toggleBoard,
+      'Shift + B',
+    ),
+  ]
+  return commands.filter((item) => item !== null && item !== false)
+}

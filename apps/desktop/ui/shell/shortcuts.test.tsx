@@ -1,0 +1,84 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { userEvent } from 'vitest/browser'
+import { render, renderHook } from 'vitest-browser-react'
+import { coreThat } from '../../../../tests/core-that.tsx'
+import { composerHandlers } from '../chat/composer-handlers.ts'
+import { Dialog } from '../kit/dialog.tsx'
+import { useAppActions } from './app-actions.ts'
+import { useShortcuts } from './shortcuts.ts'
+import { useUiStore } from './state/ui-store.ts'
+
+beforeEach(() => useUiStore.setState(useUiStore.getInitialState(), true))
+afterEach(() => {
+  composerHandlers.send = null
+})
+
+/** The page with its shortcuts, and how often each action has run. */
+async function withShortcuts() {
+  const ran: string[] = []
+  const run = (name: string) => () => void ran.push(name)
+  const actions = {
+    newChat: run('newChat'),
+    send: run('send'),
+    abort: run('abort'),
+    pinThread: async () => Promise.reject(new Error(ran.push('pinThread').toString())),
+    branchThread: async () => run('branchThread')(),
+    openSketch: run('openSketch'),
+    openSettings: run('openSettings'),
+  }
+  const { unmount } = await renderHook(() => useShortcuts(actions, 'linux'))
+  return { ran, unmount }
+}
+
+test('each shortcut does one thing, also while a field has the focus', async () => {
+  await render(<input aria-label="Name" autoFocus />)
+  const { ran, unmount } = await withShortcuts()
+  const { sidebarOpen, boardOpen } = useUiStore.getState()
+  useUiStore.setState({ canvasMode: false, activeThreadId: 't1' })
+  await userEvent.keyboard('{Control>}b.,/{Enter}{Shift>}OBPDS{Enter}{/Shift}k{/Control}bk')
+  expect(ran).toEqual(['abort', 'openSettings', 'send', 'newChat', 'pinThread', 'branchThread', 'openSketch', 'send'])
+  expect(useUiStore.getState()).toMatchObject({
+    sidebarOpen: !sidebarOpen,
+    boardOpen: !boardOpen,
+    agentPickerOpen: true,
+    paletteOpen: true,
+  })
+  await unmount()
+  await userEvent.keyboard('{Control>}k{/Control}')
+  expect(useUiStore.getState().paletteOpen).toBe(true)
+})
+
+test('other keys stay with the page, and all of them while the sketch pad is open', async () => {
+  const { ran } = await withShortcuts()
+  const press = (key: string, modifiers: KeyboardEventInit = { ctrlKey: true }) =>
+    !dispatchEvent(new KeyboardEvent('keydown', { key, cancelable: true, ...modifiers }))
+  expect([press('K', { ctrlKey: true, shiftKey: true }), press('o'), press('p'), press('0'), press('k', {})]).toEqual(
+    Array(5).fill(false),
+  )
+  // A key held down acts once, but never falls through to the menu.
+  expect([press('.'), press('.', { ctrlKey: true, repeat: true })]).toEqual([true, true])
+  expect(ran).toEqual(['abort'])
+  useUiStore.getState().setSketchOpen(true)
+  expect(press('k')).toBe(false)
+})
+
+test('a draft that is out of sight is shown before it is sent', async () => {
+  const send = vi.fn<() => void>()
+  composerHandlers.send = send
+  const { result } = await renderHook(() => useAppActions(), coreThat(() => []).options)
+  const { setActiveProject, setInventoryOpen } = useUiStore.getState()
+
+  setActiveProject('amp')
+  result.current.send()
+  expect(send).not.toHaveBeenCalled()
+  expect(useUiStore.getState()).toMatchObject({ assistantOpen: true, composerFocusNonce: 1 })
+  result.current.send()
+  expect(send).toHaveBeenCalledOnce()
+
+  setInventoryOpen(true)
+  result.current.send()
+  setInventoryOpen(false)
+  await render(<Dialog open onClose={() => {}} title="Export" />)
+  result.current.send()
+  expect(send).toHaveBeenCalledOnce()
+})

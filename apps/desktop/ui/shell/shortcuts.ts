@@ -1,0 +1,89 @@
+import { useEffect } from 'react'
+import { isMac } from '../../bridge/adapters.ts'
+import type { AppHost } from '../../bridge/contract/app-host.ts'
+import { type AppActions, type Command, runCommand } from './app-actions.ts'
+import { BOARD_VIEWS } from './board-views.ts'
+import { BOARD_TABS, useUiStore } from './state/ui-store.ts'
+
+export const togglePalette = (): void => {
+  const { paletteOpen, setPaletteOpen } = useUiStore.getState()
+  setPaletteOpen(!paletteOpen)
+}
+
+/** Listens to the whole window, text fields included, while the calling screen is shown. */
+export function useShortcuts(actions: Partial<AppActions>, platform: AppHost['platform']): void {
+  useEffect(() => {
+    const onKeyDown = (event: KeyboardEvent) => {
+      const { sketchOpen, profileOpen } = useUiStore.getState()
+      if (!(isMac(platform) ? event.metaKey : event.ctrlKey) || sketchOpen || profileOpen) return
+      const command = shortcut(event, actions)
+      if (!command) return
+      event.preventDefault() // also keeps the application's menu from answering the same key
+      if (!event.repeat) runCommand(command)
+    }
+    addEventListener('keydown', onKeyDown)
+    return () => removeEventListener('keydown', onKeyDown)
+  }, [actions, platform])
+}
+
+function shortcut({ key, shiftKey }: KeyboardEvent, actions: Partial<AppActions>): Command | null | undefined {
+  const { toggleSidebar, toggleBoard, setAgentPickerOpen, setSketchOpen, setSettingsOpen, setBoardTab } =
+    useUiStore.getState()
+  const pressed = key.toLowerCase()
+  // Where a sign lies on the keyboard, and whether it takes Shift, differs from country to country.
+  const shift = shiftKey && /^[a-z0-9]$/.test(pressed)
+  switch (shift ? `shift+${pressed}` : pressed) {
+    case 'k':
+      return togglePalette
+    case 'shift+o':
+      return actions.newChat
+    case 'b':
+      return toggleSidebar
+    case 'shift+b':
+      return toggleBoard
+    case 'enter':
+      return actions.send
+    case '.':
+      return actions.abort
+    case 'shift+p':
+      return actions.pinThread
+    case 'shift+d':
+      return actions.branchThread
+    case 'shift+s':
+      return actions.openSketch ?? (() => setSketchOpen(true))
+    case '/':
+      return () => setAgentPickerOpen(true)
+    case ',':
+      return actions.openSettings ?? (() => setSettingsOpen(true))
+  }
+  const tab = shift ? undefined : numberedTabs().find((_, index) => String(index + 1) === pressed)
+  return tab && BOARD_VIEWS[tab] && (() => setBoardTab(tab))
+}
+
+/** The board views that the digits 1 to 9 open. */
+export const numberedTabs = () => BOARD_TABS.slice(0, 9)
+
+/** All shortcuts as the settings show them, also those that other screens listen to. */
+export function shortcutList(platform: AppHost['platform']): { keys: string; label: string }[] {
+  const mac = isMac(platform)
+  const mod = mac ? '⌘' : 'Ctrl + '
+  const shift = mac ? '⇧' : 'Shift + '
+  return [
+    { keys: `${mod}K`, label: 'Command palette' },
+    { keys: `${mod}${shift}O`, label: 'New chat' },
+    { keys: `${mod}B`, label: 'Toggle sidebar' },
+    { keys: `${mod}${shift}B`, label: 'Toggle board panel' },
+    { keys: `${mod}↵`, label: 'Send message' },
+    { keys: `${mod}.`, label: 'Abort run' },
+    { keys: `${mod}${shift}P`, label: 'Pin / unpin chat' },
+    { keys: `${mod}${shift}D`, label: 'Branch chat' },
+    { keys: `${mod}${shift}S`, label: 'Sketch pad' },
+    { keys: `${mod}1…9`, label: 'Board tabs' },
+    { keys: `${mod}/`, label: 'Agent & model' },
+    { keys: `${mod},`, label: 'Settings' },
+    { keys: mac ? '⌥Space' : 'Alt + Space', label: 'Speak to the agent (hold or toggle)' },
+    { keys: 'Space', label: 'Cinema: play / pause' },
+    { keys: '[ / ]', label: 'Cinema: previous / next frame' },
+    { keys: 'Home / End', label: 'Cinema: first frame / live' },
+  ]
+}
