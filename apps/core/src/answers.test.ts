@@ -3,6 +3,7 @@ import { OpenCatalog, OpenCatalogEntry, OpenSourceRemixResult } from '@orvenix/m
 import { BoardComment } from '@orvenix/model/comments'
 import { CoreHealth, CoreStatusReport } from '@orvenix/model/core-service'
 import { Hash } from '@orvenix/model/fields'
+import { FinishItState } from '@orvenix/model/finish-it'
 import { Job } from '@orvenix/model/jobs'
 import { PrivacyScreenState } from '@orvenix/model/privacy'
 import { ProjectDetail, ProjectSummary } from '@orvenix/model/projects'
@@ -59,6 +60,8 @@ const answers: [route: string, record: z.ZodType | null, body?: unknown][] = [
   ['GET /projects/import-github/destination', z.object({ path: z.string(), exists: z.boolean() })],
   ['GET /projects/:id/board-sources', ProjectBoardSources],
   ['GET /projects/:id/output-dependencies', z.object({ revision: Hash })],
+  ['GET /projects/:id/finish-it', FinishItState],
+  ['POST /projects/:id/finish-it/stop', z.object({ session: z.null() })],
   ['GET /projects/:id/notes', z.object({ content: z.string() })],
   ['PUT /projects/:id/notes', null, { content: '# Timer' }],
   ['POST /projects/:id/comments', Comment, { question: 'Why?', anchor: { view: 'pcb', ref: 'R1' } }],
@@ -95,6 +98,7 @@ const elsewhere = [
   'GET /projects/:id/files/*',
   'PUT /projects/:id/files/*',
   'POST /projects/:id/promote',
+  'POST /projects/:id/finish-it',
   'POST /projects/:id/sketches',
   'POST /projects/:id/adopt-board',
   'POST /projects/import-github',

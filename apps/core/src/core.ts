@@ -4,6 +4,7 @@ import { join } from 'node:path'
 import { Settings } from '@orvenix/model/settings'
 import * as z from 'zod'
 import { AGENTS } from './agent/agents.ts'
+import { FinishIt } from './agent/finish-it.ts'
 import type { Agent } from './agent/turn.ts'
 import { now } from './clock.ts'
 import { EventHub } from './events.ts'
@@ -50,6 +51,7 @@ export interface Core extends CoreOptions {
   agents: Agent[]
   threads: Threads
   runs: Runs
+  finishIt: FinishIt
   signIn: SignIn
 }
 
@@ -59,7 +61,7 @@ export async function openCore(options: CoreOptions): Promise<Core> {
   const isNew = !identity.get().coreId
   if (isNew) identity.set({ coreId: randomUUID() })
   const events = new EventHub()
-  const core: Omit<Core, 'runs'> = {
+  const core: Omit<Core, 'runs' | 'finishIt'> = {
     ...options,
     coreId: identity.get().coreId,
     startedAt: now(),
@@ -77,7 +79,7 @@ export async function openCore(options: CoreOptions): Promise<Core> {
       Settings.parse({ usageArchiveChoiceComplete: true }),
     ),
   }
-  const opened = Object.assign(core, { runs: new Runs(core as Core) })
+  const opened = Object.assign(core, { runs: new Runs(core as Core), finishIt: new FinishIt(core as Core) })
   if (isNew) await installSamples(opened)
   return opened
 }

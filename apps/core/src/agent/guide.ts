@@ -1,5 +1,10 @@
+import type { ProjectManifest } from '@orvenix/model/projects'
+import { workOn } from './board-work.ts'
+import { Refusal } from '../refusal.ts'
+import { PHRASES } from './phrases.ts'
+import { answerComments, commentsIn } from './pinned-comments.ts'
 import { rehearse } from './rehearsal.ts'
-import type { Agent } from './turn.ts'
+import type { Agent, Turn } from './turn.ts'
 
 const MODEL = 'built-in'
 
@@ -16,12 +21,48 @@ export const guide: Agent = {
     supportsSupervised: true,
   },
   async run(turn) {
-    const text = turn.text.trim()
-    const rehearsal = /^rehearse\s+(.+)$/is.exec(text)?.[1]
+    const rehearsal = /^\s*rehearse\s+(.+?)\s*$/is.exec(turn.text)?.[1]
     if (rehearsal) return rehearse(turn, rehearsal)
-    if (turn.first) turn.say(INTRODUCTION)
-    turn.say("I can't do that. I can: rehearse tour.")
+    if (turn.first) turn.say('I am the board guide. I follow fixed phrases and know no language model.\n\n')
+    try {
+      await answer(turn)
+    } catch (error) {
+      if (!(error instanceof Refusal)) throw error
+      turn.say(error.message)
+    }
   },
 }
 
-const INTRODUCTION = 'I am the board guide of this core service. I follow fixed phrases and know no language model.\n\n'
+async function answer(turn: Turn): Promise<void> {
+  const { core, project, text } = turn
+  const manifest = project && (await core.projects.manifest(project))
+  if (manifest?.ideaDraft) return planIdea(turn, manifest)
+
+  const known = PHRASES.filter(({ tools }) => tools.every((name) => core.tools.some((tool) => tool.name === name)))
+  const words = text.trim().replace(/^please |[.!?]+$/gi, '')
+  for (const { when, tools, run } of known) {
+    const [whole, ...values] = when.exec(words) ?? []
+    if (whole === undefined) continue
+    if (turn.effort === 'high') {
+      const steps = core.tools.filter(({ name }) => tools.includes(name)).map(({ description }) => `- ${description}`)
+      turn.think([`"${whole}" is one of my phrases.`, ...steps].join('\n'))
+    }
+    return run(await workOn(turn), values)
+  }
+  const comments = commentsIn(turn)
+  if (comments.length > 0) return answerComments(await workOn(turn), comments)
+  const examples = known.map(({ example }) => `- ${example}`)
+  turn.say(`I can't do that. I can:\n\n${[...examples, '- rehearse tour'].join('\n')}`)
+}
+
+/** An idea draft has no board yet. What the user wants built is kept until it becomes a project. */
+async function planIdea({ core, project, text, say }: Turn, { ideaDraft }: ProjectManifest): Promise<void> {
+  if (!project) return
+  if (!/^\s*(please )?(build|make|design|create)\b/i.test(text)) {
+    return say(
+      'This is an idea draft. Write "build me ..." and what the board should do, and I keep it for the project.',
+    )
+  }
+  await core.projects.update(project, { ideaDraft: { ...ideaDraft, requestedBuild: text.slice(0, 12_000) } })
+  say('I have noted what you want to build. Choose "Create a project" to go on: only a project can have boards.')
+}

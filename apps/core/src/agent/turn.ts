@@ -1,8 +1,10 @@
 import { randomUUID } from 'node:crypto'
 import type { AgentInfo, ReasoningEffort } from '@orvenix/model/agents'
 import type { ApprovalDecision, ApprovalResolvedBy, MessagePart } from '@orvenix/model/message-parts'
+import { SchematicFocus } from '@orvenix/model/schematic-focus'
 import type { MessageRecord, RunRecord } from '@orvenix/model/threads'
 import type { WorkspaceContext } from '@orvenix/model/workspace-context'
+import * as z from 'zod'
 import { sleep, timestamp } from '../clock.ts'
 import type { Core } from '../core.ts'
 import type { NewEvent } from '../events.ts'
@@ -14,6 +16,9 @@ import type { ToolResult } from '../tools/tool.ts'
 
 const APPROVAL_MS = 30 * 60_000
 
+/** A part of the schematic that an agent wants to show: the page goes there by itself. */
+const FocusResult = z.object({ focus: SchematicFocus })
+
 /** Whoever answers in a chat. */
 export interface Agent {
   info: AgentInfo
@@ -23,6 +28,8 @@ export interface Agent {
 
 /** One message and everything that an agent can do about it. Each step is stored and reported as it happens. */
 export interface Turn {
+  core: Core
+  run: RunRecord
   text: string
   /** What the user was looking at. */
   context?: WorkspaceContext
@@ -82,6 +89,8 @@ export class LiveTurn {
     const context = message.parts.find((part) => part.type === 'workspace_context')?.context
     const settings = this.#core.settings.get().agents[thread.agentId]
     return {
+      core: this.#core,
+      run: this.run,
       text: message.contentMd,
       context,
       project: thread.projectId ? this.#core.projects.get(thread.projectId) : undefined,
@@ -162,6 +171,8 @@ export class LiveTurn {
     this.signal.throwIfAborted()
     const content = result.text ? [{ type: 'text', text: result.text }] : []
     end({ content, structuredContent: result.json }, result.isError)
+    const { data } = FocusResult.safeParse(result.json)
+    if (data) this.#core.events.emit({ topic: 'project.schematic_focus', focus: data.focus })
     return result
   }
 

@@ -7,10 +7,11 @@ import type { Core } from '../core.ts'
 import type { JobContext } from '../jobs.ts'
 import { Refusal } from '../refusal.ts'
 import { checked } from '../request.ts'
+import { commentAnswer, commentList } from './comments.ts'
 import type { Tool, ToolResult } from './tool.ts'
 
 /** All tools, in the order in which they are listed. A new one is one file beside this and its name here. */
-export const TOOLS: Tool[] = []
+export const TOOLS: Tool[] = [commentList, commentAnswer]
 
 export function toolManifest(tools: Tool[]): ToolManifestEntry[] {
   return tools.map(({ name, toolset, title, description, args, readOnly, job }) => {

@@ -1,0 +1,111 @@
+import { parseJsonl } from '@orvenix/common/jsonl'
+import { record } from '@orvenix/common/record'
+import type { BoardSourceSelection } from '@orvenix/model/assembly'
+import { PcbPartPosition } from '@orvenix/model/pcb-inspection'
+import * as z from 'zod'
+import { type Board, boardOf, inspectBoardSources, PCB } from '../boards.ts'
+import type { Project } from '../project.ts'
+import { Refusal } from '../refusal.ts'
+import type { Turn } from './turn.ts'
+
+/** The guide can't go on. The message is what it answers. */
+export class Declined extends Refusal {
+  constructor(message: string) {
+    super(409, 'declined', message)
+  }
+}
+
+/** The board that a message is about. */
+export interface BoardWork {
+  turn: Turn
+  board: Board
+  /** Calls a tool for this board. When it refuses, so does the guide, with the tool's own words. */
+  call: (tool: string, args?: Record<string, unknown>) => Promise<Record<string, unknown>>
+}
+
+export async function workOn(turn: Turn): Promise<BoardWork> {
+  if (!turn.project) throw new Declined('This chat belongs to no project. Open or create one first.')
+  const selection = await chosenBoard(turn.project, turn)
+  return {
+    turn,
+    board: await boardOf(turn.project, selection),
+    async call(tool, args) {
+      const { isError, text, json } = await turn.call(tool, { ...args, ...(selection && { board: selection }) })
+      if (isError) throw new Declined(text || `${tool} has failed without a reason.`)
+      return record(json) ?? {}
+    },
+  }
+}
+
+const View = z.object({ board: z.object({ sourceId: z.string() }) })
+
+/** In a project with several boards the one in view, the only one there is, or the one that the user names. */
+async function chosenBoard(project: Project, { context, ask }: Turn): Promise<BoardSourceSelection | undefined> {
+  const { manifestSha256, sources } = await inspectBoardSources(project, project.id)
+  if (!manifestSha256) return undefined
+  const boards = sources.flatMap(({ source, status }) => (status === 'available' ? [source] : []))
+  const [view] = parseJsonl(context?.details ?? '')
+  const inView = View.safeParse(view).data?.board.sourceId
+  const names = boards.map(({ name }) => name)
+  const chosen =
+    boards.find(({ id }) => id === inView) ??
+    (boards.length > 1 ? boards[names.indexOf(await ask('Which board?', names))] : boards[0])
+  if (!chosen) throw new Declined('This project has no such board.')
+  return { sourceId: chosen.id, manifestSha256 }
+}
+
+const Inspection = z.object({
+  revision: z.string(),
+  results: z.object({ components: z.object({ rows: z.array(PcbPartPosition), total: z.number() }) }),
+})
+
+/** The parts that the inspection finds, and the revision of the board in which they stand so. */
+export async function inspectParts({ call }: BoardWork, query: object) {
+  const { revision, results } = Inspection.parse(await call('pcb_inspect', { kinds: ['components'], ...query }))
+  const { rows: parts, total } = results.components
+  return { revision, parts, total }
+}
+
+const Finding = z.object({
+  type: z.string(),
+  severity: z.string(),
+  description: z.string(),
+  items: z.array(z.object({ description: z.string() })).default([]),
+})
+export type Finding = z.infer<typeof Finding>
+const Findings = z.array(Finding).default([])
+const Report = z.object({
+  violations: Findings,
+  unconnected_items: Findings,
+  schematic_parity: Findings,
+  sheets: z.array(z.object({ violations: Findings })).default([]),
+})
+
+/** Runs a check and reads its report, the errors first. */
+export async function check({ board, call }: BoardWork, tool: 'verify_drc' | 'verify_erc'): Promise<Finding[]> {
+  const { path } = await call(tool)
+  const report = Report.parse(JSON.parse((await board.read(String(path))).data.toString()))
+  const { violations, unconnected_items, schematic_parity, sheets } = report
+  const all = [...violations, ...unconnected_items, ...schematic_parity, ...sheets.flatMap((sheet) => sheet.violations)]
+  return all.toSorted((a, b) => Number(b.severity === 'error') - Number(a.severity === 'error'))
+}
+
+/** Routes the board beside the saved one. `apply` saves the result, unless the board has been changed since. */
+export async function route({ board, call }: BoardWork): Promise<{ apply: () => Promise<unknown> }> {
+  const { sha256 } = await board.read(PCB)
+  const { runId } = await call('route_run', { applyPolicy: 'manual', expectedSourceSha256: sha256 })
+  return { apply: () => call('route_apply', { runId, expectedPcbRevision: sha256 }) }
+}
+
+const LISTED = 5
+
+/** How many findings there are, and the gravest of them. */
+export function inWords(findings: Finding[]): string {
+  if (findings.length === 0) return 'nothing found.'
+  const lines = findings.slice(0, LISTED).map(({ severity, description, items }) => {
+    const places = items.map((item) => item.description).join(', ')
+    return `\n- ${severity}: ${description}${places && ` (${places})`}`
+  })
+  const more = findings.length - LISTED
+  return `${findings.length} found.\n${lines.join('')}${more > 0 ? `\n- and ${more} more` : ''}`
+}

@@ -1,0 +1,211 @@
+import { randomUUID } from 'node:crypto'
+import { join } from 'node:path'
+import {
+  FINISH_IT_MILESTONE_LABELS,
+  FinishItMilestoneId,
+  FinishItSession,
+  type FinishItState,
+} from '@orvenix/model/finish-it'
+import type { ThreadAgentChoice } from '@orvenix/model/settings'
+import * as z from 'zod'
+import { inspectBoardSources, SCHEMATIC, sha256 } from '../boards.ts'
+import { timestamp } from '../clock.ts'
+import type { Core } from '../core.ts'
+import type { NewEvent } from '../events.ts'
+import { storedRecord, type StoredRecord } from '../home.ts'
+import type { Project } from '../project.ts'
+import { Refusal } from '../refusal.ts'
+import { type BoardWork, check, Declined, type Finding, inspectParts, inWords, route } from './board-work.ts'
+
+/** The last session of each project, and the revision of the sources that it has left finished. */
+const Sessions = z.record(z.string(), z.object({ session: FinishItSession, finished: z.string().optional() }))
+
+const isActive = ({ status }: FinishItSession) => status === 'running' || status === 'stopping'
+
+/** Works the board of a project through the milestones, without asking on the way. */
+export class FinishIt {
+  readonly #core: Core
+  readonly #stored: StoredRecord<z.infer<typeof Sessions>>
+
+  constructor(core: Core) {
+    this.#core = core
+    this.#stored = storedRecord(join(core.home, 'finish-it.json'), Sessions, {})
+    for (const { session } of Object.values(this.#stored.get())) {
+      const error = 'The core service ended before the board was finished.'
+      if (isActive(session)) this.#end(session, { status: 'failed', error }, { topic: 'finish_it.failed', error })
+    }
+  }
+
+  session({ id }: Project): FinishItSession | undefined {
+    return this.#stored.get()[id]?.session
+  }
+
+  async state(project: Project): Promise<FinishItState> {
+    const finished = this.#stored.get()[project.id]?.finished
+    return { session: this.session(project) ?? null, needsWork: finished !== (await revisionOf(project)) }
+  }
+
+  /** Has the agent of the chat do the work; without a chat it gets one of its own. */
+  async start(project: Project, { threadId, agentId, model }: ThreadAgentChoice): Promise<FinishItSession> {
+    const { settings, threads, runs } = this.#core
+    await this.#checkKind(project)
+    const active = this.session(project)
+    if (active && isActive(active)) return active
+    const { defaultAgent, defaultRuntimeMode } = settings.get()
+    const thread = threadId
+      ? threads.get(threadId).thread
+      : await threads.create({ agentId: agentId ?? defaultAgent, projectId: project.id }, defaultRuntimeMode)
+    if (thread.projectId !== project.id) {
+      throw new Refusal(409, 'other_project', 'This chat belongs to another project.')
+    }
+    // The guide knows these words, and finds the session that is begun here.
+    await runs.send(thread.id, { content: 'Finish the board.', attachments: [], agentId, model })
+    return this.#begin(project, thread.id)
+  }
+
+  /** The work ends at once; whoever follows it hears so. */
+  async stop(project: Project): Promise<FinishItSession | null> {
+    const session = this.session(project)
+    if (session?.status === 'running') {
+      session.status = 'stopping'
+      this.#report(session, { topic: 'finish_it.progress' })
+      await this.#core.runs.abort(session.threadId)
+    }
+    return session ?? null
+  }
+
+  /** Does the work, as the answer to a message. */
+  async run(work: BoardWork): Promise<void> {
+    const { run, signal } = work.turn
+    const { project } = work.board
+    await this.#checkKind(project)
+    const session = this.#begin(project, run.threadId)
+    if (session.runId || session.threadId !== run.threadId) {
+      throw new Declined('This board is being finished in another chat.')
+    }
+    session.runId = run.id
+    try {
+      const findings = await this.#walk(session, work)
+      const errors = findings.filter(({ severity }) => severity === 'error').length
+      if (errors > 0) throw new Declined(`${errors === 1 ? 'One error is' : `${errors} errors are`} left for you.`)
+      const finished = await revisionOf(project)
+      this.#end(session, { status: 'completed' }, { topic: 'finish_it.done' }, finished)
+    } catch (error) {
+      if (signal.aborted) this.#end(session, { status: 'stopped' }, { topic: 'finish_it.stopped' })
+      else {
+        const reason = error instanceof Error ? error.message : String(error)
+        this.#end(session, { status: 'failed', error: reason }, { topic: 'finish_it.failed', error: reason })
+      }
+      throw error
+    }
+  }
+
+  /** Takes the milestones in their order, and gives everything that a person has to look at. */
+  async #walk(session: FinishItSession, work: BoardWork): Promise<Finding[]> {
+    const all: Finding[] = []
+    for (const milestone of session.milestones) {
+      session.currentMilestone = milestone.id
+      Object.assign(milestone, { status: 'running', startedAt: timestamp() })
+      this.#report(session, { topic: 'finish_it.progress' })
+      const { findings = [], ...outcome } = await STEPS[milestone.id](work, all)
+      all.push(...findings)
+      Object.assign(milestone, outcome, { endedAt: timestamp() })
+      this.#report(session, { topic: 'finish_it.milestone', milestone: milestone.id })
+    }
+    return all
+  }
+
+  async #checkKind(project: Project): Promise<void> {
+    const { name, ideaDraft } = await this.#core.projects.manifest(project)
+    if (ideaDraft || (await inspectBoardSources(project, name)).mode === 'assembly') {
+      throw new Refusal(409, 'not_supported', 'Only a project with a single board can be finished this way.')
+    }
+  }
+
+  /** The session that is under way, or a new one. */
+  #begin(project: Project, threadId: string): FinishItSession {
+    const active = this.session(project)
+    if (active && isActive(active)) return active
+    const session: FinishItSession = {
+      id: randomUUID(),
+      projectId: project.id,
+      threadId,
+      runId: null,
+      status: 'running',
+      currentMilestone: null,
+      milestones: FinishItMilestoneId.options.map((id) => ({
+        id,
+        label: FINISH_IT_MILESTONE_LABELS[id],
+        status: 'pending',
+      })),
+      commits: [],
+      error: null,
+      startedAt: timestamp(),
+      endedAt: null,
+    }
+    this.#report(session, { topic: 'finish_it.started' })
+    return session
+  }
+
+  #end(
+    session: FinishItSession,
+    outcome: Pick<FinishItSession, 'status'> & { error?: string },
+    event: NewEvent<'session'>,
+    finished?: string,
+  ): void {
+    const broken = session.milestones.find(({ status }) => status === 'running')
+    if (broken) Object.assign(broken, { status: outcome.error ? 'failed' : 'pending', note: outcome.error })
+    Object.assign(session, outcome, { runId: null, currentMilestone: broken?.id ?? null, endedAt: timestamp() })
+    this.#report(session, event, finished)
+  }
+
+  #report(session: FinishItSession, event: NewEvent<'session'>, finished?: string): void {
+    this.#stored.set({ ...this.#stored.get(), [session.projectId]: { session, finished } })
+    this.#core.events.emit({ ...event, session } as NewEvent)
+  }
+}
+
+/** How a milestone has ended, and what it leaves for a person. */
+interface Outcome {
+  status: 'done' | 'skipped'
+  note: string
+  findings?: Finding[]
+}
+
+const STEPS: Record<FinishItMilestoneId, (work: BoardWork, found: Finding[]) => Promise<Outcome>> = {
+  async schematic(work) {
+    if (!(await work.board.project.find(SCHEMATIC))) return { status: 'skipped', note: 'There is no schematic.' }
+    return checked(await check(work, 'verify_erc'))
+  },
+  async build(work) {
+    const { total } = await inspectParts(work, {})
+    if (total === 0) throw new Declined('The board has no parts yet. Update it from the schematic in KiCad first.')
+    return { status: 'done', note: `${total} parts are on the board.` }
+  },
+  async route(work) {
+    const open = (await check(work, 'verify_drc')).filter(({ type }) => type === 'unconnected_items').length
+    if (open === 0) return { status: 'done', note: 'Every connection is routed.' }
+    try {
+      const { apply } = await route(work)
+      await apply()
+    } catch (error) {
+      if (!(error instanceof Declined)) throw error
+      return { status: 'skipped', note: error.message } // the next check tells what is still open
+    }
+    return { status: 'done', note: `The router has worked on ${open} open connections.` }
+  },
+  verify: async (work) => checked(await check(work, 'verify_drc')),
+  async review({ turn }, findings) {
+    turn.say(findings.length > 0 ? `Please look at these: ${inWords(findings)}\n\n` : 'Every check has passed.')
+    return { status: 'done', note: `${findings.length} findings are listed in the chat.` }
+  },
+}
+
+const checked = (findings: Finding[]): Outcome => ({ status: 'done', note: `${findings.length} findings`, findings })
+
+/** Changes whenever a board or a schematic of the project does. */
+async function revisionOf(project: Project): Promise<string> {
+  const sources = (await project.files()).filter(({ path }) => /\.kicad_(pcb|sch)$/.test(path))
+  const hashes = await Promise.all(sources.map(async ({ path }) => `${path} ${await project.sha256(path)}`))
+  return sha256(hashes.toSorted().join('\n'))
+}

@@ -1,0 +1,39 @@
+import { BoardComment } from '@orvenix/model/comments'
+import * as z from 'zod'
+import { type BoardWork, inspectParts } from './board-work.ts'
+import type { Turn } from './turn.ts'
+
+/** The comments that the message or what comes with it asks to answer. */
+export function commentsIn({ text, context }: Turn): string[] {
+  const ids = `${text}\n${context?.details}`.matchAll(/Comment id: (cmt_[\w.:-]+)/g)
+  return [...new Set(Array.from(ids, ([, id = '']) => id))]
+}
+
+/** Answers each comment with what the saved board says about its place. */
+export async function answerComments(work: BoardWork, ids: string[]): Promise<void> {
+  const { call, turn } = work
+  const comments = z.array(BoardComment).parse((await call('comment_list'))['comments'])
+  for (const id of ids) {
+    const comment = comments.find((candidate) => candidate.id === id)
+    if (!comment) {
+      turn.say('One of these comments no longer exists.\n\n')
+      continue
+    }
+    const facts = await factsAbout(work, comment)
+    const answer = facts.length > 0 ? `The saved board says: ${facts.join(' ')}` : 'The saved board tells nothing here.'
+    await call('comment_answer', { commentId: id, answer })
+    turn.say(`**${comment.question}**\n\n${answer}\n\n`)
+  }
+}
+
+async function factsAbout(work: BoardWork, { anchor }: BoardComment): Promise<string[]> {
+  const { ref, net, xMm, yMm } = anchor
+  const near = xMm !== undefined && yMm !== undefined ? { near: { x: xMm, y: yMm, radius: 5 } } : undefined
+  const query = ref ? { references: [ref] } : near
+  const { parts } = query ? await inspectParts(work, query) : { parts: [] }
+  const facts = parts.map(
+    (part) =>
+      `${part.ref} is ${part.value} in ${part.footprint}, at ${part.x}, ${part.y}${part.flipped ? ' on the back' : ''}.`,
+  )
+  return net ? [...facts, `The net is ${net}.`] : facts
+}
