@@ -159,8 +159,7 @@ export class ChromiumShell implements Shell {
   }
 
   async pickFiles({ multiple, filters = [] }: { multiple: boolean; filters?: FileFilter[] }): Promise<string[]> {
-    const extensions = filters.flatMap((filter) => filter.extensions).filter((extension) => extension !== '*')
-    return this.#oneDialog(() => this.#window?.inPage((page) => chooseFiles(page, multiple, extensions)) ?? [])
+    return this.#oneDialog(() => this.#window?.inPage((page) => chooseFiles(page, multiple, filters)) ?? [])
   }
 
   async ask(question: Question): Promise<number> {

@@ -23,7 +23,7 @@ export function connect(settings: StartSettings, send: (text: string) => void): 
   const link: HostLink = {
     platform: settings.platform,
     pageArgs: settings.pageArgs,
-    zoomFactor: () => outerWidth / innerWidth,
+    zoomFactor: pageZoom,
     invoke: (channel, ...args) =>
       new Promise((resolve, reject) => {
         const id = ++lastCall
@@ -67,4 +67,12 @@ export function connect(settings: StartSettings, send: (text: string) => void): 
   keepTitle(settings.title, settings.icon)
   keepNavigationInside(settings.pageUrl, (url) => post({ type: 'open-link', url }))
   watchKeys(settings.menu, settings.platform, (id) => post({ type: 'menu-item', id }))
+}
+
+/** The browser's steps of zoom. No page may ask for the present one, and the window's frame is part of its width. */
+const ZOOMS = [0.25, 0.33, 0.5, 0.67, 0.75, 0.8, 0.9, 1, 1.1, 1.25, 1.5, 1.75, 2, 2.5, 3, 4, 5]
+
+function pageZoom(): number {
+  const measured = outerWidth / innerWidth
+  return ZOOMS.reduce((best, zoom) => (Math.abs(zoom - measured) < Math.abs(best - measured) ? zoom : best))
 }

@@ -4,6 +4,7 @@ import { homedir } from 'node:os'
 import { resolve } from 'node:path'
 import { promisify } from 'node:util'
 import type { PageAnswer, PageQuestion } from '../../../bridge/contract/start-script.ts'
+import type { FileFilter } from '../shell.ts'
 import type { Session } from './window.ts'
 
 const run = promisify(execFile)
@@ -19,8 +20,10 @@ const MAC_DIALOG = ['on run argv', 'POSIX path of (choose folder with prompt ite
   (line) => ['-e', line],
 )
 
-/** The system's own folder dialogs, in the order in which they are tried. Each prints the chosen folder. */
-function folderDialogs(title: string): [program: string, args: string[]][] {
+type Dialogs = [program: string, args: string[]][]
+
+/** Programs that show a folder dialog and print the choice, in the order in which they are tried. */
+function folderDialogs(title: string): Dialogs {
   if (process.platform === 'darwin') return [['osascript', [...MAC_DIALOG, title]]]
   if (process.platform === 'win32') return [['powershell.exe', ['-NoProfile', '-STA', '-Command', WINDOWS_DIALOG]]]
   return [
@@ -29,20 +32,46 @@ function folderDialogs(title: string): [program: string, args: string[]][] {
   ]
 }
 
+/** On Linux the browser's own file dialog takes the Return key for a refusal, so others are tried before it. */
+function fileDialogs(multiple: boolean, filters: FileFilter[]): Dialogs {
+  if (process.platform !== 'linux') return []
+  const named = filters.map(({ name, extensions }) => ({
+    name,
+    patterns: extensions.map((one) => `*.${one}`).join(' '),
+  }))
+  const many = multiple ? ['--multiple'] : []
+  const zenityFilters = named.map(({ name, patterns }) => `--file-filter=${name} | ${patterns}`)
+  const kdialogFilters = named.map(({ name, patterns }) => `${name} (${patterns})`).join('|')
+  return [
+    ['zenity', ['--file-selection', '--separator=\n', ...many, ...zenityFilters]],
+    ['kdialog', ['--getopenfilename', homedir(), kdialogFilters, ...many, '--separate-output']],
+  ]
+}
+
+/** What the user chose, nothing when they left the dialog, or null when none of the programs is installed. */
+async function runDialog(dialogs: Dialogs, title = ''): Promise<string[] | null> {
+  for (const [program, args] of dialogs) {
+    const dialog = run(program, args, { env: { ...process.env, DIALOG_TITLE: title } })
+    const end = () => dialog.child.kill() // a question of an application that has gone
+    process.once('exit', end)
+    try {
+      return (await dialog).stdout.split(/\r?\n/).filter(Boolean)
+    } catch (error) {
+      if ((error as NodeJS.ErrnoException).code !== 'ENOENT') return []
+    } finally {
+      process.off('exit', end)
+    }
+  }
+  return null
+}
+
 /** The folder may be new. Where the system has no dialog for folders, the page asks for the path. */
 export async function chooseFolder(
   title: string,
   ask: (question: PageQuestion) => Promise<PageAnswer>,
 ): Promise<string | null> {
-  for (const [program, args] of folderDialogs(title)) {
-    try {
-      const { stdout } = await run(program, args, { env: { ...process.env, DIALOG_TITLE: title } })
-      const chosen = stdout.replace(/\r?\n$/, '')
-      return chosen ? resolve(chosen) : null
-    } catch (error) {
-      if ((error as NodeJS.ErrnoException).code !== 'ENOENT') return null
-    }
-  }
+  const chosen = await runDialog(folderDialogs(title), title)
+  if (chosen) return chosen[0] ? resolve(chosen[0]) : null
   const buttons = ['Cancel', 'Choose']
   const { button, text } = await ask({ title, buttons, defaultId: 1, cancelId: 0, text: homedir() })
   if (button !== 1 || !text.trim()) return null
@@ -51,8 +80,13 @@ export async function chooseFolder(
   return folder
 }
 
-/** The browser's own file dialog. Pages never learn a file's path, but the browser tells it to the host. */
-export async function chooseFiles({ page, link }: Session, multiple: boolean, extensions: string[]): Promise<string[]> {
+export async function chooseFiles(session: Session, multiple: boolean, filters: FileFilter[]): Promise<string[]> {
+  return (await runDialog(fileDialogs(multiple, filters))) ?? chooseInBrowser(session, multiple, filters)
+}
+
+/** Pages never learn a file's path, but the browser tells it to the host. */
+async function chooseInBrowser({ page, link }: Session, multiple: boolean, filters: FileFilter[]): Promise<string[]> {
+  const extensions = filters.flatMap((filter) => filter.extensions).filter((extension) => extension !== '*')
   const objectId = await link.callForObject('pickFiles', multiple, extensions)
   if (!objectId) return []
   const { result } = await page('Runtime.getProperties', { objectId, ownProperties: true })
