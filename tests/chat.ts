@@ -8,6 +8,7 @@ import { handleCoreEvent } from '../apps/desktop/core/events.ts'
 import { messagesKey } from '../apps/desktop/core/query-keys.ts'
 import { test as base } from './core.ts'
 import { openEventSource } from './event-source.ts'
+import type { TestCore } from './start-core.ts'
 
 type Request = 'approval' | 'question'
 
@@ -23,50 +24,58 @@ export interface Chat {
   request: <Type extends Request>(type: Type) => Promise<Extract<MessagePart, { type: Type }>>
   /** Waits until the agent has nothing more to answer, and gives the last message as it is saved. */
   answer: () => Promise<MessageRecord>
+  close: () => void
 }
 
 /** `chat` opens a chat in the file's `core`. */
 export const test = base.extend<{ chat: (input?: Partial<CreateThreadInput>) => Promise<Chat> }>({
   chat: async ({ core }, provide) => {
-    const streams: { close: () => void }[] = []
+    const chats: Chat[] = []
     await provide(async (input) => {
-      const client = new CoreClient({ baseUrl: core.url, token: core.token, eventSourceFactory: openEventSource })
-      const cache = new QueryClient()
-      const context = { cache, baseUrl: core.url, projectChanges: { add: () => {} } }
-      const opened = vi.fn<(status: string) => void>()
-      streams.push(client.subscribe(EVENT_TOPICS, (event) => handleCoreEvent(event, context), opened))
-      await vi.waitFor(() => {
-        if (!opened.mock.calls.some(([status]) => status === 'open')) throw new Error('No events arrive.')
-      })
-      const { id: threadId } = await client.createThread({ agentId: 'claude', ...input })
-      const streamed = () => cache.getQueryData<MessageRecord[]>(messagesKey(threadId)) ?? []
-      const saved = () => client.listMessages(threadId)
-      return {
-        client,
-        threadId,
-        send: (content) => client.queueMessage(threadId, { content }),
-        streamed,
-        saved,
-        request: (type) =>
-          vi.waitFor(async () => {
-            for (const part of (await saved()).flatMap(({ parts }) => parts)) {
-              const open =
-                part.type === 'approval'
-                  ? part.decision === 'pending'
-                  : part.type === 'question' && part.answer === null
-              if (open && part.type === type) return part as never
-            }
-            throw new Error(`The agent waits for no ${type}.`)
-          }, 5000),
-        answer: () =>
-          vi.waitFor(async () => {
-            const waits = (await saved()).some(({ status }) => status)
-            const live = (await client.liveRuns()).some((run) => run.threadId === threadId)
-            if (waits || live) throw new Error('The agent still answers.')
-            return (await saved()).at(-1) as MessageRecord
-          }, 10_000),
-      }
+      const chat = await openChat(core, input)
+      chats.push(chat)
+      return chat
     })
-    for (const stream of streams) stream.close()
+    for (const chat of chats) chat.close()
   },
 })
+
+export async function openChat(core: TestCore, input?: Partial<CreateThreadInput>): Promise<Chat> {
+  const client = new CoreClient({ baseUrl: core.url, token: core.token, eventSourceFactory: openEventSource })
+  const cache = new QueryClient()
+  const context = { cache, baseUrl: core.url, projectChanges: { add: () => {} } }
+  const stream = await new Promise<{ close: () => void }>((resolve) => {
+    const opening = client.subscribe(
+      EVENT_TOPICS,
+      (event) => handleCoreEvent(event, context),
+      (status) => status === 'open' && resolve(opening),
+    )
+  })
+  const { id: threadId } = await client.createThread({ agentId: 'claude', ...input })
+  const saved = () => client.listMessages(threadId)
+  return {
+    client,
+    threadId,
+    send: (content) => client.queueMessage(threadId, { content }),
+    streamed: () => cache.getQueryData<MessageRecord[]>(messagesKey(threadId)) ?? [],
+    saved,
+    request: (type) =>
+      vi.waitFor(async () => {
+        const parts = (await saved()).flatMap((message) => message.parts)
+        const waiting = parts.find((part) => part.type === type && isOpen(part))
+        if (!waiting) throw new Error(`The agent waits for no ${type}.`)
+        return waiting as never
+      }, 5000),
+    answer: () =>
+      vi.waitFor(async () => {
+        const waits = (await saved()).some(({ status }) => status)
+        const live = (await client.liveRuns()).some((run) => run.threadId === threadId)
+        if (waits || live) throw new Error('The agent still answers.')
+        return (await saved()).at(-1) as MessageRecord
+      }, 10_000),
+    close: () => stream.close(),
+  }
+}
+
+const isOpen = (part: MessagePart) =>
+  (part.type === 'approval' && part.decision === 'pending') || (part.type === 'question' && part.answer === null)

@@ -1,5 +1,9 @@
-import { expect } from 'vitest'
-import { test } from '../../../../tests/chat.ts'
+import { mkdtemp, readFile, rm } from 'node:fs/promises'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { expect, vi } from 'vitest'
+import { openChat, test } from '../../../../tests/chat.ts'
+import { startCore } from '../../../../tests/start-core.ts'
 
 test('the guide says what it is once, and what it can do instead of guessing', async ({ chat }) => {
   const { send, answer } = await chat()
@@ -21,4 +25,55 @@ test('an idea draft keeps what is to be built, and nothing else', async ({ chat 
   expect((await draft.answer()).contentMd).toMatch(/^I have noted/)
   const { manifest } = await client.getProject(projectId)
   expect(manifest.ideaDraft).toEqual({ requestedBuild: 'Build me a lamp with two LEDs' })
+})
+
+test.for([
+  ['approve', 'desktop', 'answered'],
+  ['deny', 'desktop', 'open'],
+  ['nobody answers', 'timeout', 'open'],
+] as const)('a supervised guide waits before it writes: %s', async ([decision, by, status], { core, chat }) => {
+  const { client } = await chat()
+  const { id: projectId } = await client.createProject('Lamp')
+  const { comment } = await client.pinComment(projectId, {
+    question: 'What is this?',
+    anchor: { view: 'pcb', net: 'GND' },
+  })
+  const { threadId, request, send, answer, close } = await openChat(core, { projectId, runtimeMode: 'supervised' })
+  await send(`Please answer.\nComment id: ${comment.id}\nView: pcb`)
+  const { requestId, tool } = await request('approval')
+  expect(tool).toBe('comment_answer')
+  if (decision !== 'nobody answers') await client.answerApproval(threadId, requestId, decision)
+  else await client.request('/test-state', { method: 'PUT', body: '{"clock":{"advanceMs":1800000}}' })
+
+  const { parts, contentMd } = await answer()
+  const approval = parts.find(({ type }) => type === 'approval')
+  expect(approval).toMatchObject({ decision: decision === 'approve' ? 'approve' : 'deny', by })
+  expect(contentMd).toMatch(decision === 'approve' ? /The net is GND\./ : /The user did not allow this call\.$/)
+  expect((await client.listComments(projectId)).comments).toMatchObject([{ status }])
+  close()
+})
+
+test('a killed core service goes on with every chat as far as it was', async ({ onTestFinished }) => {
+  const folder = await mkdtemp(join(tmpdir(), 'orvenix-chat-'))
+  onTestFinished(() => rm(folder, { recursive: true, force: true, maxRetries: 5 }))
+  const first = await startCore({ folder })
+  const { threadId, send, request, close } = await openChat(first)
+  await send('rehearse [{"say": "Half an answer"}, {"ask": {"question": "Which one?"}}]')
+  await send('rehearse [{"say": "Next"}]')
+  const { requestId } = await request('question')
+  const file = join(folder, 'home/threads', `${threadId}.json`)
+  await vi.waitFor(async () => expect(await readFile(file, 'utf8')).toContain(requestId), 3000)
+  close()
+  process.kill(first.pid, 'SIGKILL')
+
+  const second = await startCore({ folder })
+  const { client, close: closeSecond } = await openChat(second)
+  const [, answer, waiting] = await client.listMessages(threadId)
+  expect(answer?.parts).toMatchObject([{ text: expect.stringMatching(/Half an answer$/) }, { answer: '' }])
+  expect(waiting?.status).toBe('queued')
+  expect(await client.getThread(threadId)).toMatchObject({ running: false, run: { status: 'failed' } })
+  await client.queueMessage(threadId, { content: 'rehearse [{"say": "Last"}]' })
+  await vi.waitFor(async () => expect((await client.listMessages(threadId)).at(-1)?.contentMd).toMatch(/Last$/))
+  closeSecond()
+  await second.stop()
 })
