@@ -13,7 +13,7 @@ import { ProjectFileLink } from './project-file-link.tsx'
 import { ProjectImage } from './project-image.tsx'
 
 const PLUGINS = [gfm, linkBareFileUrls]
-const COMPONENTS: Components = { a: Link, img: Image, code: Code, pre: Preformatted }
+const COMPONENTS: Components = { a: Link, img: Image, code: Code, pre: Preformatted, input: Task }
 
 /** What agents and users write: GitHub's Markdown, with links into the open project and highlighted code. */
 export const Markdown = memo(function Markdown({ text, className }: { text: string; className?: string }) {
@@ -80,6 +80,11 @@ function Image({ src, alt, className }: ComponentProps<'img'>) {
     return <ProjectImage projectId={projectId} path={path} alt={alt} className={className} />
   if (isFileUrl(src)) return <span title={src}>{alt}</span> // merely showing it would call on other computers
   return <img src={src} alt={alt} className={className} />
+}
+
+/** The box of a list of tasks. */
+function Task({ checked }: ComponentProps<'input'>) {
+  return <input type="checkbox" aria-label={checked ? 'Done' : 'To do'} checked={checked} disabled />
 }
 
 /** Inline code, and what a fence holds. */
