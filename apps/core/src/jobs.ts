@@ -1,6 +1,7 @@
 import { randomUUID } from 'node:crypto'
 import { join } from 'node:path'
 import { setImmediate } from 'node:timers/promises'
+import { messageOf } from '@orvenix/common/message-of'
 import { Job } from '@orvenix/model/jobs'
 import * as z from 'zod'
 import { timestamp } from './clock.ts'
@@ -83,8 +84,7 @@ export class Jobs {
       .then(work)
       .then(
         (result) => this.#end(job, { status: 'done', progress: 1, result }),
-        (error: unknown) =>
-          this.#end(job, { status: 'failed', error: error instanceof Error ? error.message : String(error) }),
+        (error: unknown) => this.#end(job, { status: 'failed', error: messageOf(error) }),
       )
     const cancelled = new Promise<void>((resolve) => {
       signal?.addEventListener('abort', () => {

@@ -1,6 +1,7 @@
 import { randomUUID } from 'node:crypto'
 import { basename, isAbsolute } from 'node:path'
 import { createReadStream } from 'node:fs'
+import { messageOf } from '@orvenix/common/message-of'
 import type { Attachment, MessageRecord, RunRecord, SendMessageInput } from '@orvenix/model/threads'
 import { LiveTurn } from './agent/turn.ts'
 import { timestamp } from './clock.ts'
@@ -124,7 +125,7 @@ export class Runs {
       .then(
         () => this.#end(live, 'completed'),
         (error: unknown) => {
-          live.fail(error instanceof Error ? error.message : String(error))
+          live.fail(messageOf(error))
           return this.#end(live, 'failed')
         },
       )

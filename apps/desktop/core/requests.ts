@@ -1,4 +1,5 @@
 import { parseJsonl } from '@orvenix/common/jsonl'
+import { messageOf } from '@orvenix/common/message-of'
 import { record } from '@orvenix/common/record'
 import type { ToolCallReply } from '@orvenix/model/core-answers'
 import type { CoreEvent } from '@orvenix/model/events'
@@ -189,8 +190,7 @@ export class CoreRequests {
       return await this.#fetch(url, init)
     } catch (error) {
       if (init.signal?.aborted || isAbort(error)) throw error
-      const rawMessage = error instanceof Error ? error.message : String(error)
-      throw Object.assign(new Error(errorMessage(error), { cause: error }), { rawMessage })
+      throw Object.assign(new Error(errorMessage(error), { cause: error }), { rawMessage: messageOf(error) })
     }
   }
 }

@@ -1,4 +1,5 @@
 import { randomUUID } from 'node:crypto'
+import { messageOf } from '@orvenix/common/message-of'
 import type { AgentInfo, ReasoningEffort } from '@orvenix/model/agents'
 import type { ApprovalDecision, ApprovalResolvedBy, MessagePart } from '@orvenix/model/message-parts'
 import { SchematicFocus } from '@orvenix/model/schematic-focus'
@@ -185,7 +186,7 @@ export class LiveTurn {
       const answer = await callTool(this.#core, { name, args, projectId: thread.projectId ?? undefined }, this.signal)
       return 'result' in answer ? answer.result : { text: 'This was cancelled.', isError: true }
     } catch (error) {
-      return { text: error instanceof Error ? error.message : String(error), isError: true }
+      return { text: messageOf(error), isError: true }
     }
   }
 

@@ -1,3 +1,4 @@
+import { messageOf } from '@orvenix/common/message-of'
 import { BoardSourceSelection } from '@orvenix/model/assembly'
 import type { Job } from '@orvenix/model/jobs'
 import type { ToolManifestEntry } from '@orvenix/model/tools'
@@ -75,7 +76,7 @@ export async function callTool(
   try {
     return { result: await run({ signal: signal ?? new AbortController().signal, progress: () => {} }) }
   } catch (error) {
-    return { result: refusal(error instanceof Error ? error.message : String(error)) }
+    return { result: refusal(messageOf(error)) }
   }
 }
 

@@ -1,3 +1,4 @@
+import { messageOf } from '@orvenix/common/message-of'
 import { contextBridge, ipcRenderer, webFrame } from 'electron'
 import { pageGlobals } from './globals.ts'
 
@@ -22,6 +23,5 @@ for (const [name, value] of Object.entries(globals)) contextBridge.exposeInMainW
 
 /** The shell puts "Error invoking remote method '…': Error: " before the host's own words. */
 function hostMessage(error: unknown): string {
-  const message = error instanceof Error ? error.message : String(error)
-  return message.replace(/^Error invoking remote method '[^']*': (?:\w*Error: )?/, '')
+  return messageOf(error).replace(/^Error invoking remote method '[^']*': (?:\w*Error: )?/, '')
 }

@@ -1,5 +1,6 @@
 import { randomBytes } from 'node:crypto'
 import { readFileSync } from 'node:fs'
+import { messageOf } from '@orvenix/common/message-of'
 import {
   isOwnPage,
   type PageFunctions,
@@ -104,7 +105,7 @@ export class PageLink {
     const asking = this.#document
     const reply = await this.#listener.call(channel, args, url).then(
       (value) => () => this.call('answer', id, value),
-      (error: unknown) => () => this.call('refuse', id, error instanceof Error ? error.message : String(error)),
+      (error: unknown) => () => this.call('refuse', id, messageOf(error)),
     )
     if (this.#document === asking) await reply().catch(() => {}) // a later document has its own call of that number
   }
