@@ -1,11 +1,12 @@
 import type { ReactNode } from 'react'
+import type { AppHost } from '../apps/desktop/bridge/contract/app-host.ts'
 import { CoreClient } from '../apps/desktop/core/client.ts'
 import { CoreProvider } from '../apps/desktop/core/provider.tsx'
 
 const silence = () => ({ close() {} })
 
 /** Screens on a core service that answers as told; `requests` are those that it got, as "VERB /path". */
-export function coreThat(answer: (request: string, body: unknown) => unknown) {
+export function coreThat(answer: (request: string, body: unknown) => unknown, host?: AppHost) {
   const requests: string[] = []
   const client = new CoreClient({
     baseUrl: 'http://localhost:1',
@@ -18,7 +19,7 @@ export function coreThat(answer: (request: string, body: unknown) => unknown) {
     },
   })
   const wrapper = ({ children }: { children: ReactNode }) => (
-    <CoreProvider client={client} subscribe={silence}>
+    <CoreProvider client={client} host={host} subscribe={silence}>
       {children}
     </CoreProvider>
   )

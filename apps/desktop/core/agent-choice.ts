@@ -4,7 +4,7 @@ import type { ThreadRecord } from '@orvenix/model/threads'
 import { type QueryClient, useMutation, useQueryClient } from '@tanstack/react-query'
 import type { CoreClient } from './client.ts'
 import { useCoreClient } from './provider.tsx'
-import { settingsKey, threadKey, threadsKey, refresh } from './query-keys.ts'
+import { settingsKey, threadKey, threadsKey, refresh, writeAnswer } from './query-keys.ts'
 
 /** Saved one after another, in the order of the choices: else an older answer could overwrite the newer settings. */
 const scope = { id: 'agent-preference' }
@@ -37,9 +37,9 @@ export function useSaveAgentPreference() {
   return useMutation({
     scope,
     mutationFn: (choice: AgentSelection) => saveAgentSelection(client, choice),
-    onSuccess: async ({ thread, settings }) => {
-      if (thread) await writeThread(cache, thread)
-      if (settings) await writeSettings(cache, settings)
+    onSuccess: ({ thread, settings }) => {
+      if (thread) writeThread(cache, thread)
+      if (settings) writeAnswer(cache, settingsKey, settings)
     },
   })
 }
@@ -50,22 +50,19 @@ export function useSaveAgentEffort() {
   return useMutation({
     scope,
     mutationFn: (preference: AgentEffortPreference) => client.saveAgentEffort(preference),
-    onSuccess: (settings) => writeSettings(cache, settings),
+    onSuccess: (settings) => writeAnswer(cache, settingsKey, settings),
   })
 }
 
-/** Caches the settings that a change has answered. A fetch under way may still bring the old ones: it is dropped. */
-export async function writeSettings(cache: QueryClient, settings: Settings): Promise<void> {
-  await cache.cancelQueries({ queryKey: settingsKey })
-  cache.setQueryData(settingsKey, settings)
-}
-
-async function writeThread(cache: QueryClient, thread: ThreadRecord): Promise<void> {
+function writeThread(cache: QueryClient, thread: ThreadRecord): void {
   const queryKey = threadKey(thread.id)
-  await cache.cancelQueries({ queryKey })
   const cached = cache.getQueryData<ThreadRecord>(queryKey)
-  if (cached) cache.setQueryData(queryKey, { ...cached, ...thread })
-  // The answer lacks the thread's runs, so it can't stand in for a record that was still being fetched.
-  else refresh(cache, queryKey)
+  if (cached) {
+    writeAnswer(cache, queryKey, { ...cached, ...thread })
+  } else {
+    // The answer lacks the thread's runs, so it can't stand in for a record that is still being fetched: that begins again.
+    void cache.cancelQueries({ queryKey })
+    refresh(cache, queryKey)
+  }
   refresh(cache, threadsKey)
 }

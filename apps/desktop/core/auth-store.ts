@@ -1,7 +1,7 @@
 import type { AuthState } from '@orvenix/model/sign-in'
 import { type QueryClient, replaceEqualDeep } from '@tanstack/react-query'
 import { create } from 'zustand'
-import { authKey } from './query-keys.ts'
+import { authKey, writeAnswer } from './query-keys.ts'
 
 export interface AuthStore {
   /** Null until the core service has answered. */
@@ -39,11 +39,10 @@ export function acceptAuthSnapshot(cache: QueryClient, before: AuthState | null,
   return true
 }
 
-/** Makes a state from outside the query the current one. An answer under way may be older: it is dropped. */
+/** Makes a state from outside the query the current one. */
 export function setAuthState(cache: QueryClient, state: AuthState): void {
-  void cache.cancelQueries({ queryKey: authKey, exact: true })
   useAuthStore.getState().setState(state)
-  cache.setQueryData(authKey, state)
+  writeAnswer(cache, authKey, state)
 }
 
 /** What belongs to a cloud account. The account is the last element of each of these keys. */

@@ -23,9 +23,11 @@ import {
   messagesKey,
   projectDataKey,
   refresh,
+  refreshThread,
   routeRunKey,
   threadKey,
   threadsKey,
+  writeAnswer,
 } from './query-keys.ts'
 import { useRunsStore } from './runs-store.ts'
 
@@ -48,7 +50,6 @@ export interface EventContext {
 export function handleCoreEvent(event: CoreEvent, context: EventContext): void {
   const { cache, baseUrl } = context
   const runs = useRunsStore.getState()
-  const refreshThread = (threadId: string) => refresh(cache, threadsKey, threadKey(threadId), messagesKey(threadId))
   /** Changes the message that a run writes. A run that the page hasn't seen start arrives with the next fetch. */
   const write = (runId: string, messageId: string, change: (message: MessageRecord) => MessageRecord) => {
     const threadId = runs.threadByRun[runId]
@@ -84,7 +85,7 @@ export function handleCoreEvent(event: CoreEvent, context: EventContext): void {
       return runs.setRunError(event.runId, event.message)
     case 'agent.done':
       runs.endRun(event.runId)
-      return refreshThread(event.threadId)
+      return refreshThread(cache, event.threadId)
 
     case 'agent.approval_requested': {
       const { requestId, tool, input, summary } = event
@@ -164,7 +165,7 @@ export function handleCoreEvent(event: CoreEvent, context: EventContext): void {
     case 'thread.updated': {
       const { threadId, title } = event
       if (title !== undefined) patchThreadCaches(cache, threadId, (thread) => ({ ...thread, title }))
-      return refreshThread(threadId)
+      return refreshThread(cache, threadId)
     }
     case 'thread.deleted':
       patchThreadCaches(cache, event.threadId, () => null)
@@ -180,10 +181,10 @@ export function handleCoreEvent(event: CoreEvent, context: EventContext): void {
     case 'finish_it.milestone':
     case 'finish_it.stopped':
     case 'finish_it.failed':
-      cache.setQueryData(finishItKey(event.session.projectId), event.session)
+      writeAnswer(cache, finishItKey(event.session.projectId), event.session)
       if (event.topic === 'finish_it.done')
         refresh(cache, projectDataKey('finish-it-needs-work', event.session.projectId))
-      return refreshThread(event.session.threadId)
+      return refreshThread(cache, event.session.threadId)
 
     default:
   }

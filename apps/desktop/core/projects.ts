@@ -1,3 +1,4 @@
+import { messageOf } from '@orvenix/common/message-of'
 import { skipToken, useMutation, useQuery, useQueryClient } from '@tanstack/react-query'
 import { useMemo } from 'react'
 import { isMissing } from './http-error.ts'
@@ -11,6 +12,7 @@ import {
   projectTextKey,
   threadsKey,
   refresh,
+  writeAnswer,
 } from './query-keys.ts'
 
 export function useProjects() {
@@ -85,7 +87,7 @@ function parseJson(text: string | null | undefined): { data: unknown; parseError
   try {
     return { data: JSON.parse(text), parseError: null }
   } catch (error) {
-    return { data: null, parseError: error instanceof Error ? error.message : String(error) }
+    return { data: null, parseError: messageOf(error) }
   }
 }
 
@@ -119,14 +121,10 @@ export function useWriteProjectFile() {
   return useMutation({
     mutationFn: ({ projectId, path, content }: { projectId: string; path: string; content: string | Blob }) =>
       client.writeFile(projectId, path, content),
-    onSuccess: async (_, { projectId, path, content }) => {
+    onSuccess: (_, { projectId, path, content }) => {
       const queryKey = projectTextKey(projectId, path)
-      if (typeof content === 'string') {
-        await cache.cancelQueries({ queryKey }) // it may still answer the old text
-        cache.setQueryData(queryKey, content)
-      } else {
-        refresh(cache, queryKey)
-      }
+      if (typeof content === 'string') writeAnswer(cache, queryKey, content)
+      else refresh(cache, queryKey)
       refresh(cache, projectKey(projectId))
     },
   })

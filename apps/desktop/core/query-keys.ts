@@ -75,3 +75,13 @@ export const remoteKey = ['remote'] as const
 export function refresh(cache: QueryClient, ...keys: QueryKey[]): void {
   for (const queryKey of keys) void cache.invalidateQueries({ queryKey })
 }
+
+/** Makes a thread stale wherever it is shown: in the lists, by itself, and its messages. */
+export const refreshThread = (cache: QueryClient, threadId: string): void =>
+  refresh(cache, threadsKey, threadKey(threadId), messagesKey(threadId))
+
+/** Caches what is newer than any answer under way: that one would bring back the state before it, so it is dropped. */
+export function writeAnswer<Data>(cache: QueryClient, queryKey: QueryKey, data: Data): void {
+  void cache.cancelQueries({ queryKey, exact: true })
+  cache.setQueryData(queryKey, data)
+}

@@ -1,8 +1,7 @@
 import type { Settings } from '@orvenix/model/settings'
 import { useMutation, useQuery, useQueryClient } from '@tanstack/react-query'
-import { writeSettings } from './agent-choice.ts'
 import { useCoreClient } from './provider.tsx'
-import { devicesKey, remoteKey, routersKey, settingsKey, speechKey, refresh } from './query-keys.ts'
+import { devicesKey, remoteKey, routersKey, settingsKey, speechKey, refresh, writeAnswer } from './query-keys.ts'
 
 /** The id by which the core service's computer is known for good; null when it tells none. */
 export function useCoreIdentity() {
@@ -24,17 +23,11 @@ export function usePatchSettings() {
   const cache = useQueryClient()
   return useMutation({
     mutationFn: (patch: Partial<Settings>) => client.patchSettings(patch),
-    onSuccess: async (settings) => {
-      await writeSettings(cache, settings)
+    onSuccess: (settings) => {
+      writeAnswer(cache, settingsKey, settings)
       refresh(cache, routersKey)
     },
   })
-}
-
-/** Whether this installation has to make its privacy choice first. */
-export function usePrivacy() {
-  const client = useCoreClient()
-  return useQuery({ queryKey: ['privacy'], queryFn: () => client.getPrivacy(), staleTime: Infinity, retry: false })
 }
 
 /** What the core service has found on its computer: KiCad, agents, routers. */

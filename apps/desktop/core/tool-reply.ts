@@ -4,6 +4,18 @@ import type { JobStatus } from '@orvenix/model/jobs'
 import { namesBoard } from './assembly.ts'
 import type { CoreClient } from './client.ts'
 
+/** How far a screen's tool has come. */
+export interface ToolRunState {
+  status: 'idle' | 'running' | 'done' | 'failed'
+  /** Of the job that the tool has started. */
+  jobId?: string
+  /** What the tool has answered, which can be a refusal. */
+  result?: unknown
+  error?: string
+  /** What else the user should know of a run that is done. */
+  note?: string
+}
+
 /** The result in the reply of a tool that has started no job. Some tools answer it without an envelope. */
 export function immediateToolResult(reply: unknown): unknown {
   const envelope = record(reply)
@@ -19,9 +31,11 @@ export async function runTool(
   name: string,
   args: object,
   unfinished: string | ((status: JobStatus) => string),
+  onJob?: (jobId: string) => void,
 ): Promise<unknown> {
   const reply = await client.callTool(name, args)
   if (!reply.jobId) return immediateToolResult(reply)
+  onJob?.(reply.jobId)
   const job = await client.waitJob(reply.jobId)
   if (job.status !== 'done')
     throw new Error(job.error || (typeof unfinished === 'string' ? unfinished : unfinished(job.status)))

@@ -1,0 +1,113 @@
+import type { BomSyncInput, CartItemInput, CartItemPatch, InventoryItemInput } from '@orvenix/model/shopping'
+import { type QueryKey, skipToken, useMutation, useQuery, useQueryClient } from '@tanstack/react-query'
+import { useCloudAccount } from './account-scope.ts'
+import { useCoreClient } from './provider.tsx'
+import { type Id, refresh } from './query-keys.ts'
+import type { NamedFile } from './requests.ts'
+
+// What the core service fetches from the cloud for the signed-in account. Failures show at once: mostly nobody is signed in.
+
+export const cloudKey = ['cloud'] as const
+export const shoppingListKey = (projectId: Id) => [...cloudKey, 'shopping-list', projectId] as const
+const inventoryKey = [...cloudKey, 'inventory'] as const
+
+/** With this end, neither another core service nor another account can answer for the current one. */
+function useAccountKey(key: QueryKey): QueryKey {
+  const { baseUrl } = useCoreClient()
+  return [...key, baseUrl, useCloudAccount()]
+}
+
+/** Whether an account is signed in, and its organisations. */
+export function useCloudStatus(enabled = true) {
+  const client = useCoreClient()
+  return useQuery({
+    queryKey: useAccountKey([...cloudKey, 'status']),
+    queryFn: () => client.cloudStatus(),
+    enabled,
+    staleTime: 30_000,
+    retry: false,
+  })
+}
+
+/** Where the account buys. */
+export function useCloudDestinations(enabled = true) {
+  const client = useCoreClient()
+  return useQuery({
+    queryKey: useAccountKey([...cloudKey, 'destinations']),
+    queryFn: async () => (await client.cloudDestinations()).destinations,
+    enabled,
+    staleTime: 60_000,
+    retry: false,
+  })
+}
+
+/** The project's shopping list. Others of the team change it, too. */
+export function useShoppingList(projectId: Id, enabled = true) {
+  const client = useCoreClient()
+  return useQuery({
+    queryKey: useAccountKey(shoppingListKey(projectId)),
+    queryFn: projectId ? () => client.shoppingList(projectId) : skipToken,
+    enabled,
+    refetchInterval: 15_000,
+    retry: false,
+  })
+}
+
+/** Each change ends when the list has been read again: whoever waits for it sees the new one. */
+export function useShoppingListMutations(projectId: Id) {
+  const client = useCoreClient()
+  const cache = useQueryClient()
+  const onSuccess = () => cache.invalidateQueries({ queryKey: shoppingListKey(projectId) })
+  const project = () => {
+    if (!projectId) throw new Error('no project selected')
+    return projectId
+  }
+  return {
+    create: useMutation({ mutationFn: async () => client.createShoppingList(project()), onSuccess }),
+    syncBom: useMutation({
+      mutationFn: async (options?: BomSyncInput) => client.syncShoppingBom(project(), options),
+      onSuccess,
+    }),
+    add: useMutation({
+      mutationFn: async (items: CartItemInput[]) => client.addShoppingItems(project(), items),
+      onSuccess,
+    }),
+    update: useMutation({
+      mutationFn: async ({ itemId, patch }: { itemId: string; patch: CartItemPatch }) =>
+        client.updateShoppingItem(project(), itemId, patch),
+      onSuccess,
+    }),
+    remove: useMutation({
+      mutationFn: async (itemId: string) => client.removeShoppingItem(project(), itemId),
+      onSuccess,
+    }),
+  }
+}
+
+/** The parts that the organisation has in stock. */
+export function useInventory(q: string, enabled = true) {
+  const client = useCoreClient()
+  return useQuery({
+    queryKey: useAccountKey([...inventoryKey, q]),
+    queryFn: () => client.searchInventory(q),
+    enabled,
+    retry: false,
+  })
+}
+
+export function useInventoryMutations() {
+  const client = useCoreClient()
+  const cache = useQueryClient()
+  const onSuccess = () => refresh(cache, inventoryKey)
+  return {
+    create: useMutation({
+      mutationFn: ({ input, image }: { input: InventoryItemInput; image?: NamedFile }) =>
+        client.createInventoryItem(input, image),
+      onSuccess,
+    }),
+    adjust: useMutation({
+      mutationFn: ({ itemId, delta }: { itemId: string; delta: number }) => client.adjustInventory(itemId, delta),
+      onSuccess,
+    }),
+  }
+}
