@@ -1,0 +1,146 @@
+import type { ChildProcess } from 'node:child_process'
+import { once } from 'node:events'
+import { readdirSync, readFileSync } from 'node:fs'
+import { createServer } from 'node:http'
+import type { AddressInfo } from 'node:net'
+import { pathToFileURL } from 'node:url'
+import type { Page } from 'playwright'
+import { describe, expect, vi } from 'vitest'
+import { type Desktop, test } from './window.ts'
+
+const started = async (desktop: Desktop): Promise<[ChildProcess, Page]> => {
+  const host = desktop.start()
+  const page = await desktop.page()
+  await page.waitForFunction(() => window.orvenix)
+  return [host, page]
+}
+
+/** The programs that still run with this folder on their command line or in their environment. */
+function programsOf(folder: string): string[] {
+  return readdirSync('/proc').flatMap((id) => {
+    try {
+      const command = readFileSync(`/proc/${id}/cmdline`, 'utf8')
+      return `${command}${readFileSync(`/proc/${id}/environ`, 'utf8')}`.includes(folder) ? [command] : []
+    } catch {
+      return [] // it has just ended, or isn't a program
+    }
+  })
+}
+
+describe('the bridge object is for the application’s page alone', () => {
+  const localFile = pathToFileURL('apps/desktop/index.html').href
+  const attempts: [string, (page: Page) => Promise<unknown>][] = [
+    ['a new window', (page) => page.evaluate(() => void window.open('about:blank'))],
+    [
+      'a form’s new window',
+      (page) =>
+        page.evaluate((action) => {
+          const form = Object.assign(document.createElement('form'), { action, target: '_blank' })
+          document.body.append(form)
+          form.submit()
+        }, localFile),
+    ],
+    ['another local file', (page) => page.evaluate((url) => location.assign(url), localFile)],
+    ['a website', (page) => page.evaluate(() => location.assign('http://127.0.0.1:9/'))],
+    [
+      'a page made from memory',
+      (page) => page.evaluate(() => location.assign(URL.createObjectURL(new Blob(['x'], { type: 'text/html' })))),
+    ],
+  ]
+  test.for(attempts)('%s never appears', async ([, attempt], { window: page }) => {
+    await page.waitForFunction(() => window.orvenix)
+    const own = page.url()
+    await attempt(page)
+    await page.waitForTimeout(300)
+    expect(page.context().pages()).toHaveLength(1)
+    expect(await page.evaluate(() => [location.href, typeof window.orvenix])).toEqual([own, 'object'])
+  })
+
+  test('a frame gets none', async ({ window: page }) => {
+    const server = createServer((_request, response) => {
+      response.setHeader('content-type', 'text/html')
+      response.end(
+        '<script>parent.postMessage([typeof orvenix, Object.keys(window).filter((n) => n[0] === "_")], "*")</script>',
+      )
+    }).listen(0, '127.0.0.1')
+    await once(server, 'listening')
+    const found = await page.evaluate(
+      (src) =>
+        new Promise((resolve) => {
+          addEventListener('message', ({ data }) => resolve(data), { once: true })
+          document.body.append(Object.assign(document.createElement('iframe'), { src }))
+        }),
+      `http://127.0.0.1:${(server.address() as AddressInfo).port}/`,
+    )
+    server.close()
+    expect(found).toEqual(['undefined', []])
+  })
+})
+
+test('menu and keys send the page its commands, and the browser’s own commands stay away', async ({ window: page }) => {
+  const commands = await page.evaluateHandle(() => {
+    const heard: string[] = []
+    window.orvenix?.onMenu((command) => heard.push(command))
+    return heard
+  })
+  await page.keyboard.press('Control+Shift+B')
+  await page.evaluate(() => window.orvenix?.showAppMenu({ x: 10, y: 50 }))
+  for (const key of ['ArrowRight', 'ArrowDown', 'Enter']) await page.keyboard.press(key) // File, Command palette…
+  await expect.poll(() => commands.jsonValue()).toEqual(['board', 'palette'])
+  await page.evaluate(() => addEventListener('keydown', (event) => event.key === 'K' && event.preventDefault()))
+  for (const keys of ['Control+K', 'Control+N', 'Control+T', 'Control+U', 'Control+,']) await page.keyboard.press(keys)
+  await expect.poll(() => commands.jsonValue()).toEqual(['board', 'palette', 'settings'])
+  expect(page.context().pages()).toHaveLength(1)
+})
+
+test('a page that crashes comes back with its bridge', async ({ desktop }) => {
+  const [, page] = await started(desktop)
+  const protocol = await page.context().newCDPSession(page)
+  protocol.send('Page.crash').catch(() => {}) // nobody is left to answer
+  await page.waitForEvent('crash')
+  const back = await desktop.page()
+  await back.waitForFunction(() => window.orvenix)
+  expect(await back.evaluate(() => window.orvenix?.coreInfo())).toHaveProperty('status')
+})
+
+test('a page with unsaved work is asked before the application quits', async ({ desktop }) => {
+  const [host, page] = await started(desktop)
+  await page.evaluate(() => addEventListener('beforeunload', (event) => event.preventDefault()))
+  await page.mouse.click(300, 300) // the browser asks only for a page that the user has touched
+  const answers = vi.fn<() => void>()
+  page.on('dialog', (dialog) => {
+    answers()
+    void (answers.mock.calls.length === 1 ? dialog.dismiss() : dialog.accept())
+  })
+  await page.keyboard.press('Control+Q')
+  await vi.waitUntil(() => answers.mock.calls.length === 1)
+  expect(await page.evaluate(() => window.orvenix?.coreInfo())).toHaveProperty('status')
+  const exit = once(host, 'exit')
+  page.keyboard.press('Control+Q').catch(() => {}) // the window closes before the keys are released
+  expect(await exit).toEqual([0, null])
+})
+
+describe('nothing is left running', () => {
+  test('when the host is killed', async ({ desktop }) => {
+    const [host] = await started(desktop)
+    host.kill('SIGKILL')
+    await vi.waitUntil(() => programsOf(desktop.folder).length === 0, { timeout: 8_000 })
+  })
+
+  test('when the window’s program is killed', async ({ desktop }) => {
+    const [host, page] = await started(desktop)
+    const browser = await page.context().browser()?.newBrowserCDPSession()
+    browser?.send('Browser.crash').catch(() => {})
+    expect(await once(host, 'exit')).toEqual([0, null])
+    await vi.waitUntil(() => programsOf(desktop.folder).length === 0, { timeout: 8_000 })
+  })
+})
+
+test('twenty starts at once make one window', async ({ desktop }) => {
+  const hosts = Array.from({ length: 20 }, () => desktop.start({ stderr: 'pipe' }))
+  const ended = () => hosts.filter((host) => host.exitCode !== null)
+  await vi.waitUntil(() => ended().length === 19, { timeout: 15_000 })
+  expect(ended().map((host) => host.exitCode)).toEqual(Array.from({ length: 19 }, () => 0))
+  const page = await desktop.page()
+  expect(page.context().pages()).toHaveLength(1)
+})
