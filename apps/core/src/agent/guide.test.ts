@@ -27,6 +27,22 @@ test('an idea draft keeps what is to be built, and nothing else', async ({ chat 
   expect(manifest.ideaDraft).toEqual({ requestedBuild: 'Build me a lamp with two LEDs' })
 })
 
+test('the words of /parts change the hardware of the project', async ({ chat }) => {
+  const { client } = await chat()
+  const { id: projectId } = await client.createProject('Lamp')
+  const { threadId, send, request, answer } = await chat({ projectId })
+  const ask = (words: string) => send(`Use parts_search, parts_add, parts_list and parts_remove.\nRequest: ${words}`)
+  await ask('add 4 M3 screws.')
+  expect((await answer()).contentMd).toMatch(/- H1: 4 × M3 Phillips screw 8 mm$/)
+  await ask('add a standoff')
+  await client.answerQuestion(threadId, (await request('question')).requestId, 'M2.5 hex standoff 10 mm')
+  expect((await answer()).contentMd).toMatch(/- ST1: 1 × M2.5 hex standoff 10 mm$/)
+  await ask('remove H1')
+  expect((await answer()).contentMd).toBe("The project's hardware:\n\n- ST1: 1 × M2.5 hex standoff 10 mm")
+  await ask('remove H1')
+  expect((await answer()).contentMd).toBe('The project has no hardware H1.')
+})
+
 test.for([
   ['approve', 'desktop', 'answered'],
   ['deny', 'desktop', 'open'],

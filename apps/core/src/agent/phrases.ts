@@ -1,5 +1,6 @@
 import type { PcbPartPosition } from '@orvenix/model/pcb-inspection'
 import { type BoardWork, check, Declined, inspectParts, inWords, route } from './board-work.ts'
+import { changeHardware } from './hardware.ts'
 
 /** Something that a user can write, and what the guide does then. */
 interface Phrase {
@@ -85,6 +86,12 @@ export const PHRASES: Phrase[] = [
       await call('export_bom', { expectedRevision: revision, allowPartial: true })
       turn.say(`The parts list lies in exports/bom.csv.${complete ? '' : ' Some parts still lack details.'}`)
     },
+  },
+  {
+    when: /parts_add[^]*\nRequest: ([^]*)$/, // the words of a slash command end so
+    example: '/parts add 4 M3 screws',
+    tools: ['parts_search', 'parts_add', 'parts_list', 'parts_remove'],
+    run: (work, [request = '']) => changeHardware(work, request),
   },
 ]
 
