@@ -95,11 +95,19 @@ export function pointDistance([x, y]: Point, a: Point, b: Point): number {
 
 /** Whether a point lies in a polygon; `boundary` is the answer for a point on an edge. */
 export function inside(point: Point, polygon: Polygon, boundary = true): boolean {
-  const [x, y] = point
-  let odd = false
   let a = polygon.at(-1) as Point
   for (const b of polygon) {
     if (pointDistance(point, a, b) < ON_EDGE) return boundary
+    a = b
+  }
+  return encloses(polygon, point)
+}
+
+/** The same, many times faster, where it doesn't matter what comes out for a point on an edge. */
+export function encloses(polygon: Polygon, [x, y]: Point): boolean {
+  let odd = false
+  let a = polygon.at(-1) as Point
+  for (const b of polygon) {
     if (a[1] > y !== b[1] > y && x < a[0] + ((y - a[1]) * (b[0] - a[0])) / (b[1] - a[1])) odd = !odd
     a = b
   }

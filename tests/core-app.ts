@@ -4,6 +4,7 @@ import { join } from 'node:path'
 import { test as base, expect, vi } from 'vitest'
 import { closeCore, type Core, type CoreOptions, openCore } from '../apps/core/src/core.ts'
 import { createApp } from '../apps/core/src/server.ts'
+import { CoreClient } from '../apps/desktop/core/client.ts'
 import { CoreEvent } from '../model/events.ts'
 
 type Asked = Omit<RequestInit, 'body'> & { json?: unknown; body?: RequestInit['body'] }
@@ -15,6 +16,8 @@ export interface TestApp {
   ask: (path: string, init?: Asked) => Promise<Response>
   /** The JSON of a successful answer. */
   read: (path: string, init?: Asked) => Promise<any> // oxlint-disable-line typescript/no-explicit-any -- tests say what they expect
+  /** The same routes as the page asks them. */
+  client: CoreClient
 }
 
 /** `app` has folders of its own and no port. It is made anew for each test. */
@@ -53,6 +56,7 @@ export const test = base.extend<{ options: Partial<CoreOptions>; app: TestApp }>
           if (!answer.ok) throw new Error(`${answer.status} ${await answer.text()}`)
           return answer.json()
         },
+        client: new CoreClient({ baseUrl: '', token, fetch: (path, init) => ask(path as string, init) }),
       })
       expect(wrongEvents).toEqual([])
     } finally {

@@ -8,6 +8,7 @@ import {
   type InspectedBoardSource,
   ProjectAssembly,
   type ProjectBoardSources,
+  type ReceiptBoardSource,
 } from '@orvenix/model/assembly'
 import { OutputRevision } from '@orvenix/model/outputs'
 import * as z from 'zod'
@@ -42,6 +43,11 @@ export class Board {
   /** What the project paths of the board's files begin with. */
   get prefix(): string {
     return directoryPrefix(this.directory)
+  }
+
+  /** What the receipts of a member's outputs name as their owner; the board at the root names none. */
+  get boardSource(): ReceiptBoardSource | undefined {
+    return this.selection && { projectId: this.project.id, ...this.selection }
   }
 
   async read(path: string): Promise<Source> {

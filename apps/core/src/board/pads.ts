@@ -37,8 +37,8 @@ export function padShapes(pad: BoardPad, grow = 0): Shape[] {
   })
 }
 
-/** Some pads stand beside their hole. */
-function padOffset(node: KicadList): Point {
+/** Some pads stand beside their hole: how far, in the pad's own directions. */
+export function padOffset(node: KicadList): Point {
   const offset = child(child(node, 'drill') ?? [], 'offset')
   return offset ? [Number(offset[1]), Number(offset[2])] : [0, 0]
 }

@@ -10,10 +10,23 @@ import { Refusal } from '../refusal.ts'
 import { checked } from '../request.ts'
 import { commentAnswer, commentList } from './comments.ts'
 import { partsAdd, partsList, partsRemove, partsSearch } from './parts.ts'
+import { pcbInspect } from './pcb-inspect.ts'
+import { pcbPlace } from './pcb-place.ts'
+import { renderPcbSvg } from './pcb-renders.ts'
 import type { Tool, ToolResult } from './tool.ts'
 
 /** All tools, in the order in which they are listed. A new one is one file beside this and its name here. */
-export const TOOLS: Tool[] = [commentList, commentAnswer, partsSearch, partsList, partsAdd, partsRemove]
+export const TOOLS: Tool[] = [
+  pcbInspect,
+  pcbPlace,
+  renderPcbSvg,
+  commentList,
+  commentAnswer,
+  partsSearch,
+  partsList,
+  partsAdd,
+  partsRemove,
+]
 
 export function toolManifest(tools: Tool[]): ToolManifestEntry[] {
   return tools.map(({ name, toolset, title, description, args, readOnly, job }) => {

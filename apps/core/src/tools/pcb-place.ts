@@ -1,0 +1,38 @@
+import * as z from 'zod'
+import { placeParts } from '../board/place.ts'
+import { readBoard } from '../board/scene.ts'
+import { staleCopper } from '../board/stale-copper.ts'
+import { PCB, sha256 } from '../boards.ts'
+import { expectedSourceSha256, savedPcb } from './saved-pcb.ts'
+import { defineTool } from './tool.ts'
+
+export const pcbPlace = defineTool({
+  name: 'pcb_place',
+  toolset: 'pcb',
+  title: 'Place parts',
+  description:
+    'Moves and turns parts of the saved PCB, each to a place in board millimetres and an angle in degrees. Tracks stay as they are; the answer counts those that a part has left and copper that it now touches.',
+  args: z.object({
+    placements: z
+      .array(
+        z.object({
+          reference: z.string().min(1),
+          position: z.object({ x: z.number(), y: z.number() }),
+          rotation: z.number(),
+        }),
+      )
+      .min(1),
+    staleCopper: z.literal('keep').default('keep'),
+    expectedSourceSha256,
+  }),
+  run: ({ placements, expectedSourceSha256: expected }, { board, project }) =>
+    project.change(async (draft) => {
+      const { data, scene } = await savedPcb(board, expected)
+      const refs = placements.map(({ reference }) => reference)
+      const locked = scene.parts.find((part) => part.locked && refs.includes(part.ref))
+      if (locked) throw new Error(`${locked.ref} is locked. Unlock it in KiCad to move it.`)
+      const text = placeParts(data.toString(), placements)
+      await draft.write(board.prefix + PCB, text)
+      return { saved: true, revision: sha256(text), staleCopper: staleCopper(scene, readBoard(text), refs) }
+    }),
+})
