@@ -92,6 +92,10 @@ const answers: [route: string, record: z.ZodType | null, body?: unknown][] = [
 /** Tested where what they do is tested: they need a state, a form or a stream. */
 const elsewhere = [
   'GET /events',
+  'GET /projects/:id/output-trash',
+  'POST /projects/:id/output-trash',
+  'POST /projects/:id/output-trash/review',
+  'POST /projects/:id/output-trash/restore',
   'GET /sign-in',
   'POST /sign-in',
   'GET /opensource/preview/:owner/:slug',

@@ -110,6 +110,13 @@ export async function inspectBoardSources(project: Project, projectName: string)
   }
 }
 
+/** Where the project's boards lie. */
+export async function boardDirectories(project: Project): Promise<{ directory: string }[]> {
+  const { assembly } = await readAssembly(project)
+  const members = (assembly?.sources ?? []).filter((source) => source.location === 'project')
+  return [{ directory: '.' }, ...members]
+}
+
 async function readAssembly(
   project: Project,
 ): Promise<{ assembly: ProjectAssembly; manifestSha256: string } | { assembly: null; manifestSha256: null }> {

@@ -101,6 +101,17 @@ test('a project whose folder vanishes is missing, is not made anew, and comes ba
   expect(await app.read(`/projects/${project.id}`)).toMatchObject({ name: 'Timer' })
 })
 
+test('a project whose folder is a link to another disk works as if it lay there', async ({ app, project, reports }) => {
+  const elsewhere = join(app.core.home, 'other disk')
+  await rename(project.folder, elsewhere)
+  await symlink(elsewhere, project.folder)
+  await project.change((draft) => draft.write('new/a.txt', 'a'))
+  expect(await readFile(join(elsewhere, 'new/a.txt'), 'utf8')).toBe('a')
+  await writeFile(join(elsewhere, 'b.txt'), 'b')
+  await vi.waitFor(() => expect(reports).toEqual([['new/a.txt'], ['b.txt']]))
+  expect(await app.read('/projects')).toMatchObject([{ id: project.id }])
+})
+
 test('a file that was cut off by the end of its process is cleared away', async ({ project }) => {
   await writeFile(join(project.folder, '.orvenix-999999999-0.part'), 'half')
   await link(join(project.folder, 'orvenix.json'), join(project.folder, `.orvenix-${process.pid}-9999.part`))

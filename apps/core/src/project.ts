@@ -16,6 +16,8 @@ export interface Draft {
   write(path: string, content: Uint8Array | string | ReceivedFile): Promise<void>
   /** Takes a file away. One that isn't there is no mistake. */
   remove(path: string): Promise<void>
+  /** Moves a file to a place where there is none. */
+  move(from: string, to: string): Promise<void>
 }
 
 /** A file that has arrived whole, beside the place where it will lie. */
@@ -121,6 +123,13 @@ export class Project {
               if (!isMissing(error)) throw error
             })
         },
+        move: async (from, to) => {
+          const [source, target] = await Promise.all([this.#target(from), this.#target(to)])
+          if (await this.find(to)) throw new Refusal(409, 'file_exists', `"${to}" already exists.`)
+          await mkdir(dirname(target), { recursive: true })
+          await rename(source, target)
+          for (const file of [source, target]) paths.add(await this.#relative(file))
+        },
       }
       try {
         return await edit(draft)
@@ -153,8 +162,7 @@ export class Project {
 
   /** Whether a path lies in the folders of Git or of the core service, however it is spelled and wherever links lead. */
   async isInternal(path: string): Promise<boolean> {
-    const segments = (await this.#relative(await this.#target(path))).toLowerCase().split('/')
-    return segments.includes('.git') || segments[0] === '.orvenix'
+    return isInternalPath(await this.#relative(await this.#target(path)))
   }
 
   /** Runs while nobody else changes the project, and moves it to the folder that `move` gives. */
@@ -196,14 +204,15 @@ export class Project {
     }
   }
 
-  async #report(paths: Set<string>): Promise<void> {
-    if (paths.size === 0) return
+  async #report(changed: Set<string>): Promise<void> {
+    const paths = [...changed].filter((path) => !isInternalPath(path)) // as in the list of files
+    if (paths.length === 0) return
     for (const path of this.#reported ? paths : []) {
       const found = await this.find(path).catch(() => undefined)
       if (found) this.#reported?.set(path, stamp(found.stats))
       else this.#reported?.delete(path)
     }
-    this.#changed([...paths])
+    this.#changed(paths)
   }
 
   async #list(): Promise<Listing> {
@@ -302,6 +311,11 @@ export class Project {
       .split(sep)
       .join('/')
   }
+}
+
+function isInternalPath(path: string): boolean {
+  const segments = path.toLowerCase().split('/')
+  return segments.includes('.git') || segments.includes('.orvenix')
 }
 
 const stamps = ({ files }: Listing) => new Map([...files].map(([path, stats]) => [path, stamp(stats)]))

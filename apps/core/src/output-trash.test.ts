@@ -1,0 +1,37 @@
+import { expect } from 'vitest'
+import { test } from '../../../tests/core-app.ts'
+
+test('outputs go to the trash with their receipts and come back, but never over a newer file', async ({ app }) => {
+  const project = await app.core.projects.create({ name: 'Timer' })
+  const save = (files: Record<string, string>) =>
+    project.change(async (draft) => {
+      for (const [path, text] of Object.entries(files)) await draft.write(path, text)
+    })
+  const listed = async () => (await project.files()).map(({ path }) => path)
+  const post = (path: string, json: object) =>
+    app.read(`/projects/${project.id}/output-trash${path}`, { method: 'POST', json })
+  await save({ 'board.kicad_pcb': '(kicad_pcb)', 'exports/bom.csv': 'R1', 'exports/bom.csv.revision.json': '{}' })
+  await save({ 'renders/pcb.svg': '<svg/>' })
+
+  const paths = ['exports/bom.csv', 'renders/pcb.svg', 'board.kicad_pcb', 'exports/bom.csv.revision.json']
+  const { files } = await post('/review', { paths })
+  expect(files.map(({ eligible }: { eligible: boolean }) => eligible)).toEqual([true, true, false, false])
+  await save({ 'renders/pcb.svg': '<svg>new</svg>' })
+  const moves = files.slice(0, 2).map(({ path, token }: { path: string; token: string }) => ({ path, token }))
+  const { results } = await post('', { files: moves })
+  expect(results).toMatchObject([
+    { ok: true, reason: 'Moved to Output Trash.' },
+    { ok: false, reason: 'The file has changed.' },
+  ])
+  expect(await listed()).toEqual(['board.kicad_pcb', 'orvenix.json', 'renders/pcb.svg'])
+  expect(await app.read(`/projects/${project.id}/output-trash`)).toMatchObject({ files: [{ path: paths[0], size: 2 }] })
+
+  const restore = () => post('/restore', { ids: [results[0].id] })
+  await save({ 'exports/bom.csv': 'newer' })
+  expect(await restore()).toMatchObject({ results: [{ ok: false }] })
+  await project.change((draft) => draft.remove('exports/bom.csv'))
+  expect(await restore()).toMatchObject({ results: [{ ok: true, path: 'exports/bom.csv' }] })
+  expect(await listed()).toContain('exports/bom.csv.revision.json')
+  expect(String(await project.read('exports/bom.csv'))).toBe('R1')
+  expect(await app.read(`/projects/${project.id}/output-trash`)).toEqual({ files: [] })
+})

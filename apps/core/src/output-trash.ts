@@ -1,0 +1,109 @@
+import { randomUUID } from 'node:crypto'
+import { readdir, rm } from 'node:fs/promises'
+import { join } from 'node:path'
+import { directoryPrefix, ownerOfPath } from '@orvenix/common/project-paths'
+import type { OutputTrashMoveInput } from '@orvenix/model/outputs'
+import * as z from 'zod'
+import { boardDirectories, sha256 } from './boards.ts'
+import { timestamp } from './clock.ts'
+import type { Project } from './project.ts'
+
+const TRASH = '.orvenix/trash'
+
+const Entry = z.object({ id: z.string(), path: z.string(), size: z.int(), trashedAt: z.string() })
+type Entry = z.infer<typeof Entry>
+
+interface Check {
+  path: string
+  eligible: boolean
+  /** Stands for the file as it was reviewed. */
+  token?: string
+  reason: string
+  size?: number
+}
+
+interface Result {
+  ok: boolean
+  path: string
+  id?: string
+  reason: string
+}
+
+const receiptOf = (path: string) => `${path}.revision.json`
+
+/** Which files are outputs that may go. Everything that isn't made anew by a tool is protected. */
+export async function reviewOutputs(project: Project, paths: string[]): Promise<Check[]> {
+  const boards = await boardDirectories(project)
+  return Promise.all(
+    paths.map(async (path): Promise<Check> => {
+      const refuse = (reason: string) => ({ path, eligible: false, reason })
+      const found = await project.find(path)
+      if (!found) return refuse('This file no longer exists.')
+      const inBoard = path.slice(directoryPrefix(ownerOfPath(path, boards)?.directory ?? '.').length)
+      if (!/^(renders|exports)\//.test(inBoard)) return refuse('Only saved outputs can be moved to the trash.')
+      if (path.endsWith('.revision.json')) return refuse('A receipt goes with its output.')
+      const contents = await Promise.all([path, receiptOf(path)].map((file) => project.sha256(file)))
+      const token = sha256(JSON.stringify([path, ...contents]))
+      return { path, eligible: true, token, reason: 'It can be restored from Output Trash.', size: found.stats.size }
+    }),
+  )
+}
+
+/** Moves outputs with their receipts into the trash, if they are still what was reviewed. */
+export async function trashOutputs(project: Project, files: OutputTrashMoveInput['files']): Promise<Result[]> {
+  return project.change(async (draft) => {
+    const results: Result[] = []
+    for (const { path, token } of files) {
+      const [check] = await reviewOutputs(project, [path])
+      if (check?.token !== token) {
+        results.push({ ok: false, path, reason: check?.eligible ? 'The file has changed.' : (check?.reason ?? '') })
+        continue
+      }
+      const id = randomUUID()
+      const entry: Entry = { id, path, size: check.size ?? 0, trashedAt: timestamp() }
+      await draft.write(`${TRASH}/${id}/entry.json`, JSON.stringify(entry))
+      await draft.move(path, `${TRASH}/${id}/output`)
+      if (await project.find(receiptOf(path))) await draft.move(receiptOf(path), `${TRASH}/${id}/receipt`)
+      results.push({ ok: true, path, id, reason: 'Moved to Output Trash.' })
+    }
+    return results
+  })
+}
+
+/** The one moved last first. */
+export async function listTrash(project: Project): Promise<Entry[]> {
+  const ids = await readdir(join(project.folder, TRASH)).catch(() => [])
+  const entries = await Promise.all(ids.map((id) => entryOf(project, id)))
+  return entries.filter((entry) => !!entry).toSorted((a, b) => (a.trashedAt < b.trashedAt ? 1 : -1))
+}
+
+/** Puts outputs back where they were, never over a file that is there by now. */
+export async function restoreOutputs(project: Project, ids: string[]): Promise<Result[]> {
+  return project.change(async (draft) => {
+    const results: Result[] = []
+    for (const id of ids) {
+      const entry = await entryOf(project, id)
+      if (!entry) {
+        results.push({ ok: false, path: '', id, reason: 'It is no longer in the trash.' })
+        continue
+      }
+      const { path } = entry
+      if (await project.find(path)) {
+        results.push({ ok: false, path, id, reason: 'There is a newer file at its place.' })
+        continue
+      }
+      await draft.remove(receiptOf(path)) // left over from another output
+      await draft.move(`${TRASH}/${id}/output`, path)
+      if (await project.find(`${TRASH}/${id}/receipt`)) await draft.move(`${TRASH}/${id}/receipt`, receiptOf(path))
+      await rm(join(project.folder, TRASH, id), { recursive: true })
+      results.push({ ok: true, path, id, reason: 'Restored.' })
+    }
+    return results
+  })
+}
+
+/** What a crash has left half moved is in the trash only if the output itself has arrived there. */
+async function entryOf(project: Project, id: string): Promise<Entry | undefined> {
+  if (!(await project.find(`${TRASH}/${id}/output`))) return undefined
+  return Entry.parse(JSON.parse((await project.read(`${TRASH}/${id}/entry.json`)).toString()))
+}
