@@ -4,6 +4,9 @@ import { ProjectId } from './projects.ts'
 export const JobStatus = z.enum(['queued', 'running', 'done', 'failed', 'cancelled'])
 export type JobStatus = z.infer<typeof JobStatus>
 
+/** Whether the job waits or runs: any other has ended for good. */
+export const jobIsActive = ({ status }: { status: JobStatus }): boolean => status === 'queued' || status === 'running'
+
 /** A long tool call that the core service runs in the background. */
 export const Job = z.object({
   id: z.string(),

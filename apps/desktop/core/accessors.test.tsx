@@ -1,11 +1,13 @@
+import { useQueryClient } from '@tanstack/react-query'
 import { expect, test, vi } from 'vitest'
 import { renderHook } from 'vitest-browser-react'
 import { coreThat } from '../../../tests/core-that.tsx'
 import { useAuthStore } from './auth-store.ts'
+import { refresh, threadsKey } from './query-keys.ts'
 import { useInstallRouter, useRouters } from './routing.ts'
 import { useSettings, usePatchSettings } from './service.ts'
 import { useSignInPolling } from './sign-in.ts'
-import { useChatSearch, useMessages, useUnqueueMessage } from './threads.ts'
+import { useChatSearch, useMessages, useThreads, useUnqueueMessage } from './threads.ts'
 
 test('a search asks once the typing rests, and not for a single letter', async () => {
   const { requests, options } = coreThat(() => ({ titles: [], messages: [] }))
@@ -16,6 +18,25 @@ test('a search asks once the typing rests, and not for a single letter', async (
   await rerender('u')
   await new Promise((resolve) => setTimeout(resolve, 300))
   expect(requests).toEqual(['GET /search/results?q=usb&offset=0'])
+})
+
+test('a change during the first reading is not missed', async () => {
+  const answers: ((threads: unknown) => void)[] = []
+  const { options } = coreThat(
+    () =>
+      new Promise((resolve) => {
+        answers.push(resolve)
+      }),
+  )
+  const { result } = await renderHook(() => ({ cache: useQueryClient(), threads: useThreads().data }), options)
+  await vi.waitFor(() => expect(answers).toHaveLength(1))
+  refresh(result.current.cache, threadsKey)
+  await vi.waitFor(() => expect(answers).toHaveLength(2))
+  answers[1]?.([{ id: 'new' }])
+  await vi.waitFor(() => expect(result.current.threads).toEqual([{ id: 'new' }]))
+  answers[0]?.([])
+  await new Promise((resolve) => setTimeout(resolve, 20))
+  expect(result.current.threads).toEqual([{ id: 'new' }])
 })
 
 test('a message that can no longer be withdrawn comes back', async () => {

@@ -57,12 +57,8 @@ export function useSaveAgentEffort() {
 function writeThread(cache: QueryClient, thread: ThreadRecord): void {
   const queryKey = threadKey(thread.id)
   const cached = cache.getQueryData<ThreadRecord>(queryKey)
-  if (cached) {
-    writeAnswer(cache, queryKey, { ...cached, ...thread })
-  } else {
-    // The answer lacks the thread's runs, so it can't stand in for a record that is still being fetched: that begins again.
-    void cache.cancelQueries({ queryKey })
-    refresh(cache, queryKey)
-  }
+  if (cached) writeAnswer(cache, queryKey, { ...cached, ...thread })
+  // The answer lacks the thread's runs, so it can't stand in for a record that is still being fetched.
+  else refresh(cache, queryKey)
   refresh(cache, threadsKey)
 }

@@ -20,4 +20,14 @@ export class CoreHttpError extends Error {
   }
 }
 
-export const isMissing = (error: unknown): boolean => error instanceof CoreHttpError && error.status === 404
+const isMissing = (error: unknown): boolean => error instanceof CoreHttpError && error.status === 404
+
+/** What is being read; null when there is no such thing. */
+export async function existing<T>(reading: Promise<T>): Promise<T | null> {
+  try {
+    return await reading
+  } catch (error) {
+    if (isMissing(error)) return null
+    throw error
+  }
+}

@@ -4,7 +4,7 @@ import { AssemblyRelativePath } from '@orvenix/model/paths'
 import type * as z from 'zod'
 import type { CoreClient } from './client.ts'
 import { sha256Blob } from './digests.ts'
-import { isMissing } from './http-error.ts'
+import { existing } from './http-error.ts'
 
 type FileReader = Pick<CoreClient, 'readFileBlob'>
 
@@ -92,14 +92,5 @@ export function parseJson(text: string | null): unknown {
     return text === null ? undefined : JSON.parse(text)
   } catch {
     return undefined
-  }
-}
-
-async function existing<T>(reading: Promise<T>): Promise<T | null> {
-  try {
-    return await reading
-  } catch (error) {
-    if (isMissing(error)) return null
-    throw error
   }
 }

@@ -1,6 +1,6 @@
 import { record } from '@orvenix/common/record'
 import { BoardSourceSelection } from '@orvenix/model/assembly'
-import type { Job, JobStatus } from '@orvenix/model/jobs'
+import { type Job, jobIsActive } from '@orvenix/model/jobs'
 import { useMutation, useQuery, useQueryClient } from '@tanstack/react-query'
 import { useCoreClient } from './provider.tsx'
 import { type Id, jobsKey, refresh } from './query-keys.ts'
@@ -10,8 +10,6 @@ import { type LiveJob, useRunsStore } from './runs-store.ts'
 export interface ProjectJobRow extends Job {
   board?: BoardSourceSelection
 }
-
-export const jobIsActive = ({ status }: { status: JobStatus }): boolean => status === 'queued' || status === 'running'
 
 /**
  * The project's jobs, active ones first, then the newest: what the core service has saved, together with what its events

@@ -1,6 +1,6 @@
 import type { QueryClient } from '@tanstack/react-query'
 import type { CoreClient } from './client.ts'
-import { isMissing } from './http-error.ts'
+import { existing } from './http-error.ts'
 import { livePreviewKey } from './query-keys.ts'
 
 export type PreviewKind = 'model' | 'pcb' | 'schematic' | 'layers'
@@ -64,11 +64,8 @@ export function refreshPreviewPresence(cache: QueryClient, scope: PreviewScope, 
 export async function respectPreviewTrash(client: CoreClient, projectId: string, path: string): Promise<void> {
   const { files } = await client.listOutputTrash(projectId)
   if (!files.some((file) => file.path === path)) return
-  try {
-    await client.readFileBlob(projectId, path)
-  } catch (error) {
-    if (isMissing(error)) throw new PreviewInTrashError(`${previewLabel(path)} is in Trash. Restore it from Outputs.`)
-    throw error
+  if ((await existing(client.readFileBlob(projectId, path))) === null) {
+    throw new PreviewInTrashError(`${previewLabel(path)} is in Trash. Restore it from Outputs.`)
   }
 }
 

@@ -1,7 +1,7 @@
 import { skipToken, useQuery, useQueryClient } from '@tanstack/react-query'
 import { useLayoutEffect, useState } from 'react'
 import { sha256Blob } from './digests.ts'
-import { isMissing } from './http-error.ts'
+import { existing } from './http-error.ts'
 import { useCoreClient } from './provider.tsx'
 import { type Id, projectDataKey } from './query-keys.ts'
 
@@ -29,12 +29,7 @@ export function useProjectBlob(projectId: Id, path: Id) {
       projectId && path
         ? async () => {
             const previous = cache.getQueryData<Blob | null>(queryKey)
-            try {
-              return await reuseUnchangedProjectBlob(previous, await client.readFileBlob(projectId, path))
-            } catch (error) {
-              if (isMissing(error)) return null
-              throw error
-            }
+            return reuseUnchangedProjectBlob(previous, await existing(client.readFileBlob(projectId, path)))
           }
         : skipToken,
   })

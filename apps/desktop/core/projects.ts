@@ -1,7 +1,7 @@
 import { messageOf } from '@orvenix/common/message-of'
 import { skipToken, useMutation, useQuery, useQueryClient } from '@tanstack/react-query'
 import { useMemo } from 'react'
-import { isMissing } from './http-error.ts'
+import { existing } from './http-error.ts'
 import { useCoreClient } from './provider.tsx'
 import {
   boardSourcesKey,
@@ -64,14 +64,7 @@ export function useProjectText(projectId: Id, path: Id) {
   const client = useCoreClient()
   return useQuery({
     queryKey: projectTextKey(projectId, path),
-    queryFn:
-      projectId && path
-        ? () =>
-            client.readFile(projectId, path).catch((error: unknown) => {
-              if (isMissing(error)) return null
-              throw error
-            })
-        : skipToken,
+    queryFn: projectId && path ? () => existing(client.readFile(projectId, path)) : skipToken,
   })
 }
 

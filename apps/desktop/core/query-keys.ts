@@ -1,9 +1,8 @@
-import type { QueryClient, QueryKey } from '@tanstack/react-query'
+import type { Query, QueryClient, QueryKey } from '@tanstack/react-query'
 
-/**
- * The keys under which the page caches the core service's answers. Invalidating a key reaches every key that begins with
- * it: events and mutations use these functions as they are, accessors append whatever else their answer depends on.
- */
+// The keys under which the page caches the core service's answers. Invalidating a key reaches every key that begins with it:
+// events and mutations use these functions as they are, accessors append whatever else their answer depends on.
+
 export type Id = string | null | undefined
 
 /** What follows from the files of a project. Any change of them makes all of it stale. */
@@ -73,7 +72,12 @@ export const remoteKey = ['remote'] as const
 
 /** Makes everything stale whose key begins with one of these; what is shown of it is fetched again. */
 export function refresh(cache: QueryClient, ...keys: QueryKey[]): void {
-  for (const queryKey of keys) void cache.invalidateQueries({ queryKey })
+  for (const queryKey of keys) {
+    // Invalidating doesn't start a first fetch again, though it may have missed what has changed.
+    const isFirst = ({ state }: Query) => state.data === undefined
+    void cache.cancelQueries({ queryKey, type: 'active', predicate: isFirst }, { silent: true })
+    void cache.invalidateQueries({ queryKey })
+  }
 }
 
 /** Makes a thread stale wherever it is shown: in the lists, by itself, and its messages. */

@@ -3,7 +3,7 @@ import { messageOf } from '@orvenix/common/message-of'
 import { record } from '@orvenix/common/record'
 import type { ToolCallReply } from '@orvenix/model/core-answers'
 import type { CoreEvent } from '@orvenix/model/events'
-import type { Job } from '@orvenix/model/jobs'
+import { type Job, jobIsActive } from '@orvenix/model/jobs'
 import type { RouteRunLine } from '@orvenix/model/routing'
 import { errorMessage, isAbort } from './error-help.ts'
 import { type SseSource, type SseStatus, type SseSubscription, subscribeSse } from './event-stream.ts'
@@ -132,7 +132,7 @@ export class CoreRequests {
   async waitJob(id: string, options: { intervalMs?: number; signal?: AbortSignal } = {}): Promise<Job> {
     for (;;) {
       const job = await this.getJob(id)
-      if (['done', 'failed', 'cancelled'].includes(job.status) || options.signal?.aborted) return job
+      if (!jobIsActive(job) || options.signal?.aborted) return job
       await new Promise((resolve) => setTimeout(resolve, options.intervalMs ?? 750))
     }
   }

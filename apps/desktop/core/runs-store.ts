@@ -1,6 +1,6 @@
 import type { AgentId } from '@orvenix/model/agents'
 import type { BoardSourceSelection } from '@orvenix/model/assembly'
-import type { JobStatus } from '@orvenix/model/jobs'
+import { jobIsActive, type JobStatus } from '@orvenix/model/jobs'
 import { create } from 'zustand'
 
 export interface RunUsage {
@@ -86,7 +86,7 @@ export const useRunsStore = create<RunsState>((set) => {
     upsertJob: (job) =>
       set(({ jobs }) => {
         const known = jobs[job.jobId]
-        const status = known && !isActive(known.status) ? known.status : job.status
+        const status = known && !jobIsActive(known) ? known.status : job.status
         return { jobs: { ...jobs, [job.jobId]: { ...known, ...job, status } } }
       }),
 
@@ -97,5 +97,3 @@ export const useRunsStore = create<RunsState>((set) => {
       }),
   }
 })
-
-const isActive = (status: JobStatus) => status === 'queued' || status === 'running'

@@ -12,7 +12,7 @@ import {
 import type { CoreClient, SendMessage } from './client.ts'
 import { keepStreamed } from './messages.ts'
 import { useCoreClient } from './provider.tsx'
-import { type Id, messagesKey, threadKey, threadRecordsKey, threadsKey, refresh } from './query-keys.ts'
+import { type Id, messagesKey, threadKey, threadRecordsKey, threadsKey, refresh, writeAnswer } from './query-keys.ts'
 import { useRunsStore } from './runs-store.ts'
 import { useSettledValue } from './settled-value.ts'
 
@@ -109,9 +109,9 @@ export function useUnqueueMessage() {
     mutationFn: ({ threadId, messageId }: { threadId: string; messageId: string }) =>
       client.unqueueMessage(threadId, messageId),
     onMutate: ({ threadId, messageId }) => {
-      cache.setQueryData<MessageRecord[]>(messagesKey(threadId), (messages) =>
-        messages?.filter((message) => message.id !== messageId),
-      )
+      const messages = cache.getQueryData<MessageRecord[]>(messagesKey(threadId))
+      const others = messages?.filter((message) => message.id !== messageId)
+      if (others) writeAnswer(cache, messagesKey(threadId), others)
     },
     onSettled: (_data, _error, { threadId }) => refresh(cache, messagesKey(threadId)),
   })

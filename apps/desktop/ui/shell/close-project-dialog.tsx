@@ -1,6 +1,7 @@
+import { jobIsActive } from '@orvenix/model/jobs'
 import type { ThreadRecord } from '@orvenix/model/threads'
 import { useShallow } from 'zustand/react/shallow'
-import { jobIsActive, projectJobs, useJobs } from '../../core/jobs.ts'
+import { projectJobs, useJobs } from '../../core/jobs.ts'
 import { useProject } from '../../core/projects.ts'
 import { useCoreClient } from '../../core/provider.tsx'
 import { useRunsStore } from '../../core/runs-store.ts'
