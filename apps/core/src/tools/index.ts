@@ -12,14 +12,22 @@ import { commentAnswer, commentList } from './comments.ts'
 import { partsAdd, partsList, partsRemove, partsSearch } from './parts.ts'
 import { pcbInspect } from './pcb-inspect.ts'
 import { pcbPlace } from './pcb-place.ts'
-import { renderPcbSvg } from './pcb-renders.ts'
+import { renderBoardLayers, renderGlb, renderPcbSvg } from './pcb-renders.ts'
+import { schematicFocus } from './schematic-focus.ts'
+import { schematicInspect } from './schematic-inspect.ts'
+import { renderSchematicSvg } from './schematic-render.ts'
 import type { Tool, ToolResult } from './tool.ts'
 
 /** All tools, in the order in which they are listed. A new one is one file beside this and its name here. */
 export const TOOLS: Tool[] = [
   pcbInspect,
   pcbPlace,
+  schematicInspect,
+  schematicFocus,
   renderPcbSvg,
+  renderSchematicSvg,
+  renderBoardLayers,
+  renderGlb,
   commentList,
   commentAnswer,
   partsSearch,

@@ -1,7 +1,10 @@
-import { PCB_PREVIEW_REVISION_PATH, PcbPreviewRevision } from '@orvenix/model/receipts'
+import { BOARD_LAYERS_PATH } from '@orvenix/model/board-layers'
+import type { BoardModelRevision, PcbPreviewRevision } from '@orvenix/model/receipts'
 import * as z from 'zod'
+import { boardModel } from '../board/board-glb.ts'
+import { boardLayers } from '../board/board-layers.ts'
 import { boardSvg } from '../board/board-svg.ts'
-import { PCB, sha256 } from '../boards.ts'
+import { type Board, PCB, sha256, type Source } from '../boards.ts'
 import { timestamp } from '../clock.ts'
 import { expectedSourceSha256, savedPcb } from './saved-pcb.ts'
 import { defineTool } from './tool.ts'
@@ -12,25 +15,74 @@ export const renderPcbSvg = defineTool({
   title: 'Draw the board',
   description: 'Draws the saved PCB as an SVG in board millimetres: renders/pcb.svg.',
   args: z.object({ expectedSourceSha256 }),
-  async run({ expectedSourceSha256: expected }, { board, project }) {
+  async run({ expectedSourceSha256: expected }, { board }) {
     const pcb = await savedPcb(board, expected)
-    const drawing = boardSvg(pcb.scene)
-    const artifact = 'renders/pcb.svg'
-    const receipt: PcbPreviewRevision = {
+    return saveRender<PcbPreviewRevision>(board, pcb, boardSvg(pcb.scene), {
       contract: 'tallvine.pcb-preview-revision.v1',
-      source: PCB,
-      artifact,
-      sourceSha256: pcb.sha256,
-      artifactSha256: sha256(drawing),
-      generatedAt: timestamp(),
-    }
-    await project.change(async (draft) => {
-      await draft.write(board.prefix + artifact, drawing)
-      await draft.write(
-        board.prefix + PCB_PREVIEW_REVISION_PATH,
-        JSON.stringify({ ...receipt, boardSource: board.boardSource }, null, 2),
-      )
+      artifact: 'renders/pcb.svg',
     })
-    return { files: [board.prefix + artifact] }
   },
 })
+
+export const renderBoardLayers = defineTool({
+  name: 'render_board_layers',
+  toolset: 'render',
+  title: 'Draw the layers',
+  description: 'Draws each layer of the saved PCB by itself: renders/board-layers.json.',
+  args: z.object({ expectedSourceSha256 }),
+  async run({ expectedSourceSha256: expected }, { board, project }) {
+    const pcb = await savedPcb(board, expected)
+    const path = board.prefix + BOARD_LAYERS_PATH
+    await project.change((draft) => draft.write(path, JSON.stringify(boardLayers(pcb.scene, pcb.sha256))))
+    return { files: [path] }
+  },
+})
+
+export const renderGlb = defineTool({
+  name: 'render_glb',
+  toolset: 'render',
+  title: 'Make the 3D model',
+  description: 'Makes a 3D model of the saved PCB with a body for each part: renders/board.glb.',
+  args: z.object({
+    expectedSourceSha256,
+    // Every model is complete at once, so these two, which ask for it in two steps, change nothing.
+    localModelsOnly: z.boolean().optional(),
+    completeLocalPreview: z.string().optional(),
+  }),
+  job: true,
+  async run({ expectedSourceSha256: expected }, { board }) {
+    const pcb = await savedPcb(board, expected)
+    const { glb, warnings, parts } = await boardModel(pcb.scene)
+    const { files } = await saveRender<BoardModelRevision>(board, pcb, glb, {
+      contract: 'tallvine.board-model-revision.v1',
+      artifact: 'renders/board.glb',
+      dependencies: 'unverified',
+      ledLensVersion: 1,
+      warnings,
+    })
+    return { files, warnings, parts }
+  },
+})
+
+/** Saves what was made from the PCB, and then its receipt. */
+async function saveRender<Receipt extends PcbPreviewRevision | BoardModelRevision>(
+  { project, prefix, boardSource }: Board,
+  pcb: Source,
+  data: string | Uint8Array,
+  about: Omit<Receipt, 'source' | 'sourceSha256' | 'artifactSha256' | 'generatedAt'>,
+): Promise<{ files: string[] }> {
+  const receipt = {
+    ...about,
+    source: PCB,
+    sourceSha256: pcb.sha256,
+    artifactSha256: sha256(data),
+    generatedAt: timestamp(),
+    boardSource,
+  }
+  const path = prefix + about.artifact
+  await project.change(async (draft) => {
+    await draft.write(path, data)
+    await draft.write(`${path}.revision.json`, JSON.stringify(receipt, null, 2))
+  })
+  return { files: [path] }
+}

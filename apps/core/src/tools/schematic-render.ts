@@ -1,0 +1,70 @@
+import { Hash } from '@orvenix/model/fields'
+import { SCHEMATIC_PREVIEW_REVISION_PATH, type SchematicPreviewContent } from '@orvenix/model/receipts'
+import * as z from 'zod'
+import { sheetSvg } from '../board/schematic-svg.ts'
+import { type Board, sha256 } from '../boards.ts'
+import { timestamp } from '../clock.ts'
+import { savedSchematic, type SavedSchematic } from './saved-schematic.ts'
+import { defineTool } from './tool.ts'
+
+const PROJECT_FILE = 'board.kicad_pro'
+
+export const renderSchematicSvg = defineTool({
+  name: 'render_schematic_svg',
+  toolset: 'render',
+  title: 'Draw the schematic',
+  description: 'Draws every sheet of the saved schematic as an SVG in sheet millimetres: renders/schematic/.',
+  args: z.object({
+    // Circuits are the only drawings, and they are made alike for everybody.
+    circuit: z.boolean().optional(),
+    automaticPreview: z.boolean().optional(),
+    expectedHierarchyRevision: Hash.optional().describe('The revision of the sheets that are meant.'),
+  }),
+  async run({ expectedHierarchyRevision }, { board }) {
+    return { files: await drawSchematic(board, await savedSchematic(board, expectedHierarchyRevision)) }
+  },
+})
+
+/** Where the drawing of a sheet lies. */
+export const drawingPath = (pageNumber: number): string => `renders/schematic/page-${pageNumber}.svg`
+
+/** Saves the drawings of all sheets, and then their receipt. */
+export async function drawSchematic(board: Board, { schematic, hashes, revision }: SavedSchematic): Promise<string[]> {
+  const { project, prefix, boardSource } = board
+  const drawings = schematic.sheets.map((sheet) => ({
+    path: drawingPath(sheet.pageNumber),
+    sheet,
+    svg: sheetSvg(sheet, schematic.sheets.length),
+  }))
+  const projectFile = await project.sha256(prefix + PROJECT_FILE)
+  const sources = [...hashes, ...(projectFile ? [[PROJECT_FILE, projectFile] as const] : [])]
+  const content: SchematicPreviewContent = {
+    contract: 'tallvine.schematic-preview-revision.v1',
+    sourceRevision: revision,
+    sourceFiles: sources.map(([path, hash]) => ({ path, sha256: hash })),
+    sheets: drawings.map(({ path, sheet, svg }) => ({
+      path,
+      name: sheet.name.slice(0, 512),
+      sha256: sha256(svg),
+      nativeSheet: {
+        identity: sheet.identity,
+        hierarchyPath: sheet.hierarchyPath,
+        nativePath: sheet.file,
+        pageNumber: sheet.pageNumber,
+      },
+    })),
+    generatedAt: timestamp(),
+    dependencies: 'unverified',
+  }
+  const receipt = { ...content, ...(boardSource ? { boardSource } : { projectId: project.id }) }
+  return project.change(async (draft) => {
+    for (const { path, svg } of drawings) await draft.write(prefix + path, svg)
+    // The schematic may have had more sheets before.
+    for (let page = drawings.length + 1; await project.find(prefix + drawingPath(page)); page++) {
+      await draft.remove(prefix + drawingPath(page))
+    }
+    await draft.write(`${prefix}renders/schematic.svg`, drawings[0]?.svg ?? '')
+    await draft.write(prefix + SCHEMATIC_PREVIEW_REVISION_PATH, JSON.stringify(receipt, null, 2))
+    return drawings.map(({ path }) => prefix + path)
+  })
+}
