@@ -81,10 +81,12 @@ const Report = z.object({
   sheets: z.array(z.object({ violations: Findings })).default([]),
 })
 
+const REPORTS = { verify_drc: 'reports/drc.json', verify_erc: 'reports/erc.json' }
+
 /** Runs a check and reads its report, the errors first. */
-export async function check({ board, call }: BoardWork, tool: 'verify_drc' | 'verify_erc'): Promise<Finding[]> {
-  const { path } = await call(tool)
-  const report = Report.parse(JSON.parse((await board.read(String(path))).data.toString()))
+export async function check({ board, call }: BoardWork, tool: keyof typeof REPORTS): Promise<Finding[]> {
+  await call(tool)
+  const report = Report.parse(JSON.parse((await board.read(REPORTS[tool])).data.toString()))
   const { violations, unconnected_items, schematic_parity, sheets } = report
   const all = [...violations, ...unconnected_items, ...schematic_parity, ...sheets.flatMap((sheet) => sheet.violations)]
   return all.toSorted((a, b) => Number(b.severity === 'error') - Number(a.severity === 'error'))

@@ -15,7 +15,7 @@ beforeEach(() => {
   checkMs = 0
 })
 
-const verify = (name: string) =>
+const verify = (name: string, report: string) =>
   defineTool({
     name,
     toolset: 'verify',
@@ -24,9 +24,8 @@ const verify = (name: string) =>
     args: z.object({}),
     async run(_args, { project, signal }) {
       await setTimeout(checkMs, undefined, { signal })
-      const path = `reports/${name}.json`
-      await project.change((draft) => draft.write(path, JSON.stringify({ violations })))
-      return { path }
+      await project.change((draft) => draft.write(report, JSON.stringify({ violations })))
+      return {}
     },
   })
 const inspect = defineTool({
@@ -38,7 +37,9 @@ const inspect = defineTool({
   readOnly: true,
   run: async () => ({ revision: '', results: { components: { rows: [], total: 3 } } }),
 })
-const test = base.override('options', { tools: [verify('verify_drc'), verify('verify_erc'), inspect] })
+const test = base.override('options', {
+  tools: [verify('verify_drc', 'reports/drc.json'), verify('verify_erc', 'reports/erc.json'), inspect],
+})
 
 async function timer({ core, read }: TestApp) {
   const project = await core.projects.create({ name: 'Timer' })

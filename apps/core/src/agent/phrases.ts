@@ -1,4 +1,5 @@
 import type { PcbPartPosition } from '@orvenix/model/pcb-inspection'
+import * as z from 'zod'
 import { type BoardWork, check, Declined, inspectParts, inWords, route } from './board-work.ts'
 import { changeHardware } from './hardware.ts'
 
@@ -107,6 +108,10 @@ function drawing(what: string, tool: string): Phrase {
   }
 }
 
+const Placed = z.object({
+  staleCopper: z.record(z.string(), z.object({ staleCount: z.number(), shortedCount: z.number() })),
+})
+
 async function place(
   work: BoardWork,
   named: string | undefined,
@@ -117,9 +122,13 @@ async function place(
   const { revision, parts } = await inspectParts(work, { references: [reference] })
   const [part] = parts
   if (!part) throw new Declined(`The board has no part ${reference}.`)
-  if (part.locked) throw new Declined(`${reference} is locked. Unlock it in KiCad first.`)
   const { x, y, rotation } = change(part)
   const placements = [{ reference, position: { x, y }, rotation }]
-  await call('pcb_place', { placements, staleCopper: 'keep', expectedSourceSha256: revision })
-  turn.say(`${reference} is at ${x}, ${y} now, turned by ${rotation}°. Its tracks are still where they were.`)
+  const placed = Placed.parse(
+    await call('pcb_place', { placements, staleCopper: 'keep', expectedSourceSha256: revision }),
+  )
+  const { staleCount = 0, shortedCount = 0 } = placed.staleCopper[reference] ?? {}
+  turn.say(`${reference} is at ${x}, ${y} now, turned by ${rotation}°.`)
+  if (staleCount > 0) turn.say(` It has left the ends of ${staleCount} tracks.`)
+  if (shortedCount > 0) turn.say(` It touches foreign copper in ${shortedCount} places.`)
 }
