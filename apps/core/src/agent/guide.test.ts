@@ -2,8 +2,11 @@ import { mkdtemp, readFile, rm } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { expect, vi } from 'vitest'
+import { assemblyOf, boardProject } from '../../../../tests/board-project.ts'
 import { openChat, test } from '../../../../tests/chat.ts'
 import { startCore } from '../../../../tests/start-core.ts'
+
+const lamp = await readFile('apps/core/src/board/fixtures/lamp.kicad_pcb', 'utf8')
 
 test('the guide says what it is once, and what it can do instead of guessing', async ({ chat }) => {
   const { send, answer } = await chat()
@@ -25,6 +28,47 @@ test('an idea draft keeps what is to be built, and nothing else', async ({ chat 
   expect((await draft.answer()).contentMd).toMatch(/^I have noted/)
   const { manifest } = await client.getProject(projectId)
   expect(manifest.ideaDraft).toEqual({ requestedBuild: 'Build me a lamp with two LEDs' })
+})
+
+test('the guide draws and moves what is on the board, and tells what it cannot', async ({ core, chat }) => {
+  const { client, id: projectId, write } = await boardProject(core, { 'board.kicad_pcb': lamp })
+  const { threadId, send, request, answer } = await chat({ projectId })
+  const says = async (words: string) => {
+    await send(words)
+    return answer()
+  }
+  const drawn = await says('Draw the board.')
+  expect(drawn.contentMd).toMatch(/The board is drawn from the saved files\.$/)
+  expect(drawn.parts).toContainEqual(
+    expect.objectContaining({ output: { content: [], structuredContent: { files: ['renders/pcb.svg'] } } }),
+  )
+  expect((await says('please move r1 to 112.5, 62')).contentMd).toBe(
+    'R1 is at 112.5, 62 now, turned by 90°. Tracks that no longer reach it: 1.',
+  )
+  await send('turn by -180')
+  await client.answerQuestion(threadId, (await request('question')).requestId, 'R1')
+  expect((await answer()).contentMd).toMatch(/^R1 is at 112\.5, 62 now, turned by 270°\./)
+  expect(await client.readFile(projectId, 'board.kicad_pcb')).toContain('(at 112.5 62 270)')
+  expect((await says('move R99 to 1, 2')).contentMd).toBe('The board has no part R99.')
+  await write({ 'board.kicad_pcb': null })
+  expect((await says('draw the board')).contentMd).toBe('"board.kicad_pcb" does not exist.')
+})
+
+test('among several boards the guide takes the one in view, or asks', async ({ core, chat }) => {
+  const { client, id: projectId } = await boardProject(core, {
+    'tallvine.assembly.json': assemblyOf('sensor', 'display'),
+    'sensor/board.kicad_pcb': lamp,
+    'display/board.kicad_pcb': lamp,
+  })
+  const { threadId, request, answer } = await chat({ projectId })
+  const drawn = async () => JSON.stringify((await answer()).parts.find(({ type }) => type === 'tool_result'))
+  await client.queueMessage(threadId, { content: 'draw the board' })
+  await client.answerQuestion(threadId, (await request('question')).requestId, 'display')
+  expect(await drawn()).toContain('"display/renders/pcb.svg"')
+  const details = JSON.stringify({ page: 'Board', board: { sourceId: 'sensor' } })
+  const workspaceContext = { projectId, label: 'Sensor', details, capturedAt: new Date().toISOString() }
+  await client.queueMessage(threadId, { content: 'draw the board', workspaceContext })
+  expect(await drawn()).toContain('"sensor/renders/pcb.svg"')
 })
 
 test('the words of /parts change the hardware of the project', async ({ chat }) => {

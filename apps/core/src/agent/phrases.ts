@@ -129,6 +129,6 @@ async function place(
   )
   const { staleCount = 0, shortedCount = 0 } = placed.staleCopper[reference] ?? {}
   turn.say(`${reference} is at ${x}, ${y} now, turned by ${rotation}°.`)
-  if (staleCount > 0) turn.say(` It has left the ends of ${staleCount} tracks.`)
-  if (shortedCount > 0) turn.say(` It touches foreign copper in ${shortedCount} places.`)
+  if (staleCount > 0) turn.say(` Tracks that no longer reach it: ${staleCount}.`)
+  if (shortedCount > 0) turn.say(` Copper of other nets that it touches: ${shortedCount}.`)
 }
