@@ -1,7 +1,7 @@
 import type { AuthState } from '@orvenix/model/sign-in'
 import { type QueryClient, replaceEqualDeep } from '@tanstack/react-query'
 import { create } from 'zustand'
-import { authKey, writeAnswer } from './query-keys.ts'
+import { ACCOUNT_DATA, authKey, writeAnswer } from './query-keys.ts'
 
 export interface AuthStore {
   /** Null until the core service has answered. */
@@ -45,14 +45,10 @@ export function setAuthState(cache: QueryClient, state: AuthState): void {
   writeAnswer(cache, authKey, state)
 }
 
-/** What belongs to a cloud account. The account is the last element of each of these keys. */
-const ACCOUNT_DATA = ['cloud', 'project-share', 'contributions', 'team-projects', 'team-boards']
-
 /** Drops what was read for an account when it is no longer the one that is signed in. */
 export function resetCloudAccountCache(cache: QueryClient, previous: AuthState | null, next: AuthState | null): void {
   const account = cloudAccountId(previous)
   if (account === cloudAccountId(next)) return
-  cache.removeQueries({
-    predicate: ({ queryKey }) => ACCOUNT_DATA.includes(String(queryKey[0])) && queryKey.at(-1) === account,
-  })
+  const data: readonly unknown[] = ACCOUNT_DATA
+  cache.removeQueries({ predicate: ({ queryKey }) => data.includes(queryKey[0]) && queryKey.at(-1) === account })
 }

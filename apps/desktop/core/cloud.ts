@@ -1,27 +1,21 @@
 import type { BomSyncInput, CartItemInput, CartItemPatch, InventoryItemInput } from '@orvenix/model/shopping'
-import { type QueryKey, skipToken, useMutation, useQuery, useQueryClient } from '@tanstack/react-query'
-import { useCloudAccount } from './account-scope.ts'
+import { skipToken, useMutation, useQuery, useQueryClient } from '@tanstack/react-query'
+import { useAccountKey } from './account-scope.ts'
 import { useCoreClient } from './provider.tsx'
 import { type Id, refresh } from './query-keys.ts'
 import type { NamedFile } from './requests.ts'
 
-// What the core service fetches from the cloud for the signed-in account. Failures show at once: mostly nobody is signed in.
+// What the core service fetches from the cloud. A failure is not tried again: as a rule, nobody is signed in.
 
 export const cloudKey = ['cloud'] as const
 export const shoppingListKey = (projectId: Id) => [...cloudKey, 'shopping-list', projectId] as const
 const inventoryKey = [...cloudKey, 'inventory'] as const
 
-/** With this end, neither another core service nor another account can answer for the current one. */
-function useAccountKey(key: QueryKey): QueryKey {
-  const { baseUrl } = useCoreClient()
-  return [...key, baseUrl, useCloudAccount()]
-}
-
 /** Whether an account is signed in, and its organisations. */
 export function useCloudStatus(enabled = true) {
   const client = useCoreClient()
   return useQuery({
-    queryKey: useAccountKey([...cloudKey, 'status']),
+    queryKey: useAccountKey(...cloudKey, 'status', client.baseUrl),
     queryFn: () => client.cloudStatus(),
     enabled,
     staleTime: 30_000,
@@ -33,7 +27,7 @@ export function useCloudStatus(enabled = true) {
 export function useCloudDestinations(enabled = true) {
   const client = useCoreClient()
   return useQuery({
-    queryKey: useAccountKey([...cloudKey, 'destinations']),
+    queryKey: useAccountKey(...cloudKey, 'destinations', client.baseUrl),
     queryFn: async () => (await client.cloudDestinations()).destinations,
     enabled,
     staleTime: 60_000,
@@ -45,7 +39,7 @@ export function useCloudDestinations(enabled = true) {
 export function useShoppingList(projectId: Id, enabled = true) {
   const client = useCoreClient()
   return useQuery({
-    queryKey: useAccountKey(shoppingListKey(projectId)),
+    queryKey: useAccountKey(...shoppingListKey(projectId), client.baseUrl),
     queryFn: projectId ? () => client.shoppingList(projectId) : skipToken,
     enabled,
     refetchInterval: 15_000,
@@ -88,7 +82,7 @@ export function useShoppingListMutations(projectId: Id) {
 export function useInventory(q: string, enabled = true) {
   const client = useCoreClient()
   return useQuery({
-    queryKey: useAccountKey([...inventoryKey, q]),
+    queryKey: useAccountKey(...inventoryKey, q, client.baseUrl),
     queryFn: () => client.searchInventory(q),
     enabled,
     retry: false,

@@ -1,5 +1,6 @@
+import type { FinishItSession } from '@orvenix/model/finish-it'
 import type { ThreadAgentChoice } from '@orvenix/model/settings'
-import { skipToken, useMutation, useQuery, useQueryClient } from '@tanstack/react-query'
+import { type QueryClient, skipToken, useMutation, useQuery, useQueryClient } from '@tanstack/react-query'
 import { useCoreClient } from './provider.tsx'
 import { finishItKey, type Id, projectDataKey, refreshThread, writeAnswer } from './query-keys.ts'
 
@@ -34,7 +35,7 @@ export function useStartFinishIt() {
         model: model || undefined,
       }),
     onSuccess: ({ session }, { projectId }) => {
-      writeAnswer(cache, finishItKey(projectId), session)
+      showSession(cache, projectId, session)
       refreshThread(cache, session.threadId)
     },
   })
@@ -45,6 +46,13 @@ export function useStopFinishIt() {
   const cache = useQueryClient()
   return useMutation({
     mutationFn: (projectId: string) => client.stopFinishIt(projectId),
-    onSuccess: ({ session }, projectId) => writeAnswer(cache, finishItKey(projectId), session),
+    onSuccess: ({ session }, projectId) => showSession(cache, projectId, session),
   })
+}
+
+/** The event that tells of a run's end can overtake the answer to its start: what has ended stays ended. */
+function showSession(cache: QueryClient, projectId: string, session: FinishItSession): void {
+  const key = finishItKey(projectId)
+  const known = cache.getQueryData<FinishItSession | null>(key)
+  if (known?.id !== session.id || known.endedAt === null) writeAnswer(cache, key, session)
 }

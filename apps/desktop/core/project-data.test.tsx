@@ -10,6 +10,7 @@ import { useBoardCommentMutations, useBoardComments } from './comments.ts'
 import { useFinishIt, useFinishItNeedsWork, useStartFinishIt } from './finish-it.ts'
 import { useProjectShareSettings } from './project-share.ts'
 import { useProject, useProjects } from './projects.ts'
+import { finishItKey, writeAnswer } from './query-keys.ts'
 
 const signIn = (subject: string) =>
   useAuthStore.getState().setState({ mode: 'tallvine', status: 'signed_in', principal: { subject } } as never)
@@ -100,6 +101,22 @@ test('a run that finishes the board is shown from its start', async () => {
   await result.current.start.mutateAsync({ projectId: 'p', agentId: 'codex', model: '' })
   await vi.waitFor(() => expect(result.current.latest).toEqual(session))
   expect(bodies).toEqual([{ agentId: 'codex' }])
+})
+
+test('a run that ends before its start is answered has ended', async () => {
+  const session = { id: 's', projectId: 'p', threadId: 't', status: 'running', endedAt: null }
+  const failed = { ...session, status: 'failed', endedAt: '2027-01-01T00:00:00Z' }
+  const { options } = coreThat((request) => {
+    if (request.startsWith('GET')) return { session: null }
+    writeAnswer(result.current.cache, finishItKey('p'), failed)
+    return { session }
+  })
+  const { result } = await renderHook(
+    () => ({ cache: useQueryClient(), latest: useFinishIt('p').data, start: useStartFinishIt() }),
+    options,
+  )
+  await result.current.start.mutateAsync({ projectId: 'p' })
+  await vi.waitFor(() => expect(result.current.latest).toEqual(failed))
 })
 
 test('a copy from the catalog is listed once and can be opened at once', async () => {

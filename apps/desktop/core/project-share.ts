@@ -1,12 +1,11 @@
 import { useQuery } from '@tanstack/react-query'
-import { useCloudAccount } from './account-scope.ts'
+import { useAccountKey } from './account-scope.ts'
 import { useCoreClient } from './provider.tsx'
 
 /** Whether and with whom the project is shared. It can be changed in a browser meanwhile, so it is asked for all the time. */
 export function useProjectShareSettings(projectId: string, enabled = true) {
   const client = useCoreClient()
-  const account = useCloudAccount()
-  const queryKey = ['project-share', client.baseUrl, projectId, account] as const
+  const queryKey = useAccountKey('project-share', client.baseUrl, projectId)
   const query = useQuery({
     queryKey,
     queryFn: () => client.getProjectShare(projectId),

@@ -46,6 +46,9 @@ export const projectDataKey = <const Narrower extends unknown[]>(
   ...narrower: Narrower
 ) => [data, projectId, ...narrower] as const
 
+/** What belongs to the signed-in cloud account. Each of these keys ends with the account, see `useAccountKey`. */
+export const ACCOUNT_DATA = ['cloud', 'project-share', 'contributions', 'team-projects', 'team-boards'] as const
+
 export const projectsKey = ['projects'] as const
 export const projectKey = (projectId: Id) => projectDataKey('project', projectId)
 export const projectTextKey = (projectId: Id, path: Id) => projectDataKey('file', projectId, path, 'text')
