@@ -33,6 +33,11 @@ test('the host refuses what it must not copy or open', async ({ window: page }) 
   ])
 })
 
+test('the CAD engine needs a Mac', async ({ window: page }) => {
+  const state = await page.evaluate(() => window.orvenix?.prepareCadRuntime())
+  expect(state).toMatchObject({ status: 'unsupported', message: expect.stringContaining('PCB remains available.') })
+})
+
 test('speech needs macOS, and a page may only use the microphone', async ({ window: page }) => {
   const status = await page.evaluate(() => window.orvenix?.nativeSpeech.status('en'))
   expect(status).toEqual({ available: false, message: 'Native speech is currently available on macOS.' })
