@@ -1,5 +1,6 @@
 import type { CreateThreadInput, MessageRecord } from '@orvenix/model/threads'
 import type { MessagePart } from '@orvenix/model/message-parts'
+import type { SchematicFocus } from '@orvenix/model/schematic-focus'
 import { QueryClient } from '@tanstack/react-query'
 import { vi } from 'vitest'
 import { CoreClient } from '../apps/desktop/core/client.ts'
@@ -20,6 +21,8 @@ export interface Chat {
   /** The messages of the agent as its events have built them. */
   streamed: () => MessageRecord[]
   saved: () => Promise<MessageRecord[]>
+  /** The parts that the agent has shown on their schematic sheets. */
+  shown: SchematicFocus[]
   /** Waits until the agent asks for a decision or an answer. */
   request: <Type extends Request>(type: Type) => Promise<Extract<MessagePart, { type: Type }>>
   /** Waits until the agent has nothing more to answer, and gives the last message as it is saved. */
@@ -43,7 +46,13 @@ export const test = base.extend<{ chat: (input?: Partial<CreateThreadInput>) => 
 export async function openChat(core: TestCore, input?: Partial<CreateThreadInput>): Promise<Chat> {
   const client = new CoreClient({ baseUrl: core.url, token: core.token, eventSourceFactory: openEventSource })
   const cache = new QueryClient()
-  const context = { cache, baseUrl: core.url, projectChanges: { add: () => {} } }
+  const shown: SchematicFocus[] = []
+  const context = {
+    cache,
+    baseUrl: core.url,
+    projectChanges: { add: () => {} },
+    onSchematicFocus: (focus: SchematicFocus) => void shown.push(focus),
+  }
   const stream = await new Promise<{ close: () => void }>((resolve) => {
     const opening = client.subscribe(
       EVENT_TOPICS,
@@ -59,6 +68,7 @@ export async function openChat(core: TestCore, input?: Partial<CreateThreadInput
     send: (content) => client.queueMessage(threadId, { content }),
     streamed: () => cache.getQueryData<MessageRecord[]>(messagesKey(threadId)) ?? [],
     saved,
+    shown,
     request: (type) =>
       vi.waitFor(async () => {
         const parts = (await saved()).flatMap((message) => message.parts)

@@ -41,8 +41,9 @@ export class FinishIt {
   }
 
   async state(project: Project): Promise<FinishItState> {
-    const finished = this.#stored.get()[project.id]?.finished
-    return { session: this.session(project) ?? null, needsWork: finished !== (await revisionOf(project)) }
+    const revision = await revisionOf(project)
+    const { session = null, finished } = this.#stored.get()[project.id] ?? {}
+    return { session, needsWork: finished !== revision }
   }
 
   /** Has the agent of the chat do the work; without a chat it gets one of its own. */

@@ -7,6 +7,7 @@ import { openChat, test } from '../../../../tests/chat.ts'
 import { startCore } from '../../../../tests/start-core.ts'
 
 const lamp = await readFile('apps/core/src/board/fixtures/lamp.kicad_pcb', 'utf8')
+const schematic = await readFile('apps/core/src/board/fixtures/lamp.kicad_sch', 'utf8')
 
 test('the guide says what it is once, and what it can do instead of guessing', async ({ chat }) => {
   const { send, answer } = await chat()
@@ -31,8 +32,12 @@ test('an idea draft keeps what is to be built, and nothing else', async ({ chat 
 })
 
 test('the guide draws and moves what is on the board, and tells what it cannot', async ({ core, chat }) => {
-  const { client, id: projectId, write } = await boardProject(core, { 'board.kicad_pcb': lamp })
-  const { threadId, send, request, answer } = await chat({ projectId })
+  const {
+    client,
+    id: projectId,
+    write,
+  } = await boardProject(core, { 'board.kicad_pcb': lamp, 'board.kicad_sch': schematic })
+  const { threadId, send, request, answer, shown } = await chat({ projectId })
   const says = async (words: string) => {
     await send(words)
     return answer()
@@ -42,6 +47,8 @@ test('the guide draws and moves what is on the board, and tells what it cannot',
   expect(drawn.parts).toContainEqual(
     expect.objectContaining({ output: { content: [], structuredContent: { files: ['renders/pcb.svg'] } } }),
   )
+  expect((await says('show R1 on the schematic')).contentMd).toBe('There it is.')
+  await vi.waitFor(() => expect(shown).toMatchObject([{ projectId, reference: 'R1' }]))
   expect((await says('please move r1 to 112.5, 62')).contentMd).toBe(
     'R1 is at 112.5, 62 now, turned by 90°. Tracks that no longer reach it: 1.',
   )
