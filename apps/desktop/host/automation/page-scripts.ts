@@ -21,9 +21,8 @@ export async function evalInWindow(
   const asExpression = `async () => (\n${code}\n)`
   const asStatements = `async () => {\n${code}\n}`
   // Which of the two it is must be known before anything runs: a script that is tried twice could act twice.
-  const failure = parseFailure(asExpression) && parseFailure(asStatements)
-  if (failure) return { ok: false, error: `script did not parse: ${failure}` }
-  const script = parseFailure(asExpression) ? asStatements : asExpression
+  const script = [asExpression, asStatements].find((form) => !parseFailure(form))
+  if (!script) return { ok: false, error: `script did not parse: ${parseFailure(asStatements)}` }
 
   const done = new AbortController()
   const tooLate = sleep(timeoutMs, undefined, { signal: done.signal }).then(() => {
