@@ -1,14 +1,17 @@
 import { useMemo } from 'react'
+import { useCoreClient } from '../../core/provider.tsx'
+import { useRunTool } from '../../core/tool-runs.ts'
 import { useThread, useThreadMutations } from '../../core/threads.ts'
 import { useBranchThread } from '../chat/branch-thread.ts'
 import { composerHandlers } from '../chat/composer-handlers.ts'
 import { modalDialogs } from '../kit/focus.ts'
+import { type BoardAction, runBoardAction } from './board-actions.ts'
 import { useUiStore } from './state/ui-store.ts'
 
 export type Command = () => void | Promise<void>
 
 /** The application's commands, as shortcuts, menus and the palette give them. */
-export interface AppActions {
+export interface AppActions extends Record<BoardAction, () => Promise<void>> {
   newChat: () => void
   send: () => void
   abort: () => void
@@ -25,10 +28,13 @@ export function useAppActions(): AppActions {
   const { data: thread } = useThread(activeThreadId)
   const { mutateAsync: patch } = useThreadMutations().patch
   const branch = useBranchThread()
+  const client = useCoreClient()
+  const { run } = useRunTool()
 
   return useMemo(() => {
     /** The chat on show. While the next one loads, the record is still the last one's. */
     const activeThread = () => (thread?.id === useUiStore.getState().activeThreadId ? thread : undefined)
+    const onBoard = (action: BoardAction) => () => runBoardAction(action, client, run)
     return {
       newChat: () => useUiStore.getState().setProjectPickerOpen(true),
       send,
@@ -44,8 +50,13 @@ export function useAppActions(): AppActions {
       },
       openSketch: () => useUiStore.getState().setSketchOpen(true),
       openSettings: () => useUiStore.getState().setSettingsOpen(true),
+      routeBoard: onBoard('routeBoard'),
+      runDrc: onBoard('runDrc'),
+      renderBoard: onBoard('renderBoard'),
+      exportStencil: onBoard('exportStencil'),
+      exportLaserStencil: onBoard('exportLaserStencil'),
     }
-  }, [thread, patch, branch])
+  }, [thread, patch, branch, client, run])
 }
 
 /** Sends the draft, unless it is out of sight: then the user sees it first. */

@@ -1,10 +1,11 @@
 import type { AppActions, Command } from './app-actions.ts'
+import { BOARD_ACTIONS, type BoardAction } from './board-actions.ts'
 import { AREA_SCREENS, BOARD_VIEWS } from './board-views.ts'
 import type { PaletteGroup, PaletteItem } from './palette-filter.ts'
 import { SCREENS } from './screens.ts'
 import { numberedTabs } from './shortcuts.ts'
 import { WORKSPACE_AREAS, type WorkspaceArea, workspaceAreaForView } from './state/areas.ts'
-import { BOARD_TAB_LABELS, BOARD_TABS, type BoardTab, useUiStore } from './state/ui-store.ts'
+import { BOARD_TAB_LABELS, BOARD_TABS, type BoardTab, stencilThicknessMm, useUiStore } from './state/ui-store.ts'
 import { workspaceViewSearchTerms } from './view-search-terms.ts'
 
 /** What the palette's commands depend on. */
@@ -88,6 +89,21 @@ const tabCommands = ({ mod }: PaletteContext): PaletteItem[] =>
     run: () => ui.setBoardTab(tab),
   }))
 
+function boardCommands({ projectId, actions }: PaletteContext): PaletteItem[] {
+  const { stencilThicknessByProject } = useUiStore.getState()
+  const thickness = stencilThicknessMm(projectId && stencilThicknessByProject[projectId]).toFixed(2)
+  const commands: [BoardAction, label: string, terms: string][] = [
+    ['routeBoard', 'Route board', 'route board'],
+    ['runDrc', 'Run DRC', 'run drc'],
+    ['renderBoard', 'Render board', 'render board'],
+    ['exportStencil', `Export solder stencil · ${thickness} mm`, 'export solder stencil'],
+    ['exportLaserStencil', 'Export laser-cut stencil (0.1 mm Mylar)', 'export laser cut stencil mylar lightburn'],
+  ]
+  return commands
+    .filter(([action]) => BOARD_VIEWS[BOARD_ACTIONS[action].tab])
+    .map(([action, label, terms]) => ({ id: terms, label, terms, run: actions[action] }))
+}
+
 function actionCommands(context: PaletteContext): PaletteItem[] {
   const { canvas, projectId, threadId, actions, mod, hasReleaseNotes, openDashboard } = context
   const hasChat = !canvas || threadId !== null
@@ -104,6 +120,7 @@ function actionCommands(context: PaletteContext): PaletteItem[] {
     SCREENS.projectPicker &&
       command(canvas ? 'New conversation' : 'New chat', 'new chat conversation', actions.newChat, 'Shift + O'),
     SCREENS.conversation && !canvas && command('Finish it', 'finish it', actions.finishIt),
+    ...(canvas ? [] : boardCommands(context)),
     SCREENS.conversation && canvas && command('Ask Tallvine', 'ask tallvine assistant finish it', ui.focusComposer),
     SCREENS.conversation &&
       hasChat &&

@@ -1,0 +1,53 @@
+import type { CoreClient } from '../../core/client.ts'
+import type { useRunTool } from '../../core/tool-runs.ts'
+import { laserStencilArguments, stencilArguments } from '../outputs/run-arguments.ts'
+import { drcArguments, routeArguments } from '../routing/run-arguments.ts'
+import { type BoardTab, useUiStore } from './state/ui-store.ts'
+
+export type BoardAction = 'routeBoard' | 'runDrc' | 'renderBoard' | 'exportStencil' | 'exportLaserStencil'
+
+type Client = Pick<CoreClient, 'getProject' | 'inspectBoardSources'>
+
+/** The tool that each action runs, and the view in which its result appears. */
+export const BOARD_ACTIONS: Record<
+  BoardAction,
+  { tab: BoardTab; tool: string; args: (projectId: string, client: Client) => object | Promise<object> }
+> = {
+  routeBoard: { tab: 'cinema', tool: 'route', args: (projectId) => routeArguments(projectId) },
+  runDrc: {
+    tab: 'drc',
+    tool: 'drc',
+    async args(projectId, client) {
+      const { files } = await client.getProject(projectId)
+      return drcArguments(
+        projectId,
+        files.some(({ path }) => path === 'board.kicad_sch'),
+      )
+    },
+  },
+  renderBoard: { tab: 'renders', tool: 'render', args: (projectId) => ({ projectId }) },
+  exportStencil: {
+    tab: 'files',
+    tool: 'stencil',
+    args: (projectId) => stencilArguments(projectId, useUiStore.getState().stencilThicknessByProject[projectId]),
+  },
+  exportLaserStencil: {
+    tab: 'files',
+    tool: 'export_laser_stencil',
+    args: (projectId) => laserStencilArguments(projectId),
+  },
+}
+
+/** Shows the view and runs the tool. Where a project has several boards, the view lets the user choose one first. */
+export async function runBoardAction(
+  action: BoardAction,
+  client: Client,
+  run: ReturnType<typeof useRunTool>['run'],
+): Promise<void> {
+  const { activeProjectId: projectId, setBoardTab } = useUiStore.getState()
+  if (!projectId) return
+  const { tab, tool, args } = BOARD_ACTIONS[action]
+  setBoardTab(tab)
+  const { mode } = await client.inspectBoardSources(projectId)
+  if (mode === 'single') await run(tool, await args(projectId, client))
+}
