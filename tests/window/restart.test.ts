@@ -1,0 +1,23 @@
+import { once } from 'node:events'
+import { rm } from 'node:fs/promises'
+import { join } from 'node:path'
+import { expect } from 'vitest'
+import { test } from './window.ts'
+
+test('after a restart the panels are as the user has left them', async ({ desktop }) => {
+  const boardOpen = async () => {
+    const page = await desktop.page()
+    await page.getByText('Core service').waitFor()
+    return page.evaluate(() => JSON.parse(localStorage.getItem('orvenix.ui') ?? 'null')?.state.boardOpen)
+  }
+  const host = desktop.start()
+  expect(await boardOpen()).toBeUndefined()
+  const page = await desktop.page()
+  await page.keyboard.press('Control+Shift+B')
+  expect(await boardOpen()).toBe(false)
+  await Promise.all([once(host, 'exit'), page.close()])
+
+  await rm(join(desktop.folder, 'browser/DevToolsActivePort'), { force: true }) // else the old one is read
+  desktop.start()
+  expect(await boardOpen()).toBe(false)
+})
