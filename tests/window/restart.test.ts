@@ -15,7 +15,8 @@ test('after a restart the panels are as the user has left them', async ({ deskto
   const page = await desktop.page()
   await page.keyboard.press('Control+Shift+B')
   expect(await boardOpen()).toBe(false)
-  await Promise.all([once(host, 'exit'), page.close()])
+  host.kill()
+  await once(host, 'exit')
 
   await rm(join(desktop.folder, 'browser/DevToolsActivePort'), { force: true }) // else the old one is read
   desktop.start()

@@ -6,6 +6,7 @@ import type { AddressInfo } from 'node:net'
 import { pathToFileURL } from 'node:url'
 import type { Page } from 'playwright'
 import { describe, expect, vi } from 'vitest'
+import { writeProgram } from '../program.ts'
 import { type Desktop, test } from './window.ts'
 
 const started = async (desktop: Desktop): Promise<[ChildProcess, Page]> => {
@@ -77,7 +78,12 @@ describe('the bridge object is for the application’s page alone', () => {
   })
 })
 
-test('menu and keys send the page its commands, and the browser’s own commands stay away', async ({ window: page }) => {
+test('menu and keys send the page its commands, and the browser’s own commands stay away', async ({ desktop }) => {
+  // Without a core service the page has no shortcuts of its own that would take the keys.
+  const core = await writeProgram(desktop.folder, 'core', 'setInterval(() => {}, 1000)')
+  desktop.start({ env: { ORVENIX_CORE_BIN: core } })
+  const page = await desktop.page()
+  await page.waitForFunction(() => window.orvenix)
   const commands = await page.evaluateHandle(() => {
     const heard: string[] = []
     window.orvenix?.onMenu((command) => heard.push(command))

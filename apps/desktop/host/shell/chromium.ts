@@ -205,7 +205,7 @@ export class ChromiumShell implements Shell {
   #endFromOutside(): void {
     if (!this.#signalledAt) {
       this.#signalledAt = Date.now()
-      this.#window?.destroy()
+      this.#window?.end()
       this.quit()
     } else if (Date.now() - this.#signalledAt > SAME_SIGNAL) {
       this.exit(1)

@@ -19,6 +19,7 @@ import { type MenuTarget, type PageMenu, pageMenu } from './menu.ts'
 import { PageLink } from './page-link.ts'
 
 const SETTLED = 150 // ms without a change of size, after which the user has let go of the window's edge
+const SLOWEST_END = 3000 // ms that the browser has for saving before it is killed
 
 /** What a window needs of the application around it. */
 export interface WindowHost {
@@ -164,6 +165,13 @@ export class ChromiumWindow implements ShellWindow {
   destroy(): void {
     this.#ending = true
     this.#browser?.process.kill()
+  }
+
+  /** Ends the browser without asking the page either, but lets it save what the page has stored in the last seconds. */
+  end(): void {
+    this.#ending = true
+    this.#browser?.connection.send('Browser.close').catch(() => {})
+    setTimeout(() => this.destroy(), SLOWEST_END).unref()
   }
 
   setThemeSource(source: ThemeSource): void {
