@@ -1,7 +1,7 @@
 import type { ToolManifestEntry } from '@orvenix/model/tools'
 import { beforeEach, expect, test, vi } from 'vitest'
 import { coreThat } from '../../../../tests/core-that.tsx'
-import type { ModelContextTool } from './model-context.ts'
+import type { ModelContextReplacement } from './model-context-replacement.ts'
 import { startWebMcp } from './model-context.ts'
 import { useUiStore } from './state/ui-store.ts'
 
@@ -25,7 +25,10 @@ function toolsOn(writeTools: boolean) {
   return { client, calls }
 }
 
-const offered = () => (document as { modelContext?: { getTools(): ModelContextTool[] } }).modelContext?.getTools() ?? []
+/** As agents in the page reach them. */
+const context = () => (document as { modelContext?: ModelContextReplacement }).modelContext
+const offered = async () => context()?.getTools() ?? []
+const execute = (name: string, input: object) => context()?.executeTool({ name }, { ...input })
 
 beforeEach(() => {
   vi.spyOn(console, 'info').mockImplementation(() => {})
@@ -39,32 +42,29 @@ test('agents in the page get the tools that only read, for the project that is o
   useUiStore.getState().setActiveProject('radio')
   useUiStore.getState().closeProject()
   useUiStore.getState().setActiveProject('amp')
-  await vi.waitFor(() =>
-    expect(offered()).toMatchObject([
-      {
-        name: 'inspect',
-        description: 'Does inspect. (active project: amp)',
-        inputSchema: { type: 'object', properties: {} },
-        annotations: { readOnlyHint: true },
-      },
-    ]),
-  )
-  const [inspect] = offered()
-  expect(await inspect!.execute({ x: 1 })).toBe('fine')
-  await inspect!.execute({ projectId: 'radio' })
+  await expect.poll(offered).toMatchObject([
+    {
+      name: 'inspect',
+      description: 'Does inspect. (active project: amp)',
+      inputSchema: { type: 'object', properties: {} },
+      annotations: { readOnlyHint: true },
+    },
+  ])
+  expect(await execute('inspect', { x: 1 })).toBe('"fine"')
+  await execute('inspect', { projectId: 'radio' })
   expect(calls).toEqual([
     ['POST /tools/inspect', { args: { x: 1 }, project: 'amp' }],
     ['POST /tools/inspect', { args: {}, project: 'radio' }],
   ])
   stop()
-  expect(offered()).toEqual([])
+  expect(await offered()).toEqual([])
 })
 
 test('with the setting they get all tools, and hear how a job ended', async () => {
   const stop = startWebMcp(toolsOn(true).client)
-  await vi.waitFor(() => expect(offered()).toHaveLength(2))
-  const route = offered()[1]!
-  expect(route.annotations).toEqual({ readOnlyHint: false })
-  await expect(route.execute({})).rejects.toThrow('job failed')
+  await expect
+    .poll(offered)
+    .toMatchObject([{ name: 'inspect' }, { name: 'route', annotations: { readOnlyHint: false } }])
+  await expect(execute('route', {})).rejects.toThrow('job failed')
   stop()
 })
