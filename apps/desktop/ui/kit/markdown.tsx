@@ -15,17 +15,38 @@ import { ProjectImage } from './project-image.tsx'
 const PLUGINS = [gfm, linkBareFileUrls]
 const COMPONENTS: Components = { a: Link, img: Image, code: Code, pre: Preformatted, input: Task }
 
+const GROUP_SIZE = 20
+
 /** What agents and users write: GitHub's Markdown, with links into the open project and highlighted code. */
 export const Markdown = memo(function Markdown({ text, className }: { text: string; className?: string }) {
   const { blocks, definitions } = useMemo(() => splitMarkdown(text), [text])
+  const groups = Array.from({ length: Math.ceil(blocks.length / GROUP_SIZE) }, (_, group) =>
+    blocks.slice(group * GROUP_SIZE, (group + 1) * GROUP_SIZE),
+  )
   return (
     <div className={cn('zq-prose', className)}>
-      {blocks.map((block, index) => (
-        <Block key={index} text={definitions ? `${definitions}\n\n${block}` : block} />
+      {groups.map((group, index) => (
+        <BlockGroup key={index} blocks={group} definitions={definitions} />
       ))}
     </div>
   )
 })
+
+interface BlockGroupProps {
+  blocks: string[]
+  definitions: string
+}
+
+/** Spares React the hundreds of blocks of a long answer that stand still while it grows. */
+const BlockGroup = memo(
+  function BlockGroup({ blocks, definitions }: BlockGroupProps) {
+    return blocks.map((block, index) => <Block key={index} text={definitions ? `${definitions}\n\n${block}` : block} />)
+  },
+  (before, now) =>
+    before.definitions === now.definitions &&
+    before.blocks.length === now.blocks.length &&
+    before.blocks.every((block, index) => block === now.blocks[index]),
+)
 
 const Block = memo(function Block({ text }: { text: string }) {
   return (
