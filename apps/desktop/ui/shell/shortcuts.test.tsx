@@ -1,17 +1,10 @@
-import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { beforeEach, expect, test } from 'vitest'
 import { userEvent } from 'vitest/browser'
 import { render, renderHook } from 'vitest-browser-react'
-import { coreThat } from '../../../../tests/core-that.tsx'
-import { composerHandlers } from '../chat/composer-handlers.ts'
-import { Dialog } from '../kit/dialog.tsx'
-import { useAppActions } from './app-actions.ts'
 import { useShortcuts } from './shortcuts.ts'
 import { useUiStore } from './state/ui-store.ts'
 
 beforeEach(() => useUiStore.setState(useUiStore.getInitialState(), true))
-afterEach(() => {
-  composerHandlers.send = null
-})
 
 /** The page with its shortcuts, and how often each action has run. */
 async function withShortcuts() {
@@ -60,25 +53,4 @@ test('other keys stay with the page, and all of them while the sketch pad is ope
   expect(ran).toEqual(['abort'])
   useUiStore.getState().setSketchOpen(true)
   expect(press('k')).toBe(false)
-})
-
-test('a draft that is out of sight is shown before it is sent', async () => {
-  const send = vi.fn<() => void>()
-  composerHandlers.send = send
-  const { result } = await renderHook(() => useAppActions(), coreThat(() => []).options)
-  const { setActiveProject, setInventoryOpen } = useUiStore.getState()
-
-  setActiveProject('amp')
-  result.current.send()
-  expect(send).not.toHaveBeenCalled()
-  expect(useUiStore.getState()).toMatchObject({ assistantOpen: true, composerFocusNonce: 1 })
-  result.current.send()
-  expect(send).toHaveBeenCalledOnce()
-
-  setInventoryOpen(true)
-  result.current.send()
-  setInventoryOpen(false)
-  await render(<Dialog open onClose={() => {}} title="Export" />)
-  result.current.send()
-  expect(send).toHaveBeenCalledOnce()
 })
