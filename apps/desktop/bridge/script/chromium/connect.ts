@@ -2,7 +2,8 @@ import type { Unsubscribe } from '../../contract/channels.ts'
 import { type PageFunctions, type PageMessage, type StartSettings, writeMessage } from '../../contract/start-script.ts'
 import type { HostLink } from '../bridge.ts'
 import { pageGlobals } from '../globals.ts'
-import { ask, copyText, pickFiles } from './dialogs.ts'
+import { copyByCommand } from '../copy-command.ts'
+import { ask, pickFiles } from './dialogs.ts'
 import { watchKeys } from './keys.ts'
 import { showMenu } from './menu.ts'
 import { keepNavigationInside } from './navigation.ts'
@@ -49,7 +50,7 @@ export function connect(settings: StartSettings, send: (text: string) => void): 
     notify: (channel, payload) => listeners.get(channel)?.forEach((listener) => listener(payload)),
     showMenu: (items, x, y) => showMenu(items, x, y, settings.platform),
     ask,
-    copyText,
+    copyText: copyByCommand,
     pickFiles,
     redraw,
   }

@@ -42,19 +42,6 @@ export const ask: PageFunctions['ask'] = (question) =>
     else input.select()
   })
 
-/** The page has no right to the clipboard; a copy command that the host runs as the user's own has. */
-export const copyText: PageFunctions['copyText'] = (text) => {
-  const put = (event: ClipboardEvent) => {
-    event.clipboardData?.setData('text/plain', text)
-    event.preventDefault()
-    event.stopImmediatePropagation()
-  }
-  addEventListener('copy', put, { capture: true, once: true })
-  const copied = document.execCommand('copy')
-  removeEventListener('copy', put, true)
-  return copied
-}
-
 export const pickFiles: PageFunctions['pickFiles'] = (multiple, extensions) =>
   new Promise((resolve) => {
     const { root, close } = openSurface('input { display: none }') // outside the document it could be collected
