@@ -1,4 +1,6 @@
+import { ReleaseNotes } from '@orvenix/model/releases'
 import type { AppHost } from './contract/app-host.ts'
+import type { DesktopBridge } from './contract/channels.ts'
 
 type Platform = AppHost['platform']
 
@@ -7,3 +9,33 @@ export const isMac = (platform: Platform): boolean => platform === 'darwin'
 
 /** How key hints name the modifier of commands. */
 export const modKey = (platform: Platform): string => (isMac(platform) ? '⌘' : 'Ctrl')
+
+/** The desktop application. Its own speech recognition exists on macOS only. */
+export const desktopHost = ({ nativeSpeech, ...bridge }: DesktopBridge): AppHost =>
+  isMac(bridge.platform) ? { ...bridge, nativeSpeech } : bridge
+
+/** A plain browser. */
+export const browserHost: AppHost = {
+  platform: 'web',
+  openExternal(url) {
+    // Links come from other people's records, too: one with a script in it would run as this page.
+    if (!/^https?:\/\//i.test(url)) throw new Error('only http(s) URLs may be opened')
+    window.open(url, '_blank', 'noopener,noreferrer')
+  },
+  pickFile: async () => [],
+  localAuthAllowed: async () => false,
+}
+
+/** Set by builds that carry release notes. */
+declare const ORVENIX_RELEASE_NOTES: unknown
+
+export function withReleaseNotes(base: AppHost): AppHost {
+  let notes: ReleaseNotes | undefined
+  return {
+    ...base,
+    get releaseNotes() {
+      notes ??= ReleaseNotes.safeParse(typeof ORVENIX_RELEASE_NOTES === 'undefined' ? null : ORVENIX_RELEASE_NOTES).data
+      return notes
+    },
+  }
+}

@@ -1,0 +1,121 @@
+import type { Settings } from '@orvenix/model/settings'
+import { messageOf } from '@orvenix/common/message-of'
+import { lazy, Suspense, useEffect, useState } from 'react'
+import type { AppHost } from '../../bridge/contract/app-host.ts'
+import type { CoreSupervisorStatus } from '../../bridge/contract/channels.ts'
+import { useAuthStore } from '../../core/auth-store.ts'
+import { privacyScreenRequired, usePrivacy } from '../../core/privacy.ts'
+import { useCore } from '../../core/provider.tsx'
+import { useSettings } from '../../core/service.ts'
+import { useAuthState } from '../../core/sign-in.ts'
+import { Button } from '../kit/button.tsx'
+import { Spinner } from '../kit/marks.tsx'
+import { useAppActions } from './app-actions.ts'
+import { FirstInstallPrivacy } from './first-install-privacy.tsx'
+import { LoginScreen } from './login-screen.tsx'
+import { useMenuCommands } from './menu-commands.ts'
+import { ScreenDialog } from './screen-dialog.tsx'
+import { useShortcuts } from './shortcuts.ts'
+import { StartCard } from './start-card.tsx'
+import { useUiStore } from './state/ui-store.ts'
+
+const loadMainScreen = () => import('./main-screen.tsx')
+const MainScreen = lazy(loadMainScreen)
+void loadMainScreen() // while the core service starts and answers
+
+/** The gates before the workspace, always in this order: core service reached, privacy choice made, signed in. */
+export function AppInner({ coreStatus }: { coreStatus?: CoreSupervisorStatus | null }) {
+  const { host, sseStatus } = useCore()
+  const auth = useAuthState()
+  const settings = useSettings()
+  const privacyScreen = privacyScreenRequired(usePrivacy())
+  const authState = useAuthStore((store) => store.state)
+  const hasBeenSignedIn = useEver(authState?.status === 'signed_in')
+  const actions = useAppActions()
+  useShortcuts(actions, host.platform)
+  useMenuCommands(host, actions)
+  useLocalSignIn(host)
+  useEffect(askToSignInAgain, [])
+
+  if (!authState || !settings.data || privacyScreen === null) {
+    const retry = () => {
+      void auth.refetch()
+      void settings.refetch()
+    }
+    return <Connecting error={auth.error ?? settings.error} onRetry={retry} />
+  }
+  if (needsPrivacyScreen(settings.data, privacyScreen)) return <FirstInstallPrivacy />
+  // Whoever signs out keeps the workspace with what they were doing.
+  if (!hasBeenSignedIn) {
+    return (
+      <>
+        <LoginScreen />
+        <ScreenDialog screen="profile" open={(ui) => ui.profileOpen} />
+      </>
+    )
+  }
+  return (
+    <Suspense>
+      <MainScreen
+        onNewChat={actions.newChat}
+        coreStatus={coreStatus}
+        banner={
+          sseStatus === 'reconnecting' && (
+            <p role="status" className="flex-none bg-panel-2 px-6 py-1.5 text-center text-sm text-warning">
+              Reconnecting to core events...
+            </p>
+          )
+        }
+      />
+    </Suspense>
+  )
+}
+
+const needsPrivacyScreen = (settings: Settings, privacyScreen: boolean): boolean =>
+  privacyScreen && !settings.usageArchiveChoiceComplete
+
+/** Whether it has been so since the component was first shown. */
+function useEver(now: boolean): boolean {
+  const [ever, setEver] = useState(now)
+  if (now && !ever) setEver(true)
+  return ever || now
+}
+
+function useLocalSignIn(host: AppHost): void {
+  useEffect(() => {
+    const { setLocalAllowed } = useAuthStore.getState()
+    host.localAuthAllowed().then(setLocalAllowed, () => setLocalAllowed(false))
+  }, [host])
+}
+
+/** Opens the profile window when a cloud session ends under the user's hands. The result ends the watch. */
+const askToSignInAgain = () =>
+  useAuthStore.subscribe(({ state }, { state: before }) => {
+    const hasEnded = before?.status === 'signed_in' && state?.mode === 'tallvine' && state.status !== 'signed_in'
+    const { profileOpen, setProfileOpen } = useUiStore.getState()
+    if (hasEnded && !profileOpen) setProfileOpen(true)
+  })
+
+function Connecting({ error, onRetry }: { error: Error | null; onRetry: () => void }) {
+  if (!error) {
+    return (
+      <main className="zq-late flex h-full items-center justify-center gap-2" role="status">
+        <Spinner />
+        Connecting to core...
+      </main>
+    )
+  }
+  return (
+    <StartCard>
+      <div role="alert">
+        <p className="text-danger">Could not reach the core daemon.</p>
+        <p className="mt-2 text-muted">{messageOf(error)}</p>
+      </div>
+      <div className="zq-actions">
+        <Button variant="primary" onClick={onRetry}>
+          Retry
+        </Button>
+      </div>
+    </StartCard>
+  )
+}

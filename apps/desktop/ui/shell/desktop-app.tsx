@@ -1,0 +1,62 @@
+import { messageOf } from '@orvenix/common/message-of'
+import { useEffect, useMemo, useState } from 'react'
+import type { AppHost } from '../../bridge/contract/app-host.ts'
+import type { CoreInfo, DesktopBridge } from '../../bridge/contract/channels.ts'
+import { CoreClient } from '../../core/client.ts'
+import { CoreStatusScreen } from './core-status-screen.tsx'
+import { ErrorReportingBridge } from './error-reporting-bridge.tsx'
+import { OpenCatalogBridge, OpenSharedProjectBridge } from './link-bridges.tsx'
+import { OrvenixApp } from './orvenix-app.tsx'
+import { sharePageRuntime } from './page-runtime.ts'
+import { ThemeSync } from './theme-sync.tsx'
+import { WebMcpBridge } from './web-mcp-bridge.tsx'
+
+/** The page in the desktop application: whenever the core service is ready, the application starts afresh with it. */
+export function DesktopApp({ bridge, host }: { bridge: DesktopBridge; host: AppHost }) {
+  const info = useCoreInfo(bridge)
+  const { url, token, status = null } = info ?? {}
+  const client = useMemo(() => (url && token ? new CoreClient({ baseUrl: url, token }) : null), [url, token])
+  useEffect(() => sharePageRuntime(client, info), [client, info])
+
+  return (
+    <>
+      <ThemeSync bridge={bridge} />
+      {client ? (
+        <OrvenixApp client={client} host={host} coreStatus={status}>
+          <WebMcpBridge />
+          <ErrorReportingBridge bridge={bridge} />
+          <OpenCatalogBridge bridge={bridge} />
+          <OpenSharedProjectBridge bridge={bridge} />
+        </OrvenixApp>
+      ) : (
+        <CoreStatusScreen
+          status={status}
+          onRestart={() => void bridge.restartCore()}
+          onOpenLogs={() => void bridge.openLogs()}
+        />
+      )}
+    </>
+  )
+}
+
+/** Null until the host has answered. */
+function useCoreInfo(bridge: DesktopBridge): CoreInfo | null {
+  const [info, setInfo] = useState<CoreInfo | null>(null)
+  useEffect(() => {
+    let isShown = true
+    const follow = (next: CoreInfo) => {
+      if (isShown) setInfo(next)
+    }
+    const unsubscribe = bridge.onCoreStatus(follow)
+    bridge
+      .coreInfo()
+      .then(follow, (error: unknown) =>
+        follow({ url: null, token: null, status: { state: 'crashed', message: messageOf(error) } }),
+      )
+    return () => {
+      isShown = false
+      unsubscribe()
+    }
+  }, [bridge])
+  return info
+}
