@@ -7,7 +7,7 @@ import { test } from './window.ts'
 test('after a restart the panels are as the user has left them', async ({ desktop }) => {
   const boardOpen = async () => {
     const page = await desktop.page()
-    await page.getByText('Core service').waitFor()
+    await page.getByRole('banner').waitFor()
     return page.evaluate(() => JSON.parse(localStorage.getItem('orvenix.ui') ?? 'null')?.state.boardOpen)
   }
   const host = desktop.start()

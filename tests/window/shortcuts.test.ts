@@ -3,12 +3,12 @@ import { test } from './window.ts'
 
 test('a key that stands in the menu as well acts once', async ({ window: page }) => {
   // In this state each of the panels remembers whether it is open.
-  await page.getByText('Core service').waitFor()
+  await page.getByRole('banner').waitFor()
   await page.evaluate(() => {
     localStorage.setItem('orvenix.ui', '{"state":{"canvasMode":false,"activeThreadId":"t"},"version":7}')
   })
   await page.reload()
-  await page.getByText('Core service').waitFor()
+  await page.getByRole('banner').waitFor()
   const fromMenu = await page.evaluateHandle(() => {
     const commands: string[] = []
     window.orvenix?.onMenu((command) => commands.push(command))
