@@ -1,3 +1,4 @@
+import { setImmediate } from 'node:timers/promises'
 import { Document, NodeIO, type Material } from '@gltf-transform/core'
 import { bounds, rect, type Polygon } from '@orvenix/common/polygons'
 import { asArea, loadAreas, outlinesOf, type Areas } from './areas.ts'
@@ -45,14 +46,17 @@ const OTHER_BODY = '#23272b'
 /**
  * The made board with its parts as a 3D model in metres: x to the right, y up from the underside, z towards the board's
  * lower edge. Its own surfaces are nodes that begin with "board_"; every part is a node with its reference as its name.
+ * It takes up to seconds, so other work gets its turn between the steps.
  */
 export async function boardModel(scene: BoardScene): Promise<BoardModel> {
   const areas = await loadAreas()
   const model = new Model(areas)
   const { thickness } = scene
   const solid = boardSolid(scene, areas)
+  await setImmediate()
   model.node('board_PCB').prism(solid, 0, thickness, COLOURS.board)
-  addSurfaces(scene, model, areas, solid)
+  await setImmediate()
+  await addSurfaces(scene, model, areas, solid)
 
   const warnings: string[] = []
   const fitted = scene.parts.filter(isFitted)
@@ -73,6 +77,7 @@ export async function boardModel(scene: BoardScene): Promise<BoardModel> {
     maxZ = Math.max(maxZ, top + away * body.height)
     outlines.push(body.outline)
   }
+  await setImmediate()
   return {
     glb: await model.write(LARGEST_MODEL),
     warnings,
@@ -99,7 +104,7 @@ function boardSolid(scene: BoardScene, areas: Areas): Polygon[] {
 }
 
 /** Copper, print and pads on both sides, each a little above the one below it. */
-function addSurfaces(scene: BoardScene, model: Model, areas: Areas, solid: Polygon[]) {
+async function addSurfaces(scene: BoardScene, model: Model, areas: Areas, solid: Polygon[]) {
   const { minX, minY, maxX, maxY } = scene.box
   // Viewers can't tell surfaces apart that are closer than this.
   const step = Math.max(0.02, Math.hypot(maxX - minX, maxY - minY) * 4e-4)
@@ -128,13 +133,19 @@ function addSurfaces(scene: BoardScene, model: Model, areas: Areas, solid: Polyg
         .filter((pad) => pad.layers.includes(`${side}.Mask`) && !isBareHole(pad))
         .flatMap((pad) => padShapes(pad)),
     )
+    await setImmediate()
     const pads = areas.combine(outlinesOf(open), [], solid)
     const facing = side === 'F' ? 1 : -1
-    model.node('board_copper').sheet(areas.combine(outlinesOf(covered), pads, solid), height(1), facing, COLOURS.copper)
+    const copperAreas = areas.combine(outlinesOf(covered), pads, solid)
+    await setImmediate()
+    model.node('board_copper').sheet(copperAreas, height(1), facing, COLOURS.copper)
+    await setImmediate()
     // Print never covers a pad: it lies below.
     const print = areas.combine(outlinesOf(on(`${side}.SilkS`), 4), [], edge)
+    await setImmediate()
     model.node('board_silkscreen').sheet(print, height(2), facing, COLOURS.print)
     model.node('board_pads').sheet(pads, height(3), facing, COLOURS.pad)
+    await setImmediate()
   }
 }
 
