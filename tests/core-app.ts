@@ -22,7 +22,7 @@ export interface TestApp {
 
 /** `app` has folders of its own and no port. It is made anew for each test. */
 export const test = base.extend<{ options: Partial<CoreOptions>; app: TestApp }>({
-  /** What the core service gets beside its folders; replace it with `test.override`. */
+  /** What the core service gets beside its folders. */
   options: {},
   app: async ({ options }, provide) => {
     vi.spyOn(console, 'log').mockImplementation(() => {})
@@ -65,6 +65,9 @@ export const test = base.extend<{ options: Partial<CoreOptions>; app: TestApp }>
     }
   },
 })
+
+/** The same with options. (Vitest's own `override` would reach the next test files of the worker too.) */
+export const testWith = (options: Partial<CoreOptions>) => test.extend<{ options: Partial<CoreOptions> }>({ options })
 
 /** Collects what the core service reports in a form that nobody expects. */
 function checkEvents({ events }: Core): unknown[] {

@@ -17,7 +17,7 @@ import { mkdir, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { expect } from 'vitest'
 import * as z from 'zod'
-import { test as base } from '../../../tests/core-app.ts'
+import { testWith } from '../../../tests/core-app.ts'
 import { createApp } from './server.ts'
 import { defineTool } from './tools/tool.ts'
 
@@ -31,7 +31,7 @@ const look = defineTool({
   run: async () => ({ seen: true }),
 })
 const info = { id: 'claude' as const, displayName: 'Guide', installed: true, installHint: '', models: [] }
-const test = base.override('options', { tools: [look], agents: [{ info, run: async ({ say }) => say('Yes.') }] })
+const test = testWith({ tools: [look], agents: [{ info, run: async ({ say }) => say('Yes.') }] })
 
 const Thread = ThreadRecord.extend({ runs: z.array(RunRecord), run: RunRecord.optional(), running: z.boolean() })
 const Comment = z.object({ comment: BoardComment })

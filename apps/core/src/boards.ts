@@ -18,6 +18,7 @@ import { Refusal } from './refusal.ts'
 
 export const PCB = 'board.kicad_pcb'
 export const SCHEMATIC = 'board.kicad_sch'
+export const PROJECT_FILE = 'board.kicad_pro'
 
 /** A file of a board as it was read. */
 export interface Source {
@@ -53,6 +54,11 @@ export class Board {
   async read(path: string): Promise<Source> {
     const data = await this.project.read(this.prefix + path)
     return { path, data, sha256: sha256(data) }
+  }
+
+  /** The same for a file that may not be there. */
+  async find(path: string): Promise<Source | undefined> {
+    return (await this.project.find(this.prefix + path)) && this.read(path)
   }
 
   /**

@@ -3,7 +3,7 @@ import { randomUUID } from 'node:crypto'
 import { rm } from 'node:fs/promises'
 import { join, posix } from 'node:path'
 import { promisify } from 'node:util'
-import { PCB, SCHEMATIC, sha256 } from './boards.ts'
+import { PCB, PROJECT_FILE, SCHEMATIC, sha256 } from './boards.ts'
 import { timestamp } from './clock.ts'
 import type { Core } from './core.ts'
 import type { Draft, Project } from './project.ts'
@@ -56,7 +56,7 @@ export async function adoptBoard(projects: Core['projects'], project: Project, p
       await draft.write(PCB, pcb)
       const stem = path.replace(/\.kicad_pcb$/i, '')
       if (await project.find(`${stem}.kicad_pro`))
-        await draft.write('board.kicad_pro', await project.read(`${stem}.kicad_pro`))
+        await draft.write(PROJECT_FILE, await project.read(`${stem}.kicad_pro`))
       if (await project.find(`${stem}.kicad_sch`)) await copySheets(project, draft, `${stem}.kicad_sch`)
     }
   })

@@ -5,7 +5,7 @@ import type { AgentInfo } from '@orvenix/model/agents'
 import { MessageRecord, ThreadRecord } from '@orvenix/model/threads'
 import { expect, vi } from 'vitest'
 import * as z from 'zod'
-import { test as base, type TestApp } from '../../../tests/core-app.ts'
+import { testWith, type TestApp } from '../../../tests/core-app.ts'
 import type { Agent, Turn } from './agent/turn.ts'
 import { advance } from './clock.ts'
 import { closeCore, type Core, openCore } from './core.ts'
@@ -56,7 +56,7 @@ const save = defineTool({
     return { text: 'Done', json: { saved: true } }
   },
 })
-const test = base.override('options', { agents: [agent], tools: [save] })
+const test = testWith({ agents: [agent], tools: [save] })
 
 async function newThread({ core, read }: TestApp, runtimeMode = 'full') {
   const project = await core.projects.create({ name: 'Timer' })

@@ -1,8 +1,8 @@
 import { expect } from 'vitest'
-import { test as base } from '../../../tests/core-app.ts'
+import { testWith } from '../../../tests/core-app.ts'
 import { advance } from './clock.ts'
 
-const test = base.override('options', { authMode: 'tallvine' })
+const test = testWith({ authMode: 'tallvine' })
 
 test('a sign-in waits until its code is approved on the page', async ({ app }) => {
   expect(await app.read('/v1/auth/state')).toMatchObject({ mode: 'tallvine', status: 'signed_out' })

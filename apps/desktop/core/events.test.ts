@@ -5,7 +5,7 @@ import { QueryClient, QueryObserver } from '@tanstack/react-query'
 import { expect, test as plainTest, vi } from 'vitest'
 import type { Agent, Turn } from '../../core/src/agent/turn.ts'
 import { createApp, listen } from '../../core/src/server.ts'
-import { test as base } from '../../../tests/core-app.ts'
+import { testWith } from '../../../tests/core-app.ts'
 import { openEventSource } from '../../../tests/event-source.ts'
 import { CoreClient } from './client.ts'
 import { EVENT_TOPICS } from './event-bridge.ts'
@@ -164,7 +164,7 @@ const agent: Agent = {
   run: (turn) => answer(turn),
 }
 let answer: (turn: Turn) => Promise<void>
-const test = base.override('options', { agents: [agent] }).extend<{ page: Page }>({
+const test = testWith({ agents: [agent] }).extend<{ page: Page }>({
   page: async ({ app }, provide) => {
     const { server, port } = await listen(createApp(app.core), 0)
     const options = { baseUrl: `http://127.0.0.1:${port}`, token: app.core.token, eventSourceFactory: openEventSource }

@@ -3,7 +3,7 @@ import { setTimeout } from 'node:timers/promises'
 import { type FinishItSession, FinishItState } from '@orvenix/model/finish-it'
 import { beforeEach, expect, vi } from 'vitest'
 import * as z from 'zod'
-import { test as base, type TestApp } from '../../../../tests/core-app.ts'
+import { testWith, type TestApp } from '../../../../tests/core-app.ts'
 import { closeCore, openCore } from '../core.ts'
 import { defineTool } from '../tools/tool.ts'
 
@@ -37,7 +37,7 @@ const inspect = defineTool({
   readOnly: true,
   run: async () => ({ revision: '', results: { components: { rows: [], total: 3 } } }),
 })
-const test = base.override('options', {
+const test = testWith({
   tools: [verify('verify_drc', 'reports/drc.json'), verify('verify_erc', 'reports/erc.json'), inspect],
 })
 

@@ -1,5 +1,6 @@
 import { children, num, type KicadList } from '@orvenix/common/kicad/tree'
 import type { Point } from '@orvenix/common/polygons'
+import { Groups } from './groups.ts'
 import { cornersOf, plainText, pointOf, textOf } from './read.ts'
 import type { Schematic, SchematicPin, SchematicSheet, SchematicSymbol } from './schematic.ts'
 
@@ -19,28 +20,6 @@ export interface NetPin {
   noConnect: boolean
 }
 
-/** What is joined, found by following each member to the one that stands for all. */
-class Groups {
-  readonly #parents = new Map<string, string>()
-
-  find(member: string): string {
-    let top = member
-    for (let next = this.#parents.get(top); next !== undefined; next = this.#parents.get(top)) top = next
-    // Shortens the way for the next search.
-    for (let at = member; at !== top;) {
-      const next = this.#parents.get(at) as string
-      this.#parents.set(at, top)
-      at = next
-    }
-    return top
-  }
-
-  join(a: string, b: string) {
-    const [topA, topB] = [this.find(a), this.find(b)]
-    if (topA !== topB) this.#parents.set(topA, topB)
-  }
-}
-
 /** Names that hold in the whole schematic. */
 const everywhere = (name: string) => `global:${name}`
 /** Names that hold on one sheet: of its labels and of its pins seen from inside. */
@@ -48,7 +27,7 @@ const onSheet = (identity: string, name: string) => `sheet:${identity}:${name}`
 
 /** All nets of a schematic that reach a part's pin. */
 export function schematicNets(schematic: Schematic): SchematicNet[] {
-  const groups = new Groups()
+  const groups = new Groups<string>()
   const names = new Map<string, { name: string; rank: number }[]>()
   const pins: { place: string; pin: NetPin }[] = []
   const name = (place: string, text: string, rank: number) => {
@@ -94,7 +73,7 @@ const netText = (label: KicadList) => plainText(label[1]).replaceAll('/', '{slas
 
 function joinSheet(
   sheet: SchematicSheet,
-  groups: Groups,
+  groups: Groups<string>,
   name: (place: string, text: string, rank: number) => void,
   pins: { place: string; pin: NetPin }[],
 ) {

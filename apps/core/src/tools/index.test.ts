@@ -3,7 +3,7 @@ import { Job } from '@orvenix/model/jobs'
 import { ToolManifestEntry } from '@orvenix/model/tools'
 import { expect, vi } from 'vitest'
 import * as z from 'zod'
-import { test as base } from '../../../../tests/core-app.ts'
+import { testWith } from '../../../../tests/core-app.ts'
 import { sha256 } from '../boards.ts'
 import { openCore } from '../core.ts'
 import { defineTool } from './tool.ts'
@@ -50,7 +50,7 @@ const tools = [
     },
   }),
 ]
-const test = base.override('options', { tools })
+const test = testWith({ tools })
 
 test('the form of an answer follows from the tool', async ({ app }) => {
   const project = await app.core.projects.create({ name: 'Weather station' })

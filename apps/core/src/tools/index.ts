@@ -8,6 +8,7 @@ import type { Core } from '../core.ts'
 import type { JobContext } from '../jobs.ts'
 import { Refusal } from '../refusal.ts'
 import { checked } from '../request.ts'
+import { verifyDrc, verifyErc } from './checks.ts'
 import { commentAnswer, commentList } from './comments.ts'
 import { partsAdd, partsList, partsRemove, partsSearch } from './parts.ts'
 import { pcbInspect } from './pcb-inspect.ts'
@@ -28,6 +29,8 @@ export const TOOLS: Tool[] = [
   renderSchematicSvg,
   renderBoardLayers,
   renderGlb,
+  verifyDrc,
+  verifyErc,
   commentList,
   commentAnswer,
   partsSearch,

@@ -1,6 +1,6 @@
 import { Hash } from '@orvenix/model/fields'
 import { readBoard, type BoardScene } from '../board/scene.ts'
-import { type Board, PCB, type Source } from '../boards.ts'
+import { type Board, PCB, PROJECT_FILE, type Source } from '../boards.ts'
 
 /** The argument by which a caller makes sure that the tool works on the PCB that it has seen. */
 export const expectedSourceSha256 = Hash.optional().describe('The SHA-256 of the PCB that is meant.')
@@ -18,4 +18,14 @@ export async function expectedPcb(board: Board, expectedSha256?: string): Promis
     throw new Error(`${board.prefix}${PCB} has changed in the meantime. Look at it again.`)
   }
   return source
+}
+
+/** What KiCad's project file says beside the board, such as its design rules; undefined without a readable one. */
+export async function projectSettings(board: Board): Promise<unknown> {
+  const file = await board.find(PROJECT_FILE)
+  try {
+    return JSON.parse(file?.data.toString() ?? '')
+  } catch {
+    return undefined
+  }
 }

@@ -14,10 +14,9 @@ export interface SavedSchematic {
 export async function savedSchematic(board: Board, expectedRevision?: string): Promise<SavedSchematic> {
   const hashes = new Map<string, string>()
   const schematic = await readSchematic(async (path) => {
-    if (!(await board.project.find(board.prefix + path))) return undefined
-    const { data, sha256 } = await board.read(path)
-    hashes.set(path, sha256)
-    return data.toString()
+    const source = await board.find(path)
+    if (source) hashes.set(path, source.sha256)
+    return source?.data.toString()
   })
   const revision = await hierarchyRevision(hashes)
   if (expectedRevision !== undefined && revision !== expectedRevision) {

@@ -2,12 +2,10 @@ import { Hash } from '@orvenix/model/fields'
 import { SCHEMATIC_PREVIEW_REVISION_PATH, type SchematicPreviewContent } from '@orvenix/model/receipts'
 import * as z from 'zod'
 import { sheetSvg } from '../board/schematic-svg.ts'
-import { type Board, sha256 } from '../boards.ts'
+import { type Board, PROJECT_FILE, sha256 } from '../boards.ts'
 import { timestamp } from '../clock.ts'
 import { savedSchematic, type SavedSchematic } from './saved-schematic.ts'
 import { defineTool } from './tool.ts'
-
-const PROJECT_FILE = 'board.kicad_pro'
 
 export const renderSchematicSvg = defineTool({
   name: 'render_schematic_svg',
@@ -65,6 +63,6 @@ export async function drawSchematic(board: Board, { schematic, hashes, revision 
     }
     await draft.write(`${prefix}renders/schematic.svg`, drawings[0]?.svg ?? '')
     await draft.write(prefix + SCHEMATIC_PREVIEW_REVISION_PATH, JSON.stringify(receipt, null, 2))
-    return drawings.map(({ path }) => prefix + path)
+    return drawings.map(({ path }) => path)
   })
 }

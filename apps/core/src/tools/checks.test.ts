@@ -1,0 +1,48 @@
+import { readFile } from 'node:fs/promises'
+import { expect } from 'vitest'
+import { test } from '../../../../tests/core-app.ts'
+import { inspectPcbCheckRevision } from '../../../desktop/core/board-revisions.ts'
+import { normalizeReport } from '../../../desktop/core/check-reports.ts'
+import { pcbToolJson, runTool } from '../../../desktop/core/tool-reply.ts'
+
+const fixture = (name: string) => readFile(new URL(`../board/fixtures/${name}`, import.meta.url), 'utf8')
+const [pcb, schematic] = await Promise.all(['lamp.kicad_pcb', 'lamp.kicad_sch'].map(fixture))
+
+test('reports are about the board as it was checked, and the page reads every finding', async ({ app: { client } }) => {
+  const { id } = await client.createProject('Lamp')
+  await client.writeFile(id, 'board.kicad_pcb', pcb as string)
+  await client.writeFile(id, 'board.kicad_sch', schematic as string)
+  const check = async (tool: string, args = {}) => {
+    const { path, counts } = pcbToolJson(await runTool(client, tool, { projectId: id, ...args }, 'unfinished'))
+    return { counts, report: JSON.parse(await client.readFile(id, path as string)) as object }
+  }
+
+  const drc = await check('verify_drc')
+  const findings = normalizeReport(drc.report, 'drc')
+  expect([...new Set(findings.map(({ type }) => type))].toSorted()).toEqual([
+    'clearance',
+    'copper_edge_clearance',
+    'extra_footprint',
+    'missing_footprint',
+    'net_conflict',
+    'shorting_items',
+    'unconnected_items',
+  ])
+  const errors = findings.filter(({ severity }) => severity === 'error').length
+  expect(drc.counts).toEqual({ errors, warnings: findings.length - errors })
+  expect(drc.report).toMatchObject({ schematicParityChecked: true })
+  expect((await check('verify_drc', { schematicParity: false })).report).toMatchObject({
+    schematicParityChecked: false,
+  })
+  expect(await inspectPcbCheckRevision(client, id)).toBe('source-unchanged')
+
+  const erc = await check('verify_erc')
+  expect(normalizeReport(erc.report, 'erc').map(({ items }) => items[0]?.description)).toEqual([
+    'parts/driver.kicad_sch',
+    'parts/driver.kicad_sch',
+    'elsewhere.kicad_sch',
+  ])
+
+  await client.writeFile(id, 'board.kicad_pcb', `${pcb}\n`)
+  expect(await inspectPcbCheckRevision(client, id)).toBe('source-changed')
+})

@@ -1,0 +1,73 @@
+import * as z from 'zod'
+import { checkParity, PARITY_RULES } from '../board/check-parity.ts'
+import { checkPcb, PCB_RULES } from '../board/check-pcb.ts'
+import { checkSchematic, SCHEMATIC_RULES } from '../board/check-schematic.ts'
+import { chosenSeverities, countFindings } from '../board/findings.ts'
+import { designRules } from '../board/rules.ts'
+import { type Board, SCHEMATIC } from '../boards.ts'
+import { timestamp } from '../clock.ts'
+import { inSlices } from '../jobs.ts'
+import { expectedSourceSha256, projectSettings, savedPcb } from './saved-pcb.ts'
+import { savedSchematic } from './saved-schematic.ts'
+import { defineTool } from './tool.ts'
+
+export const verifyDrc = defineTool({
+  name: 'verify_drc',
+  toolset: 'verify',
+  title: 'Check the board',
+  description: `Checks the saved PCB and writes what it finds to reports/drc.json. It knows these rules: ${[...PCB_RULES, ...PARITY_RULES].join(', ')}.`,
+  args: z.object({
+    schematicParity: z
+      .boolean()
+      .default(true)
+      .describe('Whether to compare the PCB with the schematic, if there is one.'),
+    expectedSourceSha256,
+  }),
+  job: true,
+  async run({ schematicParity, expectedSourceSha256: expected }, { board, signal }) {
+    const { scene, sha256, data } = await savedPcb(board, expected)
+    const settings = await projectSettings(board)
+    const chosen = chosenSeverities(settings, 'drc')
+    const { violations, unconnected } = await inSlices(checkPcb(scene, designRules(scene.root, settings)), signal)
+    const compares = schematicParity && (await board.find(SCHEMATIC)) !== undefined
+    const findings = {
+      violations: chosen(violations),
+      unconnected_items: chosen(unconnected),
+      schematic_parity: compares ? chosen(checkParity(scene, (await savedSchematic(board)).schematic)) : [],
+    }
+    await writeReport(board, 'reports/drc.json', {
+      pcbRevision: { sha256, bytes: data.length },
+      schematicParityChecked: compares,
+      rules: [...PCB_RULES, ...(compares ? PARITY_RULES : [])],
+      ...findings,
+    })
+    return { counts: countFindings(Object.values(findings).flat()), path: 'reports/drc.json' }
+  },
+})
+
+export const verifyErc = defineTool({
+  name: 'verify_erc',
+  toolset: 'verify',
+  title: 'Check the schematic',
+  description: `Checks the saved schematic and writes what it finds to reports/erc.json. It knows these rules: ${SCHEMATIC_RULES.join(', ')}.`,
+  args: z.object({}),
+  job: true,
+  async run(_args, { board }) {
+    const { schematic, revision } = await savedSchematic(board)
+    const chosen = chosenSeverities(await projectSettings(board), 'erc')
+    const sheets = checkSchematic(schematic).map(({ sheet, violations }) => ({
+      path: sheet.hierarchyPath,
+      uuid_path: `/${sheet.identity}`,
+      violations: chosen(violations),
+    }))
+    await writeReport(board, 'reports/erc.json', { schematicRevision: revision, rules: SCHEMATIC_RULES, sheets })
+    return { counts: countFindings(sheets.flatMap(({ violations }) => violations)), path: 'reports/erc.json' }
+  },
+})
+
+/** In the form of KiCad's own reports, which the page reads too. */
+const writeReport = ({ project, prefix, boardSource }: Board, path: string, report: object): Promise<void> =>
+  project.change((draft) => {
+    const about = { coordinate_units: 'mm', date: timestamp(), boardSource }
+    return draft.write(prefix + path, JSON.stringify({ ...about, ...report }, null, 2))
+  })
