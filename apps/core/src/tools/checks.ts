@@ -35,13 +35,13 @@ export const verifyDrc = defineTool({
       unconnected_items: chosen(unconnected),
       schematic_parity: compares ? chosen(checkParity(scene, (await savedSchematic(board)).schematic)) : [],
     }
-    await writeReport(board, 'reports/drc.json', {
+    const path = await writeReport(board, 'reports/drc.json', {
       pcbRevision: { sha256, bytes: data.length },
       schematicParityChecked: compares,
       rules: [...PCB_RULES, ...(compares ? PARITY_RULES : [])],
       ...findings,
     })
-    return { counts: countFindings(Object.values(findings).flat()), path: 'reports/drc.json' }
+    return { counts: countFindings(Object.values(findings).flat()), path }
   },
 })
 
@@ -60,14 +60,19 @@ export const verifyErc = defineTool({
       uuid_path: `/${sheet.identity}`,
       violations: chosen(violations),
     }))
-    await writeReport(board, 'reports/erc.json', { schematicRevision: revision, rules: SCHEMATIC_RULES, sheets })
-    return { counts: countFindings(sheets.flatMap(({ violations }) => violations)), path: 'reports/erc.json' }
+    const path = await writeReport(board, 'reports/erc.json', {
+      schematicRevision: revision,
+      rules: SCHEMATIC_RULES,
+      sheets,
+    })
+    return { counts: countFindings(sheets.flatMap(({ violations }) => violations)), path }
   },
 })
 
-/** In the form of KiCad's own reports, which the page reads too. */
-const writeReport = ({ project, prefix, boardSource }: Board, path: string, report: object): Promise<void> =>
-  project.change((draft) => {
+/** In the form of KiCad's own reports, which the page reads too. Gives the path in the project. */
+const writeReport = ({ project, prefix, boardSource }: Board, name: string, report: object): Promise<string> =>
+  project.change(async (draft) => {
     const about = { coordinate_units: 'mm', date: timestamp(), boardSource }
-    return draft.write(prefix + path, JSON.stringify({ ...about, ...report }, null, 2))
+    await draft.write(prefix + name, JSON.stringify({ ...about, ...report }, null, 2))
+    return prefix + name
   })

@@ -34,7 +34,7 @@ export const renderBoardLayers = defineTool({
     const pcb = await savedPcb(board, expected)
     const path = board.prefix + BOARD_LAYERS_PATH
     await project.change((draft) => draft.write(path, JSON.stringify(boardLayers(pcb.scene, pcb.sha256))))
-    return { files: [BOARD_LAYERS_PATH] }
+    return { files: [path] }
   },
 })
 
@@ -84,5 +84,5 @@ async function saveRender<Receipt extends PcbPreviewRevision | BoardModelRevisio
     await draft.write(path, data)
     await draft.write(`${path}.revision.json`, JSON.stringify(receipt, null, 2))
   })
-  return { files: [about.artifact] }
+  return { files: [path] }
 }

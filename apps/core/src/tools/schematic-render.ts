@@ -63,6 +63,6 @@ export async function drawSchematic(board: Board, { schematic, hashes, revision 
     }
     await draft.write(`${prefix}renders/schematic.svg`, drawings[0]?.svg ?? '')
     await draft.write(prefix + SCHEMATIC_PREVIEW_REVISION_PATH, JSON.stringify(receipt, null, 2))
-    return drawings.map(({ path }) => path)
+    return drawings.map(({ path }) => prefix + path)
   })
 }
