@@ -78,6 +78,26 @@ describe('the bridge object is for the application’s page alone', () => {
   })
 })
 
+test('the stored theme is applied by the one inline script that the page allows', async ({ window: page }) => {
+  const state = { state: { themeId: 'plain-dark' }, version: 7 }
+  await page.evaluate((text) => localStorage.setItem('orvenix.ui', text), JSON.stringify(state))
+  await page.route('**/assets/*', (route) => route.abort()) // nothing but the page file itself
+  await page.reload()
+  const shown = () =>
+    page.evaluate(() => {
+      const { className, dataset } = document.documentElement
+      const { backgroundColor } = getComputedStyle(document.body)
+      return [className, dataset['theme'], dataset['skin'], backgroundColor]
+    })
+  expect(await shown()).toEqual(['dark', 'dark', 'plain', 'rgb(23, 26, 32)'])
+  await page.evaluate(() => localStorage.setItem('orvenix.ui', '{damaged'))
+  await page.emulateMedia({ colorScheme: 'light' })
+  await page.reload()
+  expect(await shown()).toEqual(['', 'light', 'tallvine', 'rgb(247, 248, 245)'])
+  await page.unroute('**/assets/*')
+  await page.reload()
+})
+
 test('menu and keys send the page its commands, and the browser’s own commands stay away', async ({ desktop }) => {
   // Without a core service the page has no shortcuts of its own that would take the keys.
   const core = await writeProgram(desktop.folder, 'core', 'setInterval(() => {}, 1000)')

@@ -48,6 +48,7 @@ export class ChromiumShell implements Shell {
   #windowsMade = 0
   #themeSource: ThemeSource = 'system'
   #systemIsDark = false
+  #askedSystem = systemPrefersDark() // early, since the answer takes a moment
   #closing = false
   #signalledAt = 0
   #oneDialog = createTaskQueue()
@@ -93,7 +94,7 @@ export class ChromiumShell implements Shell {
     }
     this.#program = findBrowser()
     if (!this.#program) throw new Error('No browser was found: install Chromium or name one in ORVENIX_BROWSER.')
-    this.#systemIsDark = await systemPrefersDark()
+    this.#systemIsDark = await this.#askedSystem
   }
 
   on<K extends keyof ShellEvents>(event: K, listener: ShellEvents[K]): void {

@@ -71,7 +71,7 @@ function writePreferences({ profile, themeSource }: BrowserSettings): void {
     },
     download: { ...part(stored, 'download'), prompt_for_download: true },
   }
-  replaceFile(file, JSON.stringify(changed), 0o600)
+  if (JSON.stringify(changed) !== JSON.stringify(stored)) replaceFile(file, JSON.stringify(changed), 0o600)
 }
 
 function nativeTheme(source: ThemeSource): NodeJS.ProcessEnv {
