@@ -29,6 +29,15 @@ export const menuPlaceAt = (x: number, y: number, menu: Size, viewport: Size): P
   top: inside(y, menu.height, viewport.height),
 })
 
+/** Below its button, or above it where there is no room below. */
+export const menuPlaceBelow = (button: DOMRect, menu: Size, viewport: Size): Place => ({
+  left: inside(button.left, menu.width, viewport.width),
+  top:
+    button.bottom + 6 + menu.height <= viewport.height - EDGE
+      ? button.bottom + 6
+      : Math.max(EDGE, button.top - menu.height - 6),
+})
+
 export interface AnchoredMenuLimits {
   /** What stays free between the menu's anchor and the window's edge. */
   reserve: number

@@ -1,12 +1,37 @@
+import type { BoardSourceSelection } from '@orvenix/model/assembly'
 import type { ComponentType } from 'react'
-import type { WorkspaceArea } from './state/areas.ts'
+import { AssemblyLayers } from './board/assembly-layers.tsx'
+import { type WorkspaceArea, workspaceViews } from './state/areas.ts'
 import type { BoardTab } from './state/tables.ts'
 
 export type BoardView = ComponentType<{
   /** Shown on the canvas, with its tools in the canvas's own controls row. */
   canvas?: boolean
   onOpenChecks?: () => void
+  /** For the files: shows what is made for manufacturing in place of the explorer. */
+  exportFocus?: boolean
 }>
+
+interface BoardScreenProps {
+  /** The saved board as it will look, for projects with one board. */
+  preview: { projectId: string; mode: 'pcb' | '3d' | 'layers' }
+  comparison: { projectId: string; active: 'pcb' | 'schematic' | '3d'; onOpenChecks: () => void }
+  checks: { projectId: string; open: boolean; onClose: () => void }
+  outputs: { projectId: string }
+  importedBoard: { projectId: string }
+  /** Shows nothing, and keeps the previews of one board up to date. */
+  previewUpdates: { projectId: string; directory?: string; board?: BoardSourceSelection }
+}
+
+/** What the board panel shows in place of a single view, or beside the views. */
+export const BOARD_SCREENS: { [Name in keyof BoardScreenProps]: ComponentType<BoardScreenProps[Name]> | null } = {
+  preview: null,
+  comparison: null,
+  checks: null,
+  outputs: null,
+  importedBoard: null,
+  previewUpdates: null,
+}
 
 /** The screen of each board view. No menu, tab or shortcut leads to one that is null. */
 export const BOARD_VIEWS: Record<BoardTab, BoardView | null> = {
@@ -25,10 +50,14 @@ export const BOARD_VIEWS: Record<BoardTab, BoardView | null> = {
   comments: null,
   updates: null,
   placement: null,
-  layers: null,
+  layers: BOARD_SCREENS.preview && AssemblyLayers,
 }
 
-export type AreaScreen = ComponentType<{ projectId: string }>
+export type AreaScreen = ComponentType<{
+  projectId: string
+  /** For the overview: it stands in for the boards of an assembly, and leads from one to another. */
+  boardPicker?: boolean
+}>
 
 /** The same for the areas that have a screen of their own instead of board views. */
 export const AREA_SCREENS: Partial<Record<WorkspaceArea, AreaScreen | null>> = {
@@ -36,4 +65,15 @@ export const AREA_SCREENS: Partial<Record<WorkspaceArea, AreaScreen | null>> = {
   status: null,
   connections: null,
   history: null,
+}
+
+export const offeredViews = (area: WorkspaceArea) => workspaceViews(area).filter(({ tab }) => BOARD_VIEWS[tab])
+
+export const isAreaOffered = (area: WorkspaceArea): boolean =>
+  Boolean(AREA_SCREENS[area]) || offeredViews(area).length > 0
+
+/** Whether there is something to show at a place of the workspace. */
+export function hasScreen(area: WorkspaceArea, tab: BoardTab, assembly: boolean): boolean {
+  if (area in AREA_SCREENS) return AREA_SCREENS[area] !== null
+  return BOARD_VIEWS[tab] !== null || (assembly && area === 'boards' && AREA_SCREENS.overview !== null)
 }

@@ -1,7 +1,16 @@
+import type { ProjectDetail } from '@orvenix/model/projects'
 import type { ComponentType } from 'react'
 
 interface Closable {
   onClose: () => void
+}
+
+/** What is to be done with a project. */
+export interface ProjectAction {
+  id: string
+  name: string
+  action: 'rename' | 'delete'
+  isDraft: boolean
 }
 
 /** What opens beside or above the workspace, and what each of them is given. */
@@ -9,7 +18,24 @@ interface ScreenProps {
   /** Fills the middle of the workspace as a place to begin, or stands beside it as a chat. */
   conversation: { presentation?: 'chat' | 'start'; referenceStart?: boolean }
   threadSidebar: { onNewChat: () => void; projectOnly?: boolean; onOpenProject?: (projectId: string) => void }
+  /** Home, as a place to begin or as the list of all projects and ideas. */
+  projectHome: {
+    listing: boolean
+    onViewProjects: () => void
+    onCreate: () => void
+    onImport: () => void
+    /** Asks for the designs of others. */
+    onBrowse: () => void
+  }
   projectPicker: object
+  createProject: Closable & { initialMode: 'create' | 'github'; onCreated: (projectId: string) => void }
+  /** Makes a project of an idea. */
+  promoteIdea: Closable & { project: ProjectDetail; threadId: string | null }
+  projectAction: Closable & { project: ProjectAction }
+  /** The project's tasks, for the workspace's header. */
+  projectActivity: { projectId: string }
+  /** Whom the project is shared with. */
+  hostedReview: { projectId: string; shareButton?: boolean }
   sketchPad: object
   settings: object
   profile: object
@@ -28,7 +54,13 @@ interface ScreenProps {
 export const SCREENS: { [Screen in keyof ScreenProps]: ComponentType<ScreenProps[Screen]> | null } = {
   conversation: null,
   threadSidebar: null,
+  projectHome: null,
   projectPicker: null,
+  createProject: null,
+  promoteIdea: null,
+  projectAction: null,
+  projectActivity: null,
+  hostedReview: null,
   sketchPad: null,
   settings: null,
   profile: null,

@@ -1,0 +1,27 @@
+import { useBoardSources } from '../../../core/projects.ts'
+import { BOARD_SCREENS } from '../board-views.ts'
+import { useUiStore } from '../state/ui-store.ts'
+
+/** Has the previews of the open project's boards made before a view asks for them. */
+export function AutomaticProjectPreviews() {
+  const projectId = useUiStore((state) => state.activeProjectId)
+  const { data, isError } = useBoardSources(projectId)
+  const Updates = BOARD_SCREENS.previewUpdates
+  if (!Updates || !projectId || !data || isError) return null
+  if (data.mode === 'single') return <Updates key={projectId} projectId={projectId} />
+
+  const { manifestSha256, sources } = data
+  if (!manifestSha256) return null
+  return sources.map(
+    ({ source, status }) =>
+      status === 'available' &&
+      source.location === 'project' && (
+        <Updates
+          key={`${projectId}/${source.id}/${manifestSha256}`}
+          projectId={projectId}
+          directory={source.directory}
+          board={{ sourceId: source.id, manifestSha256 }}
+        />
+      ),
+  )
+}

@@ -1,0 +1,190 @@
+import {
+  type KeyboardEvent as ReactKeyboardEvent,
+  type RefObject,
+  useEffect,
+  useEffectEvent,
+  useId,
+  useLayoutEffect,
+  useRef,
+  useState,
+} from 'react'
+import { createPortal } from 'react-dom'
+import { Button } from '../../kit/button.tsx'
+import { enabledButtons, moveFocusInMenu } from '../../kit/focus.ts'
+import { Icon } from '../../kit/icon.tsx'
+import { Kbd } from '../../kit/marks.tsx'
+import { menuPlaceBelow } from '../../kit/popup.ts'
+import { BOARD_VIEWS } from '../board-views.ts'
+import { numberedTabs } from '../shortcuts.ts'
+import { BOARD_TAB_LABELS, BOARD_TABS, type BoardTab } from '../state/ui-store.ts'
+
+interface Props {
+  value: BoardTab
+  onChange: (tab: BoardTab) => void
+  /** The command modifier, as key hints name it. */
+  modifier: string
+}
+
+/** The board views as a menu, for a panel that is too narrow for their tabs. */
+export function BoardViewMenu({ value, onChange, modifier }: Props) {
+  const trigger = useRef<HTMLButtonElement>(null)
+  const menuId = useId()
+  const [openFor, setOpenFor] = useState<BoardTab | null>(null)
+  const open = openFor === value
+  if (openFor && !open) setOpenFor(null) // another view has come by other means
+  const label = BOARD_TAB_LABELS[value]
+
+  const close = (returnFocus: boolean) => {
+    setOpenFor(null)
+    if (returnFocus) trigger.current?.focus()
+  }
+  return (
+    <>
+      <Button
+        ref={trigger}
+        variant="ghost"
+        size="sm"
+        className="zq-board-view-menu"
+        aria-label={`Board view: ${label}`}
+        aria-haspopup="menu"
+        aria-expanded={open}
+        aria-controls={open ? menuId : undefined}
+        data-testid="board-view-menu"
+        onClick={() => (open ? close(true) : setOpenFor(value))}
+        onKeyDown={(event) => {
+          if (event.key !== 'ArrowDown' && event.key !== 'ArrowUp') return
+          event.preventDefault()
+          setOpenFor(value)
+        }}
+      >
+        <Icon name="library" width={16} height={16} aria-hidden />
+        {label}
+        <Icon name="chevronDown" width={14} height={14} aria-hidden />
+      </Button>
+      {open && <BoardSections {...{ value, onChange, modifier, trigger, menuId }} onClose={close} />}
+    </>
+  )
+}
+
+interface BoardSectionsProps extends Props {
+  trigger: RefObject<HTMLButtonElement | null>
+  menuId: string
+  onClose: (returnFocus: boolean) => void
+}
+
+function BoardSections({ value, onChange, modifier, trigger, menuId, onClose }: BoardSectionsProps) {
+  const menu = useRef<HTMLDivElement>(null)
+  const typeAhead = useTypeAhead()
+
+  useLayoutEffect(() => {
+    if (!menu.current || !trigger.current) return
+    const viewport = { width: innerWidth, height: innerHeight }
+    const size = menu.current.getBoundingClientRect()
+    const { left, top } = menuPlaceBelow(trigger.current.getBoundingClientRect(), size, viewport)
+    menu.current.style.left = `${left}px`
+    menu.current.style.top = `${top}px`
+    menu.current.querySelector<HTMLElement>('[aria-checked="true"]')?.focus({ preventScroll: true })
+  }, [trigger])
+
+  const dismiss = useEffectEvent((event: Event) => {
+    const isInside =
+      event.target instanceof Node && [menu, trigger].some(({ current }) => current?.contains(event.target as Node))
+    if (!isInside) onClose(false)
+  })
+  const closeByResize = useEffectEvent(() => {
+    const hadFocus = menu.current?.contains(document.activeElement)
+    onClose(false)
+    if (!hadFocus || !trigger.current) return
+    // In a panel that has become wide the tabs stand in the place of the button.
+    const tab = trigger.current.closest('.zq-board-controls')?.querySelector<HTMLElement>('[aria-selected="true"]')
+    const target = trigger.current.offsetParent ? trigger.current : tab
+    target?.focus()
+  })
+  useEffect(() => {
+    const ending = new AbortController()
+    const { signal } = ending
+    const dismissOutside = (event: Event) => dismiss(event)
+    document.addEventListener('pointerdown', dismissOutside, { signal, capture: true })
+    document.addEventListener('scroll', dismissOutside, { signal, capture: true })
+    addEventListener('blur', dismissOutside, { signal })
+    addEventListener('resize', () => closeByResize(), { signal })
+    const controls = trigger.current?.closest('.zq-board-controls')
+    let width: number | undefined
+    const sizes = new ResizeObserver(([entry]) => {
+      const now = entry?.contentRect.width
+      if (width !== undefined && now !== width) closeByResize()
+      width = now
+    })
+    if (controls) sizes.observe(controls)
+    return () => {
+      ending.abort()
+      sizes.disconnect()
+    }
+  }, [trigger])
+
+  const onKeyDown = (event: ReactKeyboardEvent<HTMLDivElement>) => {
+    if (event.key === 'Tab') return onClose(true)
+    const moved = moveFocusInMenu(event.currentTarget, event.key)
+    if (moved || event.key === 'Escape') {
+      event.preventDefault()
+      event.stopPropagation()
+      if (!moved) onClose(true)
+    } else if (typeAhead(event)) event.preventDefault()
+  }
+  return createPortal(
+    <div
+      ref={menu}
+      id={menuId}
+      role="menu"
+      aria-label="Board sections"
+      className="zq-menu zq-elevated w-[268px]"
+      onKeyDown={onKeyDown}
+    >
+      <p className="zq-menu-caption" aria-hidden>
+        Board sections
+      </p>
+      {BOARD_TABS.filter((tab) => BOARD_VIEWS[tab]).map((tab) => {
+        const digit = numberedTabs().indexOf(tab) + 1
+        return (
+          <button
+            key={tab}
+            type="button"
+            role="menuitemradio"
+            aria-checked={tab === value}
+            tabIndex={-1}
+            className="zq-menu-item"
+            data-label={BOARD_TAB_LABELS[tab].toLowerCase()}
+            onClick={() => {
+              onChange(tab)
+              onClose(true)
+            }}
+          >
+            <span className="w-4">{tab === value && <Icon name="check" width={16} height={16} aria-hidden />}</span>
+            <span className="flex-1">{BOARD_TAB_LABELS[tab]}</span>
+            {digit > 0 && (
+              <span aria-hidden>
+                <Kbd>{`${modifier} ${digit}`}</Kbd>
+              </span>
+            )}
+          </button>
+        )
+      })}
+    </div>,
+    document.body,
+  )
+}
+
+const TYPE_AHEAD_MS = 650
+
+/** Moves the focus to the item that begins with the letters typed in a row. Tells whether there is one. */
+function useTypeAhead() {
+  const typed = useRef({ text: '', at: -Infinity })
+  return ({ key, ctrlKey, metaKey, altKey, timeStamp, currentTarget }: ReactKeyboardEvent<HTMLElement>): boolean => {
+    if (key.length !== 1 || key === ' ' || ctrlKey || metaKey || altKey) return false
+    const { text, at } = typed.current
+    typed.current = { text: (timeStamp - at < TYPE_AHEAD_MS ? text : '') + key.toLowerCase(), at: timeStamp }
+    const item = enabledButtons(currentTarget).find(({ dataset }) => dataset.label?.startsWith(typed.current.text))
+    item?.focus()
+    return item !== undefined
+  }
+}

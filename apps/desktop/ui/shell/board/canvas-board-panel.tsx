@@ -1,0 +1,183 @@
+import { type ReactNode, useState } from 'react'
+import { restoreAssemblySelection } from '../../../core/assembly.ts'
+import { AssemblyBoardPicker } from '../../kit/assembly-board-picker.tsx'
+import { Button } from '../../kit/button.tsx'
+import { CanvasToolButton } from '../../kit/canvas-tool-button.tsx'
+import { cn } from '../../kit/cn.ts'
+import { Icon, type IconName } from '../../kit/icon.tsx'
+import { BoardViewTabs, Tabs } from '../../kit/tabs.tsx'
+import { WorkspaceMenu } from '../../kit/workspace-menu.tsx'
+import { BOARD_SCREENS, BOARD_VIEWS, offeredViews } from '../board-views.ts'
+import { SCREENS } from '../screens.ts'
+import type { WorkspaceArea } from '../state/areas.ts'
+import { type BoardTab, useUiStore } from '../state/ui-store.ts'
+import { comparedTab, comparesViews } from './comparison.ts'
+import { TabBody } from './tab-body.tsx'
+import { useBoardPanel } from './use-board-panel.ts'
+
+/** The board views over the whole canvas, with their controls in a row that floats above them. */
+export function CanvasBoardPanel({ navigation }: { navigation?: ReactNode }) {
+  const [checksOpen, setChecksOpen] = useState(false)
+  const area = useUiStore((state) => state.workspaceArea)
+  const panel = useBoardPanel(() =>
+    area === 'boards' ? setChecksOpen(true) : useUiStore.getState().setBoardTab('drc'),
+  )
+  const { projectId } = panel
+  const isDrawing = area === 'boards' || area === 'mechanical' // drawn over the whole canvas, also behind the controls
+  const Checks = BOARD_SCREENS.checks
+  return (
+    <section aria-label="Board workspace" data-testid="board-panel" className="absolute inset-0">
+      <Controls {...panel} area={area} navigation={navigation} />
+      {Checks && projectId && (
+        <Checks key={projectId} projectId={projectId} open={checksOpen} onClose={() => setChecksOpen(false)} />
+      )}
+      <div className={cn('absolute inset-0', !isDrawing && 'top-(--zq-canvas-bar) overflow-auto')}>
+        <Body {...panel} area={area} />
+      </div>
+    </section>
+  )
+}
+
+type Panel = ReturnType<typeof useBoardPanel> & { area: WorkspaceArea }
+
+/** The slots in the row are filled by the views, which look for them once: the row comes before the views. */
+function Controls({ navigation, ...panel }: Panel & { navigation?: ReactNode }) {
+  const { area, tab, projectId } = panel
+  const { importedBoard: ImportedBoard } = BOARD_SCREENS
+  const { hostedReview: HostedReview } = SCREENS
+  const isBoards = area === 'boards'
+  const showsTools = isBoards && tab !== 'cinema' && tab !== 'placement'
+  const isReviewed = area === 'review' && (tab === 'updates' || tab === 'diff' || tab === 'comments')
+  return (
+    <div className="zq-canvas-bar zq-board-controls">
+      <div className="zq-float zq-toolbar">
+        {navigation}
+        {isBoards && projectId && panel.sources.data?.mode === 'single' && ImportedBoard && (
+          <ImportedBoard projectId={projectId} />
+        )}
+        {isBoards && tab === 'placement' && <MemberBoardPicker {...panel} />}
+        <ViewSwitcher {...panel} />
+        {showsTools && <BoardTools {...panel} />}
+        {isBoards && tab === 'placement' && <div data-placement-toolbar-slot />}
+        {area === 'mechanical' && <div data-mechanical-toolbar-slot />}
+        {area === 'review' && tab === 'diff' && projectId && HostedReview && (
+          <HostedReview key={projectId} projectId={projectId} />
+        )}
+        {isReviewed && <div data-review-scope-slot />}
+      </div>
+      {showsTools && (
+        <div className="zq-float zq-toolbar ml-auto">
+          <ComparisonToggle {...panel} />
+          <Tasks {...panel} />
+        </div>
+      )}
+    </div>
+  )
+}
+
+function MemberBoardPicker({ projectId, sources }: Panel) {
+  const saved = useUiStore((state) => (projectId ? state.assemblyBoardByProject[projectId] : undefined))
+  const { data, isFetching } = sources
+  if (!projectId || data?.mode !== 'assembly') return null
+  const { setAssemblyBoard, setWorkspaceArea } = useUiStore.getState()
+  return (
+    <AssemblyBoardPicker
+      projectId={projectId}
+      data={data}
+      selection={restoreAssemblySelection(data, saved)}
+      disabled={isFetching}
+      onChoose={setAssemblyBoard}
+      onBack={() => setWorkspaceArea('overview')}
+    />
+  )
+}
+
+function ViewSwitcher({ area, tab }: Panel) {
+  const { setWorkspaceTab } = useUiStore.getState()
+  if (area === 'boards') {
+    if (tab === 'cinema') return <div data-routing-toolbar-slot />
+    return <BoardViewTabs value={tab === 'placement' ? 'pcb' : tab} onChange={setWorkspaceTab} />
+  }
+  const views = offeredViews(area)
+  if (views.length < 2) return null
+  return <Tabs tabs={views.map(({ tab: id, label }) => ({ id, label }))} value={tab} onChange={setWorkspaceTab} />
+}
+
+function BoardTools({ tab, order, drawing, openOrder }: Panel) {
+  const { setWorkspaceTab } = useUiStore.getState()
+  return (
+    <WorkspaceMenu ariaLabel="More board tools" label={<Icon name="more" aria-hidden />}>
+      <p className="zq-menu-caption">Board tools</p>
+      <button
+        type="button"
+        onClick={() => {
+          drawing.toggle()
+          setWorkspaceTab('pcb')
+        }}
+      >
+        {drawing.native ? 'Realistic board view' : 'PCB drawing & comments'}
+      </button>
+      {BOARD_VIEWS.placement && (
+        <button type="button" onClick={() => setWorkspaceTab('placement')}>
+          Edit placement
+        </button>
+      )}
+      {BOARD_VIEWS.art && (
+        <button type="button" aria-current={tab === 'art' ? 'page' : undefined} onClick={() => setWorkspaceTab('art')}>
+          Artwork
+        </button>
+      )}
+      {order && SCREENS.orderFlow && (
+        <button type="button" onClick={openOrder}>
+          Order options
+        </button>
+      )}
+    </WorkspaceMenu>
+  )
+}
+
+function ComparisonToggle({ area, tab, projectId }: Panel) {
+  const compares = useUiStore(comparesViews)
+  if (!BOARD_SCREENS.comparison || !projectId || !comparedTab(area, tab)) return null
+  return (
+    <>
+      <CanvasToolButton
+        icon="panel"
+        label={compares ? 'Close all views' : 'Show all three views'}
+        active={compares}
+        onClick={() => useUiStore.getState().setBoardComparison(!compares)}
+      />
+      <hr />
+    </>
+  )
+}
+
+function Tasks({ tab, openChecks }: Panel) {
+  const task = (label: string, icon: IconName, run: () => void) => (
+    <Button variant="ghost" size="sm" title={label} aria-label={label} onClick={run}>
+      <Icon name={icon} width={16} height={16} aria-hidden />
+      <span className="max-[1100px]:hidden">{label}</span>
+    </Button>
+  )
+  const open = (view: BoardTab) => () => useUiStore.getState().setWorkspaceTab(view)
+  return (
+    <>
+      {tab === 'pcb' && BOARD_VIEWS.placement && task('Edit placement', 'pcb', open('placement'))}
+      {BOARD_VIEWS.cinema && task('Routing', 'route', open('cinema'))}
+      {BOARD_SCREENS.checks && task('Checks', 'checkCircle', openChecks)}
+    </>
+  )
+}
+
+function Body({ area, tab, projectId, preview, openChecks }: Panel) {
+  const compares = useUiStore(comparesViews)
+  const { comparison: Comparison, outputs: Outputs, preview: Preview } = BOARD_SCREENS
+  const compared = compares ? comparedTab(area, tab) : null
+  if (projectId) {
+    if (compared && Comparison)
+      return <Comparison key={projectId} projectId={projectId} active={compared} onOpenChecks={openChecks} />
+    if (area === 'outputs' && tab === 'renders' && Outputs) return <Outputs key={projectId} projectId={projectId} />
+    if (area === 'boards' && preview && Preview) return <Preview key={projectId} projectId={projectId} mode={preview} />
+  }
+  return <TabBody canvas tab={tab} exportFocus={area === 'outputs'} onOpenChecks={openChecks} />
+}

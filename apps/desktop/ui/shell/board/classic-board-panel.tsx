@@ -1,0 +1,85 @@
+import { modKey } from '../../../bridge/adapters.ts'
+import { useProjects } from '../../../core/projects.ts'
+import { useCore } from '../../../core/provider.tsx'
+import { Button } from '../../kit/button.tsx'
+import { CircuitLogo } from '../../kit/pictures.tsx'
+import { Tabs } from '../../kit/tabs.tsx'
+import { BOARD_SCREENS, BOARD_VIEWS } from '../board-views.ts'
+import { numberedTabs } from '../shortcuts.ts'
+import { BOARD_TAB_LABELS, BOARD_TABS, useUiStore } from '../state/ui-store.ts'
+import { BoardViewMenu } from './board-view-menu.tsx'
+import { OrderChecksButton } from './order-checks-button.tsx'
+import { TabBody } from './tab-body.tsx'
+import { useBoardPanel } from './use-board-panel.ts'
+
+/** The board as a pane beside the conversation. */
+export function ClassicBoardPanel() {
+  const { host } = useCore()
+  const { setBoardTab } = useUiStore.getState()
+  const panel = useBoardPanel(() => setBoardTab('drc'))
+  const { projectId, tab } = panel
+  const { data: projects } = useProjects()
+  const name = projects?.find(({ id }) => id === projectId)?.name
+  const mod = modKey(host.platform)
+  const numbered = numberedTabs()
+  return (
+    <section
+      aria-label="Board workspace"
+      data-testid="board-panel"
+      className="@container flex h-full flex-col bg-panel"
+    >
+      <header className="zq-head border-b border-line">
+        <CircuitLogo width={22} height={22} viewBox="6 6 40 40" className="flex-none text-accent" />
+        <div className="min-w-0 flex-1">
+          <p className="zq-hint">Board workspace</p>
+          <h2 title={name} className="truncate text-base">
+            {name ?? 'Select a project'}
+          </h2>
+        </div>
+        <OrderAction {...panel} />
+      </header>
+      <div className="zq-board-controls flex-none border-b border-line px-2">
+        <Tabs
+          variant="underline"
+          className="hidden @min-[760.01px]:flex"
+          tabs={BOARD_TABS.filter((id) => BOARD_VIEWS[id]).map((id) => ({
+            id,
+            label: BOARD_TAB_LABELS[id],
+            hint: numbered.includes(id) ? `${mod} + ${numbered.indexOf(id) + 1}` : undefined,
+          }))}
+          value={tab}
+          onChange={setBoardTab}
+        />
+        <div className="py-1 @min-[760.01px]:hidden">
+          <BoardViewMenu value={tab} onChange={setBoardTab} modifier={mod} />
+        </div>
+      </div>
+      <div className="relative min-h-0 flex-1">
+        <Stage {...panel} />
+      </div>
+    </section>
+  )
+}
+
+type Panel = ReturnType<typeof useBoardPanel>
+
+function OrderAction({ sources, order, orderUnavailable, openChecks, openOrder }: Panel) {
+  if (sources.data?.mode === 'assembly') {
+    return (
+      <Button size="sm" onClick={openChecks}>
+        Board checks
+      </Button>
+    )
+  }
+  const hasBoard = order && (order.hasKicadPcb || order.hasRouted || order.ready)
+  return hasBoard && <OrderChecksButton order={order} unavailable={orderUnavailable} onClick={openOrder} />
+}
+
+function Stage({ projectId, tab, sources, preview }: Panel) {
+  const Preview = BOARD_SCREENS.preview
+  return Preview && projectId && preview && sources.data?.mode !== 'assembly' ? (
+    <Preview key={projectId} projectId={projectId} mode={preview} />
+  ) : (
+    <TabBody tab={tab} />
+  )
+}

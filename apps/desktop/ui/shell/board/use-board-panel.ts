@@ -1,0 +1,56 @@
+import { useState } from 'react'
+import { useProjectOrder } from '../../../core/project-order.ts'
+import { useBoardSources } from '../../../core/projects.ts'
+import { SCREENS } from '../screens.ts'
+import { isActiveProject } from '../state/navigation.ts'
+import { type UiState, useUiStore } from '../state/ui-store.ts'
+
+/** What both forms of the board panel show and do. */
+export function useBoardPanel(openChecks: () => void) {
+  const projectId = useUiStore((state) => state.activeProjectId)
+  const tab = useUiStore((state) => state.boardTab)
+  const sources = useBoardSources(projectId)
+  const { data: order, isError: orderFailed } = useProjectOrder(projectId)
+  const drawing = useNativeDrawing(projectId)
+
+  const { data, isFetching, isError } = sources
+  const isSettledSingle = data?.mode === 'single' && !isFetching && !isError
+  const checks = () => projectId && isActiveProject(projectId) && openChecks()
+  return {
+    projectId,
+    tab,
+    sources,
+    order,
+    orderUnavailable: orderFailed || !isSettledSingle,
+    drawing,
+    /** Which picture of the saved board answers the view, if one does. */
+    preview: tab === '3d' || tab === 'layers' || (tab === 'pcb' && !drawing.needed) ? tab : null,
+    openChecks: () => void checks(),
+    /** An order is made from one known board. Until that is certain, the checks say what is the matter. */
+    openOrder: () => {
+      if (!isSettledSingle || !SCREENS.orderFlow) return void checks()
+      if (isActiveProject(projectId)) useUiStore.getState().setOrderFlowOpen(true)
+    },
+  }
+}
+
+const pinsFinding = ({ rootFinding, activeProjectId }: UiState) =>
+  rootFinding !== null && rootFinding.projectId === activeProjectId
+
+const revealsComment = ({ commentToReveal: comment, activeProjectId }: UiState) =>
+  comment?.projectId === activeProjectId && comment?.view === 'pcb'
+
+/** Whether the PCB is drawn as it is saved, with its comments and findings, or as it will look. */
+function useNativeDrawing(projectId: string | null) {
+  const finding = useUiStore(pinsFinding)
+  const reveal = useUiStore(revealsComment)
+  const [chosen, setChosen] = useState({ projectId, native: false })
+  const native = chosen.projectId === projectId && chosen.native
+  if (reveal && !native) setChosen({ projectId, native: true }) // it stays when the comment has been found
+  return {
+    native,
+    toggle: () => setChosen({ projectId, native: !native }),
+    /** Findings and comments show only there. */
+    needed: native || finding || reveal,
+  }
+}

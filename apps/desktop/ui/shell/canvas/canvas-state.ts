@@ -1,0 +1,117 @@
+import { projectSketchImagePaths } from '../../projects/sketch-files.ts'
+import type { WorkspaceArea } from '../state/areas.ts'
+import type { BoardTab } from '../state/tables.ts'
+
+export interface CanvasInput {
+  projectId: string | null
+  threadId: string | null
+  area: WorkspaceArea
+  tab: BoardTab
+  /** Off while the user wants the conversation alone. */
+  boardOpen: boolean
+  /** The full-page view that is open. */
+  page: 'order' | 'inventory' | 'openSource' | null
+  isDraft: boolean
+  draftView: 'sketch' | 'conversation'
+  /** Null until the project's record has loaded. */
+  files: readonly { path: string }[] | null
+  /** Null until the board sources have loaded. */
+  boards: 'single' | 'assembly' | 'failed' | null
+  /** The files attached to the message being written, oldest first. */
+  attached: readonly string[]
+  /** Whether there is a screen for the area and its view. */
+  hasScreen: boolean
+}
+
+/** What lies on the canvas, behind the assistant. */
+export type CanvasSurface =
+  | 'order'
+  | 'inventory'
+  | 'openSource'
+  | 'boardsFailed'
+  | 'status'
+  | 'sketch'
+  | 'empty'
+  | 'connections'
+  | 'history'
+  | 'overview'
+  | 'board'
+
+/** "start" and "conversation" fill the canvas, "reference" is the message field below a sketch. */
+export type AssistantForm = 'reference' | 'start' | 'conversation' | 'dock'
+
+export interface CanvasState {
+  surface: CanvasSurface
+  assistant: AssistantForm
+  /** Nothing is open: home is shown in place of the canvas. */
+  home: boolean
+  /** Nothing has been made yet. */
+  fresh: boolean
+  conversationOnly: boolean
+  /** The saved sketch that stands where the board will be. */
+  sketchReference: string | null
+  /** The project's saved sketches, newest first. */
+  sketches: string[]
+  attachedSketch: string | null
+  /** An idea shows its conversation, by choice or for want of a sketch. */
+  draftConversation: boolean
+  /** Whether the ways to the project's other areas show, and whether the board panel holds them. */
+  navigation: 'floating' | 'inline' | null
+}
+
+const isNativeDesign = ({ path }: { path: string }) => path === 'board.kicad_pcb' || path === 'board.kicad_sch'
+
+export function canvasState(input: CanvasInput): CanvasState {
+  const { projectId, threadId, area, tab, boardOpen, page, isDraft, files, boards, hasScreen } = input
+  const sketches = projectSketchImagePaths(files ?? [])
+  const attachedSketch = input.attached.findLast((path) => sketches.includes(path)) ?? null
+  const showsBoard = area === 'boards' && tab === 'pcb'
+  const undesigned = files !== null && boards === 'single' && !files.some(isNativeDesign)
+
+  const fresh = !threadId && !page && !(isDraft && sketches.length > 0) && (!projectId || (undesigned && showsBoard))
+  const hasReference = projectId !== null && undesigned && boardOpen && (showsBoard || area === 'overview')
+  const sketchReference = hasReference ? (attachedSketch ?? sketches[0] ?? null) : null
+
+  const draftConversation = input.draftView === 'conversation' || sketches.length === 0
+  const nothingToShow = projectId !== null && !hasScreen && !sketchReference
+  const chosenConversation = !boardOpen || (threadId !== null && !projectId) || (isDraft && draftConversation)
+  const conversationOnly = !page && (chosenConversation || nothingToShow)
+
+  const surface = surfaceOf(input, { fresh, conversationOnly, sketchReference })
+  const hasNavigation = projectId !== null && !page && (isDraft || !chosenConversation)
+  return {
+    surface,
+    assistant: assistantForm(fresh, conversationOnly, sketchReference),
+    home: !projectId && !threadId && !page,
+    fresh,
+    conversationOnly,
+    sketchReference,
+    sketches,
+    attachedSketch,
+    draftConversation,
+    navigation: !hasNavigation ? null : surface === 'board' && area === 'boards' && !isDraft ? 'inline' : 'floating',
+  }
+}
+
+type Decided = Pick<CanvasState, 'fresh' | 'conversationOnly' | 'sketchReference'>
+
+function surfaceOf(input: CanvasInput, { fresh, conversationOnly, sketchReference }: Decided): CanvasSurface {
+  const { projectId, area, tab, boards, page } = input
+  if (page) return page
+  if (conversationOnly) return 'empty'
+  if (projectId) {
+    if (boards === 'failed' && (area === 'boards' || area === 'overview')) return 'boardsFailed'
+    if (area === 'status') return 'status'
+    if (sketchReference) return 'sketch'
+  }
+  if (fresh) return 'empty'
+  if (area === 'connections' || area === 'history' || area === 'overview') return area
+  // The overview also leads from one board of an assembly to the others.
+  const hasOwnPanel = tab === 'cinema' || tab === 'placement'
+  return area === 'boards' && boards === 'assembly' && !hasOwnPanel ? 'overview' : 'board'
+}
+
+function assistantForm(fresh: boolean, conversationOnly: boolean, sketchReference: string | null): AssistantForm {
+  if (fresh) return sketchReference ? 'reference' : 'start'
+  return conversationOnly ? 'conversation' : 'dock'
+}

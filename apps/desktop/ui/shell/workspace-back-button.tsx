@@ -1,0 +1,36 @@
+import { useEffect } from 'react'
+import { useCoreClient } from '../../core/provider.tsx'
+import { Button } from '../kit/button.tsx'
+import { Icon } from '../kit/icon.tsx'
+import { WORKSPACE_AREAS, type WorkspaceLocation } from './state/areas.ts'
+import { useUiStore } from './state/ui-store.ts'
+
+/** Leads to where the user was before in the project. */
+export function WorkspaceBackButton() {
+  const { baseUrl } = useCoreClient()
+  const projectId = useUiStore((state) => state.activeProjectId)
+  const last = useUiStore((state) => state.navigationHistory.at(-1))
+  useEffect(() => useUiStore.getState().setNavigationEndpoint(baseUrl), [baseUrl])
+
+  if (!last || last.projectId !== projectId) return null
+  const title = `Back to ${placeName(last)}`
+  return (
+    <Button
+      variant="ghost"
+      size="sm"
+      title={title}
+      aria-label={title}
+      onClick={() => useUiStore.getState().navigateBack()}
+    >
+      <Icon name="chevronLeft" width={16} height={16} aria-hidden />
+      <span className="max-[900px]:hidden">Back</span>
+    </Button>
+  )
+}
+
+function placeName(location: WorkspaceLocation): string | undefined {
+  if (location.orderFlowOpen) return 'Order preparation'
+  if (location.inventoryOpen) return 'Inventory'
+  if (location.openSourceId) return 'Open source'
+  return WORKSPACE_AREAS.find(({ id }) => id === location.area)?.label
+}
