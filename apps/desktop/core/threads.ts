@@ -35,6 +35,17 @@ export function useThread(threadId: Id) {
   })
 }
 
+/** The thread as the list of threads has it, null when it has been deleted. */
+export function useListedThread(threadId: Id) {
+  const client = useCoreClient()
+  return useQuery({
+    queryKey: [...threadsKey, 'one', threadId],
+    queryFn: threadId
+      ? async () => (await client.listThreads()).find((thread) => thread.id === threadId) ?? null
+      : skipToken,
+  })
+}
+
 /** The thread's messages. What an agent writes appears in them piece by piece. */
 export function useMessages(threadId: Id) {
   const client = useCoreClient()

@@ -42,11 +42,17 @@ export async function runTool(
   return job.result
 }
 
+/** Whether the tool has run but not done what it was asked for. */
+export function isRefusal(result: unknown): boolean {
+  const { isError, ok } = record(result) ?? {}
+  return isError === true || ok === false
+}
+
 /** The result of a tool, unless the tool has refused: then its own sentence is the failure, or else `refused`. */
 export function acceptedResult(result: unknown, refused: string): unknown {
-  const { isError, ok, text } = record(result) ?? {}
-  if (isError === true || ok === false) throw new Error(typeof text === 'string' && text ? text : refused)
-  return result
+  if (!isRefusal(result)) return result
+  const text = record(result)?.['text']
+  throw new Error(typeof text === 'string' && text ? text : refused)
 }
 
 /** The data that a board tool has answered. */

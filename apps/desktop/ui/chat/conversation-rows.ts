@@ -1,0 +1,83 @@
+import { remembered } from '@orvenix/common/remembered'
+import type { AgentId } from '@orvenix/model/agents'
+import type { ThreadDetail } from '@orvenix/model/core-answers'
+import type { MessageRecord, RunRecord } from '@orvenix/model/threads'
+import type { LiveRun } from '../../core/runs-store.ts'
+
+/** What is drawn as one: a message, or all that a finished run has written. */
+export interface ConversationRow {
+  messages: readonly MessageRecord[]
+  isFinishedRun: boolean
+  /** The run that has written it, once it has ended and if the core service knows it. */
+  run: RunRecord | null
+  agentId: AgentId | null
+  /** The live run still writes it. */
+  streaming: boolean
+  /** The first one of its day. */
+  startsDay: boolean
+  /** The first one of the live run. */
+  startsLiveRun: boolean
+  /** The thread's latest reply, if it is here, and the user's message before it. */
+  latestReplyId: string | null
+  prompt: MessageRecord | null
+}
+
+type Thread = Pick<ThreadDetail, 'runs' | 'run' | 'running'>
+
+/** Arranges the messages in rows, with the runs gathered that are neither live nor about to be. */
+export function conversationRows(
+  messages: readonly MessageRecord[],
+  thread: Partial<Thread> | null,
+  liveRun?: Pick<LiveRun, 'runId' | 'agentId'>,
+): ConversationRow[] {
+  const runs = new Map(thread?.runs?.map((run) => [run.id, run]))
+  if (thread?.run) runs.set(thread.run.id, thread.run)
+  const unfinishedRunId = thread?.running ? thread.run?.id : undefined
+  const latestReplyId = messages.findLast(({ role }) => role === 'assistant')?.id
+
+  const rows: (ConversationRow & { messages: MessageRecord[] })[] = []
+  let day: string | undefined
+  let prompt: MessageRecord | null = null
+  let liveRunStarted = false
+  for (const message of messages) {
+    const { id, role, runId } = message
+    const isReply = role === 'assistant' && runId !== null
+    const streaming = isReply && runId === liveRun?.runId
+    const isFinishedRun = isReply && !streaming && runId !== unfinishedRunId
+    const isLatest = id === latestReplyId
+    let row = rows.at(-1)
+    if (isFinishedRun && row?.isFinishedRun && row.messages[0]?.runId === runId) row.messages.push(message)
+    else {
+      const run = (runId !== null && runs.get(runId)) || null
+      row = {
+        messages: [message],
+        isFinishedRun,
+        run: run?.status === 'running' ? null : run,
+        agentId: run?.agentId ?? (streaming ? (liveRun?.agentId ?? null) : null),
+        streaming,
+        startsDay: dayOf(message) !== day,
+        startsLiveRun: streaming && !liveRunStarted,
+        latestReplyId: null,
+        prompt: null,
+      }
+      rows.push(row)
+      liveRunStarted ||= streaming
+    }
+    if (isLatest) Object.assign(row, { latestReplyId: id, prompt })
+    if (role === 'user') prompt = message
+    day = dayOf(message)
+  }
+  return rows
+}
+
+const dayOf = remembered(({ createdAt }: MessageRecord) => new Date(createdAt).toDateString())
+
+/** Whether the row would be drawn the same. */
+export function isSameRow({ messages, ...row }: ConversationRow, { messages: others, ...other }: ConversationRow) {
+  const names = Object.keys(row) as (keyof typeof row)[]
+  return (
+    names.every((name) => row[name] === other[name]) &&
+    messages.length === others.length &&
+    messages.every((message, index) => message === others[index])
+  )
+}

@@ -1,0 +1,67 @@
+import type { MessageRecord } from '@orvenix/model/threads'
+import { useCallback, useEffect, useLayoutEffect, useRef } from 'react'
+import { useUiStore } from '../shell/state/ui-store.ts'
+
+const NEAR_END = 80
+const ABOVE_QUESTION = 16
+const HIGHLIGHT_MS = 2500
+
+interface Places {
+  /** A list that has changed has grown at its end. */
+  messages: readonly MessageRecord[]
+  /** The message that is asked for, once it is there. */
+  revealedId: string | null
+  /** The question that the live run waits for. */
+  question: { runId: string; requestId: string } | null
+}
+
+/**
+ * Keeps the list where it belongs: at its end while the user is there, else at a message that was asked for or at a
+ * question that waits. Gives what the list's element needs for that.
+ */
+export function useConversationScroll({ messages, revealedId, question }: Places) {
+  const list = useRef<HTMLElement>(null)
+  const followsEnd = useRef(true)
+  const shownQuestion = useRef('')
+
+  const followEnd = useCallback(() => {
+    if (followsEnd.current && list.current) list.current.scrollTop = list.current.scrollHeight
+  }, [])
+  useLayoutEffect(followEnd, [followEnd, messages])
+
+  // Once for each request: a run that writes meanwhile neither scrolls back to the message nor prolongs its highlight.
+  useEffect(() => {
+    const message = revealedId && list.current?.querySelector(`[data-message-id="${CSS.escape(revealedId)}"]`)
+    if (!message) return undefined
+    followsEnd.current = false
+    message.scrollIntoView({ block: 'center', behavior: 'smooth' })
+    message.classList.add('zq-search-highlight')
+    const timer = setTimeout(() => useUiStore.getState().setFocusMessageId(null), HIGHLIGHT_MS)
+    return () => {
+      clearTimeout(timer)
+      message.classList.remove('zq-search-highlight')
+    }
+  }, [revealedId])
+
+  useEffect(() => {
+    const key = question ? `${question.runId}/${question.requestId}` : ''
+    const card = question && list.current?.querySelector(`[data-pending-question="${CSS.escape(question.requestId)}"]`)
+    if (key === shownQuestion.current || (question && !card)) return
+    shownQuestion.current = key
+    if (!card || !list.current) return
+    followsEnd.current = false
+    list.current.scrollTop +=
+      card.getBoundingClientRect().top - list.current.getBoundingClientRect().top - ABOVE_QUESTION
+    const legend = card.querySelector('legend')
+    if (legend) legend.tabIndex = -1
+    legend?.focus({ preventScroll: true })
+  })
+
+  const onScroll = useCallback(() => {
+    if (!list.current) return
+    const { scrollHeight, scrollTop, clientHeight } = list.current
+    followsEnd.current = scrollHeight - scrollTop - clientHeight < NEAR_END
+  }, [])
+  // An image takes its room only when it has arrived.
+  return { ref: list, onScroll, onLoadCapture: followEnd }
+}

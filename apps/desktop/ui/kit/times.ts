@@ -1,0 +1,19 @@
+// A date that can't be read gives an empty text: one damaged record must not keep a whole list from being shown.
+
+const formatter = (options: Intl.DateTimeFormatOptions) => {
+  const format = new Intl.DateTimeFormat(undefined, options)
+  return (time: string): string => {
+    const date = new Date(time)
+    return Number.isNaN(date.getTime()) ? '' : format.format(date)
+  }
+}
+
+export const dayText = formatter({ dateStyle: 'medium' })
+export const timeOfDayText = formatter({ hour: 'numeric', minute: '2-digit' })
+export const fullTimeText = formatter({ dateStyle: 'full', timeStyle: 'medium' })
+
+/** A length of time as "42s" or "3m 5s". */
+export function elapsedText(milliseconds: number): string {
+  const seconds = Math.max(0, Math.floor(milliseconds / 1000))
+  return seconds < 60 ? `${seconds}s` : `${Math.floor(seconds / 60)}m ${seconds % 60}s`
+}
