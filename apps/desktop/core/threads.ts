@@ -46,12 +46,16 @@ export function useListedThread(threadId: Id) {
   })
 }
 
-/** The thread's messages. What an agent writes appears in them piece by piece. */
-export function useMessages(threadId: Id) {
+/**
+ * The thread's messages. What an agent writes appears in them piece by piece. Whoever needs only some of it selects that, and
+ * draws itself again only when that changes.
+ */
+export function useMessages<T = MessageRecord[]>(threadId: Id, select?: (messages: MessageRecord[]) => T) {
   const client = useCoreClient()
   return useQuery({
     queryKey: messagesKey(threadId),
     queryFn: threadId ? ({ client: cache }) => readMessages(client, cache, threadId) : skipToken,
+    select,
   })
 }
 
