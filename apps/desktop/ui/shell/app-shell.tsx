@@ -1,7 +1,10 @@
 import { CanvasWorkspace } from './canvas-workspace.tsx'
+import { ClassicAppShell } from './classic/classic-app-shell.tsx'
+import { useUiStore } from './state/ui-store.ts'
 import type { WorkspaceProps } from './workspace.ts'
 
-/** The workspace in the layout that the user has chosen. */
+/** The workspace in the layout that the user has chosen. With nothing open there is only one. */
 export function AppShell(props: WorkspaceProps) {
-  return <CanvasWorkspace {...props} />
+  const onCanvas = useUiStore((ui) => ui.canvasMode || !(ui.activeProjectId || ui.activeThreadId))
+  return onCanvas ? <CanvasWorkspace {...props} /> : <ClassicAppShell {...props} />
 }

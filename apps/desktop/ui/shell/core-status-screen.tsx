@@ -35,14 +35,16 @@ export function CoreStatusScreen({ status, ...actions }: Props) {
 function Ended({ status, onRestart, onOpenLogs }: Props & { status: CoreSupervisorStatus }) {
   return (
     <>
-      <p role="alert">
-        Core daemon <span className="text-danger">{status.state === 'crashed' ? 'is unavailable' : 'stopped'}</span>
-      </p>
-      {status.message && (
-        <pre className="max-h-64 overflow-auto rounded-md bg-code p-3 text-sm whitespace-pre-wrap select-text">
-          {status.message}
-        </pre>
-      )}
+      <div role="alert">
+        <p>
+          Core daemon <span className="text-danger">{status.state === 'crashed' ? 'is unavailable' : 'stopped'}</span>
+        </p>
+        {status.message && (
+          <pre className="mt-4 max-h-64 overflow-auto rounded-md bg-code p-3 text-sm whitespace-pre-wrap select-text">
+            {status.message}
+          </pre>
+        )}
+      </div>
       <div className="zq-actions">
         {onOpenLogs && <Button onClick={onOpenLogs}>Open logs</Button>}
         {onRestart && (

@@ -5,7 +5,8 @@ import { layoutOperations, type LayoutOperations } from './layout-operations.ts'
 import { navigationOperations, type NavigationOperations } from './navigation-operations.ts'
 import { projectOperations, type ProjectOperations } from './project-operations.ts'
 import { schematicFocusOperations, type SchematicFocusOperations } from './schematic-focus-operations.ts'
-import { readRecord, recordWriter, type TextStorage } from './stored-record.ts'
+import { pageStorage } from './page-storage.ts'
+import { readRecord, recordWriter } from './stored-record.ts'
 import { INITIAL_PAGE_FIELDS, INITIAL_PERSISTED_FIELDS, type UiFields, type Write } from './ui-state.ts'
 
 export * from './tables.ts'
@@ -67,14 +68,5 @@ function locationWriter(merge: (patch: Partial<UiFields>) => void, read: () => U
       ...patch,
       navigationHistory,
     })
-  }
-}
-
-/** A page that may not use its storage keeps its state for as long as it runs. */
-function pageStorage(): TextStorage | null {
-  try {
-    return localStorage
-  } catch {
-    return null
   }
 }

@@ -1,0 +1,139 @@
+import type { AuthState } from '@orvenix/model/sign-in'
+import { beforeEach, describe, expect, test, vi } from 'vitest'
+import { page, userEvent } from 'vitest/browser'
+import { render } from 'vitest-browser-react'
+import { coreThat } from '../../../../tests/core-that.tsx'
+import type { AppHost } from '../../bridge/contract/app-host.ts'
+import { nullHost } from '../../bridge/contract/app-host.ts'
+import { useAuthStore } from '../../core/auth-store.ts'
+import { AppInner } from './app-inner.tsx'
+import { isRevealDevOptionsShortcut } from './login-screen.tsx'
+import { useUiStore } from './state/ui-store.ts'
+
+beforeEach(() => {
+  useUiStore.setState(useUiStore.getInitialState(), true)
+})
+
+const SIGNED_OUT: AuthState = { mode: 'tallvine', status: 'signed_out' }
+const PENDING: AuthState = {
+  mode: 'tallvine',
+  status: 'pending',
+  pending: {
+    userCode: 'VINE-4711',
+    verificationUri: 'https://tallvine.example/device',
+    verificationUriComplete: 'https://tallvine.example/device?code=VINE-4711',
+    expiresAt: '2027-01-01T12:00:00Z',
+  },
+}
+
+/** A core service of a new installation; a test changes what it answers. */
+function newInstallation(host?: Partial<AppHost>) {
+  const answers: Record<string, unknown> = {
+    'GET /v1/auth/state': SIGNED_OUT,
+    'GET /settings': { usageArchiveChoiceComplete: false },
+    'GET /privacy': { firstInstallScreen: true },
+    'GET /projects': [{ id: 'amp', name: 'Headphone amp' }],
+  }
+  const core = coreThat(
+    (request, body) => {
+      const answer = answers[request]
+      return typeof answer === 'function' ? answer(body) : (answer ?? [])
+    },
+    { ...nullHost, ...host },
+  )
+  return { ...core, answers }
+}
+
+const refusal = (message: string) => new Response(message, { status: 500 })
+const workspace = () => page.getByTestId('canvas-workspace')
+
+test('a new user makes the privacy choice, signs in with a code, and is in the workspace from then on', async () => {
+  const openExternal = vi.fn<(url: string) => void>()
+  const { answers, options } = newInstallation({ openExternal })
+  const saved = vi.fn<(patch: unknown) => unknown>()
+  saved.mockReturnValueOnce(refusal('disk full')).mockReturnValue({ usageArchiveChoiceComplete: true })
+  Object.assign(answers, { 'PATCH /settings': saved, 'POST /v1/auth/login': PENDING })
+  await render(<AppInner />, options)
+
+  await page.getByLabelText('Share usage data to help improve Tallvine').click()
+  await page.getByRole('button', { name: 'Continue' }).click()
+  await expect.element(page.getByRole('alert')).toHaveTextContent('Could not save your choice. Try again.')
+  await page.getByRole('button', { name: 'Continue' }).click()
+  expect(saved).toHaveBeenLastCalledWith({ usageArchiveConsent: true, usageArchiveChoiceComplete: true })
+
+  await page.getByRole('button', { name: 'Sign in with Tallvine' }).click()
+  await expect.element(page.getByText('VINE-4711')).toBeVisible()
+  expect(openExternal.mock.calls).toEqual([['https://tallvine.example/device?code=VINE-4711']])
+  useAuthStore.getState().setState({ mode: 'tallvine', status: 'signed_in' })
+  await expect.element(workspace()).toBeVisible()
+
+  useAuthStore.getState().setState(SIGNED_OUT)
+  await expect.poll(() => useUiStore.getState().profileOpen).toBe(true)
+  await expect.element(workspace()).toBeVisible()
+})
+
+describe('the privacy choice', () => {
+  const signedIn = { 'GET /v1/auth/state': { mode: 'local', status: 'signed_in' } }
+  const complete = { 'GET /settings': { usageArchiveChoiceComplete: true } }
+  test.each<[string, Record<string, unknown>, boolean]>([
+    ['is asked for when nobody knows whether it is due', { 'GET /privacy': () => refusal('') }, true],
+    ['is made once', { 'GET /privacy': () => refusal(''), ...complete }, false],
+    ['is due only where the core service says so', { 'GET /privacy': { firstInstallScreen: false } }, false],
+  ])('%s', async (_case, changes, asked) => {
+    const { answers, options } = newInstallation()
+    Object.assign(answers, signedIn, changes)
+    await render(<AppInner />, options)
+    await expect
+      .element(asked ? page.getByRole('heading', { name: 'Help improve Tallvine' }) : workspace())
+      .toBeVisible()
+  })
+})
+
+test('without an answer from the core service it says why, and tries again on demand', async () => {
+  const { answers, options } = newInstallation()
+  const settings = answers['GET /settings']
+  answers['GET /settings'] = () => refusal('the disk is full')
+  await render(<AppInner />, options)
+  await expect.element(page.getByText('Connecting to core...')).toBeInTheDocument()
+  await expect
+    .element(page.getByRole('alert'), { timeout: 3_000 })
+    .toHaveTextContent(/^Could not reach the core daemon\..+/)
+  answers['GET /settings'] = settings
+  await page.getByRole('button', { name: 'Retry' }).click()
+  await expect.element(page.getByRole('heading', { name: 'Help improve Tallvine' })).toBeVisible()
+})
+
+test('a password signs in where the options for developers were brought up', async () => {
+  const { answers, options } = newInstallation()
+  const login = vi.fn<(body: unknown) => unknown>(() => ({ ...SIGNED_OUT, status: 'error', error: 'Wrong password.' }))
+  Object.assign(answers, { 'GET /privacy': { firstInstallScreen: false }, 'POST /v1/auth/login': login })
+  await render(<AppInner />, options)
+  await expect.element(page.getByRole('button', { name: 'Sign in with Tallvine' })).toBeVisible()
+  await userEvent.keyboard('{Control>}l{/Control}')
+  await page.getByPlaceholder('password').fill(' pass ')
+  await page.getByPlaceholder('email or handle').fill('  ')
+  const submit = page.getByRole('button', { name: 'Sign in with password' })
+  await expect.element(submit).toBeDisabled()
+  await page.getByPlaceholder('email or handle').fill(' ada ')
+  await submit.click()
+  await expect.element(page.getByRole('alert')).toHaveTextContent('Wrong password.')
+  expect(login).toHaveBeenCalledWith({ email: 'ada', password: ' pass ' })
+})
+
+test.each<[keys: string, platform: string, reveals: boolean]>([
+  ['ctrl', 'linux', true],
+  ['ctrl alt', 'linux', false],
+  ['meta', 'linux', false],
+  ['meta', 'darwin', true],
+  ['meta shift', 'darwin', false],
+  ['ctrl', 'darwin', false],
+])('%s + L on %s reveals the options for developers: %s', (keys, platform, reveals) => {
+  const event = new KeyboardEvent('keydown', {
+    key: 'L',
+    ctrlKey: keys.includes('ctrl'),
+    altKey: keys.includes('alt'),
+    metaKey: keys.includes('meta'),
+    shiftKey: keys.includes('shift'),
+  })
+  expect(isRevealDevOptionsShortcut(event, platform)).toBe(reveals)
+})

@@ -1,0 +1,99 @@
+import { modKey } from '../../../bridge/adapters.ts'
+import type { CoreSupervisorStatus } from '../../../bridge/contract/channels.ts'
+import { useProjects } from '../../../core/projects.ts'
+import { useCore } from '../../../core/provider.tsx'
+import { Button, IconButton } from '../../kit/button.tsx'
+import { cn } from '../../kit/cn.ts'
+import { Icon } from '../../kit/icon.tsx'
+import { Badge } from '../../kit/marks.tsx'
+import { HEADER_TOOLS } from '../screens.ts'
+import { useUiStore } from '../state/ui-store.ts'
+import { WorkspaceBackButton } from '../workspace-back-button.tsx'
+
+export function TopBar({ coreStatus }: { coreStatus?: CoreSupervisorStatus | null }) {
+  const { host } = useCore()
+  const sidebarOpen = useUiStore((state) => state.sidebarOpen)
+  const projectId = useUiStore((state) => state.activeProjectId)
+  const project = useProjects().data?.find(({ id }) => id === projectId)
+  const ui = useUiStore.getState()
+  const mod = modKey(host.platform)
+  const { whatsNewLink: WhatsNewLink, updateBadge: UpdateBadge, profileButton: ProfileButton } = HEADER_TOOLS
+
+  return (
+    <header className="zq-top-bar" data-platform={host.platform}>
+      <div className="flex items-center gap-2">
+        {host.platform !== 'darwin' && host.showAppMenu && (
+          <IconButton
+            title="Menu"
+            data-testid="app-menu-button"
+            onClick={({ currentTarget }) => {
+              const { left, bottom } = currentTarget.getBoundingClientRect()
+              void host.showAppMenu?.({ x: left, y: bottom + 2 })
+            }}
+          >
+            <Icon name="menu" aria-hidden />
+          </IconButton>
+        )}
+        <IconButton
+          title={`Toggle sidebar (${mod} + B)`}
+          className={cn(sidebarOpen && 'text-accent')}
+          onClick={ui.toggleSidebar}
+        >
+          <Icon name="sidebar" aria-hidden />
+        </IconButton>
+      </div>
+      <b className="text-md">
+        Tall<span className="text-accent">vine</span>
+      </b>
+      {host.devBuild && (
+        <Badge tone="warning" title="Development build — isolated from the installed Tallvine app">
+          Dev
+        </Badge>
+      )}
+      {project && (
+        <span title={project.name} className="max-w-60 truncate text-muted max-[1000px]:max-w-40">
+          {project.name}
+        </span>
+      )}
+      <div className="ml-auto flex items-center gap-2" data-topbar-actions>
+        {projectId && (
+          <>
+            <WorkspaceBackButton />
+            <Button variant="ghost" size="sm" onClick={() => ui.requestProjectClose(true)}>
+              Home
+            </Button>
+          </>
+        )}
+        <Button variant="ghost" size="sm" title="Return to the canvas workspace" onClick={() => ui.setCanvasMode(true)}>
+          <Icon name="pcb" width={16} height={16} aria-hidden />
+          Canvas
+        </Button>
+        {WhatsNewLink && <WhatsNewLink />}
+        {UpdateBadge && <UpdateBadge />}
+        <CoreBadge status={coreStatus} />
+        {ProfileButton && <ProfileButton />}
+        <IconButton title={`Command palette (${mod} + K)`} onClick={() => ui.setPaletteOpen(true)}>
+          <Icon name="search" aria-hidden />
+        </IconButton>
+      </div>
+    </header>
+  )
+}
+
+/** Whether the core service runs and its events arrive. In narrow windows only the dot is left of it. */
+function CoreBadge({ status }: { status?: CoreSupervisorStatus | null }) {
+  const { client, sseStatus } = useCore()
+  const state = status?.state ?? 'ready'
+  const connected = sseStatus === 'open' && state === 'ready'
+  const port = URL.parse(client.baseUrl)?.port
+  return (
+    <Badge
+      tone={connected ? 'success' : 'warning'}
+      title={status?.message || `Core ${state}; SSE ${sseStatus}${port ? `; port ${port}` : ''}`}
+      className="max-[1000px]:size-[25px] max-[1000px]:justify-center max-[1000px]:p-0"
+    >
+      <span className="size-2 rounded-full bg-current" />
+      <span className="max-[1000px]:sr-only">Core {connected ? 'connected' : (status?.state ?? sseStatus)}</span>
+    </Badge>
+  )
+}

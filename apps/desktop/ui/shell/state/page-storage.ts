@@ -1,0 +1,10 @@
+import type { TextStorage } from './stored-record.ts'
+
+/** A page that may not use its storage keeps its state for as long as it runs. */
+export function pageStorage(): TextStorage | null {
+  try {
+    return localStorage
+  } catch {
+    return null
+  }
+}
