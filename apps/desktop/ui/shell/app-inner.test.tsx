@@ -52,7 +52,8 @@ test('a new user makes the privacy choice, signs in with a code, and is in the w
   const { answers, options } = newInstallation({ openExternal })
   const saved = vi.fn<(patch: unknown) => unknown>()
   saved.mockReturnValueOnce(refusal('disk full')).mockReturnValue({ usageArchiveChoiceComplete: true })
-  Object.assign(answers, { 'PATCH /settings': saved, 'POST /v1/auth/login': PENDING })
+  const login = () => (answers['GET /v1/auth/state'] = PENDING)
+  Object.assign(answers, { 'PATCH /settings': saved, 'POST /v1/auth/login': login })
   await render(<AppInner />, options)
 
   await page.getByLabelText('Share usage data to help improve Tallvine').click()

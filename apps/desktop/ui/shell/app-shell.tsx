@@ -1,3 +1,4 @@
+import { AutomaticProjectPreviews } from './board/automatic-project-previews.tsx'
 import { CanvasWorkspace } from './canvas-workspace.tsx'
 import { ClassicAppShell } from './classic/classic-app-shell.tsx'
 import { useUiStore } from './state/ui-store.ts'
@@ -6,5 +7,10 @@ import type { WorkspaceProps } from './workspace.ts'
 /** The workspace in the layout that the user has chosen. With nothing open there is only one. */
 export function AppShell(props: WorkspaceProps) {
   const onCanvas = useUiStore((ui) => ui.canvasMode || !(ui.activeProjectId || ui.activeThreadId))
-  return onCanvas ? <CanvasWorkspace {...props} /> : <ClassicAppShell {...props} />
+  return (
+    <>
+      <AutomaticProjectPreviews />
+      {onCanvas ? <CanvasWorkspace {...props} /> : <ClassicAppShell {...props} />}
+    </>
+  )
 }
