@@ -1,5 +1,7 @@
 import type { ProjectDetail } from '@orvenix/model/projects'
 import type { ComponentType } from 'react'
+import { ThreadView } from '../chat/embed/thread-view.tsx'
+import { ThreadSidebar } from '../chat/thread-sidebar.tsx'
 
 interface Closable {
   onClose: () => void
@@ -52,8 +54,8 @@ interface ScreenProps {
  * null. Give large ones as `lazy(() => import('...'))`: they are loaded when they are first opened.
  */
 export const SCREENS: { [Screen in keyof ScreenProps]: ComponentType<ScreenProps[Screen]> | null } = {
-  conversation: null,
-  threadSidebar: null,
+  conversation: ThreadView,
+  threadSidebar: ThreadSidebar,
   projectHome: null,
   projectPicker: null,
   createProject: null,

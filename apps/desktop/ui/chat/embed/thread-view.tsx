@@ -1,0 +1,95 @@
+import type { ThreadDetail } from '@orvenix/model/core-answers'
+import type { MessageRecord } from '@orvenix/model/threads'
+import { useEffect } from 'react'
+import { useMessages, useThread } from '../../../core/threads.ts'
+import { Icon } from '../../kit/icon.tsx'
+import { LoadError } from '../../kit/load-error.tsx'
+import { Badge } from '../../kit/marks.tsx'
+import { newChatDraftKey } from '../../shell/state/areas.ts'
+import { useUiStore } from '../../shell/state/ui-store.ts'
+import { Composer } from '../composer.tsx'
+import { useCreateThread } from '../create-thread.ts'
+import { MessageList } from '../message-list.tsx'
+import { NewChatHero } from '../new-chat-hero.tsx'
+import { OTHER_SCREENS } from '../other-screens.tsx'
+
+const NO_MESSAGES: MessageRecord[] = []
+
+export interface ThreadViewProps {
+  /** "start" is the first step of a new piece of work. */
+  presentation?: 'chat' | 'start'
+  /** A saved sketch stands beside the new chat, so that it needs no invitation. */
+  referenceStart?: boolean
+}
+
+/** The open chat, or the beginning of a new one, with the message field below it. */
+export function ThreadView({ presentation = 'chat', referenceStart = false }: ThreadViewProps) {
+  const threadId = useUiStore((ui) => ui.activeThreadId)
+  const projectId = useUiStore((ui) => ui.activeProjectId)
+  const { data: thread, isError, refetch } = useThread(threadId)
+  const messages = useMessages(threadId)
+  const preparedRequest = usePreparedRequest()
+  useProjectOfThread(thread)
+
+  const starts = presentation === 'start'
+  const createThread = useCreateThread(starts)
+
+  if (thread && thread.projectId !== projectId) {
+    return <p className="grid h-full place-items-center p-6 text-muted">Open other projects from Home.</p>
+  }
+  const { freshStartActions: FreshStartActions } = OTHER_SCREENS
+  return (
+    <div
+      className="flex h-full min-h-0 flex-col"
+      data-testid="thread-view"
+      data-prepared-request={preparedRequest || undefined}
+    >
+      <ThreadHeader thread={thread} title={threadId ? 'Loading chat…' : 'New chat'} />
+      {threadId &&
+        (isError && !thread ? (
+          <LoadError title="Could not load this chat" onRetry={() => void refetch()} />
+        ) : (
+          <MessageList thread={thread ?? null} messages={messages.data ?? NO_MESSAGES} loading={messages.isPending} />
+        ))}
+      {!threadId && !referenceStart && !preparedRequest && <NewChatHero start={starts} />}
+      <Composer
+        key={threadId ?? newChatDraftKey(projectId)}
+        thread={thread ?? null}
+        loadingThread={threadId !== null && !thread}
+        onCreateThread={createThread}
+        startMode={starts}
+      />
+      {starts && !threadId && !referenceStart && FreshStartActions && <FreshStartActions />}
+    </div>
+  )
+}
+
+function ThreadHeader({ thread, title }: { thread: ThreadDetail | undefined; title: string }) {
+  const shown = thread?.title ?? title
+  return (
+    <header className="zq-head zq-thread-head border-b border-line">
+      <Icon name="folder" width={16} height={16} className="text-muted" aria-hidden />
+      <h2 className="truncate" title={shown}>
+        {shown}
+      </h2>
+      {thread?.pinned && <Badge tone="accent">pinned</Badge>}
+    </header>
+  )
+}
+
+/** Whether a screen has put a question about the project's board into the new chat's draft. */
+const usePreparedRequest = () =>
+  useUiStore(({ activeThreadId, activeProjectId, draftBoardContexts }) => {
+    if (activeThreadId || !activeProjectId) return false
+    const contexts = draftBoardContexts[newChatDraftKey(activeProjectId)] ?? []
+    return contexts.some(({ projectId }) => projectId === activeProjectId)
+  })
+
+/** Opens the project of the chat. While another one is open, the chat is left instead. */
+function useProjectOfThread(thread: ThreadDetail | undefined): void {
+  useEffect(() => {
+    const { activeThreadId, activeProjectId, setActiveProject, setActiveThread } = useUiStore.getState()
+    if (!thread || thread.id !== activeThreadId || thread.projectId === activeProjectId) return
+    setActiveThread(setActiveProject(thread.projectId) ? thread.id : null)
+  }, [thread])
+}
