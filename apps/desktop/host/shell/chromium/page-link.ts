@@ -19,6 +19,9 @@ export interface PageListener {
   chooseMenuItem(id: number): void
 }
 
+/** The browser allows these only right after a click or a key, and the user's was somewhere else: in a menu or a button. */
+const ASKED_BY_USER: (keyof PageFunctions)[] = ['copyText', 'pickFiles']
+
 /** The way between the host and the start script of the document that the window shows at this moment. */
 export class PageLink {
   #page: PageCommands
@@ -57,7 +60,7 @@ export class PageLink {
     ])
   }
 
-  /** Calls a function of the start script, as if the user had just clicked. */
+  /** Calls a function of the start script. */
   async call<K extends keyof PageFunctions>(
     name: K,
     ...args: Parameters<PageFunctions[K]>
@@ -83,7 +86,7 @@ export class PageLink {
       expression: `globalThis[${JSON.stringify(this.#document.name)}]?.${name}(${values})`,
       awaitPromise: true,
       returnByValue,
-      userGesture: true,
+      userGesture: ASKED_BY_USER.includes(name),
     })
     if (exceptionDetails) throw new Error(exceptionDetails.exception?.description ?? exceptionDetails.text)
     return result

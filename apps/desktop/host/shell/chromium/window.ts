@@ -53,6 +53,7 @@ export class ChromiumWindow implements ShellWindow {
   #loading = true
   #drawnInBackground = 0
   #closeListeners = new Set<() => void>()
+  #onStayed = () => {}
   #consoleListeners = new Set<(text: string) => void>()
 
   constructor(id: number, options: WindowOptions, host: WindowHost) {
@@ -151,13 +152,10 @@ export class ChromiumWindow implements ShellWindow {
   async close(): Promise<'closed' | 'stayed'> {
     const session = await this.#session.catch(() => null)
     if (!session || this.#destroyed) return 'closed'
-    const { browser, page } = session
     return new Promise((resolve) => {
       this.onClosed(() => resolve('closed'))
-      browser.connection.on('Page.javascriptDialogClosed', ({ result }) => {
-        if (!result) resolve('stayed')
-      })
-      page('Page.close').catch(() => {}) // it may end before it answers
+      this.#onStayed = () => resolve('stayed')
+      session.page('Page.close').catch(() => {}) // it may end before it answers
     })
   }
 
@@ -274,6 +272,10 @@ export class ChromiumWindow implements ShellWindow {
     const reload = afterCrash(() => void this.#quietly(() => page('Page.reload')))
     connection.on('Inspector.targetCrashed', reload)
 
+    connection.on('Page.javascriptDialogClosed', ({ result }) => {
+      if (!result) this.#onStayed() // the browser has asked about unsaved work by itself
+    })
+
     let resized: NodeJS.Timeout | undefined
     connection.on('Page.frameResized', () => {
       clearTimeout(resized)
@@ -282,8 +284,9 @@ export class ChromiumWindow implements ShellWindow {
 
     let logged = 0
     connection.on('Runtime.consoleAPICalled', ({ args }) => {
-      const text = args.map((arg) => String(arg.value ?? arg.description ?? '')).join(' ')
-      for (const listener of this.#consoleListeners) listener(text)
+      for (const listener of this.#consoleListeners) {
+        listener(args.map((arg) => String(arg.value ?? arg.description ?? '')).join(' '))
+      }
       // The browser keeps every logged object for us, so a page that logs much would grow for ever.
       if (++logged % 100 === 0) page('Runtime.discardConsoleEntries').catch(() => {})
     })
