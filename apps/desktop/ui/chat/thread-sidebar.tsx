@@ -6,6 +6,7 @@ import { Icon } from '../kit/icon.tsx'
 import { useUiStore } from '../shell/state/ui-store.ts'
 import { ChatLists } from './chat-lists.tsx'
 import { useFolds } from './folds.ts'
+import { OpenSourceList } from './open-source-list.tsx'
 import { OTHER_SCREENS } from './other-screens.tsx'
 import { ProjectResults } from './project-results.tsx'
 import { SearchResults } from './search-results.tsx'
@@ -53,7 +54,9 @@ export function ThreadSidebar({ onNewChat, onOpenProject, projectOnly = false }:
           </button>
         ))}
       </nav>
-      {tab === 'projects' && (
+      {tab === 'open_source' ? (
+        <OpenSourceList />
+      ) : (
         <>
           <div className="flex flex-col gap-2 p-3">
             <Button size="sm" data-testid="new-chat" onClick={onNewChat}>

@@ -1,5 +1,5 @@
 import type { ProjectDetail } from '@orvenix/model/projects'
-import type { ComponentType } from 'react'
+import { type ComponentType, lazy } from 'react'
 import { ThreadView } from '../chat/embed/thread-view.tsx'
 import { ThreadSidebar } from '../chat/thread-sidebar.tsx'
 
@@ -69,7 +69,7 @@ export const SCREENS: { [Screen in keyof ScreenProps]: ComponentType<ScreenProps
   whatsNew: null,
   inventory: null,
   orderFlow: null,
-  openSource: null,
+  openSource: lazy(() => import('../chat/open-source-view.tsx')),
   sharedProject: null,
   teamProjects: null,
 }

@@ -1,0 +1,81 @@
+/** The keys that start dictation. */
+export interface VoiceShortcut {
+  /** "Space", "Escape", a lower-case character, or the name of another key. */
+  key: string
+  alt: boolean
+  ctrl: boolean
+  meta: boolean
+  shift: boolean
+}
+
+export const DEFAULT_VOICE_SHORTCUT: VoiceShortcut = { key: 'Space', alt: true, ctrl: false, meta: false, shift: false }
+
+const MODIFIERS = {
+  alt: ['alt', 'option'],
+  ctrl: ['ctrl', 'control'],
+  meta: ['cmd', 'command', 'meta'],
+  shift: ['shift'],
+}
+const MODS = Object.values(MODIFIERS).flat()
+
+/** Reads the text of the settings, such as "Ctrl+Shift+K". What names no key gives the default. */
+export function parseVoiceShortcut(text: string | null | undefined): VoiceShortcut {
+  const words = (text ?? '').split('+').map((word) => word.trim())
+  const named = words.filter(Boolean)
+  const key = normalizeKey(named.at(-1) ?? '')
+  if (!key) return { ...DEFAULT_VOICE_SHORTCUT }
+  const held = named.slice(0, -1).map((word) => word.toLowerCase())
+  const holds = (modifier: keyof typeof MODIFIERS) => held.some((word) => MODIFIERS[modifier].includes(word))
+  return { key, alt: holds('alt'), ctrl: holds('ctrl'), meta: holds('meta'), shift: holds('shift') }
+}
+
+/** The name of a key as shortcuts hold it; empty for a modifier. */
+export function normalizeKey(name: string): string {
+  const trimmed = name.trim()
+  const word = trimmed.toLowerCase()
+  if (name === ' ' || name === '\u00A0' || word === 'space') return 'Space'
+  if (MODS.includes(word)) return ''
+  if (word === 'esc' || word === 'escape') return 'Escape'
+  return trimmed.length === 1 ? word : trimmed.charAt(0).toUpperCase() + trimmed.slice(1)
+}
+
+type KeyPress = Pick<KeyboardEvent, 'key' | 'code' | 'altKey' | 'ctrlKey' | 'metaKey' | 'shiftKey'>
+
+/** With Alt held, the space bar types other characters on some keyboards. */
+const keyOf = ({ code, key }: Pick<KeyPress, 'code' | 'key'>): string => (code === 'Space' ? 'Space' : normalizeKey(key))
+
+export const matchVoiceShortcut = (event: KeyPress, shortcut: VoiceShortcut): boolean =>
+  keyOf(event) === shortcut.key &&
+  event.altKey === shortcut.alt &&
+  event.ctrlKey === shortcut.ctrl &&
+  event.metaKey === shortcut.meta &&
+  event.shiftKey === shortcut.shift
+
+/** Whether the key that was let go belongs to the shortcut. */
+export function releasesVoiceShortcut(event: Pick<KeyPress, 'key' | 'code'>, shortcut: VoiceShortcut): boolean {
+  const modifiers: Record<string, boolean> = {
+    Alt: shortcut.alt,
+    Control: shortcut.ctrl,
+    Meta: shortcut.meta,
+    Shift: shortcut.shift,
+  }
+  return keyOf(event) === shortcut.key || modifiers[event.key] === true
+}
+
+/** As the platform writes shortcuts: "⌥Space" on macOS, "Alt+Space" elsewhere. */
+export function formatVoiceShortcut(shortcut: VoiceShortcut, platform: string): string {
+  const isMac = platform === 'darwin'
+  const names = [
+    shortcut.ctrl && (isMac ? '⌃' : 'Ctrl'),
+    shortcut.alt && (isMac ? '⌥' : 'Alt'),
+    shortcut.shift && (isMac ? '⇧' : 'Shift'),
+    shortcut.meta && (isMac ? '⌘' : 'Meta'),
+    displayKey(shortcut.key),
+  ]
+  return names.filter(Boolean).join(isMac ? '' : '+')
+}
+
+function displayKey(key: string): string {
+  if (key === 'Escape') return 'Esc'
+  return key.length === 1 ? key.toUpperCase() : key
+}
