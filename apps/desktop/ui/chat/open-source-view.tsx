@@ -23,21 +23,23 @@ function CatalogPage({ id }: { id: string }) {
   const { remix, isPending: isCloning, error } = useRemix(id)
 
   useAssistantSurface(
-    activeProjectId === null ? null : {
-      projectId: activeProjectId,
-      scope: 'catalog',
-      label: `Catalog / ${project?.name ?? id}`,
-      priority: 10,
-      details: JSON.stringify({
-        catalogId: id,
-        name: project?.name,
-        loading: isPending,
-        loadFailed: isError,
-        creatingRemix: isCloning,
-        instruction:
-          'This is a preview from the open-source catalog, not a board of the active project. Remixing it creates a separate local project.',
-      }),
-    },
+    activeProjectId === null
+      ? null
+      : {
+          projectId: activeProjectId,
+          scope: 'catalog',
+          label: `Catalog / ${project?.name ?? id}`,
+          priority: 10,
+          details: JSON.stringify({
+            catalogId: id,
+            name: project?.name,
+            loading: isPending,
+            loadFailed: isError,
+            creatingRemix: isCloning,
+            instruction:
+              'This is a preview from the open-source catalog, not a board of the active project. Remixing it creates a separate local project.',
+          }),
+        },
   )
 
   if (isPending) {

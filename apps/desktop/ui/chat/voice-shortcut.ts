@@ -42,7 +42,8 @@ export function normalizeKey(name: string): string {
 type KeyPress = Pick<KeyboardEvent, 'key' | 'code' | 'altKey' | 'ctrlKey' | 'metaKey' | 'shiftKey'>
 
 /** With Alt held, the space bar types other characters on some keyboards. */
-const keyOf = ({ code, key }: Pick<KeyPress, 'code' | 'key'>): string => (code === 'Space' ? 'Space' : normalizeKey(key))
+const keyOf = ({ code, key }: Pick<KeyPress, 'code' | 'key'>): string =>
+  code === 'Space' ? 'Space' : normalizeKey(key)
 
 export const matchVoiceShortcut = (event: KeyPress, shortcut: VoiceShortcut): boolean =>
   keyOf(event) === shortcut.key &&

@@ -1,0 +1,33 @@
+import { expect, test } from 'vitest'
+import {
+  DEFAULT_VOICE_SHORTCUT,
+  formatVoiceShortcut,
+  matchVoiceShortcut,
+  parseVoiceShortcut,
+  releasesVoiceShortcut,
+} from './voice-shortcut.ts'
+
+test.each([
+  ['', 'Alt+Space', '⌥Space'],
+  ['Shift+', 'Alt+Space', '⌥Space'],
+  ['+', 'Alt+Space', '⌥Space'],
+  ['ctrl+shift+k', 'Ctrl+Shift+K', '⌃⇧K'],
+  ['Option+Space', 'Alt+Space', '⌥Space'],
+  ['Cmd+Esc', 'Meta+Esc', '⌘Esc'],
+  ['Hyper+F5', 'F5', 'F5'],
+  ['Meta+Alt+Ctrl+Shift+x', 'Ctrl+Alt+Shift+Meta+X', '⌃⌥⇧⌘X'],
+])('"%s" reads %s, on macOS %s', (text, shown, shownOnMac) => {
+  const shortcut = parseVoiceShortcut(text)
+  expect([formatVoiceShortcut(shortcut, 'linux'), formatVoiceShortcut(shortcut, 'darwin')]).toEqual([shown, shownOnMac])
+})
+
+const press = { key: '\u00A0', code: 'Space', altKey: true, ctrlKey: false, metaKey: false, shiftKey: false }
+
+test('the shortcut matches with its own modifiers only, and any of its keys ends it', () => {
+  expect(matchVoiceShortcut(press, DEFAULT_VOICE_SHORTCUT)).toBe(true)
+  expect(matchVoiceShortcut({ ...press, shiftKey: true }, DEFAULT_VOICE_SHORTCUT)).toBe(false)
+  const released = ['Alt', ' ', 'Shift', 'a'].map((key) =>
+    releasesVoiceShortcut({ key, code: '' }, DEFAULT_VOICE_SHORTCUT),
+  )
+  expect(released).toEqual([true, true, false, false])
+})
