@@ -1,0 +1,3 @@
+/** Whether windows can be shown. Only Linux is used without a display. */
+export const hasDisplay =
+  process.platform !== 'linux' || Boolean(process.env['DISPLAY'] || process.env['WAYLAND_DISPLAY'])
