@@ -1,3 +1,5 @@
+import { useLayoutEffect } from 'react'
+
 /** What the composer on show can do for the rest of the page. */
 export interface ComposerHandlers {
   /** Sends the draft. */
@@ -12,12 +14,15 @@ export interface ComposerHandlers {
   setAgent: (agentId: string, model?: string) => boolean
 }
 
+type Handlers = { [Name in keyof ComposerHandlers]: ComposerHandlers[Name] | null }
+
+const NONE: Handlers = { send: null, canSend: null, abort: null, finishIt: null, canSelectAgent: null, setAgent: null }
+
 /** Filled by the composer while it is shown, and null without one. */
-export const composerHandlers: { [Name in keyof ComposerHandlers]: ComposerHandlers[Name] | null } = {
-  send: null,
-  canSend: null,
-  abort: null,
-  finishIt: null,
-  canSelectAgent: null,
-  setAgent: null,
+export const composerHandlers: Handlers = { ...NONE }
+
+/** Offers them for as long as the calling composer is shown, as they are at its latest drawing. */
+export function useOfferedHandlers(handlers: Handlers): void {
+  useLayoutEffect(() => void Object.assign(composerHandlers, handlers))
+  useLayoutEffect(() => () => void Object.assign(composerHandlers, NONE), [])
 }

@@ -1,7 +1,7 @@
 import type { AgentId } from '@orvenix/model/agents'
 import type { MessageRecord, ThreadRecord } from '@orvenix/model/threads'
 import { useQueryClient } from '@tanstack/react-query'
-import { type KeyboardEvent, useEffect, useLayoutEffect, useRef, useState } from 'react'
+import { type KeyboardEvent, type ReactNode, useEffect, useRef, useState } from 'react'
 import { modKey } from '../../bridge/adapters.ts'
 import { useBoardSources, useProject } from '../../core/projects.ts'
 import { useCore } from '../../core/provider.tsx'
@@ -15,15 +15,25 @@ import { newChatDraftKey } from '../shell/state/areas.ts'
 import { captureAssistantContext, selectAssistantState } from '../shell/state/assistant.ts'
 import { useUiStore } from '../shell/state/ui-store.ts'
 import { useAgentChoice } from './agent-choice.ts'
+import { AgentButton, AgentSelectionNotice, AgentSetupNotice } from './agent-control.tsx'
 import { mimeFromPath } from './attachment-types.ts'
-import { type ComposerDraft, draftText, readDraft } from './composer-draft.ts'
-import { composerHandlers } from './composer-handlers.ts'
+import { type ComposerDraft, draftAttachments, draftText, readDraft } from './composer-draft.ts'
+import { useOfferedHandlers } from './composer-handlers.ts'
+import { useComposerVoice } from './composer-voice.ts'
+import { ContextLine } from './context-line.tsx'
 import { AttachedContext, AttachmentChips } from './draft-enclosures.tsx'
+import { FinishItButton } from './finish-it-button.tsx'
+import { FinishItPanel } from './finish-it-panel.tsx'
+import { useFinishItRun } from './finish-it-run.ts'
+import { useFocusAfter } from './focus-after.ts'
 import { MessageField } from './message-field.tsx'
 import { confirmSubmission, dispatchOf, leaveOutbox, sendDraft, setComposerError, useDispatch } from './outbox.ts'
+import { PermissionsMenu } from './permissions-menu.tsx'
+import { QuestionDock, useQuestionDock } from './question-dock.tsx'
 import { QueueStrip } from './queue-strip.tsx'
 import { SendButton } from './send-button.tsx'
-import { expandSlashCommand } from './slash-commands.ts'
+import { expandSlashCommand, isFinishItCommand } from './slash-commands.ts'
+import { SlashSuggestions } from './slash-suggestions.tsx'
 
 export interface ComposerProps {
   /** The open chat; null for a new one. */
@@ -43,45 +53,65 @@ export function Composer({ thread, loadingThread = false, onCreateThread, startM
   const projectId = useUiStore((state) => state.activeProjectId)
   const draftKey = useUiStore((state) => thread?.id ?? state.activeThreadId ?? newChatDraftKey(projectId))
   const hasText = useUiStore((state) => draftText(state, draftKey).trim() !== '')
+  const hasAttachments = useUiStore((state) => draftAttachments(state, draftKey).length > 0)
+  const focusNonce = useUiStore((state) => state.composerFocusNonce)
   const { data: project } = useProject(projectId)
   const sources = useBoardSources(projectId)
-  const isRunning = useRunsStore((runs) => thread !== null && thread.id in runs.runsByThread)
+  const runId = useRunsStore((runs) => (thread ? runs.runsByThread[thread.id]?.runId : undefined))
   const queued = useMessages(thread?.id, queuedMessages).data ?? []
   const { mutateAsync: queueMessage } = useQueueMessage()
   const { sending, error } = useDispatch(draftKey)
   const [stopping, setStopping] = useState(false)
   const fieldRef = useRef<HTMLTextAreaElement>(null)
-  const agent = useAgentChoice({ draftKey, thread, loadingThread, isAnswering: isRunning || queued.length > 0 })
+  const voice = useComposerVoice(draftKey, sending)
 
+  const isRunning = runId !== undefined
   const isIdea = Boolean(project?.manifest.ideaDraft)
   const hasPlace = thread !== null || projectId !== null || startMode
+  const checkingSources = sources.isFetching || sources.isError
+  const isSingleBoard = project !== undefined && !isIdea && sources.data?.mode === 'single'
   const setError = (problem: unknown) => setComposerError(draftKey, problem)
 
+  const choice = useAgentChoice({ draftKey, thread, loadingThread, isAnswering: isRunning || queued.length > 0 })
+  const finishIt = useFinishItRun({ draftKey, projectId, threadId: thread?.id, choice, qualifies: isSingleBoard })
+  const question = useQuestionDock(thread?.id, runId, focusNonce)
+  const isCollapsed =
+    question.isWaiting && !hasText && !hasAttachments && voice.phase === 'idle' && !sending && error === null
+
+  // Each action reads the draft when it runs: other screens write to it, too.
   const canSend = () =>
-    readDraft(draftKey).text.trim() !== '' && !dispatchOf(draftKey).sending && agent.isReady() && hasPlace
+    readDraft(draftKey).text.trim() !== '' && !dispatchOf(draftKey).sending && choice.isReady() && hasPlace
 
   function send() {
-    if (!readDraft(draftKey).text.trim() || !agent.isReady()) return
+    const text = readDraft(draftKey).text.trim()
+    if (!text || dispatchOf(draftKey).sending || !choice.isReady()) return
     if (!hasPlace) return useUiStore.getState().setProjectPickerOpen(true)
-    const choice = { agentId: agent.agentId, ...(agent.model && { model: agent.model }) }
-    const write = ({ text, attachments, contexts }: ComposerDraft) => ({
-      ...choice,
-      content: expandSlashCommand(text) ?? text.trim(),
-      attachments: attachments.map(({ path, mime }) => ({ path, mime })),
+    if (isFinishItCommand(text)) {
+      if (isSingleBoard) useUiStore.getState().setDraft(draftKey, '')
+      return void finishIt.begin()
+    }
+    const { agentId, model } = choice
+    const agent = { agentId, ...(model && { model }) }
+    const write = (draft: ComposerDraft) => ({
+      ...agent,
+      content: expandSlashCommand(draft.text) ?? draft.text.trim(),
+      attachments: draft.attachments.map(({ path, mime }) => ({ path, mime })),
       workspaceContext: captureAssistantContext(
         selectAssistantState(useUiStore.getState()),
         sources.data,
-        sources.isFetching || sources.isError,
-        contexts,
+        checkingSources,
+        draft.contexts,
       ),
     })
     void sendDraft(draftKey, {
       client,
       cache,
       thread,
-      createThread: () => onCreateThread(choice),
+      createThread: () => onCreateThread(agent),
       write,
       post: (threadId, input) => queueMessage({ threadId, input }),
+    }).then((hasLeft) => {
+      if (hasLeft) voice.reset()
     })
   }
 
@@ -104,92 +134,112 @@ export function Composer({ thread, loadingThread = false, onCreateThread, startM
     }
   }
 
-  useLayoutEffect(() => {
-    Object.assign(composerHandlers, {
-      send,
-      canSend,
-      abort: isRunning ? () => void stop() : null,
-      canSelectAgent: agent.canSelect,
-      setAgent: agent.setAgent,
-    })
-  })
-  useLayoutEffect(
-    () => () => {
-      for (const name of Object.keys(composerHandlers)) Object.assign(composerHandlers, { [name]: null })
-    },
-    [],
-  )
-
-  useEffect(() => () => leaveOutbox(draftKey), [draftKey])
-  useEffect(() => {
-    // The connection is back, or new: did the message get through before it broke?
-    if (sseStatus === 'open') void confirmSubmission(draftKey, { client, cache }).catch(() => {})
-  }, [sseStatus, draftKey, client, cache])
-
-  const focusNonce = useUiStore((state) => state.composerFocusNonce)
-  useEffect(() => fieldRef.current?.focus(), [draftKey, focusNonce])
-
   function onKeyDown(event: KeyboardEvent) {
+    if (event.key === 'Escape' && voice.phase !== 'idle') {
+      event.preventDefault()
+      return voice.cancel()
+    }
+    if (voice.phase === 'recording' || voice.phase === 'transcribing') return
     if (event.key !== 'Enter' || event.shiftKey || event.nativeEvent.isComposing) return
     event.preventDefault()
     send()
   }
 
+  useOfferedHandlers({
+    send,
+    canSend,
+    abort: isRunning ? () => void stop() : null,
+    finishIt: () => void finishIt.begin(),
+    canSelectAgent: choice.canSelect,
+    setAgent: choice.setAgent,
+  })
+
+  useEffect(() => () => leaveOutbox(draftKey), [draftKey])
+  useEffect(() => {
+    // The connection is back, or new: had a message got through before it broke?
+    if (sseStatus === 'open') void confirmSubmission(draftKey, { client, cache }).catch(() => {})
+  }, [sseStatus, draftKey, client, cache])
+
+  useEffect(() => fieldRef.current?.focus(), [draftKey, focusNonce, isCollapsed])
+  useFocusAfter(sending || stopping, fieldRef)
+
+  if (isCollapsed) {
+    return (
+      <Dock>
+        <QuestionDock queued={queued.length} onWrite={question.dismiss} />
+      </Dock>
+    )
+  }
   const mod = modKey(host.platform)
-  const canPress = hasText && !sending && agent.isSettled && !agent.isSavingEffort && hasPlace
   return (
-    <footer data-testid="composer" className="border-t border-border p-3">
-      <div className="mx-auto flex w-full max-w-[760px] flex-col gap-2">
-        {!hasPlace && !loadingThread && (
-          <div className="flex items-center gap-2 text-sm">
-            <p className="flex-1">Choose or create a project before sending. Your draft will be kept.</p>
-            <Button size="sm" onClick={() => useUiStore.getState().setProjectPickerOpen(true)}>
-              Choose project
-            </Button>
-          </div>
-        )}
-        {queued.length > 0 && <QueueStrip messages={queued} onError={setError} />}
-        <AttachmentChips draftKey={draftKey} />
-        <AttachedContext draftKey={draftKey} />
-        <div className="zq-composer">
-          <MessageField
-            draftKey={draftKey}
-            fieldRef={fieldRef}
-            placeholder={placeholder({ isIdea, hasThread: thread !== null, startMode, hasProject: projectId !== null })}
-            onKeyDown={onKeyDown}
-          />
-          <div className="flex items-center gap-0.5 p-1.5">
-            <IconButton title="Attach file" className="size-8 text-muted" onClick={() => void attachFiles()}>
-              <Icon name="paperclip" width={16} height={16} aria-hidden />
-            </IconButton>
-            {!startMode && (
-              <IconButton
-                aria-label="Sketch"
-                title={`Sketch (${mod} + Shift + S)`}
-                className="size-8 text-muted"
-                onClick={() => useUiStore.getState().setSketchOpen(true)}
-              >
-                <Icon name="compose" width={16} height={16} aria-hidden />
-              </IconButton>
-            )}
-            <span className="flex-1" />
-            <SendButton
-              mod={mod}
-              isRunning={isRunning}
-              sending={sending}
-              stopping={stopping}
-              showStop={isRunning && !hasText && !sending}
-              canSend={canPress}
-              onSend={send}
-              onStop={() => void stop()}
-            />
-          </div>
+    <Dock>
+      {!hasPlace && !loadingThread && (
+        <div className="flex items-center gap-2 text-sm">
+          <p className="flex-1">Choose or create a project before sending. Your draft will be kept.</p>
+          <Button size="sm" onClick={() => useUiStore.getState().setProjectPickerOpen(true)}>
+            Choose project
+          </Button>
         </div>
-        {error !== null && <ErrorNotice error={error} agentId={agent.agentId} onDismiss={() => setError(null)} />}
+      )}
+      {queued.length > 0 && <QueueStrip messages={queued} onError={setError} />}
+      <AttachmentChips draftKey={draftKey} />
+      {finishIt.session && (
+        <FinishItPanel session={finishIt.session} stopping={finishIt.isStopping} onStop={() => void finishIt.stop()} />
+      )}
+      <SlashSuggestions draftKey={draftKey} offersFinishIt={isSingleBoard} onChoose={() => fieldRef.current?.focus()} />
+      <ContextLine sources={sources.data} checking={checkingSources} />
+      <AttachedContext draftKey={draftKey} />
+      <div className="zq-composer">
+        {voice.strip}
+        <MessageField
+          draftKey={draftKey}
+          fieldRef={fieldRef}
+          placeholder={placeholder({ isIdea, hasThread: thread !== null, startMode, hasProject: projectId !== null })}
+          onKeyDown={onKeyDown}
+        />
+        <div className="flex items-center gap-0.5 p-1.5">
+          <IconButton title="Attach file" className="size-8 text-muted" onClick={() => void attachFiles()}>
+            <Icon name="paperclip" width={16} height={16} aria-hidden />
+          </IconButton>
+          {!startMode && (
+            <IconButton
+              aria-label="Sketch"
+              title={`Sketch (${mod} + Shift + S)`}
+              className="size-8 text-muted"
+              onClick={() => useUiStore.getState().setSketchOpen(true)}
+            >
+              <Icon name="compose" width={16} height={16} aria-hidden />
+            </IconButton>
+          )}
+          {voice.button}
+          {thread && !isIdea && <PermissionsMenu key={thread.id} thread={thread} />}
+          {isSingleBoard && <FinishItButton run={finishIt} inMenu={startMode} />}
+          <span className="flex-1" />
+          <AgentButton choice={choice} />
+          <SendButton
+            mod={mod}
+            isRunning={isRunning}
+            sending={sending}
+            stopping={stopping}
+            showStop={isRunning && !hasText && !sending}
+            canSend={hasText && !sending && choice.isSettled && !choice.isSavingEffort && hasPlace}
+            onSend={send}
+            onStop={() => void stop()}
+          />
+        </div>
       </div>
-    </footer>
+      <AgentSetupNotice choice={choice} />
+      {error !== null && <ErrorNotice error={error} agentId={choice.agentId} onDismiss={() => setError(null)} />}
+      <AgentSelectionNotice choice={choice} sending={sending} onError={setError} />
+    </Dock>
   )
 }
+
+const Dock = ({ children }: { children: ReactNode }) => (
+  <footer data-testid="composer" className="border-t border-border p-3">
+    <div className="mx-auto flex w-full max-w-[760px] flex-col gap-2">{children}</div>
+  </footer>
+)
 
 const ATTACHABLE = {
   name: 'Images & documents',

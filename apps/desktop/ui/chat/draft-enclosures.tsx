@@ -1,5 +1,6 @@
 import { useShallow } from 'zustand/react/shallow'
 import { IconButton } from '../kit/button.tsx'
+import { DisclosureSummary } from '../kit/disclosure-summary.tsx'
 import { Icon } from '../kit/icon.tsx'
 import { useUiStore } from '../shell/state/ui-store.ts'
 import { contextsOf, draftAttachments, draftContexts } from './composer-draft.ts'
@@ -36,7 +37,11 @@ export function AttachedContext({ draftKey }: { draftKey: string }) {
   return (
     <div className="flex items-start gap-1 text-sm">
       <details className="min-w-0 flex-1">
-        <summary className="truncate py-1">Attached context · {contexts.map(({ label }) => label).join(', ')}</summary>
+        <DisclosureSummary
+          variant="compact"
+          icon="pin"
+          label={`Attached context · ${contexts.map(({ label }) => label).join(', ')}`}
+        />
         <p className="text-muted">This source context accompanies your next message.</p>
         <p className="max-h-40 overflow-y-auto py-1 wrap-anywhere whitespace-pre-wrap">
           {contexts.map(({ instruction }) => instruction).join('\n\n')}
@@ -44,7 +49,7 @@ export function AttachedContext({ draftKey }: { draftKey: string }) {
       </details>
       <IconButton
         title="Remove attached context"
-        size="xs"
+        size="sm"
         onClick={() => useUiStore.getState().setDraftBoardContext(draftKey, null)}
       >
         <Icon name="close" width={14} height={14} aria-hidden />

@@ -1,0 +1,42 @@
+import { useCore } from '../../../core/provider.tsx'
+import { installSteps } from '../install-steps.ts'
+
+/** How to install an agent, from the text that the core service gives about it. */
+export function InstallHint({ hint }: { hint: string }) {
+  const { host } = useCore()
+  const { guide, commands, next } = installSteps(hint)
+  return (
+    <div className="flex flex-col items-start gap-1.5 text-sm text-muted">
+      {guide && (
+        <button
+          type="button"
+          title={guide}
+          className="text-accent underline underline-offset-3"
+          onClick={() => void host.openExternal(guide)}
+        >
+          Open installation guide
+        </button>
+      )}
+      {commands.length > 0 && (
+        <span>{commands.length > 1 ? 'Install using either command:' : 'Install using your terminal:'}</span>
+      )}
+      {commands.map((command) => (
+        <code
+          key={command}
+          className="max-w-full overflow-x-auto rounded-sm bg-code px-1.5 py-1 whitespace-pre select-all"
+        >
+          {command}
+        </code>
+      ))}
+      {next ? (
+        <span>Then {withInlineCode(next)}</span>
+      ) : (
+        commands.length === 0 && !guide && <span>{withInlineCode(hint)}</span>
+      )}
+    </div>
+  )
+}
+
+/** What stands between backticks is code. */
+const withInlineCode = (text: string) =>
+  text.split(/`([^`]*)`/).map((piece, index) => (index % 2 === 0 ? piece : <code key={index}>{piece}</code>))

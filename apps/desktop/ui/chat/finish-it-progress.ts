@@ -1,0 +1,46 @@
+import {
+  FINISH_IT_MILESTONE_LABELS,
+  type FinishItMilestone,
+  type FinishItMilestoneState,
+  type FinishItSession,
+  type FinishItStatus,
+} from '@orvenix/model/finish-it'
+
+export const FINISH_IT_STATUS_LABEL: Record<FinishItStatus, string> = {
+  running: 'Finishing the board',
+  stopping: 'Stopping…',
+  completed: 'Board finished',
+  stopped: 'Finish it stopped',
+  failed: 'Finish it failed',
+}
+
+export const finishItActive = (session: FinishItSession | null | undefined): boolean =>
+  session?.status === 'running' || session?.status === 'stopping'
+
+/** All milestones are behind it, and the core service looks everything over once more. */
+export const finishingFinalChecks = (session: FinishItSession): boolean =>
+  finishItActive(session) &&
+  session.milestones.length > 0 &&
+  session.milestones.every(({ status }) => status === 'done' || status === 'skipped')
+
+/** What the run does or has come to, in a line. */
+export function finishItSummary(session: FinishItSession): string {
+  const { status, error, currentMilestone, milestones } = session
+  if (status === 'stopping') return 'Waiting for the agent to stop…'
+  if (status === 'completed') return 'All board checks complete.'
+  if (finishingFinalChecks(session)) return 'Finishing final checks…'
+  if (status === 'failed' && error) return error
+  if (!currentMilestone) return FINISH_IT_STATUS_LABEL[status]
+  return milestones.find(({ id }) => id === currentMilestone)?.note || FINISH_IT_MILESTONE_LABELS[currentMilestone]
+}
+
+/** The final checks verify the board again, so that milestone shows them. */
+export const finishItDisplayedMilestoneStatus = (
+  session: FinishItSession,
+  { id, status }: FinishItMilestone,
+): FinishItMilestoneState => (id === 'verify' && finishingFinalChecks(session) ? 'running' : status)
+
+export type MilestoneTone = 'done' | 'running' | 'failed' | 'pending'
+
+export const finishItMilestoneTone = (status: FinishItMilestoneState): MilestoneTone =>
+  status === 'skipped' ? 'done' : status
