@@ -168,6 +168,10 @@ test('a file from elsewhere is copied into the project, and the message names th
     { type: 'image', path: 'sketches/a.png' },
   ])
   expect(String(await project.read('attachments/photo.png'))).toBe('png')
+
+  const json = { content: 'hello', queue: true, attachments: [{ path: '/nowhere/photo.png', mime: 'image/png' }] }
+  const refused = await app.ask(`/threads/${id}/messages`, { method: 'POST', json })
+  expect([refused.status, await refused.text()]).toEqual([400, expect.stringContaining(`"photo.png\\" can't be read`)])
 })
 
 test('a failure stands at the end of the answer', async ({ app }) => {

@@ -1,6 +1,6 @@
 import { randomUUID } from 'node:crypto'
 import { basename, isAbsolute } from 'node:path'
-import { createReadStream } from 'node:fs'
+import { open } from 'node:fs/promises'
 import { messageOf } from '@orvenix/common/message-of'
 import type { Attachment, MessageRecord, RunRecord, SendMessageInput } from '@orvenix/model/threads'
 import { LiveTurn } from './agent/turn.ts'
@@ -168,6 +168,10 @@ export class Runs {
   /** Files from elsewhere on this computer are copied into the project, where every reader of the message finds them. */
   async #copy(projectId: string, { path, mime }: Attachment): Promise<Attachment> {
     const project = this.#core.projects.get(projectId)
-    return { path: await project.store('attachments', basename(path), createReadStream(path)), mime }
+    const name = basename(path)
+    const file = await open(path).catch(() => {
+      throw new Refusal(400, 'attachment_missing', `The attached file "${name}" can't be read.`)
+    })
+    return { path: await project.store('attachments', name, file.createReadStream()), mime }
   }
 }

@@ -40,7 +40,9 @@ export function AttachedContext({ draftKey }: { draftKey: string }) {
         <DisclosureSummary
           variant="compact"
           icon="pin"
-          label={`Attached context · ${contexts.map(({ label }) => label).join(', ')}`}
+          label={
+            <span className="line-clamp-2">Attached context · {contexts.map(({ label }) => label).join(', ')}</span>
+          }
         />
         <p className="text-muted">This source context accompanies your next message.</p>
         <p className="max-h-40 overflow-y-auto py-1 wrap-anywhere whitespace-pre-wrap">

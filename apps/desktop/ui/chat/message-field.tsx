@@ -23,6 +23,7 @@ export function MessageField({ draftKey, fieldRef, placeholder, onKeyDown }: Pro
   useLayoutEffect(() => {
     const [field, box] = [fieldRef.current, boxRef.current]
     if (!field || !box) return undefined
+    field.setSelectionRange(field.value.length, field.value.length) // to go on with what was written before
     let width = field.clientWidth
     const sizes = new ResizeObserver(() => {
       if (field.clientWidth === width) return // its own growth
