@@ -101,13 +101,12 @@ export async function route({ board, call }: BoardWork): Promise<{ apply: () => 
 
 const LISTED = 5
 
-/** How many findings there are, and the gravest of them. */
-export function inWords(findings: Finding[]): string {
-  if (findings.length === 0) return 'nothing found.'
+/** The gravest findings as a list. */
+export function listed(findings: Finding[]): string {
   const lines = findings.slice(0, LISTED).map(({ severity, description, items }) => {
     const places = items.map((item) => item.description).join(', ')
     return `\n- ${severity}: ${description}${places && ` (${places})`}`
   })
   const more = findings.length - LISTED
-  return `${findings.length} found.\n${lines.join('')}${more > 0 ? `\n- and ${more} more` : ''}`
+  return `\n${lines.join('')}${more > 0 ? `\n- and ${more} more` : ''}`
 }

@@ -15,7 +15,7 @@ import type { NewEvent } from '../events.ts'
 import { storedRecord, type StoredRecord } from '../home.ts'
 import type { Project } from '../project.ts'
 import { Refusal } from '../refusal.ts'
-import { type BoardWork, check, Declined, type Finding, inspectParts, inWords, route } from './board-work.ts'
+import { type BoardWork, check, Declined, type Finding, inspectParts, listed, route } from './board-work.ts'
 
 /** The last session of each project, and the revision of the sources that it has left finished. */
 const Sessions = z.record(z.string(), z.object({ session: FinishItSession, finished: z.string().optional() }))
@@ -197,12 +197,16 @@ const STEPS: Record<FinishItMilestoneId, (work: BoardWork, found: Finding[]) => 
   },
   verify: async (work) => checked(await check(work, 'verify_drc')),
   async review({ turn }, findings) {
-    turn.say(findings.length > 0 ? `Please look at these: ${inWords(findings)}\n\n` : 'Every check has passed.')
-    return { status: 'done', note: `${findings.length} findings are listed in the chat.` }
+    if (findings.length === 0) {
+      turn.say('Every check has passed.')
+      return { status: 'done', note: 'Nothing is left to settle.' }
+    }
+    turn.say(`Please look at these:${listed(findings)}\n\n`)
+    return { status: 'done', note: 'What is left is listed in the chat.' }
   },
 }
 
-const checked = (findings: Finding[]): Outcome => ({ status: 'done', note: `${findings.length} findings`, findings })
+const checked = (findings: Finding[]): Outcome => ({ status: 'done', note: `Findings: ${findings.length}`, findings })
 
 /** Changes whenever a board or a schematic of the project does. */
 async function revisionOf(project: Project): Promise<string> {
