@@ -3,6 +3,7 @@ import { record } from '@orvenix/common/record'
 import type { BoardSourceSelection } from '@orvenix/model/assembly'
 import { PcbPartPosition } from '@orvenix/model/pcb-inspection'
 import * as z from 'zod'
+import type { Finding } from '../board/findings.ts'
 import { type Board, boardOf, inspectBoardSources, PCB } from '../boards.ts'
 import type { Project } from '../project.ts'
 import { Refusal } from '../refusal.ts'
@@ -66,28 +67,19 @@ export async function inspectParts({ call }: BoardWork, query: object) {
   return { revision, parts, total }
 }
 
-const Finding = z.object({
-  type: z.string(),
-  severity: z.string(),
-  description: z.string(),
-  items: z.array(z.object({ description: z.string() })).default([]),
-})
-export type Finding = z.infer<typeof Finding>
-const Findings = z.array(Finding).default([])
-const Report = z.object({
-  violations: Findings,
-  unconnected_items: Findings,
-  schematic_parity: Findings,
-  sheets: z.array(z.object({ violations: Findings })).default([]),
-})
-
-const REPORTS = { verify_drc: 'reports/drc.json', verify_erc: 'reports/erc.json' }
+/** What the reports of both checks can hold. */
+interface Report {
+  violations?: Finding[]
+  unconnected_items?: Finding[]
+  schematic_parity?: Finding[]
+  sheets?: { violations: Finding[] }[]
+}
 
 /** Runs a check and reads its report, the errors first. */
-export async function check({ board, call }: BoardWork, tool: keyof typeof REPORTS): Promise<Finding[]> {
-  await call(tool)
-  const report = Report.parse(JSON.parse((await board.read(REPORTS[tool])).data.toString()))
-  const { violations, unconnected_items, schematic_parity, sheets } = report
+export async function check({ board, call }: BoardWork, tool: 'verify_drc' | 'verify_erc'): Promise<Finding[]> {
+  const { path } = await call(tool)
+  const report = JSON.parse((await board.project.read(String(path))).toString()) as Report
+  const { violations = [], unconnected_items = [], schematic_parity = [], sheets = [] } = report
   const all = [...violations, ...unconnected_items, ...schematic_parity, ...sheets.flatMap((sheet) => sheet.violations)]
   return all.toSorted((a, b) => Number(b.severity === 'error') - Number(a.severity === 'error'))
 }

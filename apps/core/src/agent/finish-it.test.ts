@@ -4,11 +4,12 @@ import { type FinishItSession, FinishItState } from '@orvenix/model/finish-it'
 import { beforeEach, expect, vi } from 'vitest'
 import * as z from 'zod'
 import { testWith, type TestApp } from '../../../../tests/core-app.ts'
+import type { Finding } from '../board/findings.ts'
 import { closeCore, openCore } from '../core.ts'
 import { defineTool } from '../tools/tool.ts'
 
 /** What the checks find. */
-let violations: { type: string; severity: string; description: string }[]
+let violations: Finding[]
 let checkMs: number
 beforeEach(() => {
   violations = []
@@ -25,7 +26,7 @@ const verify = (name: string, report: string) =>
     async run(_args, { project, signal }) {
       await setTimeout(checkMs, undefined, { signal })
       await project.change((draft) => draft.write(report, JSON.stringify({ violations })))
-      return {}
+      return { path: report }
     },
   })
 const inspect = defineTool({
@@ -91,7 +92,7 @@ test('a board is finished until it changes, and everybody can follow', async ({ 
 })
 
 test('what the guide cannot settle is left for the user, and is no success', async ({ app }) => {
-  violations = [{ type: 'clearance', severity: 'error', description: 'Two tracks touch.' }]
+  violations = [{ type: 'clearance', severity: 'error', description: 'Two tracks touch.', items: [] }]
   const { start, ended } = await timer(app)
   const { threadId } = await start()
   expect(await ended()).toMatchObject({ status: 'failed', error: 'One error is left for you.', needsWork: true })

@@ -8,6 +8,7 @@ import {
 } from '@orvenix/model/finish-it'
 import type { ThreadAgentChoice } from '@orvenix/model/settings'
 import * as z from 'zod'
+import type { Finding } from '../board/findings.ts'
 import { inspectBoardSources, SCHEMATIC, sha256 } from '../boards.ts'
 import { timestamp } from '../clock.ts'
 import type { Core } from '../core.ts'
@@ -15,7 +16,7 @@ import type { NewEvent } from '../events.ts'
 import { storedRecord, type StoredRecord } from '../home.ts'
 import type { Project } from '../project.ts'
 import { Refusal } from '../refusal.ts'
-import { type BoardWork, check, Declined, type Finding, inspectParts, listed, route } from './board-work.ts'
+import { type BoardWork, check, Declined, inspectParts, listed, route } from './board-work.ts'
 
 /** The last session of each project, and the revision of the sources that it has left finished. */
 const Sessions = z.record(z.string(), z.object({ session: FinishItSession, finished: z.string().optional() }))
@@ -175,7 +176,7 @@ interface Outcome {
 
 const STEPS: Record<FinishItMilestoneId, (work: BoardWork, found: Finding[]) => Promise<Outcome>> = {
   async schematic(work) {
-    if (!(await work.board.project.find(SCHEMATIC))) return { status: 'skipped', note: 'There is no schematic.' }
+    if (!(await work.board.find(SCHEMATIC))) return { status: 'skipped', note: 'There is no schematic.' }
     return checked(await check(work, 'verify_erc'))
   },
   async build(work) {

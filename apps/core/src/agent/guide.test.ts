@@ -49,6 +49,11 @@ test('the guide draws and moves what is on the board, and tells what it cannot',
   )
   expect((await says('show R1 on the schematic')).contentMd).toBe('There it is.')
   await vi.waitFor(() => expect(shown).toMatchObject([{ projectId, reference: 'R1' }]))
+  const checked = /^On the board: \d+ found\.\n\n- error: [^]*\nOn the schematic: \d+ found\./
+  expect((await says('Run the checks')).contentMd).toMatch(checked)
+  await client.startFinishIt(projectId, { threadId })
+  expect((await answer()).contentMd).toMatch(/^Please look at these:\n\n- error: [^]* errors are left for you\.$/)
+  expect((await client.getFinishIt(projectId)).session).toMatchObject({ threadId, status: 'failed' })
   expect((await says('please move r1 to 112.5, 62')).contentMd).toBe(
     'R1 is at 112.5, 62 now, turned by 90°. Tracks that no longer reach it: 1.',
   )
