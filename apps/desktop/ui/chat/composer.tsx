@@ -31,6 +31,7 @@ import { confirmSubmission, dispatchOf, leaveOutbox, sendDraft, setComposerError
 import { PermissionsMenu } from './permissions-menu.tsx'
 import { QuestionDock, useQuestionDock } from './question-dock.tsx'
 import { QueueStrip } from './queue-strip.tsx'
+import { OTHER_SCREENS } from './other-screens.tsx'
 import { SendButton } from './send-button.tsx'
 import { expandSlashCommand, isFinishItCommand } from './slash-commands.ts'
 import { SlashSuggestions } from './slash-suggestions.tsx'
@@ -201,7 +202,7 @@ export function Composer({ thread, loadingThread = false, onCreateThread, startM
           <IconButton title="Attach file" className="size-8 text-muted" onClick={() => void attachFiles()}>
             <Icon name="paperclip" width={16} height={16} aria-hidden />
           </IconButton>
-          {!startMode && (
+          {!startMode && OTHER_SCREENS.sketchPad && (
             <IconButton
               aria-label="Sketch"
               title={`Sketch (${mod} + Shift + S)`}

@@ -7,6 +7,8 @@ interface Dialog {
 interface OtherScreens {
   /** The ways to begin without a message. */
   freshStartActions: ComponentType
+  /** Opened through the UI store. */
+  sketchPad: ComponentType
   userFooter: ComponentType
   createProjectDialog: ComponentType<Dialog & { onCreated: (projectId: string) => void }>
   projectActionDialog: ComponentType<Dialog & { project: { id: string; name: string; action: 'rename' | 'delete' } }>
@@ -15,6 +17,7 @@ interface OtherScreens {
 /** What other subjects show within the chat. No button or menu leads to one that is null. */
 export const OTHER_SCREENS: { [Screen in keyof OtherScreens]: OtherScreens[Screen] | null } = {
   freshStartActions: null,
+  sketchPad: null,
   userFooter: null,
   createProjectDialog: null,
   projectActionDialog: null,

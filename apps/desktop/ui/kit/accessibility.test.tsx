@@ -1,8 +1,8 @@
 import { THEME_IDS } from '@orvenix/common/themes'
-import axe from 'axe-core'
 import { afterEach, expect, test } from 'vitest'
 import { page } from 'vitest/browser'
 import { render } from 'vitest-browser-react'
+import { seriousProblems } from '../../../../tests/accessibility.ts'
 import { projectWith } from '../../../../tests/page-project.tsx'
 import { applyThemeIdTo } from '../shell/state/theme.ts'
 import { Button, IconButton } from './button.tsx'
@@ -151,7 +151,7 @@ test.each(THEME_IDS)('the kit can be read and operated by everybody: %s', async 
   await page.viewport(1150, 1400)
   await render(<Gallery />, projectWith({}))
   await expect.poll(() => document.querySelector('.shiki'), { timeout: 5000 }).not.toBeNull()
-  expect(await problems()).toEqual([])
+  expect(await seriousProblems()).toEqual([])
 })
 
 test('dialogs and menus have names and roles', async () => {
@@ -167,13 +167,5 @@ test('dialogs and menus have names and roles', async () => {
       </ContextMenu>
     </Dialog>,
   )
-  expect(await problems()).toEqual([])
+  expect(await seriousProblems()).toEqual([])
 })
-
-/** What would keep somebody from reading or using what is shown. */
-async function problems(): Promise<string[]> {
-  const { violations } = await axe.run(document.body, { rules: { region: { enabled: false } } })
-  return violations
-    .filter(({ impact }) => impact === 'serious' || impact === 'critical')
-    .flatMap(({ id, nodes }) => nodes.map((node) => `${id}: ${node.html} ${node.failureSummary}`))
-}

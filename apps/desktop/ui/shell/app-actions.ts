@@ -6,6 +6,7 @@ import { useBranchThread } from '../chat/branch-thread.ts'
 import { composerHandlers } from '../chat/composer-handlers.ts'
 import { modalDialogs } from '../kit/focus.ts'
 import { type BoardAction, runBoardAction } from './board-actions.ts'
+import { SCREENS } from './screens.ts'
 import { useUiStore } from './state/ui-store.ts'
 
 export type Command = () => void | Promise<void>
@@ -36,7 +37,7 @@ export function useAppActions(): AppActions {
     const activeThread = () => (thread?.id === useUiStore.getState().activeThreadId ? thread : undefined)
     const onBoard = (action: BoardAction) => () => runBoardAction(action, client, run)
     return {
-      newChat: () => useUiStore.getState().setProjectPickerOpen(true),
+      newChat,
       send,
       abort: () => composerHandlers.abort?.(),
       finishIt: () => composerHandlers.finishIt?.(),
@@ -57,6 +58,13 @@ export function useAppActions(): AppActions {
       exportLaserStencil: onBoard('exportLaserStencil'),
     }
   }, [thread, patch, branch, client, run])
+}
+
+/** Asks for the project. Where nothing can ask, the chat belongs to the open one. */
+function newChat(): void {
+  const { activeProjectId, setProjectPickerOpen, startNewChatInProject } = useUiStore.getState()
+  if (SCREENS.projectPicker) setProjectPickerOpen(true)
+  else startNewChatInProject(activeProjectId)
 }
 
 /** Sends the draft, unless it is out of sight: then the user sees it first. */

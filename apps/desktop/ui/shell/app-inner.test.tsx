@@ -3,6 +3,7 @@ import { beforeEach, describe, expect, test, vi } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
 import { render } from 'vitest-browser-react'
 import { coreThat } from '../../../../tests/core-that.tsx'
+import { fillScreens } from '../../../../tests/page-screens.tsx'
 import type { AppHost } from '../../bridge/contract/app-host.ts'
 import { nullHost } from '../../bridge/contract/app-host.ts'
 import { useAuthStore } from '../../core/auth-store.ts'
@@ -10,6 +11,7 @@ import { AppInner } from './app-inner.tsx'
 import { isRevealDevOptionsShortcut } from './login-screen.tsx'
 import { useUiStore } from './state/ui-store.ts'
 
+fillScreens()
 beforeEach(() => {
   useUiStore.setState(useUiStore.getInitialState(), true)
 })

@@ -1,5 +1,5 @@
 import { AutomaticProjectPreviews } from './board/automatic-project-previews.tsx'
-import { CanvasWorkspace } from './canvas-workspace.tsx'
+import { CanvasWorkspace } from './canvas/canvas-workspace.tsx'
 import { ClassicAppShell } from './classic/classic-app-shell.tsx'
 import { useUiStore } from './state/ui-store.ts'
 import type { WorkspaceProps } from './workspace.ts'

@@ -1,7 +1,7 @@
 import type { BoardSourceSelection } from '@orvenix/model/assembly'
 import type { ComponentType } from 'react'
 import { AssemblyLayers } from './board/assembly-layers.tsx'
-import { type WorkspaceArea, workspaceViews } from './state/areas.ts'
+import { WORKSPACE_AREAS, type WorkspaceArea, workspaceViews } from './state/areas.ts'
 import type { BoardTab } from './state/tables.ts'
 
 export type BoardView = ComponentType<{
@@ -69,8 +69,10 @@ export const AREA_SCREENS: Partial<Record<WorkspaceArea, AreaScreen | null>> = {
 
 export const offeredViews = (area: WorkspaceArea) => workspaceViews(area).filter(({ tab }) => BOARD_VIEWS[tab])
 
-export const isAreaOffered = (area: WorkspaceArea): boolean =>
-  Boolean(AREA_SCREENS[area]) || offeredViews(area).length > 0
+const isAreaOffered = (area: WorkspaceArea): boolean => Boolean(AREA_SCREENS[area]) || offeredViews(area).length > 0
+
+/** The areas that have something to show. */
+export const offeredAreas = () => WORKSPACE_AREAS.filter(({ id }) => isAreaOffered(id))
 
 /** Whether there is something to show at a place of the workspace. */
 export function hasScreen(area: WorkspaceArea, tab: BoardTab, assembly: boolean): boolean {

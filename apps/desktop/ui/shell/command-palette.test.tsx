@@ -1,19 +1,12 @@
-import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest'
+import { beforeEach, expect, test } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
 import { render } from 'vitest-browser-react'
 import { coreThat } from '../../../../tests/core-that.tsx'
-import { AREA_SCREENS, BOARD_VIEWS } from './board-views.ts'
+import { fillScreens } from '../../../../tests/page-screens.tsx'
 import { CommandPalette } from './command-palette.tsx'
-import { SCREENS } from './screens.ts'
 import { useUiStore } from './state/ui-store.ts'
 
-const built = [BOARD_VIEWS, AREA_SCREENS, SCREENS].map((table) => [table, { ...table }] as const)
-beforeAll(() => {
-  for (const [table] of built) for (const name of Object.keys(table)) Object.assign(table, { [name]: () => null })
-})
-afterAll(() => {
-  for (const [table, before] of built) Object.assign(table, before)
-})
+fillScreens()
 beforeEach(() => useUiStore.setState(useUiStore.getInitialState(), true))
 
 const thread = (id: string, projectId: string | null, title: string) => ({ id, projectId, title, pinned: id === 't1' })

@@ -1,6 +1,6 @@
 import type { AppActions, Command } from './app-actions.ts'
 import { BOARD_ACTIONS, type BoardAction } from './board-actions.ts'
-import { AREA_SCREENS, BOARD_VIEWS } from './board-views.ts'
+import { AREA_SCREENS, BOARD_VIEWS, offeredAreas } from './board-views.ts'
 import type { PaletteGroup, PaletteItem } from './palette-filter.ts'
 import { SCREENS } from './screens.ts'
 import { numberedTabs } from './shortcuts.ts'
@@ -117,7 +117,7 @@ function actionCommands(context: PaletteContext): PaletteItem[] {
   })
 
   const commands = [
-    SCREENS.projectPicker &&
+    SCREENS.conversation &&
       command(canvas ? 'New conversation' : 'New chat', 'new chat conversation', actions.newChat, 'Shift + O'),
     SCREENS.conversation && !canvas && command('Finish it', 'finish it', actions.finishIt),
     ...(canvas ? [] : boardCommands(context)),
@@ -141,12 +141,13 @@ function actionCommands(context: PaletteContext): PaletteItem[] {
       ui.toggleSidebar,
       'B',
     ),
-    command(
-      canvas ? 'Switch canvas / conversation' : 'Toggle board panel',
-      'toggle board panel switch canvas / conversation',
-      ui.toggleBoard,
-      'Shift + B',
-    ),
+    offeredAreas().length > 0 &&
+      command(
+        canvas ? 'Switch canvas / conversation' : 'Toggle board panel',
+        'toggle board panel switch canvas / conversation',
+        ui.toggleBoard,
+        'Shift + B',
+      ),
   ]
   return commands.filter((item) => item !== null && item !== false)
 }

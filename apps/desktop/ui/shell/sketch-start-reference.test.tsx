@@ -2,6 +2,7 @@ import { beforeEach, expect, test } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
 import { render } from 'vitest-browser-react'
 import { coreThat } from '../../../../tests/core-that.tsx'
+import { fillScreens } from '../../../../tests/page-screens.tsx'
 import { SketchStartReference } from './sketch-start-reference.tsx'
 import { useUiStore } from './state/ui-store.ts'
 
@@ -32,6 +33,7 @@ const sketch = page.getByRole('button', { name: 'Select saved sketch' })
 const tool = (name: string) => page.getByRole('button', { name })
 const picker = page.getByRole('combobox')
 
+fillScreens()
 beforeEach(() => {
   useUiStore.setState(useUiStore.getInitialState(), true)
   useUiStore.getState().setActiveProject('amp')

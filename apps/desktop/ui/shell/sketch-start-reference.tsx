@@ -6,6 +6,8 @@ import { Select } from '../kit/field.tsx'
 import { Icon } from '../kit/icon.tsx'
 import { ProjectImage } from '../kit/project-image.tsx'
 import { editableSketchPaths } from '../projects/sketch-files.ts'
+import { BOARD_VIEWS } from './board-views.ts'
+import { SCREENS } from './screens.ts'
 import { newChatDraftKey } from './state/areas.ts'
 import { isActiveProject } from './state/navigation.ts'
 import { useUiStore } from './state/ui-store.ts'
@@ -109,13 +111,15 @@ function SketchTools({ projectId, path, onDeselect }: { projectId: string; path:
         Sketch
       </span>
       {tool('Use in message', () => attachToMessage(projectId, path))}
-      {tool(isDrawing ? 'Open drawing copy' : 'Sketch tools', () =>
-        useUiStore.getState().setSketchOpen(true, 'draw', isDrawing ? path : null),
-      )}
-      {tool('View file', () => {
-        useUiStore.getState().openProjectFile(path)
-        useUiStore.getState().setAssistantOpen(false)
-      })}
+      {SCREENS.sketchPad &&
+        tool(isDrawing ? 'Open drawing copy' : 'Sketch tools', () =>
+          useUiStore.getState().setSketchOpen(true, 'draw', isDrawing ? path : null),
+        )}
+      {BOARD_VIEWS.files &&
+        tool('View file', () => {
+          useUiStore.getState().openProjectFile(path)
+          useUiStore.getState().setAssistantOpen(false)
+        })}
       {tool('Deselect', onDeselect)}
     </div>
   )

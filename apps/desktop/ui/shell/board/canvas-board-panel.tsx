@@ -26,12 +26,12 @@ export function CanvasBoardPanel({ navigation }: { navigation?: ReactNode }) {
   const isDrawing = area === 'boards' || area === 'mechanical' // drawn over the whole canvas, also behind the controls
   const Checks = BOARD_SCREENS.checks
   return (
-    <section aria-label="Board workspace" data-testid="board-panel" className="absolute inset-0">
+    <section aria-label="Board workspace" data-testid="board-panel" className="zq-canvas-layers absolute inset-0">
       <Controls {...panel} area={area} navigation={navigation} />
       {Checks && projectId && (
         <Checks key={projectId} projectId={projectId} open={checksOpen} onClose={() => setChecksOpen(false)} />
       )}
-      <div className={cn('absolute inset-0', !isDrawing && 'top-(--zq-canvas-bar) overflow-auto')}>
+      <div className={cn('relative', !isDrawing && 'mt-(--zq-canvas-bar) overflow-auto')}>
         <Body {...panel} area={area} />
       </div>
     </section>
@@ -52,12 +52,18 @@ function Controls({ navigation, ...panel }: Panel & { navigation?: ReactNode }) 
     <div className="zq-canvas-bar zq-board-controls">
       <div className="zq-float zq-toolbar">
         {navigation}
+        {navigation && <hr />}
         {isBoards && projectId && panel.sources.data?.mode === 'single' && ImportedBoard && (
           <ImportedBoard projectId={projectId} />
         )}
         {isBoards && tab === 'placement' && <MemberBoardPicker {...panel} />}
         <ViewSwitcher {...panel} />
-        {showsTools && <BoardTools {...panel} />}
+        {showsTools && (
+          <>
+            <hr />
+            <BoardTools {...panel} />
+          </>
+        )}
         {isBoards && tab === 'placement' && <div data-placement-toolbar-slot />}
         {area === 'mechanical' && <div data-mechanical-toolbar-slot />}
         {area === 'review' && tab === 'diff' && projectId && HostedReview && (

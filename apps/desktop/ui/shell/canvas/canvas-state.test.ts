@@ -65,7 +65,7 @@ describe('the ways to the other areas', () => {
     ['nothing is open', home, null],
     ['a new project', empty, 'floating'],
     ['a board', board, 'inline'],
-    ['another area', { ...board, area: 'files', tab: 'files' }, 'floating'],
+    ['another area', { ...board, area: 'history' }, 'floating'],
     ['a page over the project', { ...board, page: 'inventory' }, null],
     ['the conversation that the user has chosen', { ...board, boardOpen: false }, null],
     ['the conversation in place of a screen', { ...board, hasScreen: false }, 'floating'],

@@ -54,8 +54,10 @@ export interface CanvasState {
   sketches: string[]
   attachedSketch: string | null
   /** An idea shows its conversation, by choice or for want of a sketch. */
-  draftConversation: boolean
-  /** Whether the ways to the project's other areas show, and whether the board panel holds them. */
+  showsConversation: boolean
+  /** The project has one board, which nobody has drawn yet. */
+  undesigned: boolean
+  /** Where the ways to the project's other areas stand: on the canvas, or among the controls of the board panel. */
   navigation: 'floating' | 'inline' | null
 }
 
@@ -72,9 +74,9 @@ export function canvasState(input: CanvasInput): CanvasState {
   const hasReference = projectId !== null && undesigned && boardOpen && (showsBoard || area === 'overview')
   const sketchReference = hasReference ? (attachedSketch ?? sketches[0] ?? null) : null
 
-  const draftConversation = input.draftView === 'conversation' || sketches.length === 0
+  const showsConversation = input.draftView === 'conversation' || sketches.length === 0
   const nothingToShow = projectId !== null && !hasScreen && !sketchReference
-  const chosenConversation = !boardOpen || (threadId !== null && !projectId) || (isDraft && draftConversation)
+  const chosenConversation = !boardOpen || (threadId !== null && !projectId) || (isDraft && showsConversation)
   const conversationOnly = !page && (chosenConversation || nothingToShow)
 
   const surface = surfaceOf(input, { fresh, conversationOnly, sketchReference })
@@ -88,8 +90,9 @@ export function canvasState(input: CanvasInput): CanvasState {
     sketchReference,
     sketches,
     attachedSketch,
-    draftConversation,
-    navigation: !hasNavigation ? null : surface === 'board' && area === 'boards' && !isDraft ? 'inline' : 'floating',
+    showsConversation,
+    undesigned,
+    navigation: !hasNavigation ? null : surface === 'board' ? 'inline' : 'floating',
   }
 }
 

@@ -2,9 +2,11 @@ import { beforeEach, expect, test } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
 import { render } from 'vitest-browser-react'
 import { coreThat } from '../../../../../tests/core-that.tsx'
+import { fillScreens } from '../../../../../tests/page-screens.tsx'
 import { useUiStore } from '../state/ui-store.ts'
 import { ClassicAppShell } from './classic-app-shell.tsx'
 
+fillScreens()
 beforeEach(async () => {
   localStorage.clear()
   useUiStore.setState(useUiStore.getInitialState(), true)

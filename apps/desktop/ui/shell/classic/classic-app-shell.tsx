@@ -3,9 +3,10 @@ import { Group, type Layout, Panel, Separator, useDefaultLayout } from 'react-re
 import { cn } from '../../kit/cn.ts'
 import { BoardPanel } from '../board/board-panel.tsx'
 import { BoardPanelToggle } from '../board/board-panel-toggle.tsx'
+import { BOARD_VIEWS } from '../board-views.ts'
 import { SCREENS } from '../screens.ts'
 import { pageStorage } from '../state/page-storage.ts'
-import { type UiState, useUiStore } from '../state/ui-store.ts'
+import { BOARD_TABS, type UiState, useUiStore } from '../state/ui-store.ts'
 import type { WorkspaceProps } from '../workspace.ts'
 import { usePaneWidth } from './pane-width.ts'
 import { useSlidingPane } from './sliding-pane.ts'
@@ -17,7 +18,8 @@ export function ClassicAppShell({ onNewChat, coreStatus, banner }: WorkspaceProp
   const main = usePaneWidth(innerWidth - 240)
   const { setSidebarOpen, setBoardOpen } = useUiStore.getState()
   const sidebarOpen = useUiStore((ui) => ui.sidebarOpen)
-  const hidesBoard = useUiStore((ui) => Boolean(ui.activeOpenSourceId) || ui.inventoryOpen)
+  const hasBoard = BOARD_TABS.some((tab) => BOARD_VIEWS[tab])
+  const hidesBoard = useUiStore((ui) => Boolean(ui.activeOpenSourceId) || ui.inventoryOpen) || !hasBoard
   const boardVisible = useUiStore((ui) => ui.boardOpen) && !hidesBoard
   const sidebar = useSlidingPane(sidebarOpen, setSidebarOpen)
   const board = useSlidingPane(boardVisible, setBoardOpen)

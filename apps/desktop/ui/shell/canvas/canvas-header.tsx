@@ -1,0 +1,139 @@
+import { isLoopback } from '../../../core/loopback.ts'
+import { useCore } from '../../../core/provider.tsx'
+import { Button } from '../../kit/button.tsx'
+import { Icon } from '../../kit/icon.tsx'
+import { Badge } from '../../kit/marks.tsx'
+import { TallvineLogo } from '../../kit/pictures.tsx'
+import { AREA_SCREENS, BOARD_VIEWS } from '../board-views.ts'
+import { HEADER_TOOLS, SCREENS } from '../screens.ts'
+import { useUiStore } from '../state/ui-store.ts'
+import { WorkspaceBackButton } from '../workspace-back-button.tsx'
+import type { WorkspaceProps } from '../workspace.ts'
+import type { ProjectDialog } from './project-dialogs.tsx'
+import type { Canvas } from './use-canvas.ts'
+import { WorkspaceOptions } from './workspace-options.tsx'
+
+interface Props {
+  canvas: Canvas
+  coreStatus: WorkspaceProps['coreStatus']
+  /** Whether home shows all projects. */
+  listsProjects: boolean
+  onListProjects: (all: boolean) => void
+  onDialog: (dialog: ProjectDialog) => void
+}
+
+export function CanvasHeader({ canvas, coreStatus, listsProjects, onListProjects, onDialog }: Props) {
+  const { client, host } = useCore()
+  const { projectId, home, fresh, isDraft } = canvas
+  const { projectActivity: ProjectActivity, projectHome } = SCREENS
+  const { profileButton: ProfileButton } = HEADER_TOOLS
+  return (
+    <header className="zq-header" data-platform={host.platform}>
+      <Brand projectId={projectId} onHome={() => onListProjects(false)} />
+      {projectId ? (
+        <ProjectTitle {...canvas} />
+      ) : (
+        <span className="text-muted">{listsProjects ? 'Projects' : 'Home'}</span>
+      )}
+      {isDraft && <Badge>Draft</Badge>}
+      {fresh && canvas.sketchReference && (
+        <span className="truncate text-muted max-[1100px]:hidden">/ Start with sketch</span>
+      )}
+      <span className="flex-1" />
+      {home && !listsProjects && SCREENS.createProject && (
+        <Button variant="ghost" size="sm" onClick={() => onDialog({ create: 'create' })}>
+          <Icon name="plus" width={16} height={16} aria-hidden />
+          New project
+        </Button>
+      )}
+      {home && projectHome && (
+        <Button variant="ghost" size="sm" onClick={() => onListProjects(!listsProjects)}>
+          <Icon name={listsProjects ? 'chevronLeft' : 'folder'} width={16} height={16} aria-hidden />
+          {listsProjects ? 'Home' : 'Projects'}
+        </Button>
+      )}
+      {projectId && ProjectActivity && <ProjectActivity key={`${client.baseUrl} ${projectId}`} projectId={projectId} />}
+      <Connection coreStatus={coreStatus} />
+      {projectId && !fresh && !isDraft && <ReviewTools projectId={projectId} />}
+      {ProfileButton && <ProfileButton />}
+      <WorkspaceOptions canvas={canvas} onDialog={onDialog} />
+    </header>
+  )
+}
+
+function Brand({ projectId, onHome }: { projectId: string | null; onHome: () => void }) {
+  const { setWorkspaceArea, setActiveThread } = useUiStore.getState()
+  const goHome = () => {
+    setActiveThread(null)
+    onHome()
+  }
+  return (
+    <button
+      type="button"
+      className="mr-1 flex flex-none items-center gap-2 text-md font-semibold"
+      title="Project overview"
+      disabled={projectId !== null && !AREA_SCREENS.overview}
+      onClick={projectId ? () => setWorkspaceArea('overview') : goHome}
+    >
+      <TallvineLogo />
+      <span className="max-[1100px]:sr-only">Tallvine</span>
+    </button>
+  )
+}
+
+function ProjectTitle({ name }: { name: string }) {
+  return (
+    <>
+      <WorkspaceBackButton />
+      <span title={name} className="max-w-[min(38vw,420px)] truncate font-semibold max-[780px]:max-w-[180px]">
+        {name}
+      </span>
+      <Button
+        variant="ghost"
+        size="sm"
+        className="text-muted max-[900px]:hidden"
+        title="Close project and return to Home"
+        onClick={() => useUiStore.getState().requestProjectClose(true)}
+      >
+        Home
+      </Button>
+    </>
+  )
+}
+
+/** Whether changes elsewhere arrive here. */
+function Connection({ coreStatus }: Pick<Props, 'coreStatus'>) {
+  const { client, sseStatus } = useCore()
+  const state = coreStatus?.state ?? 'ready'
+  const connected = sseStatus === 'open' && state === 'ready'
+  const place = isLoopback(client.baseUrl) ? 'Local workspace' : 'Remote workspace'
+  return (
+    <span
+      className="flex flex-none items-center gap-1.5 px-2 text-xs text-muted max-[780px]:hidden"
+      title={coreStatus?.message ?? `Core ${state}; events ${sseStatus}`}
+    >
+      <i className="zq-dot" data-tone={connected ? 'success' : 'warning'} />
+      <span className="max-[1100px]:sr-only">{connected ? place : 'Reconnecting…'}</span>
+    </span>
+  )
+}
+
+function ReviewTools({ projectId }: { projectId: string }) {
+  const isCurrent = useUiStore(({ workspaceArea, boardTab }) => workspaceArea === 'review' && boardTab === 'updates')
+  const HostedReview = SCREENS.hostedReview
+  return (
+    <>
+      {BOARD_VIEWS.updates && (
+        <Button
+          size="sm"
+          title="Review source and output updates"
+          aria-current={isCurrent ? 'page' : undefined}
+          onClick={() => useUiStore.getState().setBoardTab('updates')}
+        >
+          Review
+        </Button>
+      )}
+      {HostedReview && <HostedReview key={projectId} projectId={projectId} shareButton />}
+    </>
+  )
+}

@@ -1,0 +1,136 @@
+import type { ComponentType } from 'react'
+import { messageOf } from '@orvenix/common/message-of'
+import { Button } from '../../kit/button.tsx'
+import { cn } from '../../kit/cn.ts'
+import { DisclosureSummary } from '../../kit/disclosure-summary.tsx'
+import { EmptyState } from '../../kit/empty-state.tsx'
+import { BoardPanel } from '../board/board-panel.tsx'
+import { AREA_SCREENS, BOARD_VIEWS } from '../board-views.ts'
+import { SCREENS } from '../screens.ts'
+import { SketchStartReference } from '../sketch-start-reference.tsx'
+import { useUiStore } from '../state/ui-store.ts'
+import { Destinations, hasDestinations } from './destinations.tsx'
+import type { Canvas } from './use-canvas.ts'
+
+/** What lies behind the assistant, with the ways to other areas above it. */
+export function CanvasSurface({ canvas }: { canvas: Canvas }) {
+  const { surface, page } = canvas
+  const floats = canvas.navigation === 'floating' && hasDestinations(canvas)
+  const showsReference = surface === 'sketch' && !canvas.isDraft && !canvas.fresh
+  const isReturnable = page !== null && page !== 'order' // the order has a button of its own
+  return (
+    <div className="zq-canvas-layers absolute inset-0">
+      {floats && (
+        <div className="zq-canvas-bar">
+          <div className="zq-float zq-toolbar">
+            <Destinations canvas={canvas} />
+          </div>
+          {showsReference && <span className="text-sm text-muted">Project reference</span>}
+        </div>
+      )}
+      {isReturnable && (
+        <div className="zq-canvas-bar">
+          <Button variant="ghost" size="sm" onClick={returnToCanvas}>
+            ← Return to canvas
+          </Button>
+        </div>
+      )}
+      <div
+        className={cn(
+          'relative',
+          isReturnable && 'mt-[55px]',
+          floats && surface !== 'sketch' && 'mt-(--zq-canvas-bar)',
+        )}
+      >
+        <Surface canvas={canvas} />
+      </div>
+    </div>
+  )
+}
+
+function returnToCanvas(): void {
+  const { setActiveOpenSourceId, setInventoryOpen, setBoardOpen } = useUiStore.getState()
+  setActiveOpenSourceId(null)
+  setInventoryOpen(false)
+  setBoardOpen(true)
+}
+
+function Surface({ canvas }: { canvas: Canvas }) {
+  const { surface, projectId, area } = canvas
+  switch (surface) {
+    case 'order':
+      return <Page screen={SCREENS.orderFlow} />
+    case 'inventory':
+      return <Page screen={SCREENS.inventory} />
+    case 'openSource':
+      return <Page screen={SCREENS.openSource} />
+    case 'boardsFailed':
+      return <BoardsFailed {...canvas.sources} />
+    case 'sketch':
+      return <Sketch canvas={canvas} />
+    case 'empty':
+      return null
+    case 'board':
+      return <BoardPanel canvas navigation={<Destinations canvas={canvas} />} />
+    case 'status':
+    case 'connections':
+    case 'history':
+    case 'overview': {
+      const Area = AREA_SCREENS[surface]
+      if (Area && projectId) return <Area key={projectId} projectId={projectId} boardPicker={area === 'boards'} />
+      // The boards of an assembly have views of their own, too.
+      return area === 'boards' && <BoardPanel canvas navigation={<Destinations canvas={canvas} />} />
+    }
+  }
+}
+
+const Page = ({ screen: Screen }: { screen: ComponentType | null }) => Screen && <Screen />
+
+function BoardsFailed({ error, refetch }: Canvas['sources']) {
+  return (
+    <EmptyState
+      title="Could not verify project board sources"
+      action={
+        <>
+          <div className="zq-actions mt-3 justify-center">
+            <Button onClick={() => void refetch()}>Try again</Button>
+            {BOARD_VIEWS.files && (
+              <Button variant="ghost" onClick={() => useUiStore.getState().setBoardTab('files')}>
+                Open project files
+              </Button>
+            )}
+          </div>
+          {error && (
+            <details className="mt-3 max-w-xl text-start">
+              <DisclosureSummary variant="compact" icon="warning" label="Source check details" />
+              <p className="p-3 text-sm text-muted">{messageOf(error)}</p>
+            </details>
+          )}
+        </>
+      }
+    >
+      <span role="alert">Review the project files or retry the source check before opening a board.</span>
+    </EmptyState>
+  )
+}
+
+function Sketch({ canvas }: { canvas: Canvas }) {
+  const { projectId, sketchReference, record, area } = canvas
+  const assistantOpen = useUiStore((state) => state.assistantOpen)
+  return (
+    projectId &&
+    sketchReference && (
+      <SketchStartReference
+        key={projectId}
+        projectId={projectId}
+        paths={canvas.sketches}
+        preferred={sketchReference}
+        checking={record.isFetching}
+        failed={record.isError}
+        conversation={canvas.isDraft || canvas.threadId !== null || area === 'overview'}
+        assistantOpen={canvas.assistant === 'dock' && assistantOpen}
+        attached={canvas.attachedSketch}
+      />
+    )
+  )
+}

@@ -1,0 +1,123 @@
+import { THEME_IDS } from '@orvenix/common/themes'
+import { beforeEach, expect, test } from 'vitest'
+import { page, userEvent } from 'vitest/browser'
+import { render } from 'vitest-browser-react'
+import { seriousProblems } from '../../../../../tests/accessibility.ts'
+import { coreThat } from '../../../../../tests/core-that.tsx'
+import { fillScreens } from '../../../../../tests/page-screens.tsx'
+import { useRunsStore } from '../../../core/runs-store.ts'
+import { SCREENS } from '../screens.ts'
+import { applyThemeIdTo } from '../state/theme.ts'
+import { useUiStore } from '../state/ui-store.ts'
+import { CanvasWorkspace } from './canvas-workspace.tsx'
+
+fillScreens()
+beforeEach(async () => {
+  useUiStore.setState(useUiStore.getInitialState(), true)
+  useRunsStore.setState(useRunsStore.getInitialState(), true)
+  await page.viewport(1440, 920)
+})
+
+const thread = (id: string, title: string, archived = false) => ({ id, projectId: 'amp', title, archived })
+
+/** Opens the workspace on a project with these files. */
+async function openProject(files: string[], { mode = 'single', manifest = {} } = {}) {
+  const { options } = coreThat((request) => {
+    if (request === 'GET /health') return { coreId: 'c1' }
+    if (request === 'GET /projects/amp')
+      return { id: 'amp', name: 'Headphone amp', manifest, files: files.map((path) => ({ path })) }
+    if (request === 'GET /projects/amp/board-sources') return { projectId: 'amp', mode, sources: [] }
+    if (request === 'GET /threads?projectId=amp') return [thread('t1', 'Power stage'), thread('t2', 'Old', true)]
+    return request.endsWith('/order') ? { ready: false, checks: {}, reasons: [], warnings: [] } : []
+  })
+  useUiStore.getState().setActiveProject('amp')
+  return render(
+    <div className="h-screen">
+      <CanvasWorkspace onNewChat={() => {}} />
+    </div>,
+    options,
+  )
+}
+
+const button = (name: string) => page.getByRole('button', { name })
+const assistant = page.getByRole('region', { name: 'Tallvine assistant' })
+
+test.each<[string, string[], string, string]>([
+  ['an assembly begins with its overview', [], 'assembly', 'overview'],
+  ['a schematic without a board is shown', ['board.kicad_sch'], 'single', 'schematic'],
+  ['a board is shown', ['board.kicad_sch', 'board.kicad_pcb'], 'single', 'preview'],
+])('%s', async (_case, files, mode, shown) => {
+  await openProject(files, { mode })
+  await expect.element(page.getByTestId(shown)).toBeVisible()
+  await expect.poll(() => useUiStore.getState().recentProjectsByEndpoint).toEqual({ 'core:c1': ['amp'] })
+})
+
+test('a project stays where the user has left it', async () => {
+  useUiStore.setState({ workspaceByProject: { amp: { area: 'files', tab: 'notes' } } })
+  await openProject([], { mode: 'assembly' })
+  await expect.element(page.getByTestId('notes')).toBeVisible()
+  await expect.element(page.getByText('Local workspace')).not.toBeInTheDocument() // no events arrive
+})
+
+test('the assistant floats above the board and leaves by Escape, after its menus', async () => {
+  await openProject(['board.kicad_pcb'])
+  await button('Ask Tallvine').click()
+  await expect.element(assistant).toBeVisible()
+  await page.getByLabelText('Project conversations').click()
+  await expect.element(button('Power stage')).toBeVisible()
+  await expect.element(button('Old')).not.toBeInTheDocument()
+
+  await userEvent.keyboard('{Escape}')
+  await expect.element(button('Power stage')).not.toBeInTheDocument()
+  await expect.element(assistant).toBeVisible()
+  await userEvent.keyboard('{Escape}')
+  await expect.element(button('Ask Tallvine')).toHaveFocus()
+})
+
+test('an idea that is to be built asks for its project once, when the agent has answered', async () => {
+  SCREENS.promoteIdea = ({ onClose }) => <button onClick={onClose}>Not yet</button>
+  const reply = { t1: { runId: 'r1', threadId: 't1', agentId: 'claude', startedAt: 0 } } as const
+  useRunsStore.setState({ runsByThread: reply })
+  await openProject([], { manifest: { ideaDraft: { requestedBuild: 'Build it' } } })
+  useUiStore.getState().setActiveThread('t1')
+  await expect.element(button('Reply in progress…')).toBeDisabled()
+  useRunsStore.setState({ runsByThread: {} })
+  await button('Not yet').click()
+
+  useRunsStore.setState({ runsByThread: reply })
+  await expect.element(button('Reply in progress…')).toBeVisible()
+  useRunsStore.setState({ runsByThread: {} })
+  await button('Create a project').click()
+  await button('Not yet').click()
+  await expect.element(button('Not yet')).not.toBeInTheDocument()
+})
+
+test('the way back names the place', async () => {
+  await openProject(['board.kicad_pcb'])
+  useUiStore.getState().setWorkspaceArea('history')
+  await Promise.resolve()
+  useUiStore.getState().setInventoryOpen(true)
+  await button('← Return to canvas').click()
+  await button('Back to Inventory').click()
+  await button('Back to History').click()
+  await button('Back to Board').click()
+  await expect.element(page.getByTestId('preview')).toBeVisible()
+})
+
+test('projects and conversations open from the left', async () => {
+  await openProject(['board.kicad_pcb'])
+  useUiStore.getState().toggleSidebar()
+  const drawer = page.getByRole('dialog', { name: 'Project conversations' })
+  await expect.element(drawer.getByTestId('threadSidebar')).toBeVisible()
+  expect(drawer.element().getBoundingClientRect()).toMatchObject({ left: 0, top: 58, bottom: 920, width: 330 })
+  await userEvent.keyboard('{Escape}')
+  await expect.element(drawer).not.toBeInTheDocument()
+})
+
+test.each(THEME_IDS)('the workspace can be read and operated by everybody: %s', async (theme) => {
+  applyThemeIdTo(theme, document.documentElement)
+  await openProject(['board.kicad_pcb'])
+  await button('Ask Tallvine').click()
+  await page.getByLabelText('Workspace options').click()
+  expect(await seriousProblems()).toEqual([])
+})

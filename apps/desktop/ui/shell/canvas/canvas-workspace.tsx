@@ -1,0 +1,76 @@
+import { Suspense, useState } from 'react'
+import { offeredAreas } from '../board-views.ts'
+import { SCREENS } from '../screens.ts'
+import { useUiStore } from '../state/ui-store.ts'
+import type { WorkspaceProps } from '../workspace.ts'
+import { Assistant } from './assistant.tsx'
+import { CanvasHeader } from './canvas-header.tsx'
+import { CanvasSurface } from './canvas-surface.tsx'
+import { IdeaStrip } from './idea-strip.tsx'
+import { NavigationDrawer, openProject } from './navigation-drawer.tsx'
+import { ProjectDialogs, useProjectDialog } from './project-dialogs.tsx'
+import { useFirstArea, usePlanningContext, useProjectVisit } from './project-opening.ts'
+import { useCanvas } from './use-canvas.ts'
+
+/** The layout with the project over the whole window and the assistant above it. */
+export function CanvasWorkspace({ onNewChat, coreStatus, banner }: WorkspaceProps) {
+  const canvas = useCanvas()
+  useFirstArea(canvas)
+  useProjectVisit(canvas)
+  usePlanningContext(canvas)
+  const [dialog, setDialog] = useProjectDialog(canvas)
+  const [listsProjects, setListsProjects] = useState(false)
+  if (canvas.projectId && listsProjects) setListsProjects(false) // the way back home leads to its start
+
+  const { home, threadId, isDraft, fresh, page, record } = canvas
+  const { projectHome: ProjectHome, threadSidebar: ThreadSidebar } = SCREENS
+  // Without a home, or without areas to go to, the list of projects and chats is always there.
+  const showsList = home || offeredAreas().length === 0
+  const promote = () => record.data && setDialog({ promote: record.data })
+  return (
+    <div className="zq-canvas-workspace flex h-full flex-col overflow-hidden" data-testid="canvas-workspace">
+      <CanvasHeader {...{ canvas, coreStatus, listsProjects }} onListProjects={setListsProjects} onDialog={setDialog} />
+      {banner}
+      <Suspense>
+        <div className="flex min-h-0 flex-1">
+          {home && ProjectHome ? (
+            <ProjectHome
+              listing={listsProjects}
+              onViewProjects={() => setListsProjects(true)}
+              onCreate={() => setDialog({ create: 'create' })}
+              onImport={() => setDialog({ create: 'github' })}
+              onBrowse={browseDesigns}
+            />
+          ) : (
+            <>
+              {showsList && ThreadSidebar && (
+                <aside aria-label="Projects and conversations" className="w-70 flex-none border-r border-border">
+                  <ThreadSidebar onNewChat={onNewChat} onOpenProject={openProject} />
+                </aside>
+              )}
+              <main className="zq-canvas-main min-w-0 flex-1 overflow-hidden">
+                <CanvasSurface canvas={canvas} />
+                <Assistant canvas={canvas} onNewChat={onNewChat} />
+                {isDraft
+                  ? !page && <IdeaStrip canvas={canvas} onPromote={promote} />
+                  : fresh && (
+                      <p className="zq-hint pointer-events-none absolute inset-x-0 bottom-6 text-center [@media(height<=720px)]:hidden">
+                        Your ideas and files stay with your project
+                      </p>
+                    )}
+              </main>
+            </>
+          )}
+        </div>
+      </Suspense>
+      <NavigationDrawer onNewChat={onNewChat} />
+      <ProjectDialogs {...{ dialog, threadId }} onClose={() => setDialog(null)} />
+    </div>
+  )
+}
+
+function browseDesigns(): void {
+  const { setSidebarListTab, setCanvasNavigationOpen } = useUiStore.getState()
+  setSidebarListTab('open_source')
+  setCanvasNavigationOpen(true)
+}

@@ -1,0 +1,31 @@
+import { Button } from '../../kit/button.tsx'
+import { cn } from '../../kit/cn.ts'
+import { Icon } from '../../kit/icon.tsx'
+import { SCREENS } from '../screens.ts'
+import { useUiStore } from '../state/ui-store.ts'
+import type { Canvas } from './use-canvas.ts'
+
+/** What an idea still is, and how it becomes a project. */
+export function IdeaStrip({ canvas, onPromote }: { canvas: Canvas; onPromote: () => void }) {
+  const assistantOpen = useUiStore((state) => state.assistantOpen)
+  const { isReplying, record } = canvas
+  return (
+    <div
+      className={cn(
+        'pointer-events-none absolute inset-x-0 bottom-6 flex justify-center px-6',
+        canvas.assistant === 'dock' && // neither below the dock nor below what opens it
+          (assistantOpen ? 'right-[384px] max-[780px]:hidden' : 'max-[1100px]:right-[312px]'),
+      )}
+    >
+      <div className="zq-float pointer-events-auto flex items-center gap-3 py-1.5 pr-1.5 pl-3.5 text-sm">
+        <Icon name="compose" width={16} height={16} className="text-muted" aria-hidden />
+        <span>Idea draft · No engineering files yet</span>
+        {SCREENS.promoteIdea && (
+          <Button variant="primary" size="sm" disabled={isReplying || !record.data} onClick={onPromote}>
+            {isReplying ? 'Reply in progress…' : 'Create a project'}
+          </Button>
+        )}
+      </div>
+    </div>
+  )
+}

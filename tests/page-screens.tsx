@@ -1,0 +1,16 @@
+import { afterAll, beforeAll } from 'vitest'
+import { AREA_SCREENS, BOARD_SCREENS, BOARD_VIEWS } from '../apps/desktop/ui/shell/board-views.ts'
+import { SCREENS } from '../apps/desktop/ui/shell/screens.ts'
+
+/** For the tests of the calling file every place of the workspace has a screen, which shows only the place's name. */
+export function fillScreens(): void {
+  const tables = [BOARD_VIEWS, AREA_SCREENS, BOARD_SCREENS, SCREENS].map((table) => [table, { ...table }] as const)
+  beforeAll(() => {
+    for (const [table] of tables) {
+      for (const name of Object.keys(table)) Object.assign(table, { [name]: () => <p data-testid={name}>{name}</p> })
+    }
+  })
+  afterAll(() => {
+    for (const [table, before] of tables) Object.assign(table, before)
+  })
+}
