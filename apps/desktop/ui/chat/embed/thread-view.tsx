@@ -39,7 +39,7 @@ export function ThreadView({ presentation = 'chat', referenceStart = false }: Th
   }
   const { freshStartActions: FreshStartActions } = OTHER_SCREENS
   return (
-    <div
+    <section
       className="flex h-full min-h-0 flex-col"
       data-testid="thread-view"
       data-prepared-request={preparedRequest || undefined}
@@ -60,7 +60,7 @@ export function ThreadView({ presentation = 'chat', referenceStart = false }: Th
         startMode={starts}
       />
       {starts && !threadId && !referenceStart && FreshStartActions && <FreshStartActions />}
-    </div>
+    </section>
   )
 }
 
