@@ -39,6 +39,7 @@ async function measure(kernel, executablePath) {
     configFile: /** @type {const} */ (false),
     root: here,
     logLevel: /** @type {const} */ ('error'),
+    plugins: page.pagePlugins,
     resolve: {
       alias: {
         'bench:kernel': join(here, 'kernels', kernel),

@@ -1,81 +1,174 @@
 import type { CoreEvent } from '@orvenix/model/events'
 import type { MessageRecord } from '@orvenix/model/threads'
 import { notifyManager, QueryClient } from '@tanstack/react-query'
-import { memo } from 'react'
 import { flushSync } from 'react-dom'
 import { createRoot } from 'react-dom/client'
 import { CoreClient } from '../../apps/desktop/core/client.ts'
 import { CoreProvider } from '../../apps/desktop/core/provider.tsx'
 import { messagesKey } from '../../apps/desktop/core/query-keys.ts'
 import { useMessages } from '../../apps/desktop/core/threads.ts'
-import { compare } from '../compare.ts'
+import { MessageList } from '../../apps/desktop/ui/chat/message-list.tsx'
+import '../../apps/desktop/ui/kit/app.css'
+import { compare, type Contenders, type Peers } from '../compare.ts'
 
 const PIECE = 'then '
-const LONGEST = 4000
+/** How far the answer grows before it starts again. */
+const GROWTH = 400
 
-/** A piece of an agent's answer arrives in a long conversation, whose messages are plain text here. */
-export default async function answer() {
+const CHAPTER = `## Power stage
+
+The **buck converter** (U3) runs at 2.1 MHz, so the inductor L1 can stay at 2.2 µH. Keep the loop of \`C12\`, U3 and L1 short; see [the data sheet](https://example.com/sheet.pdf).
+
+1. Move C12 next to pin 4 of U3.
+2. Pour copper on *B.Cu* below the stage, with at least six vias.
+
+| Part | Value | Net |
+|---|---|---|
+| C12 | 10 µF | +3V3 |
+
+\`\`\`
+VIN -> U3 -> L1 -> +3V3
+\`\`\`
+
+`
+
+/** A piece of an agent's answer arrives in a long conversation. A long conversation opens. */
+export default async function answer(peers: Peers) {
   // Else the screen would follow in a task of its own, which can't be measured together with the event.
   notifyManager.setScheduler((callback) => callback())
   notifyManager.setBatchNotifyFunction((callback) => flushSync(callback))
 
-  const said = Array.from({ length: 500 }, (_, index) => message(`m${index}`, 'Route the power nets first. '.repeat(9)))
+  for (const length of [4000, 48_000]) {
+    const said = conversation(500)
+    const written = CHAPTER.repeat(length / CHAPTER.length + 1).slice(0, length) + '\n\nNow '
+    const texts = [...said.map(({ contentMd }) => contentMd), written]
+    const growing = growingText(texts)
+    const page = await openChat(said, written)
+    await compare(`A piece of an answer arrives: 500 messages, ${length} characters so far`, {
+      floor: { 'append to the last text node and lay out': betweenFrames(growing) },
+      ours: { 'ui/chat/message-list, from the event on': betweenFrames(page.grow) },
+      peers: inPeers(peers['conversation']?.(texts, PIECE, GROWTH, box)),
+    })
+    document.body.replaceChildren()
+  }
+
+  const said = conversation(1500)
+  await compare('A chat of 1500 messages opens', {
+    floor: { 'the same texts without any form': () => void growingText(said.map(({ contentMd }) => contentMd)) },
+    ours: {
+      'ui/chat/message-list': async () => {
+        const page = await openChat(said)
+        page.close()
+        return page
+      },
+    },
+  })
+}
+
+/** Pieces arrive one by one, and the page is painted in between: that makes the next one dearer, but isn't its cost. */
+const betweenFrames = (work: () => unknown) => async () => {
+  const pieces = 20
+  let ms = 0
+  for (let piece = 0; piece < pieces; piece++) {
+    const start = performance.now()
+    await work()
+    ms += performance.now() - start
+    await new Promise((resolve) => requestAnimationFrame(() => setTimeout(resolve)))
+  }
+  return { ms: ms / pieces }
+}
+
+const inPeers = (peers: Contenders = {}): Contenders =>
+  Object.fromEntries(Object.entries(peers).map(([name, work]) => [name, betweenFrames(work)]))
+
+function box(): HTMLElement {
+  const element = document.body.appendChild(document.createElement('div'))
+  element.style.cssText =
+    'position: absolute; width: 420px; height: 700px; display: flex; flex-direction: column; contain: strict'
+  return element
+}
+
+/** Questions and answers by turns. */
+const conversation = (count: number): MessageRecord[] =>
+  Array.from({ length: count }, (_, index) =>
+    index % 2
+      ? message(`m${index}`, 'assistant', CHAPTER.slice(0, 200 + (index % 300)), `run ${index}`)
+      : message(`m${index}`, 'user', 'Route the power nets first, and keep them short. '.repeat(1 + (index % 5)), null),
+  )
+
+const message = (id: string, role: 'user' | 'assistant', contentMd: string, runId: string | null): MessageRecord => ({
+  id,
+  threadId: 't',
+  role,
+  contentMd,
+  parts: [{ type: 'text', text: contentMd }],
+  runId,
+  createdAt: '2027-01-01T00:00:00.000Z',
+})
+
+/** The paragraphs as they are, the last of which grows with each call. */
+function growingText(texts: string[]) {
+  const list = box()
+  list.style.display = 'block'
+  list.style.overflow = 'auto'
+  let last = new Text()
+  for (const text of texts.flatMap((text) => text.split('\n\n'))) {
+    const paragraph = list.appendChild(document.createElement('div'))
+    paragraph.style.whiteSpace = 'pre-wrap'
+    last = paragraph.appendChild(new Text(text))
+  }
+  const { length } = last
+  list.scrollTop = list.scrollHeight
+  return () => {
+    if (last.length > length + GROWTH) last.data = last.data.slice(0, length)
+    last.appendData(PIECE)
+    return list.scrollHeight
+  }
+}
+
+async function openChat(said: MessageRecord[], written?: string) {
   const cache = new QueryClient({ defaultOptions: { queries: { staleTime: Infinity } } })
-  cache.setQueryData(messagesKey('t'), said)
+  const key = messagesKey('t')
+  const answered = written === undefined ? said : [...said, message('answer', 'assistant', written, 'r')]
+  cache.setQueryData(key, answered)
   let send = (_event: CoreEvent) => {}
   const client = new CoreClient({ baseUrl: 'http://localhost', token: '', fetch: () => new Promise(() => {}) })
   const subscribe = (_topics: unknown, onEvent: typeof send) => {
     send = onEvent
     return { close() {} }
   }
-  const page = document.body.appendChild(document.createElement('main'))
+  const root = createRoot(box())
+  const start = performance.now()
   flushSync(() =>
-    createRoot(page).render(
+    root.render(
       <CoreProvider client={client} queryClient={cache} subscribe={subscribe}>
-        <Conversation />
+        <Chat />
       </CoreProvider>,
     ),
   )
-  while (page.childElementCount < said.length) await new Promise((resolve) => setTimeout(resolve, 10))
-
-  const text = document.body.appendChild(document.createElement('p')).appendChild(new Text())
-  send({ topic: 'agent.started', runId: 'r', threadId: 't', agentId: 'claude', ts: 0 })
-
-  await compare('A piece of an answer arrives among 500 messages', {
-    floor: {
-      'append to a text node and lay out': () => {
-        if (text.length >= LONGEST) text.data = ''
-        text.appendData(PIECE)
-        return document.body.offsetHeight
-      },
+  const list = () => document.querySelector('section')
+  while (!list()) await new Promise((resolve) => setTimeout(resolve))
+  const height = list()!.scrollHeight
+  const ms = performance.now() - start
+  if (written !== undefined) {
+    send({ topic: 'agent.started', runId: 'r', threadId: 't', agentId: 'claude', ts: Date.parse('2027-01-01') })
+    while (document.querySelectorAll('article').length < answered.length)
+      await new Promise((resolve) => setTimeout(resolve, 10))
+  }
+  return {
+    ms,
+    height,
+    close: () => root.unmount(),
+    grow: () => {
+      const grown = cache.getQueryData<MessageRecord[]>(key)?.at(-1)
+      if (grown && written !== undefined && grown.contentMd.length > written.length + GROWTH)
+        cache.setQueryData(key, answered)
+      send({ topic: 'agent.delta', runId: 'r', messageId: 'answer', part: 'text', delta: PIECE, ts: 0 })
+      return list()!.scrollHeight // lays out
     },
-    ours: {
-      'core/events, cache and page': () => {
-        const [last] = cache.getQueryData<MessageRecord[]>(messagesKey('t'))?.slice(-1) ?? []
-        if (last && last.id === 'answer' && last.contentMd.length >= LONGEST) cache.setQueryData(messagesKey('t'), said)
-        const start = performance.now()
-        send({ topic: 'agent.delta', runId: 'r', messageId: 'answer', part: 'text', delta: PIECE, ts: 0 })
-        const height = document.body.offsetHeight // lays out
-        return { height, ms: performance.now() - start }
-      },
-    },
-  })
+  }
 }
 
-const message = (id: string, contentMd: string): MessageRecord => ({
-  id,
-  threadId: 't',
-  role: 'user',
-  contentMd,
-  parts: [{ type: 'text', text: contentMd }],
-  runId: null,
-  createdAt: '2027-01-01T00:00:00Z',
-})
-
-function Conversation() {
-  return useMessages('t').data?.map((shown) => <Message key={shown.id} message={shown} />)
+function Chat() {
+  return <MessageList thread={null} messages={useMessages('t').data ?? []} loading={false} />
 }
-
-const Message = memo(function Message({ message: { contentMd } }: { message: MessageRecord }) {
-  return <p>{contentMd}</p>
-})

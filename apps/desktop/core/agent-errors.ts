@@ -23,16 +23,19 @@ const WARNINGS = /^(?:Error:|MCP server|No answer was received for the question\
 /** The failure that the text tells of and nothing else, perhaps several times over; null when it says anything more. */
 export function agentErrorText(text: string): string | null {
   const trimmed = text.trim()
-  const [paragraph = '', ...others] = new Set(trimmed.split(/\n\s*\n/).map(withoutWarningSign))
-  if (others.length > 0) return null
+  // Long answers are looked at with every word that they grow by: nearly always the beginning is enough.
+  const paragraph = withoutWarningSign(trimmed.split(PARAGRAPH_BREAK, 1)[0] ?? '')
   const code = paragraph.startsWith('{') ? errorPayload(paragraph).code : undefined
   const failed =
     (code !== undefined && MODEL_CODES.includes(code)) ||
     isNotice(paragraph) ||
     (trimmed.startsWith('⚠ ') && WARNINGS.test(paragraph)) ||
     FAILURES.some((pattern) => pattern.test(paragraph))
-  return failed ? paragraph : null
+  const saysNoMore = () => trimmed.split(PARAGRAPH_BREAK).every((other) => withoutWarningSign(other) === paragraph)
+  return failed && saysNoMore() ? paragraph : null
 }
+
+const PARAGRAPH_BREAK = /\n\s*\n/
 
 /** Takes the failure out of an assistant's message: all of it, a notice before the reply, or the last paragraph. */
 export function splitAgentError(text: string): AgentErrorSplit | null {

@@ -6,6 +6,8 @@ import type { LiveRun } from '../../core/runs-store.ts'
 
 /** What is drawn as one: a message, or all that a finished run has written. */
 export interface ConversationRow {
+  /** Of its first message, or of the run that has written none. */
+  id: string
   messages: readonly MessageRecord[]
   isFinishedRun: boolean
   /** The run that has written it, once it has ended and if the core service knows it. */
@@ -50,6 +52,8 @@ export function conversationRows(
     else {
       const run = (runId !== null && runs.get(runId)) || null
       row = {
+        ...EMPTY,
+        id,
         messages: [message],
         isFinishedRun,
         run: run?.status === 'running' ? null : run,
@@ -57,8 +61,6 @@ export function conversationRows(
         streaming,
         startsDay: dayOf(message) !== day,
         startsLiveRun: streaming && !liveRunStarted,
-        latestReplyId: null,
-        prompt: null,
       }
       rows.push(row)
       liveRunStarted ||= streaming
@@ -67,17 +69,46 @@ export function conversationRows(
     if (role === 'user') prompt = message
     day = dayOf(message)
   }
+  const writers = new Set(messages.map((message) => message.runId))
+  for (const run of runs.values()) {
+    if ((run.status === 'failed' || run.status === 'aborted') && !writers.has(run.id)) insertSilentRun(rows, run)
+  }
   return rows
+}
+
+const EMPTY = {
+  isFinishedRun: true,
+  streaming: false,
+  startsDay: false,
+  startsLiveRun: false,
+  latestReplyId: null,
+  prompt: null,
+}
+
+/** A run that ended before its first word gets a row as well: else its prompt would look as if nobody had read it. */
+function insertSilentRun(rows: ConversationRow[], run: RunRecord): void {
+  const later = rows.findIndex(
+    ({ messages: [first] }) => first && Date.parse(first.createdAt) > Date.parse(run.startedAt),
+  )
+  rows.splice(later < 0 ? rows.length : later, 0, { ...EMPTY, id: run.id, messages: [], run, agentId: run.agentId })
 }
 
 const dayOf = remembered(({ createdAt }: MessageRecord) => new Date(createdAt).toDateString())
 
+const FIELDS = [
+  'id',
+  'isFinishedRun',
+  'run',
+  'agentId',
+  'streaming',
+  'startsDay',
+  'startsLiveRun',
+  'latestReplyId',
+  'prompt',
+] as const satisfies (keyof ConversationRow)[]
+
 /** Whether the row would be drawn the same. */
-export function isSameRow({ messages, ...row }: ConversationRow, { messages: others, ...other }: ConversationRow) {
-  const names = Object.keys(row) as (keyof typeof row)[]
-  return (
-    names.every((name) => row[name] === other[name]) &&
-    messages.length === others.length &&
-    messages.every((message, index) => message === others[index])
-  )
-}
+export const isSameRow = (row: ConversationRow, other: ConversationRow): boolean =>
+  FIELDS.every((field) => row[field] === other[field]) &&
+  row.messages.length === other.messages.length &&
+  row.messages.every((message, index) => message === other.messages[index])

@@ -17,17 +17,29 @@ interface Places {
 
 /**
  * Keeps the list where it belongs: at its end while the user is there, else at a message that was asked for or at a
- * question that waits. Gives what the list's element needs for that.
+ * question that waits. Gives what the list and the element with all its content need for that.
  */
 export function useConversationScroll({ messages, revealedId, question }: Places) {
-  const list = useRef<HTMLElement>(null)
+  const list = useRef<HTMLDivElement>(null)
+  const content = useRef<HTMLDivElement>(null)
   const followsEnd = useRef(true)
+  /** Where the list was left, or came to lie by itself. */
+  const ownTop = useRef(0)
   const shownQuestion = useRef('')
 
   const followEnd = useCallback(() => {
-    if (followsEnd.current && list.current) list.current.scrollTop = list.current.scrollHeight
+    if (!followsEnd.current || !list.current) return
+    list.current.scrollTop = list.current.scrollHeight
+    ownTop.current = list.current.scrollTop
   }, [])
   useLayoutEffect(followEnd, [followEnd, messages])
+
+  useEffect(() => {
+    // Content that shrinks moves the list without anybody scrolling, and may have grown again when that is reported.
+    const observer = new ResizeObserver(() => (ownTop.current = list.current?.scrollTop ?? 0))
+    if (content.current) observer.observe(content.current)
+    return () => observer.disconnect()
+  }, [])
 
   // Once for each request: a run that writes meanwhile neither scrolls back to the message nor prolongs its highlight.
   useEffect(() => {
@@ -58,10 +70,10 @@ export function useConversationScroll({ messages, revealedId, question }: Places
   })
 
   const onScroll = useCallback(() => {
-    if (!list.current) return
+    if (!list.current || list.current.scrollTop === ownTop.current) return
     const { scrollHeight, scrollTop, clientHeight } = list.current
     followsEnd.current = scrollHeight - scrollTop - clientHeight < NEAR_END
   }, [])
   // An image takes its room only when it has arrived.
-  return { ref: list, onScroll, onLoadCapture: followEnd }
+  return { list: { ref: list, onScroll, onLoadCapture: followEnd }, content }
 }

@@ -1,6 +1,6 @@
 import type { ThreadDetail } from '@orvenix/model/core-answers'
 import type { MessageRecord } from '@orvenix/model/threads'
-import { startTransition, useEffect, useState } from 'react'
+import { type ReactNode, startTransition, useEffect, useState } from 'react'
 import { type LiveRun, useRunsStore } from '../../core/runs-store.ts'
 import { ErrorNotice } from '../kit/error-notice.tsx'
 import { Spinner } from '../kit/marks.tsx'
@@ -52,7 +52,7 @@ function Conversation({ thread, messages, liveRun }: ConversationProps) {
   const firstRow = useFirstRow(rows.length, focusedRow)
 
   const question = activeQuestion(messages, liveRun?.runId)
-  const scrolling = useConversationScroll({
+  const { list, content } = useConversationScroll({
     messages,
     revealedId: focusedRow < 0 ? null : focusMessageId,
     question: liveRun && question ? { runId: liveRun.runId, requestId: question.requestId } : null,
@@ -65,32 +65,33 @@ function Conversation({ thread, messages, liveRun }: ConversationProps) {
       <RunActivity run={liveRun} waiting={isWaiting} />
     </div>
   )
-  const entries = rows.slice(firstRow).flatMap((row, position) => {
-    const { id, createdAt } = row.messages[0]!
-    const revealedId = position + firstRow === focusedRow ? focusMessageId : null
-    return [
-      row.startsDay && <DayLine key={`day of ${id}`} time={createdAt} />,
-      row.startsLiveRun && activity,
-      <ConversationEntry key={id} row={row} revealedId={revealedId} />,
-    ]
-  })
+  const entries: ReactNode[] = []
+  for (const row of rows.slice(firstRow)) {
+    const [first] = row.messages
+    if (first && row.startsDay) entries.push(<DayLine key={`day of ${row.id}`} time={first.createdAt} />)
+    if (row.startsLiveRun) entries.push(activity)
+    const revealedId = row === rows[focusedRow] ? focusMessageId : null
+    entries.push(<ConversationEntry key={row.id} row={row} revealedId={revealedId} />)
+  }
   // In the same list, so that it stays the same banner when the first words arrive.
   if (activity && written.length === 0) entries.push(activity)
   const error = liveRun?.error
   return (
-    <section {...scrolling} aria-label="Conversation" className="min-h-0 flex-1 overflow-y-auto py-2">
-      {thread && <BranchHeader thread={thread} />}
-      {entries}
-      {liveRun && written.length === 0 && (
-        <div className="zq-entry">
-          <StatusLine />
-        </div>
-      )}
-      {error && !written.some(({ contentMd }) => contentMd.includes(error)) && (
-        <div className="zq-entry">
-          <ErrorNotice error={error} agentId={liveRun.agentId} />
-        </div>
-      )}
+    <section {...list} aria-label="Conversation" className="min-h-0 flex-1 overflow-y-auto">
+      <div ref={content} className="py-2">
+        {thread && <BranchHeader thread={thread} />}
+        {entries}
+        {liveRun && written.length === 0 && (
+          <div className="zq-entry">
+            <StatusLine />
+          </div>
+        )}
+        {error && !written.some(({ contentMd }) => contentMd.includes(error)) && (
+          <div className="zq-entry">
+            <ErrorNotice error={error} agentId={liveRun.agentId} />
+          </div>
+        )}
+      </div>
     </section>
   )
 }

@@ -115,11 +115,11 @@ function AnswerForm({ question, choice, busy, review, onSubmit }: AnswerFormProp
   const { options, selected, setSelected, ownAnswer, setOwnAnswer, value } = choice
   const group = useId()
   const radio = (index: number, text: string) => (
-    <label key={index} className="flex items-baseline gap-2 whitespace-pre-wrap">
+    <label key={index} className="flex items-start gap-2 whitespace-pre-wrap">
       <input
         type="radio"
         name={group}
-        className="translate-y-0.5"
+        className="mt-0.5"
         checked={selected === index}
         onChange={() => setSelected(index)}
       />

@@ -1,5 +1,5 @@
 import type { RunRecord } from '@orvenix/model/threads'
-import { type ReactNode, useState } from 'react'
+import { type MouseEvent, type ReactNode, useState } from 'react'
 import { Icon } from '../kit/icon.tsx'
 import { elapsedText } from '../kit/times.ts'
 
@@ -20,8 +20,10 @@ const ENDINGS: Partial<Record<RunRecord['status'], string>> = { failed: ' · Fai
 /** How long a finished run has worked, over the steps that it took. */
 export function WorkedActivity({ run, children, hasError = false, unanswered = false, revealed = false }: Props) {
   const ending = run && ENDINGS[run.status]
-  const [open, setOpen] = useState(Boolean(ending) || hasError || unanswered)
-  if (revealed && !open) setOpen(true)
+  const [chosen, setChosen] = useState<boolean | null>(null)
+  // How the run has ended may be known only a moment after it is drawn as finished.
+  const open = chosen ?? (Boolean(ending) || hasError || unanswered)
+  if (revealed && !open) setChosen(true)
   if (run?.status === 'running') return null
 
   const duration = run?.endedAt ? Date.parse(run.endedAt) - Date.parse(run.startedAt) : NaN
@@ -41,10 +43,14 @@ export function WorkedActivity({ run, children, hasError = false, unanswered = f
       )}
     </>
   )
+  const toggle = (event: MouseEvent) => {
+    event.preventDefault() // the element would open itself, and stay as it is when the steps are opened from elsewhere
+    setChosen(!open)
+  }
   if (!children) return <p className="zq-worked">{label}</p>
   return (
-    <details open={open} onToggle={(event) => setOpen(event.currentTarget.open)}>
-      <summary className="zq-worked">
+    <details open={open}>
+      <summary className="zq-worked" onClick={toggle}>
         {label}
         <Icon name={open ? 'chevronDown' : 'chevronRight'} width={14} height={14} aria-hidden />
       </summary>
