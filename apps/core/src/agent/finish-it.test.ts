@@ -95,7 +95,9 @@ test('what the guide cannot settle is left for the user, and is no success', asy
   violations = [{ type: 'clearance', severity: 'error', description: 'Two tracks touch.', items: [] }]
   const { start, ended } = await timer(app)
   const { threadId } = await start()
-  expect(await ended()).toMatchObject({ status: 'failed', error: 'One error is left for you.', needsWork: true })
+  const session = await ended()
+  expect(session).toMatchObject({ status: 'failed', error: 'One error is left for you.', needsWork: true })
+  expect(session.milestones?.map(({ status }) => status)).toEqual(['skipped', 'done', 'done', 'failed', 'failed'])
   const [, answer] = await app.read(`/threads/${threadId}/messages`)
   expect(answer.contentMd).toMatch(/error: Two tracks touch\.[^]*One error is left for you\.$/)
 })

@@ -21,6 +21,7 @@ import { type BoardWork, check, Declined, inspectParts, listed, route } from './
 /** The last session of each project, and the revision of the sources that it has left finished. */
 const Sessions = z.record(z.string(), z.object({ session: FinishItSession, finished: z.string().optional() }))
 
+const isError = ({ severity }: Finding) => severity === 'error'
 const isActive = ({ status }: FinishItSession) => status === 'running' || status === 'stopping'
 
 /** Works the board of a project through the milestones, without asking on the way. */
@@ -88,7 +89,7 @@ export class FinishIt {
     session.runId = run.id
     try {
       const findings = await this.#walk(session, work)
-      const errors = findings.filter(({ severity }) => severity === 'error').length
+      const errors = findings.filter(isError).length
       if (errors > 0) throw new Declined(`${errors === 1 ? 'One error is' : `${errors} errors are`} left for you.`)
       const finished = await revisionOf(project)
       this.#end(session, { status: 'completed' }, { topic: 'finish_it.done' }, finished)
@@ -169,7 +170,7 @@ export class FinishIt {
 
 /** How a milestone has ended, and what it leaves for a person. */
 interface Outcome {
-  status: 'done' | 'skipped'
+  status: 'done' | 'skipped' | 'failed'
   note: string
   findings?: Finding[]
 }
@@ -198,16 +199,17 @@ const STEPS: Record<FinishItMilestoneId, (work: BoardWork, found: Finding[]) => 
   },
   verify: async (work) => checked(await check(work, 'verify_drc')),
   async review({ turn }, findings) {
-    if (findings.length === 0) {
-      turn.say('Every check has passed.')
-      return { status: 'done', note: 'Nothing is left to settle.' }
-    }
-    turn.say(`Please look at these:${listed(findings)}\n\n`)
-    return { status: 'done', note: 'What is left is listed in the chat.' }
+    turn.say(findings.length > 0 ? `Please look at these:${listed(findings)}\n\n` : 'Every check has passed.')
+    return { ...checked(findings), findings: [] }
   },
 }
 
-const checked = (findings: Finding[]): Outcome => ({ status: 'done', note: `Findings: ${findings.length}`, findings })
+/** A milestone with errors has failed, but the next ones are worked on all the same. */
+const checked = (findings: Finding[]): Outcome => ({
+  status: findings.some(isError) ? 'failed' : 'done',
+  note: `Findings: ${findings.length}`,
+  findings,
+})
 
 /** Changes whenever a board or a schematic of the project does. */
 async function revisionOf(project: Project): Promise<string> {

@@ -1,5 +1,6 @@
 import type { PcbPartPosition } from '@orvenix/model/pcb-inspection'
 import * as z from 'zod'
+import type { Finding } from '../board/findings.ts'
 import { type BoardWork, check, Declined, inspectParts, listed, route } from './board-work.ts'
 import { changeHardware } from './hardware.ts'
 
@@ -46,14 +47,10 @@ export const PHRASES: Phrase[] = [
     example: 'run the checks',
     tools: ['verify_drc', 'verify_erc'],
     async run(work) {
-      for (const [what, tool] of [
-        ['board', 'verify_drc'],
-        ['schematic', 'verify_erc'],
-      ] as const) {
-        const findings = await check(work, tool)
-        const outcome = findings.length > 0 ? `${findings.length} found.${listed(findings)}` : 'nothing found.'
-        work.turn.say(`On the ${what}: ${outcome}\n\n`)
-      }
+      const inWords = (findings: Finding[]) =>
+        findings.length > 0 ? `${findings.length} found.${listed(findings)}` : 'nothing found.'
+      work.turn.say(`On the board: ${inWords(await check(work, 'verify_drc'))}`)
+      work.turn.say(`\n\nOn the schematic: ${inWords(await check(work, 'verify_erc'))}`)
     },
   },
   {
