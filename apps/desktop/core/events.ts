@@ -169,7 +169,9 @@ export function handleCoreEvent(event: CoreEvent, context: EventContext): void {
     }
     case 'thread.deleted':
       patchThreadCaches(cache, event.threadId, () => null)
-      for (const queryKey of [threadKey(event.threadId), messagesKey(event.threadId)]) cache.removeQueries({ queryKey })
+      // Not removed: a window that shows the chat has to learn that it is gone.
+      for (const queryKey of [threadKey(event.threadId), messagesKey(event.threadId)])
+        void cache.resetQueries({ queryKey })
       return refresh(cache, threadsKey)
 
     case 'auth.state':

@@ -2,7 +2,6 @@ import type { ThreadRecord, UpdateThreadInput } from '@orvenix/model/threads'
 import { type KeyboardEvent, memo, useState } from 'react'
 import { useRunsStore } from '../../core/runs-store.ts'
 import { IconButton } from '../kit/button.tsx'
-import { MenuItem } from '../kit/context-menu.tsx'
 import { Input } from '../kit/field.tsx'
 import { Icon } from '../kit/icon.tsx'
 import { Spinner } from '../kit/marks.tsx'
@@ -82,16 +81,12 @@ function Row({ thread, actions, hasFocus, onRename }: RowProps) {
   const isRunning = useRunsStore((runs) => runs.runsByThread[id] !== undefined)
   const pinLabel = pinned ? 'Unpin' : 'Pin'
   const pin = () => actions.patch({ id, patch: { pinned: !pinned } })
-  const { menu, isOpen, open } = useRowMenu(
-    <>
-      <MenuItem onClick={pin}>{pinLabel}</MenuItem>
-      <MenuItem onClick={onRename}>Rename</MenuItem>
-      <MenuItem onClick={() => actions.branch(thread)}>Branch</MenuItem>
-      <MenuItem danger onClick={() => actions.remove(thread)}>
-        Delete
-      </MenuItem>
-    </>,
-  )
+  const { menu, isOpen, open } = useRowMenu([
+    { label: pinLabel, onClick: pin },
+    { label: 'Rename', onClick: onRename },
+    { label: 'Branch', onClick: () => actions.branch(thread) },
+    { label: 'Delete', onClick: () => actions.remove(thread), danger: true },
+  ])
   return (
     <div className="zq-tool-row" data-testid={`chat-${id}`}>
       <button

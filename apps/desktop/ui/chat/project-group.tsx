@@ -1,7 +1,6 @@
 import type { ReactNode } from 'react'
 import { IconButton } from '../kit/button.tsx'
 import { cn } from '../kit/cn.ts'
-import { MenuItem } from '../kit/context-menu.tsx'
 import { Icon } from '../kit/icon.tsx'
 import { useUiStore } from '../shell/state/ui-store.ts'
 import { OTHER_SCREENS } from './other-screens.tsx'
@@ -29,7 +28,24 @@ interface Props {
 /** A project in the sidebar, with its chats below it. */
 export function ProjectGroup({ projectId, title, isOpen, onFold, onOpenProject, onAction, children }: Props) {
   const isActive = useUiStore((ui) => ui.activeProjectId === projectId)
-  const { menu, isOpen: menuIsOpen, open } = useRowMenu(<ProjectMenu {...{ projectId, title, onAction }} />)
+  const isPinned = useUiStore((ui) => ui.pinnedProjectIds.includes(projectId))
+  const act = (action: ProjectAction['action']) => () => onAction({ id: projectId, name: title, action })
+  const {
+    menu,
+    isOpen: menuIsOpen,
+    open,
+  } = useRowMenu([
+    {
+      label: isPinned ? 'Unpin' : 'Pin',
+      onClick: () => useUiStore.getState().setProjectPinned(projectId, !isPinned),
+    },
+    ...(OTHER_SCREENS.projectActionDialog
+      ? [
+          { label: 'Rename', onClick: act('rename') },
+          { label: 'Delete', onClick: act('delete'), danger: true },
+        ]
+      : []),
+  ])
   const fold = () => onFold(!isOpen)
   return (
     <li data-testid={`project-${projectId}`}>
@@ -90,24 +106,5 @@ export function ProjectGroup({ projectId, title, isOpen, onFold, onOpenProject, 
         <div className={onOpenProject ? 'ps-6' : 'ps-4'}>{children}</div>
       </div>
     </li>
-  )
-}
-
-function ProjectMenu({ projectId, title, onAction }: Pick<Props, 'projectId' | 'title' | 'onAction'>) {
-  const isPinned = useUiStore((ui) => ui.pinnedProjectIds.includes(projectId))
-  const setProjectPinned = useUiStore((ui) => ui.setProjectPinned)
-  const act = (action: ProjectAction['action']) => () => onAction({ id: projectId, name: title, action })
-  return (
-    <>
-      <MenuItem onClick={() => setProjectPinned(projectId, !isPinned)}>{isPinned ? 'Unpin' : 'Pin'}</MenuItem>
-      {OTHER_SCREENS.projectActionDialog && (
-        <>
-          <MenuItem onClick={act('rename')}>Rename</MenuItem>
-          <MenuItem danger onClick={act('delete')}>
-            Delete
-          </MenuItem>
-        </>
-      )}
-    </>
   )
 }

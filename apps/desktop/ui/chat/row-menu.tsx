@@ -1,10 +1,16 @@
-import { type MouseEvent, type ReactNode, useState } from 'react'
+import { type MouseEvent, useState } from 'react'
 import { flushSync } from 'react-dom'
-import { ContextMenu } from '../kit/context-menu.tsx'
+import { ContextMenu, MenuItem } from '../kit/context-menu.tsx'
 
 interface Point {
   x: number
   y: number
+}
+
+interface Entry {
+  label: string
+  onClick: () => void
+  danger?: boolean
 }
 
 /** Where a button's menu belongs: below the button. */
@@ -17,18 +23,24 @@ export function belowButton({ currentTarget }: MouseEvent): Point {
 export const atPointer = (event: MouseEvent): Point =>
   event.type === 'click' && event.detail === 0 ? belowButton(event) : { x: event.clientX, y: event.clientY }
 
-/** The menu of a row. Each item closes it first, so that a dialog that it opens gives the focus back to the row. */
-export function useRowMenu(items: ReactNode) {
+/** The menu of a row in the sidebar. */
+export function useRowMenu(entries: readonly Entry[]) {
   const [place, setPlace] = useState<Point | null>(null)
   const close = () => setPlace(null)
+  const choose = (entry: Entry) => () => {
+    flushSync(close) // gives the focus back to the row, for the dialog that may open now to do the same
+    entry.onClick()
+  }
   return {
     isOpen: place !== null,
     open: setPlace,
     menu: place && (
       <ContextMenu {...place} onClose={close}>
-        <div className="contents" onClickCapture={() => flushSync(close)}>
-          {items}
-        </div>
+        {entries.map((entry) => (
+          <MenuItem key={entry.label} danger={entry.danger} onClick={choose(entry)}>
+            {entry.label}
+          </MenuItem>
+        ))}
       </ContextMenu>
     ),
   }

@@ -1,7 +1,10 @@
 import type { ThreadDetail } from '@orvenix/model/core-answers'
 import type { MessageRecord } from '@orvenix/model/threads'
 import { useEffect } from 'react'
+import { CoreHttpError } from '../../../core/http-error.ts'
 import { useMessages, useThread } from '../../../core/threads.ts'
+import { Button } from '../../kit/button.tsx'
+import { EmptyState } from '../../kit/empty-state.tsx'
 import { Icon } from '../../kit/icon.tsx'
 import { LoadError } from '../../kit/load-error.tsx'
 import { Badge } from '../../kit/marks.tsx'
@@ -26,10 +29,10 @@ export interface ThreadViewProps {
 export function ThreadView({ presentation = 'chat', referenceStart = false }: ThreadViewProps) {
   const threadId = useUiStore((ui) => ui.activeThreadId)
   const projectId = useUiStore((ui) => ui.activeProjectId)
-  const { data: thread, isError, refetch } = useThread(threadId)
+  const { data: thread, error, refetch } = useThread(threadId)
   const messages = useMessages(threadId)
   const preparedRequest = usePreparedRequest()
-  useProjectOfThread(thread)
+  useProjectOfThread(thread, projectId)
 
   const starts = presentation === 'start'
   const createThread = useCreateThread(starts)
@@ -46,8 +49,8 @@ export function ThreadView({ presentation = 'chat', referenceStart = false }: Th
     >
       <ThreadHeader thread={thread} title={threadId ? 'Loading chat…' : 'New chat'} />
       {threadId &&
-        (isError && !thread ? (
-          <LoadError title="Could not load this chat" onRetry={() => void refetch()} />
+        (error && !thread ? (
+          <ThreadFailure error={error} onRetry={() => void refetch()} />
         ) : (
           <MessageList thread={thread ?? null} messages={messages.data ?? NO_MESSAGES} loading={messages.isPending} />
         ))}
@@ -77,6 +80,21 @@ function ThreadHeader({ thread, title }: { thread: ThreadDetail | undefined; tit
   )
 }
 
+function ThreadFailure({ error, onRetry }: { error: Error; onRetry: () => void }) {
+  const startChat = () => {
+    const { activeProjectId, startNewChatInProject } = useUiStore.getState()
+    startNewChatInProject(activeProjectId)
+  }
+  if (error instanceof CoreHttpError && error.status === 404) {
+    return (
+      <EmptyState title="This chat was deleted" action={<Button onClick={startChat}>New chat</Button>}>
+        Perhaps in another window.
+      </EmptyState>
+    )
+  }
+  return <LoadError title="Could not load this chat" onRetry={onRetry} />
+}
+
 /** Whether a screen has put a question about the project's board into the new chat's draft. */
 const usePreparedRequest = () =>
   useUiStore(({ activeThreadId, activeProjectId, draftBoardContexts }) => {
@@ -86,10 +104,10 @@ const usePreparedRequest = () =>
   })
 
 /** Opens the project of the chat. While another one is open, the chat is left instead. */
-function useProjectOfThread(thread: ThreadDetail | undefined): void {
+function useProjectOfThread(thread: ThreadDetail | undefined, projectId: string | null): void {
   useEffect(() => {
-    const { activeThreadId, activeProjectId, setActiveProject, setActiveThread } = useUiStore.getState()
-    if (!thread || thread.id !== activeThreadId || thread.projectId === activeProjectId) return
+    const { activeThreadId, setActiveProject, setActiveThread } = useUiStore.getState()
+    if (!thread || thread.id !== activeThreadId || thread.projectId === projectId) return
     setActiveThread(setActiveProject(thread.projectId) ? thread.id : null)
-  }, [thread])
+  }, [thread, projectId])
 }
