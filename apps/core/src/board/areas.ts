@@ -9,12 +9,18 @@ import { closedWay, flatten, type Shape } from './shapes.ts'
 export interface Areas {
   /** Everything that `add` covers, without what `remove` covers, and only inside `within` when that is given. */
   combine(add: Polygon[], remove?: Polygon[], within?: Polygon[]): Polygon[]
+  /** The area with everything that lies nearer than `distance`, or without its margin when that is negative. */
+  grow(polygons: Polygon[], distance: number): Polygon[]
+  /** The parts that hang together, each its outer edge followed by the holes in it. */
+  islands(polygons: Polygon[]): Polygon[][]
   /** Triangles over the corners of all polygons, counted in order. */
   triangulate(polygons: Polygon[]): [number, number, number][]
 }
 
 /** What lies closer than this to a straight edge is taken for a part of it. */
 const DETAIL = 0.008
+/** Corners to the full circle where something grows. */
+const ROUNDNESS = 32
 
 let loading: Promise<ManifoldToplevel> | undefined
 
@@ -41,6 +47,20 @@ export async function loadAreas(): Promise<Areas> {
       const polygons = last().toPolygons()
       for (const area of made) area.delete()
       return polygons
+    },
+    grow(polygons, distance) {
+      const area = new CrossSection(usable(polygons))
+      const grown = area.offset(distance, 'Round', 2, ROUNDNESS)
+      const result = grown.toPolygons()
+      for (const made of [area, grown]) made.delete()
+      return result
+    },
+    islands(polygons) {
+      const area = new CrossSection(usable(polygons))
+      const parts = area.decompose()
+      const islands = parts.map((part) => part.toPolygons().toSorted((a, b) => turning(b) - turning(a)))
+      for (const made of [area, ...parts]) made.delete()
+      return islands
     },
     triangulate: (polygons) => triangulate(polygons),
   }

@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest'
+import { inSlices } from '../jobs.ts'
 import { checkPcb, type PcbFindings } from './check-pcb.ts'
 import { chosenSeverities } from './findings.ts'
 import { designRules } from './rules.ts'
@@ -13,14 +14,10 @@ const track = (from: string, to: string, net: string, width = 0.2) =>
   `(segment (start ${from}) (end ${to}) (width ${width}) (layer "F.Cu") (net "${net}"))`
 const OUTLINE = '(gr_rect (start 0 0) (end 30 20) (layer "Edge.Cuts") (stroke (width 0.1)))'
 
-function check(content: string, settings?: object): PcbFindings {
+function check(content: string, settings?: object): Promise<PcbFindings> {
   const scene = readBoard(`(kicad_pcb (version 20241229)
     (layers (0 "F.Cu" signal) (2 "B.Cu" signal) (25 "Edge.Cuts" user) (31 "F.CrtYd" user)) ${content})`)
-  const steps = checkPcb(scene, designRules(scene.root, settings))
-  for (;;) {
-    const step = steps.next()
-    if (step.done) return step.value
-  }
+  return inSlices(checkPcb(scene, designRules(scene.root, settings)), new AbortController().signal)
 }
 
 const joined = chip('R1', 5, 5, 'A', 'B') + chip('R2', 15, 5, 'B', 'C') + OUTLINE
@@ -51,13 +48,13 @@ test.each<[string, string, string[]]>([
     (gr_line (start 0 0) (end 30 0) (layer "Edge.Cuts"))`,
     ['invalid_outline'],
   ],
-])('%s', (_case, content, types) => {
-  const { violations, unconnected } = check(content)
+])('%s', async (_case, content, types) => {
+  const { violations, unconnected } = await check(content)
   expect([...violations, ...unconnected].map(({ type }) => type)).toEqual(types)
 })
 
-test('says what is too close, where, and by how much', () => {
-  expect(check(joined + line + track('8 5.35', '12 5.35', 'X')).violations).toEqual([
+test('says what is too close, where, and by how much', async () => {
+  expect((await check(joined + line + track('8 5.35', '12 5.35', 'X'))).violations).toEqual([
     {
       type: 'clearance',
       severity: 'error',
@@ -70,7 +67,7 @@ test('says what is too close, where, and by how much', () => {
   ])
 })
 
-test("follows the project file's net classes and severities", () => {
+test("follows the project file's net classes and severities", async () => {
   const near = joined + line + track('8 5.4', '12 5.4', 'HV1')
   const settings = {
     board: { design_settings: { rules: {}, rule_severities: { clearance: 'warning', unconnected_items: 'ignore' } } },
@@ -82,11 +79,11 @@ test("follows the project file's net classes and severities", () => {
       netclass_patterns: [{ netclass: 'High', pattern: 'HV*' }],
     },
   }
-  const { violations } = check(near, settings)
+  const { violations } = await check(near, settings)
   expect(violations.map(({ description }) => description)).toEqual([
     'Clearance violation (required 0.5 mm; actual 0.2 mm)',
   ])
   const chosen = chosenSeverities(settings, 'drc')
   expect(chosen(violations).map(({ severity }) => severity)).toEqual(['warning'])
-  expect(chosen(check(joined, settings).unconnected)).toEqual([])
+  expect(chosen((await check(joined, settings)).unconnected)).toEqual([])
 })

@@ -1,9 +1,9 @@
 import { round } from '@orvenix/common/kicad/tree'
-import { num } from '@orvenix/common/kicad/tree'
+
 import { apart, bounds, encloses, overlap, type Point } from '@orvenix/common/polygons'
 import { type Body, closePairs, type ClosePair } from './close-pairs.ts'
 import { missingConnections } from './connections.ts'
-import { boardCopper, type Copper } from './copper.ts'
+import { areOne, boardCopper, clearanceBetween, type Copper, ownClearance } from './copper.ts'
 import type { Finding, FindingItem } from './findings.ts'
 import { Groups } from './groups.ts'
 import type { DesignRules } from './rules.ts'
@@ -88,22 +88,6 @@ function judge(
 }
 
 const inWords = (required: number, gap: number) => `required ${round(required)} mm; actual ${round(gap, 3)} mm`
-
-/** Copper of one net, pads that are one pin of one part, or lines of a drawing. */
-function areOne(a: Copper, b: Copper) {
-  if (a.net !== '' && a.net === b.net) return true
-  if (a.kind === 'drawing' && b.kind === 'drawing') return true
-  return a.kind === 'pad' && b.kind === 'pad' && a.part === b.part && a.pad.number === b.pad.number
-}
-
-/** A pad or a footprint may have a clearance of its own, which then counts in place of the net's. */
-function ownClearance(copper: Copper) {
-  return copper.kind === 'pad' ? num(copper.pad.node, 'clearance') || num(copper.part.node, 'clearance') : 0
-}
-
-function clearanceBetween(a: Copper, b: Copper, rules: DesignRules) {
-  return Math.max(ownClearance(a), ownClearance(b)) || Math.max(rules.of(a.net).clearance, rules.of(b.net).clearance)
-}
 
 function itemOf(copper: Copper, at?: Point): FindingItem {
   const net = `[${copper.net || '<no net>'}]`

@@ -1,11 +1,13 @@
 import { bounds, encloses, pointDistance, properCross, type Box, type Point } from '@orvenix/common/polygons'
 
-/** A way with round ends, as wide as twice its radius; filled, it is an area. A single point is a disc. */
+/** A way with round ends, as wide as twice its radius; filled, it is an area. A disc goes from its middle to its middle. */
 export interface Outline {
   points: Point[]
   radius: number
   filled: boolean
 }
+
+export const disc = (middle: Point, radius: number): Outline => ({ points: [middle, middle], radius, filled: false })
 
 /** Something that takes room on some layers. */
 export interface Body {
@@ -115,7 +117,7 @@ class Cells<T> {
 
 /** The edges of an outline. Long ones come in pieces, or a slanting one would lie over many squares that it doesn't touch. */
 function pieces({ points, radius, filled }: Outline): Omit<Edge, 'owner'>[] {
-  const way = filled || points.length === 1 ? [...points, ...points.slice(0, 1)] : points
+  const way = filled ? [...points, ...points.slice(0, 1)] : points
   return way.slice(1).flatMap((end, index) => {
     const start = way[index] as Point
     const [dx, dy] = [end[0] - start[0], end[1] - start[1]]

@@ -1,8 +1,10 @@
 import { worldPoint } from '@orvenix/common/kicad/pose'
-import type { Point } from '@orvenix/common/polygons'
-import type { Body, Outline } from './close-pairs.ts'
+import { num } from '@orvenix/common/kicad/tree'
+
+import { type Body, disc, type Outline } from './close-pairs.ts'
 import { isBareHole, padOffset, padShapes, type BoardPad } from './pads.ts'
 import { plainText } from './read.ts'
+import type { DesignRules } from './rules.ts'
 import type { BoardPart, BoardScene, Track, Via, Zone } from './scene.ts'
 import { flatten, type Drawn, type Shape } from './shapes.ts'
 
@@ -44,8 +46,7 @@ export function boardCopper(scene: BoardScene): Copper[] {
     ...vias.map((via): Copper => {
       const [from, to] = [copper.indexOf(via.layers[0] ?? ''), copper.indexOf(via.layers[1] ?? '')]
       const layers = bits(copper.slice(Math.min(from, to), Math.max(from, to) + 1))
-      const points: Point[] = [[via.x, via.y]]
-      return { kind: 'via', net: via.net, layers, outlines: [{ points, radius: via.size / 2, filled: false }], via }
+      return { kind: 'via', net: via.net, layers, outlines: [disc([via.x, via.y], via.size / 2)], via }
     }),
     ...zones.flatMap((zone) =>
       zone.fills.map((fill): Copper => {
@@ -70,5 +71,21 @@ export function padOutlines(pad: BoardPad): Outline[] {
   const [x, y] = padOffset(pad.node)
   const [alongX, alongY] = [width / 2 - radius, height / 2 - radius]
   const ends = [worldPoint(pad, x - alongX, y - alongY), worldPoint(pad, x + alongX, y + alongY)]
-  return [{ points: width === height ? ends.slice(0, 1) : ends, radius, filled: false }]
+  return [{ points: ends, radius, filled: false }]
+}
+
+/** Copper of one net, pads that are one pin of one part, or lines of a drawing. */
+export function areOne(a: Copper, b: Copper): boolean {
+  if (a.net !== '' && a.net === b.net) return true
+  if (a.kind === 'drawing' && b.kind === 'drawing') return true
+  return a.kind === 'pad' && b.kind === 'pad' && a.part === b.part && a.pad.number === b.pad.number
+}
+
+/** A pad or a footprint may have a clearance of its own, which then counts in place of the net's. */
+export function ownClearance(copper: Copper): number {
+  return copper.kind === 'pad' ? num(copper.pad.node, 'clearance') || num(copper.part.node, 'clearance') : 0
+}
+
+export function clearanceBetween(a: Copper, b: Copper, rules: DesignRules): number {
+  return Math.max(ownClearance(a), ownClearance(b)) || Math.max(rules.of(a.net).clearance, rules.of(b.net).clearance)
 }
