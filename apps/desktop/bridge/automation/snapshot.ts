@@ -1,6 +1,6 @@
 import { useAuthStore } from '../../core/auth-store.ts'
 import { composerHandlers } from '../../ui/chat/composer-handlers.ts'
-import type { PageRuntime } from '../../ui/shell/page-runtime.ts'
+import type { PageRuntime } from '../../ui/shell/start/page-runtime.ts'
 import { newChatDraftKey } from '../../ui/shell/state/areas.ts'
 import { useUiStore } from '../../ui/shell/state/ui-store.ts'
 

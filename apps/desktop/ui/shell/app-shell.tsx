@@ -1,8 +1,12 @@
+import { lazy, Suspense } from 'react'
 import { AutomaticProjectPreviews } from './board/automatic-project-previews.tsx'
 import { CanvasWorkspace } from './canvas/canvas-workspace.tsx'
-import { ClassicAppShell } from './classic/classic-app-shell.tsx'
 import { useUiStore } from './state/ui-store.ts'
 import type { WorkspaceProps } from './workspace.ts'
+
+const ClassicAppShell = lazy(async () => ({
+  default: (await import('./classic/classic-app-shell.tsx')).ClassicAppShell,
+}))
 
 /** The workspace in the layout that the user has chosen. With nothing open there is only one. */
 export function AppShell(props: WorkspaceProps) {
@@ -10,7 +14,7 @@ export function AppShell(props: WorkspaceProps) {
   return (
     <>
       <AutomaticProjectPreviews />
-      {onCanvas ? <CanvasWorkspace {...props} /> : <ClassicAppShell {...props} />}
+      <Suspense>{onCanvas ? <CanvasWorkspace {...props} /> : <ClassicAppShell {...props} />}</Suspense>
     </>
   )
 }

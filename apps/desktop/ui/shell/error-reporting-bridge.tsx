@@ -3,7 +3,7 @@ import { useEffect } from 'react'
 import type { DesktopBridge, ErrorReportUser } from '../../bridge/contract/channels.ts'
 import { useAuthStore } from '../../core/auth-store.ts'
 import { useSettings } from '../../core/service.ts'
-import { setErrorReportUser, stopErrorReports } from './error-reports.tsx'
+import { setErrorReportUser, stopErrorReports } from './start/error-reports.tsx'
 
 type ReportingHost = Pick<DesktopBridge, 'setErrorReporting' | 'setSentryUser'>
 

@@ -22,7 +22,7 @@ async function open() {
       <ClassicAppShell onNewChat={() => {}} />
     </div>
   )
-  return render(screen, coreThat((request) => answers[request] ?? {}).options)
+  return render(screen, coreThat((request) => answers[request] ?? []).options)
 }
 
 const width = (id: string) => page.getByTestId(id).element().getBoundingClientRect().width

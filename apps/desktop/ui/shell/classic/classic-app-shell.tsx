@@ -50,9 +50,11 @@ export function ClassicAppShell({ onNewChat, coreStatus, banner }: WorkspaceProp
           <div ref={main.ref} className="relative h-full">
             <Panes id="orvenix-shell-content" onResize={board.syncOpen}>
               <Panel id="chat" minSize={ofMain(300)}>
-                <Suspense>
-                  <Centre />
-                </Suspense>
+                <main className="h-full">
+                  <Suspense>
+                    <Centre />
+                  </Suspense>
+                </main>
               </Panel>
               <Handle open={boardVisible} moving={board.moving} />
               <Panel id="board" panelRef={board.panel} collapsible defaultSize="40%" minSize={ofMain(260)}>
@@ -129,9 +131,9 @@ interface PaneContentProps {
 function PaneContent({ pane, open, side, children }: PaneContentProps) {
   return (
     <div className={cn('relative flex h-full overflow-hidden', side === 'left' && 'justify-end')}>
-      <div ref={pane.content} className="h-full w-full flex-none" inert={!open}>
+      <aside ref={pane.content} className="h-full w-full flex-none" inert={!open}>
         {pane.present && <Suspense>{children}</Suspense>}
-      </div>
+      </aside>
     </div>
   )
 }

@@ -1,39 +1,33 @@
 import type { Settings } from '@orvenix/model/settings'
 import { messageOf } from '@orvenix/common/message-of'
 import { lazy, Suspense, useEffect, useState } from 'react'
-import type { AppHost } from '../../bridge/contract/app-host.ts'
-import type { CoreSupervisorStatus } from '../../bridge/contract/channels.ts'
-import { useAuthStore } from '../../core/auth-store.ts'
-import { privacyScreenRequired, usePrivacy } from '../../core/privacy.ts'
-import { useCore } from '../../core/provider.tsx'
-import { useSettings } from '../../core/service.ts'
-import { useAuthState } from '../../core/sign-in.ts'
-import { Button } from '../kit/button.tsx'
-import { Spinner } from '../kit/marks.tsx'
-import { useAppActions } from './app-actions.ts'
+import type { AppHost } from '../../../bridge/contract/app-host.ts'
+import type { CoreSupervisorStatus } from '../../../bridge/contract/channels.ts'
+import { useAuthStore } from '../../../core/auth-store.ts'
+import { privacyScreenRequired, usePrivacy } from '../../../core/privacy.ts'
+import { useCore } from '../../../core/provider.tsx'
+import { useSettings } from '../../../core/service.ts'
+import { useAuthState } from '../../../core/sign-in.ts'
+import { Button } from '../../kit/button.tsx'
+import { Spinner } from '../../kit/marks.tsx'
 import { FirstInstallPrivacy } from './first-install-privacy.tsx'
 import { LoginScreen } from './login-screen.tsx'
-import { useMenuCommands } from './menu-commands.ts'
-import { ScreenDialog } from './screen-dialog.tsx'
-import { useShortcuts } from './shortcuts.ts'
 import { StartCard } from './start-card.tsx'
-import { useUiStore } from './state/ui-store.ts'
+import { useUiStore } from '../state/ui-store.ts'
 
-const loadMainScreen = () => import('./main-screen.tsx')
-const MainScreen = lazy(loadMainScreen)
+const loadMainScreen = () => import('../main-screen.tsx')
+const MainScreen = lazy(async () => ({ default: (await loadMainScreen()).MainScreen }))
+const ProfileWindow = lazy(async () => ({ default: (await loadMainScreen()).ProfileWindow }))
 void loadMainScreen() // while the core service starts and answers
 
 /** The gates before the workspace, always in this order: core service reached, privacy choice made, signed in. */
 export function AppInner({ coreStatus }: { coreStatus?: CoreSupervisorStatus | null }) {
-  const { host, sseStatus } = useCore()
+  const { host } = useCore()
   const auth = useAuthState()
   const settings = useSettings()
   const privacyScreen = privacyScreenRequired(usePrivacy())
   const authState = useAuthStore((store) => store.state)
   const hasBeenSignedIn = useEver(authState?.status === 'signed_in')
-  const actions = useAppActions()
-  useShortcuts(actions, host.platform)
-  useMenuCommands(host, actions)
   useLocalSignIn(host)
   useEffect(askToSignInAgain, [])
 
@@ -46,28 +40,20 @@ export function AppInner({ coreStatus }: { coreStatus?: CoreSupervisorStatus | n
   }
   if (needsPrivacyScreen(settings.data, privacyScreen)) return <FirstInstallPrivacy />
   // Whoever signs out keeps the workspace with what they were doing.
-  if (!hasBeenSignedIn) {
+  if (hasBeenSignedIn) {
     return (
-      <>
-        <LoginScreen />
-        <ScreenDialog screen="profile" open={(ui) => ui.profileOpen} />
-      </>
+      <Suspense>
+        <MainScreen coreStatus={coreStatus} />
+      </Suspense>
     )
   }
   return (
-    <Suspense>
-      <MainScreen
-        onNewChat={actions.newChat}
-        coreStatus={coreStatus}
-        banner={
-          sseStatus === 'reconnecting' && (
-            <p role="status" className="flex-none bg-panel-2 px-6 py-1.5 text-center text-sm text-warning">
-              Reconnecting to core events...
-            </p>
-          )
-        }
-      />
-    </Suspense>
+    <>
+      <LoginScreen />
+      <Suspense>
+        <ProfileWindow />
+      </Suspense>
+    </>
   )
 }
 

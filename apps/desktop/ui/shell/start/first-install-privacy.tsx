@@ -1,7 +1,7 @@
 import { usageArchiveChoice } from '@orvenix/model/privacy'
 import { useState } from 'react'
-import { usePatchSettings } from '../../core/service.ts'
-import { Button } from '../kit/button.tsx'
+import { usePatchSettings } from '../../../core/service.ts'
+import { Button } from '../../kit/button.tsx'
 import { StartCard } from './start-card.tsx'
 
 /** Asks a new installation whether it may share usage data. The saved answer opens the way on. */

@@ -1,6 +1,6 @@
 import type { ReactNode } from 'react'
-import { cn } from '../kit/cn.ts'
-import { TallvineLogo } from '../kit/pictures.tsx'
+import { cn } from '../../kit/cn.ts'
+import { TallvineLogo } from '../../kit/pictures.tsx'
 
 interface Props {
   title?: string

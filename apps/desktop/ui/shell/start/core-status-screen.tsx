@@ -1,6 +1,6 @@
-import type { CoreSupervisorStatus } from '../../bridge/contract/channels.ts'
-import { Button } from '../kit/button.tsx'
-import { Spinner } from '../kit/marks.tsx'
+import type { CoreSupervisorStatus } from '../../../bridge/contract/channels.ts'
+import { Button } from '../../kit/button.tsx'
+import { Spinner } from '../../kit/marks.tsx'
 import { StartCard } from './start-card.tsx'
 
 interface Props {

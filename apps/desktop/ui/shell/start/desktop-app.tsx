@@ -1,15 +1,14 @@
 import { messageOf } from '@orvenix/common/message-of'
-import { useEffect, useMemo, useState } from 'react'
-import type { AppHost } from '../../bridge/contract/app-host.ts'
-import type { CoreInfo, DesktopBridge } from '../../bridge/contract/channels.ts'
-import { CoreClient } from '../../core/client.ts'
+import { lazy, Suspense, useEffect, useMemo, useState } from 'react'
+import type { AppHost } from '../../../bridge/contract/app-host.ts'
+import type { CoreInfo, DesktopBridge } from '../../../bridge/contract/channels.ts'
+import { CoreClient } from '../../../core/client.ts'
 import { CoreStatusScreen } from './core-status-screen.tsx'
-import { ErrorReportingBridge } from './error-reporting-bridge.tsx'
-import { OpenCatalogBridge, OpenSharedProjectBridge } from './link-bridges.tsx'
 import { OrvenixApp } from './orvenix-app.tsx'
 import { sharePageRuntime } from './page-runtime.ts'
 import { ThemeSync } from './theme-sync.tsx'
-import { WebMcpBridge } from './web-mcp-bridge.tsx'
+
+const DesktopBridges = lazy(() => import('../desktop-bridges.tsx'))
 
 /** The page in the desktop application: whenever the core service is ready, the application starts afresh with it. */
 export function DesktopApp({ bridge, host }: { bridge: DesktopBridge; host: AppHost }) {
@@ -23,10 +22,9 @@ export function DesktopApp({ bridge, host }: { bridge: DesktopBridge; host: AppH
       <ThemeSync bridge={bridge} />
       {client ? (
         <OrvenixApp client={client} host={host} coreStatus={status}>
-          <WebMcpBridge />
-          <ErrorReportingBridge bridge={bridge} />
-          <OpenCatalogBridge bridge={bridge} />
-          <OpenSharedProjectBridge bridge={bridge} />
+          <Suspense>
+            <DesktopBridges bridge={bridge} />
+          </Suspense>
         </OrvenixApp>
       ) : (
         <CoreStatusScreen

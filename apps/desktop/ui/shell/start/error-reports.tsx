@@ -1,5 +1,5 @@
 import { Component, type ReactNode } from 'react'
-import type { DesktopBridge, ErrorReportUser } from '../../bridge/contract/channels.ts'
+import type { DesktopBridge, ErrorReportUser } from '../../../bridge/contract/channels.ts'
 
 /** The reporting client, loaded only where the host sends reports. */
 let client: Promise<typeof import('./report-client.ts') | null> = Promise.resolve(null)

@@ -1,21 +1,20 @@
 import { type ComponentType, Suspense, useState } from 'react'
-import { SCREENS } from './screens.ts'
 import { type UiState, useUiStore } from './state/ui-store.ts'
 
 interface Props {
-  screen: 'profile' | 'settings' | 'whatsNew' | 'sketchPad'
+  /** Shows itself while it is open. */
+  screen: ComponentType | null
   open: (ui: UiState) => boolean
 }
 
-/** A dialog that shows itself. It is loaded when it is first opened, and stays from then on. */
-export function ScreenDialog({ screen, open }: Props) {
+/** Brings up a dialog when it is first opened. From then on it stays, with what it remembers. */
+export function OnDemand({ screen: Screen, open }: Props) {
   const isOpen = useUiStore(open)
   const [wasOpened, setWasOpened] = useState(isOpen)
   if (isOpen && !wasOpened) setWasOpened(true)
-  const Dialog: ComponentType | null = SCREENS[screen]
-  return wasOpened && Dialog ? (
+  return wasOpened && Screen ? (
     <Suspense>
-      <Dialog />
+      <Screen />
     </Suspense>
   ) : null
 }
