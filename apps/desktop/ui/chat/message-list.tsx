@@ -78,7 +78,7 @@ function Conversation({ thread, messages, liveRun }: ConversationProps) {
   const error = liveRun?.error
   return (
     <section {...list} aria-label="Conversation" className="min-h-0 flex-1 overflow-y-auto">
-      <div ref={content} className="py-2">
+      <div ref={content} className="mx-auto max-w-[788px] py-2">
         {thread && <BranchHeader thread={thread} />}
         {entries}
         {liveRun && written.length === 0 && (

@@ -1,0 +1,27 @@
+import { expect } from 'vitest'
+import { test } from './window.ts'
+
+test('the user opens a project, talks with the agent and finds both again', async ({ window: page }) => {
+  await page.getByRole('banner').waitFor()
+  await page.evaluate(async () => {
+    const { url, token } = (await window.orvenix?.coreInfo()) ?? {}
+    const headers = { authorization: `Bearer ${token}`, 'content-type': 'application/json' }
+    await fetch(`${url}/projects`, { method: 'POST', headers, body: '{"name":"Headphone amp"}' })
+  })
+  const message = page.getByRole('textbox', { name: 'Message' })
+  const project = page.getByRole('button', { name: 'Headphone amp', exact: true })
+  await project.click()
+  await message.fill('What can you do?')
+  await message.press('Enter')
+  await page.getByText('I am the board guide.').waitFor()
+
+  await page.getByRole('button', { name: 'Home' }).click()
+  await page.getByRole('button', { name: 'Close project' }).click()
+  await page.getByText('What would you like to make?').waitFor()
+  await project.click()
+  await page.getByRole('button', { name: 'What can you do?' }).click()
+  await page.getByText('I am the board guide.').waitFor()
+  await page.getByRole('button', { name: 'New chat', exact: true }).click()
+  await page.getByText('I am the board guide.').waitFor({ state: 'detached' })
+  expect(await message.evaluate((field) => field === document.activeElement)).toBe(true)
+})
