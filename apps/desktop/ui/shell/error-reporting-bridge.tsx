@@ -16,7 +16,7 @@ export function ErrorReportingBridge({ bridge }: { bridge: ReportingHost }) {
     if (!enabled) void stopErrorReports()
   }, [bridge, enabled])
 
-  const { id, username } = useAuthStore(({ state }) => errorReportUser(state)) ?? {}
+  const { id, username } = errorReportUser(useAuthStore(({ state }) => state)) ?? {}
   useEffect(() => {
     const user = id === undefined ? null : { id, ...(username !== undefined && { username }) }
     void setErrorReportUser(user)

@@ -12,7 +12,7 @@ interface Props {
 /** The one card in the middle of the window, as long as there is no workspace to show. */
 export function StartCard({ title = 'Tallvine', waiting = false, children }: Props) {
   return (
-    <main className="grid h-full place-items-center overflow-auto p-6">
+    <main className="zq-start grid h-full place-items-center overflow-auto p-6">
       <section
         className={cn('zq-elevated flex w-full max-w-[420px] flex-col gap-4 rounded-2xl p-6', waiting && 'zq-late')}
       >
