@@ -19,7 +19,7 @@ import { AgentButton, AgentSelectionNotice, AgentSetupNotice } from './agent-con
 import { mimeFromPath } from './attachment-types.ts'
 import { type ComposerDraft, draftAttachments, draftText, readDraft } from './composer-draft.ts'
 import { useOfferedHandlers } from './composer-handlers.ts'
-import { useComposerVoice } from './composer-voice.ts'
+import { useComposerVoice } from './composer-voice.tsx'
 import { ContextLine } from './context-line.tsx'
 import { AttachedContext, AttachmentChips } from './draft-enclosures.tsx'
 import { FinishItButton } from './finish-it-button.tsx'

@@ -4,7 +4,7 @@ import { Button, IconButton } from '../kit/button.tsx'
 import { cn } from '../kit/cn.ts'
 import { Icon } from '../kit/icon.tsx'
 import { formatVoiceShortcut, parseVoiceShortcut } from './voice-shortcut.ts'
-import type { VoiceState } from './voice-state.ts'
+import { voiceDraft, type VoiceState } from './voice-state.ts'
 
 interface VoiceBarProps {
   state: VoiceState
@@ -17,19 +17,19 @@ interface VoiceBarProps {
 
 /** How dictation goes, in one line above the message. */
 export function VoiceBar({ state, shortcut, platform, onCancel, onOpenSettings }: VoiceBarProps) {
-  const { phase, error, partial, level } = state
+  const { phase, error, level } = state
   if (phase === 'sent' || phase === 'cancelled' || (phase === 'idle' && !error)) return null
   return (
     <div
       role="status"
       data-testid="voice-bar"
-      className={cn('flex min-h-8 items-center gap-2 px-1 text-sm', error ? 'text-warning' : 'text-muted')}
+      className={cn('flex min-h-9 items-center gap-2 px-3 pt-2 text-sm', error ? 'text-warning' : 'text-muted')}
     >
       {phase === 'recording' && (
         <>
           <span className="zq-dot animate-pulse" data-tone="danger" />
           <LevelMeter level={level} />
-          <span className="min-w-0 flex-1 truncate text-fg">{partial.trim() || 'Listening…'}</span>
+          <span className="min-w-0 flex-1 truncate text-fg">{voiceDraft(state).trim() || 'Listening…'}</span>
           <span className="flex-none">Esc cancels · {formatVoiceShortcut(parseVoiceShortcut(shortcut), platform)}</span>
         </>
       )}
@@ -40,7 +40,7 @@ export function VoiceBar({ state, shortcut, platform, onCancel, onOpenSettings }
         </>
       )}
       {(phase === 'recording' || phase === 'transcribing') && (
-        <Button size="sm" variant="ghost" onClick={onCancel}>
+        <Button size="sm" variant="ghost" className="-me-1.5 h-7 px-2" onClick={onCancel}>
           Cancel
         </Button>
       )}
@@ -53,7 +53,7 @@ export function VoiceBar({ state, shortcut, platform, onCancel, onOpenSettings }
       {phase === 'idle' && (
         <>
           <span className="flex-1">{error}</span>
-          <Button size="sm" onClick={onOpenSettings}>
+          <Button size="sm" className="-me-1.5 h-7 px-2" onClick={onOpenSettings}>
             Voice settings
           </Button>
         </>

@@ -1,7 +1,7 @@
 import type { Settings } from '@orvenix/model/settings'
 import type { SpeechStatus } from '@orvenix/model/speech'
 import { useEffect, useEffectEvent, useLayoutEffect, useState } from 'react'
-import { createStore, type StoreApi, useStore } from 'zustand'
+import { createStore, type StoreApi } from 'zustand'
 import type { CoreClient } from '../../core/client.ts'
 import { randomId } from '../../core/random-id.ts'
 import { modalDialogs } from '../kit/focus.ts'
@@ -17,14 +17,7 @@ import {
 import { nativeSpeechWav } from './speech-wav.ts'
 import { createVoiceCapture, type Recording, type VoiceCapture } from './voice-capture.ts'
 import { matchVoiceShortcut, parseVoiceShortcut, releasesVoiceShortcut } from './voice-shortcut.ts'
-import {
-  DEFAULT_VOICE_STATE,
-  reduceVoice,
-  voiceBusy,
-  voiceDraft,
-  type VoiceEvent,
-  type VoiceState,
-} from './voice-state.ts'
+import { DEFAULT_VOICE_STATE, reduceVoice, voiceBusy, type VoiceEvent, type VoiceState } from './voice-state.ts'
 
 interface VoiceInputOptions {
   client: Pick<CoreClient, 'transcribeSpeech'>
@@ -198,14 +191,22 @@ export function filenameFor(mime: string): string {
   return mime.includes('mp4') ? 'speech.m4a' : 'speech.webm'
 }
 
-/** Dictation for the calling screen, by its buttons and by the shortcut of the settings. */
-export function useVoiceInput(options: VoiceInputOptions) {
+export interface VoiceDictation extends Pick<VoiceInput, 'store' | 'start' | 'stop' | 'cancel' | 'reset'> {
+  toggle: () => void
+  holdStart: () => void
+  holdEnd: () => void
+}
+
+/**
+ * Dictation for the calling screen, by its buttons and by the shortcut of the settings. The state is in a store, since
+ * it changes with every sound: only what shows it should follow it.
+ */
+export function useVoiceInput(options: VoiceInputOptions): VoiceDictation {
   const { voice, enabled = true } = options
   const native = useNativeSpeech(voice?.language || 'en')
   const [input] = useState(() => createVoiceInput({ ...options, native }))
   useLayoutEffect(() => input.connect({ ...options, native }))
   useEffect(() => () => input.discard(), [input])
-  const state = useStore(input.store)
 
   const isRecording = () => input.store.getState().phase === 'recording'
   const toggle = () => (isRecording() ? input.stop() : input.start())
@@ -239,6 +240,6 @@ export function useVoiceInput(options: VoiceInputOptions) {
     }
   }, [enabled])
 
-  const { start, stop, cancel, reset } = input
-  return { state, draft: voiceDraft(state), start, stop, cancel, reset, toggle, holdStart: start, holdEnd }
+  const { store, start, stop, cancel, reset } = input
+  return { store, start, stop, cancel, reset, toggle, holdStart: start, holdEnd }
 }
