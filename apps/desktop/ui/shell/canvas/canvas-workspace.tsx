@@ -34,13 +34,15 @@ export function CanvasWorkspace({ onNewChat, coreStatus, banner }: WorkspaceProp
       <Suspense>
         <div className="flex min-h-0 flex-1">
           {home && ProjectHome ? (
-            <ProjectHome
-              listing={listsProjects}
-              onViewProjects={() => setListsProjects(true)}
-              onCreate={() => setDialog({ create: 'create' })}
-              onImport={() => setDialog({ create: 'github' })}
-              onBrowse={browseDesigns}
-            />
+            <main className="min-w-0 flex-1">
+              <ProjectHome
+                listing={listsProjects}
+                onViewProjects={() => setListsProjects(true)}
+                onCreate={() => setDialog({ create: 'create' })}
+                onImport={() => setDialog({ create: 'github' })}
+                onBrowse={browseDesigns}
+              />
+            </main>
           ) : (
             <>
               {showsList && ThreadSidebar && (
