@@ -55,7 +55,7 @@ export const BOARD_VIEWS: Record<BoardTab, BoardView | null> = {
 
 export type AreaScreen = ComponentType<{
   projectId: string
-  /** For the overview: it stands in for the boards of an assembly, and leads from one to another. */
+  /** For the overview, when it stands in for the boards of an assembly. */
   boardPicker?: boolean
 }>
 
@@ -73,9 +73,3 @@ const isAreaOffered = (area: WorkspaceArea): boolean => Boolean(AREA_SCREENS[are
 
 /** The areas that have something to show. */
 export const offeredAreas = () => WORKSPACE_AREAS.filter(({ id }) => isAreaOffered(id))
-
-/** Whether there is something to show at a place of the workspace. */
-export function hasScreen(area: WorkspaceArea, tab: BoardTab, assembly: boolean): boolean {
-  if (area in AREA_SCREENS) return AREA_SCREENS[area] !== null
-  return BOARD_VIEWS[tab] !== null || (assembly && area === 'boards' && AREA_SCREENS.overview !== null)
-}

@@ -28,7 +28,8 @@ export function ClassicBoardPanel() {
       data-testid="board-panel"
       className="@container flex h-full flex-col bg-panel"
     >
-      <header className="zq-head border-b border-line">
+      {/* The button that hides the pane floats over the right end. */}
+      <header className="zq-head border-b border-line pr-12">
         <CircuitLogo width={22} height={22} viewBox="6 6 40 40" className="flex-none text-accent" />
         <div className="min-w-0 flex-1">
           <p className="zq-hint">Board workspace</p>

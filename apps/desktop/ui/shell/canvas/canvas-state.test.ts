@@ -47,7 +47,7 @@ test.each<[string, CanvasInput, CanvasState['surface'], CanvasState['assistant']
   ['unreadable boards', { ...board, boards: 'failed' }, 'boardsFailed', 'dock'],
   ['the status of unreadable boards', { ...board, boards: 'failed', area: 'status' }, 'status', 'dock'],
   ['the files of unreadable boards', { ...board, boards: 'failed', area: 'files', tab: 'files' }, 'board', 'dock'],
-  ['a page over a board', { ...board, page: 'order' }, 'order', 'dock'],
+  ['a page over a board', { ...board, page: 'orderFlow' }, 'orderFlow', 'dock'],
   ['a page over a chat', { ...board, boardOpen: false, page: 'inventory' }, 'inventory', 'dock'],
   ['a page over home', { ...home, page: 'openSource' }, 'openSource', 'dock'],
   ['an area without a screen', { ...board, hasScreen: false }, 'empty', 'conversation'],

@@ -10,7 +10,7 @@ export interface CanvasInput {
   /** Off while the user wants the conversation alone. */
   boardOpen: boolean
   /** The full-page view that is open. */
-  page: 'order' | 'inventory' | 'openSource' | null
+  page: 'orderFlow' | 'inventory' | 'openSource' | null
   isDraft: boolean
   draftView: 'sketch' | 'conversation'
   /** Null until the project's record has loaded. */
@@ -25,7 +25,7 @@ export interface CanvasInput {
 
 /** What lies on the canvas, behind the assistant. */
 export type CanvasSurface =
-  | 'order'
+  | 'orderFlow'
   | 'inventory'
   | 'openSource'
   | 'boardsFailed'
@@ -108,11 +108,13 @@ function surfaceOf(input: CanvasInput, { fresh, conversationOnly, sketchReferenc
     if (sketchReference) return 'sketch'
   }
   if (fresh) return 'empty'
-  if (area === 'connections' || area === 'history' || area === 'overview') return area
-  // The overview also leads from one board of an assembly to the others.
-  const hasOwnPanel = tab === 'cinema' || tab === 'placement'
-  return area === 'boards' && boards === 'assembly' && !hasOwnPanel ? 'overview' : 'board'
+  const shown = areaOnShow(area, tab, boards === 'assembly')
+  return shown === 'connections' || shown === 'history' || shown === 'overview' ? shown : 'board'
 }
+
+/** The overview stands in for the boards of an assembly, and leads from one to another. */
+export const areaOnShow = (area: WorkspaceArea, tab: BoardTab, assembly: boolean): WorkspaceArea =>
+  assembly && area === 'boards' && tab !== 'cinema' && tab !== 'placement' ? 'overview' : area
 
 function assistantForm(fresh: boolean, conversationOnly: boolean, sketchReference: string | null): AssistantForm {
   if (fresh) return sketchReference ? 'reference' : 'start'

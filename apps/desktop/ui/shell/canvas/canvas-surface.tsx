@@ -1,4 +1,3 @@
-import type { ComponentType } from 'react'
 import { messageOf } from '@orvenix/common/message-of'
 import { Button } from '../../kit/button.tsx'
 import { cn } from '../../kit/cn.ts'
@@ -17,7 +16,7 @@ export function CanvasSurface({ canvas }: { canvas: Canvas }) {
   const { surface, page } = canvas
   const floats = canvas.navigation === 'floating' && hasDestinations(canvas)
   const showsReference = surface === 'sketch' && !canvas.isDraft && !canvas.fresh
-  const isReturnable = page !== null && page !== 'order' // the order has a button of its own
+  const isReturnable = page !== null && page !== 'orderFlow' // the order has a button of its own
   return (
     <div className="zq-canvas-layers absolute inset-0">
       {floats && (
@@ -58,12 +57,12 @@ function returnToCanvas(): void {
 function Surface({ canvas }: { canvas: Canvas }) {
   const { surface, projectId, area } = canvas
   switch (surface) {
-    case 'order':
-      return <Page screen={SCREENS.orderFlow} />
+    case 'orderFlow':
     case 'inventory':
-      return <Page screen={SCREENS.inventory} />
-    case 'openSource':
-      return <Page screen={SCREENS.openSource} />
+    case 'openSource': {
+      const Page = SCREENS[surface]
+      return Page && <Page />
+    }
     case 'boardsFailed':
       return <BoardsFailed {...canvas.sources} />
     case 'sketch':
@@ -77,14 +76,10 @@ function Surface({ canvas }: { canvas: Canvas }) {
     case 'history':
     case 'overview': {
       const Area = AREA_SCREENS[surface]
-      if (Area && projectId) return <Area key={projectId} projectId={projectId} boardPicker={area === 'boards'} />
-      // The boards of an assembly have views of their own, too.
-      return area === 'boards' && <BoardPanel canvas navigation={<Destinations canvas={canvas} />} />
+      return Area && projectId && <Area key={projectId} projectId={projectId} boardPicker={area === 'boards'} />
     }
   }
 }
-
-const Page = ({ screen: Screen }: { screen: ComponentType | null }) => Screen && <Screen />
 
 function BoardsFailed({ error, refetch }: Canvas['sources']) {
   return (

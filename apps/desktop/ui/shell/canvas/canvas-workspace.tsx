@@ -53,13 +53,8 @@ export function CanvasWorkspace({ onNewChat, coreStatus, banner }: WorkspaceProp
               <main className="zq-canvas-main min-w-0 flex-1 overflow-hidden">
                 <CanvasSurface canvas={canvas} />
                 <Assistant canvas={canvas} onNewChat={onNewChat} />
-                {isDraft
-                  ? !page && <IdeaStrip canvas={canvas} onPromote={promote} />
-                  : fresh && (
-                      <p className="zq-hint pointer-events-none absolute inset-x-0 bottom-6 text-center [@media(height<=720px)]:hidden">
-                        Your ideas and files stay with your project
-                      </p>
-                    )}
+                {isDraft && !page && <IdeaStrip canvas={canvas} onPromote={promote} />}
+                {fresh && !isDraft && <StartNote />}
               </main>
             </>
           )}
@@ -70,6 +65,12 @@ export function CanvasWorkspace({ onNewChat, coreStatus, banner }: WorkspaceProp
     </div>
   )
 }
+
+const StartNote = () => (
+  <p className="zq-hint pointer-events-none absolute inset-x-0 bottom-6 text-center [@media(height<=720px)]:hidden">
+    Your ideas and files stay with your project
+  </p>
+)
 
 function browseDesigns(): void {
   const { setSidebarListTab, setCanvasNavigationOpen } = useUiStore.getState()

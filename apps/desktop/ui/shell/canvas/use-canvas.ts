@@ -2,11 +2,11 @@ import { useState } from 'react'
 import { useShallow } from 'zustand/react/shallow'
 import { useBoardSources, useProject, useProjects } from '../../../core/projects.ts'
 import { useRunsStore } from '../../../core/runs-store.ts'
-import { hasScreen } from '../board-views.ts'
+import { AREA_SCREENS, BOARD_VIEWS } from '../board-views.ts'
 import { SCREENS } from '../screens.ts'
 import { newChatDraftKey } from '../state/areas.ts'
 import { type DraftAttachment, type UiState, useUiStore } from '../state/ui-store.ts'
-import { type CanvasInput, canvasState } from './canvas-state.ts'
+import { areaOnShow, type CanvasInput, canvasState } from './canvas-state.ts'
 
 const NO_ATTACHMENTS: DraftAttachment[] = []
 
@@ -24,6 +24,7 @@ export function useCanvas() {
   const listed = projects?.find(({ id }) => id === projectId)
   const isDraft = project ? project.manifest.ideaDraft !== undefined : listed?.isDraft === true
   const mode = sources.data?.mode
+  const shown = areaOnShow(area, tab, mode === 'assembly')
   return {
     projectId,
     threadId,
@@ -49,7 +50,7 @@ export function useCanvas() {
       files: project?.files ?? null,
       boards: sources.isError ? 'failed' : (mode ?? null),
       attached: attachments.map(({ path }) => path),
-      hasScreen: hasScreen(area, tab, mode === 'assembly'),
+      hasScreen: (shown in AREA_SCREENS ? AREA_SCREENS[shown] : BOARD_VIEWS[tab]) !== null,
     }),
   }
 }
@@ -66,7 +67,7 @@ const selectPlace = (ui: UiState) => ({
 })
 
 function openPage({ orderFlowOpen, inventoryOpen, activeOpenSourceId }: UiState): CanvasInput['page'] {
-  if (orderFlowOpen && SCREENS.orderFlow) return 'order'
+  if (orderFlowOpen && SCREENS.orderFlow) return 'orderFlow'
   if (inventoryOpen && SCREENS.inventory) return 'inventory'
   return activeOpenSourceId && SCREENS.openSource ? 'openSource' : null
 }
