@@ -5,10 +5,10 @@ import { flushSync } from 'react-dom'
 import { createRoot } from 'react-dom/client'
 import { CoreClient } from '../../apps/desktop/core/client.ts'
 import { CoreProvider } from '../../apps/desktop/core/provider.tsx'
-import { messagesKey } from '../../apps/desktop/core/query-keys.ts'
-import { useMessages } from '../../apps/desktop/core/threads.ts'
-import { MessageList } from '../../apps/desktop/ui/chat/message-list.tsx'
+import { messagesKey, threadKey } from '../../apps/desktop/core/query-keys.ts'
+import { ThreadView } from '../../apps/desktop/ui/chat/embed/thread-view.tsx'
 import '../../apps/desktop/ui/kit/app.css'
+import { useUiStore } from '../../apps/desktop/ui/shell/state/ui-store.ts'
 import { compare, type Contenders, type Peers } from '../compare.ts'
 
 const PIECE = 'then '
@@ -46,7 +46,7 @@ export default async function answer(peers: Peers) {
     const page = await openChat(said, written)
     await compare(`A piece of an answer arrives: 500 messages, ${length} characters so far`, {
       floor: { 'append to the last text node and lay out': betweenFrames(growing) },
-      ours: { 'ui/chat/message-list, from the event on': betweenFrames(page.grow) },
+      ours: { 'ui/chat, from the event on': betweenFrames(page.grow) },
       peers: inPeers(peers['conversation']?.(texts, PIECE, GROWTH, box)),
     })
     document.body.replaceChildren()
@@ -56,7 +56,7 @@ export default async function answer(peers: Peers) {
   await compare('A chat of 1500 messages opens', {
     floor: { 'the same texts without any form': () => void growingText(said.map(({ contentMd }) => contentMd)) },
     ours: {
-      'ui/chat/message-list': async () => {
+      'ui/chat': async () => {
         const page = await openChat(said)
         page.close()
         return page
@@ -131,6 +131,14 @@ async function openChat(said: MessageRecord[], written?: string) {
   const key = messagesKey('t')
   const answered = written === undefined ? said : [...said, message('answer', 'assistant', written, 'r')]
   cache.setQueryData(key, answered)
+  cache.setQueryData(threadKey('t'), {
+    id: 't',
+    projectId: null,
+    title: 'Power',
+    agentId: 'claude',
+    parentThreadId: null,
+  })
+  useUiStore.setState({ activeThreadId: 't' })
   let send = (_event: CoreEvent) => {}
   const client = new CoreClient({ baseUrl: 'http://localhost', token: '', fetch: () => new Promise(() => {}) })
   const subscribe = (_topics: unknown, onEvent: typeof send) => {
@@ -142,11 +150,11 @@ async function openChat(said: MessageRecord[], written?: string) {
   flushSync(() =>
     root.render(
       <CoreProvider client={client} queryClient={cache} subscribe={subscribe}>
-        <Chat />
+        <ThreadView />
       </CoreProvider>,
     ),
   )
-  const list = () => document.querySelector('section')
+  const list = () => document.querySelector('[aria-label=Conversation]')
   while (!list()) await new Promise((resolve) => setTimeout(resolve))
   const height = list()!.scrollHeight
   const ms = performance.now() - start
@@ -167,8 +175,4 @@ async function openChat(said: MessageRecord[], written?: string) {
       return list()!.scrollHeight // lays out
     },
   }
-}
-
-function Chat() {
-  return <MessageList thread={null} messages={useMessages('t').data ?? []} loading={false} />
 }
