@@ -69,9 +69,9 @@ export function conversationRows(
     if (role === 'user') prompt = message
     day = dayOf(message)
   }
-  const writers = new Set(messages.map((message) => message.runId))
+  const known = new Set([...messages.map((message) => message.runId), liveRun?.runId])
   for (const run of runs.values()) {
-    if ((run.status === 'failed' || run.status === 'aborted') && !writers.has(run.id)) insertSilentRun(rows, run)
+    if ((run.status === 'failed' || run.status === 'aborted') && !known.has(run.id)) insertSilentRun(rows, run)
   }
   return rows
 }

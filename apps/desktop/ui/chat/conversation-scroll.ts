@@ -5,6 +5,8 @@ import { useUiStore } from '../shell/state/ui-store.ts'
 const NEAR_END = 80
 const ABOVE_QUESTION = 16
 const HIGHLIGHT_MS = 2500
+/** On either side of a message that is to be shown. They fill more than a window. */
+const NEIGHBOURS = 20
 
 interface Places {
   /** A list that has changed has grown at its end. */
@@ -44,10 +46,11 @@ export function useConversationScroll({ messages, revealedId, question }: Places
   // Once for each request: a run that writes meanwhile neither scrolls back to the message nor prolongs its highlight.
   useEffect(() => {
     const message = revealedId && list.current?.querySelector(`[data-message-id="${CSS.escape(revealedId)}"]`)
-    if (!message) return undefined
+    if (!message || !list.current) return undefined
     followsEnd.current = false
-    message.scrollIntoView({ block: 'center', behavior: 'smooth' })
     message.classList.add('zq-search-highlight')
+    comeNear(list.current, message)
+    message.scrollIntoView({ block: 'center', behavior: 'smooth' })
     const timer = setTimeout(() => useUiStore.getState().setFocusMessageId(null), HIGHLIGHT_MS)
     return () => {
       clearTimeout(timer)
@@ -76,4 +79,20 @@ export function useConversationScroll({ messages, revealedId, question }: Places
   }, [])
   // An image takes its room only when it has arrived.
   return { list: { ref: list, onScroll, onLoadCapture: followEnd }, content }
+}
+
+/**
+ * Jumps to within a window's height of a message that is far away. What lies out of sight has no true size: a smooth way
+ * through all of it would end somewhere else.
+ */
+function comeNear(list: HTMLElement, message: Element): void {
+  const entry = message.closest('.zq-entry')
+  const entries = [...(entry?.parentElement?.children ?? [])]
+  const index = entries.findIndex((other) => other === entry)
+  for (const neighbour of entries.slice(Math.max(0, index - NEIGHBOURS), index + NEIGHBOURS)) {
+    if (neighbour instanceof HTMLElement) neighbour.style.contentVisibility = 'visible'
+  }
+  const distance = message.getBoundingClientRect().top - list.getBoundingClientRect().top
+  const window = list.clientHeight
+  if (Math.abs(distance) > 2 * window) list.scrollTop += distance - Math.sign(distance) * window
 }
