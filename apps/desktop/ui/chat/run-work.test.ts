@@ -5,8 +5,7 @@ import { type RunWorkSummary, summarizeRunWork } from './run-work.ts'
 
 const START = Date.parse('2027-01-01T10:00:00.000Z')
 
-test.each<[string, MessagePart[], Partial<RunWorkSummary> | null]>([
-  ['nothing is called yet', [], null],
+test.each<[string, MessagePart[], Partial<RunWorkSummary>]>([
   [
     'one tool, with and without the server before its name',
     [call('1', 'mcp__orvenix__route_run'), result('1', 'done'), call('2', 'route_run')],
@@ -39,5 +38,9 @@ test.each<[string, MessagePart[], Partial<RunWorkSummary> | null]>([
 ])('the work of a run: %s', (_case, parts, summary) => {
   const earlier = message([call('0', 'render_glb')], { createdAt: '2027-01-01T09:59:59.999Z' })
   const work = summarizeRunWork([earlier, message(parts)], START)
-  expect(work).toEqual(summary && expect.objectContaining(summary))
+  expect(work).toMatchObject(summary)
+})
+
+test('a run that has called nothing has no summary', () => {
+  expect(summarizeRunWork([message('Hello')], START)).toBeNull()
 })
