@@ -26,9 +26,9 @@ export async function catalogEntry(core: Core, owner: string, slug: string): Pro
   return OpenCatalogEntry.parse(JSON.parse((await catalogFile(core, owner, slug, 'entry.json')).toString()))
 }
 
-/** The picture of an entry as SVG. Not every entry has one. */
-export const catalogPicture = (core: Core, owner: string, slug: string, role: 'preview' | 'hero'): Promise<Buffer> =>
-  catalogFile(core, owner, slug, `${role}.svg`)
+/** The picture of an entry as SVG, in both sizes the same. Not every entry has one. */
+export const catalogPicture = (core: Core, owner: string, slug: string): Promise<Buffer> =>
+  catalogFile(core, owner, slug, 'preview.svg')
 
 /** Makes a new project of the entry's files. */
 export async function remix(core: Core, owner: string, slug: string): Promise<OpenSourceRemixResult> {

@@ -51,8 +51,9 @@ export async function loadAreas(): Promise<Areas> {
     grow(polygons, distance) {
       const area = new CrossSection(usable(polygons))
       const grown = area.offset(distance, 'Round', 2, ROUNDNESS)
-      const result = grown.toPolygons()
-      for (const made of [area, grown]) made.delete()
+      const simple = grown.simplify(DETAIL / 2)
+      const result = simple.toPolygons()
+      for (const made of [area, grown, simple]) made.delete()
       return result
     },
     islands(polygons) {

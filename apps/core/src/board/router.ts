@@ -82,6 +82,8 @@ const LIFT_COST = 12
 const ZONE_COST = 1
 /** How often a connection may be laid, or lift others. */
 const MOST_TRIES = 4
+/** For a via in the room of a part, where it may lie under its body. */
+const COVERED_COST = 15
 /** In millimetres, around holes without copper. */
 const HOLE_CLEARANCE = 0.25
 
@@ -104,6 +106,8 @@ class Router {
   readonly #nets = new Map<string, Net>()
   /** The net whose zone fills a node. */
   readonly #zones: Int32Array
+  /** The cells in the room of parts. */
+  readonly #covered: Uint8Array
   /** What was joined before. */
   readonly #joined = new Groups<Copper>()
   readonly #copperNodes = new Map<Copper, Node[]>()
@@ -116,6 +120,8 @@ class Router {
     this.#layers = [...new Set([scene.copper[0], scene.copper.at(-1)])].filter((layer) => layer !== undefined)
     this.#search = new PathSearch(this.#grid.size * this.#layers.length)
     this.#zones = new Int32Array(this.#grid.size * this.#layers.length)
+    this.#covered = new Uint8Array(this.#grid.size)
+    for (const { contours } of scene.parts) this.#grid.visitInside(contours, (cell) => (this.#covered[cell] = 1))
   }
 
   *run(): Generator<RouteStep | undefined, Routing> {
@@ -327,7 +333,7 @@ class Router {
       rows,
       layers: this.#layers.length,
       extra: (node: Node) => cost('tracks', node) + (layerCosts[node < size ? 0 : 1] as number),
-      viaExtra: (cell: number) => cost('vias', cell),
+      viaExtra: (cell: number) => cost('vias', cell) + (this.#covered[cell] ? COVERED_COST : 0),
       isTarget: targets ? (node: Node) => targets.has(node) : isZone,
       near: targets && this.#boxOf(targets),
     }

@@ -26,7 +26,7 @@ export async function fillZones(scene: BoardScene, rules: DesignRules): Promise<
     asArea(edge),
     ...holes.map((hole) => asArea(hole).toReversed()),
   ])
-  const board = solid.length > 0 ? areas.grow(solid, -rules.edgeClearance) : undefined
+  const board = solid.length > 0 ? areas.grow(solid, -rules.edgeClearance - SAFETY) : undefined
   const copper = boardCopper(scene).filter(({ kind }) => kind !== 'zone')
   const holes = scene.parts
     .flatMap(({ pads }) => pads.flatMap((pad) => (isBareHole(pad) && pad.hole ? [pad.hole] : [])))

@@ -19,7 +19,6 @@ export const catalogRoutes = (core: Core) =>
       c.json(await remix(core, c.req.param('owner'), c.req.param('slug'))),
     )
     .get('/opensource/preview/:owner/:slug', async (c) => {
-      const role = c.req.query('role') === 'hero' ? 'hero' : 'preview'
-      const picture = await catalogPicture(core, c.req.param('owner'), c.req.param('slug'), role)
+      const picture = await catalogPicture(core, c.req.param('owner'), c.req.param('slug'))
       return c.body(new Uint8Array(picture), 200, { 'content-type': 'image/svg+xml' })
     })

@@ -1,0 +1,58 @@
+import { checkParity } from '../board/check-parity.ts'
+import { checkPcb } from '../board/check-pcb.ts'
+import { checkSchematic } from '../board/check-schematic.ts'
+import type { Finding } from '../board/findings.ts'
+import { withRouting } from '../board/routed-board.ts'
+import { routeBoard } from '../board/router.ts'
+import { designRules } from '../board/rules.ts'
+import { readBoard } from '../board/scene.ts'
+import { readSchematic } from '../board/schematic.ts'
+import { PCB, PROJECT_FILE } from '../boards.ts'
+import { inSlices } from '../jobs.ts'
+import { idOf, kicadText } from './kicad-text.ts'
+import { pcbFile, type PcbDesign } from './pcb-file.ts'
+import { type Design, schematicFiles, type Sheet } from './schematic-file.ts'
+
+/** KiCad's project file: wide tracks for what carries the current. */
+const SETTINGS = {
+  board: { design_settings: { rules: { min_clearance: 0.15, min_copper_edge_clearance: 0.3 } } },
+  meta: { filename: PROJECT_FILE, version: 3 },
+  net_settings: {
+    classes: [
+      { name: 'Default', clearance: 0.2, track_width: 0.25, via_diameter: 0.6, via_drill: 0.3 },
+      { name: 'Power', clearance: 0.2, track_width: 0.5, via_diameter: 0.8, via_drill: 0.4 },
+    ],
+    netclass_patterns: ['+5V', 'VBUS', '*OUT'].map((pattern) => ({ netclass: 'Power', pattern })),
+  },
+}
+
+/** The files of a routed board with its schematic. Fails when the checks find anything. */
+export async function boardFiles(design: Design, pcb: PcbDesign): Promise<Map<string, string>> {
+  const files = schematicFiles(design)
+  const schematic = await readSchematic((path) => Promise.resolve(files.get(path)))
+  const bare = pcbFile(design.name, design.revision, partsOf(design.root), schematic, pcb)
+  const scene = readBoard(bare)
+  const rules = designRules(scene.root, SETTINGS)
+  const never = new AbortController().signal
+  const routing = await inSlices(routeBoard(scene, rules), never)
+  let count = 0
+  const routed = kicadText(await withRouting(bare, routing, rules, () => idOf(design.name, 'copper', ++count)))
+
+  const { violations, unconnected } = await inSlices(checkPcb(readBoard(routed), rules), never)
+  const findings = [
+    ...violations,
+    ...unconnected,
+    ...checkParity(readBoard(routed), schematic),
+    ...checkSchematic(schematic).flatMap((sheet) => sheet.violations),
+  ]
+  if (findings.length > 0) throw new Error(`${design.name}:\n${findings.map(inWords).join('\n')}`)
+  return files.set(PCB, routed).set(PROJECT_FILE, `${JSON.stringify(SETTINGS, null, 2)}\n`)
+}
+
+const partsOf = (sheet: Sheet): Sheet['parts'] => [
+  ...sheet.parts,
+  ...(sheet.sheets ?? []).flatMap((below) => partsOf(below.sheet)),
+]
+
+const inWords = ({ description, items }: Finding) =>
+  `${description}: ${items.map((item) => `${item.description} at ${item.pos.x}, ${item.pos.y}`).join('; ')}`
