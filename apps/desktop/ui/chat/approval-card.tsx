@@ -48,7 +48,7 @@ export function PendingApprovalCard({ threadId, part }: { threadId: string; part
         onClick={() => setOpen(!open)}
       >
         <Icon name={open ? 'chevronDown' : 'chevronRight'} width={14} height={14} className="text-muted" aria-hidden />
-        {isPending && <Spinner className="size-3" />}
+        {isPending && <Spinner className="size-3" aria-hidden />}
         <code className="min-w-0 flex-1 truncate">{summary}</code>
         {decision === 'approve' && <span className="text-sm text-success">approved</span>}
         {decision === 'deny' && <span className="text-sm text-danger">denied</span>}

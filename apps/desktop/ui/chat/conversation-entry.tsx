@@ -16,7 +16,7 @@ interface Props {
 /** One row of the conversation. It is drawn again only when something in it has changed. */
 export const ConversationEntry = memo(
   function ConversationEntry({ row, revealedId }: Props) {
-    const { messages, prompt, streaming, latestReplyId } = row
+    const { messages, prompt, streaming, hasLatestReply } = row
     const reviewPrompt = useMemo(() => prompt && (() => void reviewFailedPrompt(prompt)), [prompt])
     return (
       <ErrorAgentContext value={row.agentId}>
@@ -26,12 +26,7 @@ export const ConversationEntry = memo(
               <FinishedRun row={row} revealedId={revealedId} />
             ) : (
               messages.map((message) => (
-                <Message
-                  key={message.id}
-                  message={message}
-                  streaming={streaming}
-                  latestReply={latestReplyId !== null}
-                />
+                <Message key={message.id} message={message} streaming={streaming} latestReply={hasLatestReply} />
               ))
             )}
           </div>
@@ -43,7 +38,7 @@ export const ConversationEntry = memo(
 )
 
 /** The steps of a finished run, folded, and the answer that they led to. */
-function FinishedRun({ row: { messages, run, latestReplyId }, revealedId }: Props) {
+function FinishedRun({ row: { messages, run, hasLatestReply }, revealedId }: Props) {
   const { history, answer } = splitCompletedActivity(messages, run?.status === 'failed' || run?.status === 'aborted')
   const parts = history.flatMap((message) => message.parts)
   return (
@@ -56,7 +51,7 @@ function FinishedRun({ row: { messages, run, latestReplyId }, revealedId }: Prop
       >
         {history.length > 0 && history.map((message) => <Message key={message.id} message={message} />)}
       </WorkedActivity>
-      {answer && <Message message={answer} latestReply={latestReplyId !== null} />}
+      {answer && <Message message={answer} latestReply={hasLatestReply} />}
     </>
   )
 }

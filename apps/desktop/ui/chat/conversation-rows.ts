@@ -19,8 +19,8 @@ export interface ConversationRow {
   startsDay: boolean
   /** The first one of the live run. */
   startsLiveRun: boolean
-  /** The thread's latest reply, if it is here, and the user's message before it. */
-  latestReplyId: string | null
+  hasLatestReply: boolean
+  /** What the thread's latest reply answers, if that is here. */
   prompt: MessageRecord | null
 }
 
@@ -38,37 +38,34 @@ export function conversationRows(
   const latestReplyId = messages.findLast(({ role }) => role === 'assistant')?.id
 
   const rows: (ConversationRow & { messages: MessageRecord[] })[] = []
-  let day: string | undefined
+  let previous: MessageRecord | undefined
   let prompt: MessageRecord | null = null
-  let liveRunStarted = false
   for (const message of messages) {
     const { id, role, runId } = message
     const isReply = role === 'assistant' && runId !== null
     const streaming = isReply && runId === liveRun?.runId
     const isFinishedRun = isReply && !streaming && runId !== unfinishedRunId
-    const isLatest = id === latestReplyId
-    let row = rows.at(-1)
-    if (isFinishedRun && row?.isFinishedRun && row.messages[0]?.runId === runId) row.messages.push(message)
+    const last = rows.at(-1)
+    if (isFinishedRun && last?.isFinishedRun && previous?.runId === runId) last.messages.push(message)
     else {
-      const run = (runId !== null && runs.get(runId)) || null
-      row = {
-        ...EMPTY,
+      const run = runId === null ? undefined : runs.get(runId)
+      rows.push({
+        ...PLAIN_ROW,
         id,
         messages: [message],
         isFinishedRun,
-        run: run?.status === 'running' ? null : run,
-        agentId: run?.agentId ?? (streaming ? (liveRun?.agentId ?? null) : null),
+        run: run && run.status !== 'running' ? run : null,
+        agentId: run?.agentId ?? (streaming && liveRun ? liveRun.agentId : null),
         streaming,
-        startsDay: dayOf(message) !== day,
-        startsLiveRun: streaming && !liveRunStarted,
-      }
-      rows.push(row)
-      liveRunStarted ||= streaming
+        startsDay: !previous || dayOf(message) !== dayOf(previous),
+        startsLiveRun: streaming && !rows.some((row) => row.streaming),
+      })
     }
-    if (isLatest) Object.assign(row, { latestReplyId: id, prompt })
+    if (id === latestReplyId) Object.assign(rows.at(-1)!, { hasLatestReply: true, prompt })
     if (role === 'user') prompt = message
-    day = dayOf(message)
+    previous = message
   }
+
   const known = new Set([...messages.map((message) => message.runId), liveRun?.runId])
   for (const run of runs.values()) {
     if ((run.status === 'failed' || run.status === 'aborted') && !known.has(run.id)) insertSilentRun(rows, run)
@@ -76,12 +73,12 @@ export function conversationRows(
   return rows
 }
 
-const EMPTY = {
+const PLAIN_ROW = {
   isFinishedRun: true,
   streaming: false,
   startsDay: false,
   startsLiveRun: false,
-  latestReplyId: null,
+  hasLatestReply: false,
   prompt: null,
 }
 
@@ -90,7 +87,7 @@ function insertSilentRun(rows: ConversationRow[], run: RunRecord): void {
   const later = rows.findIndex(
     ({ messages: [first] }) => first && Date.parse(first.createdAt) > Date.parse(run.startedAt),
   )
-  rows.splice(later < 0 ? rows.length : later, 0, { ...EMPTY, id: run.id, messages: [], run, agentId: run.agentId })
+  rows.splice(later < 0 ? rows.length : later, 0, { ...PLAIN_ROW, id: run.id, messages: [], run, agentId: run.agentId })
 }
 
 const dayOf = remembered(({ createdAt }: MessageRecord) => new Date(createdAt).toDateString())
@@ -103,7 +100,7 @@ const FIELDS = [
   'streaming',
   'startsDay',
   'startsLiveRun',
-  'latestReplyId',
+  'hasLatestReply',
   'prompt',
 ] as const satisfies (keyof ConversationRow)[]
 

@@ -29,6 +29,11 @@ export function useConversationScroll({ messages, revealedId, question }: Places
   const ownTop = useRef(0)
   const shownQuestion = useRef('')
 
+  const noticeEnd = useCallback(() => {
+    if (!list.current) return
+    const { scrollHeight, scrollTop, clientHeight } = list.current
+    followsEnd.current = scrollHeight - scrollTop - clientHeight < NEAR_END
+  }, [])
   const followEnd = useCallback(() => {
     if (!followsEnd.current || !list.current) return
     list.current.scrollTop = list.current.scrollHeight
@@ -55,8 +60,9 @@ export function useConversationScroll({ messages, revealedId, question }: Places
     return () => {
       clearTimeout(timer)
       message.classList.remove('zq-search-highlight')
+      noticeEnd()
     }
-  }, [revealedId])
+  }, [revealedId, noticeEnd])
 
   useEffect(() => {
     const key = question ? `${question.runId}/${question.requestId}` : ''
@@ -64,19 +70,17 @@ export function useConversationScroll({ messages, revealedId, question }: Places
     if (key === shownQuestion.current || (question && !card)) return
     shownQuestion.current = key
     if (!card || !list.current) return
-    followsEnd.current = false
     list.current.scrollTop +=
       card.getBoundingClientRect().top - list.current.getBoundingClientRect().top - ABOVE_QUESTION
+    noticeEnd()
     const legend = card.querySelector('legend')
     if (legend) legend.tabIndex = -1
     legend?.focus({ preventScroll: true })
   })
 
   const onScroll = useCallback(() => {
-    if (!list.current || list.current.scrollTop === ownTop.current) return
-    const { scrollHeight, scrollTop, clientHeight } = list.current
-    followsEnd.current = scrollHeight - scrollTop - clientHeight < NEAR_END
-  }, [])
+    if (list.current?.scrollTop !== ownTop.current) noticeEnd()
+  }, [noticeEnd])
   // An image takes its room only when it has arrived.
   return { list: { ref: list, onScroll, onLoadCapture: followEnd }, content }
 }

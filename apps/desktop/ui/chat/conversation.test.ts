@@ -94,7 +94,7 @@ describe('the rows of a conversation', () => {
         streaming: true,
         startsLiveRun: true,
         agentId: 'claude',
-        latestReplyId: live?.id,
+        hasLatestReply: true,
         prompt: next,
       },
     ])

@@ -154,6 +154,19 @@ test('a component that was found is shown on its sheet', async ({ core }) => {
   await expect.poll(shown).toMatchObject({ reference: 'R2', sheet: { hierarchyPath: '/Left/' } })
 })
 
+test('a branch leads back to its chat, as long as there is one', async ({ core }) => {
+  const { client, projectId } = await openChat(core)
+  const parent = await client.createThread({ agentId: 'claude', projectId, title: 'Lamp driver' })
+  const branch = await client.createThread({ agentId: 'claude', projectId, parentThreadId: parent.id })
+  useUiStore.getState().setActiveThread(branch.id)
+  await button('Lamp driver').click()
+  expect(useUiStore.getState().activeThreadId).toBe(parent.id)
+
+  useUiStore.getState().setActiveThread(branch.id)
+  await client.deleteThread(parent.id)
+  await expect.element(button('parent thread')).toBeVisible()
+})
+
 test('every part can be read and operated by everybody', { timeout: 30_000 }, async ({ core }) => {
   const { send } = await openChat(core)
   await send('rehearse tour')

@@ -49,7 +49,7 @@ export function MessageActions({ message, latestReply = false }: { message: Mess
         aria-label={fullTime}
         role="note"
         tabIndex={0}
-        className={ON_DEMAND}
+        className={cn('rounded-sm px-0.5', ON_DEMAND)}
       >
         {timeOfDayText(message.createdAt)}
       </time>

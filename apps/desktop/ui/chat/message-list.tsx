@@ -77,7 +77,7 @@ function Conversation({ thread, messages, liveRun }: ConversationProps) {
   if (activity && written.length === 0) entries.push(activity)
   const error = liveRun?.error
   return (
-    <section {...list} aria-label="Conversation" className="min-h-0 flex-1 overflow-y-auto">
+    <section {...list} aria-label="Conversation" className="relative min-h-0 flex-1 overflow-y-auto">
       <div ref={content} className="mx-auto max-w-[788px] py-2">
         {thread && <BranchHeader thread={thread} />}
         {entries}

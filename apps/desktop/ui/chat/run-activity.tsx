@@ -1,4 +1,5 @@
-import { useEffect, useState } from 'react'
+import type { MessageRecord } from '@orvenix/model/threads'
+import { useCallback, useEffect, useState } from 'react'
 import { useCoreClient } from '../../core/provider.tsx'
 import type { LiveRun } from '../../core/runs-store.ts'
 import { useMessages } from '../../core/threads.ts'
@@ -15,8 +16,11 @@ interface Props {
 /** What the live run is doing, for how long and at what cost, and the way to stop it. */
 export function RunActivity({ run, waiting = false }: Props) {
   const client = useCoreClient()
-  const messages = useMessages(run.threadId).data ?? []
-  const work = summarizeRunWork(messages, run.startedAt)
+  const summarize = useCallback(
+    (messages: MessageRecord[]) => summarizeRunWork(messages, run.startedAt),
+    [run.startedAt],
+  )
+  const work = useMessages(run.threadId, summarize).data
   const elapsed = useElapsed(run.startedAt)
   const [stop, setStop] = useState<'stopping' | 'failed' | null>(null)
   const isStopping = stop === 'stopping'

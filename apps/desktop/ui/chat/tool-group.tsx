@@ -14,17 +14,17 @@ interface Props {
 export const ToolGroup = memo(function ToolGroup({ calls, streaming }: Props) {
   const [open, setOpen] = useState(false)
   const finished = calls.filter(({ use, result }) => !isImageTool(use.name) && (result || !streaming))
-  const staysInSight = ({ use, result }: ToolCall) => isImageTool(use.name) || (streaming && !result)
+  const shown = calls.filter(({ use, result }) => open || isImageTool(use.name) || (streaming && !result))
   return (
     <div className="zq-trace">
       {finished.length > 0 && <Header calls={finished} open={open} onToggle={() => setOpen(!open)} />}
-      {calls.map((call) =>
-        open || staysInSight(call) ? (
-          <ToolCallCard key={call.use.id} use={call.use} result={call.result} streaming={streaming} />
-        ) : (
-          call.result && <ResultImages key={call.use.id} output={call.result.output} />
-        ),
+      {calls.map(
+        (call) =>
+          call.result && !shown.includes(call) && <ResultImages key={call.use.id} output={call.result.output} />,
       )}
+      {shown.map(({ use, result }) => (
+        <ToolCallCard key={use.id} use={use} result={result} streaming={streaming} />
+      ))}
     </div>
   )
 }, isSameGroup)
