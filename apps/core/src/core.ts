@@ -12,6 +12,7 @@ import { storedRecord, type StoredRecord } from './home.ts'
 import { installSamples } from './install-samples.ts'
 import { Jobs } from './jobs.ts'
 import { Projects } from './projects.ts'
+import { RouteRuns } from './route-runs.ts'
 import { Runs } from './runs.ts'
 import { SignIn } from './sign-in.ts'
 import { Threads } from './threads.ts'
@@ -47,6 +48,7 @@ export interface Core extends CoreOptions {
   settings: StoredRecord<Settings>
   projects: Projects
   jobs: Jobs
+  routeRuns: RouteRuns
   tools: Tool[]
   agents: Agent[]
   threads: Threads
@@ -61,13 +63,15 @@ export async function openCore(options: CoreOptions): Promise<Core> {
   const isNew = !identity.get().coreId
   if (isNew) identity.set({ coreId: randomUUID() })
   const events = new EventHub()
+  const projects = new Projects(options.home, options.projectsFolder, events)
   const core: Omit<Core, 'runs' | 'finishIt'> = {
     ...options,
     coreId: identity.get().coreId,
     startedAt: now(),
     events,
-    projects: new Projects(options.home, options.projectsFolder, events),
+    projects,
     jobs: new Jobs(options.home, events),
+    routeRuns: new RouteRuns(options.home, projects),
     tools: options.tools ?? TOOLS,
     agents: options.agents ?? AGENTS,
     threads: new Threads(options.home, events),

@@ -55,7 +55,7 @@ test('the guide draws and moves what is on the board, and tells what it cannot',
   expect((await answer()).contentMd).toMatch(/^Please look at these:\n\n- error: [^]* errors are left for you\.$/)
   expect((await client.getFinishIt(projectId)).session).toMatchObject({ threadId, status: 'failed' })
   expect((await says('please move r1 to 112.5, 62')).contentMd).toBe(
-    'R1 is at 112.5, 62 now, turned by 90°. Tracks that no longer reach it: 1.',
+    'R1 is at 112.5, 62 now, turned by 90°. Tracks that no longer reach it: 3.',
   )
   await send('turn by -180')
   await client.answerQuestion(threadId, (await request('question')).requestId, 'R1')

@@ -1,14 +1,43 @@
 import { decimal } from '@orvenix/common/kicad/pose'
 import { child, children, patch, q, set, type KicadList } from '@orvenix/common/kicad/tree'
 import { plainText } from './read.ts'
-import type { Routing } from './router.ts'
+import { routeBoard, type RouteStep, type Routing } from './router.ts'
 import type { DesignRules } from './rules.ts'
 import { readBoard } from './scene.ts'
 import { flatten, type Drawn } from './shapes.ts'
 import { fillZones } from './zone-fill.ts'
 
+/** Filling a zone around new tracks can cut it into pieces, which the next pass joins. */
+const MOST_PASSES = 4
+
+export interface RoutedBoard extends Pick<Routing, 'nets' | 'open'> {
+  text: string
+}
+
+/**
+ * Routes a board until nothing is left that could be joined, and fills its zones. Each pass goes through `run`, which works
+ * off the router's steps.
+ */
+export async function routedBoard(
+  text: string,
+  rules: DesignRules,
+  newId: () => string,
+  run: (steps: Generator<RouteStep | undefined, Routing>) => Promise<Routing>,
+): Promise<RoutedBoard> {
+  const [nets, open] = [new Set<string>(), new Set<string>()]
+  let routed = text
+  for (let pass = 1; pass <= MOST_PASSES; pass++) {
+    const routing = await run(routeBoard(readBoard(routed), rules, open))
+    if (routing.nets.length === 0) break
+    for (const net of routing.nets) nets.add(net)
+    for (const net of routing.open) open.add(net)
+    routed = await withRouting(routed, routing, rules, newId)
+  }
+  return { text: routed, nets: [...nets], open: [...open] }
+}
+
 /** The text of a board with the tracks and vias of a router, and with its zones filled around them. */
-export async function withRouting(
+async function withRouting(
   text: string,
   routing: Pick<Routing, 'tracks' | 'vias'>,
   rules: DesignRules,
@@ -41,7 +70,7 @@ export async function withRouting(
 }
 
 /** The text of a board with all its zones filled as its copper asks for now. */
-export async function withFilledZones(text: string, rules: DesignRules): Promise<string> {
+async function withFilledZones(text: string, rules: DesignRules): Promise<string> {
   const scene = readBoard(text)
   const fills = await fillZones(scene, rules)
   const zones = new Map([...fills].map(([{ node }, fill]) => [node, filledZone(node, fill)]))

@@ -1,8 +1,9 @@
+import { randomUUID } from 'node:crypto'
 import { expect, test } from 'vitest'
 import { inSlices } from '../jobs.ts'
 import { checkPcb } from './check-pcb.ts'
-import { withRouting } from './routed-board.ts'
-import { routeBoard, type Routing } from './router.ts'
+import { routedBoard } from './routed-board.ts'
+import type { Routing } from './router.ts'
 import { designRules } from './rules.ts'
 import { type BoardScene, readBoard } from './scene.ts'
 
@@ -21,11 +22,14 @@ const board = (...content: string[]) => `(kicad_pcb (version 20241229)
 async function routed(text: string): Promise<{ routing: Routing; types: string[]; scene: BoardScene }> {
   const scene = readBoard(text)
   const rules = designRules(scene.root)
-  const routing = await inSlices(routeBoard(scene, rules), never)
-  let id = 0
-  const saved = readBoard(await withRouting(text, routing, rules, () => String(++id)))
+  const passes: Routing[] = []
+  const { text: routedText } = await routedBoard(text, rules, randomUUID, async (steps) => {
+    passes.push(await inSlices(steps, never))
+    return passes.at(-1) as Routing
+  })
+  const saved = readBoard(routedText)
   const { violations, unconnected } = await inSlices(checkPcb(saved, rules), never)
-  return { routing, scene: saved, types: [...violations, ...unconnected].map(({ type }) => type) }
+  return { routing: passes[0] as Routing, scene: saved, types: [...violations, ...unconnected].map(({ type }) => type) }
 }
 
 test.each<[string, string[], { bends: number[]; vias: number }]>([

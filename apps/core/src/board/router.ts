@@ -43,6 +43,8 @@ export interface RouteStep extends RoutedCopper {
   to: Point
   /** Whether the connection stands. */
   routed: boolean
+  /** How much of the work is done, from 0 to 1. Lifted connections count anew. */
+  done: number
 }
 
 export interface Routing extends RoutedCopper {
@@ -88,11 +90,15 @@ const COVERED_COST = 15
 const HOLE_CLEARANCE = 0.25
 
 /**
- * Lays the missing tracks on the outer layers of a board. What is there already stays; filled zones are taken for filled
- * anew afterwards. It gives each step, or nothing when its caller could pause.
+ * Lays the missing tracks on the outer layers of a board, but not those of nets that were `givenUp` before. What is there
+ * already stays; zones have to be filled anew afterwards. It gives each step, or nothing when its caller could pause.
  */
-export function* routeBoard(scene: BoardScene, rules: DesignRules): Generator<RouteStep | undefined, Routing> {
-  return yield* new Router(scene, rules).run()
+export function* routeBoard(
+  scene: BoardScene,
+  rules: DesignRules,
+  givenUp: ReadonlySet<string> = new Set(),
+): Generator<RouteStep | undefined, Routing> {
+  return yield* new Router(scene, rules).run(givenUp)
 }
 
 class Router {
@@ -124,7 +130,7 @@ class Router {
     for (const { contours } of scene.parts) this.#grid.visitInside(contours, (cell) => (this.#covered[cell] = 1))
   }
 
-  *run(): Generator<RouteStep | undefined, Routing> {
+  *run(givenUp: ReadonlySet<string>): Generator<RouteStep | undefined, Routing> {
     const copper = boardCopper(this.#scene)
     for (const pair of closePairs(copper, 1e-6)) {
       if (pair && areOne(pair.a, pair.b)) this.#joined.join(pair.a, pair.b)
@@ -133,7 +139,7 @@ class Router {
     for (const item of copper) if (item.net) this.#netOf(item.net).copper.push(item)
     this.#findZones()
     const missing = yield* missingConnections(copper, this.#joined)
-    const queue = this.#tasks(missing)
+    const queue = this.#tasks(missing.filter(({ net }) => !givenUp.has(net)))
     const nets = [...new Set(queue.map(({ net }) => net))]
     for (const netClass of new Set(nets.map((net) => net.class))) {
       this.#claims.set(netClass, this.#claimBoard(netClass, copper))
@@ -143,11 +149,11 @@ class Router {
     const open = new Set<Task>()
     for (let task = queue.shift(); task; task = queue.shift()) {
       if (this.#isJoined(task)) continue
-      yield this.#step('attempt', task, false)
+      yield this.#step('attempt', task, false, queue)
       const way = yield* this.#findWay(task, queue)
       if (way) this.#lay(task, way)
       else open.add(task)
-      yield this.#step('connection', task, way !== undefined)
+      yield this.#step('connection', task, way !== undefined, queue)
     }
     const stillOpen = [...open].filter((task) => !this.#isJoined(task)).map(({ net }) => net.name)
     return { ...this.#laid(), nets: nets.map(({ name }) => name), open: [...new Set(stillOpen)] }
@@ -428,8 +434,10 @@ class Router {
     return { tracks: links.flatMap(({ tracks }) => tracks), vias: links.flatMap(({ vias }) => vias) }
   }
 
-  #step(kind: RouteStep['kind'], { net, from, to = from }: Task, routed: boolean): RouteStep {
+  #step(kind: RouteStep['kind'], { net, from, to = from }: Task, routed: boolean, queue: Task[]): RouteStep {
+    const laid = [...this.#nets.values()].reduce((count, { links }) => count + links.length, 0)
     const [start, end]: Point[] = [from, to].map(({ pad }) => [pad.x, pad.y])
-    return { kind, net: net.name, from: start as Point, to: end as Point, routed, ...this.#laid() }
+    const done = laid / (laid + queue.length + 1)
+    return { kind, net: net.name, from: start as Point, to: end as Point, routed, done, ...this.#laid() }
   }
 }

@@ -2,8 +2,7 @@ import { checkParity } from '../board/check-parity.ts'
 import { checkPcb } from '../board/check-pcb.ts'
 import { checkSchematic } from '../board/check-schematic.ts'
 import type { Finding } from '../board/findings.ts'
-import { withRouting } from '../board/routed-board.ts'
-import { routeBoard } from '../board/router.ts'
+import { routedBoard } from '../board/routed-board.ts'
 import { designRules } from '../board/rules.ts'
 import { readBoard } from '../board/scene.ts'
 import { readSchematic } from '../board/schematic.ts'
@@ -34,10 +33,10 @@ export async function boardFiles(design: Design, pcb: PcbDesign): Promise<Map<st
   const scene = readBoard(bare)
   const rules = designRules(scene.root, SETTINGS)
   const never = new AbortController().signal
-  const routing = await inSlices(routeBoard(scene, rules), never)
   let count = 0
-  const routed = kicadText(await withRouting(bare, routing, rules, () => idOf(design.name, 'copper', ++count)))
-
+  const newId = () => idOf(design.name, 'copper', ++count)
+  const { text } = await routedBoard(bare, rules, newId, (steps) => inSlices(steps, never))
+  const routed = kicadText(text)
   const { violations, unconnected } = await inSlices(checkPcb(readBoard(routed), rules), never)
   const findings = [
     ...violations,

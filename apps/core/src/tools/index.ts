@@ -14,6 +14,7 @@ import { partsAdd, partsList, partsRemove, partsSearch } from './parts.ts'
 import { pcbInspect } from './pcb-inspect.ts'
 import { pcbPlace } from './pcb-place.ts'
 import { renderBoardLayers, renderGlb, renderPcbSvg } from './pcb-renders.ts'
+import { routeApply, routeCancel, routeRun, routeStatus } from './routing.ts'
 import { schematicFocus } from './schematic-focus.ts'
 import { schematicInspect } from './schematic-inspect.ts'
 import { renderSchematicSvg } from './schematic-render.ts'
@@ -31,6 +32,10 @@ export const TOOLS: Tool[] = [
   renderGlb,
   verifyDrc,
   verifyErc,
+  routeRun,
+  routeCancel,
+  routeStatus,
+  routeApply,
   commentList,
   commentAnswer,
   partsSearch,

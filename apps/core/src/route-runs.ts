@@ -1,0 +1,120 @@
+import { join } from 'node:path'
+import { directoryPrefix } from '@orvenix/common/project-paths'
+import { BoardSourceSelection } from '@orvenix/model/assembly'
+import { dateTime, Hash, someText } from '@orvenix/model/fields'
+import { RouteResult, type RouteRunLine } from '@orvenix/model/routing'
+import * as z from 'zod'
+import type { Board } from './boards.ts'
+import { timestamp } from './clock.ts'
+import { storedRecord, type StoredRecord } from './home.ts'
+import type { Projects } from './projects.ts'
+import { Refusal } from './refusal.ts'
+
+const KEPT_RUNS = 100
+const ACTIVE = ['running', 'cancel_requested']
+
+const RouteRun = z.object({
+  id: someText,
+  projectId: someText,
+  /** For a member of an assembly. */
+  board: BoardSourceSelection.optional(),
+  /** The board's folder. */
+  directory: z.string(),
+  status: z.enum(['running', 'cancel_requested', 'completed', 'failed', 'interrupted']),
+  router: z.literal('qel_router'),
+  startedAt: dateTime,
+  startingPcbRevision: Hash,
+  /** Of the routed board, once it is saved. */
+  candidateSha256: Hash.optional(),
+  applied: z.boolean(),
+  error: z.string().optional(),
+  result: RouteResult.optional(),
+})
+export type RouteRun = z.infer<typeof RouteRun>
+
+/** What the router has done for each board, the newest run first. What a run has made lies beside its board. */
+export class RouteRuns {
+  readonly #projects: Projects
+  readonly #stored: StoredRecord<RouteRun[]>
+  /** What the runs on their way have recorded, and how to end them. */
+  readonly #live = new Map<string, { lines: RouteRunLine[]; abort: AbortController }>()
+
+  constructor(home: string, projects: Projects) {
+    this.#projects = projects
+    this.#stored = storedRecord(join(home, 'route-runs.json'), z.array(RouteRun), [])
+    const error = 'The core service ended before this was done.'
+    this.#stored.set(
+      this.#stored.get().map((run) => (ACTIVE.includes(run.status) ? { ...run, status: 'interrupted', error } : run)),
+    )
+  }
+
+  list(projectId: string): RouteRun[] {
+    return this.#stored.get().filter((run) => run.projectId === projectId)
+  }
+
+  get(id: string): RouteRun {
+    const run = this.#stored.get().find((candidate) => candidate.id === id)
+    if (!run) throw new Refusal(404, 'route_run_not_found', 'There is no such routing run.')
+    return run
+  }
+
+  /** The same, for somebody who works on this board. */
+  of(board: Board, id: string): RouteRun {
+    const run = this.get(id)
+    if (run.projectId !== board.project.id || run.directory !== board.directory) {
+      throw new Refusal(409, 'other_board', 'This routing run belongs to another board.')
+    }
+    return run
+  }
+
+  /** Notes that a run has begun. Its work ends when the signal fires; `lines` takes what it records. */
+  begin(id: string, board: Board, startingPcbRevision: string): { signal: AbortSignal; lines: RouteRunLine[] } {
+    const live = { lines: [], abort: new AbortController() }
+    this.#live.set(id, live)
+    const run: RouteRun = {
+      id,
+      projectId: board.project.id,
+      board: board.selection,
+      directory: board.directory,
+      status: 'running',
+      router: 'qel_router',
+      startedAt: timestamp(),
+      startingPcbRevision,
+      applied: false,
+    }
+    this.#stored.set([run, ...this.#stored.get()].slice(0, KEPT_RUNS))
+    return { signal: live.abort.signal, lines: live.lines }
+  }
+
+  update(id: string, change: Partial<RouteRun>): void {
+    this.#stored.set(this.#stored.get().map((run) => (run.id === id ? { ...run, ...change } : run)))
+    if (change.status && !ACTIVE.includes(change.status)) this.#live.delete(id)
+  }
+
+  /** Whether there was something to cancel. */
+  cancel(id: string): boolean {
+    const live = this.#live.get(id)
+    if (!live) return false
+    this.update(id, { status: 'cancel_requested' })
+    live.abort.abort()
+    return true
+  }
+
+  /** The recording as JSON lines: what frames the whole run, and of its steps those from a number on. */
+  async frames(id: string, from: number): Promise<string> {
+    const run = this.get(id)
+    const lines = this.#live.get(id)?.lines.map((line) => JSON.stringify(line)) ?? (await this.#recorded(run))
+    const isWanted = (line: string) =>
+      Number(/^\{"kind":"frame","runId":"[^"]*","seq":(\d+)/.exec(line)?.[1] ?? from) >= from
+    return lines.filter(isWanted).join('\n')
+  }
+
+  async #recorded(run: RouteRun): Promise<string[]> {
+    const project = this.#projects.get(run.projectId)
+    const path = directoryPrefix(run.directory) + framesPath(run.id)
+    return (await project.find(path)) ? (await project.read(path)).toString().split('\n') : []
+  }
+}
+
+export const framesPath = (id: string): string => `.orvenix/runs/${id}/frames.jsonl`
+export const candidatePath = (id: string): string => `.orvenix/runs/${id}/candidate.kicad_pcb`

@@ -1,0 +1,68 @@
+import { setTimeout } from 'node:timers/promises'
+import { fileURLToPath } from 'node:url'
+import { parse, serialize } from '@orvenix/common/kicad/tree'
+import { RouteRunLine } from '@orvenix/model/routing'
+import { expect, vi } from 'vitest'
+import * as z from 'zod'
+import { type TestApp, testWith } from '../../../../tests/core-app.ts'
+import { inspectRouteReview } from '../../../desktop/core/route-review.ts'
+import { pcbToolJson, runTool } from '../../../desktop/core/tool-reply.ts'
+
+const test = testWith({ samples: fileURLToPath(new URL('../../samples', import.meta.url)) })
+const PCB = 'board.kicad_pcb'
+
+/** The USB timer without its tracks. */
+async function unrouted({ client }: TestApp) {
+  const { id = '' } = (await client.listProjects()).find(({ name }) => name === 'USB timer') ?? {}
+  const board = parse(await client.readFile(id, PCB))
+  await client.writeFile(id, PCB, serialize(board.filter(([head]) => head !== 'segment' && head !== 'via')))
+  return id
+}
+
+test('a board is routed beside the saved one, which a user can then replace', async ({ app }) => {
+  const { client } = app
+  const projectId = await unrouted(app)
+  const check = async () => pcbToolJson(await runTool(client, 'verify_drc', { projectId }, 'unfinished')).counts
+  expect(await check()).toMatchObject({ errors: expect.any(Number) })
+  expect(await check()).not.toEqual({ errors: 0, warnings: 0 })
+  const saved = await client.readFile(projectId, PCB)
+
+  const { runId } = pcbToolJson(await runTool(client, 'route_run', { projectId }, 'unfinished')) as { runId: string }
+  expect(await client.readFile(projectId, PCB)).toBe(saved)
+  expect((await client.listRouteRuns(projectId))[0]).toMatchObject({
+    id: runId,
+    status: 'completed',
+    candidate: { available: true },
+    result: { state: 'complete', open: [] },
+  })
+  const lines = z.array(RouteRunLine).parse(await client.routeFrames(runId, 0))
+  const frames = lines.filter((line) => line.kind === 'frame')
+  expect(frames.map(({ seq }) => seq)).toEqual(frames.map((_, index) => index))
+  const rest = await client.routeFrames(runId, frames.length - 1)
+  expect(rest.map(({ kind }) => kind)).toEqual(['meta', 'static', 'frame', 'result'])
+
+  const review = await inspectRouteReview(client, projectId, runId)
+  expect(review).toMatchObject({ canApply: true, applied: false, openNets: [] })
+  const apply = () =>
+    client.callTool('route_apply', { projectId, runId, expectedPcbRevision: review.expectedPcbRevision })
+  pcbToolJson(await apply())
+  expect(await client.readFile(projectId, PCB)).toBe(await client.readFile(projectId, review.candidatePath))
+  expect(await inspectRouteReview(client, projectId, runId)).toMatchObject({ canApply: false, applied: true })
+  expect(await check()).toEqual({ errors: 0, warnings: 0 })
+  expect(await apply()).toMatchObject({ result: { isError: true } }) // the PCB is another now
+})
+
+test('a run can be cancelled, and leaves the board as it is', async ({ app }) => {
+  const { client } = app
+  const projectId = await unrouted(app)
+  const running = runTool(client, 'route_run', { projectId }, 'unfinished').then(pcbToolJson)
+  const run = await vi.waitFor(async () => {
+    const [first] = await client.listRouteRuns(projectId)
+    if (!first) throw new Error('It has not begun yet.')
+    return first
+  })
+  pcbToolJson(await client.callTool('route_cancel', { projectId, runId: run.id }))
+  await expect(running).rejects.toThrow('The routing was cancelled.')
+  await setTimeout(0)
+  expect(await client.getRouteRun(run.id)).toMatchObject({ status: 'interrupted', candidate: { available: false } })
+})

@@ -1,0 +1,148 @@
+import { randomUUID } from 'node:crypto'
+import { Hash } from '@orvenix/model/fields'
+import type { RouteCinemaLine } from '@orvenix/model/routing'
+import * as z from 'zod'
+import { RouteRecording } from '../board/route-recording.ts'
+import { routedBoard } from '../board/routed-board.ts'
+import type { RouteStep, Routing } from '../board/router.ts'
+import { designRules } from '../board/rules.ts'
+import { type Board, PCB, sha256 } from '../boards.ts'
+import type { EventHub } from '../events.ts'
+import { inSlices } from '../jobs.ts'
+import { candidatePath, framesPath, type RouteRun } from '../route-runs.ts'
+import { expectedPcb, expectedSourceSha256, projectSettings, savedPcb } from './saved-pcb.ts'
+import { defineTool } from './tool.ts'
+
+const toolset = 'route'
+const runId = z.string().min(1).describe('As "route_run" has answered it.')
+
+export const routeRun = defineTool({
+  name: 'route_run',
+  toolset,
+  title: 'Route the board',
+  description:
+    'Lays the missing tracks of the saved PCB on its outer layers. The PCB stays as it is: the result is a candidate, which "route_apply" saves.',
+  args: z.object({
+    applyPolicy: z.literal('manual').default('manual'),
+    router: z.literal('qel_router', { error: 'This core service has the grid router only.' }).optional(),
+    expectedSourceSha256,
+  }),
+  job: true,
+  async run({ expectedSourceSha256: expected }, { board, core, signal, progress }) {
+    const pcb = await savedPcb(board, expected)
+    const rules = designRules(pcb.scene.root, await projectSettings(board))
+    const id = randomUUID()
+    const run = core.routeRuns.begin(id, board, pcb.sha256)
+    const cancelled = AbortSignal.any([signal, run.signal])
+    try {
+      const recording = new RouteRecording(id, pcb.scene, (line) => {
+        run.lines.push(line)
+        report(core.events, line)
+      })
+      const { text: candidate, ...nets } = await routedBoard(pcb.data.toString(), rules, randomUUID, (steps) => {
+        recording.pass()
+        const watch = (step: RouteStep) => {
+          recording.step(step)
+          progress(step.done, `Routing ${step.net}`)
+        }
+        return inSlices(watched(steps, watch), cancelled)
+      })
+      cancelled.throwIfAborted()
+      const result = recording.end(nets)
+      run.lines.push({ kind: 'result', runId: id, result })
+      await board.project.change(async (draft) => {
+        await draft.write(board.prefix + candidatePath(id), candidate)
+        await draft.write(board.prefix + framesPath(id), run.lines.map((line) => JSON.stringify(line)).join('\n'))
+      })
+      core.routeRuns.update(id, { status: 'completed', candidateSha256: sha256(candidate), result })
+      core.events.emit({ topic: 'route.done', result })
+      return { runId: id, complete: result.complete, open: result.open }
+    } catch (error) {
+      const reason = cancelled.aborted ? 'The routing was cancelled.' : (error as Error).message
+      core.routeRuns.update(id, { status: cancelled.aborted ? 'interrupted' : 'failed', error: reason })
+      throw new Error(reason, { cause: error })
+    }
+  },
+})
+
+/** Hands on every step, and gives nothing but pauses. */
+function* watched(steps: Generator<RouteStep | undefined, Routing>, watch: (step: RouteStep) => void) {
+  for (;;) {
+    const step = steps.next()
+    if (step.done) return step.value
+    if (step.value) watch(step.value)
+    yield
+  }
+}
+
+function report(events: EventHub, line: RouteCinemaLine) {
+  if (line.kind === 'meta') events.emit({ topic: 'route.meta', meta: line })
+  else if (line.kind === 'static') events.emit({ topic: 'route.static', static: line })
+  else events.emit({ topic: 'route.frame', frame: line })
+}
+
+export const routeCancel = defineTool({
+  name: 'route_cancel',
+  toolset,
+  title: 'Stop the routing',
+  description: 'Ends a routing run that is still on its way.',
+  args: z.object({ runId }),
+  async run(args, { board, core }) {
+    const { id } = core.routeRuns.of(board, args.runId)
+    if (!core.routeRuns.cancel(id)) throw new Error('This routing run has ended already.')
+    return {}
+  },
+})
+
+export const routeStatus = defineTool({
+  name: 'route_status',
+  toolset,
+  title: 'Look at a routing run',
+  description: 'Tells what a routing run has reached, and whether its candidate can be applied.',
+  args: z.object({ runId }),
+  readOnly: true,
+  async run(args, { board, core }) {
+    const run = core.routeRuns.of(board, args.runId)
+    const candidate = await savedCandidate(board, run)
+    return {
+      run: {
+        ...run,
+        sourceDirectory: run.directory,
+        canonicalMatchesStart: (await board.find(PCB))?.sha256 === run.startingPcbRevision,
+        candidate: {
+          available: candidate !== undefined,
+          reopenable: candidate !== undefined,
+          path: candidatePath(run.id),
+          sha256: run.candidateSha256 ?? null,
+        },
+        application: { state: run.applied ? 'applied' : 'manual', reason: null },
+        result: run.result ?? null,
+      },
+    }
+  },
+})
+
+export const routeApply = defineTool({
+  name: 'route_apply',
+  toolset,
+  title: 'Save the routed board',
+  description: 'Saves the candidate of a routing run as the PCB, unless the PCB has changed since the run began.',
+  args: z.object({ runId, expectedPcbRevision: Hash.describe('The SHA-256 of the PCB that was routed.') }),
+  run: (args, { board, core, project }) =>
+    project.change(async (draft) => {
+      const run = core.routeRuns.of(board, args.runId)
+      const candidate = await savedCandidate(board, run)
+      if (!candidate) throw new Error('This routing run has no candidate.')
+      if (args.expectedPcbRevision !== run.startingPcbRevision) throw new Error('This run has routed another PCB.')
+      await expectedPcb(board, run.startingPcbRevision)
+      await draft.write(board.prefix + PCB, candidate.data)
+      core.routeRuns.update(run.id, { applied: true })
+      return { saved: true, revision: candidate.sha256 }
+    }),
+})
+
+/** The routed board, if it is still the one that the run has saved. */
+async function savedCandidate(board: Board, { id, candidateSha256 }: RouteRun) {
+  const candidate = candidateSha256 ? await board.find(candidatePath(id)) : undefined
+  return candidate?.sha256 === candidateSha256 ? candidate : undefined
+}
