@@ -3,8 +3,10 @@ import { page, userEvent } from 'vitest/browser'
 import { render } from 'vitest-browser-react'
 import { coreThat } from '../../../../../tests/core-that.tsx'
 import { fillScreens } from '../../../../../tests/page-screens.tsx'
+import type { CoreSupervisorStatus } from '../../../bridge/contract/channels.ts'
 import { useUiStore } from '../state/ui-store.ts'
 import { ClassicAppShell } from './classic-app-shell.tsx'
+import { TopBar } from './top-bar.tsx'
 
 fillScreens()
 beforeEach(async () => {
@@ -64,4 +66,13 @@ test('the user moves a pane’s edge: its width is remembered, and a pane that i
   await expect.poll(() => width('sidebar')).toBe(0)
   useUiStore.getState().toggleSidebar()
   await expect.poll(() => Math.round(width('sidebar'))).toBe(190)
+})
+
+test.each<[string, CoreSupervisorStatus | undefined, string, string]>([
+  ['a browser knows only of the events', undefined, 'Core connecting', 'Core ready; SSE connecting; port 1'],
+  ['the service may run without them', { state: 'ready' }, 'Core ready', 'Core ready; SSE connecting; port 1'],
+  ['the host may say more', { state: 'ready', message: 'core reloaded' }, 'Core ready', 'core reloaded'],
+])('the state of the core service: %s', async (_case, status, text, title) => {
+  await render(<TopBar coreStatus={status} />, coreThat(() => []).options)
+  await expect.element(page.getByTitle(title)).toHaveTextContent(text)
 })

@@ -2,6 +2,7 @@ import type { AuthState } from '@orvenix/model/sign-in'
 import { beforeEach, describe, expect, test, vi } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
 import { render } from 'vitest-browser-react'
+import { seriousProblems } from '../../../../../tests/accessibility.ts'
 import { coreThat } from '../../../../../tests/core-that.tsx'
 import { fillScreens } from '../../../../../tests/page-screens.tsx'
 import type { AppHost } from '../../../bridge/contract/app-host.ts'
@@ -58,6 +59,8 @@ test('a new user makes the privacy choice, signs in with a code, and is in the w
   Object.assign(answers, { 'PATCH /settings': saved, 'POST /v1/auth/login': login })
   await render(<AppInner />, options)
 
+  await expect.element(page.getByRole('button', { name: 'Continue' })).toBeVisible()
+  expect(await seriousProblems()).toEqual([])
   await page.getByLabelText('Share usage data to help improve Tallvine').click()
   await page.getByRole('button', { name: 'Continue' }).click()
   await expect.element(page.getByRole('alert')).toHaveTextContent('Could not save your choice. Try again.')
@@ -66,6 +69,7 @@ test('a new user makes the privacy choice, signs in with a code, and is in the w
 
   await page.getByRole('button', { name: 'Sign in with Tallvine' }).click()
   await expect.element(page.getByText('VINE-4711')).toBeVisible()
+  expect(await seriousProblems()).toEqual([])
   expect(openExternal.mock.calls).toEqual([['https://tallvine.example/device?code=VINE-4711']])
   useAuthStore.getState().setState({ mode: 'tallvine', status: 'signed_in' })
   await expect.element(workspace()).toBeVisible()
@@ -117,6 +121,7 @@ test('a password signs in where the options for developers were brought up', asy
   await page.getByPlaceholder('email or handle').fill('  ')
   const submit = page.getByRole('button', { name: 'Sign in with password' })
   await expect.element(submit).toBeDisabled()
+  expect(await seriousProblems()).toEqual([])
   await page.getByPlaceholder('email or handle').fill(' ada ')
   await submit.click()
   await expect.element(page.getByRole('alert')).toHaveTextContent('Wrong password.')
