@@ -1,12 +1,10 @@
-import { lazy, Suspense } from 'react'
+import { onDemand } from '../kit/on-demand.tsx'
 import { AutomaticProjectPreviews } from './board/automatic-project-previews.tsx'
 import { CanvasWorkspace } from './canvas/canvas-workspace.tsx'
 import { useUiStore } from './state/ui-store.ts'
 import type { WorkspaceProps } from './workspace.ts'
 
-const ClassicAppShell = lazy(async () => ({
-  default: (await import('./classic/classic-app-shell.tsx')).ClassicAppShell,
-}))
+const ClassicAppShell = onDemand(async () => (await import('./classic/classic-app-shell.tsx')).ClassicAppShell)
 
 /** The workspace in the layout that the user has chosen. With nothing open there is only one. */
 export function AppShell(props: WorkspaceProps) {
@@ -14,7 +12,7 @@ export function AppShell(props: WorkspaceProps) {
   return (
     <>
       <AutomaticProjectPreviews />
-      <Suspense>{onCanvas ? <CanvasWorkspace {...props} /> : <ClassicAppShell {...props} />}</Suspense>
+      {onCanvas ? <CanvasWorkspace {...props} /> : <ClassicAppShell {...props} />}
     </>
   )
 }

@@ -1,5 +1,5 @@
 import { OpenSharedProjectIntent, type OpenCatalogIntent } from '@orvenix/model/links'
-import { Suspense, useEffect, useState } from 'react'
+import { useEffect, useState } from 'react'
 import type { DesktopBridge } from '../../bridge/contract/channels.ts'
 import { useRemixOpenSource } from '../../core/catalog.ts'
 import { SCREENS } from './screens.ts'
@@ -55,13 +55,13 @@ export function OpenSharedProjectBridge({ bridge }: { bridge: SharedProjectLinks
   const { sharedProject: SharedProject, teamProjects: TeamProjects } = SCREENS
   const onClose = () => setIntent(null)
   return (
-    <Suspense>
+    <>
       {intent && 'shareId' in intent && SharedProject && (
         <SharedProject key={intent.shareId} shareId={intent.shareId} onClose={onClose} />
       )}
       {intent && 'projectId' in intent && TeamProjects && (
         <TeamProjects key={intent.projectId} initialProjectId={intent.projectId} onClose={onClose} />
       )}
-    </Suspense>
+    </>
   )
 }

@@ -1,7 +1,8 @@
 import type { ProjectDetail } from '@orvenix/model/projects'
-import { type ComponentType, lazy } from 'react'
+import type { ComponentType } from 'react'
 import { ThreadView } from '../chat/embed/thread-view.tsx'
 import { ThreadSidebar } from '../chat/thread-sidebar.tsx'
+import { onDemand } from '../kit/on-demand.tsx'
 
 interface Closable {
   onClose: () => void
@@ -51,7 +52,7 @@ interface ScreenProps {
 
 /**
  * Those without inputs show themselves while the UI store says so. No menu, button or shortcut leads to one that is
- * null. Give large ones as `lazy(() => import('...'))`: they are loaded when they are first opened.
+ * null. Give large ones as `onDemand(...)`: they are loaded when they are first opened.
  */
 export const SCREENS: { [Screen in keyof ScreenProps]: ComponentType<ScreenProps[Screen]> | null } = {
   conversation: ThreadView,
@@ -69,7 +70,7 @@ export const SCREENS: { [Screen in keyof ScreenProps]: ComponentType<ScreenProps
   whatsNew: null,
   inventory: null,
   orderFlow: null,
-  openSource: lazy(() => import('../chat/open-source-view.tsx')),
+  openSource: onDemand(async () => (await import('../chat/open-source-view.tsx')).default),
   sharedProject: null,
   teamProjects: null,
 }

@@ -1,4 +1,4 @@
-import { type ReactNode, type RefObject, Suspense } from 'react'
+import type { ReactNode, RefObject } from 'react'
 import { Group, type Layout, Panel, Separator, useDefaultLayout } from 'react-resizable-panels'
 import { cn } from '../../kit/cn.ts'
 import { BoardPanel } from '../board/board-panel.tsx'
@@ -51,9 +51,7 @@ export function ClassicAppShell({ onNewChat, coreStatus, banner }: WorkspaceProp
             <Panes id="orvenix-shell-content" onResize={board.syncOpen}>
               <Panel id="chat" minSize={ofMain(300)}>
                 <main className="h-full">
-                  <Suspense>
-                    <Centre />
-                  </Suspense>
+                  <Centre />
                 </main>
               </Panel>
               <Handle open={boardVisible} moving={board.moving} />
@@ -71,7 +69,7 @@ export function ClassicAppShell({ onNewChat, coreStatus, banner }: WorkspaceProp
           </div>
         </Panel>
       </Panes>
-      <Suspense>{ProjectPicker && <ProjectPicker />}</Suspense>
+      {ProjectPicker && <ProjectPicker />}
     </div>
   )
 }
@@ -132,7 +130,7 @@ function PaneContent({ pane, open, side, children }: PaneContentProps) {
   return (
     <div className={cn('relative flex h-full overflow-hidden', side === 'left' && 'justify-end')}>
       <aside ref={pane.content} className="h-full w-full flex-none" inert={!open}>
-        {pane.present && <Suspense>{children}</Suspense>}
+        {pane.present && children}
       </aside>
     </div>
   )

@@ -1,6 +1,6 @@
 import type { Settings } from '@orvenix/model/settings'
 import { messageOf } from '@orvenix/common/message-of'
-import { lazy, Suspense, useEffect, useState } from 'react'
+import { useEffect, useState } from 'react'
 import type { AppHost } from '../../../bridge/contract/app-host.ts'
 import type { CoreSupervisorStatus } from '../../../bridge/contract/channels.ts'
 import { useAuthStore } from '../../../core/auth-store.ts'
@@ -10,14 +10,15 @@ import { useSettings } from '../../../core/service.ts'
 import { useAuthState } from '../../../core/sign-in.ts'
 import { Button } from '../../kit/button.tsx'
 import { Spinner } from '../../kit/marks.tsx'
+import { onDemand } from '../../kit/on-demand.tsx'
 import { FirstInstallPrivacy } from './first-install-privacy.tsx'
 import { LoginScreen } from './login-screen.tsx'
 import { StartCard } from './start-card.tsx'
 import { useUiStore } from '../state/ui-store.ts'
 
 const loadMainScreen = () => import('../main-screen.tsx')
-const MainScreen = lazy(async () => ({ default: (await loadMainScreen()).MainScreen }))
-const ProfileWindow = lazy(async () => ({ default: (await loadMainScreen()).ProfileWindow }))
+const MainScreen = onDemand(async () => (await loadMainScreen()).MainScreen)
+const ProfileWindow = onDemand(async () => (await loadMainScreen()).ProfileWindow)
 void loadMainScreen() // while the core service starts and answers
 
 /** The gates before the workspace, always in this order: core service reached, privacy choice made, signed in. */
@@ -40,19 +41,11 @@ export function AppInner({ coreStatus }: { coreStatus?: CoreSupervisorStatus | n
   }
   if (needsPrivacyScreen(settings.data, privacyScreen)) return <FirstInstallPrivacy />
   // Whoever signs out keeps the workspace with what they were doing.
-  if (hasBeenSignedIn) {
-    return (
-      <Suspense>
-        <MainScreen coreStatus={coreStatus} />
-      </Suspense>
-    )
-  }
+  if (hasBeenSignedIn) return <MainScreen coreStatus={coreStatus} />
   return (
     <>
       <LoginScreen />
-      <Suspense>
-        <ProfileWindow />
-      </Suspense>
+      <ProfileWindow />
     </>
   )
 }

@@ -1,14 +1,15 @@
 import { messageOf } from '@orvenix/common/message-of'
-import { lazy, Suspense, useEffect, useMemo, useState } from 'react'
+import { useEffect, useMemo, useState } from 'react'
 import type { AppHost } from '../../../bridge/contract/app-host.ts'
 import type { CoreInfo, DesktopBridge } from '../../../bridge/contract/channels.ts'
 import { CoreClient } from '../../../core/client.ts'
+import { onDemand } from '../../kit/on-demand.tsx'
 import { CoreStatusScreen } from './core-status-screen.tsx'
 import { OrvenixApp } from './orvenix-app.tsx'
 import { sharePageRuntime } from './page-runtime.ts'
 import { ThemeSync } from './theme-sync.tsx'
 
-const DesktopBridges = lazy(() => import('../desktop-bridges.tsx'))
+const DesktopBridges = onDemand(async () => (await import('../desktop-bridges.tsx')).DesktopBridges)
 
 /** The page in the desktop application: whenever the core service is ready, the application starts afresh with it. */
 export function DesktopApp({ bridge, host }: { bridge: DesktopBridge; host: AppHost }) {
@@ -22,9 +23,7 @@ export function DesktopApp({ bridge, host }: { bridge: DesktopBridge; host: AppH
       <ThemeSync bridge={bridge} />
       {client ? (
         <OrvenixApp client={client} host={host} coreStatus={status}>
-          <Suspense>
-            <DesktopBridges bridge={bridge} />
-          </Suspense>
+          <DesktopBridges bridge={bridge} />
         </OrvenixApp>
       ) : (
         <CoreStatusScreen

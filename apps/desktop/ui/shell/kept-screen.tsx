@@ -1,4 +1,4 @@
-import { type ComponentType, Suspense, useState } from 'react'
+import { type ComponentType, useState } from 'react'
 import { type UiState, useUiStore } from './state/ui-store.ts'
 
 interface Props {
@@ -7,14 +7,10 @@ interface Props {
   open: (ui: UiState) => boolean
 }
 
-/** Brings up a dialog when it is first opened. From then on it stays, with what it remembers. */
-export function OnDemand({ screen: Screen, open }: Props) {
+/** Brings up what is shown above the workspace when it is first opened. From then on it stays, with what it remembers. */
+export function KeptScreen({ screen: Screen, open }: Props) {
   const isOpen = useUiStore(open)
   const [wasOpened, setWasOpened] = useState(isOpen)
   if (isOpen && !wasOpened) setWasOpened(true)
-  return wasOpened && Screen ? (
-    <Suspense>
-      <Screen />
-    </Suspense>
-  ) : null
+  return wasOpened && Screen ? <Screen /> : null
 }
