@@ -1,13 +1,13 @@
 import { execFile } from 'node:child_process'
 import { randomUUID } from 'node:crypto'
-import { rm } from 'node:fs/promises'
+import { readdir, rm, stat } from 'node:fs/promises'
 import { join, posix } from 'node:path'
 import { promisify } from 'node:util'
 import { PCB, PROJECT_FILE, SCHEMATIC, sha256 } from './boards.ts'
-import { timestamp } from './clock.ts'
+import { now, timestamp } from './clock.ts'
 import type { Core } from './core.ts'
 import type { Draft, Project } from './project.ts'
-import { moveFolder } from './projects.ts'
+import { MANIFEST, moveFolder } from './projects.ts'
 import { Refusal } from './refusal.ts'
 
 export interface RepositoryImport {
@@ -41,11 +41,32 @@ export async function importRepository(
     await rm(clone, { recursive: true, force: true })
   }
   const project = await projects.adopt(randomUUID(), path, { name })
+  return { project, ...(await adoptOnlyBoard(projects, project)) }
+}
+
+/** With several boards the user chooses. */
+async function adoptOnlyBoard(projects: Core['projects'], project: Project) {
   const boards = (await project.files()).map((file) => file.path).filter((file) => /\.kicad_pcb$/i.test(file))
   const [only] = boards
-  if (boards.length !== 1 || !only) return { project, boards }
+  if (boards.length !== 1 || !only) return { boards }
   await adoptBoard(projects, project, only)
-  return { project, boards, adoptedBoard: only }
+  return { boards, adoptedBoard: only }
+}
+
+/** In milliseconds. A folder that was touched more recently may still be on its way here. */
+const SETTLED = 2000
+
+/** Makes projects of the KiCad folders that somebody has put into the projects folder by hand. */
+export async function adoptFolders(projects: Core['projects']): Promise<void> {
+  for (const entry of await readdir(projects.folder, { withFileTypes: true }).catch(() => [])) {
+    const folder = join(projects.folder, entry.name)
+    const names = entry.isDirectory() ? await readdir(folder) : []
+    const boards = names.filter((name) => name.endsWith('.kicad_pcb'))
+    if (boards.length === 0 || names.includes(MANIFEST)) continue
+    const stats = await Promise.all([folder, ...boards.map((name) => join(folder, name))].map((path) => stat(path)))
+    if (stats.some(({ ctimeMs }) => now() - ctimeMs < SETTLED)) continue
+    await adoptOnlyBoard(projects, await projects.adopt(randomUUID(), folder, { name: entry.name }))
+  }
 }
 
 /** Makes an imported board the one that the project works on, with its schematic. The imported files stay as they are. */

@@ -161,7 +161,7 @@ export class Projects {
   }
 
   #setEntry(entry: Entry): void {
-    const others = this.#index.get().projects.filter(({ id }) => id !== entry.id)
+    const others = this.#index.get().projects.filter(({ id, folder }) => id !== entry.id && folder !== entry.folder)
     this.#index.set({ projects: [...others, entry] })
   }
 

@@ -108,3 +108,15 @@ test('a new installation begins with the samples, and never gets them again', as
   first.projects.remove(first.projects.get('timer'))
   expect(await (await openCore(options)).projects.list()).toMatchObject([{ id: 'lamp' }])
 })
+
+test('a KiCad folder that somebody has put among the projects becomes one', async ({ app }) => {
+  const folder = join(app.core.projectsFolder, 'Blinker')
+  await mkdir(folder)
+  await writeFile(join(folder, 'blinker.kicad_pcb'), '(kicad_pcb (version 20241229))')
+  expect(await app.read('/projects')).toEqual([]) // it may still be on its way
+  vi.setSystemTime(Date.now() + 5000)
+  const [project] = await app.read('/projects')
+  expect(project).toMatchObject({ name: 'Blinker', path: folder })
+  expect(await app.read(`/projects/${project.id}/board-sources`)).toMatchObject({ sources: [{ status: 'available' }] })
+  expect(await app.read('/projects')).toHaveLength(1)
+})

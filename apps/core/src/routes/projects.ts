@@ -1,10 +1,11 @@
 import { Readable } from 'node:stream'
+import { createSharedTask } from '@orvenix/common/tasks'
 import { CreateProjectInput, type ProjectManifest } from '@orvenix/model/projects'
 import { someText } from '@orvenix/model/fields'
 import { Hono } from 'hono'
 import * as z from 'zod'
 import type { Core } from '../core.ts'
-import { adoptBoard, importRepository } from '../import.ts'
+import { adoptBoard, adoptFolders, importRepository } from '../import.ts'
 import { Refusal } from '../refusal.ts'
 import { type Env, formFile, jsonBody, PICTURE_LIMIT } from '../request.ts'
 
@@ -15,6 +16,7 @@ const ImportInput = PromoteInput.extend({ url: someText })
 
 export const projectRoutes = (core: Core) => {
   const { projects, threads } = core
+  const adoption = createSharedTask<void>()
   return new Hono<Env>()
     .get('/projects/import-github/destination', async (c) =>
       c.json(await projects.destination(c.req.query('name') ?? '', c.req.query('parentDirectory'))),
@@ -33,7 +35,10 @@ export const projectRoutes = (core: Core) => {
       const file = await formFile(c, 'file', PICTURE_LIMIT)
       return c.json({ path: await project.store('sketches', file.name, Readable.fromWeb(file.stream() as never)) })
     })
-    .get('/projects', async (c) => c.json(await projects.list()))
+    .get('/projects', async (c) => {
+      await adoption(() => adoptFolders(projects))
+      return c.json(await projects.list())
+    })
     .post('/projects', async (c) => {
       const project = await projects.create(await jsonBody(c, CreateProjectInput))
       return c.json(await projects.detail(project))
