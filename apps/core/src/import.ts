@@ -4,7 +4,7 @@ import { readdir, rm, stat } from 'node:fs/promises'
 import { join, posix } from 'node:path'
 import { promisify } from 'node:util'
 import { PCB, PROJECT_FILE, SCHEMATIC, sha256 } from './boards.ts'
-import { now, timestamp } from './clock.ts'
+import { timestamp } from './clock.ts'
 import type { Core } from './core.ts'
 import type { Draft, Project } from './project.ts'
 import { MANIFEST, moveFolder } from './projects.ts'
@@ -64,7 +64,7 @@ export async function adoptFolders(projects: Core['projects']): Promise<void> {
     const boards = names.filter((name) => name.endsWith('.kicad_pcb'))
     if (boards.length === 0 || names.includes(MANIFEST)) continue
     const stats = await Promise.all([folder, ...boards.map((name) => join(folder, name))].map((path) => stat(path)))
-    if (stats.some(({ ctimeMs }) => now() - ctimeMs < SETTLED)) continue
+    if (stats.some(({ ctimeMs }) => Date.now() - ctimeMs < SETTLED)) continue
     await adoptOnlyBoard(projects, await projects.adopt(randomUUID(), folder, { name: entry.name }))
   }
 }
