@@ -41,6 +41,8 @@ interface Area {
 /** In millimetres. */
 const EDGE_CELL = 1.5
 const AREA_CELL = 12
+/** Larger things, and those at places that are no numbers, come from damaged files and would fill the memory. */
+const LARGEST = 5000
 
 /**
  * All pairs of bodies on a common layer that come closer to each other than `limit`, found without comparing each of
@@ -50,7 +52,10 @@ export function* closePairs<T extends Body>(bodies: readonly T[], limit: number)
   const edges = new Cells<Edge>(EDGE_CELL)
   const areas = new Cells<Area>(AREA_CELL)
   // The largest first: what lies wholly inside another body, where no edges meet, then finds that one among the known.
-  const sized = bodies.map((body) => ({ body, size: boxSize(boxOf(body)) })).toSorted((a, b) => b.size - a.size)
+  const sized = bodies
+    .map((body) => ({ body, box: boxOf(body) }))
+    .filter(({ box }) => box.maxX - box.minX < LARGEST && box.maxY - box.minY < LARGEST)
+    .toSorted((a, b) => boxSize(b.box) - boxSize(a.box))
   for (const [owner, { body }] of sized.entries()) {
     const found = new Map<number, ClosePair<T>>()
     const note = (other: number, gap: number, at: Point) => {

@@ -54,7 +54,7 @@ export function boardCopper(scene: BoardScene): Copper[] {
       }),
     ),
     ...drawn([...scene.drawings, ...scene.texts]),
-  ].filter(({ outlines }) => outlines.every(({ points }) => points.length > 0 && points.flat().every(Number.isFinite)))
+  ]
 }
 
 const outlineOf = ({ points, width, filled, closed }: Shape): Outline => {
