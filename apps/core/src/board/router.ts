@@ -1,7 +1,7 @@
 import type { Point } from '@orvenix/common/polygons'
 import { BLOCKED, type Claim, Claims, FREE } from './claims.ts'
 import { closePairs, disc } from './close-pairs.ts'
-import { missingConnections, type PadCopper } from './connections.ts'
+import { type Connection, missingConnections, type PadCopper } from './connections.ts'
 import { areOne, boardCopper, type Copper, ownClearance } from './copper.ts'
 import { Groups } from './groups.ts'
 import { holeShape, isBareHole } from './pads.ts'
@@ -183,17 +183,24 @@ class Router {
   }
 
   /** Short connections come first: they have the least choice. */
-  #tasks(missing: { net: string; from: PadCopper; to: PadCopper }[]): Task[] {
+  #tasks(missing: Connection[]): Task[] {
     const tasks: Task[] = []
-    const toZone = new Set<Copper>()
+    const reaching = new Set<Copper>()
+    for (const { copper, zoneLayer } of this.#nets.values()) {
+      for (const item of copper) {
+        const isIn = zoneLayer !== undefined && item.kind === 'zone' && this.#bits(item.layers) & (1 << zoneLayer)
+        if (isIn) reaching.add(this.#joined.find(item))
+      }
+    }
     for (const { net: name, from, to } of missing) {
       const net = this.#netOf(name)
-      if (net.zoneLayer === undefined) tasks.push({ net, from, to, tries: 0 })
+      const apart = [from, to].filter((pad) => !reaching.has(this.#joined.find(pad)))
+      // Each pad finds its own way to a filled zone, but two pieces of one have to be joined like pads.
+      if (net.zoneLayer === undefined || apart.length === 0) tasks.push({ net, from, to, tries: 0 })
       else {
-        for (const pad of [from, to]) {
-          const group = this.#joined.find(pad)
-          if (!toZone.has(group)) tasks.push({ net, from: pad, tries: 0 })
-          toZone.add(group)
+        for (const pad of apart) {
+          tasks.push({ net, from: pad, tries: 0 })
+          reaching.add(this.#joined.find(pad))
         }
       }
     }
