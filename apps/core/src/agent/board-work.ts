@@ -85,10 +85,11 @@ export async function check({ board, call }: BoardWork, tool: 'verify_drc' | 've
 }
 
 /** Routes the board beside the saved one. `apply` saves the result, unless the board has been changed since. */
-export async function route({ board, call }: BoardWork): Promise<{ apply: () => Promise<unknown> }> {
+export async function route({ board, call }: BoardWork): Promise<{ open: unknown[]; apply: () => Promise<unknown> }> {
   const { sha256 } = await board.read(PCB)
-  const { runId } = await call('route_run', { applyPolicy: 'manual', expectedSourceSha256: sha256 })
-  return { apply: () => call('route_apply', { runId, expectedPcbRevision: sha256 }) }
+  const { runId, open } = await call('route_run', { expectedSourceSha256: sha256 })
+  const apply = () => call('route_apply', { runId, expectedPcbRevision: sha256 })
+  return { open: Array.isArray(open) ? open : [], apply }
 }
 
 const LISTED = 5

@@ -53,7 +53,20 @@ test('the guide draws and moves what is on the board, and tells what it cannot',
   expect((await says('Run the checks')).contentMd).toMatch(checked)
   await client.startFinishIt(projectId, { threadId })
   expect((await answer()).contentMd).toMatch(/^Please look at these:\n\n- error: [^]* errors are left for you\.$/)
-  expect((await client.getFinishIt(projectId)).session).toMatchObject({ threadId, status: 'failed' })
+  const { session } = await client.getFinishIt(projectId)
+  expect(session).toMatchObject({
+    threadId,
+    status: 'failed',
+    error: expect.stringContaining('errors are left') as string,
+  })
+  expect(session?.milestones.map(({ status }) => status)).toEqual(['failed', 'done', 'done', 'failed', 'failed'])
+  await write({ 'board.kicad_pcb': lamp }) // without the tracks that were added just now
+  for (const choice of ['Keep the board as it is', 'Apply it']) {
+    await send('route the board')
+    await client.answerQuestion(threadId, (await request('question')).requestId, choice)
+    expect((await answer()).contentMd).toMatch(choice === 'Apply it' ? /is saved\.$/ : /stays as it was\.$/)
+    expect((await client.readFile(projectId, 'board.kicad_pcb')) === lamp).toBe(choice !== 'Apply it')
+  }
   expect((await says('please move r1 to 112.5, 62')).contentMd).toBe(
     'R1 is at 112.5, 62 now, turned by 90°. Tracks that no longer reach it: 3.',
   )

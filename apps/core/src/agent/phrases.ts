@@ -58,9 +58,10 @@ export const PHRASES: Phrase[] = [
     example: 'route the board',
     tools: ['route_run', 'route_apply'],
     async run(work) {
-      const { apply } = await route(work)
+      const { open, apply } = await route(work)
+      work.turn.say(open.length > 0 ? `Nets that are still open: ${open.join(', ')}.` : 'Every net is joined.')
       const answer = await work.turn.ask('Apply this routing?', ['Apply it', 'Keep the board as it is'])
-      if (answer !== 'Apply it') return work.turn.say('The board is as it was.')
+      if (answer !== 'Apply it') return work.turn.say('The saved board stays as it was.')
       await apply()
       work.turn.say('The routed board is saved.')
     },
