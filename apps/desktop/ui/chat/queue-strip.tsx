@@ -3,6 +3,9 @@ import { CoreHttpError } from '../../core/http-error.ts'
 import { useUnqueueMessage } from '../../core/threads.ts'
 import { Button } from '../kit/button.tsx'
 
+/** More than fits into the widest row: laying out megabytes on one line would hold up the page. */
+const VISIBLE_LENGTH = 500
+
 interface Props {
   messages: MessageRecord[]
   onError: (error: string) => void
@@ -32,7 +35,7 @@ export function QueueStrip({ messages, onError }: Props) {
           <li key={message.id} className="flex items-center gap-2 ps-3 pe-1">
             <span className="text-muted tabular-nums">{index + 1}.</span>
             <span className="min-w-0 flex-1 truncate" title={message.contentMd}>
-              {message.contentMd}
+              {message.contentMd.slice(0, VISIBLE_LENGTH)}
             </span>
             <Button
               size="sm"

@@ -29,6 +29,12 @@ export function readRecord(storage: TextStorage): Partial<PersistedUiFields> {
   }
 }
 
+/** In characters. Up to here a record is written at every key without holding up the next one. */
+const QUICK_RECORD = 300_000
+const REST_MS = 300
+/** In characters. Longer drafts are given up when the storage is too small for everything. */
+const LONG_DRAFT = 100_000
+
 /**
  * Writes the record after each change of the state. Texts of fields that haven't changed are kept, since this runs at
  * every key that the user types.
@@ -42,13 +48,40 @@ export function recordWriter(storage: TextStorage): (fields: PersistedUiFields) 
     members.set(field, { value, text })
     return text
   }
-  return (fields) => {
+  const recordText = (fields: PersistedUiFields) => {
     const state = FIELDS.map((field) => memberText(field, fields[field])).join(',')
+    return `{"state":{${state}},"version":${VERSION}}`
+  }
+  /** Tells whether the storage took it. A full or blocked one must not stop the user's work. */
+  const store = (text: string) => {
     try {
-      storage.setItem(UI_THEME_STORAGE_KEY, `{"state":{${state}},"version":${VERSION}}`)
+      storage.setItem(UI_THEME_STORAGE_KEY, text)
+      return true
     } catch {
-      // A full or blocked storage must not stop the user's work; the next write tries again.
+      return false
     }
+  }
+  let length = 0
+  const write = (fields: PersistedUiFields) => {
+    const text = recordText(fields)
+    length = text.length
+    if (store(text)) return
+    const short = Object.entries(fields.drafts).filter(([, draft]) => draft.length < LONG_DRAFT)
+    store(recordText({ ...fields, drafts: Object.fromEntries(short) }))
+  }
+
+  let waiting: PersistedUiFields | null = null
+  const writeWaiting = () => {
+    if (waiting) write(waiting)
+    waiting = null
+  }
+  return (fields) => {
+    if (length <= QUICK_RECORD) return write(fields)
+    if (!waiting) {
+      setTimeout(writeWaiting, REST_MS)
+      globalThis.addEventListener?.('pagehide', writeWaiting, { once: true })
+    }
+    waiting = fields
   }
 }
 

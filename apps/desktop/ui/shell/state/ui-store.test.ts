@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import type { AssemblySelection } from '../../../core/assembly.ts'
 import { createUiStore } from './ui-store.ts'
 
@@ -75,6 +75,19 @@ test.each([
   const store = createUiStore(storage)
   store.getState().setDraft('t1', 'Hello')
   expect(store.getState().drafts).toEqual({ t1: 'Hello' })
+})
+
+test('a draft that is too long for the storage keeps nothing else from being remembered', () => {
+  vi.useFakeTimers()
+  const storage = storageWith()
+  const { setItem } = storage
+  storage.setItem = (key, text) => (text.length > 5e6 ? fail('QuotaExceededError') : setItem(key, text))
+  const { setDraft } = createUiStore(storage).getState()
+  setDraft('t1', 'x'.repeat(5e6))
+  setDraft('t2', 'Hello')
+  vi.runAllTimers()
+  vi.useRealTimers()
+  expect(createUiStore(storage).getState().drafts).toEqual({ t2: 'Hello' })
 })
 
 function fail(message: string): never {
