@@ -1,11 +1,14 @@
+import { THEME_IDS } from '@orvenix/common/themes'
 import { beforeEach, expect } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
 import { render } from 'vitest-browser-react'
+import { seriousProblems } from '../../../../tests/accessibility.ts'
 import { test } from '../../../../tests/page-core.ts'
 import type { TestCore } from '../../../../tests/start-core.ts'
 import { CoreClient } from '../../core/client.ts'
 import { CoreProvider } from '../../core/provider.tsx'
 import type { CoreClientOptions } from '../../core/requests.ts'
+import { applyThemeIdTo } from '../shell/state/theme.ts'
 import { useUiStore } from '../shell/state/ui-store.ts'
 import { ThreadView, type ThreadViewProps } from './embed/thread-view.tsx'
 
@@ -43,6 +46,12 @@ async function openProject(core: TestCore, options?: Partial<CoreClientOptions>)
   return { client, view, projectId: id }
 }
 
+async function startSlowRun() {
+  await userEvent.keyboard('rehearse slow{Enter}')
+  await expect.element(page.getByTestId('send-message')).toHaveAccessibleName(/^Stop/)
+  await expect.element(field).toHaveFocus()
+}
+
 const draft = () => (field.element() as HTMLTextAreaElement).value
 
 /** Has the core service answer some requests in another way. */
@@ -51,9 +60,7 @@ const arrange = (core: TestCore, rules: object[]) =>
 
 test('messages wait behind the agent, can be taken back, and the agent can be stopped', async ({ core }) => {
   await openProject(core)
-  await userEvent.keyboard('rehearse slow{Enter}')
-  await expect.element(page.getByText('0 s …')).toBeVisible()
-  await expect.element(field).toHaveFocus()
+  await startSlowRun()
 
   await userEvent.keyboard('First{Enter}')
   await expect.element(queue).toHaveTextContent('1.First')
@@ -227,4 +234,31 @@ test('the agent finishes a board by itself until it is stopped', async ({ core }
   await expect.element(panel).toHaveTextContent('Verify DRC / ERC / SPICE')
   await expect.element(field).toHaveValue('')
   expect(useUiStore.getState().activeThreadId).not.toBeNull()
+})
+
+test('everything in the composer can be read and has a name, in every theme', async ({ core }) => {
+  const { projectId } = await openProject(core)
+  await startSlowRun()
+  await userEvent.keyboard('Then route it{Enter}')
+  await expect.element(queue).toBeVisible()
+  const { activeThreadId, addAttachment, setDraftBoardContext, setAgentPickerOpen } = useUiStore.getState()
+  addAttachment(activeThreadId!, { path: 'a.png', mime: 'image/png', label: 'a.png' })
+  setDraftBoardContext(activeThreadId!, {
+    projectId,
+    sourceKey: 'k',
+    label: 'A finding',
+    instruction: 'U1 is near C3.',
+  })
+  await userEvent.keyboard('/')
+  for (const theme of THEME_IDS) {
+    applyThemeIdTo(theme, document.documentElement)
+    await expect.poll(seriousProblems).toEqual([]) // colours take a moment to change
+    await button(/^Permissions/).click()
+    await expect.poll(seriousProblems).toEqual([])
+    await userEvent.keyboard('{Escape}')
+    setAgentPickerOpen(true)
+    await page.getByRole('menuitem', { name: 'Board guide' }).click()
+    await expect.poll(seriousProblems).toEqual([])
+    await userEvent.keyboard('{Escape}')
+  }
 })

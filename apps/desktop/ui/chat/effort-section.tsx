@@ -64,8 +64,7 @@ export function EffortSection({ levels, value, agentName, disabled, saving, onCh
         onClick={() => onToggle(!open)}
         onKeyDown={(event: KeyboardEvent) => expansionKeys(event, onToggle)}
       >
-        <span className="flex-1">Reasoning effort</span>
-        <span className="text-muted">{label}</span>
+        <span className="flex-1">Reasoning effort</span> <span className="text-muted">{label}</span>
         <MenuChevron open={open} />
       </button>
       {open && (
