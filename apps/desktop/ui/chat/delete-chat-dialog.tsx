@@ -42,7 +42,7 @@ export function DeleteChatDialog({ thread, onClose }: Props) {
             {messageOf(error) || 'Could not delete chat. Try again.'}
           </p>
         )}
-        <div className="zq-actions">
+        <div className="zq-actions mt-5">
           <Button disabled={isPending} onClick={onClose}>
             Cancel
           </Button>

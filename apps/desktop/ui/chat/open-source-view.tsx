@@ -53,7 +53,7 @@ function CatalogPage({ id }: { id: string }) {
 
   const action = activeProjectId ? 'Close project to remix' : 'Remix'
   return (
-    <article className="flex h-full min-h-0 flex-col" data-testid="open-source-view" aria-label={project.name}>
+    <article className="flex h-full min-h-0 flex-col bg-bg" data-testid="open-source-view" aria-label={project.name}>
       <header className="flex flex-none items-center gap-4 border-b border-border px-6 py-3">
         <div className="min-w-0 flex-1">
           <h2 className="truncate text-lg">{project.name}</h2>

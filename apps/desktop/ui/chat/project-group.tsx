@@ -1,4 +1,4 @@
-import type { ReactNode } from 'react'
+import { type ReactNode, useState } from 'react'
 import { IconButton } from '../kit/button.tsx'
 import { cn } from '../kit/cn.ts'
 import { Icon } from '../kit/icon.tsx'
@@ -47,6 +47,8 @@ export function ProjectGroup({ projectId, title, isOpen, onFold, onOpenProject, 
       : []),
   ])
   const fold = () => onFold(!isOpen)
+  const [hasBeenOpen, setHasBeenOpen] = useState(isOpen)
+  if (isOpen && !hasBeenOpen) setHasBeenOpen(true)
   return (
     <li data-testid={`project-${projectId}`}>
       <div className="flex items-center">
@@ -103,7 +105,7 @@ export function ProjectGroup({ projectId, title, isOpen, onFold, onOpenProject, 
         </div>
       </div>
       <div className="zq-fold" inert={!isOpen}>
-        <div className={onOpenProject ? 'ps-6' : 'ps-4'}>{children}</div>
+        <div className={onOpenProject ? 'ps-6' : 'ps-4'}>{hasBeenOpen && children}</div>
       </div>
     </li>
   )

@@ -1,4 +1,4 @@
-import { useState } from 'react'
+import { useDeferredValue, useState } from 'react'
 import { useThreads } from '../../core/threads.ts'
 import { Button } from '../kit/button.tsx'
 import { Input } from '../kit/field.tsx'
@@ -27,6 +27,7 @@ export function ThreadSidebar({ onNewChat, onOpenProject, projectOnly = false }:
   const storedTab = useUiStore((ui) => ui.sidebarListTab)
   const setTab = useUiStore((ui) => ui.setSidebarListTab)
   const [find, setFind] = useState('')
+  const listedFind = useDeferredValue(find) // unfolding hundreds of chats mustn't hold up the next letter
   const folds = useFolds(useThreads().data)
 
   const isLimited = projectOnly || activeProjectId !== null
@@ -74,7 +75,11 @@ export function ThreadSidebar({ onNewChat, onOpenProject, projectOnly = false }:
           </div>
           <div className="min-h-0 flex-1 overflow-y-auto px-2 pb-3">
             {find.trim().length < SHORTEST_SEARCH ? (
-              <ChatLists {...{ find, folds, onOpenProject }} onlyProjectId={isLimited ? activeProjectId : null} />
+              <ChatLists
+                {...{ folds, onOpenProject }}
+                find={listedFind}
+                onlyProjectId={isLimited ? activeProjectId : null}
+              />
             ) : (
               <>
                 {!isLimited && <ProjectResults query={find} onOpenProject={onOpenProject} />}

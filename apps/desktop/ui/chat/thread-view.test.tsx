@@ -1,6 +1,7 @@
 import { beforeEach, expect } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
 import { render } from 'vitest-browser-react'
+import { seriousProblems } from '../../../../tests/accessibility.ts'
 import { test } from '../../../../tests/page-core.ts'
 import type { TestCore } from '../../../../tests/start-core.ts'
 import { CoreClient } from '../../core/client.ts'
@@ -104,6 +105,7 @@ test('chats are renamed, branched and deleted from their menu, by keyboard', asy
   ui().setActiveProject(projectId)
   ui().setActiveThread(id)
   await expect.element(conversation).toHaveTextContent('rehearse text')
+  expect(await seriousProblems()).toEqual([])
 
   const choose = async (title: string, item: string) => {
     ;(await menuOf(title).findElement()).focus()
@@ -157,6 +159,7 @@ test('an old message is found and shown', async ({ core }) => {
   await userEvent.fill(page.getByRole('searchbox', { name: 'Find projects or chats' }), 'heater')
   await expect.element(page.getByText('No matching projects.')).toBeVisible()
   await expect.element(page.getByRole('heading', { name: 'Load cell · Archived' })).toBeVisible()
+  expect(await seriousProblems()).toEqual([])
   await userEvent.click(page.getByRole('button', { name: 'Keep the load cell away' }))
   await expect.element(conversation.getByText('Keep the load cell away')).toBeVisible()
   expect(ui()).toMatchObject({ activeProjectId: projectId, activeThreadId: id })
