@@ -48,6 +48,25 @@ test('two dialogs: only the upper one answers to keys, and each gives the focus 
   document.removeEventListener('keydown', pageKeys)
 })
 
+test('what takes the focus instead of a lost button is never behind an open dialog', async () => {
+  const field = () => document.querySelector('input')
+  const chats = (shown: 'row' | 'row and question' | 'nothing') => (
+    <>
+      <Input aria-label="Message" />
+      <Dialog open onClose={() => {}} title="Chats">
+        {shown !== 'nothing' && <Button>Delete Antenna</Button>}
+        <Dialog open={shown === 'row and question'} onClose={() => {}} title="Delete?" fallbackFocus={field} />
+      </Dialog>
+    </>
+  )
+  const { rerender } = await render(chats('row'))
+  ;(await button('Delete Antenna').findElement()).focus()
+  await rerender(chats('row and question'))
+  await expect.element(dialog('Delete?').getByRole('button', { name: 'Close' })).toHaveFocus()
+  await rerender(chats('nothing'))
+  await expect.element(dialog('Chats').getByRole('button', { name: 'Close' })).toHaveFocus()
+})
+
 test('a busy dialog stays open and takes the focus back afterwards', async () => {
   const onClose = vi.fn<() => void>()
   const moving = (busy: boolean) => (

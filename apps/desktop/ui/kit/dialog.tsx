@@ -70,8 +70,9 @@ function OpenDialog({
     const others = modalDialogs().filter((dialog) => dialog !== panelRef.current)
     if (others.some((dialog) => dialog.contains(document.activeElement))) return
     const parent = others.at(-1)
-    const returns = opener instanceof HTMLElement && opener.isConnected && (!parent || parent.contains(opener))
-    const target = returns ? opener : (fallbackFocus?.() ?? (parent && firstButton(parent)))
+    const isInReach = (element: Element | null | undefined): element is HTMLElement =>
+      element instanceof HTMLElement && element.isConnected && (!parent || parent.contains(element))
+    const target = [opener, fallbackFocus?.(), parent && firstButton(parent)].find(isInReach)
     target?.focus()
   })
   useEffect(() => () => handFocusOn(), [])
