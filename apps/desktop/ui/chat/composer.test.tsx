@@ -151,9 +151,11 @@ test('a chat that was made for a refused message gets the next one', async ({ co
 
 test('the first message of an idea says why it was not sent, also in the project made for it', async ({ core }) => {
   await arrange(core, [{ on: 'POST /threads', status: 500, body: { message: 'The disk is full.' }, times: 1 }])
-  await render(chat(connect(core), { presentation: 'start' }))
+  const view = await render(chat(connect(core), { presentation: 'start' }))
   await userEvent.fill(field, 'A lamp that follows the sun')
   await userEvent.keyboard('{Enter}')
+  await expect.element(alert).toBeVisible()
+  await view.rerender(chat(connect(core), { presentation: 'start' })) // as after a restart of the core service
   await expect.element(alert).toBeVisible()
   expect(draft()).toBe('A lamp that follows the sun')
   await userEvent.click(field)

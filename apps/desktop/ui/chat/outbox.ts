@@ -66,10 +66,15 @@ const update = (key: string, change: Partial<Dispatch>) =>
 
 export const setComposerError = (key: string, error: unknown): void => update(key, { error })
 
-/** For a composer that goes: the next one of this draft starts afresh, unless something is still open. */
+/**
+ * For a composer that goes: the next one of this draft starts afresh, unless something is open still. When the connection
+ * takes the composer away under the user's eyes, they must find what it has told them.
+ */
 export function leaveOutbox(key: string): void {
   const { sending, unconfirmed } = dispatchOf(key)
-  if (!sending && !unconfirmed) useOutbox.setState({ [key]: undefined })
+  const { activeThreadId, activeProjectId } = useUiStore.getState()
+  const isOnShow = key === (activeThreadId ?? newChatDraftKey(activeProjectId))
+  if (!isOnShow && !sending && !unconfirmed) useOutbox.setState({ [key]: undefined })
 }
 
 /** Sends the draft. What the user adds to it meanwhile stays. Tells whether the text has left the composer. */
