@@ -5,6 +5,7 @@ import { render } from 'vitest-browser-react'
 import { seriousProblems } from '../../../../tests/accessibility.ts'
 import { test } from '../../../../tests/page-core.ts'
 import type { TestCore } from '../../../../tests/start-core.ts'
+import { automationApi } from '../../bridge/automation/automation-api.ts'
 import { CoreClient } from '../../core/client.ts'
 import { CoreProvider } from '../../core/provider.tsx'
 import type { CoreClientOptions } from '../../core/requests.ts'
@@ -236,6 +237,14 @@ test('the agent finishes a board by itself until it is stopped', async ({ core }
   await expect.element(panel).toHaveTextContent('Verify DRC / ERC / SPICE')
   await expect.element(field).toHaveValue('')
   expect(useUiStore.getState().activeThreadId).not.toBeNull()
+})
+
+test('another program writes, chooses the agent and sends as the user would', async ({ core }) => {
+  await openProject(core)
+  const { __invoke: invoke } = automationApi
+  expect(await invoke('sendMessage', ['hello', 'nobody'])).toMatchObject({ sent: false })
+  expect(await invoke('sendMessage', ['hello', 'claude'])).toMatchObject({ sent: true })
+  await expect.poll(sent).toEqual(['hello'])
 })
 
 test('everything in the composer can be read and has a name, in every theme', async ({ core }) => {

@@ -1,39 +1,35 @@
-import type { AgentId } from '@orvenix/model/agents'
 import type { MessageRecord, ThreadRecord } from '@orvenix/model/threads'
-import { useQueryClient } from '@tanstack/react-query'
 import { type KeyboardEvent, type ReactNode, useEffect, useRef, useState } from 'react'
 import { modKey } from '../../bridge/adapters.ts'
 import { useBoardSources, useProject } from '../../core/projects.ts'
 import { useCore } from '../../core/provider.tsx'
 import { useRunsStore } from '../../core/runs-store.ts'
-import { useMessages, useQueueMessage } from '../../core/threads.ts'
-import { Button, IconButton } from '../kit/button.tsx'
+import { useMessages } from '../../core/threads.ts'
+import { Button } from '../kit/button.tsx'
 import { ErrorNotice } from '../kit/error-notice.tsx'
-import { basename } from '../kit/file-kinds.ts'
-import { Icon } from '../kit/icon.tsx'
 import { newChatDraftKey } from '../shell/state/areas.ts'
-import { captureAssistantContext, selectAssistantState } from '../shell/state/assistant.ts'
 import { useUiStore } from '../shell/state/ui-store.ts'
 import { useAgentChoice } from './agent-choice.ts'
 import { AgentButton, AgentSelectionNotice, AgentSetupNotice } from './agent-control.tsx'
-import { mimeFromPath } from './attachment-types.ts'
-import { type ComposerDraft, draftAttachments, draftText, readDraft } from './composer-draft.ts'
+import { draftAttachments, draftText } from './composer-draft.ts'
 import { useOfferedHandlers } from './composer-handlers.ts'
 import { useComposerVoice } from './composer-voice.tsx'
 import { ContextLine } from './context-line.tsx'
+import type { CreateThread } from './create-thread.ts'
 import { AttachedContext, AttachmentChips } from './draft-enclosures.tsx'
+import { AttachButton, SketchButton } from './draft-tools.tsx'
 import { FinishItButton } from './finish-it-button.tsx'
 import { FinishItPanel } from './finish-it-panel.tsx'
 import { useFinishItRun } from './finish-it-run.ts'
 import { useFocusAfter } from './focus-after.ts'
 import { MessageField } from './message-field.tsx'
-import { confirmSubmission, dispatchOf, leaveOutbox, sendDraft, setComposerError, useDispatch } from './outbox.ts'
+import { useMessageSending } from './message-sending.ts'
+import { OTHER_SCREENS } from './other-screens.tsx'
+import { setComposerError, useDispatch } from './outbox.ts'
 import { PermissionsMenu } from './permissions-menu.tsx'
 import { QuestionDock, useQuestionDock } from './question-dock.tsx'
 import { QueueStrip } from './queue-strip.tsx'
-import { OTHER_SCREENS } from './other-screens.tsx'
 import { SendButton } from './send-button.tsx'
-import { expandSlashCommand, isFinishItCommand } from './slash-commands.ts'
 import { SlashSuggestions } from './slash-suggestions.tsx'
 
 export interface ComposerProps {
@@ -42,25 +38,24 @@ export interface ComposerProps {
   /** Whether a chat is open whose record isn't there yet. */
   loadingThread?: boolean
   /** Makes the chat that a first message begins. */
-  onCreateThread: (choice: { agentId: AgentId; model?: string }) => Promise<ThreadRecord>
+  onCreateThread: CreateThread
   /** Whether this is the first step of something new, which needs no project yet. */
   startMode?: boolean
 }
 
 /** Where the user writes to the agent. It belongs to one draft: mount it anew, by key, for another chat. */
 export function Composer({ thread, loadingThread = false, onCreateThread, startMode = false }: ComposerProps) {
-  const { client, host, sseStatus } = useCore()
-  const cache = useQueryClient()
+  const { client, host } = useCore()
   const projectId = useUiStore((state) => state.activeProjectId)
   const draftKey = useUiStore((state) => thread?.id ?? state.activeThreadId ?? newChatDraftKey(projectId))
   const hasText = useUiStore((state) => draftText(state, draftKey).trim() !== '')
   const hasAttachments = useUiStore((state) => draftAttachments(state, draftKey).length > 0)
   const focusNonce = useUiStore((state) => state.composerFocusNonce)
+  const isChoosingAgent = useUiStore((state) => state.agentPickerOpen)
   const { data: project } = useProject(projectId)
   const sources = useBoardSources(projectId)
   const runId = useRunsStore((runs) => (thread ? runs.runsByThread[thread.id]?.runId : undefined))
   const queued = useMessages(thread?.id, queuedMessages).data ?? []
-  const { mutateAsync: queueMessage } = useQueueMessage()
   const { sending, error } = useDispatch(draftKey)
   const [stopping, setStopping] = useState(false)
   const fieldRef = useRef<HTMLTextAreaElement>(null)
@@ -77,44 +72,27 @@ export function Composer({ thread, loadingThread = false, onCreateThread, startM
   const finishIt = useFinishItRun({ draftKey, projectId, threadId: thread?.id, choice, qualifies: isSingleBoard })
   const question = useQuestionDock(thread?.id, runId, focusNonce)
   const isCollapsed =
-    question.isWaiting && !hasText && !hasAttachments && voice.phase === 'idle' && !sending && error === null
+    question.isWaiting &&
+    !hasText &&
+    !hasAttachments &&
+    !isChoosingAgent &&
+    voice.phase === 'idle' &&
+    !sending &&
+    error === null
 
-  // Each action reads the draft when it runs: other screens write to it, too.
-  const canSend = () =>
-    readDraft(draftKey).text.trim() !== '' && !dispatchOf(draftKey).sending && choice.isReady() && hasPlace
-
-  function send() {
-    const text = readDraft(draftKey).text.trim()
-    if (!text || dispatchOf(draftKey).sending || !choice.isReady()) return
-    if (!hasPlace) return useUiStore.getState().setProjectPickerOpen(true)
-    if (isFinishItCommand(text)) {
+  const { send, canSend } = useMessageSending({
+    draftKey,
+    thread,
+    onCreateThread,
+    choice,
+    sources,
+    hasPlace,
+    onFinishIt: () => {
       if (isSingleBoard) useUiStore.getState().setDraft(draftKey, '')
-      return void finishIt.begin()
-    }
-    const { agentId, model } = choice
-    const agent = { agentId, ...(model && { model }) }
-    const write = (draft: ComposerDraft) => ({
-      ...agent,
-      content: expandSlashCommand(draft.text) ?? draft.text.trim(),
-      attachments: draft.attachments.map(({ path, mime }) => ({ path, mime })),
-      workspaceContext: captureAssistantContext(
-        selectAssistantState(useUiStore.getState()),
-        sources.data,
-        checkingSources,
-        draft.contexts,
-      ),
-    })
-    void sendDraft(draftKey, {
-      client,
-      cache,
-      thread,
-      createThread: () => onCreateThread(agent),
-      write,
-      post: (threadId, input) => queueMessage({ threadId, input }),
-    }).then((hasLeft) => {
-      if (hasLeft) voice.reset()
-    })
-  }
+      void finishIt.begin()
+    },
+    onSent: voice.reset,
+  })
 
   async function stop() {
     if (!thread || !isRunning || stopping) return
@@ -126,13 +104,6 @@ export function Composer({ thread, loadingThread = false, onCreateThread, startM
       setError('Could not stop the run. Check the connection and try again.')
     }
     setStopping(false)
-  }
-
-  async function attachFiles() {
-    const paths = await host.pickFile({ multiple: true, filters: [ATTACHABLE] })
-    for (const path of paths) {
-      useUiStore.getState().addAttachment(draftKey, { path, mime: mimeFromPath(path), label: basename(path) })
-    }
   }
 
   function onKeyDown(event: KeyboardEvent) {
@@ -155,13 +126,9 @@ export function Composer({ thread, loadingThread = false, onCreateThread, startM
     setAgent: choice.setAgent,
   })
 
-  useEffect(() => () => leaveOutbox(draftKey), [draftKey])
   useEffect(() => {
-    // The connection is back, or new: had a message got through before it broke?
-    if (sseStatus === 'open') void confirmSubmission(draftKey, { client, cache }).catch(() => {})
-  }, [sseStatus, draftKey, client, cache])
-
-  useEffect(() => fieldRef.current?.focus(), [draftKey, focusNonce, isCollapsed])
+    if (!useUiStore.getState().agentPickerOpen) fieldRef.current?.focus()
+  }, [draftKey, focusNonce, isCollapsed])
   useFocusAfter(sending || stopping, fieldRef)
 
   if (isCollapsed) {
@@ -171,7 +138,6 @@ export function Composer({ thread, loadingThread = false, onCreateThread, startM
       </Dock>
     )
   }
-  const mod = modKey(host.platform)
   return (
     <Dock>
       {!hasPlace && !loadingThread && (
@@ -199,26 +165,15 @@ export function Composer({ thread, loadingThread = false, onCreateThread, startM
           onKeyDown={onKeyDown}
         />
         <div className="flex items-center gap-0.5 p-1.5">
-          <IconButton title="Attach file" className="size-8 text-muted" onClick={() => void attachFiles()}>
-            <Icon name="paperclip" width={16} height={16} aria-hidden />
-          </IconButton>
-          {!startMode && OTHER_SCREENS.sketchPad && (
-            <IconButton
-              aria-label="Sketch"
-              title={`Sketch (${mod} + Shift + S)`}
-              className="size-8 text-muted"
-              onClick={() => useUiStore.getState().setSketchOpen(true)}
-            >
-              <Icon name="compose" width={16} height={16} aria-hidden />
-            </IconButton>
-          )}
+          <AttachButton draftKey={draftKey} onError={setError} />
+          {!startMode && OTHER_SCREENS.sketchPad && <SketchButton />}
           {voice.button}
           {thread && !isIdea && <PermissionsMenu key={thread.id} thread={thread} />}
           {isSingleBoard && <FinishItButton run={finishIt} inMenu={startMode} />}
           <span className="flex-1" />
           <AgentButton choice={choice} />
           <SendButton
-            mod={mod}
+            mod={modKey(host.platform)}
             isRunning={isRunning}
             sending={sending}
             stopping={stopping}
@@ -237,15 +192,10 @@ export function Composer({ thread, loadingThread = false, onCreateThread, startM
 }
 
 const Dock = ({ children }: { children: ReactNode }) => (
-  <footer data-testid="composer" className="border-t border-border p-3">
+  <footer data-testid="composer" className="overflow-y-auto border-t border-border p-3">
     <div className="mx-auto flex w-full max-w-[760px] flex-col gap-2">{children}</div>
   </footer>
 )
-
-const ATTACHABLE = {
-  name: 'Images & documents',
-  extensions: ['png', 'jpg', 'jpeg', 'gif', 'webp', 'pdf', 'md', 'txt', 'json'],
-}
 
 const queuedMessages = (messages: MessageRecord[]) => messages.filter(({ status }) => status === 'queued')
 

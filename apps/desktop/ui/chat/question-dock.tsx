@@ -24,9 +24,9 @@ export function useQuestionDock(threadId: string | undefined, runId: string | un
 
 /** Stands in place of the composer while the answer belongs into the conversation above. */
 export const QuestionDock = ({ queued, onWrite }: { queued: number; onWrite: () => void }) => (
-  <div className="flex items-center gap-2 text-sm text-muted">
+  <div className="flex items-center gap-1 text-sm text-muted">
     <p className="flex-1">Answer the question above{queued > 0 && ` · ${queued} queued`}</p>
-    <Button size="sm" variant="ghost" onClick={onWrite}>
+    <Button size="sm" variant="ghost" className="px-1.5" onClick={onWrite}>
       <Icon name="compose" width={16} height={16} aria-hidden />
       Write a message instead
     </Button>
