@@ -5,6 +5,7 @@ import { useCore } from '../../core/provider.tsx'
 import { Button } from '../kit/button.tsx'
 import { ErrorNotice } from '../kit/error-notice.tsx'
 import { Icon } from '../kit/icon.tsx'
+import { SCREENS } from '../shell/state/screens.ts'
 import { useUiStore } from '../shell/state/ui-store.ts'
 import type { AgentChoice } from './agent-choice.ts'
 import { AgentLogo } from './agent-logo.tsx'
@@ -56,7 +57,7 @@ export function AgentButton({ choice }: { choice: AgentChoice }) {
           defaultModel={choice.configuredModel}
           configuredModels={choice.pickerModels}
           onSelect={(id, model) => void choice.selectAgent(id, model)}
-          onOpenSettings={() => setSettingsOpen(true, 'agents')}
+          onOpenSettings={SCREENS.settings && (() => setSettingsOpen(true, 'agents'))}
           onClose={() => setAgentPickerOpen(false)}
           effort={{
             levels: effortLevels,

@@ -18,7 +18,7 @@ interface Props {
   /** The models that the user wants in the menu. */
   configuredModels: (id: AgentId) => readonly string[]
   onSelect: (id: AgentId, model: string) => void
-  onOpenSettings: () => void
+  onOpenSettings: (() => void) | null
   onClose: () => void
   effort: EffortProps
 }
@@ -57,18 +57,22 @@ export function AgentModelMenu({ anchorRef, agents, effort, onOpenSettings, onCl
         open={expanded === 'effort'}
         onToggle={(open) => setExpanded(open ? 'effort' : null)}
       />
-      <div className="zq-menu-divider" />
-      <Item
-        onClick={() => {
-          onClose()
-          onOpenSettings()
-        }}
-      >
-        <span className="flex items-center gap-2.5">
-          <Icon name="settings" width={16} height={16} aria-hidden />
-          Model settings
-        </span>
-      </Item>
+      {onOpenSettings && (
+        <>
+          <div className="zq-menu-divider" />
+          <Item
+            onClick={() => {
+              onClose()
+              onOpenSettings()
+            }}
+          >
+            <span className="flex items-center gap-2.5">
+              <Icon name="settings" width={16} height={16} aria-hidden />
+              Model settings
+            </span>
+          </Item>
+        </>
+      )}
     </AnchoredMenu>
   )
 }

@@ -4,13 +4,13 @@ import { useProjects } from '../../core/projects.ts'
 import { useThreadMutations, useThreads } from '../../core/threads.ts'
 import { IconButton } from '../kit/button.tsx'
 import { Icon } from '../kit/icon.tsx'
+import { type ProjectAction, SCREENS } from '../shell/state/screens.ts'
 import { useUiStore } from '../shell/state/ui-store.ts'
 import { useBranchThread } from './branch-thread.ts'
 import { ChatRow } from './chat-row.tsx'
 import { DeleteChatDialog } from './delete-chat-dialog.tsx'
 import type { Folds } from './folds.ts'
-import { OTHER_SCREENS } from './other-screens.tsx'
-import { type ProjectAction, ProjectGroup } from './project-group.tsx'
+import { ProjectGroup } from './project-group.tsx'
 import { groupThreadsByProject, type SidebarGroup, sidebarSections } from './sidebar-groups.ts'
 
 interface Props {
@@ -79,7 +79,7 @@ export function ChatLists({ find, onlyProjectId, folds, onOpenProject }: Props) 
       </ProjectGroup>
     ))
 
-  const { createProjectDialog: CreateProjectDialog, projectActionDialog: ProjectActionDialog } = OTHER_SCREENS
+  const { createProject: CreateProjectDialog, projectAction: ProjectActionDialog } = SCREENS
   const noProjects = projects.isSuccess && pinnedProjects.length + sections.projects.length === 0
   return (
     <>

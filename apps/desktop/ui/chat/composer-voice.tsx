@@ -3,6 +3,7 @@ import type { ReactNode } from 'react'
 import { useStore } from 'zustand'
 import { useCore } from '../../core/provider.tsx'
 import { useSettings, useSpeechStatus } from '../../core/service.ts'
+import { SCREENS } from '../shell/state/screens.ts'
 import { useUiStore } from '../shell/state/ui-store.ts'
 import { draftText } from './composer-draft.ts'
 import { MicButton, VoiceBar } from './voice-controls.tsx'
@@ -61,7 +62,7 @@ function VoiceStrip({ dictation, voice }: PartProps) {
       shortcut={voice?.pushToTalkShortcut ?? 'Alt+Space'}
       platform={platform}
       onCancel={dictation.cancel}
-      onOpenSettings={() => useUiStore.getState().setSettingsOpen(true, 'voice')}
+      onOpenSettings={SCREENS.settings && (() => useUiStore.getState().setSettingsOpen(true, 'voice'))}
     />
   )
 }

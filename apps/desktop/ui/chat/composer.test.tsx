@@ -181,7 +181,7 @@ test('agent, effort and permissions are chosen with the keyboard alone', async (
   await expect.element(agent).toHaveFocus()
   await expect.poll(async () => (await client.getSettings()).agents['claude']?.model).toBe('built-in')
 
-  await userEvent.keyboard('{Enter}{End}{ArrowUp}{Enter}{ArrowDown}{ArrowDown}{Enter}')
+  await userEvent.keyboard('{Enter}{End}{Enter}{ArrowDown}{ArrowDown}{Enter}')
   await expect.element(page.getByRole('menuitem', { name: 'Reasoning effort: Low' })).toHaveFocus()
   await userEvent.keyboard('{Escape}')
   await expect.element(agent).toHaveTextContent('built-in Low')

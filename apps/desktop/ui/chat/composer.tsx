@@ -8,6 +8,7 @@ import { useMessages } from '../../core/threads.ts'
 import { Button } from '../kit/button.tsx'
 import { ErrorNotice } from '../kit/error-notice.tsx'
 import { newChatDraftKey } from '../shell/state/areas.ts'
+import { SCREENS } from '../shell/state/screens.ts'
 import { useUiStore } from '../shell/state/ui-store.ts'
 import { useAgentChoice } from './agent-choice.ts'
 import { AgentButton, AgentSelectionNotice, AgentSetupNotice } from './agent-control.tsx'
@@ -24,7 +25,6 @@ import { useFinishItRun } from './finish-it-run.ts'
 import { useFocusAfter } from './focus-after.ts'
 import { MessageField } from './message-field.tsx'
 import { useMessageSending } from './message-sending.ts'
-import { OTHER_SCREENS } from './other-screens.tsx'
 import { setComposerError, useDispatch } from './outbox.ts'
 import { PermissionsMenu } from './permissions-menu.tsx'
 import { QuestionDock, useQuestionDock } from './question-dock.tsx'
@@ -166,7 +166,7 @@ export function Composer({ thread, loadingThread = false, onCreateThread, startM
         />
         <div className="flex items-center gap-0.5 p-1.5">
           <AttachButton draftKey={draftKey} onError={setError} />
-          {!startMode && OTHER_SCREENS.sketchPad && <SketchButton />}
+          {!startMode && SCREENS.sketchPad && <SketchButton />}
           {voice.button}
           {thread && !isIdea && <PermissionsMenu key={thread.id} thread={thread} />}
           {isSingleBoard && <FinishItButton run={finishIt} inMenu={startMode} />}

@@ -1,8 +1,8 @@
 import { useProject } from '../../core/projects.ts'
 import { Button } from '../kit/button.tsx'
 import { CircuitLogo } from '../kit/pictures.tsx'
+import { SCREENS } from '../shell/state/screens.ts'
 import { useUiStore } from '../shell/state/ui-store.ts'
-import { OTHER_SCREENS } from './other-screens.tsx'
 
 /** What a chat shows before its first message. */
 export function NewChatHero({ start }: { start: boolean }) {
@@ -17,7 +17,7 @@ export function NewChatHero({ start }: { start: boolean }) {
       <p className="text-sm text-muted">Your PCB workspace</p>
       <h2 className={start ? 'text-2xl' : 'text-xl'}>{heading}</h2>
       <p className="max-w-96 text-pretty text-muted">{description}</p>
-      {!start && !isIdea && OTHER_SCREENS.sketchPad && (
+      {!start && !isIdea && SCREENS.sketchPad && (
         <div role="group" aria-label="Start from a sketch" className="mt-3 flex flex-wrap justify-center gap-2">
           <Button size="sm" onClick={() => setSketchOpen(true, 'draw')}>
             Draw a sketch
@@ -27,7 +27,7 @@ export function NewChatHero({ start }: { start: boolean }) {
           </Button>
         </div>
       )}
-      {!start && !projectId && OTHER_SCREENS.sketchPad && (
+      {!start && !projectId && SCREENS.sketchPad && (
         <p className="zq-hint mt-1">Saving a sketch creates a project automatically.</p>
       )}
     </div>

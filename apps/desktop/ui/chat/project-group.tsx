@@ -2,16 +2,10 @@ import { type ReactNode, useState } from 'react'
 import { IconButton } from '../kit/button.tsx'
 import { cn } from '../kit/cn.ts'
 import { Icon } from '../kit/icon.tsx'
+import { type ProjectAction, SCREENS } from '../shell/state/screens.ts'
 import { useUiStore } from '../shell/state/ui-store.ts'
-import { OTHER_SCREENS } from './other-screens.tsx'
 import { belowButton, useRowMenu } from './row-menu.tsx'
 import { ScrollingTitle } from './scrolling-title.tsx'
-
-export interface ProjectAction {
-  id: string
-  name: string
-  action: 'rename' | 'delete'
-}
 
 interface Props {
   projectId: string
@@ -39,7 +33,7 @@ export function ProjectGroup({ projectId, title, isOpen, onFold, onOpenProject, 
       label: isPinned ? 'Unpin' : 'Pin',
       onClick: () => useUiStore.getState().setProjectPinned(projectId, !isPinned),
     },
-    ...(OTHER_SCREENS.projectActionDialog
+    ...(SCREENS.projectAction
       ? [
           { label: 'Rename', onClick: act('rename') },
           { label: 'Delete', onClick: act('delete'), danger: true },

@@ -3,11 +3,11 @@ import { useThreads } from '../../core/threads.ts'
 import { Button } from '../kit/button.tsx'
 import { Input } from '../kit/field.tsx'
 import { Icon } from '../kit/icon.tsx'
+import { SCREENS } from '../shell/state/screens.ts'
 import { useUiStore } from '../shell/state/ui-store.ts'
 import { ChatLists } from './chat-lists.tsx'
 import { useFolds } from './folds.ts'
 import { OpenSourceList } from './open-source-list.tsx'
-import { OTHER_SCREENS } from './other-screens.tsx'
 import { ProjectResults } from './project-results.tsx'
 import { SearchResults } from './search-results.tsx'
 
@@ -39,7 +39,7 @@ export function ThreadSidebar({ onNewChat, onOpenProject, projectOnly = false }:
         ['open_source', 'Open source'],
       ] as const)
   const findLabel = isLimited ? 'Find conversations' : 'Find projects or chats'
-  const { userFooter: UserFooter } = OTHER_SCREENS
+  const { userFooter: UserFooter } = SCREENS
   return (
     <div className="flex h-full min-h-0 flex-col bg-panel" data-testid="thread-sidebar">
       <nav aria-label="Workspace navigation" className="flex gap-1 px-3 pt-2">

@@ -12,7 +12,7 @@ interface VoiceBarProps {
   shortcut: string
   platform: string
   onCancel: () => void
-  onOpenSettings: () => void
+  onOpenSettings: (() => void) | null
 }
 
 /** How dictation goes, in one line above the message. */
@@ -53,9 +53,11 @@ export function VoiceBar({ state, shortcut, platform, onCancel, onOpenSettings }
       {phase === 'idle' && (
         <>
           <span className="flex-1">{error}</span>
-          <Button size="sm" className="-me-1.5 h-7 px-2" onClick={onOpenSettings}>
-            Voice settings
-          </Button>
+          {onOpenSettings && (
+            <Button size="sm" className="-me-1.5 h-7 px-2" onClick={onOpenSettings}>
+              Voice settings
+            </Button>
+          )}
         </>
       )}
     </div>

@@ -2,9 +2,12 @@ import type { ReactNode } from 'react'
 import { expect, test, vi } from 'vitest'
 import { page } from 'vitest/browser'
 import { render } from 'vitest-browser-react'
+import { fillScreens } from '../../../../tests/page-screens.tsx'
 import { CoreHttpError } from '../../core/http-error.ts'
 import { useUiStore } from '../shell/state/ui-store.ts'
 import { ErrorAgentContext, ErrorNotice, ErrorRetryContext } from './error-notice.tsx'
+
+fillScreens()
 
 const missing = new CoreHttpError(404, '/projects/p', '{"error":"project_not_found"}')
 const button = (name: string) => page.getByRole('button', { name })

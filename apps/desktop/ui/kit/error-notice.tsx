@@ -2,6 +2,7 @@ import { createContext, useContext } from 'react'
 import type { AgentId } from '@orvenix/model/agents'
 import { errorHelp, type ErrorHelpResult, errorPayload } from '../../core/error-help.ts'
 import { CoreHttpError } from '../../core/http-error.ts'
+import { SCREENS, type Screens } from '../shell/state/screens.ts'
 import { type UiState, useUiStore } from '../shell/state/ui-store.ts'
 import { Button, IconButton } from './button.tsx'
 import { DisclosureSummary } from './disclosure-summary.tsx'
@@ -31,12 +32,12 @@ interface Props {
 
 type SuggestedAction = NonNullable<ErrorHelpResult['action']>
 
-const ACTIONS: Record<SuggestedAction, [label: string, open: (ui: UiState) => void]> = {
-  projects: ['Choose project', (ui) => ui.setProjectPickerOpen(true)],
-  models: ['Choose model', (ui) => ui.setAgentPickerOpen(true)],
-  agents: ['Switch agent', (ui) => ui.setAgentPickerOpen(true)],
-  auth: ['Account settings', (ui) => ui.setSettingsOpen(true, 'auth')],
-  kicad: ['KiCad settings', (ui) => ui.setSettingsOpen(true, 'kicad')],
+const ACTIONS: Record<SuggestedAction, { label: string; on: keyof Screens; open: (ui: UiState) => void }> = {
+  projects: { label: 'Choose project', on: 'projectPicker', open: (ui) => ui.setProjectPickerOpen(true) },
+  models: { label: 'Choose model', on: 'conversation', open: (ui) => ui.setAgentPickerOpen(true) },
+  agents: { label: 'Switch agent', on: 'conversation', open: (ui) => ui.setAgentPickerOpen(true) },
+  auth: { label: 'Account settings', on: 'profile', open: (ui) => ui.setSettingsOpen(true, 'auth') },
+  kicad: { label: 'KiCad settings', on: 'settings', open: (ui) => ui.setSettingsOpen(true, 'kicad') },
 }
 
 /** Explains a failure where it happened, and leads on from it. */
@@ -55,7 +56,9 @@ export function ErrorNotice({ error, title, description, diagnostics, tone, ...p
       <b>{title ?? help.title}</b>
       {props.onRetry && <Action label="Retry" onClick={props.onRetry} />}
       {props.onRestart && <Action label="Restart core" onClick={props.onRestart} />}
-      {action && <Action label={ACTIONS[action][0]} onClick={() => ACTIONS[action][1](useUiStore.getState())} />}
+      {action && SCREENS[ACTIONS[action].on] && (
+        <Action label={ACTIONS[action].label} onClick={() => ACTIONS[action].open(useUiStore.getState())} />
+      )}
       {reviewPrompt && (action === 'agents' || action === 'models') && (
         <Action label="Review prompt" onClick={reviewPrompt} />
       )}
@@ -68,7 +71,7 @@ export function ErrorNotice({ error, title, description, diagnostics, tone, ...p
               Sign in with <code>{help.command}</code> in your terminal.
             </p>
           )}
-          {action === 'agents' && (
+          {action === 'agents' && SCREENS.settings && (
             <Action label="Agent settings" onClick={() => useUiStore.getState().setSettingsOpen(true, 'agents')} />
           )}
           {diagnostics && <TechnicalText text={diagnostics} />}

@@ -32,6 +32,14 @@ test('a draft that is out of sight is shown before it is sent', async () => {
   expect(send).toHaveBeenCalledOnce()
 })
 
+test('a screen that isn’t there is not opened: nothing could close it again', async () => {
+  const { result } = await renderHook(() => useAppActions(), coreThat(() => []).options)
+  const before = useUiStore.getState()
+  result.current.openSketch()
+  result.current.openSettings()
+  expect(useUiStore.getState()).toBe(before)
+})
+
 test('board tools run on a single board as the screens run them; of several the user chooses one first', async () => {
   let mode = 'single'
   const calls: unknown[] = []

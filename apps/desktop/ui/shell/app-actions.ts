@@ -6,7 +6,7 @@ import { useBranchThread } from '../chat/branch-thread.ts'
 import { composerHandlers } from '../chat/composer-handlers.ts'
 import { modalDialogs } from '../kit/focus.ts'
 import { type BoardAction, runBoardAction } from './board-actions.ts'
-import { SCREENS } from './screens.ts'
+import { SCREENS } from './state/screens.ts'
 import { useUiStore } from './state/ui-store.ts'
 
 export type Command = () => void | Promise<void>
@@ -49,8 +49,9 @@ export function useAppActions(): AppActions {
         const active = activeThread()
         if (active) await branch(active)
       },
-      openSketch: () => useUiStore.getState().setSketchOpen(true),
-      openSettings: () => useUiStore.getState().setSettingsOpen(true),
+      // Other keys count as the screen's own while one of them is open: it must be there to be closed again.
+      openSketch: () => SCREENS.sketchPad && useUiStore.getState().setSketchOpen(true),
+      openSettings: () => SCREENS.settings && useUiStore.getState().setSettingsOpen(true),
       routeBoard: onBoard('routeBoard'),
       runDrc: onBoard('runDrc'),
       renderBoard: onBoard('renderBoard'),

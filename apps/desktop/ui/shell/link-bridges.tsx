@@ -2,7 +2,7 @@ import { OpenSharedProjectIntent, type OpenCatalogIntent } from '@orvenix/model/
 import { useEffect, useState } from 'react'
 import type { DesktopBridge } from '../../bridge/contract/channels.ts'
 import { useRemixOpenSource } from '../../core/catalog.ts'
-import { SCREENS } from './screens.ts'
+import { SCREENS } from './state/screens.ts'
 import { useUiStore } from './state/ui-store.ts'
 
 type CatalogLinks = Pick<DesktopBridge, 'onOpenCatalog' | 'pendingOpenCatalog'>

@@ -7,7 +7,9 @@ import { AppShell } from './app-shell.tsx'
 import { CloseProjectDialog } from './close-project-dialog.tsx'
 import { useMenuCommands } from './menu-commands.ts'
 import { KeptScreen } from './kept-screen.tsx'
-import { SCREENS } from './screens.ts'
+import './board-views.ts'
+import './screens.ts'
+import { SCREENS } from './state/screens.ts'
 import { useShortcuts } from './shortcuts.ts'
 
 const loadPalette = async () => (await import('./command-palette.tsx')).CommandPalette

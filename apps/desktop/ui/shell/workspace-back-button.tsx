@@ -3,6 +3,7 @@ import { useCoreClient } from '../../core/provider.tsx'
 import { Button } from '../kit/button.tsx'
 import { Icon } from '../kit/icon.tsx'
 import { WORKSPACE_AREAS, type WorkspaceLocation } from './state/areas.ts'
+import { offeredAreas } from './state/board-views.ts'
 import { useUiStore } from './state/ui-store.ts'
 
 /** Leads to where the user was before in the project. */
@@ -12,7 +13,7 @@ export function WorkspaceBackButton() {
   const last = useUiStore((state) => state.navigationHistory.at(-1))
   useEffect(() => useUiStore.getState().setNavigationEndpoint(baseUrl), [baseUrl])
 
-  if (!last || last.projectId !== projectId) return null
+  if (!last || last.projectId !== projectId || offeredAreas().length === 0) return null
   const title = `Back to ${placeName(last)}`
   return (
     <Button

@@ -9,12 +9,12 @@ import { Icon } from '../../kit/icon.tsx'
 import { LoadError } from '../../kit/load-error.tsx'
 import { Badge } from '../../kit/marks.tsx'
 import { newChatDraftKey } from '../../shell/state/areas.ts'
+import { SCREENS } from '../../shell/state/screens.ts'
 import { useUiStore } from '../../shell/state/ui-store.ts'
 import { Composer } from '../composer.tsx'
 import { useCreateThread } from '../create-thread.ts'
 import { MessageList } from '../message-list.tsx'
 import { NewChatHero } from '../new-chat-hero.tsx'
-import { OTHER_SCREENS } from '../other-screens.tsx'
 
 const NO_MESSAGES: MessageRecord[] = []
 
@@ -40,7 +40,7 @@ export function ThreadView({ presentation = 'chat', referenceStart = false }: Th
   if (thread && thread.projectId !== projectId) {
     return <p className="grid h-full place-items-center p-6 text-muted">Open other projects from Home.</p>
   }
-  const { freshStartActions: FreshStartActions } = OTHER_SCREENS
+  const { freshStartActions: FreshStartActions } = SCREENS
   return (
     <section
       className="flex h-full min-h-0 flex-col"

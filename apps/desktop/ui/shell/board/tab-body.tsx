@@ -1,5 +1,5 @@
 import { Suspense } from 'react'
-import { BOARD_VIEWS } from '../board-views.ts'
+import { BOARD_VIEWS } from '../state/board-views.ts'
 import { type BoardTab, useUiStore } from '../state/ui-store.ts'
 
 interface Props {

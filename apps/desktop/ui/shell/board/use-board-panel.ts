@@ -1,7 +1,7 @@
 import { useState } from 'react'
 import { useProjectOrder } from '../../../core/project-order.ts'
 import { useBoardSources } from '../../../core/projects.ts'
-import { SCREENS } from '../screens.ts'
+import { SCREENS } from '../state/screens.ts'
 import { isActiveProject } from '../state/navigation.ts'
 import { type UiState, useUiStore } from '../state/ui-store.ts'
 

@@ -4,8 +4,8 @@ import { Button } from '../../kit/button.tsx'
 import { Icon } from '../../kit/icon.tsx'
 import { Badge } from '../../kit/marks.tsx'
 import { TallvineLogo } from '../../kit/pictures.tsx'
-import { AREA_SCREENS, BOARD_VIEWS } from '../board-views.ts'
-import { HEADER_TOOLS, SCREENS } from '../screens.ts'
+import { AREA_SCREENS, BOARD_VIEWS } from '../state/board-views.ts'
+import { SCREENS } from '../state/screens.ts'
 import { useUiStore } from '../state/ui-store.ts'
 import { WorkspaceBackButton } from '../workspace-back-button.tsx'
 import type { WorkspaceProps } from '../workspace.ts'
@@ -25,8 +25,7 @@ interface Props {
 export function CanvasHeader({ canvas, coreStatus, listsProjects, onListProjects, onDialog }: Props) {
   const { client, host } = useCore()
   const { projectId, home, fresh, isDraft } = canvas
-  const { projectActivity: ProjectActivity, projectHome } = SCREENS
-  const { profileButton: ProfileButton } = HEADER_TOOLS
+  const { projectActivity: ProjectActivity, projectHome, profileButton: ProfileButton } = SCREENS
   return (
     <header className="zq-header" data-platform={host.platform}>
       <Brand projectId={projectId} onHome={() => onListProjects(false)} />

@@ -1,5 +1,6 @@
 import { projectSketchImagePaths } from '../../projects/sketch-files.ts'
 import type { WorkspaceArea } from '../state/areas.ts'
+import { areaOnShow } from '../state/board-views.ts'
 import type { BoardTab } from '../state/tables.ts'
 
 export interface CanvasInput {
@@ -111,10 +112,6 @@ function surfaceOf(input: CanvasInput, { fresh, conversationOnly, sketchReferenc
   const shown = areaOnShow(area, tab, boards === 'assembly')
   return shown === 'connections' || shown === 'history' || shown === 'overview' ? shown : 'board'
 }
-
-/** The overview stands in for the boards of an assembly, and leads from one to another. */
-export const areaOnShow = (area: WorkspaceArea, tab: BoardTab, assembly: boolean): WorkspaceArea =>
-  assembly && area === 'boards' && tab !== 'cinema' && tab !== 'placement' ? 'overview' : area
 
 function assistantForm(fresh: boolean, conversationOnly: boolean, sketchReference: string | null): AssistantForm {
   if (fresh) return sketchReference ? 'reference' : 'start'

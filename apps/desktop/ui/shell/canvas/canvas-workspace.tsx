@@ -1,6 +1,6 @@
 import { Suspense, useState } from 'react'
-import { offeredAreas } from '../board-views.ts'
-import { SCREENS } from '../screens.ts'
+import { offeredAreas } from '../state/board-views.ts'
+import { SCREENS } from '../state/screens.ts'
 import { useUiStore } from '../state/ui-store.ts'
 import type { WorkspaceProps } from '../workspace.ts'
 import { Assistant } from './assistant.tsx'
@@ -24,8 +24,9 @@ export function CanvasWorkspace({ onNewChat, coreStatus, banner }: WorkspaceProp
 
   const { home, threadId, isDraft, fresh, page, record } = canvas
   const { projectHome: ProjectHome, threadSidebar: ThreadSidebar } = SCREENS
-  // Without a home, or without areas to go to, the list of projects and chats is always there.
-  const showsList = home || offeredAreas().length === 0
+  // Without a home, or without areas to go to, the list of projects and chats stands beside the canvas.
+  const hasList = home ? !ProjectHome : offeredAreas().length === 0
+  const isToggled = useUiStore((ui) => ui.canvasNavigationOpen)
   const promote = () => record.data && setDialog({ promote: record.data })
   return (
     <div className="zq-canvas-workspace flex h-full flex-col overflow-hidden" data-testid="canvas-workspace">
@@ -45,7 +46,7 @@ export function CanvasWorkspace({ onNewChat, coreStatus, banner }: WorkspaceProp
             </main>
           ) : (
             <>
-              {showsList && ThreadSidebar && (
+              {hasList && !isToggled && ThreadSidebar && (
                 <aside aria-label="Projects and conversations" className="w-70 flex-none border-r border-border">
                   <ThreadSidebar onNewChat={onNewChat} onOpenProject={openProject} />
                 </aside>
@@ -60,7 +61,7 @@ export function CanvasWorkspace({ onNewChat, coreStatus, banner }: WorkspaceProp
           )}
         </div>
       </Suspense>
-      <NavigationDrawer onNewChat={onNewChat} />
+      {!hasList && <NavigationDrawer onNewChat={onNewChat} />}
       <ProjectDialogs {...{ dialog, threadId }} onClose={() => setDialog(null)} />
     </div>
   )

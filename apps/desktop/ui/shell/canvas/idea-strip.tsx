@@ -1,7 +1,7 @@
 import { Button } from '../../kit/button.tsx'
 import { cn } from '../../kit/cn.ts'
 import { Icon } from '../../kit/icon.tsx'
-import { SCREENS } from '../screens.ts'
+import { SCREENS } from '../state/screens.ts'
 import { useUiStore } from '../state/ui-store.ts'
 import type { Canvas } from './use-canvas.ts'
 

@@ -1,7 +1,7 @@
 import { IconButton } from '../../kit/button.tsx'
 import { Dialog } from '../../kit/dialog.tsx'
 import { Icon } from '../../kit/icon.tsx'
-import { SCREENS } from '../screens.ts'
+import { SCREENS } from '../state/screens.ts'
 import { useUiStore } from '../state/ui-store.ts'
 
 export function openProject(projectId: string): void {

@@ -1,6 +1,6 @@
 import type { ProjectDetail } from '@orvenix/model/projects'
 import { useEffect, useRef, useState } from 'react'
-import { type ProjectAction, SCREENS } from '../screens.ts'
+import { type ProjectAction, SCREENS } from '../state/screens.ts'
 import { useUiStore } from '../state/ui-store.ts'
 import type { Canvas } from './use-canvas.ts'
 

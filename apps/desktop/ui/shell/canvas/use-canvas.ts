@@ -2,11 +2,11 @@ import { useState } from 'react'
 import { useShallow } from 'zustand/react/shallow'
 import { useBoardSources, useProject, useProjects } from '../../../core/projects.ts'
 import { useRunsStore } from '../../../core/runs-store.ts'
-import { AREA_SCREENS, BOARD_VIEWS } from '../board-views.ts'
-import { SCREENS } from '../screens.ts'
+import { hasScreen } from '../state/board-views.ts'
+import { SCREENS } from '../state/screens.ts'
 import { newChatDraftKey } from '../state/areas.ts'
 import { type DraftAttachment, type UiState, useUiStore } from '../state/ui-store.ts'
-import { areaOnShow, type CanvasInput, canvasState } from './canvas-state.ts'
+import { type CanvasInput, canvasState } from './canvas-state.ts'
 
 const NO_ATTACHMENTS: DraftAttachment[] = []
 
@@ -24,7 +24,6 @@ export function useCanvas() {
   const listed = projects?.find(({ id }) => id === projectId)
   const isDraft = project ? project.manifest.ideaDraft !== undefined : listed?.isDraft === true
   const mode = sources.data?.mode
-  const shown = areaOnShow(area, tab, mode === 'assembly')
   return {
     projectId,
     threadId,
@@ -50,7 +49,7 @@ export function useCanvas() {
       files: project?.files ?? null,
       boards: sources.isError ? 'failed' : (mode ?? null),
       attached: attachments.map(({ path }) => path),
-      hasScreen: (shown in AREA_SCREENS ? AREA_SCREENS[shown] : BOARD_VIEWS[tab]) !== null,
+      hasScreen: hasScreen(area, tab, mode === 'assembly'),
     }),
   }
 }

@@ -1,8 +1,8 @@
 import type { ReactNode } from 'react'
 import { Icon, type IconName } from '../../kit/icon.tsx'
 import { WorkspaceMenu } from '../../kit/workspace-menu.tsx'
-import { offeredAreas } from '../board-views.ts'
-import { HEADER_TOOLS, SCREENS } from '../screens.ts'
+import { offeredAreas } from '../state/board-views.ts'
+import { SCREENS } from '../state/screens.ts'
 import { useUiStore } from '../state/ui-store.ts'
 import type { ProjectDialog } from './project-dialogs.tsx'
 import type { Canvas } from './use-canvas.ts'
@@ -15,7 +15,7 @@ interface Props {
 export function WorkspaceOptions({ canvas, onDialog }: Props) {
   const { projectId: id, name, isDraft } = canvas
   const ui = useUiStore.getState()
-  const { whatsNewLink: WhatsNewLink, updateBadge: UpdateBadge } = HEADER_TOOLS
+  const { whatsNewLink: WhatsNewLink, updateBadge: UpdateBadge } = SCREENS
   return (
     <WorkspaceMenu align="end" ariaLabel="Workspace options" label={<Icon name="more" aria-hidden />}>
       {id && (
@@ -29,7 +29,7 @@ export function WorkspaceOptions({ canvas, onDialog }: Props) {
           <Option icon="close" onClick={() => ui.requestProjectClose(true)}>
             Close project · Home
           </Option>
-          {SCREENS.threadSidebar && (
+          {SCREENS.threadSidebar && offeredAreas().length > 0 && (
             <Option icon="sidebar" onClick={() => ui.setCanvasNavigationOpen(true)}>
               Project conversations
             </Option>

@@ -6,7 +6,7 @@ import { Button, IconButton } from '../../kit/button.tsx'
 import { cn } from '../../kit/cn.ts'
 import { Icon } from '../../kit/icon.tsx'
 import { Badge } from '../../kit/marks.tsx'
-import { HEADER_TOOLS } from '../screens.ts'
+import { SCREENS } from '../state/screens.ts'
 import { useUiStore } from '../state/ui-store.ts'
 import { WorkspaceBackButton } from '../workspace-back-button.tsx'
 
@@ -17,7 +17,7 @@ export function TopBar({ coreStatus }: { coreStatus?: CoreSupervisorStatus | nul
   const project = useProjects().data?.find(({ id }) => id === projectId)
   const ui = useUiStore.getState()
   const mod = modKey(host.platform)
-  const { whatsNewLink: WhatsNewLink, updateBadge: UpdateBadge, profileButton: ProfileButton } = HEADER_TOOLS
+  const { whatsNewLink: WhatsNewLink, updateBadge: UpdateBadge, profileButton: ProfileButton } = SCREENS
 
   return (
     <header className="zq-top-bar" data-platform={host.platform}>

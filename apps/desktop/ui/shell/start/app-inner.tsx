@@ -14,6 +14,7 @@ import { onDemand } from '../../kit/on-demand.tsx'
 import { FirstInstallPrivacy } from './first-install-privacy.tsx'
 import { LoginScreen } from './login-screen.tsx'
 import { StartCard } from './start-card.tsx'
+import { SCREENS } from '../state/screens.ts'
 import { useUiStore } from '../state/ui-store.ts'
 
 const loadMainScreen = () => import('../main-screen.tsx')
@@ -72,7 +73,7 @@ const askToSignInAgain = () =>
   useAuthStore.subscribe(({ state }, { state: before }) => {
     const hasEnded = before?.status === 'signed_in' && state?.mode === 'tallvine' && state.status !== 'signed_in'
     const { profileOpen, setProfileOpen } = useUiStore.getState()
-    if (hasEnded && !profileOpen) setProfileOpen(true)
+    if (hasEnded && !profileOpen && SCREENS.profile) setProfileOpen(true)
   })
 
 function Connecting({ error, onRetry }: { error: Error | null; onRetry: () => void }) {

@@ -3,6 +3,7 @@ import type { WorkspaceContext } from '@orvenix/model/workspace-context'
 import { useEffect, useId } from 'react'
 import { restoreAssemblySelection } from '../../../core/assembly.ts'
 import { newChatDraftKey, WORKSPACE_AREAS } from './areas.ts'
+import { hasScreen } from './board-views.ts'
 import { type AssistantSurface, type DraftBoardContext, type UiFields, useUiStore } from './ui-store.ts'
 
 /** In UTF-16 units, so that a message never carries more than an agent can take in. */
@@ -78,7 +79,7 @@ export function captureAssistantContext(
   attached: DraftBoardContext[] = [],
   now = new Date().toISOString(),
 ): WorkspaceContext {
-  const page = pageName(state)
+  const page = pageName(state, sources?.mode === 'assembly')
   const surface = focusedSurface(state)
   const row = chosenSource(state, sources)
   const finding = shownFinding(state, sources, row?.sourceId)
@@ -108,7 +109,7 @@ export function captureAssistantContext(
   }
 }
 
-function pageName(state: AssistantState): string {
+function pageName(state: AssistantState, assembly: boolean): string {
   if (state.settingsOpen) return `Settings / ${state.settingsSection ?? 'General'}`
   if (state.sketchOpen) return 'Sketch editor'
   if (state.inventoryOpen) return 'Parts inventory'
@@ -116,6 +117,7 @@ function pageName(state: AssistantState): string {
   if (state.activeOpenSourceId) return 'Open source project'
   if (!state.activeProjectId) return 'New idea'
   const area = state.workspaceArea
+  if (!hasScreen(area, state.boardTab, assembly)) return 'Project conversation'
   const view = WORKSPACE_AREAS.find(({ id }) => id === area)?.views.find(({ tab }) => tab === state.boardTab)
   const name = area.charAt(0).toUpperCase() + area.slice(1)
   return view ? `${name} / ${view.label}` : name
