@@ -22,6 +22,7 @@ interface Props {
 /** A project in the sidebar, with its chats below it. */
 export function ProjectGroup({ projectId, title, isOpen, onFold, onOpenProject, onAction, children }: Props) {
   const isActive = useUiStore((ui) => ui.activeProjectId === projectId)
+  const hasOpenChat = useUiStore((ui) => ui.activeThreadId !== null)
   const isPinned = useUiStore((ui) => ui.pinnedProjectIds.includes(projectId))
   const act = (action: ProjectAction['action']) => () => onAction({ id: projectId, name: title, action })
   const {
@@ -65,7 +66,7 @@ export function ProjectGroup({ projectId, title, isOpen, onFold, onOpenProject, 
           <button
             type="button"
             className="zq-row"
-            aria-current={isActive || undefined}
+            aria-current={isActive ? (hasOpenChat ? 'location' : true) : undefined}
             aria-expanded={onOpenProject ? undefined : isOpen}
             onClick={() => (onOpenProject ? onOpenProject(projectId) : fold())}
           >

@@ -74,7 +74,12 @@ function Close({ projectId }: { projectId: string }) {
       </div>
       <div className="zq-actions mt-5">
         <Button onClick={stay}>Keep working</Button>
-        <Button variant="primary" data-testid="close-project" onClick={() => useUiStore.getState().closeProject()}>
+        <Button
+          variant="primary"
+          autoFocus
+          data-testid="close-project"
+          onClick={() => useUiStore.getState().closeProject()}
+        >
           Close {noun}
         </Button>
       </div>

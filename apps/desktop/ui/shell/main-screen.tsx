@@ -12,8 +12,7 @@ import './screens.ts'
 import { SCREENS } from './state/screens.ts'
 import { useShortcuts } from './shortcuts.ts'
 
-const loadPalette = async () => (await import('./command-palette.tsx')).CommandPalette
-const CommandPalette = onDemand(loadPalette)
+const CommandPalette = onDemand(async () => (await import('./command-palette.tsx')).CommandPalette)
 
 /** The workspace with all that can open above it. */
 export function MainScreen({ coreStatus }: { coreStatus?: CoreSupervisorStatus | null }) {
@@ -23,7 +22,7 @@ export function MainScreen({ coreStatus }: { coreStatus?: CoreSupervisorStatus |
   useMenuCommands(host, actions)
   // Whoever opens the palette goes on typing at once.
   useEffect(() => {
-    const idle = requestIdleCallback(() => void loadPalette())
+    const idle = requestIdleCallback(() => void CommandPalette.preload())
     return () => cancelIdleCallback(idle)
   }, [])
 

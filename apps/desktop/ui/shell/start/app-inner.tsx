@@ -20,7 +20,7 @@ import { useUiStore } from '../state/ui-store.ts'
 const loadMainScreen = () => import('../main-screen.tsx')
 const MainScreen = onDemand(async () => (await loadMainScreen()).MainScreen)
 const ProfileWindow = onDemand(async () => (await loadMainScreen()).ProfileWindow)
-void loadMainScreen() // while the core service starts and answers
+void MainScreen.preload() // while the core service starts and answers
 
 /** The gates before the workspace, always in this order: core service reached, privacy choice made, signed in. */
 export function AppInner({ coreStatus }: { coreStatus?: CoreSupervisorStatus | null }) {
