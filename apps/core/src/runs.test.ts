@@ -182,7 +182,7 @@ test('a failure stands at the end of the answer', async ({ app }) => {
   expect(await app.read(`/threads/${id}`)).toMatchObject({ run: { status: 'failed' } })
 })
 
-test('after a crash the chat is whole: the run has failed, and what waited can still be sent', async ({ app }) => {
+test('after a crash the chat is whole: the run has failed, and what waited is answered', async ({ app }) => {
   const { id, send } = await newThread(app)
   await send('ask')
   await send('hello', true)
@@ -199,9 +199,8 @@ test('after a crash the chat is whole: the run has failed, and what waited can s
   const { messages, runs } = next.threads.get(id)
   expect(runs).toMatchObject([{ status: 'failed' }])
   expect(messages.find(({ role }) => role === 'assistant')?.parts).toMatchObject([{ type: 'question', answer: '' }])
-  await next.runs.send(id, { content: 'hello', attachments: [], queue: true })
-  const both = ['hello', 'Hello, there', 'hello', 'Hello, there']
-  await vi.waitFor(() => expect(texts(next.threads.get(id).messages).slice(-4)).toEqual(both))
+  await next.runs.resume()
+  await vi.waitFor(() => expect(texts(next.threads.get(id).messages).slice(-2)).toEqual(['hello', 'Hello, there']))
   await closeCore(next)
 })
 

@@ -139,6 +139,13 @@ export class Runs {
     if (live) await this.#end(live, 'aborted')
   }
 
+  /** Goes on with the messages that still waited when the core service ended. */
+  async resume(): Promise<void> {
+    const { threads } = this.#core
+    await threads.load()
+    await Promise.all(threads.list().map(({ id }) => this.#next(id)))
+  }
+
   /** Stops all runs. What waits behind them is kept for the next start. */
   async stop(): Promise<void> {
     this.#closed = true
