@@ -1,6 +1,7 @@
 import { record } from '@orvenix/common/record'
 import type { BoardSourceSelection } from '@orvenix/model/assembly'
 import type { JobStatus } from '@orvenix/model/jobs'
+import type { MessagePart } from '@orvenix/model/message-parts'
 import { namesBoard } from './assembly.ts'
 import type { CoreClient } from './client.ts'
 
@@ -47,6 +48,10 @@ export function isRefusal(result: unknown): boolean {
   const { isError, ok } = record(result) ?? {}
   return isError === true || ok === false
 }
+
+/** The same of a call in a conversation: its agent may have marked it as failed, or the tool has refused. */
+export const hasFailed = (call: Extract<MessagePart, { type: 'tool_result' }>): boolean =>
+  isRefusal(call) || isRefusal(call.output)
 
 /** The result of a tool, unless the tool has refused: then its own sentence is the failure, or else `refused`. */
 export function acceptedResult(result: unknown, refused: string): unknown {

@@ -43,7 +43,7 @@ test('the guide draws and moves what is on the board, and tells what it cannot',
     return answer()
   }
   const drawn = await says('Draw the board.')
-  expect(drawn.contentMd).toMatch(/The board is drawn from the saved files\.$/)
+  expect(drawn.contentMd).toMatch(/The board is drawn from the saved files\.\n\n!\[The board\]\(<renders\/pcb\.svg>\)$/)
   expect(drawn.parts).toContainEqual(
     expect.objectContaining({ output: { content: [], structuredContent: { files: ['renders/pcb.svg'] } } }),
   )
@@ -153,12 +153,10 @@ test('a killed core service goes on with every chat as far as it was', async ({ 
 
   const second = await startCore({ folder })
   const { client, close: closeSecond } = await openChat(second)
-  const [, answer, waiting] = await client.listMessages(threadId)
+  await vi.waitFor(async () => expect((await client.listMessages(threadId)).at(-1)?.contentMd).toMatch(/Next$/))
+  const [, answer] = await client.listMessages(threadId)
   expect(answer?.parts).toMatchObject([{ text: expect.stringMatching(/Half an answer$/) }, { answer: '' }])
-  expect(waiting?.status).toBe('queued')
-  expect(await client.getThread(threadId)).toMatchObject({ running: false, run: { status: 'failed' } })
-  await client.queueMessage(threadId, { content: 'rehearse [{"say": "Last"}]' })
-  await vi.waitFor(async () => expect((await client.listMessages(threadId)).at(-1)?.contentMd).toMatch(/Last$/))
+  expect(await client.getThread(threadId)).toMatchObject({ runs: [{ status: 'failed' }, {}] })
   closeSecond()
   await second.stop()
 })

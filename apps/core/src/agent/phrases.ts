@@ -49,8 +49,10 @@ export const PHRASES: Phrase[] = [
     async run(work) {
       const inWords = (findings: Finding[]) =>
         findings.length > 0 ? `${findings.length} found.${listed(findings)}` : 'nothing found.'
-      work.turn.say(`On the board: ${inWords(await check(work, 'verify_drc'))}`)
-      work.turn.say(`\n\nOn the schematic: ${inWords(await check(work, 'verify_erc'))}`)
+      // In one piece: what is said between two calls counts as a step on the way, and is folded with them.
+      const board = inWords(await check(work, 'verify_drc'))
+      const schematic = inWords(await check(work, 'verify_erc'))
+      work.turn.say(`On the board: ${board}\n\nOn the schematic: ${schematic}`)
     },
   },
   {
@@ -100,14 +102,17 @@ export const PHRASES: Phrase[] = [
   },
 ]
 
+const Drawn = z.object({ files: z.array(z.string()) })
+
 function drawing(what: string, tool: string): Phrase {
   return {
     when: new RegExp(`^(?:draw|show|render)(?: me)?(?: the)? ${what}$`, 'i'),
     example: `draw the ${what}`,
     tools: [tool],
     async run({ turn, call }) {
-      await call(tool)
-      turn.say(`The ${what} ${what === 'layers' ? 'are' : 'is'} drawn from the saved files.`)
+      const { files } = Drawn.parse(await call(tool))
+      const pictures = files.filter((path) => path.endsWith('.svg')).map((path) => `\n\n![The ${what}](<${path}>)`)
+      turn.say(`The ${what} ${what === 'layers' ? 'are' : 'is'} drawn from the saved files.${pictures.join('')}`)
     },
   }
 }

@@ -1,5 +1,6 @@
 import type { MessageRecord } from '@orvenix/model/threads'
 import { memo, useMemo } from 'react'
+import { hasFailed } from '../../core/tool-reply.ts'
 import { ErrorAgentContext, ErrorRetryContext } from '../kit/error-notice.tsx'
 import { splitCompletedActivity } from './completed-activity.ts'
 import { type ConversationRow, isSameRow } from './conversation-rows.ts'
@@ -45,7 +46,7 @@ function FinishedRun({ row: { messages, run, hasLatestReply }, revealedId }: Pro
     <>
       <WorkedActivity
         run={run}
-        hasError={parts.some((part) => part.type === 'tool_result' && part.isError)}
+        hasError={parts.some((part) => part.type === 'tool_result' && hasFailed(part))}
         unanswered={parts.some((part) => part.type === 'question' && !part.answer)}
         revealed={history.some(({ id }) => id === revealedId)}
       >

@@ -172,6 +172,7 @@ test('every part can be read and operated by everybody', { timeout: 30_000 }, as
   await send('rehearse tour')
   await expect.element(button('Approve'), { timeout: 10_000 }).toBeVisible()
   await button('Used tools').click()
+  await expect.element(button(/^Failed capability_call/)).toBeVisible() // it has ended well, but with a refusal
   await button(/^Failed route_run/).click()
   for (const theme of THEME_IDS) {
     applyThemeIdTo(theme, document.documentElement)

@@ -77,22 +77,25 @@ function Conversation({ thread, messages, liveRun }: ConversationProps) {
   if (activity && written.length === 0) entries.push(activity)
   const error = liveRun?.error
   return (
-    <section {...list} aria-label="Conversation" className="relative min-h-0 flex-1 overflow-y-auto">
-      <div ref={content} className="mx-auto max-w-[788px] py-2">
-        {thread && <BranchHeader thread={thread} />}
-        {entries}
-        {liveRun && written.length === 0 && (
-          <div className="zq-entry">
-            <StatusLine />
-          </div>
-        )}
-        {error && !written.some(({ contentMd }) => contentMd.includes(error)) && (
-          <div className="zq-entry">
-            <ErrorNotice error={error} agentId={liveRun.agentId} />
-          </div>
-        )}
-      </div>
-    </section>
+    <div className="@container min-h-0 flex-1">
+      <section {...list} aria-label="Conversation" className="relative h-full overflow-y-auto">
+        {/* Centred in the pane, not in what a scrollbar leaves of it: the message field below has none. */}
+        <div ref={content} className="ms-[max(0px,(100cqw-788px)/2)] max-w-[788px] py-2">
+          {thread && <BranchHeader thread={thread} />}
+          {entries}
+          {liveRun && written.length === 0 && (
+            <div className="zq-entry">
+              <StatusLine />
+            </div>
+          )}
+          {error && !written.some(({ contentMd }) => contentMd.includes(error)) && (
+            <div className="zq-entry">
+              <ErrorNotice error={error} agentId={liveRun.agentId} />
+            </div>
+          )}
+        </div>
+      </section>
+    </div>
   )
 }
 

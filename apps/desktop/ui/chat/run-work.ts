@@ -1,6 +1,6 @@
 import type { MessagePart } from '@orvenix/model/message-parts'
 import type { MessageRecord } from '@orvenix/model/threads'
-import { isRefusal } from '../../core/tool-reply.ts'
+import { hasFailed } from '../../core/tool-reply.ts'
 import { calledTool, labels } from './tool-names.ts'
 
 /** What a run has come to, told by its tool calls. */
@@ -50,8 +50,6 @@ export function summarizeRunWork(messages: readonly MessageRecord[], startedAt: 
     next: NEXT[state],
   }
 }
-
-const hasFailed = ({ isError, output }: ToolResult) => isError === true || isRefusal(output)
 
 const outcome = (call: ToolUse, result: ToolResult) =>
   `${labels.get(calledTool(call)) ?? 'Latest operation'}: ${hasFailed(result) ? 'reported a concern' : 'finished; result recorded'}`

@@ -1,5 +1,6 @@
 import { record } from '@orvenix/common/record'
 import { memo, useState } from 'react'
+import { hasFailed } from '../../core/tool-reply.ts'
 import { cn } from '../kit/cn.ts'
 import { ErrorNotice } from '../kit/error-notice.tsx'
 import { Icon } from '../kit/icon.tsx'
@@ -31,7 +32,7 @@ const ICONS = { image: 'image', command: 'terminal', tool: 'tool' } as const
 export const ToolCallCard = memo(function ToolCallCard({ use, result, streaming = false }: Props) {
   const [open, setOpen] = useState(false)
   const kind = isImageTool(use.name) ? 'image' : isCommandTool(use.name) ? 'command' : 'tool'
-  const outcome: Outcome = result ? (result.isError ? 'failed' : 'done') : streaming ? 'active' : 'pending'
+  const outcome: Outcome = result ? (hasFailed(result) ? 'failed' : 'done') : streaming ? 'active' : 'pending'
   const detail = kind === 'image' ? imagePath(use.input) : callDetail(use, kind)
   const label = [WORDS[kind][outcome], detail].filter(Boolean).join(kind === 'image' ? ' · ' : ' ')
   return (
@@ -58,8 +59,8 @@ export const ToolCallCard = memo(function ToolCallCard({ use, result, streaming 
         {outcome === 'failed' && <Badge tone="danger">Error</Badge>}
         <Icon name={open ? 'chevronDown' : 'chevronRight'} width={14} height={14} aria-hidden />
       </button>
-      {result && !result.isError && isFocusCall(use) && <FoundComponent output={result.output} />}
-      {result?.isError && <ErrorNotice error={resultText(result.output)} />}
+      {result && outcome === 'done' && isFocusCall(use) && <FoundComponent output={result.output} />}
+      {result && outcome === 'failed' && <ErrorNotice error={resultText(result.output)} />}
       {result && <ResultImages output={result.output} inspection={open} />}
       {open && (
         <div className="flex flex-col gap-1 py-1 text-xs text-muted">
@@ -69,7 +70,7 @@ export const ToolCallCard = memo(function ToolCallCard({ use, result, streaming 
           {result && (
             <>
               Result
-              <RawText text={resultText(result.output)} className={result.isError ? 'text-danger' : 'text-fg'} />
+              <RawText text={resultText(result.output)} className={outcome === 'failed' ? 'text-danger' : 'text-fg'} />
             </>
           )}
         </div>

@@ -1,4 +1,5 @@
 import { memo, useState } from 'react'
+import { hasFailed } from '../../core/tool-reply.ts'
 import { Icon } from '../kit/icon.tsx'
 import type { ToolCall } from './message-sections.ts'
 import { ResultImages } from './result-images.tsx'
@@ -51,7 +52,7 @@ function Header({ calls, open, onToggle }: { calls: ToolCall[]; open: boolean; o
     >
       <Icon name={onlyCommands ? 'terminal' : 'tool'} width={14} height={14} aria-hidden />
       <span className="flex-1">{labels[onlyCommands ? 0 : 1]}</span>
-      {calls.some(({ result }) => result?.isError) && (
+      {calls.some(({ result }) => result && hasFailed(result)) && (
         <span role="img" aria-label="Tool error" title="A tool failed. Expand to see details." className="text-warning">
           <Icon name="warning" width={14} height={14} />
         </span>

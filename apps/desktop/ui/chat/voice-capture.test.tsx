@@ -15,7 +15,7 @@ function take(devices: Parameters<typeof createVoiceCapture>[1]) {
 test.each(['stop', 'cancel'] as const)('a microphone that opens after %s is closed at once', async (end) => {
   const stream = microphone()
   const { capture } = take({ openMicrophone: async () => stream })
-  const starting = capture.start('en')
+  const starting = capture.start('en', true)
   await capture[end]()
   await starting
   expect(stream.getTracks().map((track) => track.readyState)).toEqual(['ended'])
@@ -28,7 +28,7 @@ test.each<[string, Error | undefined, MicrophoneError['type'], string]>([
   ['not for this page', undefined, 'unavailable', 'This window cannot open the microphone.'],
 ])('the microphone is %s', async (_case, error, type, message) => {
   const { capture, told } = take({ openMicrophone: error && (() => Promise.reject(error)) })
-  await capture.start('en')
+  await capture.start('en', true)
   expect(told).toEqual([{ type, message: expect.stringContaining(message) }])
 })
 
@@ -50,7 +50,7 @@ test('what the page understands is told as it settles', async () => {
     abort() {}
   }
   const { capture, told } = take({ openMicrophone: async () => microphone(), Recognition })
-  await capture.start('en')
+  await capture.start('en', true)
   hear(0, [' Move', false])
   hear(0, ['Move U1 ', true], [' to', false])
   hear(1, ['Move U1 ', true], ['to the left', true])

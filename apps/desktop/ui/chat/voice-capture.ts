@@ -17,7 +17,8 @@ export interface Recording {
 
 /** One take. */
 export interface VoiceCapture {
-  start: (language: string) => Promise<void>
+  /** `recognises` lets the page's own recognition listen along. */
+  start: (language: string, recognises: boolean) => Promise<void>
   stop: () => Promise<Recording>
   cancel: () => void
 }
@@ -46,7 +47,7 @@ const pageDevices = (): Devices => ({
 
 const SLICE_MS = 200
 
-/** Records from the microphone, tells how loud it is, and lets the page's own recognition listen along. */
+/** Records from the microphone and tells how loud it is. */
 export function createVoiceCapture(handlers: Handlers, devices: Devices = pageDevices()): VoiceCapture {
   const ending = new AbortController()
   const { signal } = ending
@@ -112,7 +113,7 @@ export function createVoiceCapture(handlers: Handlers, devices: Devices = pageDe
   }
 
   return {
-    async start(language) {
+    async start(language, recognises) {
       if (!devices.openMicrophone) {
         handlers.onError({ type: 'unavailable', message: 'This window cannot open the microphone.' })
         return
@@ -128,7 +129,7 @@ export function createVoiceCapture(handlers: Handlers, devices: Devices = pageDe
         for (const track of stream.getTracks()) track.addEventListener('ended', handlers.onLost, { signal })
         record(stream)
         meter(stream)
-        recognise(language)
+        if (recognises) recognise(language)
       } catch (error) {
         if (!signal.aborted) handlers.onError(classifyMediaError(error))
       }

@@ -1,3 +1,4 @@
+import type { VoiceProvider } from '@orvenix/model/settings'
 import type { SpeechStatus } from '@orvenix/model/speech'
 import { expect, test, vi } from 'vitest'
 import type { CoreClient } from '../../core/client.ts'
@@ -5,13 +6,15 @@ import type { createVoiceCapture, Recording } from './voice-capture.ts'
 import { createVoiceInput } from './voice-input.ts'
 
 interface Take {
+  /** Whether the page's own recognition listens along. */
+  recognises?: boolean
   handlers: Parameters<typeof createVoiceCapture>[0]
   cancelled: boolean
   end: (recording: Partial<Recording>) => void
 }
 
 /** Dictation with a cloud service that hears "Move U1.", and with takes that the test speaks into. */
-function dictation(provider: 'auto' | 'cloud' = 'cloud') {
+function dictation(provider: VoiceProvider = 'cloud') {
   const takes: Take[] = []
   const said: string[] = []
   const transcribe = vi.fn<CoreClient['transcribeSpeech']>(async () => ({ text: ' Move U1. ', backend: 'cloud' }))
@@ -19,7 +22,13 @@ function dictation(provider: 'auto' | 'cloud' = 'cloud') {
     {
       client: { transcribeSpeech: transcribe },
       voice: { provider, language: 'de', pushToTalkMode: 'hold', pushToTalkShortcut: 'Alt+Space' },
-      status: { active: 'cloud', backends: [{ id: 'cloud', ready: true }] } as SpeechStatus,
+      status: {
+        active: 'cloud',
+        backends: [
+          { id: 'cloud', ready: true },
+          { id: 'local', ready: true },
+        ],
+      } as SpeechStatus,
       onTranscript: (text) => said.push(text),
       native: { service: undefined, available: false, message: '' },
     },
@@ -29,7 +38,11 @@ function dictation(provider: 'auto' | 'cloud' = 'cloud') {
         take.end = (part) => resolve({ blob: new Blob(['sound']), mime: 'audio/webm', onDeviceText: '', ...part })
       })
       takes.push(take)
-      return { start: async () => {}, stop: () => recording, cancel: () => void (take.cancelled = true) }
+      return {
+        start: async (_language, recognises) => void (take.recognises = recognises),
+        stop: () => recording,
+        cancel: () => void (take.cancelled = true),
+      }
     },
   )
   return { input, takes, said, transcribe, phase: () => input.store.getState().phase }
@@ -54,6 +67,15 @@ test('with the automatic choice, what the page has understood goes nowhere else'
   takes[0]?.end({ onDeviceText: 'Move U1' })
   await vi.waitFor(() => expect(said).toEqual(['Move U1']))
   expect(transcribe).not.toHaveBeenCalled()
+})
+
+test("with the local model, the browser's own recognition doesn't listen", () => {
+  const listens = (['cloud', 'local'] as const).map((provider) => {
+    const { input, takes } = dictation(provider)
+    input.start()
+    return takes[0]?.recognises
+  })
+  expect(listens).toEqual([true, false])
 })
 
 test('a cancelled take says nothing more, and disturbs no later one', async () => {

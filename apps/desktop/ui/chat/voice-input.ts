@@ -102,7 +102,8 @@ export function createVoiceInput(first: Connections, createCapture = createVoice
         if (!signal.aborted) stop()
       },
     })
-    void capture.start(language())
+    // A browser may let its maker recognise what is said: with the local model, nothing of it leaves this computer.
+    void capture.start(language(), provider() !== 'local')
   }
 
   function stop(): void {
