@@ -32,7 +32,7 @@ export function ClassicBoardPanel() {
       <header className="zq-head border-b border-line pr-12">
         <CircuitLogo width={22} height={22} viewBox="6 6 40 40" className="flex-none text-accent" />
         <div className="min-w-0 flex-1">
-          <p className="zq-hint">Board workspace</p>
+          <p className="zq-hint truncate">Board workspace</p>
           <h2 title={name} className="truncate text-base">
             {name ?? 'Select a project'}
           </h2>

@@ -29,7 +29,7 @@ export function OrderChecksButton({ order, unavailable = false, onClick }: Props
       onClick={onClick}
     >
       <Icon name={icon} width={16} height={16} aria-hidden />
-      {label}
+      <span className="@max-[380px]:sr-only">{label}</span>
     </Button>
   )
 }
