@@ -10,7 +10,6 @@ import { openEventSource } from '../../../tests/event-source.ts'
 import { CoreClient } from './client.ts'
 import { EVENT_TOPICS } from './event-bridge.ts'
 import { handleCoreEvent } from './events.ts'
-import { appendDelta, ensureMessage, keepStreamed } from './messages.ts'
 import { ProjectChanges } from './project-changes.ts'
 import { messagesKey, projectDataKey, projectKey, projectTextKey } from './query-keys.ts'
 import { useRunsStore } from './runs-store.ts'
@@ -67,24 +66,6 @@ plainTest('a part of a run that the page has not seen start waits for the next f
   const { says, messages } = connection()
   says({ ...delta('Lost'), runId: 'unknown' })
   expect(messages()).toBeUndefined()
-})
-
-// What the page had when it began to read the messages, what arrived meanwhile, and what it read.
-plainTest.each<[string, string[], string[], string, string]>([
-  ['older than what arrived', ['The board '], ['has 20 ', 'parts'], 'The board has 20 ', 'The board has 20 parts'],
-  ['ahead of the events', ['The board '], ['has '], 'The board has 20 ', 'The board has '],
-  ['the beginning of what arrived', [], ['has ', '20 '], 'The board has ', 'The board has 20 '],
-  ['complete', ['20 '], [], 'The board has 20 ', 'The board has 20 '],
-])('messages that are %s make no hole', (_age, earlier, meanwhile, read, expected) => {
-  const { cache, says, messages } = connection()
-  says(started)
-  cache.setQueryData(messagesKey('t'), [])
-  for (const text of earlier) says(delta(text))
-  const before = messages()
-  for (const text of meanwhile) says(delta(text))
-  const [fetched] = ensureMessage([], 'm', 't', 'r').map((message) => appendDelta(message, 'text', read))
-  const kept = keepStreamed(fetched ? [fetched] : [], before, messages(), 'r')
-  expect(kept).toMatchObject([{ contentMd: expected, parts: [{ text: expected }] }])
 })
 
 plainTest('a question that belongs to no known message is fetched, and its answer shows at once', () => {

@@ -3,7 +3,7 @@ import type { MessageRecord, ThreadRecord } from '@orvenix/model/threads'
 import type { QueryClient } from '@tanstack/react-query'
 import { messagesKey, threadKey, threadsKey, refresh } from './query-keys.ts'
 
-type RequestPart = Extract<MessagePart, { type: 'approval' | 'question' }>
+export type RequestPart = Extract<MessagePart, { type: 'approval' | 'question' }>
 type TextKind = 'text' | 'thinking'
 
 // An agent's answer grows in the cached list piece by piece. Only the message that changed becomes a new object, so that
@@ -106,64 +106,4 @@ export function patchThreadCaches(
     Array.isArray(cached) ? cached.flatMap((thread) => patch(thread) ?? []) : cached && (patch(cached) ?? cached),
   )
   cache.setQueryData<ThreadRecord>(threadKey(threadId), (thread) => thread && (change(thread) ?? thread))
-}
-
-/**
- * The fetched messages with what the live run has written since they were read. Without it the next piece of its answer
- * would be appended behind a hole. `before` and `now` are the cached messages when the fetch began and when it ended.
- */
-export function keepStreamed(
-  fetched: MessageRecord[],
-  before: MessageRecord[] | undefined,
-  now: MessageRecord[] | undefined,
-  liveRunId: string | undefined,
-): MessageRecord[] {
-  const earlier = new Map(before?.map((message) => [message.id, message]))
-  const streamed = new Map(
-    now?.filter((message) => message.runId === liveRunId && message !== earlier.get(message.id)).map((m) => [m.id, m]),
-  )
-  if (!liveRunId || streamed.size === 0) return fetched
-  const joined = fetched.map((message) => {
-    const copy = streamed.get(message.id)
-    streamed.delete(message.id)
-    return copy ? joinCopies(message, earlier.get(message.id), copy) : message
-  })
-  return [...joined, ...streamed.values()]
-}
-
-function joinCopies(fetched: MessageRecord, before: MessageRecord | undefined, now: MessageRecord): MessageRecord {
-  const goesOn =
-    now.contentMd.startsWith(fetched.contentMd) &&
-    fetched.parts.every((part, index) => part.type === now.parts[index]?.type)
-  if (goesOn) {
-    const parts = now.parts.map((part, index) => laterPart(fetched.parts[index], part))
-    return { ...fetched, contentMd: now.contentMd, parts }
-  }
-  // The answer has overtaken some events: they are still to come.
-  if (now.contentMd && fetched.contentMd.startsWith(now.contentMd)) return now
-  // The page has joined a run that was under way, so its copy lacks the beginning: only what arrived meanwhile counts.
-  const last = fetched.parts.at(-1)
-  const arrived = textSince(before, now)
-  if (!arrived || !last || !('text' in last) || last.type !== now.parts.at(-1)?.type) return fetched
-  let known = arrived.length
-  while (!last.text.endsWith(arrived.slice(0, known))) known--
-  return appendDelta(fetched, last.type, arrived.slice(known))
-}
-
-function laterPart(fetched: MessagePart | undefined, streamed: MessagePart): MessagePart {
-  if (!fetched) return streamed
-  if ('text' in streamed && 'text' in fetched) return streamed.text.length >= fetched.text.length ? streamed : fetched
-  return isSettled(streamed) ? streamed : fetched
-}
-
-const isSettled = (part: MessagePart) =>
-  (part.type === 'approval' && part.decision !== 'pending') || (part.type === 'question' && part.answer !== null)
-
-/** The text by which the message's last part has grown; empty when it has changed in another way. */
-function textSince(before: MessageRecord | undefined, now: MessageRecord): string {
-  const last = now.parts.at(-1)
-  const index = now.parts.length - 1
-  const old = before?.parts[index]
-  if (!last || !('text' in last) || index > (before?.parts.length ?? 0)) return ''
-  return last.text.slice(old && 'text' in old ? old.text.length : 0)
 }

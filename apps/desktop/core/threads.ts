@@ -1,7 +1,6 @@
 import type { RuntimeMode } from '@orvenix/model/agents'
-import type { CreateThreadInput, MessageRecord, UpdateThreadInput } from '@orvenix/model/threads'
+import type { CreateThreadInput, MessageRecord, ThreadRecord, UpdateThreadInput } from '@orvenix/model/threads'
 import {
-  keepPreviousData,
   type QueryClient,
   skipToken,
   useInfiniteQuery,
@@ -10,19 +9,24 @@ import {
   useQueryClient,
 } from '@tanstack/react-query'
 import type { CoreClient, SendMessage } from './client.ts'
-import { keepStreamed } from './messages.ts'
+import { keepStreamed } from './streamed-messages.ts'
 import { useCoreClient } from './provider.tsx'
 import { type Id, messagesKey, threadKey, threadRecordsKey, threadsKey, refresh, writeAnswer } from './query-keys.ts'
 import { useRunsStore } from './runs-store.ts'
 import { useSettledValue } from './settled-value.ts'
 
-/** The threads that match. While new ones load, the last ones stay: typing a search doesn't flash an empty list. */
+/**
+ * The threads that match. While new ones load, the last ones stay: typing a search doesn't flash an empty list. Those of
+ * another project don't.
+ */
 export function useThreads({ q, projectId }: { q?: string | null; projectId?: Id } = {}) {
   const client = useCoreClient()
+  const queryKey = [...threadsKey, q || '', projectId || '']
   return useQuery({
-    queryKey: [...threadsKey, q || '', projectId || ''],
+    queryKey,
     queryFn: () => client.listThreads({ q, projectId }),
-    placeholderData: keepPreviousData,
+    placeholderData: (threads: ThreadRecord[] | undefined, query) =>
+      query?.queryKey.at(-1) === queryKey.at(-1) ? threads : undefined,
   })
 }
 
