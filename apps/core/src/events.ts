@@ -3,6 +3,8 @@ import { now } from './clock.ts'
 
 const KEPT = 8 * 2 ** 20
 const HEARTBEAT_MS = 15_000
+/** After a break. Browsers would wait for three seconds. */
+const RETRY_MS = 1000
 const CHUNK = 64 * 1024
 
 type Without<Event, Key extends PropertyKey> = Event extends unknown ? Omit<Event, Key> : never
@@ -53,7 +55,7 @@ export class EventHub {
     return new ReadableStream(
       {
         // The first bytes tell the reader that the stream is open.
-        start: (controller) => controller.enqueue(encoder.encode(':\n\n')),
+        start: (controller) => controller.enqueue(encoder.encode(`retry: ${RETRY_MS}\n\n`)),
         pull: async (controller) => {
           for (;;) {
             // A reader this far behind has lost events: it has to open the stream and fetch everything again.

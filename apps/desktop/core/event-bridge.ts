@@ -6,7 +6,7 @@ import { resetCloudAccountCache, useAuthStore } from './auth-store.ts'
 import type { CoreClient } from './client.ts'
 import type { SseStatus } from './event-stream.ts'
 import { handleCoreEvent, type RouteSink } from './events.ts'
-import { syncLiveRuns } from './live-runs.ts'
+import { syncLiveJobs, syncLiveRuns } from './live-runs.ts'
 import { ProjectChanges } from './project-changes.ts'
 import { livePreviewKey, messagesKey, refresh } from './query-keys.ts'
 
@@ -25,13 +25,20 @@ export interface EventTargets {
 }
 
 /** After a break, events may be missing: everything that is shown has to be read again. */
-export const resyncOnStatus = (wasOpen: boolean, status: SseStatus): boolean => wasOpen && status === 'open'
+export const resyncOnStatus = (hasBegun: boolean, status: SseStatus): boolean => hasBegun && status === 'open'
 
 function refreshEverything(cache: QueryClient): void {
   const isPreview = ({ queryKey }: Query) => queryKey[0] === livePreviewKey('')[0]
   void cache.invalidateQueries({ predicate: (query) => !isPreview(query) })
   // Previews take long to make: those under way go on.
   void cache.invalidateQueries({ predicate: isPreview }, { cancelRefetch: false })
+}
+
+/** Asks until nothing has changed: a run can end while the answer that names it is on its way. */
+async function followLiveRuns(client: CoreClient, cache: QueryClient): Promise<void> {
+  const threadIds = await syncLiveRuns(client)
+  for (const threadId of threadIds) refresh(cache, messagesKey(threadId))
+  if (threadIds.length > 0) await followLiveRuns(client, cache)
 }
 
 /** Applies the core service's events to the connection's caches for as long as the caller is shown. */
@@ -44,14 +51,13 @@ export function useCoreEvents(
   useEffect(() => {
     const projectChanges = new ProjectChanges(cache)
     const context = { cache, baseUrl: client.baseUrl, projectChanges, route, onSchematicFocus }
-    let wasOpen = false
+    let hasBegun = false
     const follow = (status: SseStatus) => {
-      if (resyncOnStatus(wasOpen, status)) refreshEverything(cache)
+      if (resyncOnStatus(hasBegun, status)) refreshEverything(cache)
+      hasBegun = true // also without success: what was read until the next attempt may be out of date
       if (status === 'open') {
-        wasOpen = true
-        void syncLiveRuns(client).then((threadIds) => {
-          for (const threadId of threadIds) refresh(cache, messagesKey(threadId))
-        })
+        void followLiveRuns(client, cache)
+        void syncLiveJobs(client)
       }
       onStatus(status)
     }

@@ -1,5 +1,5 @@
 import { beforeEach, expect, test } from 'vitest'
-import { syncLiveRuns } from './live-runs.ts'
+import { syncLiveJobs, syncLiveRuns } from './live-runs.ts'
 import { type LiveRun, useRunsStore } from './runs-store.ts'
 
 const run = (runId: string, threadId = 't'): LiveRun => ({ runId, threadId, agentId: 'claude', startedAt: 0 })
@@ -36,4 +36,32 @@ test('the live runs are those of the core service again', async () => {
   expect(liveIds()).toEqual(['a', 'new'])
   expect(await syncLiveRuns({ liveRuns: () => Promise.reject(new Error('offline')) })).toEqual([])
   expect(liveIds()).toEqual(['a', 'new'])
+})
+
+test('jobs that ended unnoticed have ended', async () => {
+  const baseUrl = 'http://core'
+  const job = { endpoint: baseUrl, kind: 'render_glb', status: 'running', startedAt: 0 } as const
+  for (const jobId of ['done', 'lost', 'running']) store().upsertJob({ ...job, jobId })
+  store().upsertJob({ ...job, jobId: 'elsewhere', endpoint: 'http://other' })
+  const saved = {
+    kind: job.kind,
+    projectId: null,
+    progress: null,
+    note: null,
+    error: null,
+    startedAt: '',
+    endedAt: null,
+  }
+  const listJobs = async () => [
+    { ...saved, id: 'done', status: 'done' as const, result: 1 },
+    { ...saved, id: 'running', status: 'running' as const },
+  ]
+  await syncLiveJobs({ baseUrl, listJobs })
+  const states = Object.entries(store().jobs).map(([id, { status, result }]) => [id, status, result])
+  expect(states).toEqual([
+    ['done', 'done', 1],
+    ['lost', 'cancelled', undefined],
+    ['running', 'running', undefined],
+    ['elsewhere', 'running', undefined],
+  ])
 })
