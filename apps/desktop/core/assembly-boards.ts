@@ -47,19 +47,18 @@ export async function inspectAssemblyBoardModel(
 ): Promise<AssemblyBoardModelInspection> {
   const board = BoardSourceSelection.parse(selection)
   const changed = 'PCB changed while checking its model. Recheck this source.'
-  const { prefix, pcb, sourceSha256, model, artifactSha256, text } = await readUnchanged(
+  const { prefix, files, sourceSha256, model, artifactSha256, text } = await readUnchanged(
     client,
     projectId,
     board,
     changed,
     async (files) => {
-      const [found, receiptText, source] = await Promise.all([
+      const [model, text, sourceSha256] = await Promise.all([
         files.blob('renders/board.glb'),
         files.text(BOARD_MODEL_REVISION_PATH),
-        files.requiredBlob(PCB_PATH),
+        files.requiredDigest(PCB_PATH),
       ])
-      const digests = await Promise.all([sha256Blob(source), found && sha256Blob(found)])
-      return { pcb: source, sourceSha256: digests[0], model: found, artifactSha256: digests[1], text: receiptText }
+      return { files, sourceSha256, model, artifactSha256: model && (await sha256Blob(model)), text }
     },
   )
   const saved = parseReceipt(AssemblyBoardModelRevision, text)
@@ -71,7 +70,7 @@ export async function inspectAssemblyBoardModel(
     if (artifactSha256 !== receipt.artifactSha256) return 'artifact-changed'
     const isCurrent =
       sourceSha256 === receipt.sourceSha256 &&
-      !(await needsLedLensExport(receipt.ledLensVersion, pcb)) &&
+      !(await needsLedLensExport(receipt.ledLensVersion, () => files.requiredBlob(PCB_PATH))) &&
       (await dependenciesMatch(client, projectId, receipt.dependencySnapshot, prefix))
     return isCurrent ? 'source-unchanged' : 'source-changed'
   }

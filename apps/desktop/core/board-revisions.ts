@@ -84,8 +84,8 @@ async function inspectBoardOutput(
 }
 
 /** Whether the board has LEDs, and its model was made before their lenses became translucent. */
-export const needsLedLensExport = async (ledLensVersion: 1 | undefined, pcb: Blob): Promise<boolean> =>
-  ledLensVersion === undefined && /LED_(?:SMD|THT)\.3dshapes\/LED_/i.test(await pcb.text())
+export const needsLedLensExport = async (ledLensVersion: 1 | undefined, pcb: () => Promise<Blob>): Promise<boolean> =>
+  ledLensVersion === undefined && /LED_(?:SMD|THT)\.3dshapes\/LED_/i.test(await (await pcb()).text())
 
 export type PcbCheckState = 'missing-report' | 'untracked' | 'missing-source' | 'source-changed' | 'source-unchanged'
 

@@ -115,10 +115,10 @@ export function useWriteProjectFile() {
     mutationFn: ({ projectId, path, content }: { projectId: string; path: string; content: string | Blob }) =>
       client.writeFile(projectId, path, content),
     onSuccess: (_, { projectId, path, content }) => {
-      const queryKey = projectTextKey(projectId, path)
-      if (typeof content === 'string') writeAnswer(cache, queryKey, content)
-      else refresh(cache, queryKey)
-      refresh(cache, projectKey(projectId))
+      const file = projectDataKey('file', projectId, path)
+      const isText = typeof content === 'string'
+      if (isText) writeAnswer(cache, projectTextKey(projectId, path), content)
+      refresh(cache, projectKey(projectId), isText ? [...file, 'blob'] : file)
     },
   })
 }

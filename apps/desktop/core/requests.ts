@@ -42,7 +42,8 @@ export class CoreRequests {
   constructor(options: CoreClientOptions) {
     this.baseUrl = options.baseUrl.replace(/\/$/, '')
     this.token = options.token
-    this.#fetch = options.fetch ?? ((url, init) => fetch(url, init))
+    const send = options.fetch ?? fetch
+    this.#fetch = (url, init) => send(url, init) // a browser's own function refuses to be called as a method
     this.#eventSourceFactory = options.eventSourceFactory ?? ((url) => new EventSource(url) as SseSource)
   }
 
