@@ -21,7 +21,14 @@ for (const signal of /** @type {const} */ (['SIGINT', 'SIGTERM'])) process.on(si
 core.once('exit', (code) => process.exit(code ?? 1))
 
 const [line] = await once(createInterface({ input: core.stdout }), 'line')
+const { port } = JSON.parse(line)
 const page = await preview({ configFile: 'apps/desktop/vite.config.ts', preview: { host: '127.0.0.1' } })
 const address = new URL(page.resolvedUrls?.local[0] ?? '')
-address.search = String(new URLSearchParams({ core: `http://127.0.0.1:${JSON.parse(line).port}`, token }))
-console.log(`There is no display for a window. Open this address in a browser:\n\n  ${address}\n`)
+address.search = String(new URLSearchParams({ core: `http://127.0.0.1:${port}`, token }))
+const passOn = [address.port, port].map((number) => `-L ${number}:127.0.0.1:${number}`).join(' ')
+console.log(`There is no display for a window. Open this address in a browser:
+
+  ${address}
+
+From another computer, pass on both ports first: ssh ${passOn} …
+`)
