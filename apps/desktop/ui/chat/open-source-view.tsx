@@ -65,12 +65,15 @@ function CatalogPage({ id }: { id: string }) {
       </header>
       <HeroPicture key={id} src={client.openSourcePreviewUrl(id, 'hero')} name={project.name} />
       {project.description && (
-        <p className="max-h-[30%] flex-none overflow-y-auto border-t border-line px-6 py-4 text-md whitespace-pre-line">
+        <p className="max-h-[30%] flex-none overflow-y-auto border-t border-line py-4 ps-6 pe-[var(--zq-launcher-room,24px)] text-md whitespace-pre-line">
           {project.description}
         </p>
       )}
       {error && (
-        <p role="alert" className="flex-none border-t border-border px-6 py-3 text-danger">
+        <p
+          role="alert"
+          className="flex-none border-t border-border py-3 ps-6 pe-[var(--zq-launcher-room,24px)] text-danger"
+        >
           {messageOf(error)}
         </p>
       )}

@@ -11,6 +11,7 @@ import { SCREENS } from '../state/screens.ts'
 import { useUiStore } from '../state/ui-store.ts'
 import type { AssistantForm } from './canvas-state.ts'
 import { hasDestinations } from './destinations.tsx'
+import { hasIdeaStrip } from './idea-strip.tsx'
 import type { Canvas } from './use-canvas.ts'
 
 const FORMS: Record<AssistantForm, string> = {
@@ -27,7 +28,7 @@ interface Props {
 
 /** The conversation with the agent. It fills the canvas until there is something to see, and then floats above it. */
 export function Assistant({ canvas, onNewChat }: Props) {
-  const { assistant: form, fresh, isDraft } = canvas
+  const { assistant: form, fresh } = canvas
   const open = useUiStore((state) => state.assistantOpen)
   const launcher = useRef<HTMLButtonElement>(null)
   const ThreadView = SCREENS.conversation
@@ -48,7 +49,7 @@ export function Assistant({ canvas, onNewChat }: Props) {
           'flex flex-col',
           FORMS[form],
           fillsCanvas && canvas.navigation && hasDestinations(canvas) && 'top-(--zq-canvas-bar)',
-          fillsCanvas && isDraft && 'pb-20',
+          fillsCanvas && hasIdeaStrip(canvas) && 'pb-20',
           fresh && '[&_.zq-thread-head]:hidden [&_footer]:border-0', // no frame of a chat where there is none yet
         )}
         onKeyDown={(event) => {

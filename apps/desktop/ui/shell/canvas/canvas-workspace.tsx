@@ -6,7 +6,7 @@ import type { WorkspaceProps } from '../workspace.ts'
 import { Assistant } from './assistant.tsx'
 import { CanvasHeader } from './canvas-header.tsx'
 import { CanvasSurface } from './canvas-surface.tsx'
-import { IdeaStrip } from './idea-strip.tsx'
+import { hasIdeaStrip, IdeaStrip } from './idea-strip.tsx'
 import { NavigationDrawer, openProject } from './navigation-drawer.tsx'
 import { ProjectDialogs, useProjectDialog } from './project-dialogs.tsx'
 import { useFirstArea, usePlanningContext, useProjectVisit } from './project-opening.ts'
@@ -22,7 +22,7 @@ export function CanvasWorkspace({ onNewChat, coreStatus, banner }: WorkspaceProp
   const [listsProjects, setListsProjects] = useState(false)
   if (canvas.projectId && listsProjects) setListsProjects(false) // the way back home leads to its start
 
-  const { home, threadId, isDraft, fresh, page, record } = canvas
+  const { home, threadId, isDraft, fresh, record } = canvas
   const { projectHome: ProjectHome, threadSidebar: ThreadSidebar } = SCREENS
   // Without a home, or without areas to go to, the list of projects and chats stands beside the canvas.
   const hasList = home ? !ProjectHome : offeredAreas().length === 0
@@ -54,7 +54,7 @@ export function CanvasWorkspace({ onNewChat, coreStatus, banner }: WorkspaceProp
               <main className="zq-canvas-main min-w-0 flex-1 overflow-hidden">
                 <CanvasSurface canvas={canvas} />
                 <Assistant canvas={canvas} onNewChat={onNewChat} />
-                {isDraft && !page && <IdeaStrip canvas={canvas} onPromote={promote} />}
+                {hasIdeaStrip(canvas) && <IdeaStrip canvas={canvas} onPromote={promote} />}
                 {fresh && !isDraft && <StartNote />}
               </main>
             </>

@@ -5,6 +5,9 @@ import { SCREENS } from '../state/screens.ts'
 import { useUiStore } from '../state/ui-store.ts'
 import type { Canvas } from './use-canvas.ts'
 
+/** It stands at the foot of the canvas, over whatever else is there. */
+export const hasIdeaStrip = ({ isDraft, page }: Canvas): boolean => isDraft && !page && SCREENS.promoteIdea !== null
+
 /** What an idea still is, and how it becomes a project. */
 export function IdeaStrip({ canvas, onPromote }: { canvas: Canvas; onPromote: () => void }) {
   const assistantOpen = useUiStore((state) => state.assistantOpen)
@@ -20,11 +23,9 @@ export function IdeaStrip({ canvas, onPromote }: { canvas: Canvas; onPromote: ()
       <div className="zq-float pointer-events-auto flex items-center gap-3 py-1.5 pr-1.5 pl-3.5 text-sm">
         <Icon name="compose" width={16} height={16} className="text-muted" aria-hidden />
         <span>Idea draft · No engineering files yet</span>
-        {SCREENS.promoteIdea && (
-          <Button variant="primary" size="sm" disabled={isReplying || !record.data} onClick={onPromote}>
-            {isReplying ? 'Reply in progress…' : 'Create a project'}
-          </Button>
-        )}
+        <Button variant="primary" size="sm" disabled={isReplying || !record.data} onClick={onPromote}>
+          {isReplying ? 'Reply in progress…' : 'Create a project'}
+        </Button>
       </div>
     </div>
   )

@@ -18,6 +18,7 @@ export function useFirstArea({ projectId, record, sources }: Canvas): void {
     if (mode === 'assembly') setWorkspaceArea('overview')
     else if (has('board.kicad_sch') && !has('board.kicad_pcb')) setBoardTab('schematic')
     else setWorkspaceArea('boards')
+    useUiStore.setState({ navigationHistory: [] }) // the user hasn't been anywhere else
   }, [projectId, files, mode])
 }
 
