@@ -4,6 +4,13 @@ import { notifyManager, QueryClient } from '@tanstack/react-query'
 import { flushSync } from 'react-dom'
 import { createRoot } from 'react-dom/client'
 import { CoreClient } from '../../apps/desktop/core/client.ts'
+import {
+  useBoardModelRevision,
+  useEnclosureSourceRevision,
+  usePcbCheckRevision,
+  usePcbPreviewRevision,
+  useRootSchematicPreview,
+} from '../../apps/desktop/core/inspections.ts'
 import { CoreProvider } from '../../apps/desktop/core/provider.tsx'
 import { messagesKey, threadKey } from '../../apps/desktop/core/query-keys.ts'
 import { ThreadView } from '../../apps/desktop/ui/chat/embed/thread-view.tsx'
@@ -126,6 +133,18 @@ function growingText(texts: string[]) {
   }
 }
 
+/** What a page asks of a board beside its chat. */
+function BoardStates() {
+  const states = [
+    usePcbPreviewRevision('p'),
+    useBoardModelRevision('p'),
+    usePcbCheckRevision('p'),
+    useEnclosureSourceRevision('p'),
+    useRootSchematicPreview('p'),
+  ]
+  return states.map(({ status }) => status).join(' ')
+}
+
 async function openChat(said: MessageRecord[], written?: string) {
   const cache = new QueryClient({ defaultOptions: { queries: { staleTime: Infinity } } })
   const key = messagesKey('t')
@@ -151,6 +170,7 @@ async function openChat(said: MessageRecord[], written?: string) {
     root.render(
       <CoreProvider client={client} queryClient={cache} subscribe={subscribe}>
         <ThreadView />
+        <BoardStates />
       </CoreProvider>,
     ),
   )

@@ -35,7 +35,8 @@ export function useStartFinishIt() {
         model: model || undefined,
       }),
     onSuccess: ({ session }, { projectId }) => {
-      showSession(cache, projectId, session)
+      // The events of the run can overtake the answer to its start: they know more of it.
+      if (knownSession(cache, projectId)?.id !== session.id) writeAnswer(cache, finishItKey(projectId), session)
       refreshThread(cache, session.threadId)
     },
   })
@@ -46,13 +47,11 @@ export function useStopFinishIt() {
   const cache = useQueryClient()
   return useMutation({
     mutationFn: (projectId: string) => client.stopFinishIt(projectId),
-    onSuccess: ({ session }, projectId) => showSession(cache, projectId, session),
+    onSuccess: ({ session }, projectId) => {
+      if (!knownSession(cache, projectId)?.endedAt) writeAnswer(cache, finishItKey(projectId), session)
+    },
   })
 }
 
-/** The event that tells of a run's end can overtake the answer to its start: what has ended stays ended. */
-function showSession(cache: QueryClient, projectId: string, session: FinishItSession): void {
-  const key = finishItKey(projectId)
-  const known = cache.getQueryData<FinishItSession | null>(key)
-  if (known?.id !== session.id || known.endedAt === null) writeAnswer(cache, key, session)
-}
+const knownSession = (cache: QueryClient, projectId: string) =>
+  cache.getQueryData<FinishItSession | null>(finishItKey(projectId))
