@@ -1,7 +1,7 @@
 import type { ProjectSummary } from '@orvenix/model/projects'
 import { skipToken, useMutation, useQuery, useQueryClient } from '@tanstack/react-query'
 import { useCoreClient } from './provider.tsx'
-import { type Id, projectDataKey, projectKey, projectsKey, refresh, writeAnswer } from './query-keys.ts'
+import { type Id, projectKey, projectsKey, refresh, refreshProjectData, writeAnswer } from './query-keys.ts'
 
 const catalogKey = ['opensource'] as const
 
@@ -34,7 +34,8 @@ export function useRemixOpenSource() {
       const listed = cache.getQueryData<ProjectSummary[]>(projectsKey) ?? []
       if (!listed.some(({ id }) => id === project.id)) writeAnswer(cache, projectsKey, [project, ...listed])
       writeAnswer(cache, projectKey(project.id), project)
-      refresh(cache, projectsKey, projectKey(project.id), projectDataKey('file', project.id))
+      refresh(cache, projectsKey)
+      refreshProjectData(cache, project.id, 'project', 'file')
     },
   })
 }

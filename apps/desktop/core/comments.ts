@@ -2,7 +2,7 @@ import type { BoardSourceSelection } from '@orvenix/model/assembly'
 import type { BoardCommentInput, BoardCommentPatch } from '@orvenix/model/comments'
 import { skipToken, useMutation, useQuery, useQueryClient } from '@tanstack/react-query'
 import { useCoreClient } from './provider.tsx'
-import { type Id, projectDataKey, projectKey, refresh } from './query-keys.ts'
+import { type Id, projectDataKey, refreshProjectData } from './query-keys.ts'
 
 /** The questions pinned to a board: the root board, or a member of an assembly. */
 export function useBoardComments(projectId: Id, board?: BoardSourceSelection | null, enabled = true) {
@@ -27,10 +27,7 @@ export function useBoardNotes(projectId: Id) {
 export function useBoardCommentMutations(projectId: string, board?: BoardSourceSelection | null) {
   const client = useCoreClient()
   const cache = useQueryClient()
-  const onSuccess = () => {
-    const data = (['comments', 'notes', 'file'] as const).map((name) => projectDataKey(name, projectId))
-    refresh(cache, ...data, projectKey(projectId))
-  }
+  const onSuccess = () => refreshProjectData(cache, projectId, 'comments', 'notes', 'file', 'project')
   return {
     pin: useMutation({
       mutationFn: (input: BoardCommentInput) => client.pinComment(projectId, input, board),

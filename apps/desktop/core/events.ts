@@ -21,8 +21,8 @@ import {
   finishItKey,
   jobsKey,
   messagesKey,
-  projectDataKey,
   refresh,
+  refreshProjectData,
   refreshThread,
   routeRunKey,
   threadKey,
@@ -184,8 +184,7 @@ export function handleCoreEvent(event: CoreEvent, context: EventContext): void {
     case 'finish_it.stopped':
     case 'finish_it.failed':
       writeAnswer(cache, finishItKey(event.session.projectId), event.session)
-      if (event.topic === 'finish_it.done')
-        refresh(cache, projectDataKey('finish-it-needs-work', event.session.projectId))
+      if (event.topic === 'finish_it.done') refreshProjectData(cache, event.session.projectId, 'finish-it-needs-work')
       return refreshThread(cache, event.session.threadId)
 
     default:

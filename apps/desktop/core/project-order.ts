@@ -1,15 +1,13 @@
 import type { OrderVendorId } from '@orvenix/model/orders'
 import { skipToken, useMutation, useQuery, useQueryClient } from '@tanstack/react-query'
 import { useCoreClient } from './provider.tsx'
-import { type Id, projectDataKey, refresh } from './query-keys.ts'
-
-const projectOrderKey = (projectId: Id) => projectDataKey('project-order', projectId)
+import { type Id, projectDataKey, refreshProjectData } from './query-keys.ts'
 
 /** Whether the project can be manufactured, and by whom. */
 export function useProjectOrder(projectId: Id) {
   const client = useCoreClient()
   return useQuery({
-    queryKey: projectOrderKey(projectId),
+    queryKey: projectDataKey('project-order', projectId),
     queryFn: projectId ? () => client.projectOrder(projectId) : skipToken,
   })
 }
@@ -21,6 +19,6 @@ export function useStartOrder() {
   return useMutation({
     mutationFn: ({ projectId, vendor }: { projectId: string; vendor: OrderVendorId }) =>
       client.startOrder(projectId, vendor),
-    onSuccess: (_, { projectId }) => refresh(cache, projectOrderKey(projectId)),
+    onSuccess: (_, { projectId }) => refreshProjectData(cache, projectId, 'project-order'),
   })
 }

@@ -83,6 +83,10 @@ export function refresh(cache: QueryClient, ...keys: QueryKey[]): void {
   }
 }
 
+/** Makes these data of the project stale: `refreshProjectData(cache, id, 'project', 'file')`. */
+export const refreshProjectData = (cache: QueryClient, projectId: Id, ...data: ProjectData[]): void =>
+  refresh(cache, ...data.map((name) => projectDataKey(name, projectId)))
+
 /** Makes a thread stale wherever it is shown: in the lists, by itself, and its messages. */
 export const refreshThread = (cache: QueryClient, threadId: string): void =>
   refresh(cache, threadsKey, threadKey(threadId), messagesKey(threadId))

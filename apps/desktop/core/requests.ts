@@ -190,7 +190,7 @@ export class CoreRequests {
     try {
       return await this.#fetch(url, init)
     } catch (error) {
-      if (init.signal?.aborted || isAbort(error)) throw error
+      if (init.signal?.aborted || isAbort(error) || error instanceof CoreHttpError) throw error
       throw Object.assign(new Error(errorMessage(error), { cause: error }), { rawMessage: messageOf(error) })
     }
   }
