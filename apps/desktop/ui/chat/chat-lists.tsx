@@ -141,7 +141,7 @@ function Section({ title, tool, children }: SectionProps) {
   return (
     <section aria-label={title} className="mb-2">
       <div className="flex h-8 items-center justify-between px-2 text-muted">
-        <h3 className="text-xs">{title}</h3>
+        <h2 className="text-xs">{title}</h2>
         {tool}
       </div>
       <ul>{children}</ul>

@@ -16,7 +16,7 @@ export function ProjectResults({ query, onOpenProject = openProject }: Props) {
   const found = searchProjectGroups(groupThreadsByProject([], projects ?? []), query)
   return (
     <section aria-label="Project search results">
-      <h3 className="px-2 py-1.5 text-xs text-muted">Projects</h3>
+      <h2 className="px-2 py-1.5 text-xs text-muted">Projects</h2>
       {isPending && <p className="zq-hint px-2 py-1.5">Loading projects…</p>}
       {isError && (
         <p role="alert" className="zq-hint px-2 py-1.5">

@@ -86,5 +86,5 @@ export function SearchResults({ query, projectId }: Props) {
 }
 
 const Heading = ({ children }: { children: ReactNode }) => (
-  <h3 className="px-2 py-1.5 text-xs text-muted">{children}</h3>
+  <h2 className="px-2 py-1.5 text-xs text-muted">{children}</h2>
 )

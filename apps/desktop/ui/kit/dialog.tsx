@@ -95,7 +95,7 @@ function OpenDialog({
         className={cn('zq-dialog zq-elevated', bare && 'w-auto', className)}
       >
         {title !== undefined && (
-          <header>
+          <header role="presentation">
             <h2 id={titleId}>{title}</h2>
             {headerActions}
             <IconButton

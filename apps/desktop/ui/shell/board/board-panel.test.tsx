@@ -85,6 +85,7 @@ test('a narrow panel offers its views in a menu for the keyboard', async () => {
 
   await userEvent.keyboard('{ArrowDown}')
   expect(focused()).toContain('2D')
+  expect(getComputedStyle(document.activeElement!).outlineStyle).toBe('solid')
   await userEvent.keyboard('re')
   expect(focused()).toContain('Renders')
   await userEvent.keyboard('{Home}{ArrowUp}')

@@ -32,7 +32,7 @@ export function CanvasHeader({ canvas, coreStatus, listsProjects, onListProjects
       {projectId ? (
         <ProjectTitle {...canvas} />
       ) : (
-        <span className="text-muted">{listsProjects ? 'Projects' : 'Home'}</span>
+        <h1 className="font-normal text-muted">{listsProjects ? 'Projects' : 'Home'}</h1>
       )}
       {isDraft && <Badge>Draft</Badge>}
       {fresh && canvas.sketchReference && (
@@ -84,9 +84,9 @@ function ProjectTitle({ name }: { name: string }) {
   return (
     <>
       <WorkspaceBackButton />
-      <span title={name} className="max-w-[min(38vw,420px)] truncate font-semibold max-[780px]:max-w-[180px]">
+      <h1 title={name} className="max-w-[min(38vw,420px)] truncate max-[780px]:max-w-[180px]">
         {name}
-      </span>
+      </h1>
       <Button
         variant="ghost"
         size="sm"

@@ -51,9 +51,9 @@ export function TopBar({ coreStatus }: { coreStatus?: CoreSupervisorStatus | nul
         </Badge>
       )}
       {project && (
-        <span title={project.name} className="max-w-60 truncate text-muted max-[1000px]:max-w-40">
+        <h1 title={project.name} className="max-w-60 truncate font-normal text-muted max-[1000px]:max-w-40">
           {project.name}
-        </span>
+        </h1>
       )}
       <div className="ml-auto flex items-center gap-2" data-topbar-actions>
         {projectId && (
