@@ -26,9 +26,9 @@ export function keepStreamed(
 }
 
 function joinCopies(fetched: MessageRecord, before: MessageRecord | undefined, now: MessageRecord): MessageRecord {
-  if (goesOn(now.parts, fetched.parts)) return now
-  // The answer has overtaken some events: they are still to come.
-  if (before && goesOn(fetched.parts, now.parts)) return now
+  const isLater = goesOn(now.parts, fetched.parts)
+  const isOvertaken = before && goesOn(fetched.parts, now.parts) // some events are still to come
+  if (isLater || isOvertaken) return { ...fetched, contentMd: now.contentMd, parts: now.parts }
   const missing = missingParts(fetched.parts, partsSince(before?.parts ?? [], now.parts))
   const joined = missing.reduce(
     (message, part) => (isText(part) ? appendDelta(message, part.type, part.text) : appendPart(message, part)),
