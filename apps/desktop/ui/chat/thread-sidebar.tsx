@@ -4,7 +4,7 @@ import { Button } from '../kit/button.tsx'
 import { Input } from '../kit/field.tsx'
 import { Icon } from '../kit/icon.tsx'
 import { SCREENS } from '../shell/state/screens.ts'
-import { useUiStore } from '../shell/state/ui-store.ts'
+import { SIDEBAR_LIST_TAB_LABELS, SIDEBAR_LIST_TABS, useUiStore } from '../shell/state/ui-store.ts'
 import { ChatLists } from './chat-lists.tsx'
 import { useFolds } from './folds.ts'
 import { OpenSourceList } from './open-source-list.tsx'
@@ -32,18 +32,13 @@ export function ThreadSidebar({ onNewChat, onOpenProject, projectOnly = false }:
 
   const isLimited = projectOnly || activeProjectId !== null
   const tab = isLimited ? 'projects' : storedTab
-  const tabs = isLimited
-    ? ([['projects', 'Conversations']] as const)
-    : ([
-        ['projects', 'Projects'],
-        ['open_source', 'Open source'],
-      ] as const)
+  const tabs = isLimited ? (['projects'] as const) : SIDEBAR_LIST_TABS
   const findLabel = isLimited ? 'Find conversations' : 'Find projects or chats'
   const { userFooter: UserFooter } = SCREENS
   return (
     <div className="flex h-full min-h-0 flex-col bg-panel" data-testid="thread-sidebar">
       <nav aria-label="Workspace navigation" className="flex gap-1 px-3 pt-2">
-        {tabs.map(([id, label]) => (
+        {tabs.map((id) => (
           <button
             key={id}
             type="button"
@@ -51,7 +46,7 @@ export function ThreadSidebar({ onNewChat, onOpenProject, projectOnly = false }:
             aria-current={id === tab ? 'page' : undefined}
             onClick={() => setTab(id)}
           >
-            {label}
+            {isLimited ? 'Conversations' : SIDEBAR_LIST_TAB_LABELS[id]}
           </button>
         ))}
       </nav>
