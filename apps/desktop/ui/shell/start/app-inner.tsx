@@ -38,7 +38,9 @@ export function AppInner({ coreStatus }: { coreStatus?: CoreSupervisorStatus | n
       void auth.refetch()
       void settings.refetch()
     }
-    return <Connecting error={auth.error ?? settings.error} onRetry={retry} />
+    return (
+      <Connecting error={auth.error ?? settings.error} busy={auth.isFetching || settings.isFetching} onRetry={retry} />
+    )
   }
   if (needsPrivacyScreen(settings.data, privacyScreen)) return <FirstInstallPrivacy />
   // Whoever signs out keeps the workspace with what they were doing.
@@ -76,7 +78,14 @@ const askToSignInAgain = () =>
     if (hasEnded && !profileOpen && SCREENS.profile) setProfileOpen(true)
   })
 
-function Connecting({ error, onRetry }: { error: Error | null; onRetry: () => void }) {
+interface ConnectingProps {
+  error: Error | null
+  /** It is being tried again. */
+  busy: boolean
+  onRetry: () => void
+}
+
+function Connecting({ error, busy, onRetry }: ConnectingProps) {
   if (!error) {
     return (
       <main className="zq-late flex h-full items-center justify-center gap-2" role="status">
@@ -92,7 +101,7 @@ function Connecting({ error, onRetry }: { error: Error | null; onRetry: () => vo
         <p className="mt-2 text-muted">{messageOf(error)}</p>
       </div>
       <div className="zq-actions">
-        <Button variant="primary" onClick={onRetry}>
+        <Button variant="primary" disabled={busy} onClick={onRetry}>
           Retry
         </Button>
       </div>
