@@ -161,7 +161,10 @@ const leadHeight = (part: BoardPart, height: number) => (isChip(part) ? height *
 /** What solder holds: the inner part of each pad. */
 function leads(part: BoardPart, body: PartBody, areas: Areas): Polygon[] {
   const soldered = part.pads.filter((pad) => pad.type === 'smd' && pad.number !== '')
-  const shapes = soldered.flatMap((pad) => padShapes(pad, -0.15 * Math.min(pad.width, pad.height)))
+  const shapes = soldered.flatMap((pad) => {
+    const inset = -0.15 * Math.min(pad.width, pad.height)
+    return padShapes(pad, [inset, inset])
+  })
   return areas.combine(outlinesOf(shapes), [], isChip(part) ? [asArea(body.outline)] : undefined)
 }
 

@@ -1,6 +1,7 @@
+import type { Point } from '@orvenix/common/polygons'
 import type { BoardLayers } from '@orvenix/model/board-layers'
 import { drawingFrame } from './board-svg.ts'
-import { holeShape, isBareHole, padShapes } from './pads.ts'
+import { holeShape, isBareHole, padShapes, type BoardPad } from './pads.ts'
 import { OUTLINE_LAYER, type BoardScene } from './scene.ts'
 import { circlePoints, filled, type Drawn, type Shape } from './shapes.ts'
 import { coloured, paths, svgDocument } from './svg.ts'
@@ -77,9 +78,9 @@ export function layerContent(scene: BoardScene): Map<string, LayerContent> {
     part.drawings.forEach(draw)
     for (const text of part.texts) on(text.layer).shapes.push(...text.shapes)
     for (const pad of part.pads) {
-      if (isBareHole(pad)) continue
       const hole = pad.hole && holeShape(pad.hole).points
       for (const layer of pad.layers) {
+        if (layer.endsWith('.Cu') && isBareHole(pad)) continue
         if (layer.endsWith('.Cu')) on(layer).shapes.push(...padShapes(pad).map((shape) => ({ ...shape, hole })))
         else on(layer).areas.push(...padShapes(pad, opening(layer, pad)))
       }
@@ -90,9 +91,9 @@ export function layerContent(scene: BoardScene): Map<string, LayerContent> {
   return layers
 }
 
-function opening(layer: string, { maskMargin, pasteMargin }: { maskMargin: number; pasteMargin: number }) {
+function opening(layer: string, { maskMargin, pasteMargin }: BoardPad): Point | undefined {
   if (layer.endsWith('.Mask')) return maskMargin
-  return layer.endsWith('.Paste') ? pasteMargin : 0
+  return layer.endsWith('.Paste') ? pasteMargin : undefined
 }
 
 /** The copper layers between two. */

@@ -98,7 +98,12 @@ function padElements(pad: BoardPad) {
   const colour = onFront ? COLOURS.frontPad : COLOURS.backPad
   const copper = pad.layers.some((layer) => layer.endsWith('.Cu')) ? padShapes(pad) : []
   const areas = copper
-    .map((shape) => `<path class="bp-pad"${name} fill="${colour}" ${strokeWidth(shape.width)} d="${pathData(shape)}"/>`)
+    .map((shape) => {
+      const edge = shape.width > 0 ? ` stroke="${colour}" stroke-linecap="round" stroke-linejoin="round"` : ''
+      // Viewers colour the inside of pads, which the lines of some antennas and switches don't have.
+      const inside = shape.filled ? '' : ' fill-opacity="0"'
+      return `<path class="bp-pad"${name} fill="${colour}"${inside}${edge} ${strokeWidth(shape.width)} d="${pathData(shape)}"/>`
+    })
     .join('')
   const hole = pad.hole ? `<path fill="${COLOURS.hole}" d="${pathData(holeShape(pad.hole))}"/>` : ''
   return areas + hole + pinName(pad)

@@ -14,10 +14,10 @@ export interface BoardPad extends Pose {
   width: number
   height: number
   hole?: Hole
-  /** How much larger its opening in the solder mask is, on each side. */
-  maskMargin: number
-  /** How much larger its opening in the stencil is, on each side; mostly 0 or less. */
-  pasteMargin: number
+  /** How much wider and higher, on each side, its opening in the solder mask is. */
+  maskMargin: Point
+  /** The same for its opening in the stencil; mostly 0 or less. */
+  pasteMargin: Point
   node: KicadList
 }
 
@@ -29,7 +29,7 @@ export interface Hole extends Pose {
 }
 
 /** The copper of a pad on the board, or its opening in another layer when it is to be larger or smaller by `grow`. */
-export function padShapes(pad: BoardPad, grow = 0): Shape[] {
+export function padShapes(pad: BoardPad, grow: Point = [0, 0]): Shape[] {
   const [offsetX, offsetY] = padOffset(pad.node)
   return localShapes(pad, grow).map((shape) => {
     const moved = { ...shape, points: mapPoints(shape.points, (x, y): Point => [x + offsetX, y + offsetY]) }
@@ -43,10 +43,11 @@ export function padOffset(node: KicadList): Point {
   return offset ? [Number(offset[1]), Number(offset[2])] : [0, 0]
 }
 
-function localShapes(pad: BoardPad, grow: number): Shape[] {
+function localShapes(pad: BoardPad, [growX, growY]: Point): Shape[] {
   const { node } = pad
-  const [width, height] = [pad.width + 2 * grow, pad.height + 2 * grow]
+  const [width, height] = [pad.width + 2 * growX, pad.height + 2 * growY]
   if (width <= 0 || height <= 0) return []
+  const grow = Math.min(growX, growY)
   const smaller = Math.min(pad.width, pad.height)
   switch (plainText(node[3])) {
     case 'circle':
@@ -60,7 +61,7 @@ function localShapes(pad: BoardPad, grow: number): Shape[] {
       return [filled(chamfer(width, height, smaller * num(node, 'chamfer_ratio'), chamfered))]
     }
     case 'trapezoid':
-      return [filled(trapezoid(width, height, num(node, 'rect_delta', 2), num(node, 'rect_delta')))]
+      return [filled(trapezoid(width, height, num(node, 'rect_delta'), num(node, 'rect_delta', 2)))]
     case 'custom':
       return customShapes(node, width, height, grow)
     default:
@@ -104,17 +105,27 @@ function customShapes(node: KicadList, width: number, height: number, grow: numb
   return [filled(centre), ...drawn]
 }
 
+/** How much larger than their copper pads are in mask and stencil. Footprints and pads may have sizes of their own. */
+export interface Openings {
+  maskMargin: number
+  pasteMargin: number
+  /** Of the pad's size, on top of the margin. */
+  pasteRatio: number
+}
+
+export const openingsOf = (node: KicadList, usual: Openings): Openings => ({
+  maskMargin: num(node, 'solder_mask_margin', 1, usual.maskMargin),
+  pasteMargin: num(node, 'solder_paste_margin', 1, usual.pasteMargin),
+  // Footprints of older boards call it by the second name.
+  pasteRatio: num(node, 'solder_paste_margin_ratio', 1, num(node, 'solder_paste_ratio', 1, usual.pasteRatio)),
+})
+
 /** What a footprint's pad is on the board. `layersOf` gives the layers for a name such as "*.Cu". */
 export function readPad(
   node: KicadList,
   footprint: Pose,
-  rules: {
-    layersOf: (name: string) => string[]
-    netOf: (node: KicadList) => string
-    maskMargin: number
-    pasteMargin: number
-    pasteRatio: number
-  },
+  openings: Openings,
+  board: { layersOf: (name: string) => string[]; netOf: (node: KicadList) => string },
 ): BoardPad {
   const [x, y] = worldPoint(footprint, num(node, 'at'), num(node, 'at', 2))
   const angle = num(node, 'at', 3)
@@ -122,12 +133,12 @@ export function readPad(
   const type = plainText(node[2]) as BoardPad['type']
   const drill = child(node, 'drill')
   const sizes = (drill ?? []).slice(1).map(Number).filter(Number.isFinite)
-  const pasteRatio = num(node, 'solder_paste_margin_ratio', 1, rules.pasteRatio)
+  const { maskMargin, pasteMargin, pasteRatio } = openingsOf(node, openings)
   return {
     number: plainText(node[1]),
     type,
-    net: rules.netOf(node),
-    layers: [...new Set((child(node, 'layers') ?? []).slice(1).flatMap((name) => rules.layersOf(plainText(name))))],
+    net: board.netOf(node),
+    layers: [...new Set((child(node, 'layers') ?? []).slice(1).flatMap((name) => board.layersOf(plainText(name))))],
     x,
     y,
     angle,
@@ -136,8 +147,8 @@ export function readPad(
     ...(sizes[0] && {
       hole: { x, y, angle, width: sizes[0], height: sizes[1] ?? sizes[0], plated: type !== 'np_thru_hole' },
     }),
-    maskMargin: num(node, 'solder_mask_margin', 1, rules.maskMargin),
-    pasteMargin: num(node, 'solder_paste_margin', 1, rules.pasteMargin) + pasteRatio * Math.min(width, height),
+    maskMargin: [maskMargin, maskMargin],
+    pasteMargin: [pasteMargin + pasteRatio * width, pasteMargin + pasteRatio * height],
     node,
   }
 }

@@ -118,7 +118,7 @@ export function textStyle(list: KicadList, usualSize: number, pen = Infinity): O
   return {
     x,
     y,
-    angle: num(list, 'at', 3),
+    angle: num(list, 'at', 3) || 0, // texts of older boards can have the word "unlocked" in its place
     height,
     width: num(font, 'size', 2, height),
     thickness,

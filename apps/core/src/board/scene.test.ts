@@ -3,7 +3,7 @@ import { expect, test } from 'vitest'
 import { BoardLayers } from '@orvenix/model/board-layers'
 import { boardLayers } from './board-layers.ts'
 import { boardSvg } from './board-svg.ts'
-import { padShapes } from './pads.ts'
+import { padShapes, type BoardPad } from './pads.ts'
 import { boardAreas, readBoard } from './scene.ts'
 import { flatten } from './shapes.ts'
 
@@ -43,6 +43,27 @@ test('places the pads of turned parts and of parts on the back', () => {
   })
 })
 
+test('opens mask and stencil as pads, footprints and the board ask for it', () => {
+  const { parts } = readBoard(`(kicad_pcb (layers (0 F.Cu signal) (37 F.Mask user)) (setup (pad_to_mask_clearance 0.1))
+    (footprint A (layer F.Cu) (at 0 0) (solder_mask_margin 0.2) (solder_paste_ratio -0.1)
+      (fp_text reference U1 (at 3 4 unlocked) (layer F.Cu))
+      (pad 1 smd rect (at 0 0) (size 1 4) (layers F.Cu))
+      (pad 2 thru_hole trapezoid (at 0 0) (size 2 2) (rect_delta 0 1) (layers F.Cu) (solder_mask_margin 0)))
+    (footprint B (layer F.Cu) (at 0 0) (pad 1 smd rect (at 0 0) (size 1 1) (layers F.Cu))))`)
+  const pads = parts.flatMap((found) => found.pads)
+  expect(pads.map(({ maskMargin }) => maskMargin[0])).toEqual([0.2, 0, 0.1])
+  const [long, trapezoid] = pads as [BoardPad, BoardPad]
+  expect(padShapes(long, long.pasteMargin)[0]?.points[0]).toEqual([-0.4, -1.6])
+  expect(padShapes(trapezoid)[0]?.points.map(([x, y]) => [x, y])).toEqual([
+    [-1.5, 1],
+    [1.5, 1],
+    [0.5, -1],
+    [-0.5, -1],
+  ])
+  // The word in place of the text's angle is none.
+  expect(parts[0]?.texts[0]?.shapes[0]?.points[0]?.every(Number.isFinite)).toBe(true)
+})
+
 test('knows tracks, vias and areas by the names of their nets', () => {
   expect(scene.tracks.map(({ net, points }) => [net, points[1]?.length])).toEqual([
     ['/LED_A', 2],
@@ -59,6 +80,13 @@ test('draws the board in its own millimetres, with parts that viewers can find',
   expect(svg).toContain('data-ref="D&lt;1&gt;"')
   expect(svg).toContain('class="bp-pad" data-pin="K"')
   expect(svg).not.toMatch(/NaN|undefined|Infinity/)
+})
+
+test('draws pads that consist of lines as lines', () => {
+  const antenna = readBoard(`(kicad_pcb (layers (0 F.Cu signal)) (footprint A (layer F.Cu) (at 0 0)
+    (pad 1 smd custom (at 0 0) (size 1 1) (layers F.Cu) (options (anchor circle)) (primitives
+      (gr_arc (start -3 0) (mid 0 -3) (end 3 0) (width 0.5))))))`)
+  expect(boardSvg(antenna)).toMatch(/fill-opacity="0" stroke="#\w{6}" [^>]* stroke-width="0.5" d="M-3 0A/)
 })
 
 test('draws each layer in the same frame', () => {

@@ -3,7 +3,7 @@ import { boardVersion, pose, transform, worldPoint, type Pose } from '@orvenix/c
 import { child, children, num, parse, type KicadList } from '@orvenix/common/kicad/tree'
 import { bounds, inside, joinPieces, type Box, type Point, type Polygon } from '@orvenix/common/polygons'
 import { boardText, readTexts } from './board-texts.ts'
-import { padShapes, padsOf, readPad, type BoardPad } from './pads.ts'
+import { openingsOf, padShapes, padsOf, readPad, type BoardPad, type Openings } from './pads.ts'
 import { cornersOf, flag, hidden, plainText, pointOf, shapeOf, textOf, textStyle } from './read.ts'
 import { filled, flatten, closedWay, placed, type Drawn, type PathPoint, type Shape } from './shapes.ts'
 import { textShapes } from './stroke-text.ts'
@@ -150,9 +150,7 @@ interface BoardContext {
   nets: Map<string, string>
   netOf: (node: KicadList) => string
   layersOf: (name: string) => string[]
-  maskMargin: number
-  pasteMargin: number
-  pasteRatio: number
+  openings: Openings
 }
 
 function boardContext(root: KicadList): BoardContext {
@@ -188,9 +186,11 @@ function boardContext(root: KicadList): BoardContext {
       return net?.length === 2 ? (nets.get(last) ?? last) : last
     },
     layersOf,
-    maskMargin: num(setup, 'pad_to_mask_clearance'),
-    pasteMargin: num(setup, 'pad_to_paste_clearance'),
-    pasteRatio: num(setup, 'pad_to_paste_clearance_ratio'),
+    openings: {
+      maskMargin: num(setup, 'pad_to_mask_clearance'),
+      pasteMargin: num(setup, 'pad_to_paste_clearance'),
+      pasteRatio: num(setup, 'pad_to_paste_clearance_ratio'),
+    },
   }
 }
 
@@ -206,7 +206,8 @@ function readDrawings(list: KicadList, prefix: 'gr_' | 'fp_', names: Set<string>
 function readPart(node: KicadList, context: BoardContext): BoardPart {
   const at = pose(node)
   const names = { reference: namedText(node, 'Reference'), value: namedText(node, 'Value') }
-  const pads = padsOf(node).map((pad) => readPad(pad, at, context))
+  const openings = openingsOf(node, context.openings)
+  const pads = padsOf(node).map((pad) => readPad(pad, at, openings, context))
   const drawings = readDrawings(node, 'fp_', context.names).map((drawn) => placed(drawn, at))
   const room = roomOf(node)
   const body = drawings.filter(({ layer }) => BODY_LAYERS.test(layer))

@@ -23,6 +23,9 @@ const CAPITAL = 21
 const LINE_PITCH = 1.61
 const OVERBAR = 1.22
 const ITALIC_SLANT = 1 / 8
+/** As KiCad has it, texts stand this much above their place, and thick ones keep away from the side that they begin at. */
+const RAISE = 1
+const INDENT = 0.65
 
 interface Glyph {
   advance: number
@@ -121,9 +124,10 @@ export function textShapes(text: Text): Shape[] {
   const [scaleX, scaleY] = [text.width / CAPITAL, text.height / CAPITAL]
   const pitch = text.height * LINE_PITCH
   const below = { top: 1, center: 0.5, bottom: 0 }[text.vertical]
-  const first = text.height * below - (1 - below) * (lines.length - 1) * pitch
+  const first = text.height * below - RAISE * scaleY - (1 - below) * (lines.length - 1) * pitch
+  const indent = text.thickness * { left: INDENT, center: 0, right: -INDENT }[text.horizontal]
   return lines.flatMap(({ advance, strokes }, index) => {
-    const left = -advance * scaleX * { left: 0, center: 0.5, right: 1 }[text.horizontal]
+    const left = indent - advance * scaleX * { left: 0, center: 0.5, right: 1 }[text.horizontal]
     const baseline = first + index * pitch
     const place = ([glyphX, glyphY]: [number, number]): PathPoint => {
       const slant = text.italic ? glyphY * ITALIC_SLANT : 0
