@@ -1,4 +1,5 @@
 import { WEB_APP_ORIGIN } from '@orvenix/common/addresses'
+import { isBase64 } from '@orvenix/common/base64'
 import * as z from 'zod'
 import { count, dateTime, someText, text, url, uuid } from './fields.ts'
 
@@ -191,10 +192,6 @@ export function sharedSourceLabel(board: Pick<SharedBoard, 'sourceState' | 'sour
     case 'missing':
       return 'PCB source missing'
   }
-}
-
-function isBase64(data: string): boolean {
-  return data.length % 4 === 0 && /^[A-Za-z0-9+/]*={0,2}$/.test(data)
 }
 
 function embeddedLength(boards: SharedBoard[]): number {
