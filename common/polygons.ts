@@ -194,21 +194,16 @@ export function clip(polygon: Polygon, axis: 0 | 1, bound: number, sign: 1 | -1)
 
 /** Joins lines, each a row of points, to closed loops. What doesn't close is only counted. */
 export function joinPieces(lines: Point[][]): { loops: Polygon[]; open: number } {
-  const pieces = lines.filter((line) => line.length > 0)
-  const used = new Set<Point[]>()
+  const remaining = lines.filter((line) => line.length > 0)
   const loops: Polygon[] = []
   let open = 0
-  for (const first of pieces) {
-    if (used.has(first)) continue
-    used.add(first)
+  for (let first = remaining.shift(); first; first = remaining.shift()) {
     const chain = [...first]
     const start = chain[0] as Point
     for (let end = chain.at(-1) as Point; !near(start, end); end = chain.at(-1) as Point) {
-      const next = pieces.find(
-        (piece) => !used.has(piece) && (near(piece[0] as Point, end) || near(piece.at(-1) as Point, end)),
-      )
-      if (!next) break
-      used.add(next)
+      const index = remaining.findIndex((piece) => near(piece[0] as Point, end) || near(piece.at(-1) as Point, end))
+      if (index < 0) break
+      const next = remaining.splice(index, 1)[0] as Point[]
       chain.push(...(near(next[0] as Point, end) ? next : next.toReversed()).slice(1))
     }
     if (!near(start, chain.at(-1) as Point)) open++
@@ -217,4 +212,5 @@ export function joinPieces(lines: Point[][]): { loops: Polygon[]; open: number }
   return { loops, open }
 }
 
-const near = (a: Point, b: Point) => Math.hypot(a[0] - b[0], a[1] - b[1]) < NEAR
+/** An outline drawn in thousands of lines is compared millions of times, nearly always with points far away. */
+const near = (a: Point, b: Point) => Math.abs(a[0] - b[0]) < NEAR && Math.hypot(a[0] - b[0], a[1] - b[1]) < NEAR
