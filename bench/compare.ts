@@ -15,6 +15,7 @@ interface Contest {
 }
 
 const WARM_UP_ROUNDS = 2
+const WARM_UP_MS = 80 // the browser compiles beside the work, and again when the work turns out otherwise than it began
 const SHORTEST_MS = 8 // quicker work is repeated, or the clock would measure itself
 
 /**
@@ -30,7 +31,7 @@ export async function compare(title: string, { floor, ours, peers = {}, rounds =
   for (let round = -WARM_UP_ROUNDS; round < rounds; round++) {
     for (let turn = 0; turn < contenders.length; turn++) {
       const contender = contenders[(turn + Math.max(round, 0)) % contenders.length]!
-      const time = await timeOf(contender.work)
+      const time = await timeOf(contender.work, round < 0 ? WARM_UP_MS : SHORTEST_MS)
       if (round >= 0) contender.times.push(time)
     }
   }
@@ -56,11 +57,11 @@ export async function compare(title: string, { floor, ours, peers = {}, rounds =
   }
 }
 
-async function timeOf(work: Work): Promise<number> {
+async function timeOf(work: Work, least: number): Promise<number> {
   ;(globalThis as { gc?: () => void }).gc?.()
   let total = 0
   let count = 0
-  while (total < SHORTEST_MS && count < 10_000) {
+  while (total < least && count < 10_000) {
     const start = performance.now()
     let result = work()
     if (result instanceof Promise) result = await result

@@ -65,6 +65,11 @@ test('changes single values of a text and leaves all other characters alone', ()
   expect(patch(BOARD, before, before)).toBe(BOARD)
 })
 
+test('a text may hold tabs, which JSON would refuse', () => {
+  expect(['"10\tk"', String.raw`"\"10${'\t'}k\"\n"`, '"µ\u0001"'].map(val)).toEqual(['10\tk', '"10\tk"\n', 'µ\u0001'])
+  expect(() => val('"never closed')).toThrow(SyntaxError)
+})
+
 test('gives a child list new values in its place, or adds it', () => {
   const part: KicadList = ['footprint', ['at', '1', '2', '90'], 'locked']
   set(part, 'at', ['3', '4'])

@@ -23,28 +23,26 @@ const BACKSLASH = 92
 
 /** White space as regular expressions see it. */
 function isSpace(code: number) {
-  if (code <= 32) return code === 32 || (code >= 9 && code <= 13)
-  return code >= 160 && /\s/.test(String.fromCharCode(code))
+  return code === 32 || (code >= 9 && code <= 13) || (code >= 160 && /\s/.test(String.fromCharCode(code)))
 }
+
+const isLineEnd = (code: number) => code === 10 || code === 13 || code === 0x2028 || code === 0x2029
 
 /** The index after a quoted string's closing quote, or -1 when the string never ends. */
 function quotedEnd(text: string, from: number) {
   for (let at = from + 1; at < text.length; at++) {
     const code = text.charCodeAt(at)
     if (code === QUOTE) return at + 1
-    if (code === BACKSLASH && /[\n\r\u2028\u2029]/.test(text.charAt(++at))) return -1
+    if (code === BACKSLASH && isLineEnd(text.charCodeAt(++at))) return -1
   }
   return -1
 }
 
-function wordEnd(text: string, from: number, quoteEnds: boolean) {
-  let at = from
-  for (; at < text.length; at++) {
-    const code = text.charCodeAt(at)
-    if (code > CLOSE && code < 160) continue
-    if (code === OPEN || code === CLOSE || isSpace(code) || (quoteEnds && code === QUOTE)) break
-  }
-  return at
+/** Nearly all lists are short, such as `(at 10 20)`, and those a browser makes much faster when they are written out. */
+function listOf(elements: KicadNode[], start: number, end: number): KicadList {
+  if (end - start === 2) return [elements[start]!, elements[start + 1]!]
+  if (end - start === 3) return [elements[start]!, elements[start + 1]!, elements[start + 2]!]
+  return elements.slice(start, end)
 }
 
 /**
@@ -61,29 +59,33 @@ export function readLists(text: string, rules: ReadingRules): KicadList {
   let used = 0
   for (let at = 0; at < text.length;) {
     const code = text.charCodeAt(at)
-    if (code === CLOSE && depth > 0) {
-      const start = starts[--depth] as number
-      elements[start] = elements.slice(start, used)
-      used = start + 1
+    if (isSpace(code)) {
       at++
-    } else if (code === OPEN) {
+      continue
+    }
+    if (code === OPEN) {
       if (depth === levels) throw new Error(errors.tooDeep)
       if (depth === 0 && used > 0) throw new Error(errors.contentAfter)
       starts[depth++] = used
       at++
-    } else if (isSpace(code)) {
+    } else if (depth === 0) {
+      throw new Error(used > 0 ? errors.contentAfter : errors.noList)
+    } else if (code === CLOSE) {
+      const start = starts[--depth]!
+      elements[start] = listOf(elements, start, used)
+      used = start + 1
       at++
-      continue
     } else {
-      if (depth === 0) throw new Error(used > 0 ? errors.contentAfter : errors.noList)
       let end = code === QUOTE ? quotedEnd(text, at) : -1
-      if (end > 0) {
-        elements[used++] = keepsQuotes ? text.slice(at, end) : unquoted(text.slice(at + 1, end - 1))
-      } else {
+      if (end < 0) {
         if (code === QUOTE && !keepsQuotes) throw new Error(errors.incomplete)
-        end = wordEnd(text, at, !keepsQuotes)
-        elements[used++] = text.slice(at, end)
+        for (end = at + 1; end < text.length; end++) {
+          const next = text.charCodeAt(end)
+          if (next > CLOSE && next < 160) continue
+          if (next === OPEN || next === CLOSE || isSpace(next) || (next === QUOTE && !keepsQuotes)) break
+        }
       }
+      elements[used++] = code === QUOTE && !keepsQuotes ? unquoted(text.slice(at + 1, end - 1)) : text.slice(at, end)
       at = end
     }
     if (++count > tokens) throw new Error(errors.tooMany)
@@ -204,7 +206,10 @@ export function children(list: KicadList, head: string): KicadList[] {
 /** An atom's text, without its quotes. */
 export function val(atom: KicadNode | undefined): string {
   if (typeof atom !== 'string') return atom === undefined ? '' : String(atom)
-  return atom.startsWith('"') ? (JSON.parse(atom) as string) : atom
+  if (!atom.startsWith('"')) return atom
+  if (/^"[^"\\]*"$/.test(atom)) return atom.slice(1, -1)
+  // KiCad escapes as JSON does, but for tabs and the like, which it writes as they are.
+  return JSON.parse(atom.replace(/\p{Cc}/gu, (character) => q(character).slice(1, -1))) as string
 }
 
 /** A number of the child list with that head. What is there but no number gives NaN, so that callers can refuse it. */
