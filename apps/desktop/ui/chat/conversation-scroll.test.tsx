@@ -50,9 +50,25 @@ test.each([
   const messages = runs(10)
   const update = await show(messages)
   list().scrollTop = list().scrollHeight - list().clientHeight - distance
-  await aFrame()
+  await new Promise((resolve) => setTimeout(resolve, 250)) // the user has come to rest
   await update([...messages, said('One more')])
   expect(distanceFromEnd() < 1).toBe(follows)
+})
+
+test('a slow way up leads away from the end even while words arrive, and the way back to it', async () => {
+  const messages = runs(10)
+  const update = await show(messages)
+  for (let step = 0; step < 10; step++) {
+    list().scrollTop -= 15
+    await aFrame()
+    messages.push(said('One more'))
+    await update([...messages])
+  }
+  expect(distanceFromEnd()).toBeGreaterThan(150)
+  list().scrollTop = list().scrollHeight
+  await aFrame()
+  await update([...messages, said('The last')])
+  expect(distanceFromEnd()).toBeLessThan(1)
 })
 
 test('a message that was searched for is unfolded and marked, whatever arrives meanwhile', async () => {

@@ -3,6 +3,8 @@ import { useCallback, useEffect, useLayoutEffect, useRef } from 'react'
 import { useUiStore } from '../shell/state/ui-store.ts'
 
 const NEAR_END = 80
+/** So long after the user has scrolled up, new words don't take the list back: a slow way up would never get anywhere. */
+const SCROLLING_MS = 200
 const ABOVE_QUESTION = 16
 const HIGHLIGHT_MS = 2500
 /** On either side of a message that is to be shown. They fill more than a window. */
@@ -25,28 +27,38 @@ export function useConversationScroll({ messages, revealedId, question }: Places
   const list = useRef<HTMLDivElement>(null)
   const content = useRef<HTMLDivElement>(null)
   const followsEnd = useRef(true)
-  /** Where the list was left, or came to lie by itself. */
-  const ownTop = useRef(0)
+  const scrolledUpAt = useRef(-Infinity)
+  /** How the list lay when it was last looked at. */
+  const place = useRef({ scrollTop: 0, scrollHeight: 0, clientHeight: 0 })
   const shownQuestion = useRef('')
 
-  const noticeEnd = useCallback(() => {
-    if (!list.current) return
-    const { scrollHeight, scrollTop, clientHeight } = list.current
-    followsEnd.current = scrollHeight - scrollTop - clientHeight < NEAR_END
+  const look = useCallback(() => {
+    const { scrollTop, scrollHeight, clientHeight } = list.current ?? place.current
+    return (place.current = { scrollTop, scrollHeight, clientHeight })
   }, [])
+  const noticeEnd = useCallback(() => {
+    const { scrollHeight, scrollTop, clientHeight } = look()
+    followsEnd.current = scrollHeight - scrollTop - clientHeight < NEAR_END
+  }, [look])
   const followEnd = useCallback(() => {
     if (!followsEnd.current || !list.current) return
-    list.current.scrollTop = list.current.scrollHeight
-    ownTop.current = list.current.scrollTop
-  }, [])
+    const isScrolling = performance.now() < scrolledUpAt.current + SCROLLING_MS
+    if (!isScrolling) list.current.scrollTop = list.current.scrollHeight
+    look()
+  }, [look])
   useLayoutEffect(followEnd, [followEnd, messages])
 
   useEffect(() => {
-    // Content that shrinks moves the list without anybody scrolling, and may have grown again when that is reported.
-    const observer = new ResizeObserver(() => (ownTop.current = list.current?.scrollTop ?? 0))
-    if (content.current) observer.observe(content.current)
-    return () => observer.disconnect()
-  }, [])
+    // Content that the user unfolds at the end grows downwards from where it was opened: only look where the list is then.
+    const contentSizes = new ResizeObserver(look)
+    const listSizes = new ResizeObserver(followEnd) // the message field grows at its cost
+    if (content.current) contentSizes.observe(content.current)
+    if (list.current) listSizes.observe(list.current)
+    return () => {
+      contentSizes.disconnect()
+      listSizes.disconnect()
+    }
+  }, [look, followEnd])
 
   // Once for each request: a run that writes meanwhile neither scrolls back to the message nor prolongs its highlight.
   useEffect(() => {
@@ -79,8 +91,15 @@ export function useConversationScroll({ messages, revealedId, question }: Places
   })
 
   const onScroll = useCallback(() => {
-    if (list.current?.scrollTop !== ownTop.current) noticeEnd()
-  }, [noticeEnd])
+    const before = place.current
+    const now = look()
+    if (now.scrollTop === before.scrollTop) return
+    // What has just changed its size moves the list without anybody scrolling.
+    const isMoved = now.scrollHeight !== before.scrollHeight || now.clientHeight !== before.clientHeight
+    if (isMoved && followsEnd.current) return followEnd()
+    scrolledUpAt.current = now.scrollTop < before.scrollTop ? performance.now() : -Infinity
+    noticeEnd()
+  }, [look, followEnd, noticeEnd])
   // An image takes its room only when it has arrived.
   return { list: { ref: list, onScroll, onLoadCapture: followEnd }, content }
 }
