@@ -1,5 +1,6 @@
 import * as z from 'zod'
 import { AgentId } from './agents.ts'
+import { anyJson } from './fields.ts'
 import { FinishItMilestoneId, FinishItSession } from './finish-it.ts'
 import { ApprovalDecision, ApprovalResolvedBy } from './message-parts.ts'
 import { RouteFrame, RouteMeta, RouteResult, RouteStatic } from './routing.ts'
@@ -15,7 +16,6 @@ const event = <Topic extends string, Fields extends z.ZodRawShape>(topic: Topic,
   })
 
 const id = z.string()
-const anyJson = z.unknown().optional()
 const session = FinishItSession
 
 /** An event of the core service's stream. */

@@ -28,4 +28,7 @@ export const Hash = z.string().regex(/^[a-f0-9]{64}$/)
 /** A whole number of things. */
 export const count = z.int().min(0)
 
+/** Any JSON value, which may also be absent. (`z.json()` would walk through all of it.) */
+export const anyJson = z.unknown().optional()
+
 export const point = z.object({ x: z.number(), y: z.number() })

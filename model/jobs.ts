@@ -1,4 +1,5 @@
 import * as z from 'zod'
+import { anyJson } from './fields.ts'
 import { ProjectId } from './projects.ts'
 
 export const JobStatus = z.enum(['queued', 'running', 'done', 'failed', 'cancelled'])
@@ -16,7 +17,7 @@ export const Job = z.object({
   status: JobStatus,
   progress: z.number().nullable(),
   note: z.string().nullable(),
-  result: z.unknown().optional(),
+  result: anyJson,
   error: z.string().nullable(),
   startedAt: z.string().nullable(),
   endedAt: z.string().nullable(),

@@ -1,4 +1,5 @@
 import * as z from 'zod'
+import { anyJson } from './fields.ts'
 import { WorkspaceContext } from './workspace-context.ts'
 
 /** The answer to an agent's request for approval. */
@@ -8,8 +9,6 @@ export type ApprovalDecision = z.infer<typeof ApprovalDecision>
 /** Who settled an approval. "timeout": nobody answered, and it was denied. */
 export const ApprovalResolvedBy = z.enum(['desktop', 'device', 'timeout'])
 export type ApprovalResolvedBy = z.infer<typeof ApprovalResolvedBy>
-
-const anyJson = z.unknown().optional()
 
 /** One part of a chat message. */
 export const MessagePart = z.discriminatedUnion('type', [

@@ -1,5 +1,5 @@
 import * as z from 'zod'
-import { count, someText, text } from './fields.ts'
+import { count, point, someText, text } from './fields.ts'
 
 // Rows of the core service's inspection of a saved PCB. Lengths are millimetres, angles degrees.
 
@@ -27,8 +27,6 @@ export type PcbPartPosition = z.infer<typeof PcbPartPosition>
 
 const BOARD_OUTLINE_LAYER = 47
 
-const Point = z.object({ x: z.number(), y: z.number() })
-
 export const PcbOutlineSegment = z.object({
   id: someText,
   owner: z.literal('board'),
@@ -36,8 +34,8 @@ export const PcbOutlineSegment = z.object({
   kind: z.string(),
   locked: z.boolean(),
   toolOwnedOutline: z.boolean(),
-  start: Point,
-  end: Point,
+  start: point,
+  end: point,
 })
 export type PcbOutlineSegment = z.infer<typeof PcbOutlineSegment>
 

@@ -61,13 +61,16 @@ export function decimal(value: number, decimals = 4): string {
 
 /** Where a point of a footprint lies on the board. */
 export function worldPoint(at: Pose, x: number, y: number): Point {
-  const angle = (-at.angle * Math.PI) / 180
-  const [cos, sin] = [Math.cos(angle), Math.sin(angle)]
-  return [at.x + x * cos - y * sin, at.y + x * sin + y * cos]
+  return onBoard(at)(x, y)
 }
 
 export function transform(polygon: Polygon, at: Pose): Polygon {
+  const place = onBoard(at)
+  return polygon.map(([x, y]) => place(x, y))
+}
+
+function onBoard(at: Pose) {
   const angle = (-at.angle * Math.PI) / 180
   const [cos, sin] = [Math.cos(angle), Math.sin(angle)]
-  return polygon.map(([x, y]) => [at.x + x * cos - y * sin, at.y + x * sin + y * cos])
+  return (x: number, y: number): Point => [at.x + x * cos - y * sin, at.y + x * sin + y * cos]
 }
