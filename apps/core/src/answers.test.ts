@@ -1,4 +1,5 @@
 import { ProjectBoardSources } from '@orvenix/model/assembly'
+import { BoardChecks } from '@orvenix/model/board-checks'
 import { OpenCatalog, OpenCatalogEntry, OpenSourceRemixResult } from '@orvenix/model/catalog'
 import { BoardComment } from '@orvenix/model/comments'
 import { CoreHealth, CoreStatusReport } from '@orvenix/model/core-service'
@@ -60,6 +61,7 @@ const answers: [route: string, record: z.ZodType | null, body?: unknown][] = [
   ['GET /projects/import-github/destination', z.object({ path: z.string(), exists: z.boolean() })],
   ['GET /projects/:id/board-sources', ProjectBoardSources],
   ['GET /projects/:id/output-dependencies', z.object({ revision: Hash })],
+  ['GET /projects/:id/board-checks', BoardChecks],
   ['GET /projects/:id/finish-it', FinishItState],
   ['POST /projects/:id/finish-it/stop', z.object({ session: z.null() })],
   ['GET /projects/:id/notes', z.object({ content: z.string() })],

@@ -6,6 +6,7 @@ import * as z from 'zod'
 import { AGENTS } from './agent/agents.ts'
 import { FinishIt } from './agent/finish-it.ts'
 import type { Agent } from './agent/turn.ts'
+import { BoardMeasurements } from './board-checks.ts'
 import { now } from './clock.ts'
 import { EventHub } from './events.ts'
 import { storedRecord, type StoredRecord } from './home.ts'
@@ -49,6 +50,7 @@ export interface Core extends CoreOptions {
   projects: Projects
   jobs: Jobs
   routeRuns: RouteRuns
+  boardMeasurements: BoardMeasurements
   tools: Tool[]
   agents: Agent[]
   threads: Threads
@@ -72,6 +74,7 @@ export async function openCore(options: CoreOptions): Promise<Core> {
     projects,
     jobs: new Jobs(options.home, events),
     routeRuns: new RouteRuns(options.home, projects),
+    boardMeasurements: new BoardMeasurements(options.home),
     tools: options.tools ?? TOOLS,
     agents: options.agents ?? AGENTS,
     threads: new Threads(options.home, events),

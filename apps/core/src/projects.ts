@@ -2,6 +2,7 @@ import { randomUUID } from 'node:crypto'
 import { cp, lstat, mkdir, readdir, readFile, realpath, rename, rm, stat } from 'node:fs/promises'
 import { join } from 'node:path'
 import { record } from '@orvenix/common/record'
+import type { AgentId } from '@orvenix/model/agents'
 import { someText } from '@orvenix/model/fields'
 import {
   type CreateProjectInput,
@@ -119,6 +120,12 @@ export class Projects {
       checked(manifest, ProjectManifest)
       await draft.write(MANIFEST, textOf(manifest))
     })
+  }
+
+  /** Keeps which agent was used last. */
+  async noteAgent(project: Project, lastUsed: AgentId): Promise<void> {
+    const { agent } = await this.manifest(project)
+    if (agent.lastUsed !== lastUsed) await this.update(project, { agent: { lastUsed } })
   }
 
   /** Turns an idea draft into a project with a folder among the user's own, under the same id. */

@@ -76,7 +76,7 @@ test('an answer is stored as it was streamed, and nobody hears of its end too ea
   const { id, send, messages, finished } = await newThread(app)
   const seen: Record<string, unknown>[] = []
   vi.spyOn(app.core.events, 'emit').mockImplementation((event) => {
-    seen.push(event)
+    if (event.topic !== 'project.changed') seen.push(event)
     if (event.topic === 'agent.done') expect(app.core.runs.list()).toEqual([])
   })
   await send('hello')
@@ -151,6 +151,17 @@ test.for([
   expect(answer?.parts.map(({ type }) => type)).toEqual(['tool_use', 'approval', 'tool_result', 'text'])
   expect(answer).toMatchObject({ contentMd: text, parts: [{ name: 'save' }, part, {}, {}] })
   expect(Boolean(await project.find('saved.txt'))).toBe(decision === 'approve')
+})
+
+test('messages sent at the same moment are answered one after another', async ({ app }) => {
+  const { id, project, send, messages, finished } = await newThread(app)
+  await Promise.all(['hello', 'hello', 'hello'].map((content) => send(content, true)))
+  await vi.waitFor(async () => expect(texts(await messages())).toHaveLength(6))
+  await finished()
+  expect(texts(await messages())).toEqual(['hello', 'Hello, there', 'hello', 'Hello, there', 'hello', 'Hello, there'])
+  const { runs } = await app.read(`/threads/${id}`)
+  expect(runs.map((run: { status: string }) => run.status)).toEqual(['completed', 'completed', 'completed'])
+  expect((await app.core.projects.manifest(project)).agent).toEqual({ lastUsed: 'claude' })
 })
 
 test('a file from elsewhere is copied into the project, and the message names the copy', async ({ app }) => {

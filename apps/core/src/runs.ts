@@ -2,6 +2,7 @@ import { randomUUID } from 'node:crypto'
 import { basename, isAbsolute } from 'node:path'
 import { open } from 'node:fs/promises'
 import { messageOf } from '@orvenix/common/message-of'
+import { createTaskQueue } from '@orvenix/common/tasks'
 import type { Attachment, MessageRecord, RunRecord, SendMessageInput } from '@orvenix/model/threads'
 import { LiveTurn } from './agent/turn.ts'
 import { timestamp } from './clock.ts'
@@ -13,6 +14,7 @@ import { settle } from './threads.ts'
 export class Runs {
   readonly #core: Core
   readonly #live = new Map<string, LiveTurn>()
+  readonly #oneAtATime = createTaskQueue()
   #closed = false
 
   constructor(core: Core) {
@@ -39,9 +41,6 @@ export class Runs {
   async send(threadId: string, input: SendMessageInput): Promise<MessageRecord> {
     const { threads, projects, agents } = this.#core
     const { thread, messages } = threads.get(threadId)
-    if (this.#live.has(threadId) && !input.queue) {
-      throw new Refusal(409, 'run_active', 'an agent run is already active')
-    }
     const project = thread.projectId ? projects.get(thread.projectId) : undefined
     const agentId = input.agentId ?? thread.agentId
     const agent = agents.find(({ info }) => info.id === agentId)
@@ -54,23 +53,30 @@ export class Runs {
     const attachments = await Promise.all(
       input.attachments.map(async (file) => (project && isAbsolute(file.path) ? this.#copy(project.id, file) : file)),
     )
-    Object.assign(thread, { agentId, model: input.model ?? thread.model })
-    const waits = this.#live.has(threadId) || messages.some(({ status }) => status === 'queued')
-    const message = await threads.add({
-      threadId,
-      role: 'user',
-      contentMd: input.content,
-      parts: [
-        ...(input.workspaceContext ? [{ type: 'workspace_context' as const, context: input.workspaceContext }] : []),
-        { type: 'text', text: input.content },
-        ...attachments.map((file) => ({ type: 'image' as const, ...file })),
-      ],
-      runId: null,
-      ...(waits && { status: 'queued' as const }),
+    // Two messages sent at the same moment would else both find nobody answering.
+    return this.#oneAtATime(async () => {
+      if (this.#live.has(threadId) && !input.queue) {
+        throw new Refusal(409, 'run_active', 'an agent run is already active')
+      }
+      Object.assign(thread, { agentId, model: input.model ?? thread.model })
+      const waits = this.#live.has(threadId) || messages.some(({ status }) => status === 'queued')
+      const message = await threads.add({
+        threadId,
+        role: 'user',
+        contentMd: input.content,
+        parts: [
+          ...(input.workspaceContext ? [{ type: 'workspace_context' as const, context: input.workspaceContext }] : []),
+          { type: 'text', text: input.content },
+          ...attachments.map((file) => ({ type: 'image' as const, ...file })),
+        ],
+        runId: null,
+        ...(waits && { status: 'queued' as const }),
+      })
+      if (waits) await this.#next(threadId)
+      else this.#start(threadId, message)
+      if (project) await projects.noteAgent(project, agentId).catch(console.error) // the chat goes on without it
+      return message
     })
-    if (waits) await this.#next(threadId)
-    else this.#start(threadId, message)
-    return message
   }
 
   /** Takes back a message that still waits. */

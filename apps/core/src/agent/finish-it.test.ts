@@ -1,10 +1,14 @@
 import { setTimeout } from 'node:timers/promises'
 import { fileURLToPath } from 'node:url'
 import { parse, serialize } from '@orvenix/common/kicad/tree'
-import { expect, vi } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import * as z from 'zod'
 import { testWith } from '../../../../tests/core-app.ts'
 import type { CoreClient } from '../../../desktop/core/client.ts'
+import { PARITY_RULES } from '../board/check-parity.ts'
+import { PCB_RULES } from '../board/check-pcb.ts'
+import { SCHEMATIC_RULES } from '../board/check-schematic.ts'
+import { RULES } from '../board-checks.ts'
 import { closeCore, openCore } from '../core.ts'
 import { defineTool } from '../tools/tool.ts'
 
@@ -50,8 +54,23 @@ testWith({ samples })('a board is routed and finished until it changes', async (
     'done completed d d d d d',
   ])
   expect(await client.readFile(id, 'board.kicad_pcb')).toContain('(segment')
+  // It came in with open connections.
+  const measured = { used: true, baselineFailing: ['A8'], failing: [], mode: 'no-regression' }
+  expect(await client.getBoardChecks(id)).toMatchObject({ ...measured, state: 'current', review: { state: 'pass' } })
   await client.writeFile(id, 'board.kicad_pcb', unrouted)
   expect(await client.getFinishIt(id)).toMatchObject({ session: { status: 'completed' }, needsWork: true })
+  expect(await client.getBoardChecks(id)).toMatchObject({ ...measured, state: 'stale', review: { state: 'stale' } })
+
+  // Without the acceptance checks nothing is measured.
+  await client.patchSettings({ boardChecksInFinishIt: false })
+  await client.startFinishIt(id)
+  expect(await ended(client, id)).toMatchObject({ status: 'completed' })
+  expect((await client.getBoardChecks(id)).history).toHaveLength(1)
+})
+
+test('the acceptance checks ask about every rule of the reports, each once', () => {
+  const rules = [...PCB_RULES, ...PARITY_RULES, ...SCHEMATIC_RULES]
+  expect(Object.values(RULES).flat().toSorted()).toEqual(rules.toSorted())
 })
 
 /** Never comes to an end by itself. */

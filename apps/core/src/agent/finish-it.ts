@@ -88,7 +88,10 @@ export class FinishIt {
     }
     session.runId = run.id
     try {
-      const findings = await this.#walk(session, work)
+      const { before, findings } = await this.#walk(session, work)
+      if (this.#core.settings.get().boardChecksInFinishIt !== false) {
+        await this.#core.boardMeasurements.add(project, before, findings)
+      }
       const errors = findings.filter(isError).length
       if (errors > 0) throw new Declined(`${errors === 1 ? 'One error is' : `${errors} errors are`} left for you.`)
       const finished = await revisionOf(project)
@@ -103,15 +106,16 @@ export class FinishIt {
     }
   }
 
-  /** Takes the milestones in their order, and gives everything that a person has to look at. */
-  async #walk(session: FinishItSession, work: BoardWork): Promise<Finding[]> {
-    const all: Finding[] = []
+  /** Takes the milestones in their order, and gives what the checks said before and what is left for a person. */
+  async #walk(session: FinishItSession, work: BoardWork): Promise<{ before: Finding[]; findings: Finding[] }> {
+    const all = { before: [] as Finding[], findings: [] as Finding[] }
     for (const milestone of session.milestones) {
       session.currentMilestone = milestone.id
       Object.assign(milestone, { status: 'running', startedAt: timestamp() })
       this.#report(session, { topic: 'finish_it.progress' })
-      const { findings = [], ...outcome } = await STEPS[milestone.id](work, all)
-      all.push(...findings)
+      const { findings = [], before = [], ...outcome } = await STEPS[milestone.id](work, all.findings)
+      all.findings.push(...findings)
+      all.before.push(...before)
       Object.assign(milestone, outcome, { endedAt: timestamp() })
       this.#report(session, { topic: 'finish_it.milestone', milestone: milestone.id })
     }
@@ -173,12 +177,15 @@ interface Outcome {
   status: 'done' | 'skipped' | 'failed'
   note: string
   findings?: Finding[]
+  /** What a check found before the work that it is to judge. */
+  before?: Finding[]
 }
 
 const STEPS: Record<FinishItMilestoneId, (work: BoardWork, found: Finding[]) => Promise<Outcome>> = {
   async schematic(work) {
     if (!(await work.board.find(SCHEMATIC))) return { status: 'skipped', note: 'There is no schematic.' }
-    return checked(await check(work, 'verify_erc'))
+    const findings = await check(work, 'verify_erc')
+    return { ...checked(findings), before: findings }
   },
   async build(work) {
     const { total } = await inspectParts(work, {})
@@ -186,16 +193,17 @@ const STEPS: Record<FinishItMilestoneId, (work: BoardWork, found: Finding[]) => 
     return { status: 'done', note: `${total} parts are on the board.` }
   },
   async route(work) {
-    const open = (await check(work, 'verify_drc')).filter(({ type }) => type === 'unconnected_items').length
-    if (open === 0) return { status: 'done', note: 'Every connection is routed.' }
+    const before = await check(work, 'verify_drc')
+    const open = before.filter(({ type }) => type === 'unconnected_items').length
+    if (open === 0) return { status: 'done', note: 'Every connection is routed.', before }
     try {
       const { apply } = await route(work)
       await apply()
     } catch (error) {
       if (!(error instanceof Declined)) throw error
-      return { status: 'skipped', note: error.message } // the next check tells what is still open
+      return { status: 'skipped', note: error.message, before } // the next check tells what is still open
     }
-    return { status: 'done', note: `The router has worked on ${open} open connections.` }
+    return { status: 'done', note: `The router has worked on ${open} open connections.`, before }
   },
   verify: async (work) => checked(await check(work, 'verify_drc')),
   async review({ turn }, findings) {

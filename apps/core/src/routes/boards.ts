@@ -6,7 +6,7 @@ import type { Env } from '../request.ts'
 /** Outputs of this core service depend on nothing but the files that their receipts name, so this never changes. */
 const NO_DEPENDENCIES = sha256('')
 
-export const boardRoutes = ({ projects }: Core) =>
+export const boardRoutes = ({ projects, boardMeasurements }: Core) =>
   new Hono<Env>()
     .get('/projects/:id/board-sources', async (c) => {
       const project = projects.get(c.req.param('id'))
@@ -17,3 +17,6 @@ export const boardRoutes = ({ projects }: Core) =>
       projects.get(c.req.param('id'))
       return c.json({ revision: NO_DEPENDENCIES })
     })
+    .get('/projects/:id/board-checks', async (c) =>
+      c.json(await boardMeasurements.summary(projects.get(c.req.param('id')))),
+    )
