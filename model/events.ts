@@ -17,6 +17,8 @@ const event = <Topic extends string, Fields extends z.ZodRawShape>(topic: Topic,
 
 const id = z.string()
 const session = FinishItSession
+/** Which change of the run's message this is, see `MessageRecord`. */
+const change = { revision: z.number().int().optional() }
 
 /** An event of the core service's stream. */
 export const CoreEvent = z.discriminatedUnion('topic', [
@@ -26,9 +28,16 @@ export const CoreEvent = z.discriminatedUnion('topic', [
 
   event('agent.started', { runId: id, threadId: id, agentId: AgentId }),
   /** Extends the message's last part if that is of the same kind, else starts a new one. */
-  event('agent.delta', { runId: id, messageId: id, part: z.enum(['text', 'thinking']), delta: z.string() }),
-  event('agent.tool_use', { runId: id, messageId: id, id, name: z.string(), input: anyJson }),
-  event('agent.tool_result', { runId: id, messageId: id, id, output: anyJson, isError: z.boolean().optional() }),
+  event('agent.delta', { ...change, runId: id, messageId: id, part: z.enum(['text', 'thinking']), delta: z.string() }),
+  event('agent.tool_use', { ...change, runId: id, messageId: id, id, name: z.string(), input: anyJson }),
+  event('agent.tool_result', {
+    ...change,
+    runId: id,
+    messageId: id,
+    id,
+    output: anyJson,
+    isError: z.boolean().optional(),
+  }),
   /** What the run has used so far. */
   event('agent.usage', {
     runId: id,
@@ -46,6 +55,7 @@ export const CoreEvent = z.discriminatedUnion('topic', [
   }),
   event('agent.error', { runId: id, message: z.string() }),
   event('agent.approval_requested', {
+    ...change,
     runId: id,
     threadId: id,
     requestId: id,
@@ -54,6 +64,7 @@ export const CoreEvent = z.discriminatedUnion('topic', [
     summary: z.string(),
   }),
   event('agent.approval_resolved', {
+    ...change,
     runId: id,
     threadId: id,
     requestId: id,
@@ -61,13 +72,14 @@ export const CoreEvent = z.discriminatedUnion('topic', [
     by: ApprovalResolvedBy,
   }),
   event('agent.input_requested', {
+    ...change,
     runId: id,
     threadId: id,
     requestId: id,
     question: z.string(),
     options: z.array(z.string()).optional(),
   }),
-  event('agent.input_resolved', { runId: id, threadId: id, requestId: id, answer: z.string() }),
+  event('agent.input_resolved', { ...change, runId: id, threadId: id, requestId: id, answer: z.string() }),
 
   event('job.started', { jobId: id, kind: z.string(), projectId: id.optional() }),
   event('job.progress', { jobId: id, progress: z.number().min(0).max(1).optional(), note: z.string().optional() }),

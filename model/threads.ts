@@ -69,6 +69,11 @@ export const MessageRecord = z.object({
   parts: z.array(MessagePart),
   /** The agent run that wrote the message. */
   runId: z.string().nullable(),
+  /**
+   * How many events have changed the message so far. Whoever follows them can tell from it which ones a fetched message
+   * holds already. Some core services don't count.
+   */
+  revision: z.number().int().optional(),
   /** Present while a user's message waits for the live run to end. */
   status: z.literal('queued').optional(),
   createdAt: z.string(),

@@ -4,15 +4,14 @@ import type { RouteFrame, RouteMeta, RouteResult, RouteStatic } from '@orvenix/m
 import type { SchematicFocus } from '@orvenix/model/schematic-focus'
 import type { QueryClient } from '@tanstack/react-query'
 import { setAuthState } from './auth-store.ts'
+import { applyChange, forgetEarlyChanges } from './message-changes.ts'
 import {
   appendDelta,
   appendPart,
-  ensureMessage,
-  patchMessages,
+  patchMessage,
   patchRequestPart,
   patchRunMessage,
   patchThreadCaches,
-  updateMessage,
   upsertRequestPart,
 } from './messages.ts'
 import type { ProjectChanges } from './project-changes.ts'
@@ -51,12 +50,20 @@ export function handleCoreEvent(event: CoreEvent, context: EventContext): void {
   const { cache, baseUrl } = context
   const runs = useRunsStore.getState()
   /** Changes the message that a run writes. A run that the page hasn't seen start arrives with the next fetch. */
-  const write = (runId: string, messageId: string, change: (message: MessageRecord) => MessageRecord) => {
+  const write = (
+    { runId, messageId, revision }: { runId: string; messageId: string; revision?: number },
+    apply: (message: MessageRecord) => MessageRecord,
+  ) => {
     const threadId = runs.threadByRun[runId]
-    if (!threadId) return
-    patchMessages(cache, threadId, (messages) =>
-      updateMessage(ensureMessage(messages, messageId, threadId, runId), messageId, change),
-    )
+    if (threadId) patchMessage(cache, { threadId, runId, messageId }, { revision, apply })
+  }
+  /** The same for a request to the user, which doesn't name the message in which it stands. */
+  const writeRequest = (
+    { threadId, runId, revision }: { threadId: string; runId: string; revision?: number },
+    apply: (message: MessageRecord) => MessageRecord,
+  ) => {
+    patchRunMessage(cache, threadId, runId, (message) => applyChange(message, { revision, apply }))
+    refresh(cache, threadKey(threadId))
   }
 
   switch (event.topic) {
@@ -65,17 +72,15 @@ export function handleCoreEvent(event: CoreEvent, context: EventContext): void {
       return runs.startRun({ runId, threadId, agentId, startedAt: ts })
     }
     case 'agent.delta':
-      return write(event.runId, event.messageId, (message) => appendDelta(message, event.part, event.delta))
+      return write(event, (message) => appendDelta(message, event.part, event.delta))
     case 'agent.tool_use': {
       const { id, name, input } = event
-      return write(event.runId, event.messageId, (message) =>
-        appendPart(message, { type: 'tool_use', id, name, input }),
-      )
+      return write(event, (message) => appendPart(message, { type: 'tool_use', id, name, input }))
     }
     case 'agent.tool_result': {
       const { id, output, isError } = event
       const part = { type: 'tool_result' as const, id, output, ...(isError !== undefined && { isError }) }
-      return write(event.runId, event.messageId, (message) => appendPart(message, part))
+      return write(event, (message) => appendPart(message, part))
     }
     case 'agent.usage': {
       const { inputTokens, outputTokens, costUsd } = event
@@ -85,40 +90,33 @@ export function handleCoreEvent(event: CoreEvent, context: EventContext): void {
       return runs.setRunError(event.runId, event.message)
     case 'agent.done':
       runs.endRun(event.runId)
+      if (Object.keys(useRunsStore.getState().runsByThread).length === 0) forgetEarlyChanges()
       return refreshThread(cache, event.threadId)
 
     case 'agent.approval_requested': {
       const { requestId, tool, input, summary } = event
-      patchRunMessage(cache, event.threadId, event.runId, (message) =>
-        upsertRequestPart(message, { type: 'approval', requestId, tool, input, summary, decision: 'pending' }),
-      )
-      return refresh(cache, threadKey(event.threadId))
+      const part = { type: 'approval', requestId, tool, input, summary, decision: 'pending' } as const
+      return writeRequest(event, (message) => upsertRequestPart(message, part))
     }
     case 'agent.approval_resolved': {
-      const { decision, by } = event
-      patchRequestPart(cache, event.threadId, event.runId, event.requestId, (part) =>
-        part.type === 'approval' ? { ...part, decision, ...(by && { by }) } : part,
+      const { requestId, decision, by } = event
+      return writeRequest(event, (message) =>
+        patchRequestPart(message, requestId, (part) =>
+          part.type === 'approval' ? { ...part, decision, ...(by && { by }) } : part,
+        ),
       )
-      return refresh(cache, threadKey(event.threadId))
     }
     case 'agent.input_requested': {
       const { requestId, question, options } = event
-      patchRunMessage(cache, event.threadId, event.runId, (message) =>
-        upsertRequestPart(message, {
-          type: 'question',
-          requestId,
-          question,
-          ...(options && { options }),
-          answer: null,
-        }),
-      )
-      return refresh(cache, threadKey(event.threadId))
+      const part = { type: 'question', requestId, question, ...(options && { options }), answer: null } as const
+      return writeRequest(event, (message) => upsertRequestPart(message, part))
     }
-    case 'agent.input_resolved':
-      patchRequestPart(cache, event.threadId, event.runId, event.requestId, (part) =>
-        part.type === 'question' ? { ...part, answer: event.answer } : part,
+    case 'agent.input_resolved': {
+      const { requestId, answer } = event
+      return writeRequest(event, (message) =>
+        patchRequestPart(message, requestId, (part) => (part.type === 'question' ? { ...part, answer } : part)),
       )
-      return refresh(cache, threadKey(event.threadId))
+    }
 
     case 'job.started': {
       const { jobId, kind, projectId, ts } = event

@@ -14,7 +14,7 @@ import { useMessages } from './threads.ts'
 /** A page that shows a chat, and everything that it has shown of the latest answer. */
 async function openChat(client: CoreClient, threadId: string) {
   const shown: string[] = []
-  const { result } = await renderHook(
+  const { result, unmount } = await renderHook(
     () => ({
       stream: useCore().sseStatus,
       cache: useQueryClient(),
@@ -25,10 +25,12 @@ async function openChat(client: CoreClient, threadId: string) {
   )
   const { cache } = result.current
   cache.getQueryCache().subscribe(() => {
-    const text = cache.getQueryData<MessageRecord[]>(messagesKey(threadId))?.at(-1)?.contentMd
+    const text = cache
+      .getQueryData<MessageRecord[]>(messagesKey(threadId))
+      ?.findLast(({ role }) => role === 'assistant')?.contentMd
     if (text && text !== shown.at(-1)) shown.push(text)
   })
-  return { page: result, shown }
+  return { page: result, shown, close: unmount }
 }
 
 const counting = (count: number, wait: number) =>
@@ -77,4 +79,21 @@ test('a run that ends while the page asks for the live ones has ended', async ({
   await render(<CoreProvider client={client} subscribe={subscribe} />)
   await vi.waitFor(() => expect(answers).toEqual([]))
   await vi.waitFor(() => expect(useRunsStore.getState().runsByThread).toEqual({}))
+})
+
+test('a page that joins a run halfway shows every answer whole', async ({ core }) => {
+  const client = new CoreClient({ baseUrl: core.url, token: core.token })
+  const { id } = await client.createThread({ agentId: 'claude' })
+  await client.sendMessage(id, { content: counting(400, 2) })
+  const visits: string[][] = []
+  for (let visit = 0; visit < 5; visit++) {
+    useRunsStore.setState({ runsByThread: {}, threadByRun: {} }) // as in a page that has just been opened
+    const { shown, close } = await openChat(client, id)
+    await vi.waitFor(() => expect(shown.length).toBeGreaterThan(20))
+    await close()
+    visits.push(shown)
+  }
+  await client.abort(id)
+  const [, answer] = await client.listMessages(id)
+  expect(visits.flat().filter((text) => !answer?.contentMd.startsWith(text))).toEqual([])
 })

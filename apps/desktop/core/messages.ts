@@ -1,9 +1,10 @@
 import type { MessagePart } from '@orvenix/model/message-parts'
 import type { MessageRecord, ThreadRecord } from '@orvenix/model/threads'
 import type { QueryClient } from '@tanstack/react-query'
+import { applyChange, type MessageChange } from './message-changes.ts'
 import { messagesKey, threadKey, threadsKey, refresh } from './query-keys.ts'
 
-export type RequestPart = Extract<MessagePart, { type: 'approval' | 'question' }>
+type RequestPart = Extract<MessagePart, { type: 'approval' | 'question' }>
 type TextKind = 'text' | 'thinking'
 
 // An agent's answer grows in the cached list piece by piece. Only the message that changed becomes a new object, so that
@@ -38,6 +39,16 @@ export const appendPart = (message: MessageRecord, part: MessagePart): MessageRe
 export const upsertRequestPart = (message: MessageRecord, part: RequestPart): MessageRecord =>
   putPart(message, part, (old) => isRequest(old, part.requestId))
 
+/** Changes the approval or question of this request. */
+export const patchRequestPart = (
+  message: MessageRecord,
+  requestId: string,
+  change: (part: RequestPart) => RequestPart,
+): MessageRecord => ({
+  ...message,
+  parts: message.parts.map((part) => (isRequest(part, requestId) ? change(part) : part)),
+})
+
 function putPart(message: MessageRecord, part: MessagePart, isReplaced: (old: MessagePart) => boolean): MessageRecord {
   const index = message.parts.findIndex(isReplaced)
   return { ...message, parts: index < 0 ? [...message.parts, part] : message.parts.with(index, part) }
@@ -54,8 +65,25 @@ export function patchMessages(
 ): void {
   const key = messagesKey(threadId)
   const messages = cache.getQueryData<MessageRecord[]>(key)
-  cache.setQueryData(key, change(messages ?? []))
+  const known = messages ?? []
+  const changed = change(known)
+  if (changed.length === known.length && changed.every((message, index) => message === known[index])) return
+  cache.setQueryData(key, changed)
   if (!messages) refresh(cache, key)
+}
+
+/** Changes the message that a run writes. It begins with its first change. */
+export function patchMessage(
+  cache: QueryClient,
+  { threadId, runId, messageId }: { threadId: string; runId: string; messageId: string },
+  change: MessageChange,
+): void {
+  patchMessages(cache, threadId, (messages) => {
+    const begun = ensureMessage(messages, messageId, threadId, runId)
+    const message = begun.find(({ id }) => id === messageId)
+    const changed = message && applyChange(message, change)
+    return !changed || changed === message ? messages : updateMessage(begun, messageId, () => changed)
+  })
 }
 
 /** Changes what the run has written. When the page doesn't have it yet, the whole list is fetched. */
@@ -75,23 +103,6 @@ export function patchRunMessage(
   )
   // Else the agent would wait for an answer to a question that nobody sees.
   if (!found) refresh(cache, messagesKey(threadId))
-}
-
-/** Changes the approval or question of this request, wherever the run has put it. */
-export function patchRequestPart(
-  cache: QueryClient,
-  threadId: string,
-  runId: string,
-  requestId: string,
-  change: (part: RequestPart) => RequestPart,
-): void {
-  patchMessages(cache, threadId, (messages) =>
-    messages.map((message) =>
-      message.runId === runId && message.parts.some((part) => isRequest(part, requestId))
-        ? { ...message, parts: message.parts.map((part) => (isRequest(part, requestId) ? change(part) : part)) }
-        : message,
-    ),
-  )
 }
 
 /** Changes a thread wherever it is cached. Without a result it leaves the lists. */

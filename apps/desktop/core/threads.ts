@@ -9,7 +9,7 @@ import {
   useQueryClient,
 } from '@tanstack/react-query'
 import type { CoreClient, SendMessage } from './client.ts'
-import { keepStreamed } from './streamed-messages.ts'
+import { keepStreamed } from './message-changes.ts'
 import { useCoreClient } from './provider.tsx'
 import { type Id, messagesKey, threadKey, threadRecordsKey, threadsKey, refresh, writeAnswer } from './query-keys.ts'
 import { useRunsStore } from './runs-store.ts'
@@ -64,10 +64,9 @@ export function useMessages<T = MessageRecord[]>(threadId: Id, select?: (message
 }
 
 async function readMessages(client: CoreClient, cache: QueryClient, threadId: string): Promise<MessageRecord[]> {
-  const cached = () => cache.getQueryData<MessageRecord[]>(messagesKey(threadId))
-  const before = cached()
   const fetched = await client.listMessages(threadId)
-  return keepStreamed(fetched, before, cached(), useRunsStore.getState().runsByThread[threadId]?.runId)
+  const cached = cache.getQueryData<MessageRecord[]>(messagesKey(threadId))
+  return keepStreamed(fetched, cached, useRunsStore.getState().runsByThread[threadId]?.runId)
 }
 
 /** Searches titles and messages of all chats, from two characters on and once the typing rests. */

@@ -112,12 +112,12 @@ export class LiveTurn {
   /** Settles an approval. A second answer comes too late. */
   decide(requestId: string, decision: ApprovalDecision, by: ApprovalResolvedBy): void {
     taken(this.#approvals, requestId)(decision, by)
-    this.#emit({ topic: 'agent.approval_resolved', threadId: this.run.threadId, requestId, decision, by })
+    this.#reportChange({ topic: 'agent.approval_resolved', threadId: this.run.threadId, requestId, decision, by })
   }
 
   answer(requestId: string, answer: string): void {
     taken(this.#questions, requestId)(answer)
-    this.#emit({ topic: 'agent.input_resolved', threadId: this.run.threadId, requestId, answer })
+    this.#reportChange({ topic: 'agent.input_resolved', threadId: this.run.threadId, requestId, answer })
   }
 
   /** Shows why the run fails, in the answer and to whoever watches. */
@@ -150,18 +150,18 @@ export class LiveTurn {
     else message.parts.push({ type, text: delta })
     if (type === 'text') message.contentMd += delta
     this.#core.threads.saveSoon(message.threadId)
-    this.#emit({ topic: 'agent.delta', messageId: message.id, part: type, delta })
+    this.#reportChange({ topic: 'agent.delta', messageId: message.id, part: type, delta })
   }
 
   #show(name: string, input: unknown): (output: unknown, isError?: boolean) => void {
     const { id: messageId } = this.#message()
     const id = randomUUID()
     this.#add({ type: 'tool_use', id, name, input })
-    this.#emit({ topic: 'agent.tool_use', messageId, id, name, input })
+    this.#reportChange({ topic: 'agent.tool_use', messageId, id, name, input })
     return (output, isError) => {
       if (this.signal.aborted) return
       this.#add({ type: 'tool_result', id, output, isError })
-      this.#emit({ topic: 'agent.tool_result', messageId, id, output, isError })
+      this.#reportChange({ topic: 'agent.tool_result', messageId, id, output, isError })
     }
   }
 
@@ -197,7 +197,14 @@ export class LiveTurn {
     const settled = new Promise<void>((resolve) => {
       this.#approvals.set(requestId, (decision, by) => resolve(void Object.assign(part, { decision, by })))
     })
-    this.#emit({ topic: 'agent.approval_requested', threadId: this.run.threadId, requestId, tool, input, summary })
+    this.#reportChange({
+      topic: 'agent.approval_requested',
+      threadId: this.run.threadId,
+      requestId,
+      tool,
+      input,
+      summary,
+    })
     const over = new AbortController()
     void sleep(APPROVAL_MS, over.signal).then(() => {
       if (this.#approvals.has(requestId)) this.decide(requestId, 'deny', 'timeout')
@@ -213,7 +220,7 @@ export class LiveTurn {
     const answered = new Promise<string>((resolve) => {
       this.#questions.set(requestId, (answer) => resolve((part.answer = answer)))
     })
-    this.#emit({ topic: 'agent.input_requested', threadId: this.run.threadId, requestId, question, options })
+    this.#reportChange({ topic: 'agent.input_requested', threadId: this.run.threadId, requestId, question, options })
     return this.#orAborted(answered)
   }
 
@@ -234,6 +241,13 @@ export class LiveTurn {
     this.signal.throwIfAborted()
     this.#message().parts.push(part)
     this.#core.threads.saveSoon(this.run.threadId)
+  }
+
+  /** Reports what has just been changed in the answer, before anybody can read it. */
+  #reportChange(event: NewEvent<'runId'>): void {
+    const message = this.#message()
+    message.revision = (message.revision ?? 0) + 1
+    this.#emit({ ...event, revision: message.revision } as NewEvent<'runId'>)
   }
 
   #emit(event: NewEvent<'runId'>): void {
