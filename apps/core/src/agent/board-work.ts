@@ -5,6 +5,7 @@ import { PcbPartPosition } from '@orvenix/model/pcb-inspection'
 import * as z from 'zod'
 import type { Finding } from '../board/findings.ts'
 import { type Board, boardOf, inspectBoardSources, PCB } from '../boards.ts'
+import { adoptBoard } from '../import.ts'
 import type { Project } from '../project.ts'
 import { Refusal } from '../refusal.ts'
 import type { Turn } from './turn.ts'
@@ -41,9 +42,13 @@ export async function workOn(turn: Turn): Promise<BoardWork> {
 const View = z.object({ board: z.object({ sourceId: z.string() }) })
 
 /** In a project with several boards the one in view, the only one there is, or the one that the user names. */
-async function chosenBoard(project: Project, { context, ask }: Turn): Promise<BoardSourceSelection | undefined> {
+async function chosenBoard(project: Project, turn: Turn): Promise<BoardSourceSelection | undefined> {
+  const { context, ask } = turn
   const { manifestSha256, sources } = await inspectBoardSources(project, project.id)
-  if (!manifestSha256) return undefined
+  if (!manifestSha256) {
+    await adoptChosenBoard(project, turn)
+    return undefined
+  }
   const boards = sources.flatMap(({ source, status }) => (status === 'available' ? [source] : []))
   const [view] = parseJsonl(context?.details ?? '')
   const inView = View.safeParse(view).data?.board.sourceId
@@ -55,13 +60,23 @@ async function chosenBoard(project: Project, { context, ask }: Turn): Promise<Bo
   return { sourceId: chosen.id, manifestSha256 }
 }
 
+/** A folder that came with several boards works on the one that the user chooses. */
+async function adoptChosenBoard(project: Project, { core, ask }: Turn): Promise<void> {
+  const files = (await project.files()).map(({ path }) => path)
+  const boards = files.filter((path) => path.endsWith('.kicad_pcb'))
+  if (boards.length === 0 || boards.includes(PCB)) return
+  const chosen = await ask('Which of its boards does this project work on?', boards)
+  if (!boards.includes(chosen)) throw new Declined('This project has no such board.')
+  await adoptBoard(core.projects, project, chosen)
+}
+
 const Inspection = z.object({
   revision: z.string(),
   results: z.object({ components: z.object({ rows: z.array(PcbPartPosition), total: z.number() }) }),
 })
 
 /** The parts that the inspection finds, and the revision of the board in which they stand so. */
-export async function inspectParts({ call }: BoardWork, query: object) {
+export async function inspectParts({ call }: Pick<BoardWork, 'call'>, query: object) {
   const { revision, results } = Inspection.parse(await call('pcb_inspect', { kinds: ['components'], ...query }))
   const { rows: parts, total } = results.components
   return { revision, parts, total }

@@ -4,6 +4,8 @@ import { join } from 'node:path'
 import { expect, vi } from 'vitest'
 import { assemblyOf, boardProject } from '../../../../tests/board-project.ts'
 import { openChat, test } from '../../../../tests/chat.ts'
+import { PHRASES } from './phrases.ts'
+import { plainWords } from './wording.ts'
 import { startCore } from '../../../../tests/start-core.ts'
 
 const lamp = await readFile('apps/core/src/board/fixtures/lamp.kicad_pcb', 'utf8')
@@ -11,12 +13,70 @@ const schematic = await readFile('apps/core/src/board/fixtures/lamp.kicad_sch', 
 
 test('the guide says what it is once, and what it can do instead of guessing', async ({ chat }) => {
   const { send, answer } = await chat()
-  await send('Hello')
+  await send('Hello, what can you do?')
   expect((await answer()).contentMd).toMatch(
-    /^I am the board guide\.[^]*no language model\.[^]*I can't do that\. I can:/,
+    /^I am the board guide\.[^]*no language model\.\n\nI can:[^]*- rehearse tour$/,
   )
-  await send('Hello')
-  expect((await answer()).contentMd).toMatch(/^I can't do that\. I can:[^]*- rehearse tour$/)
+  await send('Sing a song')
+  expect((await answer()).contentMd).toMatch(/^I can't do that\. I can:/)
+  await send('Please move R7 a bit to the right')
+  expect((await answer()).contentMd).toMatch(/^I can't do that\. Close to it I can:\n\n- move R4 to 120, 85\n/)
+})
+
+test.for([
+  ['Can you show me the PCB, please?', 'draw the board'],
+  ["I'd like to see the 3D model", 'draw the 3D view'],
+  ['Where is U2 in the schematic?', 'show R4 on the schematic'],
+  ["What's R4?", 'where is R4?'],
+  ['Which components are on the board?', 'list the parts'],
+  ['what are the dimensions of the board?', 'how big is the board?'],
+  ['Place R4 to 120,85.', 'move R4 to 120, 85'],
+  ['ok, now move r4 by 2.5mm to the left', 'move R4 2 mm left'],
+  ['rotate R4 90 degrees', 'turn R4 by 90'],
+  ['Run DRC', 'run the checks'],
+  ['Are there any errors?', 'run the checks'],
+  ['Could you autoroute it?', 'route the board'],
+  ['Create a new board 50x30 mm', 'add a board 50 by 30'],
+  ['generate gerber files', 'export the Gerbers'],
+  ['Make a bill of materials', 'make a BOM'],
+])('"%s" means "%s"', ([words, example]) => {
+  expect(PHRASES.find(({ when }) => when.test(plainWords(words)))?.example).toBe(example)
+})
+
+test('every example is understood as what it stands for', () => {
+  for (const { example, asWritten } of PHRASES.filter((phrase) => !phrase.asWritten)) {
+    expect([asWritten, PHRASES.find(({ when }) => when.test(plainWords(example)))?.example]).toEqual([
+      undefined,
+      example,
+    ])
+  }
+})
+
+test('a chat answers what is on the board, and begins one where there is none', async ({ core, chat }) => {
+  const { client, id: projectId } = await boardProject(core)
+  const { send, answer } = await chat({ projectId })
+  const says = async (words: string) => {
+    await send(words)
+    return (await answer()).contentMd
+  }
+  expect(await says('add a board 50 by 30')).toMatch(/There is an empty board of 50 by 30 mm now\./)
+  expect(await says('how big is the board?')).toBe('The board is 50 by 30 mm.')
+  expect(await says('add a board 50 by 30')).toBe('There is a board already.')
+  const several = await boardProject(core, { 'lamp.kicad_pcb': lamp, 'old/lamp.kicad_pcb': '(kicad_pcb)' })
+  const other = await chat({ projectId: several.id })
+  await other.send('where is R1?')
+  await client.answerQuestion(other.threadId, (await other.request('question')).requestId, 'lamp.kicad_pcb')
+  expect((await other.answer()).contentMd).toMatch(/R1 is 330 in /)
+  expect(await client.readFile(several.id, 'board.kicad_pcb')).toBe(lamp)
+})
+
+test('a supervised chat draws and checks without asking', async ({ core, chat }) => {
+  const { id: projectId } = await boardProject(core, { 'board.kicad_pcb': lamp, 'board.kicad_sch': schematic })
+  const { send, answer } = await chat({ projectId, runtimeMode: 'supervised' })
+  for (const words of ['draw the board', 'run the checks']) {
+    await send(words)
+    expect((await answer()).parts.map(({ type }) => type)).not.toContain('approval')
+  }
 })
 
 test('an idea draft keeps what is to be built, and nothing else', async ({ chat }) => {

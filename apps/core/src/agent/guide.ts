@@ -5,6 +5,7 @@ import { PHRASES } from './phrases.ts'
 import { answerComments, commentsIn } from './pinned-comments.ts'
 import { rehearse } from './rehearsal.ts'
 import type { Agent, Turn } from './turn.ts'
+import { closest, plainWords } from './wording.ts'
 
 const MODEL = 'built-in'
 
@@ -39,9 +40,9 @@ async function answer(turn: Turn): Promise<void> {
   if (manifest?.ideaDraft) return planIdea(turn, manifest)
 
   const known = PHRASES.filter(({ tools }) => tools.every((name) => core.tools.some((tool) => tool.name === name)))
-  const words = text.trim().replace(/^please |[.!?]+$/gi, '')
-  for (const { when, tools, run } of known) {
-    const [whole, ...values] = when.exec(words) ?? []
+  const plain = plainWords(text)
+  for (const { when, asWritten, tools, run } of known) {
+    const [whole, ...values] = when.exec(asWritten ? text : plain) ?? []
     if (whole === undefined) continue
     if (turn.effort === 'high') {
       const steps = core.tools.filter(({ name }) => tools.includes(name)).map(({ description }) => `- ${description}`)
@@ -51,9 +52,18 @@ async function answer(turn: Turn): Promise<void> {
   }
   const comments = commentsIn(turn)
   if (comments.length > 0) return answerComments(await workOn(turn), comments)
-  const examples = known.map(({ example }) => `- ${example}`)
-  turn.say(`I can't do that. I can:\n\n${[...examples, '- rehearse tour'].join('\n')}`)
+
+  const examples = known.map(({ example }) => example)
+  const near = closest(text, examples)
+  const list = (phrases: string[]) => phrases.map((phrase) => `- ${phrase}`).join('\n')
+  if (SMALL_TALK.test(plain)) turn.say(`I can:\n\n${list([...examples, 'rehearse tour'])}`)
+  else if (near.length > 0) turn.say(`I can't do that. Close to it I can:\n\n${list(near)}\n\nWrite "help" for all.`)
+  else turn.say(`I can't do that. I can:\n\n${list(examples)}`)
 }
+
+/** Whoever writes this wants to know what to write. */
+const SMALL_TALK =
+  /^$|^(?:hi|hello|hey|help|thanks|thank you)\b|^who are you|^(?:what|how) (?:can|do|does|should) (?:you|i|it)\b/
 
 /** An idea draft has no board yet. What the user wants built is kept until it becomes a project. */
 async function planIdea({ core, project, text, say }: Turn, { ideaDraft }: ProjectManifest): Promise<void> {

@@ -1,18 +1,23 @@
-import type { PcbPartPosition } from '@orvenix/model/pcb-inspection'
 import * as z from 'zod'
 import type { Finding } from '../board/findings.ts'
-import { type BoardWork, check, Declined, inspectParts, listed, route } from './board-work.ts'
+import { boardSize, listParts, whereIs } from './board-questions.ts'
+import { type BoardWork, check, listed, route } from './board-work.ts'
 import { changeHardware } from './hardware.ts'
+import { move, place, turn } from './placing.ts'
 
 /** Something that a user can write, and what the guide does then. */
-interface Phrase {
+export interface Phrase {
+  /** Fits a request in plain words, or else as it was written. */
   when: RegExp
+  asWritten?: true
   example: string
   /** Without these tools the guide doesn't know the phrase. */
   tools: string[]
   /** `values` are what the groups of `when` have found. */
-  run: (work: BoardWork, values: (string | undefined)[]) => Promise<void>
+  run: (work: BoardWork, values: string[]) => Promise<void>
 }
+
+const PLACING = ['pcb_inspect', 'pcb_place']
 
 /** The first that fits is taken. */
 export const PHRASES: Phrase[] = [
@@ -21,29 +26,52 @@ export const PHRASES: Phrase[] = [
   drawing('layers', 'render_board_layers'),
   drawing('3D view', 'render_glb'),
   {
-    when: /^(?:show|find) (\w+) (?:on|in) the schematic$/i,
+    when: /^(?:show|find|where is) (\w*\d\w*) (?:on|in) schematic$/,
     example: 'show R4 on the schematic',
     tools: ['schematic_focus'],
-    async run({ turn, call }, [reference = '']) {
+    async run({ turn: { say }, call }, [reference = '']) {
       const { focusChoices } = await call('schematic_focus', { reference: reference.toUpperCase() })
-      turn.say(focusChoices ? 'It stands on several sheets. Choose one above.' : 'There it is.')
+      say(focusChoices ? 'It stands on several sheets. Choose one above.' : 'There it is.')
     },
   },
   {
-    when: /^(?:move|place) (?:(\w+) )?to (-?[\d.]+)[, ]+(-?[\d.]+)$/i,
+    when: /^(?:where is|what is|find|show) (\w*\d\w*)(?: on board)?$/,
+    example: 'where is R4?',
+    tools: ['pcb_inspect'],
+    run: (work, [reference = '']) => whereIs(work, reference),
+  },
+  {
+    when: /^(?:list|show|name|which|what|how many) parts\b|^what is on board$/,
+    example: 'list the parts',
+    tools: ['pcb_inspect'],
+    run: listParts,
+  },
+  {
+    when: /^how (?:big|large|wide|long) is board$|^(?:what (?:is|are) |show )?(?:board|size|dimensions) (?:board|size|dimensions)$/,
+    example: 'how big is the board?',
+    tools: ['pcb_inspect'],
+    run: boardSize,
+  },
+  {
+    when: /^move (?:(\w*[a-z]\w*) )?to (-?[\d.]+)[, ]+(-?[\d.]+)$/,
     example: 'move R4 to 120, 85',
-    tools: ['pcb_inspect', 'pcb_place'],
+    tools: PLACING,
     run: (work, [reference, x, y]) => place(work, reference, (part) => ({ ...part, x: Number(x), y: Number(y) })),
   },
   {
-    when: /^(?:turn|rotate) (?:(\w+) )?by (-?[\d.]+) ?(?:°|degrees)?$/i,
-    example: 'turn R4 by 90',
-    tools: ['pcb_inspect', 'pcb_place'],
-    run: (work, [reference, angle]) =>
-      place(work, reference, (part) => ({ ...part, rotation: (((part.rotation + Number(angle)) % 360) + 360) % 360 })),
+    when: /^move (\w*[a-z]\w*) (?:by )?([\d.]+) ?(?:mm )?(?:to )?(left|right|up|down)$/,
+    example: 'move R4 2 mm left',
+    tools: PLACING,
+    run: (work, [reference, distance, direction = '']) => move(work, reference, Number(distance), direction),
   },
   {
-    when: /^run (?:the |all )?checks$|^check the board$/i,
+    when: /^turn(?: (?!by\b)(\w*[a-z]\w*))?(?:(?: by)? (-?[\d.]+) ?(?:°|degrees)?)?$/,
+    example: 'turn R4 by 90',
+    tools: PLACING,
+    run: (work, [reference, angle = '90']) => turn(work, reference, Number(angle)),
+  },
+  {
+    when: /^(?:run |do )?checks?(?: (?:board|it|and checks))?$|^(?:are|is) there .*(?:errors?|problems?|wrong)\b|^is board (?:ok|okay|fine|correct|ready)$|^what is wrong\b/,
     example: 'run the checks',
     tools: ['verify_drc', 'verify_erc'],
     async run(work) {
@@ -56,46 +84,58 @@ export const PHRASES: Phrase[] = [
     },
   },
   {
-    when: /^route (?:the board|it)$/i,
+    when: /^(?:auto-?)?route(?: (?:board|it|tracks|nets|everything))?$/,
     example: 'route the board',
     tools: ['route_run', 'route_apply'],
     async run(work) {
+      const { say, ask, supervised } = work.turn
       const { open, apply } = await route(work)
-      work.turn.say(open.length > 0 ? `Nets that are still open: ${open.join(', ')}.` : 'Every net is joined.')
-      const answer = await work.turn.ask('Apply this routing?', ['Apply it', 'Keep the board as it is'])
-      if (answer !== 'Apply it') return work.turn.say('The saved board stays as it was.')
+      say(open.length > 0 ? `Nets that are still open: ${open.join(', ')}.` : 'Every net is joined.')
+      // In a supervised chat the approval of the next call asks the same.
+      const answer = supervised || (await ask('Apply this routing?', ['Apply it', 'Keep the board as it is']))
+      if (answer !== true && answer !== 'Apply it') return say('The saved board stays as it was.')
       await apply()
-      work.turn.say('The routed board is saved.')
+      say('The routed board is saved.')
     },
   },
   {
-    when: /^finish (?:the board|it)$/i,
+    when: /^finish(?: (?:board|it))?$/,
     example: 'finish the board',
     tools: [], // what is missing is told on the way
     run: (work) => work.turn.core.finishIt.run(work),
   },
   {
-    when: /^export (?:the )?gerbers?$/i,
+    when: /^(?:add|create|make|begin|start)(?: new| empty)* board ([\d.]+) ?(?:mm )?(?:by|x|×) ?([\d.]+)(?: ?mm)?$/,
+    example: 'add a board 50 by 30',
+    tools: ['board_add'],
+    async run({ turn: { say }, call }, [width, height]) {
+      await call('board_add', { width: Number(width), height: Number(height) })
+      say(`There is an empty board of ${width} by ${height} mm now. Add its parts in KiCad.`)
+    },
+  },
+  {
+    when: /^(?:make|export|create|generate) gerbers?(?: files?)?$/,
     example: 'export the Gerbers',
     tools: ['export_gerbers', 'export_drill'],
-    async run({ turn, call }) {
+    async run({ turn: { say }, call }) {
       await call('export_gerbers')
       await call('export_drill')
-      turn.say('The layers and the drill file lie in exports/gerbers.')
+      say('The layers and the drill file lie in exports/gerbers.')
     },
   },
   {
-    when: /^(?:make|export) (?:a |the )?(?:bom|parts list)$/i,
+    when: /^(?:make|export|create|generate) bom$/,
     example: 'make a BOM',
     tools: ['bom_read', 'export_bom'],
-    async run({ turn, call }) {
+    async run({ turn: { say }, call }) {
       const { revision, complete } = await call('bom_read')
       await call('export_bom', { expectedRevision: revision, allowPartial: true })
-      turn.say(`The parts list lies in exports/bom.csv.${complete ? '' : ' Some parts still lack details.'}`)
+      say(`The parts list lies in exports/bom.csv.${complete ? '' : ' Some parts still lack details.'}`)
     },
   },
   {
-    when: /parts_add[^]*\nRequest: ([^]*)$/, // the words of a slash command end so
+    when: /parts_add[^]*\nRequest: ([^]*?)[\s.!?]*$/, // the words of a slash command end so
+    asWritten: true,
     example: '/parts add 4 M3 screws',
     tools: ['parts_search', 'parts_add', 'parts_list', 'parts_remove'],
     run: (work, [request = '']) => changeHardware(work, request),
@@ -106,38 +146,13 @@ const Drawn = z.object({ files: z.array(z.string()) })
 
 function drawing(what: string, tool: string): Phrase {
   return {
-    when: new RegExp(`^(?:draw|show|render)(?: me)?(?: the)? ${what}$`, 'i'),
+    when: new RegExp(`^(?:draw|show) ${what.toLowerCase()}$`),
     example: `draw the ${what}`,
     tools: [tool],
-    async run({ turn, call }) {
+    async run({ turn: { say }, call }) {
       const { files } = Drawn.parse(await call(tool))
       const pictures = files.filter((path) => path.endsWith('.svg')).map((path) => `\n\n![The ${what}](<${path}>)`)
-      turn.say(`The ${what} ${what === 'layers' ? 'are' : 'is'} drawn from the saved files.${pictures.join('')}`)
+      say(`The ${what} ${what === 'layers' ? 'are' : 'is'} drawn from the saved files.${pictures.join('')}`)
     },
   }
-}
-
-const Placed = z.object({
-  staleCopper: z.record(z.string(), z.object({ staleCount: z.number(), shortedCount: z.number() })),
-})
-
-async function place(
-  work: BoardWork,
-  named: string | undefined,
-  change: (part: PcbPartPosition) => PcbPartPosition,
-): Promise<void> {
-  const { turn, call } = work
-  const reference = (named ?? (await turn.ask('Which part?'))).trim().toUpperCase()
-  const { revision, parts } = await inspectParts(work, { references: [reference] })
-  const [part] = parts
-  if (!part) throw new Declined(`The board has no part ${reference}.`)
-  const { x, y, rotation } = change(part)
-  const placements = [{ reference, position: { x, y }, rotation }]
-  const placed = Placed.parse(
-    await call('pcb_place', { placements, staleCopper: 'keep', expectedSourceSha256: revision }),
-  )
-  const { staleCount = 0, shortedCount = 0 } = placed.staleCopper[reference] ?? {}
-  turn.say(`${reference} is at ${x}, ${y} now, turned by ${rotation}°.`)
-  if (staleCount > 0) turn.say(` Tracks that no longer reach it: ${staleCount}.`)
-  if (shortedCount > 0) turn.say(` Copper of other nets that it touches: ${shortedCount}.`)
 }

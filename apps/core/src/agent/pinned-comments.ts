@@ -1,5 +1,6 @@
 import { BoardComment } from '@orvenix/model/comments'
 import * as z from 'zod'
+import { inWords } from './board-questions.ts'
 import { type BoardWork, inspectParts } from './board-work.ts'
 import type { Turn } from './turn.ts'
 
@@ -31,9 +32,6 @@ async function factsAbout(work: BoardWork, { anchor }: BoardComment): Promise<st
   const near = xMm !== undefined && yMm !== undefined ? { near: { x: xMm, y: yMm, radius: 5 } } : undefined
   const query = ref ? { references: [ref] } : near
   const { parts } = query ? await inspectParts(work, query) : { parts: [] }
-  const facts = parts.map(
-    (part) =>
-      `${part.ref} is ${part.value} in ${part.footprint}, at ${part.x}, ${part.y}${part.flipped ? ' on the back' : ''}.`,
-  )
+  const facts = parts.map(inWords)
   return net ? [...facts, `The net is ${net}.`] : facts
 }

@@ -39,6 +39,8 @@ export interface Turn {
   effort?: ReasoningEffort
   /** Whether this is the first answer of the thread. */
   first: boolean
+  /** Whether calls that change something wait for approval. */
+  supervised: boolean
   signal: AbortSignal
 
   say: (text: string) => void
@@ -98,6 +100,7 @@ export class LiveTurn {
       model: thread.model ?? settings?.model ?? null,
       effort: settings?.effort ?? undefined,
       first: runs.length === 1,
+      supervised: thread.runtimeMode === 'supervised',
       signal,
       say: (text) => this.#grow('text', text),
       think: (text) => this.#grow('thinking', text),

@@ -1,16 +1,17 @@
 import { q } from '@orvenix/common/kicad/tree'
+import { HEADER, LAYERS, type Outline, outlineText } from '../board/new-board.ts'
 import { schematicNets } from '../board/schematic-nets.ts'
 import type { Schematic } from '../board/schematic.ts'
 import { type Footprint, footprintDrawings, type FootprintPad } from './footprints.ts'
-import { idOf, kicadText } from './kicad-text.ts'
+import { kicadText } from '../board/kicad-text.ts'
+import { idOf } from './id-of.ts'
 import { PARTS, type PartName } from './parts.ts'
 import type { SheetPart } from './schematic-file.ts'
 
 /** All places in board millimetres, y downwards. */
 export interface PcbDesign {
-  /** The corners' radius is the last number. */
-  outline: [left: number, top: number, right: number, bottom: number, corner: number]
-  cutOut?: [left: number, top: number, right: number, bottom: number, corner: number]
+  outline: Outline
+  cutOut?: Outline
   /** Where each part stands; counter-clockwise degrees. */
   places: Record<string, PartPlace>
   /** Screw holes, which stand on no sheet. */
@@ -24,10 +25,6 @@ export interface PartPlace {
   /** Where the reference is printed instead, seen from the part's middle without its turn. */
   label?: [x: number, y: number]
 }
-
-const LAYERS = `(0 "F.Cu" signal) (2 "B.Cu" signal) (5 "F.SilkS" user "F.Silkscreen") (7 "B.SilkS" user "B.Silkscreen")
-  (1 "F.Mask" user) (3 "B.Mask" user) (13 "F.Paste" user) (15 "B.Paste" user) (25 "Edge.Cuts" user)
-  (31 "F.CrtYd" user "F.Courtyard") (29 "B.CrtYd" user "B.Courtyard") (35 "F.Fab" user) (33 "B.Fab" user)`
 
 /** A board with all parts of a schematic, and without any track. */
 export function pcbFile(
@@ -69,7 +66,7 @@ export function pcbFile(
     return net ? `(net ${numbers.get(net)} ${q(net)})` : ''
   }
 
-  const text = `(kicad_pcb (version 20241229) (generator "pcbnew") (generator_version "9.0")
+  const text = `(kicad_pcb ${HEADER}
     (general (thickness 1.6) (legacy_teardrops no)) (paper "A4") (title_block (title ${q(name)}) (rev ${q(revision)}))
     (layers ${LAYERS})
     (setup (pad_to_mask_clearance 0.05) (allow_soldermask_bridges_in_footprints no))
@@ -104,40 +101,12 @@ function padText(pad: FootprintPad, angle: number, net: string, id: string): str
     (layers ${layers}) ${round} ${net} (uuid ${q(id)}))`
 }
 
-/** A rectangle with round corners. */
-function outlineText(
-  [left, top, right, bottom, corner]: PcbDesign['outline'],
-  id: (...key: (string | number)[]) => string,
-) {
-  const stroke = '(stroke (width 0.1) (type solid)) (layer "Edge.Cuts")'
-  const key = `edge ${left} ${top}`
-  const line = (from: string, to: string, index: number) =>
-    `(gr_line (start ${from}) (end ${to}) ${stroke} (uuid ${q(id(key, index))}))`
-  const bend = corner * (1 - Math.SQRT1_2)
-  const arc = (start: string, mid: [number, number], end: string, index: number) =>
-    `(gr_arc (start ${start}) (mid ${mid.map((value) => Math.round(value * 1e6) / 1e6).join(' ')}) (end ${end}) ${stroke} (uuid ${q(id(key, index))}))`
-  const [west, north, east, south] = [left + corner, top + corner, right - corner, bottom - corner]
-  const sides = [
-    line(`${west} ${top}`, `${east} ${top}`, 0),
-    line(`${right} ${north}`, `${right} ${south}`, 1),
-    line(`${east} ${bottom}`, `${west} ${bottom}`, 2),
-    line(`${left} ${south}`, `${left} ${north}`, 3),
-  ]
-  const corners = [
-    arc(`${east} ${top}`, [right - bend, top + bend], `${right} ${north}`, 4),
-    arc(`${right} ${south}`, [right - bend, bottom - bend], `${east} ${bottom}`, 5),
-    arc(`${west} ${bottom}`, [left + bend, bottom - bend], `${left} ${south}`, 6),
-    arc(`${left} ${north}`, [left + bend, top + bend], `${west} ${top}`, 7),
-  ]
-  return [...sides, ...(corner > 0 ? corners : [])].join('\n')
-}
-
 function boardText({ text, at: [x, y], size = 1, turn = 0 }: NonNullable<PcbDesign['texts']>[number], id: string) {
   return `(gr_text ${q(text)} (at ${x} ${y} ${turn}) (layer "F.SilkS") (uuid ${q(id)})
     (effects (font (size ${size} ${size}) (thickness ${Math.round(size * 150) / 1000}))))`
 }
 
-function groundZone(layer: string, net: number, [left, top, right, bottom]: PcbDesign['outline'], id: string) {
+function groundZone(layer: string, net: number, [left, top, right, bottom]: Outline, id: string) {
   return `(zone (net ${net}) (net_name "GND") (layer ${q(layer)}) (uuid ${q(id)}) (hatch edge 0.5)
     (connect_pads (clearance 0.25)) (min_thickness 0.25) (filled_areas_thickness no)
     (fill yes (thermal_gap 0.3) (thermal_bridge_width 0.4))

@@ -1,6 +1,7 @@
 import { q } from '@orvenix/common/kicad/tree'
 import { symbolPoint } from '../board/schematic.ts'
-import { idOf, kicadText } from './kicad-text.ts'
+import { kicadText } from '../board/kicad-text.ts'
+import { idOf } from './id-of.ts'
 import { PARTS, type PartName } from './parts.ts'
 import { GRID, librarySymbol, type Pin, powerSymbol, type SymbolShape } from './symbols.ts'
 

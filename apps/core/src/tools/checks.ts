@@ -23,6 +23,7 @@ export const verifyDrc = defineTool({
       .describe('Whether to compare the PCB with the schematic, if there is one.'),
     expectedSourceSha256,
   }),
+  readOnly: true,
   job: true,
   async run({ schematicParity, expectedSourceSha256: expected }, { board, signal }) {
     const { scene, sha256, data } = await savedPcb(board, expected)
@@ -51,6 +52,7 @@ export const verifyErc = defineTool({
   title: 'Check the schematic',
   description: `Checks the saved schematic and writes what it finds to reports/erc.json. It knows these rules: ${SCHEMATIC_RULES.join(', ')}.`,
   args: z.object({}),
+  readOnly: true,
   job: true,
   async run(_args, { board }) {
     const { schematic, revision } = await savedSchematic(board)

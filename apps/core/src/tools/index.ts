@@ -8,6 +8,7 @@ import type { Core } from '../core.ts'
 import type { JobContext } from '../jobs.ts'
 import { Refusal } from '../refusal.ts'
 import { checked } from '../request.ts'
+import { boardAdd } from './board-add.ts'
 import { verifyDrc, verifyErc } from './checks.ts'
 import { commentAnswer, commentList } from './comments.ts'
 import { partsAdd, partsList, partsRemove, partsSearch } from './parts.ts'
@@ -24,6 +25,7 @@ import type { Tool, ToolResult } from './tool.ts'
 export const TOOLS: Tool[] = [
   pcbInspect,
   pcbPlace,
+  boardAdd,
   schematicInspect,
   schematicFocus,
   renderPcbSvg,

@@ -15,6 +15,7 @@ export const renderPcbSvg = defineTool({
   title: 'Draw the board',
   description: 'Draws the saved PCB as an SVG in board millimetres: renders/pcb.svg.',
   args: z.object({ expectedSourceSha256 }),
+  readOnly: true,
   async run({ expectedSourceSha256: expected }, { board }) {
     const pcb = await savedPcb(board, expected)
     return saveRender<PcbPreviewRevision>(board, pcb, boardSvg(pcb.scene), {
@@ -30,6 +31,7 @@ export const renderBoardLayers = defineTool({
   title: 'Draw the layers',
   description: 'Draws each layer of the saved PCB by itself: renders/board-layers.json.',
   args: z.object({ expectedSourceSha256 }),
+  readOnly: true,
   async run({ expectedSourceSha256: expected }, { board, project }) {
     const pcb = await savedPcb(board, expected)
     const path = board.prefix + BOARD_LAYERS_PATH
@@ -49,6 +51,7 @@ export const renderGlb = defineTool({
     localModelsOnly: z.boolean().optional(),
     completeLocalPreview: z.string().optional(),
   }),
+  readOnly: true,
   job: true,
   async run({ expectedSourceSha256: expected }, { board }) {
     const pcb = await savedPcb(board, expected)

@@ -18,6 +18,7 @@ export const renderSchematicSvg = defineTool({
     automaticPreview: z.boolean().optional(),
     expectedHierarchyRevision: Hash.optional().describe('The revision of the sheets that are meant.'),
   }),
+  readOnly: true,
   async run({ expectedHierarchyRevision }, { board }) {
     return { files: await drawSchematic(board, await savedSchematic(board, expectedHierarchyRevision)) }
   },

@@ -30,7 +30,10 @@ export interface Tool<Args = unknown> {
   title: string
   description: string
   args: z.ZodType<Args>
-  /** Changes nothing: runs without approval and is folded in the chat. */
+  /**
+   * Leaves the design as it is, at most drawing or checking what is saved: runs without approval and is folded among the
+   * jobs.
+   */
   readOnly?: true
   /** May take long: stands in the list of jobs and can be cancelled. Other tools answer at once. */
   job?: true

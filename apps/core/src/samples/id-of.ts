@@ -1,11 +1,7 @@
 import { createHash } from 'node:crypto'
-import { parse, serialize } from '@orvenix/common/kicad/tree'
 
 /** An id that is always the same for the same name, so that files don't change when nothing else does. */
 export function idOf(...name: (string | number)[]): string {
   const hex = createHash('sha256').update(name.join('\n')).digest('hex')
   return `${hex.slice(0, 8)}-${hex.slice(8, 12)}-4${hex.slice(13, 16)}-8${hex.slice(17, 20)}-${hex.slice(20, 32)}`
 }
-
-/** The text with one list on each line, but the corners of a shape beside each other. */
-export const kicadText = (text: string): string => `${serialize(parse(text)).replaceAll(/\n +\(xy /g, ' (xy ')}\n`

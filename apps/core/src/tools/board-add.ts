@@ -1,0 +1,21 @@
+import * as z from 'zod'
+import { newBoard } from '../board/new-board.ts'
+import { PCB } from '../boards.ts'
+import { defineTool } from './tool.ts'
+
+const millimetres = z.number().min(1).max(1000)
+
+export const boardAdd = defineTool({
+  name: 'board_add',
+  toolset: 'pcb',
+  title: 'Add a board',
+  description: 'Begins an empty PCB of a size in millimetres, in a project that has none.',
+  args: z.object({ width: millimetres, height: millimetres }),
+  run: ({ width, height }, { board, project }) =>
+    project.change(async (draft) => {
+      const path = board.prefix + PCB
+      if (await project.find(path)) throw new Error('There is a board already.')
+      await draft.write(path, newBoard(width, height))
+      return { files: [path] }
+    }),
+})
