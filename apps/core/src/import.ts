@@ -44,9 +44,14 @@ export async function importRepository(
   return { project, ...(await adoptOnlyBoard(projects, project)) }
 }
 
-/** With several boards the user chooses. */
+/** With several boards the user chooses; without any there may be a schematic. */
 async function adoptOnlyBoard(projects: Core['projects'], project: Project) {
-  const boards = (await project.files()).map((file) => file.path).filter((file) => /\.kicad_pcb$/i.test(file))
+  const files = (await project.files()).map((file) => file.path)
+  const boards = files.filter((path) => /\.kicad_pcb$/i.test(path))
+  const designs = files.filter((path) => /\.kicad_pro$/i.test(path))
+  if (boards.length === 0 && designs[0] && designs.length === 1) {
+    await project.change((draft) => copyDesign(project, draft, designs[0] ?? ''))
+  }
   const [only] = boards
   if (boards.length !== 1 || !only) return { boards }
   await adoptBoard(projects, project, only)
@@ -60,12 +65,16 @@ const SETTLED = 2000
 export async function adoptFolders(projects: Core['projects']): Promise<void> {
   for (const entry of await readdir(projects.folder, { withFileTypes: true }).catch(() => [])) {
     const folder = join(projects.folder, entry.name)
-    const names = entry.isDirectory() ? await readdir(folder) : []
-    const boards = names.filter((name) => name.endsWith('.kicad_pcb'))
-    if (boards.length === 0 || names.includes(MANIFEST)) continue
-    const stats = await Promise.all([folder, ...boards.map((name) => join(folder, name))].map((path) => stat(path)))
-    if (stats.some(({ ctimeMs }) => Date.now() - ctimeMs < SETTLED)) continue
-    await adoptOnlyBoard(projects, await projects.adopt(randomUUID(), folder, { name: entry.name }))
+    const names = entry.isDirectory() ? await readdir(folder).catch(() => []) : []
+    const designs = names.filter((name) => /\.kicad_(pcb|pro)$/.test(name))
+    if (designs.length === 0 || names.includes(MANIFEST)) continue
+    try {
+      const stats = await Promise.all([folder, ...designs.map((name) => join(folder, name))].map((path) => stat(path)))
+      if (stats.some(({ ctimeMs }) => Date.now() - ctimeMs < SETTLED)) continue
+      await adoptOnlyBoard(projects, await projects.adopt(randomUUID(), folder, { name: entry.name }))
+    } catch (error) {
+      console.error(`${folder} can't become a project.`, error) // the others are still listed
+    }
   }
 }
 
@@ -75,13 +84,17 @@ export async function adoptBoard(projects: Core['projects'], project: Project, p
   await project.change(async (draft) => {
     if (path !== PCB) {
       await draft.write(PCB, pcb)
-      const stem = path.replace(/\.kicad_pcb$/i, '')
-      if (await project.find(`${stem}.kicad_pro`))
-        await draft.write(PROJECT_FILE, await project.read(`${stem}.kicad_pro`))
-      if (await project.find(`${stem}.kicad_sch`)) await copySheets(project, draft, `${stem}.kicad_sch`)
+      await copyDesign(project, draft, path)
     }
   })
   await projects.update(project, { importedBoard: { path, adoptedAt: timestamp(), pcbSha256: sha256(pcb) } })
+}
+
+/** Copies what belongs to a board or a project file by its name: the settings and the schematic. */
+async function copyDesign(project: Project, draft: Draft, path: string): Promise<void> {
+  const stem = path.replace(/\.kicad_\w+$/i, '')
+  if (await project.find(`${stem}.kicad_pro`)) await draft.write(PROJECT_FILE, await project.read(`${stem}.kicad_pro`))
+  if (await project.find(`${stem}.kicad_sch`)) await copySheets(project, draft, `${stem}.kicad_sch`)
 }
 
 /** Copies a root sheet and every sheet below it, which name each other by their place beside the root sheet. */

@@ -23,7 +23,7 @@ test('the guide says what it is once, and what it can do instead of guessing', a
   expect((await answer()).contentMd).toMatch(/^I can't do that\. Close to it I can:\n\n- move R4 to 120, 85\n/)
 })
 
-test.for([
+test.for<[words: string, example: string]>([
   ['Can you show me the PCB, please?', 'draw the board'],
   ["I'd like to see the 3D model", 'draw the 3D view'],
   ['Where is U2 in the schematic?', 'show R4 on the schematic'],
@@ -136,7 +136,7 @@ test('the guide draws and moves what is on the board, and tells what it cannot',
   expect(await client.readFile(projectId, 'board.kicad_pcb')).toContain('(at 112.5 62 270)')
   expect((await says('move R99 to 1, 2')).contentMd).toBe('The board has no part R99.')
   await write({ 'board.kicad_pcb': null })
-  expect((await says('draw the board')).contentMd).toBe('"board.kicad_pcb" does not exist.')
+  expect((await says('draw the board')).contentMd).toBe('There is no board yet: board.kicad_pcb is missing.')
 })
 
 test('among several boards the guide takes the one in view, or asks', async ({ core, chat }) => {

@@ -113,10 +113,19 @@ test('a KiCad folder that somebody has put among the projects becomes one', asyn
   const folder = join(app.core.projectsFolder, 'Blinker')
   await mkdir(folder)
   await writeFile(join(folder, 'blinker.kicad_pcb'), '(kicad_pcb (version 20241229))')
-  expect(await app.read('/projects')).toEqual([]) // it may still be on its way
+  const sheets = join(app.core.projectsFolder, 'Rectifier')
+  await mkdir(sheets)
+  await writeFile(join(sheets, 'rectifier.kicad_pro'), '{}')
+  await writeFile(join(sheets, 'rectifier.kicad_sch'), '(kicad_sch (version 20241229))')
+  expect(await app.read('/projects')).toEqual([]) // they may still be on their way
   vi.setSystemTime(Date.now() + 5000)
-  const [project] = await app.read('/projects')
-  expect(project).toMatchObject({ name: 'Blinker', path: folder })
-  expect(await app.read(`/projects/${project.id}/board-sources`)).toMatchObject({ sources: [{ status: 'available' }] })
-  expect(await app.read('/projects')).toHaveLength(1)
+  const projects: { id: string; name: string; path: string }[] = await app.read('/projects')
+  const sourceOf = async (path: string) => {
+    const { id } = projects.find((project) => project.path === path) ?? {}
+    return (await app.read(`/projects/${id}/board-sources`)).sources
+  }
+  expect(projects.map(({ name }) => name).toSorted()).toEqual(['Blinker', 'Rectifier'])
+  expect(await sourceOf(folder)).toMatchObject([{ status: 'available' }])
+  expect(await sourceOf(sheets)).toMatchObject([{ status: 'missing', schematicPath: 'board.kicad_sch' }])
+  expect(await app.read('/projects')).toHaveLength(2)
 })

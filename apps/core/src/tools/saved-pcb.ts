@@ -13,7 +13,8 @@ export async function savedPcb(board: Board, expectedSha256?: string): Promise<S
 
 /** The same, unread; refuses another than the expected one. */
 export async function expectedPcb(board: Board, expectedSha256?: string): Promise<Source> {
-  const source = await board.read(PCB)
+  const source = await board.find(PCB)
+  if (!source) throw new Error(`There is no board yet: ${board.prefix}${PCB} is missing.`)
   if (expectedSha256 !== undefined && source.sha256 !== expectedSha256) {
     throw new Error(`${board.prefix}${PCB} has changed in the meantime. Look at it again.`)
   }
