@@ -85,6 +85,16 @@ export function shapeOf(list: KicadList, usualWidth?: number): Shape | undefined
 function arcPoints(list: KicadList): PathPoint[] {
   const [start, end] = [pointOf(list, 'start'), pointOf(list, 'end')]
   if (child(list, 'mid')) return [start, [...end, ...pointOf(list, 'mid')]]
+  const circle = child(list, 'radius')
+  if (circle) {
+    // Some older symbols name the circle and the degrees at both ends; no arc is longer than a half.
+    const [centreX, centreY] = pointOf(circle, 'at')
+    const [from, to] = pointOf(circle, 'angles')
+    const turn = ((((to - from + 180) % 360) + 360) % 360) - 180
+    const middle = ((from + turn / 2) * Math.PI) / 180
+    const radius = num(circle, 'length')
+    return [start, [...end, centreX + radius * Math.cos(middle), centreY + radius * Math.sin(middle)]]
+  }
   // Older boards name the centre, where the arc begins, and the degrees that it turns.
   const turned = (degrees: number): Point => {
     const angle = (degrees * Math.PI) / 180

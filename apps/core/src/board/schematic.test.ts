@@ -1,6 +1,9 @@
+import { parse } from '@orvenix/common/kicad/tree'
 import { readFile } from 'node:fs/promises'
 import { expect, test } from 'vitest'
 import { AssemblySchematicInspection } from '@orvenix/model/assembly'
+import { shapeOf, textStyle } from './read.ts'
+import { textShapes } from './stroke-text.ts'
 import { inspectSchematic } from './schematic-inspection.ts'
 import { busMembers, schematicNets } from './schematic-nets.ts'
 import { sheetSvg } from './schematic-svg.ts'
@@ -95,4 +98,13 @@ test('a sheet that contains itself ends, and a missing root is said', async () =
   await expect(readSchematic(() => Promise.resolve('(kicad_pcb)'))).rejects.toThrow(
     'This file is not a KiCad schematic.',
   )
+})
+
+test('older symbols name the circle of an arc, and a last line end begins no further line', () => {
+  const arc = shapeOf(
+    parse('(arc (start 0 2) (end 0 -2) (radius (at 0 0) (length 2) (angles 90 -90)) (stroke (width 0)))'),
+  )
+  expect(arc?.points[1]?.map(Math.round)).toEqual([0, -2, 2, 0])
+  const note = { ...textStyle(parse('(text "" (at 0 0) (effects (justify left bottom)))'), 1), text: 'V1' }
+  expect(textShapes({ ...note, text: 'V1\n' })).toEqual(textShapes(note))
 })

@@ -118,7 +118,10 @@ export function textWidth(text: string, width: number): number {
 
 /** The lines of which a text consists. */
 export function textShapes(text: Text): Shape[] {
-  const lines = text.text.split('\n').map(layOut)
+  const lines = text.text
+    .replace(/\n$/, '') // a last line end begins no further line
+    .split('\n')
+    .map(layOut)
   const angle = (-text.angle * Math.PI) / 180
   const [cos, sin] = [Math.cos(angle), Math.sin(angle)]
   const [scaleX, scaleY] = [text.width / CAPITAL, text.height / CAPITAL]
