@@ -120,12 +120,17 @@ export class Jobs {
     else this.#events.emit({ topic: 'job.failed', jobId, error: error ?? '' })
   }
 
+  /** For the next start only, so that a full disk doesn't keep anybody from working. */
   #store(): void {
-    this.#stored.set(
-      this.#jobs.map((job) =>
-        JSON.stringify(job.result ?? null).length > KEPT_RESULT ? { ...job, result: null } : job,
-      ),
-    )
+    try {
+      this.#stored.set(
+        this.#jobs.map((job) =>
+          JSON.stringify(job.result ?? null).length > KEPT_RESULT ? { ...job, result: null } : job,
+        ),
+      )
+    } catch (error) {
+      console.error(messageOf(error))
+    }
   }
 }
 

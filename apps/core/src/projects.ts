@@ -1,5 +1,5 @@
 import { randomUUID } from 'node:crypto'
-import { cp, lstat, mkdir, readdir, readFile, realpath, rename, rm, stat } from 'node:fs/promises'
+import { cp, lstat, mkdir, readdir, readFile, realpath, rename, rm, rmdir, stat } from 'node:fs/promises'
 import { join } from 'node:path'
 import { record } from '@orvenix/common/record'
 import type { AgentId } from '@orvenix/model/agents'
@@ -83,7 +83,12 @@ export class Projects {
     const id = randomUUID()
     const folder = draft ? join(this.#drafts, id) : await this.#newFolder(name, parentDirectory)
     await mkdir(folder, { recursive: true })
-    return this.adopt(id, folder, { name, ideaDraft: draft ? {} : undefined })
+    try {
+      return await this.adopt(id, folder, { name, ideaDraft: draft ? {} : undefined })
+    } catch (error) {
+      await rmdir(folder).catch(() => {}) // else the next try would find its name taken
+      throw error
+    }
   }
 
   /** The folder for a project that comes with its files and its id. */

@@ -89,7 +89,13 @@ export class Threads {
       updatedAt: time,
     }
     this.#conversations.set(id, { thread, ...(parent ? branchOf(parent, thread) : { messages: [], runs: [] }) })
-    await this.save(id)
+    try {
+      await this.save(id)
+    } catch (error) {
+      this.#conversations.delete(id) // nobody has heard of it
+      this.#saves.delete(id)
+      throw error
+    }
     this.#events.emit({ topic: 'thread.created', threadId: id, projectId: thread.projectId })
     return thread
   }
@@ -174,9 +180,10 @@ export class Threads {
 
   /** Writes down whatever isn't yet. */
   async flush(): Promise<void> {
-    await Promise.all(
-      [...this.#saves].map(([id, { running, next, soon }]) => (soon ? this.save(id) : (next ?? running))),
-    )
+    const saves = [...this.#saves].map(([id, { running, next, soon }]) => {
+      return soon ? this.save(id) : (next ?? running).catch(() => this.save(id))
+    })
+    for (const save of await Promise.allSettled(saves)) if (save.status === 'rejected') console.error(save.reason)
   }
 
   async #write(id: string): Promise<void> {

@@ -1,6 +1,6 @@
 import { execFileSync } from 'node:child_process'
 import { createHash, randomBytes } from 'node:crypto'
-import { mkdir, mkdtemp, readdir, readFile, rm, stat } from 'node:fs/promises'
+import { mkdir, mkdtemp, readdir, readFile, rm, stat, writeFile } from 'node:fs/promises'
 import { connect } from 'node:net'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
@@ -143,21 +143,27 @@ test('a core service killed in the middle of a write leaves the old file, and th
 
 const smallDisk = await mountSmallDisk()
 
-test.runIf(smallDisk)('a full disk costs neither the old file nor the core service', async ({ core }) => {
+test.runIf(smallDisk)('a full disk costs neither the old file nor the core service', async () => {
+  const core = await startCore({ folder: smallDisk })
   const ask = asking(core)
+  const post = (path: string, json: object) => ask(path, { method: 'POST', body: JSON.stringify(json) })
   try {
-    const body = JSON.stringify({ name: 'Full', parentDirectory: smallDisk })
-    const { id, path } = (await (await ask('/projects', { method: 'POST', body })).json()) as {
-      id: string
-      path: string
-    }
+    const { id, path } = await newProject(core)
     await ask(`/projects/${id}/files/board.kicad_pcb`, { method: 'PUT', body: 'old' })
     const full = await ask(`/projects/${id}/files/board.kicad_pcb`, { method: 'PUT', body: Buffer.alloc(2 * MiB) })
     expect(await full.text()).toContain('no space left on device')
     expect(await (await ask(`/projects/${id}/files/board.kicad_pcb`)).text()).toBe('old')
     expect(await readdir(path)).toHaveLength(2)
-    expect((await ask(`/projects/${id}/files/small.txt`, { method: 'PUT', body: 'fits' })).status).toBe(204)
+
+    const filling = join(smallDisk, 'filling')
+    await writeFile(filling, Buffer.alloc(2 * MiB)).catch(() => {})
+    expect((await post('/threads', { agentId: 'claude' })).status).toBe(500)
+    expect((await post('/projects', { name: 'Next' })).status).toBe(500)
+    expect(await (await ask('/threads')).json()).toEqual([])
+    await rm(filling)
+    expect(await (await post('/projects', { name: 'Next' })).json()).toMatchObject({ path: join(path, '../Next') })
   } finally {
+    await core.stop()
     execFileSync('umount', ['--lazy', smallDisk])
     await rm(smallDisk, { recursive: true })
   }
