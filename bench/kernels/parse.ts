@@ -1,4 +1,5 @@
-import { parse, serialize } from '@orvenix/common/kicad/tree'
+import { partFromNode } from '@orvenix/common/kicad/footprint'
+import { children, parse, serialize } from '@orvenix/common/kicad/tree'
 import { boards, enlarge } from '../boards.ts'
 import { compare, type Peers } from '../compare.ts'
 
@@ -17,6 +18,11 @@ export default async function readBoards(peers: Peers) {
     })
   }
   const tree = parse(largest.text)
+  const json = JSON.stringify(tree)
+  await compare(`Reading the parts of ${largest.name}, with pads and outlines`, {
+    floor: { 'JSON.parse of the tree': () => JSON.parse(json) },
+    ours: { 'common/kicad/footprint': () => children(parse(largest.text), 'footprint').map(partFromNode) },
+  })
   await compare(`Writing ${largest.name}`, {
     floor: { 'JSON.stringify of the same tree': () => JSON.stringify(tree) },
     // Text put together from pieces is copied into one only when somebody reads it.

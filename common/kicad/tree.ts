@@ -85,7 +85,9 @@ export function readLists(text: string, rules: ReadingRules): KicadList {
           if (next === OPEN || next === CLOSE || isSpace(next) || (next === QUOTE && !keepsQuotes)) break
         }
       }
-      elements[used++] = code === QUOTE && !keepsQuotes ? unquoted(text.slice(at + 1, end - 1)) : text.slice(at, end)
+      // A quarter of a board's atoms are the "xy" of its corners: one text for all of them leaves less to collect.
+      if (code === QUOTE && !keepsQuotes) elements[used++] = unquoted(text.slice(at + 1, end - 1))
+      else elements[used++] = end - at === 2 && text.startsWith('xy', at) ? 'xy' : text.slice(at, end)
       at = end
     }
     if (++count > tokens) throw new Error(errors.tooMany)
@@ -102,7 +104,7 @@ function unquoted(content: string) {
 
 const AS_WRITTEN: ReadingRules = {
   levels: 151,
-  tokens: 2 ** 30 - 1, // more than the longest possible text holds,
+  tokens: 2 ** 30 - 1, // more than the longest possible text holds
   quotes: 'kept',
   errors: {
     tooDeep: 'File nesting is too deep.',
