@@ -1,3 +1,4 @@
+import { EventEmitter, once } from 'node:events'
 import { Readable } from 'node:stream'
 import { text } from 'node:stream/consumers'
 import { setTimeout } from 'node:timers/promises'
@@ -17,6 +18,8 @@ const Rule = z.object({
   times: z.int().positive().default(Infinity),
   /** How long the answer takes. */
   delayMs: z.number().default(0),
+  /** Answers only when other rules come in place of these. */
+  held: z.boolean().default(false),
   /** Answers a tool call with a job that says these things on its way. */
   notes: z.array(z.string()).optional(),
   status: z.int().optional(),
@@ -33,12 +36,14 @@ export type TestState = z.input<typeof TestState>
 /** Adds PUT /test-state, by which tests bring about what is hard to bring about otherwise. */
 export function testState(core: Core): MiddlewareHandler<Env> {
   let rules: z.infer<typeof Rule>[] = []
+  const replaced = new EventEmitter()
   return async (c, next) => {
     const called = `${c.req.method} ${new URL(c.req.url).pathname}`
     if (called === 'PUT /test-state') {
       const state = await jsonBody(c, TestState)
       if (state.clock) advance(state.clock.advanceMs)
       rules = state.rules ?? rules
+      if (state.rules) replaced.emit('rules')
       return c.body(null, 204)
     }
     const candidates = rules.filter(({ on, times }) => on === called && times > 0)
@@ -64,6 +69,7 @@ export function testState(core: Core): MiddlewareHandler<Env> {
       })
       return c.json({ jobId: job.id })
     }
+    if (rule.held) await once(replaced, 'rules')
     await setTimeout(rule.delayMs)
     if (rule.status === undefined && rule.body === undefined) return next()
     return c.json(rule.body ?? {}, (rule.status ?? 200) as 200)

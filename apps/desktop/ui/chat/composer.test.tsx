@@ -109,12 +109,13 @@ test('a message keeps its way when the connection is made anew', async ({ core }
   const { client, view } = await openProject(core)
   const { id } = await client.createThread({ agentId: 'claude', projectId: useUiStore.getState().activeProjectId })
   useUiStore.getState().setActiveThread(id)
-  await arrange(core, [{ on: `POST /threads/${id}/messages`, delayMs: 600, times: 1 }])
+  await arrange(core, [{ on: `POST /threads/${id}/messages`, held: true }])
   await expect.element(button(/^Agent and model/)).toBeEnabled()
   await userEvent.keyboard('One{Enter}')
   await view.rerender(chat(connect(core)))
   await expect.element(button('Sending message')).toBeVisible()
   await userEvent.keyboard('{Enter} and more')
+  await arrange(core, [])
   await expect.poll(sent).toEqual(['One'])
   await expect.element(button('Send message')).toBeEnabled()
   expect(draft()).toBe('One and more')
@@ -125,11 +126,12 @@ test('what is typed while a message is sent stays', async ({ core }) => {
   const key = `__new__:${projectId}`
   const photo = { path: 'photo.png', mime: 'image/png', label: 'photo.png' }
   useUiStore.getState().addAttachment(key, photo)
-  await arrange(core, [{ on: 'POST /threads', delayMs: 400, times: 1 }])
+  await arrange(core, [{ on: 'POST /threads', held: true }])
   await userEvent.keyboard('One{Enter}')
   await button('Remove attachment').click()
   useUiStore.getState().addAttachment(key, { ...photo })
   await userEvent.type(field, ' x{Backspace}{Backspace}') // reads the same again, but the user has touched it
+  await arrange(core, [])
   await expect.element(button('Send message')).toBeEnabled()
   expect(draft()).toBe('One')
   await expect.element(page.getByText('photo.png')).toBeVisible()
@@ -236,7 +238,7 @@ test('the agent finishes a board by itself until it is stopped', async ({ core }
   const panel = page.getByTestId('finish-it-panel')
   await expect.element(panel).toHaveTextContent('Verify DRC / ERC / SPICE')
   await expect.element(field).toHaveValue('')
-  expect(useUiStore.getState().activeThreadId).not.toBeNull()
+  await expect.poll(() => useUiStore.getState().activeThreadId).not.toBeNull()
 })
 
 test('another program writes, chooses the agent and sends as the user would', async ({ core }) => {
