@@ -1,6 +1,6 @@
 import type { Point, Polygon } from '@orvenix/common/polygons'
 import type { CrossSection, ManifoldToplevel } from 'manifold-3d'
-import { closedWay, flatten, type Shape } from './shapes.ts'
+import { closedWay, flatten, isPlace, type Shape } from './shapes.ts'
 
 /**
  * Exact areas. A list of polygons is one area: outer edges run one way and holes the other, as `asArea` turns a single
@@ -67,9 +67,9 @@ export async function loadAreas(): Promise<Areas> {
   }
 }
 
-/** Damaged files hold places that are no numbers, on which the library gives up as a whole. */
+/** The library gives up as a whole on places that are none. */
 const usable = (polygons: Polygon[]) =>
-  polygons.filter((polygon) => polygon.length > 2 && polygon.every(([x, y]) => Number.isFinite(x + y)))
+  polygons.filter((polygon) => polygon.length > 2 && polygon.every((point) => isPlace(...point)))
 
 /** Twice the signed area. */
 function turning(polygon: Polygon): number {

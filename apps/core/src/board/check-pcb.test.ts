@@ -25,6 +25,7 @@ const line = track('6 5', '14 5', 'B')
 
 test.each<[string, string, string[]]>([
   ['a sound board', joined + line, []],
+  ['a track far beyond any board', joined + line + track('1e17 5', '1e17 6', 'X'), []],
   ['two pads that nothing joins', joined, ['unconnected_items']],
   ['a track that ends beside its pad', joined + track('6 5', '13.3 5', 'B'), ['unconnected_items']],
   ['a track that another net crosses', joined + line + track('10 3', '10 8', 'X'), ['shorting_items']],

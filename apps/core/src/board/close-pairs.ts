@@ -1,4 +1,5 @@
 import { bounds, encloses, pointDistance, properCross, type Box, type Point } from '@orvenix/common/polygons'
+import { isPlace } from './shapes.ts'
 
 /** A way with round ends, as wide as twice its radius; filled, it is an area. A disc goes from its middle to its middle. */
 export interface Outline {
@@ -41,20 +42,21 @@ interface Area {
 /** In millimetres. */
 const EDGE_CELL = 1.5
 const AREA_CELL = 12
-/** Larger things, and those at places that are no numbers, come from damaged files and would fill the memory. */
-const LARGEST = 5000
+/** No board needs more room between two things. Damaged files may ask for so much that the search would never end. */
+const WIDEST = 50
 
 /**
- * All pairs of bodies on a common layer that come closer to each other than `limit`, found without comparing each of
+ * All pairs of bodies on a common layer that come closer to each other than `wanted`, found without comparing each of
  * thousands of tracks and pads with all others. Between them it gives nothing now and then, so that its caller can pause.
  */
-export function* closePairs<T extends Body>(bodies: readonly T[], limit: number): Generator<ClosePair<T> | undefined> {
+export function* closePairs<T extends Body>(bodies: readonly T[], wanted: number): Generator<ClosePair<T> | undefined> {
+  const limit = Math.min(wanted, WIDEST)
   const edges = new Cells<Edge>(EDGE_CELL)
   const areas = new Cells<Area>(AREA_CELL)
   // The largest first: what lies wholly inside another body, where no edges meet, then finds that one among the known.
   const sized = bodies
     .map((body) => ({ body, box: boxOf(body) }))
-    .filter(({ box }) => box.maxX - box.minX < LARGEST && box.maxY - box.minY < LARGEST)
+    .filter(({ box }) => isPlace(box.minX, box.minY, box.maxX, box.maxY))
     .toSorted((a, b) => boxSize(b.box) - boxSize(a.box))
   for (const [owner, { body }] of sized.entries()) {
     const found = new Map<number, ClosePair<T>>()

@@ -128,4 +128,6 @@ test('says what is wrong with a file that is no board', () => {
   expect(() => readBoard('(kicad_sch)')).toThrow('This file is not a KiCad board.')
   expect(() => readBoard(lamp.slice(0, 3000))).toThrow('Incomplete KiCad file.')
   expect(boardSvg(readBoard('(kicad_pcb (footprint A (at x 1e999) (pad 1 smd rect)))'))).toContain('viewBox="')
+  const far = '(kicad_pcb (layers (0 F.Cu signal)) (segment (start 1e307 0) (end 1 1) (width 1) (layer F.Cu)))'
+  expect(boardSvg(readBoard(far))).not.toContain('Infinity')
 })

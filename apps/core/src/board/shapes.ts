@@ -20,6 +20,12 @@ export interface Drawn extends Shape {
   layer: string
 }
 
+/** In millimetres. No board or sheet reaches farther. */
+const FARTHEST = 10_000
+
+/** Whether something can lie there. Damaged files hold places that are no numbers, or that take all memory to reach. */
+export const isPlace = (...coordinates: number[]): boolean => coordinates.every((value) => Math.abs(value) < FARTHEST)
+
 export const line = (points: PathPoint[], width: number): Shape => ({ points, closed: false, filled: false, width })
 
 export const filled = (points: PathPoint[]): Shape => ({ points, closed: true, filled: true, width: 0 })
@@ -87,9 +93,9 @@ export function closedWay({ points, closed }: Shape): Point[] {
 
 const coordinate = (value: number) => String(Math.round(value * 1000) / 1000)
 
-/** The way as the `d` attribute of an SVG path; empty when a damaged file gives a place that is no number. */
+/** The way as the `d` attribute of an SVG path; empty when it leads to no real place. */
 export function pathData({ points, closed }: Pick<Shape, 'points' | 'closed'>): string {
-  if (!points.every((point) => point.every(Number.isFinite))) return ''
+  if (!points.every((point) => isPlace(...point))) return ''
   let data = ''
   let last: Point | undefined
   for (const [x, y, midX, midY] of points) {

@@ -7,7 +7,10 @@ export function escaped(text: string): string {
   return text.replace(/[&<>"]/g, (mark) => entities[mark] ?? '').replace(/[^\P{C}\n\t]/gu, ' ')
 }
 
-export const short = (value: number) => (Number.isFinite(value) ? String(Math.round(value * 1000) / 1000) : '0')
+export function short(value: number): string {
+  const rounded = Math.round(value * 1000) / 1000
+  return Number.isFinite(rounded) ? String(rounded) : '0'
+}
 
 /** An SVG document whose units are millimetres. */
 export function svgDocument(box: Box, content: string, attributes = ''): string {
