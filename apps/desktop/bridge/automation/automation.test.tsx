@@ -9,6 +9,7 @@ const page = document.createElement('main')
 
 beforeEach(() => {
   document.body.append(page)
+  delete document.body.dataset['testid'] // left by earlier test files that rendered something
   useUiStore.setState(useUiStore.getInitialState(), true)
 })
 afterEach(() => {
