@@ -98,6 +98,7 @@ const elsewhere = [
   'POST /projects/:id/output-trash',
   'POST /projects/:id/output-trash/review',
   'POST /projects/:id/output-trash/restore',
+  'GET /dashboard',
   'GET /sign-in',
   'POST /sign-in',
   'GET /opensource/preview/:owner/:slug',

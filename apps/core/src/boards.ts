@@ -11,9 +11,9 @@ import {
   type ReceiptBoardSource,
 } from '@orvenix/model/assembly'
 import { OutputRevision } from '@orvenix/model/outputs'
-import * as z from 'zod'
 import { timestamp } from './clock.ts'
 import type { Draft, Project } from './project.ts'
+import { recordIn } from './record-file.ts'
 import { Refusal } from './refusal.ts'
 
 export const PCB = 'board.kicad_pcb'
@@ -128,12 +128,7 @@ async function readAssembly(
 ): Promise<{ assembly: ProjectAssembly; manifestSha256: string } | { assembly: null; manifestSha256: null }> {
   if (!(await project.find(ASSEMBLY_MANIFEST_PATH))) return { assembly: null, manifestSha256: null }
   const data = await project.read(ASSEMBLY_MANIFEST_PATH)
-  try {
-    return { assembly: ProjectAssembly.parse(JSON.parse(data.toString())), manifestSha256: sha256(data) }
-  } catch (error) {
-    const reason = error instanceof z.ZodError ? z.prettifyError(error) : String(error)
-    throw new Refusal(422, 'invalid_assembly', `${ASSEMBLY_MANIFEST_PATH} can't be read: ${reason}`)
-  }
+  return { assembly: recordIn(ASSEMBLY_MANIFEST_PATH, data, ProjectAssembly), manifestSha256: sha256(data) }
 }
 
 async function inspectSource(project: Project, source: AssemblyBoardSource): Promise<InspectedBoardSource> {

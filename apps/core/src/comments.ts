@@ -8,6 +8,7 @@ import {
 } from '@orvenix/model/comments'
 import type { Board } from './boards.ts'
 import { timestamp } from './clock.ts'
+import { recordIn } from './record-file.ts'
 import { Refusal } from './refusal.ts'
 
 const FILE = 'comments.json'
@@ -15,9 +16,7 @@ const FILE = 'comments.json'
 /** The comments that people have pinned to the board. They lie beside it, in a file of their own. */
 export async function listComments({ project, prefix }: Board): Promise<BoardComment[]> {
   if (!(await project.find(prefix + FILE))) return []
-  const file = BoardCommentsFile.safeParse(JSON.parse((await project.read(prefix + FILE)).toString()))
-  if (!file.success) throw new Refusal(422, 'invalid_comments', `${prefix}${FILE} can't be read as a list of comments.`)
-  return file.data.comments
+  return recordIn(prefix + FILE, await project.read(prefix + FILE), BoardCommentsFile).comments
 }
 
 export async function addComment(board: Board, input: BoardCommentInput): Promise<BoardComment> {

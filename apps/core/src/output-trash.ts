@@ -7,6 +7,7 @@ import * as z from 'zod'
 import { boardDirectories, sha256 } from './boards.ts'
 import { timestamp } from './clock.ts'
 import type { Project } from './project.ts'
+import { recordIn } from './record-file.ts'
 
 const TRASH = '.orvenix/trash'
 
@@ -105,5 +106,6 @@ export async function restoreOutputs(project: Project, ids: string[]): Promise<R
 /** What a crash has left half moved is in the trash only if the output itself has arrived there. */
 async function entryOf(project: Project, id: string): Promise<Entry | undefined> {
   if (!(await project.find(`${TRASH}/${id}/output`))) return undefined
-  return Entry.parse(JSON.parse((await project.read(`${TRASH}/${id}/entry.json`)).toString()))
+  const path = `${TRASH}/${id}/entry.json`
+  return recordIn(path, await project.read(path), Entry)
 }

@@ -1,7 +1,6 @@
 import { randomUUID } from 'node:crypto'
 import { cp, lstat, mkdir, readdir, readFile, realpath, rename, rm, rmdir, stat } from 'node:fs/promises'
 import { join } from 'node:path'
-import { record } from '@orvenix/common/record'
 import type { AgentId } from '@orvenix/model/agents'
 import { someText } from '@orvenix/model/fields'
 import {
@@ -15,6 +14,7 @@ import { newestFirst, timestamp } from './clock.ts'
 import type { EventHub } from './events.ts'
 import { storedRecord, type StoredRecord } from './home.ts'
 import { Project } from './project.ts'
+import { recordIn } from './record-file.ts'
 import { Refusal } from './refusal.ts'
 import { checked } from './request.ts'
 
@@ -120,7 +120,7 @@ export class Projects {
   /** Changes top-level fields of the manifest; undefined takes one away. What a newer version has added stays. */
   async update(project: Project, fields: Partial<ProjectManifest>): Promise<void> {
     await project.change(async (draft) => {
-      const stored = record(JSON.parse((await project.read(MANIFEST)).toString()))
+      const stored = recordIn(MANIFEST, await project.read(MANIFEST), z.looseObject({}))
       const manifest = { ...stored, ...fields, id: project.id, updatedAt: timestamp() }
       checked(manifest, ProjectManifest)
       await draft.write(MANIFEST, textOf(manifest))

@@ -6,6 +6,7 @@ const test = testWith({ authMode: 'tallvine' })
 
 test('a sign-in waits until its code is approved on the page', async ({ app }) => {
   expect(await app.read('/v1/auth/state')).toMatchObject({ mode: 'tallvine', status: 'signed_out' })
+  expect(await (await app.ask('/dashboard')).text()).toContain('a folder of this computer')
   const { pending } = await app.read('/v1/auth/login', { method: 'POST' })
   const page = await (await app.ask(`/sign-in?code=${pending.userCode}`)).text()
   expect(page).toContain(`value="${pending.userCode}"`)

@@ -21,28 +21,42 @@ export const signInRoutes = ({ signIn }: Core) =>
       return c.body(null, 204)
     })
 
-/** The page on which the user approves a sign-in. Whoever knows the code may open it. */
-export const signInPage = ({ signIn }: Core) =>
+/** The pages of the cloud. The user approves a sign-in there; whoever knows the code may open it. */
+export const cloudPages = ({ signIn }: Core) =>
   new Hono<Env>()
+    .get('/dashboard', (c) =>
+      c.html(
+        page(
+          'Your cloud',
+          html`<p>
+            This core service keeps its cloud in a folder of this computer. All that it holds is shown in the
+            application.
+          </p>`,
+        ),
+      ),
+    )
     .use('/sign-in', async (c, next) => {
       await next()
       c.header('x-frame-options', 'DENY') // no other page may lay itself over the buttons
     })
     .get('/sign-in', (c) =>
       c.html(
-        page(html`
-          <p>
-            This core service keeps its cloud in a folder of this computer. Choose the account that the application with
-            this code may use.
-          </p>
-          <form method="post">
-            <label>Code <input name="code" required value="${c.req.query('code') ?? ''}" /></label>
-            ${ACCOUNTS.map(
-              ({ subject, displayName, email }) =>
-                html`<button name="account" value="${subject}">${displayName}<small>${email}</small></button>`,
-            )}
-          </form>
-        `),
+        page(
+          'Sign in',
+          html`
+            <p>
+              This core service keeps its cloud in a folder of this computer. Choose the account that the application
+              with this code may use.
+            </p>
+            <form method="post">
+              <label>Code <input name="code" required value="${c.req.query('code') ?? ''}" /></label>
+              ${ACCOUNTS.map(
+                ({ subject, displayName, email }) =>
+                  html`<button name="account" value="${subject}">${displayName}<small>${email}</small></button>`,
+              )}
+            </form>
+          `,
+        ),
       ),
     )
     .post('/sign-in', async (c) => {
@@ -51,17 +65,19 @@ export const signInPage = ({ signIn }: Core) =>
         signIn.approve(code, account)
       } catch (error) {
         if (!(error instanceof Refusal)) throw error
-        return c.html(page(html`<p>${error.message}</p>`), 404)
+        return c.html(page('Sign in', html`<p>${error.message}</p>`), 404)
       }
-      return c.html(page(html`<p>You are signed in. You can close this page and go back to the application.</p>`))
+      return c.html(
+        page('Sign in', html`<p>You are signed in. You can close this page and go back to the application.</p>`),
+      )
     })
 
-const page = (content: unknown) =>
+const page = (title: string, content: unknown) =>
   html`<!doctype html>
     <html lang="en">
       <meta charset="utf-8" />
       <meta name="viewport" content="width=device-width" />
-      <title>Sign in</title>
+      <title>${title}</title>
       <style>
         body {
           max-width: 26rem;
@@ -84,6 +100,6 @@ const page = (content: unknown) =>
           display: block;
         }
       </style>
-      <h1>Sign in</h1>
+      <h1>${title}</h1>
       ${content}
     </html>`

@@ -12,6 +12,7 @@ import {
 } from '@orvenix/model/offboard-parts'
 import * as z from 'zod'
 import type { Project } from '../project.ts'
+import { recordIn } from '../record-file.ts'
 import { defineTool } from './tool.ts'
 
 const toolset = 'project'
@@ -19,7 +20,7 @@ const toolset = 'project'
 /** The hardware of the product that stands on no board. */
 async function readParts(project: Project): Promise<ProjectPartLine[]> {
   if (!(await project.find(PROJECT_PARTS_FILE))) return []
-  return ProjectPartsFile.parse(JSON.parse((await project.read(PROJECT_PARTS_FILE)).toString())).parts
+  return recordIn(PROJECT_PARTS_FILE, await project.read(PROJECT_PARTS_FILE), ProjectPartsFile).parts
 }
 
 function changeParts(project: Project, change: (parts: ProjectPartLine[]) => ProjectPartLine[]) {
