@@ -35,6 +35,10 @@ const script: Record<string, (turn: Turn) => Promise<void> | void> = {
   async ask({ ask, say }) {
     say(`You chose ${await ask('Which one?', ['A', 'B'])}.`)
   },
+  async 'ask, then save'({ ask, call }) {
+    await ask('Go on?')
+    await call('save', { text: 'x' })
+  },
   slow: ({ signal }) => setTimeout(60_000, undefined, { signal }),
   fail({ say }) {
     say('Let me see.')
@@ -151,6 +155,16 @@ test.for([
   expect(answer?.parts.map(({ type }) => type)).toEqual(['tool_use', 'approval', 'tool_result', 'text'])
   expect(answer).toMatchObject({ contentMd: text, parts: [{ name: 'save' }, part, {}, {}] })
   expect(Boolean(await project.find('saved.txt'))).toBe(decision === 'approve')
+})
+
+test('a run goes on as supervised as it began', async ({ app }) => {
+  const { id, send, messages } = await newThread(app, 'supervised')
+  await send('ask, then save')
+  const question = (await messages()).at(-1)?.parts[0]
+  if (question?.type !== 'question') throw new Error('The agent has not asked.')
+  await app.read(`/threads/${id}`, { method: 'PATCH', json: { runtimeMode: 'full' } })
+  await app.ask(`/threads/${id}/inputs/${question.requestId}`, { method: 'POST', json: { answer: 'Yes' } })
+  await vi.waitFor(async () => expect((await messages()).at(-1)?.parts.at(-1)).toMatchObject({ type: 'approval' }))
 })
 
 test('messages sent at the same moment are answered one after another', async ({ app }) => {

@@ -65,6 +65,8 @@ export class LiveTurn {
   readonly run: RunRecord
   readonly #core: Core
   readonly #conversation: Conversation
+  /** As the chat was when the run began: a change holds from the next one on. */
+  readonly #supervised: boolean
   readonly #abort = new AbortController()
   // What the open requests wait for.
   readonly #approvals = new Map<string, (decision: ApprovalDecision, by: ApprovalResolvedBy) => void>()
@@ -74,6 +76,7 @@ export class LiveTurn {
   constructor(core: Core, conversation: Conversation, run: RunRecord) {
     this.#core = core
     this.#conversation = conversation
+    this.#supervised = conversation.thread.runtimeMode === 'supervised'
     this.run = run
   }
 
@@ -100,7 +103,7 @@ export class LiveTurn {
       model: thread.model ?? settings?.model ?? null,
       effort: settings?.effort ?? undefined,
       first: runs.length === 1,
-      supervised: thread.runtimeMode === 'supervised',
+      supervised: this.#supervised,
       signal,
       say: (text) => this.#grow('text', text),
       think: (text) => this.#grow('thinking', text),
@@ -184,7 +187,7 @@ export class LiveTurn {
     const { thread } = this.#conversation
     try {
       const { title, readOnly } = toolNamed(this.#core, name)
-      const mayRun = thread.runtimeMode !== 'supervised' || readOnly || (await this.#approve(name, args, title))
+      const mayRun = !this.#supervised || readOnly || (await this.#approve(name, args, title))
       if (!mayRun) return { text: 'The user did not allow this call.', isError: true }
       const answer = await callTool(this.#core, { name, args, projectId: thread.projectId ?? undefined }, this.signal)
       return 'result' in answer ? answer.result : { text: 'This was cancelled.', isError: true }
