@@ -144,7 +144,7 @@ test('a core service killed in the middle of a write leaves the old file, and th
 const smallDisk = await mountSmallDisk()
 
 test.runIf(smallDisk)('a full disk costs neither the old file nor the core service', async () => {
-  const core = await startCore({ folder: smallDisk })
+  const core = await startCore({ folder: smallDisk, stderr: 'ignore' })
   const ask = asking(core)
   const post = (path: string, json: object) => ask(path, { method: 'POST', body: JSON.stringify(json) })
   try {
