@@ -55,6 +55,7 @@ const save = defineTool({
   title: 'Save a file',
   description: '',
   args: z.object({ text: z.string() }),
+  summary: ({ text }) => `Save "${text}"`,
   async run({ text }, { project }) {
     await project.change((draft) => draft.write('saved.txt', text))
     return { text: 'Done', json: { saved: true } }
@@ -145,7 +146,7 @@ test.for([
     if (found?.type !== 'approval') throw new Error('The run does not wait.')
     return found
   })
-  expect(approval).toMatchObject({ tool: 'save', input: { text: 'x' }, summary: 'Save a file', decision: 'pending' })
+  expect(approval).toMatchObject({ tool: 'save', input: { text: 'x' }, summary: 'Save "x"', decision: 'pending' })
   expect(await project.find('saved.txt')).toBeUndefined()
 
   if (decision === 'nobody answers') advance(30 * 60_000)

@@ -45,7 +45,7 @@ export class Runs {
     const agentId = input.agentId ?? thread.agentId
     const agent = agents.find(({ info }) => info.id === agentId)
     if (!agent?.info.installed) {
-      throw new Refusal(409, 'agent_not_installed', `${agent?.info.displayName ?? agentId} is not installed.`)
+      throw new Refusal(409, 'agent_not_installed', `The agent ${agent?.info.displayName ?? agentId} is not installed.`)
     }
     if (thread.runtimeMode === 'supervised' && !agent.info.supportsSupervised) {
       throw new Refusal(409, 'approval_not_supported', 'agent cannot run supervised')

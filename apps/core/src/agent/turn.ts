@@ -13,7 +13,7 @@ import type { Project } from '../project.ts'
 import { Refusal } from '../refusal.ts'
 import type { Conversation } from '../threads.ts'
 import { callTool, toolNamed } from '../tools/index.ts'
-import type { ToolResult } from '../tools/tool.ts'
+import { summaryOf, type ToolResult } from '../tools/tool.ts'
 
 const APPROVAL_MS = 30 * 60_000
 
@@ -186,8 +186,9 @@ export class LiveTurn {
   async #resultOf(name: string, args: Record<string, unknown>): Promise<ToolResult> {
     const { thread } = this.#conversation
     try {
-      const { title, readOnly } = toolNamed(this.#core, name)
-      const mayRun = !this.#supervised || readOnly || (await this.#approve(name, args, title))
+      const tool = toolNamed(this.#core, name)
+      const asks = this.#supervised && !tool.readOnly
+      const mayRun = !asks || (await this.#approve(name, args, summaryOf(tool, args)))
       if (!mayRun) return { text: 'The user did not allow this call.', isError: true }
       const answer = await callTool(this.#core, { name, args, projectId: thread.projectId ?? undefined }, this.signal)
       return 'result' in answer ? answer.result : { text: 'This was cancelled.', isError: true }

@@ -25,6 +25,8 @@ export const pcbPlace = defineTool({
     staleCopper: z.literal('keep').default('keep'),
     expectedSourceSha256,
   }),
+  summary: ({ placements }) =>
+    `Place ${placements.map(({ reference, position: { x, y }, rotation }) => `${reference} at ${x}, ${y} (${rotation}°)`).join(', ')}`,
   run: ({ placements, expectedSourceSha256: expected }, { board, project }) =>
     project.change(async (draft) => {
       const { data, scene } = await savedPcb(board, expected)

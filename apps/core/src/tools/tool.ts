@@ -30,6 +30,8 @@ export interface Tool<Args = unknown> {
   title: string
   description: string
   args: z.ZodType<Args>
+  /** What exactly an agent asks to be allowed, where the title doesn't tell. */
+  summary?(args: Args): string
   /**
    * Leaves the design as it is, at most drawing or checking what is saved: runs without approval and is folded among the
    * jobs.
@@ -47,3 +49,9 @@ export interface Tool<Args = unknown> {
 
 /** Writes a tool down; the type of `args` follows from their schema. */
 export const defineTool = <Args>(tool: Tool<Args>): Tool => tool
+
+/** What the user is asked to allow. */
+export function summaryOf(tool: Tool, args: unknown): string {
+  const { success, data } = tool.args.safeParse(args)
+  return (success && tool.summary?.(data)) || tool.title
+}
