@@ -47,7 +47,7 @@ export function ThreadView({ presentation = 'chat', referenceStart = false }: Th
       data-testid="thread-view"
       data-prepared-request={preparedRequest || undefined}
     >
-      <ThreadHeader thread={thread} title={threadId ? 'Loading chat…' : 'New chat'} />
+      <ThreadHeader thread={thread} title={!threadId ? 'New chat' : error ? 'Chat' : 'Loading chat…'} />
       {threadId &&
         (error && !thread ? (
           <ThreadFailure error={error} onRetry={() => void refetch()} />
