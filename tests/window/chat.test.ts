@@ -1,0 +1,46 @@
+import type { Page } from 'playwright'
+import { expect } from 'vitest'
+import { test } from './window.ts'
+
+const conversation = (page: Page) => page.getByRole('region', { name: 'Conversation' })
+
+async function say(page: Page, words: string) {
+  const message = page.getByRole('textbox', { name: 'Message' })
+  await message.fill(words)
+  await message.press('Enter')
+}
+
+test('a new user works on a sample project by talking with the guide', async ({ window: page }) => {
+  const chat = conversation(page)
+  await page.getByRole('button', { name: 'USB timer', exact: true }).click()
+  await say(page, 'draw the board')
+  await chat.getByRole('img', { name: 'The board' }).waitFor()
+  await say(page, 'run the checks')
+  await chat.getByText(/^On the board:/).waitFor()
+
+  await page.getByTestId('permissions').click()
+  await page.getByRole('menuitemradio', { name: /^Ask for approval/ }).click()
+  await page.getByRole('button', { name: 'Permissions: Ask for approval' }).waitFor()
+  await say(page, 'turn by 90')
+  await chat.getByRole('textbox', { name: 'Your answer' }).fill('R1')
+  await chat.getByRole('button', { name: 'Submit answer' }).click()
+  await chat.getByText(/^Place R1 at/).waitFor()
+  await chat.getByRole('button', { name: 'Approve' }).click()
+  await chat.getByText(/^R1 is at .* now, turned by/).waitFor()
+
+  await say(page, 'rehearse slow')
+  await chat.getByText('0 s …').waitFor()
+  await say(page, 'draw the schematic')
+  await page.getByRole('region', { name: 'Queued messages' }).getByText('draw the schematic').waitFor()
+  await page.getByTestId('send-message').click()
+  await chat.getByText(/· Stopped$/).waitFor()
+  await chat.getByText('The schematic is drawn from the saved files.').waitFor()
+
+  await page.getByRole('button', { name: 'draw the board', exact: true }).click({ button: 'right' })
+  await page.getByRole('menuitem', { name: 'Branch' }).click()
+  await chat.getByText(/Branched from/).waitFor({ state: 'attached' })
+  await page.getByRole('searchbox', { name: 'Find conversations' }).fill('turn by 90')
+  await page.getByRole('button', { name: 'turn by 90' }).last().click()
+  const found = chat.getByRole('article', { name: 'Your message' }).filter({ hasText: 'turn by 90' })
+  await expect.poll(() => found.getAttribute('class')).toBe('zq-search-highlight')
+})
