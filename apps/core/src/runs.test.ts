@@ -240,6 +240,9 @@ test('a branch goes on from its message, and search finds both chats', async ({ 
   const json = { agentId: 'claude', parentThreadId: id, branchFromMessageId: answer?.id, title: 'hello (branch)' }
   const branch = ThreadRecord.parse(await app.read('/threads', { method: 'POST', json }))
   expect(texts(await app.read(`/threads/${branch.id}/messages`))).toEqual(['hello', 'Hello, there'])
+  const whole = await app.read('/threads', { method: 'POST', json: { ...json, branchFromMessageId: 'gone' } })
+  expect(await app.read(`/threads/${whole.id}/messages`)).toHaveLength(4)
+  await app.ask(`/threads/${whole.id}`, { method: 'DELETE' })
 
   const found = await app.read('/search/results?q=HELLO&offset=0')
   expect(found.titles.map(({ title }: ThreadRecord) => title)).toEqual(['hello (branch)', 'hello'])

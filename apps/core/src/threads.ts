@@ -234,8 +234,10 @@ function endInterruptedRuns({ runs, messages }: Conversation): void {
 
 /** What a branch takes over: everything said up to the message at which it leaves, with the runs that said it. */
 function branchOf(parent: Conversation, { id: threadId, branchFromMessageId }: ThreadRecord) {
+  // Whoever branches may name a message that has been taken back meanwhile, or none: then everything is taken over.
   const last = parent.messages.findIndex(({ id }) => id === branchFromMessageId)
-  const messages = structuredClone(parent.messages.slice(0, last + 1)).filter(({ status }) => !status)
+  const said = last < 0 ? parent.messages : parent.messages.slice(0, last + 1)
+  const messages = structuredClone(said).filter(({ status }) => !status)
   for (const message of messages) {
     Object.assign(message, { id: randomUUID(), threadId })
     settle(message)
