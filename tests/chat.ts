@@ -75,14 +75,14 @@ export async function openChat(core: TestCore, input?: Partial<CreateThreadInput
         const waiting = parts.find((part) => part.type === type && isOpen(part))
         if (!waiting) throw new Error(`The agent waits for no ${type}.`)
         return waiting as never
-      }, 5000),
+      }),
     answer: () =>
       vi.waitFor(async () => {
         const waits = (await saved()).some(({ status }) => status)
         const live = (await client.liveRuns()).some((run) => run.threadId === threadId)
         if (waits || live) throw new Error('The agent still answers.')
         return (await saved()).at(-1) as MessageRecord
-      }, 10_000),
+      }),
     close: () => stream.close(),
   }
 }

@@ -1,5 +1,12 @@
 import { vi } from 'vitest'
 
-// Nothing sets the limit of vi.waitFor for all tests, and the second that it grants is too short on a busy machine.
-const { waitFor } = vi
-vi.waitFor = (check, options) => waitFor(check, typeof options === 'number' ? options : { timeout: 10_000, ...options })
+/** How long tests wait for what should come, in milliseconds. It only ends what hangs: a busy machine must not fail a test. */
+export const PATIENCE = 10_000
+
+// No setting gives it to vi.waitFor and vi.waitUntil, which by themselves wait for a second.
+const { waitFor, waitUntil } = vi
+vi.waitFor = (check, options) => waitFor(check, patient(options))
+vi.waitUntil = (check, options) => waitUntil(check, patient(options))
+
+const patient = (options?: number | object) =>
+  typeof options === 'number' ? options : { timeout: PATIENCE, ...options }

@@ -21,8 +21,8 @@ test('another program reads the page, finds its controls, and clicks and types a
   const host = desktop.start()
   const readJson = async (name: string) =>
     JSON.parse(await readFile(join(desktop.folder, name), 'utf8')) as Record<string, string>
-  const { url } = await vi.waitFor(() => readJson('app-bridge.json'), 5_000)
-  const { token } = await vi.waitFor(() => readJson('daemon.json'), 10_000)
+  const { url } = await vi.waitFor(() => readJson('app-bridge.json'))
+  const { token } = await vi.waitFor(() => readJson('daemon.json'))
   expect((await stat(join(desktop.folder, 'app-bridge.json'))).mode & 0o777).toBe(0o600)
 
   async function ask<Answer>(route: string, body?: object, headers = {}): Promise<Answer> {
@@ -42,7 +42,7 @@ test('another program reads the page, finds its controls, and clicks and types a
     const answer = await ask<{ ui: object | null }>('state')
     expect(answer.ui).toMatchObject({ core: { status: { state: 'ready' } } })
     return answer
-  }, 10_000)
+  })
   expect(state).toMatchObject({
     ok: true,
     app: { mode: 'dev', pid: host.pid },

@@ -18,7 +18,7 @@ async function served(work: (address: string) => Promise<void>): Promise<void> {
   let output = ''
   program.stdout?.on('data', (data: Buffer) => (output += String(data)))
   try {
-    await work(await vi.waitUntil(() => /http\S+/.exec(output)?.[0], { timeout: 10_000 }))
+    await work(await vi.waitUntil(() => /http\S+/.exec(output)?.[0]))
   } finally {
     program.kill()
     await once(program, 'exit')

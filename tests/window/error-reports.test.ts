@@ -23,7 +23,7 @@ test('errors of host and page are reported without secrets, until the user stops
   })
   const log = text(host.stderr as Readable)
   const page = await desktop.page()
-  await vi.waitUntil(() => reports.some((report) => report.includes('orvenix sentry test renderer')), 5_000)
+  await vi.waitUntil(() => reports.some((report) => report.includes('orvenix sentry test renderer')))
   expect(reports.some((report) => report.includes('orvenix sentry test main'))).toBe(true)
 
   const token = await page.evaluate(async () => {
@@ -33,7 +33,7 @@ test('errors of host and page are reported without secrets, until the user stops
     })
     return info?.token
   })
-  const lost = await vi.waitUntil(() => reports.find((report) => report.includes('Lost ')), 5_000)
+  const lost = await vi.waitUntil(() => reports.find((report) => report.includes('Lost ')))
   expect(lost).toContain('/projects?token=[Filtered] of [project]/orvenix.json')
   expect(lost).toContain('"release":"orvenix@')
   expect(token).toMatch(/^[0-9a-f]{64}$/)

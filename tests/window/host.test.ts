@@ -55,7 +55,7 @@ describe('a quit leaves nothing behind', () => {
     const programs = join(desktop.folder, 'programs')
     await mkdir(programs)
     const host = desktop.start({ env: await environment(programs), stderr: 'pipe' })
-    await vi.waitUntil(() => existsSync(join(programs, 'pid')), { timeout: 5_000 })
+    await vi.waitUntil(() => existsSync(join(programs, 'pid')))
     host.kill()
     expect(await once(host, 'exit')).toEqual([0, null])
     expect(() => process.kill(Number(readFileSync(join(programs, 'pid'))), 0)).toThrow('ESRCH')

@@ -49,7 +49,7 @@ test('leaves its address in a file for its user alone, and moves to a free port 
     if (heard.includes('"core.shutdown"')) break
   }
   expect(heard).toContain('"reason":"requested"')
-  await vi.waitFor(() => expect(() => process.kill(second.pid, 0)).toThrow('ESRCH'), 3000)
+  await vi.waitFor(() => expect(() => process.kill(second.pid, 0)).toThrow('ESRCH'))
   await second.stop()
 })
 

@@ -185,7 +185,7 @@ test('what an agent does appears in the conversation as it is saved, also across
     const part = messages(id)?.[0]?.parts.find(({ type }) => type === 'question')
     if (part?.type !== 'question') throw new Error('The agent has not asked yet.')
     return part
-  }, 3000)
+  })
   await client.answerQuestion(id, question.requestId, 'U1')
   await vi.waitFor(() => expect(useRunsStore.getState().runsByThread[id]).toBeUndefined())
 

@@ -19,7 +19,7 @@ const ended = (client: CoreClient, projectId: string) =>
     const { session, needsWork } = await client.getFinishIt(projectId)
     expect(session?.endedAt).toBeTruthy()
     return { ...session, needsWork }
-  }, 10_000)
+  })
 
 testWith({ samples })('a board is routed and finished until it changes', async ({ app: { client, core } }) => {
   const seen: string[] = []

@@ -207,7 +207,7 @@ test('a killed core service goes on with every chat as far as it was', async ({ 
   await send('rehearse [{"say": "Next"}]')
   const { requestId } = await request('question')
   const file = join(folder, 'home/threads', `${threadId}.json`)
-  await vi.waitFor(async () => expect(await readFile(file, 'utf8')).toContain(requestId), 3000)
+  await vi.waitFor(async () => expect(await readFile(file, 'utf8')).toContain(requestId))
   close()
   process.kill(first.pid, 'SIGKILL')
 

@@ -86,7 +86,7 @@ test('a message that was searched for is unfolded and marked, whatever arrives m
   await update([...messages, said('One more')])
   await aFrame()
   expect(Math.abs(list().scrollTop - top)).toBeLessThan(2)
-  await expect.poll(marked, { timeout: 4000 }).toBeNull()
+  await expect.poll(marked).toBeNull()
   expect(useUiStore.getState().focusMessageId).toBeNull()
 })
 

@@ -167,10 +167,10 @@ test('a branch leads back to its chat, as long as there is one', async ({ core }
   await expect.element(button('parent thread')).toBeVisible()
 })
 
-test('every part can be read and operated by everybody', { timeout: 30_000 }, async ({ core }) => {
+test('every part can be read and operated by everybody', async ({ core }) => {
   const { send } = await openChat(core)
   await send('rehearse tour')
-  await expect.element(button('Approve'), { timeout: 10_000 }).toBeVisible()
+  await expect.element(button('Approve')).toBeVisible()
   await button('Used tools').click()
   await expect.element(button(/^Failed capability_call/)).toBeVisible() // it has ended well, but with a refusal
   await button(/^Failed route_run/).click()
@@ -178,5 +178,4 @@ test('every part can be read and operated by everybody', { timeout: 30_000 }, as
     applyThemeIdTo(theme, document.documentElement)
     expect(await seriousProblems()).toEqual([])
   }
-  for (const name of ['class', 'style', 'data-theme', 'data-skin']) document.documentElement.removeAttribute(name)
 })

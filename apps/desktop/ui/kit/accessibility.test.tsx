@@ -1,5 +1,5 @@
 import { THEME_IDS } from '@orvenix/common/themes'
-import { afterEach, expect, test } from 'vitest'
+import { expect, test } from 'vitest'
 import { page } from 'vitest/browser'
 import { render } from 'vitest-browser-react'
 import { seriousProblems } from '../../../../tests/accessibility.ts'
@@ -142,15 +142,11 @@ function Gallery() {
   )
 }
 
-afterEach(() => {
-  for (const name of ['class', 'style', 'data-theme', 'data-skin']) document.documentElement.removeAttribute(name)
-})
-
 test.each(THEME_IDS)('the kit can be read and operated by everybody: %s', async (theme) => {
   applyThemeIdTo(theme, document.documentElement)
   await page.viewport(1150, 1400)
   await render(<Gallery />, projectWith({}))
-  await expect.poll(() => document.querySelector('.shiki'), { timeout: 5000 }).not.toBeNull()
+  await expect.poll(() => document.querySelector('.shiki')).not.toBeNull()
   expect(await seriousProblems()).toEqual([])
 })
 

@@ -53,7 +53,7 @@ test('code gets its colours once it stands still, and is copied as it was writte
   const { rerender } = await render(<Markdown text={fence('const a')} />, project)
   await rerender(<Markdown text={fence('const a = 1')} />)
   expect(document.querySelector('.shiki')).toBeNull()
-  await vi.waitFor(() => expect(document.querySelector('.shiki')?.textContent).toBe('const a = 1'), 5000)
+  await vi.waitFor(() => expect(document.querySelector('.shiki')?.textContent).toBe('const a = 1'))
   const colours = [...document.querySelectorAll('.shiki span span')].map((token) => getComputedStyle(token).color)
   expect(new Set(colours).size).toBeGreaterThan(1)
 

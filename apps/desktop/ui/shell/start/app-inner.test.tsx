@@ -102,9 +102,7 @@ test('without an answer from the core service it says why, and tries again on de
   answers['GET /settings'] = () => refusal('the disk is full')
   await render(<AppInner />, options)
   await expect.element(page.getByText('Connecting to core...')).toBeInTheDocument()
-  await expect
-    .element(page.getByRole('alert'), { timeout: 3_000 })
-    .toHaveTextContent(/^Could not reach the core daemon\..+/)
+  await expect.element(page.getByRole('alert')).toHaveTextContent(/^Could not reach the core daemon\..+/)
   answers['GET /settings'] = settings
   await page.getByRole('button', { name: 'Retry' }).click()
   await expect.element(page.getByRole('heading', { name: 'Help improve Tallvine' })).toBeVisible()
