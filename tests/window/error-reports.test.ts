@@ -23,17 +23,22 @@ test('errors of host and page are reported without secrets, until the user stops
   })
   const log = text(host.stderr as Readable)
   const page = await desktop.page()
-  await vi.waitUntil(() => reports.some((report) => report.includes('orvenix sentry test renderer')))
-  expect(reports.some((report) => report.includes('orvenix sentry test main'))).toBe(true)
+  const reported = (text: string) => vi.waitUntil(() => reports.find((report) => report.includes(text)))
+  await reported('orvenix sentry test renderer')
+  await reported('orvenix sentry test main')
 
-  const token = await page.evaluate(async () => {
-    const info = await window.orvenix?.coreInfo()
+  const { url, token } = await vi.waitUntil(() =>
+    page.evaluate(async () => {
+      const info = await window.orvenix?.coreInfo()
+      return info?.token ? info : null // it comes with the core service
+    }),
+  )
+  await page.evaluate((secrets) => {
     setTimeout(() => {
-      throw new Error(`Lost ${info?.url}/projects?token=${info?.token} of /home/anna/lamp/orvenix.json`)
+      throw new Error(`Lost ${secrets} of /home/anna/lamp/orvenix.json`)
     })
-    return info?.token
-  })
-  const lost = await vi.waitUntil(() => reports.find((report) => report.includes('Lost ')))
+  }, `${url}/projects?token=${token}`)
+  const lost = await reported('Lost ')
   expect(lost).toContain('/projects?token=[Filtered] of [project]/orvenix.json')
   expect(lost).toContain('"release":"orvenix@')
   expect(token).toMatch(/^[0-9a-f]{64}$/)
