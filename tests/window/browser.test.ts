@@ -36,7 +36,7 @@ test('without a display the application is used in a browser', async () => {
     await page.goto(address)
     await page
       .getByRole('banner')
-      .waitFor({ timeout: 20_000 })
+      .waitFor()
       .finally(() => browser.close())
     expect(problems).toEqual([])
   })

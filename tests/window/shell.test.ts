@@ -150,7 +150,7 @@ describe('nothing is left running', () => {
   test('when the host is killed', async ({ desktop }) => {
     const [host] = await started(desktop)
     host.kill('SIGKILL')
-    await vi.waitUntil(() => programsOf(desktop.folder).length === 0, { timeout: 20_000 })
+    await vi.waitUntil(() => programsOf(desktop.folder).length === 0)
   })
 
   test('when the window’s program is killed', async ({ desktop }) => {
@@ -158,14 +158,14 @@ describe('nothing is left running', () => {
     const browser = await page.context().browser()?.newBrowserCDPSession()
     browser?.send('Browser.crash').catch(() => {})
     expect(await once(host, 'exit')).toEqual([0, null])
-    await vi.waitUntil(() => programsOf(desktop.folder).length === 0, { timeout: 20_000 })
+    await vi.waitUntil(() => programsOf(desktop.folder).length === 0)
   })
 })
 
 test('twenty starts at once make one window', async ({ desktop }) => {
   const hosts = Array.from({ length: 20 }, () => desktop.start({ stderr: 'pipe' }))
   const ended = () => hosts.filter((host) => host.exitCode !== null)
-  await vi.waitUntil(() => ended().length === 19, { timeout: 30_000 })
+  await vi.waitUntil(() => ended().length === 19)
   expect(ended().map((host) => host.exitCode)).toEqual(Array.from({ length: 19 }, () => 0))
   const page = await desktop.page()
   expect(page.context().pages()).toHaveLength(1)

@@ -64,12 +64,13 @@ test.for([
     await fetch(`${core.url}/settings`, { method: 'PATCH', headers, body: JSON.stringify({ keepCoreRunning }) })
     application.kill()
     await once(application, 'exit')
-    await setTimeout(1500)
-    const answers = await fetch(`${core.url}/health`).then(
-      () => true,
-      () => false,
-    )
-    expect(answers).toBe(keepCoreRunning)
+    if (keepCoreRunning) await setTimeout(1500) // long enough for it to miss its application
+    const answers = () =>
+      fetch(`${core.url}/health`).then(
+        () => true,
+        () => false,
+      )
+    await expect.poll(answers).toBe(keepCoreRunning)
   } finally {
     await core.stop()
   }

@@ -57,15 +57,16 @@ testWith({ samples })('a board is routed and finished until it changes', async (
   // It came in with open connections.
   const measured = { used: true, baselineFailing: ['A8'], failing: [], mode: 'no-regression' }
   expect(await client.getBoardChecks(id)).toMatchObject({ ...measured, state: 'current', review: { state: 'pass' } })
-  await client.writeFile(id, 'board.kicad_pcb', unrouted)
-  expect(await client.getFinishIt(id)).toMatchObject({ session: { status: 'completed' }, needsWork: true })
-  expect(await client.getBoardChecks(id)).toMatchObject({ ...measured, state: 'stale', review: { state: 'stale' } })
 
   // Without the acceptance checks nothing is measured.
   await client.patchSettings({ boardChecksInFinishIt: false })
   await client.startFinishIt(id)
   expect(await ended(client, id)).toMatchObject({ status: 'completed' })
   expect((await client.getBoardChecks(id)).history).toHaveLength(1)
+
+  await client.writeFile(id, 'board.kicad_pcb', unrouted)
+  expect(await client.getFinishIt(id)).toMatchObject({ session: { status: 'completed' }, needsWork: true })
+  expect(await client.getBoardChecks(id)).toMatchObject({ ...measured, state: 'stale', review: { state: 'stale' } })
 })
 
 test('the acceptance checks ask about every rule of the reports, each once', () => {

@@ -1,4 +1,4 @@
-import { setTimeout } from 'node:timers/promises'
+import { EventEmitter, once } from 'node:events'
 import { Job } from '@orvenix/model/jobs'
 import { ToolManifestEntry } from '@orvenix/model/tools'
 import { expect, vi } from 'vitest'
@@ -9,6 +9,8 @@ import { openCore } from '../core.ts'
 import { defineTool } from './tool.ts'
 
 const about = { toolset: 'test', title: 'Test', description: 'Only for tests.' }
+/** Ends the work that a test has begun, at the moment that suits it. */
+const end = new EventEmitter()
 const tools = [
   defineTool({
     ...about,
@@ -20,12 +22,12 @@ const tools = [
   defineTool({
     ...about,
     name: 'wait',
-    args: z.object({ ms: z.int() }),
+    args: z.object({ turns: z.int() }),
     job: true,
-    async run({ ms }, { signal, progress }) {
+    async run({ turns }, { signal, progress }) {
       progress(0.5, 'Half way')
-      await setTimeout(ms, undefined, { signal })
-      return { text: 'Waited', json: { ms } }
+      for (let turn = 0; turn < turns; turn++) await once(end, 'wait', { signal })
+      return { text: 'Waited', json: { turns } }
     },
   }),
   defineTool({
@@ -34,7 +36,7 @@ const tools = [
     args: z.object({ late: z.boolean().optional() }),
     job: true,
     async run({ late }) {
-      if (late) await setTimeout(300)
+      if (late) await once(end, 'refuse')
       throw new Error('The board has no outline.')
     },
   }),
@@ -76,14 +78,14 @@ test('the form of an answer follows from the tool', async ({ app }) => {
     200,
     { result: { isError: true, text: 'The boards of this project have changed. Choose the board again.' } },
   ])
-  expect(await call('wait', { ms: 1 })).toEqual([200, { result: { text: 'Waited', json: { ms: 1 } } }])
+  expect(await call('wait', { turns: 0 })).toEqual([200, { result: { text: 'Waited', json: { turns: 0 } } }])
   expect(await call('refuse', { board })).toEqual([
     200,
     { result: { text: 'The board has no outline.', json: { _board }, isError: true } },
   ])
   expect(await call('plain', {})).toEqual([200, { json: { design: null } }])
   expect(await call('plain', { refuse: true })).toEqual([422, { error: 'No case yet.' }])
-  expect(await call('wait', { ms: 'soon' })).toMatchObject([400, { error: { code: 'invalid_args' } }])
+  expect(await call('wait', { turns: 'a few' })).toMatchObject([400, { error: { code: 'invalid_args' } }])
   expect(await call('unknown', {})).toMatchObject([404, { error: { code: 'tool_not_found' } }])
 
   const manifest = z.array(ToolManifestEntry).parse(await app.read('/tools/manifest'))
@@ -91,7 +93,7 @@ test('the form of an answer follows from the tool', async ({ app }) => {
     name: 'wait',
     longRunning: true,
     annotations: { readOnlyHint: false },
-    inputSchema: { properties: { ms: { type: 'integer' }, board: { type: 'object' } }, required: ['ms'] },
+    inputSchema: { properties: { turns: { type: 'integer' }, board: { type: 'object' } }, required: ['turns'] },
   })
 })
 
@@ -104,26 +106,29 @@ test('a long call goes on as a job that can be watched, cancelled, and found aft
   }
 
   const [waiting, failing, endless] = await Promise.all([
-    start('wait', { ms: 350 }),
+    start('wait', { turns: 1 }),
     start('refuse', { late: true }),
-    start('wait', { ms: 60_000 }),
+    start('wait', { turns: 2 }),
   ])
   expect(await waiting.read()).toMatchObject({ kind: 'wait', status: 'running', progress: 0.5, note: 'Half way' })
   expect(await app.read(`/jobs/${endless.jobId}/cancel`, { method: 'POST' })).toEqual({ ok: true })
   expect(await app.read(`/jobs/${endless.jobId}/cancel`, { method: 'POST' })).toEqual({ ok: false })
+  end.emit('refuse')
+  await vi.waitFor(async () => expect((await failing.read()).status).toBe('failed'))
+  end.emit('wait')
   await vi.waitFor(async () => expect((await waiting.read()).status).toBe('done'))
 
-  expect((await waiting.read()).result).toEqual({ text: 'Waited', json: { ms: 350 } })
+  expect((await waiting.read()).result).toEqual({ text: 'Waited', json: { turns: 1 } })
   expect(await failing.read()).toMatchObject({ status: 'failed', error: 'The board has no outline.' })
   expect(await endless.read()).toMatchObject({ status: 'cancelled', result: null })
   const ends = emit.mock.calls.map(([event]) => event).filter((event) => /done|failed|cancelled/.test(event.topic))
   expect(ends).toEqual([
     { topic: 'job.cancelled', jobId: endless.jobId },
     { topic: 'job.failed', jobId: failing.jobId, error: 'The board has no outline.' },
-    { topic: 'job.done', jobId: waiting.jobId, result: { text: 'Waited', json: { ms: 350 } } },
+    { topic: 'job.done', jobId: waiting.jobId, result: { text: 'Waited', json: { turns: 1 } } },
   ])
 
-  const last = await start('wait', { ms: 60_000 })
+  const last = await start('wait', { turns: 2 })
   const next = await openCore({ ...app.core, tools })
   expect(next.jobs.list(project.id).map(({ status }) => status)).toEqual(['failed', 'cancelled', 'failed', 'done'])
   app.core.jobs.cancel(last.jobId)

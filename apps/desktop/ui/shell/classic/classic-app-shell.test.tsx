@@ -1,4 +1,4 @@
-import { beforeEach, expect, test } from 'vitest'
+import { beforeEach, expect, test, vi } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
 import { render } from 'vitest-browser-react'
 import { coreThat } from '../../../../../tests/core-that.tsx'
@@ -32,11 +32,14 @@ const width = (id: string) => page.getByTestId(id).element().getBoundingClientRe
 test('panes slide shut and open again, and keep what is in them while they move', async () => {
   await open()
   expect([width('sidebar'), width('board')].map(Math.round)).toEqual([240, 479])
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
   useUiStore.getState().toggleBoard()
   await expect.poll(() => width('board')).toBeLessThan(400)
   await expect.element(page.getByTestId('board-panel')).toBeInTheDocument()
+  vi.runAllTimers() // the time of the movement is over
   await expect.element(page.getByTestId('board-panel')).not.toBeInTheDocument()
-  expect(width('board')).toBe(0)
+  await expect.poll(() => width('board')).toBe(0)
+  vi.useRealTimers()
   useUiStore.getState().toggleBoard()
   await expect.poll(() => Math.round(width('board'))).toBe(479)
 })
