@@ -10,13 +10,14 @@ import { useSignInPolling } from './sign-in.ts'
 import { useChatSearch, useMessages, useThreads, useUnqueueMessage } from './threads.ts'
 
 test('a search asks once the typing rests, and not for a single letter', async () => {
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] }) // nobody types slowly because the machine is busy
   const { requests, options } = coreThat(() => ({ titles: [], messages: [] }))
   const search = (text: string) => ({ initialProps: text, ...options })
   const { result, rerender } = await renderHook((text?: string) => useChatSearch(text ?? ''), search(''))
   for (const text of ['u', 'us', ' usb ', 'usb']) await rerender(text)
   await vi.waitFor(() => expect(result.current).toMatchObject({ isSuccess: true, hasNextPage: false }))
   await rerender('u')
-  await new Promise((resolve) => setTimeout(resolve, 300))
+  vi.advanceTimersByTime(300)
   expect(requests).toEqual(['GET /search/results?q=usb&offset=0'])
 })
 
@@ -91,11 +92,14 @@ test('two screens that wait for the same sign-in ask together', async () => {
     mode: 'tallvine',
     status: requests.length < 3 ? 'pending' : 'signed_in',
   }))
-  await renderHook(() => [useSignInPolling(), useSignInPolling()], options)
+  const { result } = await renderHook(() => {
+    useSignInPolling()
+    useSignInPolling()
+    return useQueryClient()
+  }, options)
   useAuthStore.getState().setState({ mode: 'tallvine', status: 'pending' })
   for (const count of [1, 2, 3]) {
-    await vi.waitFor(() => expect(requests).toHaveLength(count), { interval: 5 })
-    await new Promise((resolve) => setTimeout(resolve, 5))
+    await expect.poll(() => [requests.length, result.current.isFetching()]).toEqual([count, 0])
     vi.advanceTimersByTime(2500)
   }
   await new Promise((resolve) => setTimeout(resolve, 20))
