@@ -18,5 +18,9 @@ export async function highlight(code: string, language: string): Promise<string>
     lang: known ?? 'text',
     themes: { light: 'github-light', dark: 'github-dark' },
     defaultColor: false,
+    // How much is highlighted depends on the line, not on the machine: the usual limit of half a second leaves the first code
+    // on a busy one without colours, and that result is kept.
+    tokenizeTimeLimit: 0,
+    tokenizeMaxLineLength: 20_000,
   })
 }

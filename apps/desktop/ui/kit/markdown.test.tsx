@@ -47,6 +47,7 @@ test('in a browser, a page of the project opens as text', async () => {
 })
 
 test('code gets its colours once it stands still, and is copied as it was written', async () => {
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
   const copyText = vi.fn<(text: string) => Promise<void>>(() => Promise.resolve())
   const fence = (code: string) => `\`\`\`ts\n${code}\n\`\`\`\n\n\`\`\`\nplain\n\`\`\``
   const project = projectWith({}, { ...nullHost, copyText })
@@ -61,6 +62,7 @@ test('code gets its colours once it stands still, and is copied as it was writte
   await page.getByRole('button', { name: 'copy' }).click()
   expect(copyText).toHaveBeenCalledExactlyOnceWith('const a = 1')
   await expect.element(page.getByRole('button')).toHaveTextContent('copied')
+  vi.runAllTimers()
   await expect.element(page.getByRole('button')).toHaveTextContent('copy')
 
   await render(<Markdown text={fence('const a = 1')} />, project)
