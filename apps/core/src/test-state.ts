@@ -69,7 +69,7 @@ export function testState(core: Core): MiddlewareHandler<Env> {
       })
       return c.json({ jobId: job.id })
     }
-    if (rule.held) await once(replaced, 'rules')
+    if (rule.held && rules.includes(rule)) await once(replaced, 'rules')
     await setTimeout(rule.delayMs)
     if (rule.status === undefined && rule.body === undefined) return next()
     return c.json(rule.body ?? {}, (rule.status ?? 200) as 200)
