@@ -1,10 +1,10 @@
 // A date that can't be read gives an empty text: one damaged record must not keep a whole list from being shown.
 
 const formatter = (options: Intl.DateTimeFormatOptions) => {
-  const format = new Intl.DateTimeFormat(undefined, options)
+  let format: Intl.DateTimeFormat | undefined // made when it is needed: each takes milliseconds of the start
   return (time: string): string => {
     const date = new Date(time)
-    return Number.isNaN(date.getTime()) ? '' : format.format(date)
+    return Number.isNaN(date.getTime()) ? '' : (format ??= new Intl.DateTimeFormat(undefined, options)).format(date)
   }
 }
 
