@@ -85,8 +85,10 @@ test('an idea draft keeps what is to be built, and nothing else', async ({ chat 
   const draft = await chat({ projectId })
   await draft.send('What do you think of lamps?')
   expect((await draft.answer()).contentMd).toContain('Write "build me ..."')
-  await draft.send('Build me a lamp with two LEDs')
-  expect((await draft.answer()).contentMd).toMatch(/^I have noted/)
+  for (const wish of ['I need a lamp', 'Could you make one?', 'Build me a lamp with two LEDs']) {
+    await draft.send(wish)
+    expect((await draft.answer()).contentMd).toMatch(/^I have noted/)
+  }
   const { manifest } = await client.getProject(projectId)
   expect(manifest.ideaDraft).toEqual({ requestedBuild: 'Build me a lamp with two LEDs' })
 })

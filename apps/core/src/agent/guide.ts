@@ -65,10 +65,13 @@ async function answer(turn: Turn): Promise<void> {
 const SMALL_TALK =
   /^$|^(?:hi|hello|hey|help|thanks|thank you)\b|^who are you|^(?:what|how) (?:can|do|does|should) (?:you|i|it)\b/
 
+/** "Build me a lamp", "could you make one", "I need a lamp". */
+const WISH = /(?:^\s*|\b(?:please|you|to) )(?:build|make|design|create)\b|^\s*i(?: want| need| would like|'d like) /i
+
 /** An idea draft has no board yet. What the user wants built is kept until it becomes a project. */
 async function planIdea({ core, project, text, say }: Turn, { ideaDraft }: ProjectManifest): Promise<void> {
   if (!project) return
-  if (!/^\s*(please )?(build|make|design|create)\b/i.test(text)) {
+  if (!WISH.test(text)) {
     return say(
       'This is an idea draft. Write "build me ..." and what the board should do, and I keep it for the project.',
     )
