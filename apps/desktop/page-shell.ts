@@ -1,7 +1,9 @@
 import { createHash } from 'node:crypto'
 import { join } from 'node:path'
+import { createElement } from 'react'
+import { renderToStaticMarkup } from 'react-dom/server'
 import { rolldown } from 'rolldown'
-import type { Plugin } from 'vite'
+import { type Plugin, runnerImport } from 'vite'
 import { THEME_BACKGROUNDS, THEME_FOREGROUNDS, THEME_IDS, themeIsDark, themeSkin } from '../../common/themes.ts'
 
 const POLICY = {
@@ -27,10 +29,11 @@ export function pageShell(): Plugin[] {
       transformIndexHtml: {
         order: 'pre',
         async handler(html) {
-          const boot = `<script>${await bootScript()}</script>`
+          const [boot, screen] = await Promise.all([bootScript(), startScreen()])
           return html
             .replace('<!--first-paint-->', `<style>${firstPaintStyle()}</style>`)
-            .replace('<!--boot-->', () => boot) // as a plain text its "$" would have a meaning
+            .replace('<!--boot-->', () => `<script>${boot}</script>`) // as a plain text its "$" would have a meaning
+            .replace('<!--start-screen-->', () => screen)
         },
       },
     },
@@ -39,7 +42,7 @@ export function pageShell(): Plugin[] {
       transformIndexHtml: {
         order: 'post',
         handler(html) {
-          const page = html.replace(/\r\n?/g, '\n') // the browser hashes scripts with plain line feeds
+          const page = filesLast(html.replace(/\r\n?/g, '\n')) // the browser hashes scripts with plain line feeds
           const hashes = [...page.matchAll(/<script(?![^>]*\ssrc=)[^>]*>([^]*?)<\/script>/g)].map(
             ([, script = '']) => ` 'sha256-${createHash('sha256').update(script).digest('base64')}'`,
           )
@@ -60,7 +63,27 @@ function firstPaintStyle(): string {
     const colors = `background:${THEME_BACKGROUNDS[id]};color:${THEME_FOREGROUNDS[id]}`
     return `${root},${root} body,${root} #root{${colors};color-scheme:${themeIsDark(id) ? 'dark' : 'light'}}`
   })
-  return ['html,body,#root{height:100%;margin:0}', ...themes].join('')
+  // The product's name at its later place. In a layer: the style sheet's own rules win as soon as they are there.
+  const bar = `@layer first-paint{
+    .zq-header,.zq-brand{display:flex;align-items:center;gap:8px}
+    .zq-header{height:58px;padding-inline:24px}
+    .zq-brand{font:600 14px/21px system-ui}
+    .zq-late{animation:first-late 1s backwards}
+  }@keyframes first-late{from,to{display:none}}`
+  return ['html,body,#root{height:100%;margin:0}', ...themes, bar].join('')
+}
+
+/** The page's files after its content, which is drawn without waiting for them. */
+function filesLast(html: string): string {
+  const files = /^ *<(?:script type="module"|link rel="(?:modulepreload|stylesheet)").*\n/gm
+  return html.replace(files, '').replace('</body>', `${(html.match(files) ?? []).join('')}</body>`)
+}
+
+/** What the page shows until its code has run: the same as while it waits for the core service. */
+async function startScreen(): Promise<string> {
+  const file = join(import.meta.dirname, 'ui/shell/start/core-status-screen.tsx')
+  const { module } = await runnerImport<typeof import('./ui/shell/start/core-status-screen.tsx')>(file)
+  return renderToStaticMarkup(createElement(module.CoreStatusScreen, { status: null }))
 }
 
 async function bootScript(): Promise<string> {

@@ -4,9 +4,20 @@ import {
   type OpenSharedProjectIntent,
   parseContributionProjectHref,
   parseSharedProjectHref,
+  TALLVINE_APP_PROTOCOL,
 } from '@orvenix/model/links'
 import { answer } from './page-channels.ts'
 import type { Shell } from './shell/shell.ts'
+
+/** Links of our scheme open this application; in a development run with the same folder, so the same instance. */
+export function registerUrlScheme(shell: Shell): void {
+  const { executable, appDir } = shell.launcher
+  if (appDir) {
+    shell.registerScheme(TALLVINE_APP_PROTOCOL, executable, [appDir, `--user-data-dir=${shell.userDataDir()}`])
+  } else if (shell.packaged) {
+    shell.registerScheme(TALLVINE_APP_PROTOCOL)
+  }
+}
 
 /** Holds the latest link of its kind until the page can take it. */
 class IntentQueue<T> {
@@ -48,14 +59,10 @@ export class DeepLinks {
       if (this.#sharedProjects.offer([url])) this.#deliver('orvenix:open-shared-project', this.#sharedProjects)
       else if (this.#catalog.offer([url])) this.#deliver('orvenix:open-catalog', this.#catalog)
     })
-  }
-
-  /** Only the instance that holds the lock hears of others. */
-  followSecondInstances(): void {
-    this.#shell.on('second-instance', (argv) => {
+    shell.on('second-instance', (argv) => {
       if (this.#sharedProjects.offer(argv)) this.#deliver('orvenix:open-shared-project', this.#sharedProjects)
       const toCatalog = this.#catalog.offer(argv)
-      this.#shell.windows()[0]?.focus()
+      shell.windows()[0]?.focus()
       if (toCatalog) this.#deliver('orvenix:open-catalog', this.#catalog)
     })
   }

@@ -1,7 +1,5 @@
-import { randomUUID } from 'node:crypto'
 import { join } from 'node:path'
 import { resolveCoreHome } from '@orvenix/common/node/folders'
-import { TALLVINE_APP_PROTOCOL } from '@orvenix/model/links'
 import type { Shell } from './shell/shell.ts'
 import { explicitUserDataDir } from './user-data.ts'
 
@@ -63,19 +61,9 @@ export function applyDesktopIdentity(
   return identity
 }
 
-/** Links of our scheme open this application; in a development run with the same folder, so the same instance. */
-export function registerUrlScheme(shell: Shell): void {
-  const { executable, appDir } = shell.launcher
-  if (appDir) {
-    shell.registerScheme(TALLVINE_APP_PROTOCOL, executable, [appDir, `--user-data-dir=${shell.userDataDir()}`])
-  } else if (shell.packaged) {
-    shell.registerScheme(TALLVINE_APP_PROTOCOL)
-  }
-}
-
 /** Names this run in the host's own environment, so that its child processes can say to whom they belong. */
 export function adoptRuntimeId(env: NodeJS.ProcessEnv = process.env): string {
-  const runtimeId = env['ORVENIX_RUNTIME_ID']?.trim() || randomUUID()
+  const runtimeId = env['ORVENIX_RUNTIME_ID']?.trim() || crypto.randomUUID()
   env['ORVENIX_RUNTIME_ID'] = runtimeId
   env['ORVENIX_DESKTOP_PID'] = String(process.pid)
   return runtimeId

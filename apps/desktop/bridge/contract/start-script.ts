@@ -91,6 +91,9 @@ export function isOwnPage(pageUrl: string, url: string): boolean {
     : other.origin === own.origin
 }
 
+/** The event that tells a page which was there first of its bridge object. */
+export const HOST_HERE = 'orvenix-host'
+
 const BYTES = '$bytes'
 
 export const writeMessage = (message: PageMessage): string =>

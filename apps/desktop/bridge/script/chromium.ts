@@ -4,6 +4,7 @@ import { connect } from './chromium/connect.ts'
 /** The host wraps the script and these into one function, so that no page sees them. */
 declare const startSettings: StartSettings
 
-const send = Reflect.get(globalThis, startSettings.binding) as (text: string) => void
-Reflect.deleteProperty(globalThis, startSettings.binding) // frames and foreign pages must not find it
-if (window === window.top && isOwnPage(startSettings.pageUrl, location.href)) connect(startSettings, send)
+// Nobody finds it once the script has run: not the page, frames or foreign pages, nor the script when it is run again.
+const send = Reflect.get(globalThis, startSettings.binding) as ((text: string) => void) | undefined
+Reflect.deleteProperty(globalThis, startSettings.binding)
+if (send && window === window.top && isOwnPage(startSettings.pageUrl, location.href)) connect(startSettings, send)

@@ -6,15 +6,17 @@ import { platformAppDataDir } from '@orvenix/common/node/folders'
 import { readJsonFile } from '@orvenix/common/node/json-file'
 import { createTaskQueue } from '@orvenix/common/tasks'
 import { explicitUserDataDir } from '../user-data.ts'
+import { type Browser, startBrowser } from './chromium/browser.ts'
 import { chooseFiles, chooseFolder, copyText } from './chromium/dialogs.ts'
 import { lockInstance } from './chromium/instance-lock.ts'
 import { pageMenu } from './chromium/menu.ts'
-import { openWithSystem, sessionLanguages, systemPrefersDark } from './chromium/system.ts'
+import { openWithSystem, sessionLanguages } from './chromium/system.ts'
 import { registerScheme } from './chromium/url-scheme.ts'
 import { ChromiumWindow } from './chromium/window.ts'
 import type {
   Caller,
   FileFilter,
+  FirstPage,
   Identity,
   MenuItem,
   Question,
@@ -43,12 +45,17 @@ export class ChromiumShell implements Shell {
   #handlers = new Map<string, Handler>()
   #allows: (permission: string, url: string) => boolean = () => false
   #menu = pageMenu([])
-  #program: string | null = null
+  #program = findBrowser()
+  /** The browser of a window that is still to be created. */
+  #expected: Browser | null = null
   #window: ChromiumWindow | null = null
   #windowsMade = 0
   #themeSource: ThemeSource = 'system'
   #systemIsDark = false
-  #askedSystem = systemPrefersDark() // early, since the answer takes a moment
+  #becomeReady = () => {}
+  #isReady = new Promise<void>((resolve) => {
+    this.#becomeReady = resolve
+  })
   #closing = false
   #signalledAt = 0
   #oneDialog = createTaskQueue()
@@ -85,16 +92,15 @@ export class ChromiumShell implements Shell {
   }
 
   lockInstance(): Promise<boolean> {
-    return lockInstance(this.userDataDir(), process.argv, (argv) => this.#events.emit('second-instance', argv))
+    return lockInstance(this.userDataDir(), process.argv, (argv) => {
+      void this.#isReady.then(() => this.#events.emit('second-instance', argv))
+    })
   }
 
   async ready(): Promise<void> {
-    if (process.platform === 'linux' && !process.env['DISPLAY'] && !process.env['WAYLAND_DISPLAY']) {
-      throw new Error('There is no display to open a window on.')
-    }
-    this.#program = findBrowser()
+    if (!hasDisplay()) throw new Error('There is no display to open a window on.')
     if (!this.#program) throw new Error('No browser was found: install Chromium or name one in ORVENIX_BROWSER.')
-    this.#systemIsDark = await this.#askedSystem
+    this.#becomeReady()
   }
 
   on<K extends keyof ShellEvents>(event: K, listener: ShellEvents[K]): void {
@@ -113,17 +119,25 @@ export class ChromiumShell implements Shell {
     this.#menu = pageMenu(items)
   }
 
+  expectWindow(page: FirstPage): void {
+    if (!hasDisplay() || !this.#program) return // `ready` says so
+    const browser = this.#startBrowser(page)
+    this.#expected = browser
+    void Promise.all([browser.page, browser.connection.closed]).then(([shown]) => {
+      if (this.#expected !== browser || !shown) return
+      this.#expected = null // the user has closed it already
+      this.#events.emit('all-closed')
+    })
+  }
+
   createWindow(options: WindowOptions): ShellWindow {
-    if (!this.#program) throw new Error('The window program is not ready.')
     if (this.#window) throw new Error('There can be only one window.')
+    const expected = this.#expected
+    this.#expected = null
     this.#window = new ChromiumWindow(++this.#windowsMade, options, {
-      browser: {
-        program: this.#program,
-        profile: join(this.userDataDir(), 'browser'),
-        windowClass: this.#identity.windowClass ?? this.#identity.name ?? '',
-        features: this.#features,
-        themeSource: this.#themeSource,
-      },
+      browser: expected ?? this.#startBrowser(options),
+      startBrowser: () => this.#startBrowser(options),
+      themeSource: this.#themeSource,
       menu: this.#menu,
       call: async (window, channel, args, url) => {
         const handler = this.#handlers.get(channel)
@@ -184,6 +198,7 @@ export class ChromiumShell implements Shell {
 
   exit(code: number): never {
     this.#window?.destroy()
+    this.#expected?.process.kill()
     process.exit(code)
   }
 
@@ -199,7 +214,19 @@ export class ChromiumShell implements Shell {
     })
     if (held) return
     this.#events.emit('quit')
-    process.exit()
+    this.exit(0)
+  }
+
+  #startBrowser(page: FirstPage): Browser {
+    if (!this.#program) throw new Error('The window program is not ready.')
+    const settings = {
+      program: this.#program,
+      profile: join(this.userDataDir(), 'browser'),
+      windowClass: this.#identity.windowClass ?? this.#identity.name ?? '',
+      features: this.#features,
+      themeSource: this.#themeSource,
+    }
+    return startBrowser(settings, page)
   }
 
   /** Who ends the process from outside waits for no answer: the page isn't asked, and a second signal ends it at once. */
@@ -218,3 +245,6 @@ export class ChromiumShell implements Shell {
     return this.#window?.inPage(({ link }) => link.call('ask', question)).catch(() => unanswered) ?? unanswered
   }
 }
+
+const hasDisplay = () =>
+  process.platform !== 'linux' || Boolean(process.env['DISPLAY'] || process.env['WAYLAND_DISPLAY'])

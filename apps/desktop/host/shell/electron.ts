@@ -113,6 +113,10 @@ export class ElectronShell implements Shell {
     this.#electron.Menu.setApplicationMenu(this.#electron.Menu.buildFromTemplate(items))
   }
 
+  expectWindow(): void {
+    // This program is the one that shows it.
+  }
+
   createWindow(options: WindowOptions): ShellWindow {
     const window = new ElectronWindow(this.#electron, options)
     this.#windows.push(window)

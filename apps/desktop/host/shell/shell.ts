@@ -30,6 +30,8 @@ export interface Shell {
   setPermissionPolicy(allows: (permission: string, url: string) => boolean): void
   setMenu(items: MenuItem[]): void
 
+  /** A window with these options is about to be created: a shell that needs a program for it starts that already. */
+  expectWindow(options: FirstPage): void
   createWindow(options: WindowOptions): ShellWindow
   /** The windows that live, in the order of their making. */
   windows(): ShellWindow[]
@@ -77,7 +79,7 @@ export interface ShellWindow {
 
 export interface ShellEvents {
   'open-url': (url: string) => void
-  /** The whole command line of the other instance. */
+  /** The whole command line of the other instance. None comes before `ready`. */
   'second-instance': (argv: string[]) => void
   activate: () => void
   /** The user has closed the last window; not sent while the application quits. */
@@ -95,9 +97,14 @@ export interface Identity {
   windowClass?: string
 }
 
-export interface WindowOptions {
+export interface FirstPage {
   width: number
   height: number
+  /** The only page that the window shows and that gets the bridge object; with a server, all of that server's. */
+  pageUrl: string
+}
+
+export interface WindowOptions extends FirstPage {
   minWidth: number
   minHeight: number
   /** Stays, whatever title the page gives itself. */
@@ -108,8 +115,6 @@ export interface WindowOptions {
   /** File of the script that defines the page's bridge object. */
   bridgeScript: string
   pageArgs: string[]
-  /** The only page that the window shows and that gets the bridge object; with a server, all of that server's. */
-  pageUrl: string
   /** The page asked for a new window, which it never gets. */
   openLink(url: string): void
 }

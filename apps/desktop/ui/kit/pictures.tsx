@@ -21,6 +21,14 @@ export const TallvineLogo = () => (
   </svg>
 )
 
+/** The mark with the product's name, at the left end of the window's bar. */
+export const Brand = () => (
+  <>
+    <TallvineLogo />
+    <span className="max-[1100px]:sr-only">Tallvine</span>
+  </>
+)
+
 /** A board with three traces, for headings and empty screens. */
 export const CircuitLogo = (props: SVGProps<SVGSVGElement>) => (
   <svg

@@ -1,5 +1,11 @@
 import type { Unsubscribe } from '../../contract/channels.ts'
-import { type PageFunctions, type PageMessage, type StartSettings, writeMessage } from '../../contract/start-script.ts'
+import {
+  HOST_HERE,
+  type PageFunctions,
+  type PageMessage,
+  type StartSettings,
+  writeMessage,
+} from '../../contract/start-script.ts'
 import type { HostLink } from '../bridge.ts'
 import { pageGlobals } from '../globals.ts'
 import { copyByCommand } from '../copy-command.ts'
@@ -60,6 +66,7 @@ export function connect(settings: StartSettings, send: (text: string) => void): 
   }
 
   post({ type: 'started', url: location.href })
+  dispatchEvent(new Event(HOST_HERE))
   const dark = matchMedia('(prefers-color-scheme: dark)')
   const tellDark = () => post({ type: 'prefers-dark', value: dark.matches })
   dark.addEventListener('change', tellDark)

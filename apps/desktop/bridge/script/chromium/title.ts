@@ -3,10 +3,12 @@ export function keepTitle(title: string, icon: string | null): void {
   const restore = () => {
     if (document.title !== title) document.title = title
   }
-  document.addEventListener('DOMContentLoaded', () => {
+  const keep = () => {
     const link = document.querySelector<HTMLLinkElement>('link[rel="icon"]')
     if (link && icon) link.href = icon
     restore()
     new MutationObserver(restore).observe(document.head, { childList: true, subtree: true, characterData: true })
-  })
+  }
+  if (document.readyState === 'loading') document.addEventListener('DOMContentLoaded', keep)
+  else keep()
 }

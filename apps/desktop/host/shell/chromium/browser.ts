@@ -1,9 +1,10 @@
 import { type ChildProcess, spawn } from 'node:child_process'
 import { join } from 'node:path'
 import type { Readable, Writable } from 'node:stream'
+import type { Protocol } from 'devtools-protocol'
 import { readJsonFile, replaceFile } from '@orvenix/common/node/json-file'
 import { record } from '@orvenix/common/record'
-import type { ThemeSource, WindowOptions } from '../shell.ts'
+import type { FirstPage, ThemeSource } from '../shell.ts'
 import { BrowserConnection } from './connection.ts'
 
 export interface BrowserSettings {
@@ -17,14 +18,13 @@ export interface BrowserSettings {
 export interface Browser {
   process: ChildProcess
   connection: BrowserConnection
+  /** The window's page, or null when the browser has ended without one. */
+  page: Promise<Protocol.Target.AttachedToTargetEvent | null>
 }
 
-/** Starts a browser of our own, with a profile of its own, that shows one window without tabs or address. */
-export function startBrowser(settings: BrowserSettings, options: WindowOptions): Browser {
+/** Starts a browser of our own, with a profile of its own, that shows one page in a window without tabs or address. */
+export function startBrowser(settings: BrowserSettings, { width, height, pageUrl }: FirstPage): Browser {
   writePreferences(settings)
-  const { title, background, width, height } = options
-  // The page itself follows only when its start script is in place; until then the window has its title and colour.
-  const startPage = `<title>${title}</title><body bgcolor=${background}>`
   const flags = [
     '--remote-debugging-pipe',
     `--user-data-dir=${settings.profile}`,
@@ -44,14 +44,47 @@ export function startBrowser(settings: BrowserSettings, options: WindowOptions):
     '--password-store=basic',
     ...(process.getuid?.() === 0 ? ['--no-sandbox', '--test-type'] : []), // root can't have the browser's sandbox
     ...(process.env['ORVENIX_BROWSER_FLAGS']?.split(' ') ?? []),
-    `--app=data:text/html,${encodeURIComponent(startPage)}`,
+    `--app=${pageUrl}`,
   ]
   const child = spawn(settings.program, flags, {
     stdio: ['ignore', 'ignore', 'ignore', 'pipe', 'pipe'],
     env: { ...process.env, ...nativeTheme(settings.themeSource) },
   })
   const connection = new BrowserConnection(child.stdio[3] as Writable, child.stdio[4] as Readable)
-  return { process: child, connection }
+  const ended = new Promise<null>((resolve, reject) => {
+    child.once('error', reject)
+    void connection.closed.then(() => resolve(null))
+  })
+  const page = Promise.race([firstPage(connection), ended])
+  page.catch(() => {}) // whoever creates the window hears of it
+  return { process: child, connection, page }
+}
+
+/** The first page is ours. Others are new windows that no page may have; developer tools may open. */
+function firstPage(connection: BrowserConnection): Promise<Protocol.Target.AttachedToTargetEvent> {
+  const attach = (waitForDebuggerOnStart: boolean) =>
+    connection
+      .send('Target.setAutoAttach', {
+        autoAttach: true,
+        waitForDebuggerOnStart,
+        flatten: true,
+        filter: [{ type: 'page' }],
+      })
+      .catch(() => {}) // the browser has ended, which its window notices
+  return new Promise((resolve) => {
+    let own: string | null = null
+    connection.on('Target.attachedToTarget', (target) => {
+      const { targetId, url } = target.targetInfo
+      if (own === null) {
+        own = targetId
+        resolve(target)
+        void attach(true) // later pages wait until they are closed, so that nobody sees them
+      } else if (url.startsWith('devtools:')) {
+        connection.send('Runtime.runIfWaitingForDebugger', undefined, target.sessionId).catch(() => {})
+      } else if (own !== targetId) connection.send('Target.closeTarget', { targetId }).catch(() => {})
+    })
+    void attach(false)
+  })
 }
 
 /** The browser reads its colours before it listens to anybody. */

@@ -1,5 +1,5 @@
-import { randomBytes } from 'node:crypto'
 import { readFileSync } from 'node:fs'
+import { setTimeout as delay } from 'node:timers/promises'
 import { messageOf } from '@orvenix/common/message-of'
 import {
   isOwnPage,
@@ -27,7 +27,7 @@ export class PageLink {
   #page: PageCommands
   #options: WindowOptions
   #listener: PageListener
-  #binding = `_${randomBytes(16).toString('hex')}`
+  #binding = `_${crypto.randomUUID()}`
   /** The latest document whose start script has run; its name is the proof that a message comes from there. */
   #document: { name: string; url: string } | null = null
 
@@ -37,7 +37,10 @@ export class PageLink {
     this.#listener = listener
   }
 
-  /** Every later document gets the bridge object, or, if it isn't our page, nothing. */
+  /**
+   * Gives the page its bridge object, and every later document as well if it is our page. The browser may show the page
+   * already, or lose a script that is given to it while a document is just coming: so the script is run until it reports.
+   */
   async install(connection: BrowserConnection, menu: ShownMenuItem[]): Promise<void> {
     const { pageUrl, title, icon, pageArgs, bridgeScript } = this.#options
     const settings: StartSettings = {
@@ -58,6 +61,11 @@ export class PageLink {
       this.#page('Runtime.addBinding', { name: this.#binding }),
       this.#page('Page.addScriptToEvaluateOnNewDocument', { source }),
     ])
+    for (;;) {
+      await this.#page('Runtime.evaluate', { expression: source })
+      if (this.#document) return
+      await delay(4)
+    }
   }
 
   /** Calls a function of the start script. */

@@ -1,7 +1,4 @@
-import { type ChildProcess, execFile, spawn } from 'node:child_process'
-import { promisify } from 'node:util'
-
-const run = promisify(execFile)
+import { type ChildProcess, spawn } from 'node:child_process'
 
 /** Opens an address or a path with the program that the system has for it. Gives an empty text, or what went wrong. */
 export function openWithSystem(target: string): Promise<string> {
@@ -28,30 +25,6 @@ const startPowerShell = (command: string, target: string) =>
     windowsHide: true,
     env: { ...process.env, TARGET: target },
   })
-
-/** What the system prefers before there is a page that could tell. */
-export async function systemPrefersDark(): Promise<boolean> {
-  const asks: Partial<Record<NodeJS.Platform, [command: string, args: string[], dark: RegExp]>> = {
-    darwin: ['defaults', ['read', '-g', 'AppleInterfaceStyle'], /dark/i],
-    win32: [
-      'reg',
-      [
-        'query',
-        String.raw`HKCU\Software\Microsoft\Windows\CurrentVersion\Themes\Personalize`,
-        '/v',
-        'AppsUseLightTheme',
-      ],
-      /0x0\b/,
-    ],
-    linux: ['gsettings', ['get', 'org.gnome.desktop.interface', 'color-scheme'], /dark/],
-  }
-  if (/dark/i.test(process.env['GTK_THEME'] ?? '')) return true
-  const [command, args, dark] = asks[process.platform] ?? ['true', [], /^$/]
-  return run(command, args, { timeout: 1000 }).then(
-    ({ stdout }) => dark.test(stdout),
-    () => false,
-  )
-}
 
 /** The languages of the user's session, as language tags, the most wanted first. */
 export function sessionLanguages(env: NodeJS.ProcessEnv): { system: string; preferred: string[] } {

@@ -11,7 +11,7 @@ import type {
   ThemeSource,
   WindowOptions,
 } from '../shell.ts'
-import { type Browser, type BrowserSettings, startBrowser } from './browser.ts'
+import type { Browser } from './browser.ts'
 import { capturePage } from './capture.ts'
 import type { PageCommands } from './connection.ts'
 import { sendInput } from './input.ts'
@@ -23,7 +23,10 @@ const SLOWEST_END = 3000 // ms that the browser has for saving before it is kill
 
 /** What a window needs of the application around it. */
 export interface WindowHost {
-  browser: BrowserSettings
+  /** Started already, on the window's page. */
+  browser: Browser
+  startBrowser(): Browser
+  themeSource: ThemeSource
   menu: PageMenu
   call(window: ShellWindow, channel: string, args: unknown[], url: string): Promise<unknown>
   allows(permission: string, url: string): boolean
@@ -45,7 +48,7 @@ export class ChromiumWindow implements ShellWindow {
   readonly id: number
   #options: WindowOptions
   #host: WindowHost
-  #browser: Browser | null = null
+  #browser: Browser
   #session: Promise<Session>
   #link: PageLink | null = null
   #ending = false
@@ -60,6 +63,7 @@ export class ChromiumWindow implements ShellWindow {
     this.id = id
     this.#options = options
     this.#host = host
+    this.#browser = host.browser
     this.#session = this.#open()
     this.#session.catch((error: unknown) => {
       if (!this.#ending) console.error('[shell] the window could not be opened:', error)
@@ -162,13 +166,13 @@ export class ChromiumWindow implements ShellWindow {
   /** Ends the browser without asking the page. */
   destroy(): void {
     this.#ending = true
-    this.#browser?.process.kill()
+    this.#browser.process.kill()
   }
 
   /** Ends the browser without asking the page either, but lets it save what the page has stored in the last seconds. */
   end(): void {
     this.#ending = true
-    this.#browser?.connection.send('Browser.close').catch(() => {})
+    this.#browser.connection.send('Browser.close').catch(() => {})
     setTimeout(() => this.destroy(), SLOWEST_END).unref()
   }
 
@@ -184,43 +188,20 @@ export class ChromiumWindow implements ShellWindow {
   /** A browser of an earlier run that was killed may still hold the profile for a moment: then ours ends at once. */
   async #open(): Promise<Session> {
     for (let attempt = 1; ; attempt++) {
-      const browser = startBrowser(this.#host.browser, this.#options)
-      this.#browser = browser
-      const ended = new Promise<null>((resolve, reject) => {
-        browser.process.once('error', reject)
-        void browser.connection.closed.then(() => resolve(null))
-      })
-      const target = await Promise.race([this.#attach(browser), ended])
+      const browser = this.#browser
+      const target = await browser.page
       if (target) {
         void browser.connection.closed.then(() => this.#end())
-        return this.#load(browser, target)
+        return this.#connect(browser, target)
       }
-      if (this.#ending || attempt === 20)
-        throw new Error(`${this.#host.browser.program} ends as soon as it is started.`)
+      if (this.#ending || attempt === 20) throw new Error('The browser ends as soon as it is started.')
       await delay(250)
+      this.#browser = this.#host.startBrowser()
     }
   }
 
-  /** The first tab is ours. Others are new windows that no page may have; developer tools may open. */
-  #attach({ connection }: Browser): Promise<Protocol.Target.AttachedToTargetEvent> {
-    return new Promise((resolve) => {
-      let own: string | null = null
-      connection.on('Target.attachedToTarget', (target) => {
-        const { targetId, url } = target.targetInfo
-        own ??= targetId
-        if (own === targetId) resolve(target)
-        else if (url.startsWith('devtools:')) {
-          connection.send('Runtime.runIfWaitingForDebugger', undefined, target.sessionId).catch(() => {})
-        } else connection.send('Target.closeTarget', { targetId }).catch(() => {})
-      })
-      const filter = [{ type: 'page' }]
-      connection
-        .send('Target.setAutoAttach', { autoAttach: true, waitForDebuggerOnStart: true, flatten: true, filter })
-        .catch(() => {}) // it has ended, which `open` notices
-    })
-  }
-
-  async #load(browser: Browser, target: Protocol.Target.AttachedToTargetEvent): Promise<Session> {
+  /** The page is loading meanwhile, or has loaded: it waits for its bridge object. */
+  async #connect(browser: Browser, target: Protocol.Target.AttachedToTargetEvent): Promise<Session> {
     const { connection } = browser
     const { sessionId } = target
     const { targetId } = target.targetInfo
@@ -232,19 +213,17 @@ export class ChromiumWindow implements ShellWindow {
       chooseMenuItem: (id) => this.#host.menu.choose(id, this.#menuTarget),
     })
     this.#watch(browser, page, targetId)
-    await page('Runtime.runIfWaitingForDebugger')
-    await startPageShown(page)
+    this.#link = link
+    await link.install(connection, this.#host.menu.items)
     await Promise.all([
       page('Page.enable'),
       page('Fetch.enable', { patterns: [{ urlPattern: '*', resourceType: 'Document' }] }),
-      link.install(connection, this.#host.menu.items),
-      showTheme(page, this.#host.browser.themeSource),
+      showTheme(page, this.#host.themeSource),
       this.#grantPermissions(browser),
       connection.send('Browser.setDownloadBehavior', { behavior: 'default', eventsEnabled: true }), // else none completes
     ])
-    this.#link = link
-    const { errorText } = await page('Page.navigate', { url: this.#options.pageUrl })
-    if (errorText) throw new Error(`${this.#options.pageUrl}: ${errorText}`)
+    const state = await page('Runtime.evaluate', { expression: 'document.readyState', returnByValue: true })
+    if (state.result.value === 'complete') this.#loading = false // before anybody told us
     return { browser, page, targetId, link }
   }
 
@@ -260,9 +239,7 @@ export class ChromiumWindow implements ShellWindow {
       if (frameId === targetId) this.#loading = true
     })
     connection.on('Page.frameStoppedLoading', ({ frameId }) => {
-      if (frameId !== targetId) return
-      this.#loading = false
-      page('Page.resetNavigationHistory').catch(() => {}) // nothing leads back to the start page
+      if (frameId === targetId) this.#loading = false
     })
     connection.on('Target.detachedFromTarget', (target) => {
       // On a Mac a browser goes on without a window.
@@ -353,16 +330,6 @@ export class ChromiumWindow implements ShellWindow {
     this.#browser?.process.kill()
     for (const listener of this.#closeListeners) listener()
     this.#host.closed()
-  }
-}
-
-/** A start script that is given to the browser while the start page still loads is lost now and then. */
-async function startPageShown(page: PageCommands): Promise<void> {
-  const expression = 'location.protocol + document.readyState'
-  for (;;) {
-    const state = await page('Runtime.evaluate', { expression, returnByValue: true })
-    if (state.result.value === 'data:complete') return
-    await delay(4)
   }
 }
 

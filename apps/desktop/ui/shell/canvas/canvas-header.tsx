@@ -3,7 +3,7 @@ import { useCore } from '../../../core/provider.tsx'
 import { Button } from '../../kit/button.tsx'
 import { Icon } from '../../kit/icon.tsx'
 import { Badge } from '../../kit/marks.tsx'
-import { TallvineLogo } from '../../kit/pictures.tsx'
+import { Brand } from '../../kit/pictures.tsx'
 import { AREA_SCREENS, BOARD_VIEWS } from '../state/board-views.ts'
 import { SCREENS } from '../state/screens.ts'
 import { useUiStore } from '../state/ui-store.ts'
@@ -28,7 +28,7 @@ export function CanvasHeader({ canvas, coreStatus, listsProjects, onListProjects
   const { projectActivity: ProjectActivity, projectHome, profileButton: ProfileButton } = SCREENS
   return (
     <header className="zq-header" data-platform={host.platform}>
-      <Brand projectId={projectId} onHome={() => onListProjects(false)} />
+      <HomeButton projectId={projectId} onHome={() => onListProjects(false)} />
       {projectId ? (
         <ProjectTitle {...canvas} />
       ) : (
@@ -60,7 +60,7 @@ export function CanvasHeader({ canvas, coreStatus, listsProjects, onListProjects
   )
 }
 
-function Brand({ projectId, onHome }: { projectId: string | null; onHome: () => void }) {
+function HomeButton({ projectId, onHome }: { projectId: string | null; onHome: () => void }) {
   const { setWorkspaceArea, setActiveThread } = useUiStore.getState()
   const goHome = () => {
     setActiveThread(null)
@@ -69,13 +69,12 @@ function Brand({ projectId, onHome }: { projectId: string | null; onHome: () => 
   return (
     <button
       type="button"
-      className="mr-1 flex flex-none items-center gap-2 text-md font-semibold"
+      className="zq-brand"
       title="Project overview"
       disabled={projectId !== null && !AREA_SCREENS.overview}
       onClick={projectId ? () => setWorkspaceArea('overview') : goHome}
     >
-      <TallvineLogo />
-      <span className="max-[1100px]:sr-only">Tallvine</span>
+      <Brand />
     </button>
   )
 }

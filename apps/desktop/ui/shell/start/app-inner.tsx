@@ -14,6 +14,7 @@ import { onDemand } from '../../kit/on-demand.tsx'
 import { FirstInstallPrivacy } from './first-install-privacy.tsx'
 import { LoginScreen } from './login-screen.tsx'
 import { StartCard } from './start-card.tsx'
+import { StartFrame } from './start-frame.tsx'
 import { SCREENS } from '../state/screens.ts'
 import { useUiStore } from '../state/ui-store.ts'
 
@@ -88,10 +89,12 @@ interface ConnectingProps {
 function Connecting({ error, busy, onRetry }: ConnectingProps) {
   if (!error) {
     return (
-      <main className="zq-late flex h-full items-center justify-center gap-2" role="status">
-        <Spinner />
-        Connecting to core...
-      </main>
+      <StartFrame>
+        <main className="zq-late flex h-full items-center justify-center gap-2" role="status">
+          <Spinner />
+          Connecting to core...
+        </main>
+      </StartFrame>
     )
   }
   return (

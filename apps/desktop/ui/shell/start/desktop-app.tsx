@@ -11,10 +11,17 @@ import { ThemeSync } from './theme-sync.tsx'
 
 const DesktopBridges = onDemand(async () => (await import('../desktop-bridges.tsx')).DesktopBridges)
 
+interface Props {
+  bridge: DesktopBridge
+  host: AppHost
+  /** What the host has said of the core service already. */
+  firstInfo: CoreInfo
+}
+
 /** The page in the desktop application: whenever the core service is ready, the application starts afresh with it. */
-export function DesktopApp({ bridge, host }: { bridge: DesktopBridge; host: AppHost }) {
-  const info = useCoreInfo(bridge)
-  const { url, token, status = null } = info ?? {}
+export function DesktopApp({ bridge, host, firstInfo }: Props) {
+  const info = useCoreInfo(bridge, firstInfo)
+  const { url, token, status } = info
   const client = useMemo(() => (url && token ? new CoreClient({ baseUrl: url, token }) : null), [url, token])
   useEffect(() => sharePageRuntime(client, info), [client, info])
 
@@ -36,20 +43,20 @@ export function DesktopApp({ bridge, host }: { bridge: DesktopBridge; host: AppH
   )
 }
 
-/** Null until the host has answered. */
-function useCoreInfo(bridge: DesktopBridge): CoreInfo | null {
-  const [info, setInfo] = useState<CoreInfo | null>(null)
+export const askForCore = (bridge: DesktopBridge): Promise<CoreInfo> =>
+  bridge
+    .coreInfo()
+    .catch((error: unknown) => ({ url: null, token: null, status: { state: 'crashed', message: messageOf(error) } }))
+
+function useCoreInfo(bridge: DesktopBridge, firstInfo: CoreInfo): CoreInfo {
+  const [info, setInfo] = useState(firstInfo)
   useEffect(() => {
     let isShown = true
     const follow = (next: CoreInfo) => {
       if (isShown) setInfo(next)
     }
     const unsubscribe = bridge.onCoreStatus(follow)
-    bridge
-      .coreInfo()
-      .then(follow, (error: unknown) =>
-        follow({ url: null, token: null, status: { state: 'crashed', message: messageOf(error) } }),
-      )
+    void askForCore(bridge).then(follow) // it may have changed before anybody listened
     return () => {
       isShown = false
       unsubscribe()

@@ -1,6 +1,7 @@
 import type { ReactNode } from 'react'
 import { cn } from '../../kit/cn.ts'
 import { TallvineLogo } from '../../kit/pictures.tsx'
+import { StartFrame } from './start-frame.tsx'
 
 interface Props {
   title?: string
@@ -11,7 +12,7 @@ interface Props {
 
 /** The one card in the middle of the window, as long as there is no workspace to show. */
 export function StartCard({ title = 'Tallvine', waiting = false, children }: Props) {
-  return (
+  const card = (
     <main className="zq-start grid h-full place-items-center overflow-auto p-6">
       <section
         className={cn('zq-elevated flex w-full max-w-[420px] flex-col gap-4 rounded-2xl p-6', waiting && 'zq-late')}
@@ -24,4 +25,5 @@ export function StartCard({ title = 'Tallvine', waiting = false, children }: Pro
       </section>
     </main>
   )
+  return waiting ? <StartFrame>{card}</StartFrame> : card
 }
