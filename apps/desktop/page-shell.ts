@@ -73,9 +73,9 @@ function firstPaintStyle(): string {
   return ['html,body,#root{height:100%;margin:0}', ...themes, bar].join('')
 }
 
-/** The page's files after its content, which is drawn without waiting for them. */
+/** The page's files after its content, which is drawn without waiting for them. A script in the page itself keeps its place. */
 function filesLast(html: string): string {
-  const files = /^ *<(?:script type="module"|link rel="(?:modulepreload|stylesheet)").*\n/gm
+  const files = /^ *<(?:script type="module".* src=|link rel="(?:modulepreload|stylesheet)").*\n/gm
   return html.replace(files, '').replace('</body>', `${(html.match(files) ?? []).join('')}</body>`)
 }
 
