@@ -62,6 +62,17 @@ describe('a quit leaves nothing behind', () => {
   })
 })
 
+test('a window that the user closes while the PCB bridge starts ends the application', async ({ desktop }) => {
+  const programs = join(desktop.folder, 'programs')
+  await mkdir(programs)
+  const host = desktop.start({ env: { ORVENIX_QK_PCB_BUNDLE: await pcbBundle(programs, STUCK) } })
+  const page = await desktop.page()
+  await page.getByText('Starting core daemon...').waitFor()
+  await page.close()
+  expect(await once(host, 'exit')).toEqual([0, null])
+  expect(() => process.kill(Number(readFileSync(join(programs, 'pid'))), 0)).toThrow('ESRCH')
+})
+
 test('without its PCB bridge the application says why and ends', async ({ desktop }) => {
   const bundle = await pcbBundle(desktop.folder, 'process.exit(7)')
   const host = desktop.start({ env: { ORVENIX_QK_PCB_BUNDLE: bundle }, stderr: 'pipe' })

@@ -1,6 +1,4 @@
 import { once } from 'node:events'
-import { rm } from 'node:fs/promises'
-import { join } from 'node:path'
 import { expect } from 'vitest'
 import { test } from './window.ts'
 
@@ -18,7 +16,6 @@ test('after a restart the panels are as the user has left them', async ({ deskto
   host.kill()
   await once(host, 'exit')
 
-  await rm(join(desktop.folder, 'browser/DevToolsActivePort'), { force: true }) // else the old one is read
   desktop.start()
   expect(await boardOpen()).toBe(false)
 })

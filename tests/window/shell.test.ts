@@ -16,6 +16,13 @@ const started = async (desktop: Desktop): Promise<[ChildProcess, Page]> => {
   return [host, page]
 }
 
+async function crashBrowser(page: Page): Promise<void> {
+  const browser = page.context().browser()
+  const protocol = await browser?.newBrowserCDPSession()
+  protocol?.send('Browser.crash').catch(() => {}) // nobody is left to answer
+  await new Promise((resolve) => browser?.once('disconnected', resolve))
+}
+
 /** The programs that still run with this folder on their command line or in their environment. */
 function programsOf(folder: string): string[] {
   return readdirSync('/proc').flatMap((id) => {
@@ -153,10 +160,13 @@ describe('nothing is left running', () => {
     await vi.waitUntil(() => programsOf(desktop.folder).length === 0)
   })
 
-  test('when the window’s program is killed', async ({ desktop }) => {
+  test('when the window’s program crashes again as soon as it was started again', async ({ desktop }) => {
     const [host, page] = await started(desktop)
-    const browser = await page.context().browser()?.newBrowserCDPSession()
-    browser?.send('Browser.crash').catch(() => {})
+    await crashBrowser(page)
+    const back = await desktop.page()
+    await back.waitForFunction(() => window.orvenix)
+    expect(await back.evaluate(() => window.orvenix?.coreInfo())).toHaveProperty('status')
+    await crashBrowser(back)
     expect(await once(host, 'exit')).toEqual([0, null])
     await vi.waitUntil(() => programsOf(desktop.folder).length === 0)
   })

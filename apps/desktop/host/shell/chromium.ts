@@ -137,7 +137,7 @@ export class ChromiumShell implements Shell {
     this.#window = new ChromiumWindow(++this.#windowsMade, options, {
       browser: expected ?? this.#startBrowser(options),
       startBrowser: () => this.#startBrowser(options),
-      themeSource: this.#themeSource,
+      themeSource: () => this.#themeSource,
       menu: this.#menu,
       call: async (window, channel, args, url) => {
         const handler = this.#handlers.get(channel)

@@ -1,7 +1,7 @@
 import { setTimeout as delay } from 'node:timers/promises'
 import type * as Electron from 'electron'
 import { isOwnPage } from '../../bridge/contract/start-script.ts'
-import { afterCrash } from './after-crash.ts'
+import { crashPatience } from './after-crash.ts'
 import type {
   BridgeImage,
   BridgeInputEvent,
@@ -335,9 +335,9 @@ class ElectronWindow implements ShellWindow {
       else for (const stayed of this.#stayed) stayed()
       this.#stayed.clear()
     })
-    const reload = afterCrash(() => contents.reload())
+    const mayComeBack = crashPatience()
     contents.on('render-process-gone', (_event, { reason }) => {
-      if (reason !== 'clean-exit') reload()
+      if (reason !== 'clean-exit' && mayComeBack()) contents.reload()
     })
   }
 }

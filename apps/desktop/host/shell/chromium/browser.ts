@@ -2,6 +2,7 @@ import { type ChildProcess, spawn } from 'node:child_process'
 import { join } from 'node:path'
 import type { Readable, Writable } from 'node:stream'
 import type { Protocol } from 'devtools-protocol'
+import { messageOf } from '@orvenix/common/message-of'
 import { readJsonFile, replaceFile } from '@orvenix/common/node/json-file'
 import { record } from '@orvenix/common/record'
 import type { FirstPage, ThemeSource } from '../shell.ts'
@@ -104,7 +105,12 @@ function writePreferences({ profile, themeSource }: BrowserSettings): void {
     },
     download: { ...part(stored, 'download'), prompt_for_download: true },
   }
-  if (JSON.stringify(changed) !== JSON.stringify(stored)) replaceFile(file, JSON.stringify(changed), 0o600)
+  if (JSON.stringify(changed) === JSON.stringify(stored)) return
+  try {
+    replaceFile(file, JSON.stringify(changed), 0o600)
+  } catch (error) {
+    console.error('[shell] the window may begin in other colours:', messageOf(error))
+  }
 }
 
 function nativeTheme(source: ThemeSource): NodeJS.ProcessEnv {

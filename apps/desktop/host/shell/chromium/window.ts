@@ -1,7 +1,9 @@
+import { once } from 'node:events'
 import { setTimeout as delay } from 'node:timers/promises'
 import type { Protocol } from 'devtools-protocol'
 import { isOwnPage } from '../../../bridge/contract/start-script.ts'
-import { afterCrash } from '../after-crash.ts'
+import { hasEnded } from '../../child-service.ts'
+import { crashPatience } from '../after-crash.ts'
 import type {
   BridgeImage,
   BridgeInputEvent,
@@ -19,6 +21,7 @@ import { type MenuTarget, type PageMenu, pageMenu } from './menu.ts'
 import { PageLink } from './page-link.ts'
 
 const SETTLED = 150 // ms without a change of size, after which the user has let go of the window's edge
+const LEAST_CRASH_CODE = 0xc0000000 // of Windows; other systems name a signal
 const SLOWEST_END = 3000 // ms that the browser has for saving before it is killed
 
 /** What a window needs of the application around it. */
@@ -26,7 +29,7 @@ export interface WindowHost {
   /** Started already, on the window's page. */
   browser: Browser
   startBrowser(): Browser
-  themeSource: ThemeSource
+  themeSource(): ThemeSource
   menu: PageMenu
   call(window: ShellWindow, channel: string, args: unknown[], url: string): Promise<unknown>
   allows(permission: string, url: string): boolean
@@ -58,6 +61,7 @@ export class ChromiumWindow implements ShellWindow {
   #closeListeners = new Set<() => void>()
   #onStayed = () => {}
   #consoleListeners = new Set<(text: string) => void>()
+  #mayComeBack = crashPatience()
 
   constructor(id: number, options: WindowOptions, host: WindowHost) {
     this.id = id
@@ -65,10 +69,6 @@ export class ChromiumWindow implements ShellWindow {
     this.#host = host
     this.#browser = host.browser
     this.#session = this.#open()
-    this.#session.catch((error: unknown) => {
-      if (!this.#ending) console.error('[shell] the window could not be opened:', error)
-      this.#end()
-    })
   }
 
   isDestroyed = () => this.#destroyed
@@ -185,19 +185,39 @@ export class ChromiumWindow implements ShellWindow {
     return action(await this.#session)
   }
 
+  #open(): Promise<Session> {
+    const session = this.#reachPage()
+    session.catch((error: unknown) => {
+      if (!this.#ending) console.error('[shell] the window could not be opened:', error)
+      this.#end()
+    })
+    return session
+  }
+
   /** A browser of an earlier run that was killed may still hold the profile for a moment: then ours ends at once. */
-  async #open(): Promise<Session> {
+  async #reachPage(): Promise<Session> {
     for (let attempt = 1; ; attempt++) {
       const browser = this.#browser
       const target = await browser.page
       if (target) {
-        void browser.connection.closed.then(() => this.#end())
+        void browser.connection.closed.then(() => this.#browserEnded(browser))
         return this.#connect(browser, target)
       }
       if (this.#ending || attempt === 20) throw new Error('The browser ends as soon as it is started.')
       await delay(250)
       this.#browser = this.#host.startBrowser()
     }
+  }
+
+  /** The user has closed the window, or else the browser has crashed and a new one takes its place. */
+  async #browserEnded({ process }: Browser): Promise<void> {
+    if (!hasEnded(process)) await once(process, 'exit')
+    const crashed = process.signalCode !== null || Number(process.exitCode) >= LEAST_CRASH_CODE
+    if (!crashed || this.#ending || this.#destroyed || !this.#mayComeBack()) return this.#end()
+    console.error(`[shell] the browser has crashed (${process.signalCode ?? process.exitCode}); starting it again`)
+    this.#loading = true
+    this.#browser = this.#host.startBrowser()
+    this.#session = this.#open()
   }
 
   /** The page is loading meanwhile, or has loaded: it waits for its bridge object. */
@@ -218,7 +238,7 @@ export class ChromiumWindow implements ShellWindow {
     await Promise.all([
       page('Page.enable'),
       page('Fetch.enable', { patterns: [{ urlPattern: '*', resourceType: 'Document' }] }),
-      showTheme(page, this.#host.themeSource),
+      showTheme(page, this.#host.themeSource()),
       this.#grantPermissions(browser),
       connection.send('Browser.setDownloadBehavior', { behavior: 'default', eventsEnabled: true }), // else none completes
     ])
@@ -246,8 +266,9 @@ export class ChromiumWindow implements ShellWindow {
       if (target.targetId === targetId) connection.send('Browser.close').catch(() => {})
     })
 
-    const reload = afterCrash(() => void this.#quietly(() => page('Page.reload')))
-    connection.on('Inspector.targetCrashed', reload)
+    connection.on('Inspector.targetCrashed', () => {
+      if (this.#mayComeBack()) void this.#quietly(() => page('Page.reload'))
+    })
 
     connection.on('Page.javascriptDialogClosed', ({ result }) => {
       if (!result) this.#onStayed() // the browser has asked about unsaved work by itself
