@@ -40,7 +40,10 @@ test('another program reads the page, finds its controls, and clicks and types a
 
   const state = await vi.waitFor(async () => {
     const answer = await ask<{ ui: object | null }>('state')
-    expect(answer.ui).toMatchObject({ core: { status: { state: 'ready' } } })
+    expect(answer.ui).toMatchObject({
+      core: { status: { state: 'ready' } },
+      composer: { mounted: true }, // it takes the focus, once
+    })
     return answer
   })
   expect(state).toMatchObject({

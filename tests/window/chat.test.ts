@@ -1,14 +1,8 @@
 import type { Page } from 'playwright'
 import { expect } from 'vitest'
-import { test } from './window.ts'
+import { say, test } from './window.ts'
 
 const conversation = (page: Page) => page.getByRole('region', { name: 'Conversation' })
-
-async function say(page: Page, words: string) {
-  const message = page.getByRole('textbox', { name: 'Message' })
-  await message.fill(words)
-  await message.press('Enter')
-}
 
 test('a new user works on a sample project by talking with the guide', async ({ window: page }) => {
   const chat = conversation(page)

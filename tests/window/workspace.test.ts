@@ -1,5 +1,5 @@
 import { expect } from 'vitest'
-import { test } from './window.ts'
+import { say, test } from './window.ts'
 
 test('the user opens a project, talks with the agent and finds both again', async ({ window: page }) => {
   await page.getByRole('banner').waitFor()
@@ -11,8 +11,7 @@ test('the user opens a project, talks with the agent and finds both again', asyn
   const message = page.getByRole('textbox', { name: 'Message' })
   const project = page.getByRole('button', { name: 'Headphone amp', exact: true })
   await project.click()
-  await message.fill('What can you do?')
-  await message.press('Enter')
+  await say(page, 'What can you do?')
   await page.getByText('I am the board guide.').waitFor()
 
   await page.getByRole('button', { name: 'Home' }).click()

@@ -1,5 +1,5 @@
 import type { MessageRecord } from '@orvenix/model/threads'
-import { beforeEach, expect, test } from 'vitest'
+import { beforeEach, expect, test, vi } from 'vitest'
 import { page } from 'vitest/browser'
 import { render } from 'vitest-browser-react'
 import { coreThat } from '../../../../tests/core-that.tsx'
@@ -15,7 +15,8 @@ beforeEach(() => {
 
 const list = () => page.getByRole('region', { name: 'Conversation' }).element()
 const distanceFromEnd = () => list().scrollHeight - list().scrollTop - list().clientHeight
-const aFrame = () => new Promise((resolve) => requestAnimationFrame(() => setTimeout(resolve)))
+/** Until what has changed is drawn. */
+const aFrame = () => new Promise((resolve) => requestAnimationFrame(() => requestAnimationFrame(resolve)))
 
 /** `count` runs, each with steps and an answer. */
 const runs = (count: number): MessageRecord[] =>
@@ -56,6 +57,7 @@ test.each([
 })
 
 test('a slow way up leads away from the end even while words arrive, and the way back to it', async () => {
+  vi.useFakeTimers({ toFake: ['performance'] }) // a busy machine makes no pauses in the user's way
   const messages = runs(10)
   const update = await show(messages)
   for (let step = 0; step < 10; step++) {
@@ -72,6 +74,7 @@ test('a slow way up leads away from the end even while words arrive, and the way
 })
 
 test('a message that was searched for is unfolded and marked, whatever arrives meanwhile', async () => {
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
   const messages = runs(300)
   const update = await show(messages)
   useUiStore.getState().setFocusMessageId('step 20')
@@ -86,6 +89,8 @@ test('a message that was searched for is unfolded and marked, whatever arrives m
   await update([...messages, said('One more')])
   await aFrame()
   expect(Math.abs(list().scrollTop - top)).toBeLessThan(2)
+  expect(marked()).not.toBeNull()
+  vi.runAllTimers()
   await expect.poll(marked).toBeNull()
   expect(useUiStore.getState().focusMessageId).toBeNull()
 })
