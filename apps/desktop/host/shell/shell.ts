@@ -57,7 +57,7 @@ export interface Shell {
 export interface ShellWindow {
   readonly id: number
   isDestroyed(): boolean
-  /** Whether the page is still loading its main document. */
+  /** Whether the page is still loading, and would not hear what it is sent. */
   isLoading(): boolean
   info(): Promise<{ bounds: Rect; focused: boolean; title: string; url: string }>
   send(channel: string, payload: unknown): void

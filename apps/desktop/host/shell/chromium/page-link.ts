@@ -13,6 +13,8 @@ import type { WindowOptions } from '../shell.ts'
 import type { BrowserConnection, PageCommands } from './connection.ts'
 
 export interface PageListener {
+  /** A document has its bridge object: from now on it hears what the host says. */
+  started(): void
   call(channel: string, args: unknown[], url: string): Promise<unknown>
   prefersDark(value: boolean): void
   openLink(url: string): void
@@ -102,7 +104,9 @@ export class PageLink {
 
   #receive(message: PageMessage): void {
     if (message.type === 'started') {
-      if (isOwnPage(this.#options.pageUrl, message.url)) this.#document = { name: message.document, url: message.url }
+      if (!isOwnPage(this.#options.pageUrl, message.url)) return
+      this.#document = { name: message.document, url: message.url }
+      this.#listener.started()
       return
     }
     if (message.document !== this.#document?.name) return

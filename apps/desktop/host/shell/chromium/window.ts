@@ -227,6 +227,9 @@ export class ChromiumWindow implements ShellWindow {
     const { targetId } = target.targetInfo
     const page: PageCommands = (command, params) => connection.send(command, params, sessionId)
     const link = new PageLink(page, this.#options, {
+      started: () => {
+        this.#loading = false
+      },
       call: (channel, args, url) => this.#host.call(this, channel, args, url),
       prefersDark: (value) => this.#host.pagePrefersDark(value),
       openLink: (url) => this.#options.openLink(url),
@@ -242,8 +245,6 @@ export class ChromiumWindow implements ShellWindow {
       this.#grantPermissions(browser),
       connection.send('Browser.setDownloadBehavior', { behavior: 'default', eventsEnabled: true }), // else none completes
     ])
-    const state = await page('Runtime.evaluate', { expression: 'document.readyState', returnByValue: true })
-    if (state.result.value === 'complete') this.#loading = false // before anybody told us
     return { browser, page, targetId, link }
   }
 
