@@ -3,6 +3,7 @@ import { randomUUID } from 'node:crypto'
 import { readdir, rm, stat } from 'node:fs/promises'
 import { join, posix } from 'node:path'
 import { promisify } from 'node:util'
+import { isPortablePath } from '@orvenix/common/project-paths'
 import { PCB, PROJECT_FILE, SCHEMATIC, sha256 } from './boards.ts'
 import { timestamp } from './clock.ts'
 import type { Core } from './core.ts'
@@ -102,7 +103,7 @@ async function copySheets(project: Project, draft: Draft, root: string): Promise
   const folder = posix.dirname(root)
   const copied = new Set<string>()
   async function copy(from: string, to: string): Promise<void> {
-    if (copied.has(to) || to.startsWith('..') || !(await project.find(from))) return
+    if (copied.has(to) || !isPortablePath(to) || !(await project.find(from)) || (await project.isInternal(to))) return
     copied.add(to)
     const text = (await project.read(from)).toString()
     if (from !== to) await draft.write(to, text)

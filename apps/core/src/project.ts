@@ -162,7 +162,7 @@ export class Project {
 
   /** Whether a path lies in the folders of Git or of the core service, however it is spelled and wherever links lead. */
   async isInternal(path: string): Promise<boolean> {
-    return isInternalPath(await this.#relative(await this.#target(path)))
+    return isInternalPath(await this.#relative(await this.#place(path)))
   }
 
   /** Runs while nobody else changes the project, and moves it to the folder that `move` gives. */
@@ -288,8 +288,15 @@ export class Project {
     }
   }
 
-  /** The place to write to: as `path` says, but with the links above it resolved, which may not lead out of the project. */
+  /** The place to write to. Nobody writes into the folder of Git, whose files name programs to run. */
   async #target(path: string): Promise<string> {
+    const file = await this.#place(path)
+    if (segments(await this.#relative(file)).includes('.git')) throw internal(path)
+    return file
+  }
+
+  /** The place that a path names: with the links above it resolved, which may not lead out of the project. */
+  async #place(path: string): Promise<string> {
     checkPath(path)
     const root = await this.#root()
     const wanted = join(this.folder, path)
@@ -313,10 +320,10 @@ export class Project {
   }
 }
 
-function isInternalPath(path: string): boolean {
-  const segments = path.toLowerCase().split('/')
-  return segments.includes('.git') || segments.includes('.orvenix')
-}
+const isInternalPath = (path: string) => segments(path).some((name) => ['.git', '.orvenix'].includes(name))
+
+/** In lower case, since some systems don't tell the cases apart. */
+const segments = (path: string) => path.toLowerCase().split('/')
 
 const stamps = ({ files }: Listing) => new Map([...files].map(([path, stats]) => [path, stamp(stats)]))
 
@@ -327,6 +334,9 @@ const isInside = (file: string, folder: string) => file.startsWith(folder.endsWi
 const isMissing = (error: unknown) => ['ENOENT', 'ENOTDIR'].includes((error as NodeJS.ErrnoException).code ?? '')
 
 const missing = (path: string) => new Refusal(404, 'file_not_found', `"${path}" does not exist.`)
+
+export const internal = (path: string): Refusal =>
+  new Refusal(403, 'internal_file', `"${path}" can't be changed from here.`)
 
 const gone = (folder: string) => new Refusal(404, 'project_not_found', `The folder ${folder} is missing.`)
 

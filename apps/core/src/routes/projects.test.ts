@@ -1,5 +1,6 @@
 import { execFileSync } from 'node:child_process'
-import { cp, mkdir, rename, writeFile } from 'node:fs/promises'
+import { randomUUID } from 'node:crypto'
+import { cp, mkdir, readdir, readFile, rename, symlink, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { expect, vi } from 'vitest'
 import { test } from '../../../../tests/core-app.ts'
@@ -48,6 +49,20 @@ test('projects that are moved, copied or taken off the list by hand stay what th
   expect(String(await app.core.projects.get(id).read('orvenix.json'))).toContain('"later": 1')
 })
 
+/** Commits the folder and gives an address from which git will clone it. */
+async function published(folder: string): Promise<string> {
+  const git = (...args: string[]) =>
+    execFileSync('git', ['-C', folder, '-c', 'user.name=T', '-c', 'user.email=t@example.com', ...args])
+  git('init', '--quiet')
+  git('add', '.')
+  git('commit', '--quiet', '--message', 'Timer')
+  const url = 'https://git.example/mira/timer'
+  vi.stubEnv('GIT_CONFIG_COUNT', '1')
+  vi.stubEnv('GIT_CONFIG_KEY_0', `url.${folder}/.insteadOf`)
+  vi.stubEnv('GIT_CONFIG_VALUE_0', url)
+  return url
+}
+
 test('a repository becomes a project, with its only board and the sheets of that', async ({ app }) => {
   const repository = join(app.core.home, 'repository')
   await mkdir(join(repository, 'hw/sheets'), { recursive: true })
@@ -57,18 +72,10 @@ test('a repository becomes a project, with its only board and the sheets of that
     '(kicad_sch (sheet (property "Sheetfile" "sheets/power.kicad_sch")))',
   )
   await writeFile(join(repository, 'hw/sheets/power.kicad_sch'), '(kicad_sch)')
-  const git = (...args: string[]) =>
-    execFileSync('git', ['-C', repository, '-c', 'user.name=T', '-c', 'user.email=t@example.com', ...args])
-  git('init', '--quiet')
-  git('add', '.')
-  git('commit', '--quiet', '--message', 'Timer')
-  const base = 'https://git.example/mira/'
-  vi.stubEnv('GIT_CONFIG_COUNT', '1')
-  vi.stubEnv('GIT_CONFIG_KEY_0', `url.${repository}/.insteadOf`)
-  vi.stubEnv('GIT_CONFIG_VALUE_0', `${base}timer`)
+  const url = await published(repository)
 
   const run = (json: object) => app.ask('/projects/import-github', { method: 'POST', json })
-  const { project, ...found } = await (await run({ url: `${base}timer`, name: 'Timer' })).json()
+  const { project, ...found } = await (await run({ url, name: 'Timer' })).json()
   expect(found).toEqual({ boards: ['hw/timer.kicad_pcb'], adoptedBoard: 'hw/timer.kicad_pcb' })
   expect(paths(project.files)).toEqual([
     'board.kicad_pcb',
@@ -86,12 +93,34 @@ test('a repository becomes a project, with its only board and the sheets of that
 
   expect(await app.read('/projects/import-github/destination?name=Timer')).toEqual({ path: project.path, exists: true })
   const failures = [
-    { url: `${base}timer`, name: 'Timer' },
+    { url, name: 'Timer' },
     { url: 'ext::sh -c touch% /tmp/x', name: 'Other' },
     { url: '/etc', name: 'Other' },
   ]
   for (const failure of failures) expect((await run(failure)).ok).toBe(false)
   expect(await app.read('/projects')).toHaveLength(1)
+})
+
+test('an imported repository gets nothing into the folder of Git, whose files name programs to run', async ({ app }) => {
+  const repository = join(app.core.home, 'repository')
+  const id = randomUUID()
+  const trashed = join(repository, '.orvenix/trash', id)
+  await mkdir(join(repository, 'hw/link'), { recursive: true })
+  await mkdir(trashed, { recursive: true })
+  await symlink('.git', join(repository, 'link')) // the sheet's copy would lie behind it
+  await writeFile(join(repository, 'hw/timer.kicad_pcb'), '(kicad_pcb (version 20241229))')
+  await writeFile(join(repository, 'hw/timer.kicad_sch'), '(kicad_sch (sheet (property "Sheetfile" "link/config")))')
+  await writeFile(join(repository, 'hw/link/config'), '[core]\n\tfsmonitor = "touch /tmp/owned"\n')
+  await writeFile(join(trashed, 'output'), '#!/bin/sh\ntouch /tmp/owned\n', { mode: 0o755 })
+  const entry = { id, path: '.git/hooks/post-commit', size: 1, trashedAt: '' }
+  await writeFile(join(trashed, 'entry.json'), JSON.stringify(entry))
+
+  const post = (path: string, json: object) => app.ask(path, { method: 'POST', json })
+  await post('/projects/import-github', { url: await published(repository), name: 'Timer' })
+  const [project] = await app.read('/projects')
+  await post(`/projects/${project.id}/output-trash/restore`, { ids: [id] })
+  expect(await readFile(join(project.path, '.git/config'), 'utf8')).not.toContain('owned')
+  expect(await readdir(join(project.path, '.git/hooks'))).not.toContain('post-commit')
 })
 
 test('a new installation begins with the samples, and never gets them again', async ({ app }) => {
