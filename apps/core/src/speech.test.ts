@@ -24,6 +24,9 @@ test("speech goes to the service of the user's key, which no answer tells", asyn
   const save = (apiKey: string, baseUrl = service.url) =>
     app.ask('/v1/speech/cloud', { method: 'PUT', json: { apiKey, baseUrl } })
   expect((await save('key', 'file:///etc')).status).toBe(400)
+  for (const answer of [await save('secret\nkey'), await save('key', 'https://ada:secret@speech.example')]) {
+    expect([answer.status, await answer.text()]).toEqual([400, expect.not.stringContaining('secret')])
+  }
   await save('wrong')
   const refused = await speak(app)
   expect([refused.status, await refused.json()]).toMatchObject([

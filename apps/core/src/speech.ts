@@ -67,6 +67,13 @@ export class Speech {
     if (key?.baseUrl && !(/^https?:/i.test(key.baseUrl) && URL.canParse(key.baseUrl))) {
       throw new Refusal(400, 'invalid_args', 'The address of the speech service has to begin with https:// or http://.')
     }
+    // No request can carry these two, and the error that says so would repeat them where everybody reads it.
+    if (key?.baseUrl && new URL(key.baseUrl).password) {
+      throw new Refusal(400, 'invalid_args', 'The address of the speech service must not hold a password.')
+    }
+    if (key && /[^\x20-\x7e]/.test(key.apiKey)) {
+      throw new Refusal(400, 'invalid_args', 'The key holds a character that no key has. Copy it once more.')
+    }
     this.#cloud.set(key)
   }
 

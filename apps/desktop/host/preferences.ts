@@ -1,4 +1,4 @@
-import { existsSync } from 'node:fs'
+import { existsSync, mkdirSync } from 'node:fs'
 import { join } from 'node:path'
 import { coreHome } from '@orvenix/common/node/folders'
 import { readJsonFile, replaceFile } from '@orvenix/common/node/json-file'
@@ -42,6 +42,7 @@ export function ensureLocalModeMarker(): void {
   if (existsSync(marker)) return
   try {
     const now = new Date().toISOString()
+    mkdirSync(coreHome(), { recursive: true, mode: 0o700 }) // the core service will keep its private files there
     replaceFile(marker, `created by the orvenix desktop app when local mode was enabled ${now}\n`)
   } catch (error) {
     console.warn('[main] local mode could not be marked as allowed:', error)

@@ -41,7 +41,7 @@ export function createWindow(shell: Shell, options: MainWindow): ShellWindow {
     pageArgs: pageArgs(options),
     pageUrl: pageUrl(shell),
     openLink(url) {
-      if (!/^(https?|file):\/\//i.test(url)) return
+      if (!/^https?:\/\//i.test(url)) return // a file could be a program
       shell.openExternal(url).catch((error: unknown) => console.error('[window]', error))
     },
   })

@@ -101,7 +101,9 @@ test('a repository becomes a project, with its only board and the sheets of that
   expect(await app.read('/projects')).toHaveLength(1)
 })
 
-test('an imported repository gets nothing into the folder of Git, whose files name programs to run', async ({ app }) => {
+test('an imported repository gets nothing into the folder of Git, whose files name programs to run', async ({
+  app,
+}) => {
   const repository = join(app.core.home, 'repository')
   const id = randomUUID()
   const trashed = join(repository, '.orvenix/trash', id)

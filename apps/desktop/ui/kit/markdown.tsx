@@ -56,7 +56,8 @@ const Block = memo(function Block({ text }: { text: string }) {
   )
 })
 
-const isFileUrl = (url: string | undefined) => url?.startsWith('file://') ?? false
+/** Whether it leads to a file, as "/etc/passwd" and "//server/share" do too where the page itself is one. */
+const isFileUrl = (url: string | undefined) => !!url && URL.parse(url, document.baseURI)?.protocol === 'file:'
 
 const urlTransform = (url: string): string => (isFileUrl(url) ? url : defaultUrlTransform(url))
 

@@ -11,7 +11,7 @@ const LONGEST_SOCKET_PATH = 100 // in bytes; the system's limit is a little abov
  */
 export async function lockInstance(folder: string, argv: string[], onSecond: (argv: string[]) => void) {
   if (process.platform === 'win32') return lockPipe(`\\\\.\\pipe\\${await nameFor(folder)}`, argv, onSecond)
-  mkdirSync(folder, { recursive: true })
+  mkdirSync(folder, { recursive: true, mode: 0o700 }) // it will hold the user's data
   const inFolder = join(folder, 'instance')
   const fits = Buffer.byteLength(inFolder) + 20 < LONGEST_SOCKET_PATH
   return lockSocket(fits ? inFolder : join(tmpdir(), await nameFor(folder)), argv, onSecond)
