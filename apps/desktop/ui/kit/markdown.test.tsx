@@ -33,10 +33,14 @@ test('links and images into the project open its files, with the system where th
 })
 
 test('nothing in a text reaches files outside the project', async () => {
-  const text = '[Invoice](file://server/share/run.exe) ![Logo](file://server/share/logo.png) [x](javascript:alert(1))'
+  const text = [
+    '[Invoice](file://server/share/run.exe) ![Logo](file://server/share/logo.png) [x](javascript:alert(1))',
+    '[Run](/tmp/run.desktop) [Share](//server/share/run.exe) [Core](?core=http://127.0.0.1:1&token=t) ![](//server/a.png)',
+  ].join(' ')
   await render(<Markdown text={text} />, projectWith({}))
   await expect.element(page.getByText('Invoice')).toHaveAttribute('title', 'file://server/share/run.exe')
-  expect(document.querySelector('[href*="file:"], [src*="file:"], [href*="javascript:"]')).toBeNull()
+  await expect.element(page.getByText('Core')).toBeVisible()
+  expect(document.querySelector('.zq-prose :is([href], [src])')).toBeNull()
 })
 
 test('in a browser, a page of the project opens as text', async () => {

@@ -56,10 +56,13 @@ const Block = memo(function Block({ text }: { text: string }) {
   )
 })
 
-/** Whether it leads to a file, as "/etc/passwd" and "//server/share" do too where the page itself is one. */
-const isFileUrl = (url: string | undefined) => !!url && URL.parse(url, document.baseURI)?.protocol === 'file:'
+const urlTransform = (url: string): string => (url.startsWith('file://') ? url : defaultUrlTransform(url))
 
-const urlTransform = (url: string): string => (isFileUrl(url) ? url : defaultUrlTransform(url))
+/**
+ * Whether an address names another place by itself. What doesn't lies beside the page, and where that is a file, "/run.sh"
+ * and "//server/share" are files too.
+ */
+const leadsOut = (url = ''): boolean => /^(?!file:)[a-z]+:/i.test(url)
 
 /** The element's place in the parsed text is no attribute. */
 function attributes<Props extends ExtraProps>(props: Props): Omit<Props, 'node'> {
@@ -86,7 +89,7 @@ function Link(props: ComponentProps<'a'> & ExtraProps) {
     )
   }
   // Opening a file of the computer, or of one in its network, could start a program: an agent's text may not do that.
-  if (isFileUrl(href)) return <span title={href}>{children}</span>
+  if (!leadsOut(href)) return <span title={href}>{children}</span>
   return (
     <a {...rest} href={href} target="_blank" rel="noreferrer">
       {children}
@@ -100,7 +103,7 @@ function Image({ src, alt, className }: ComponentProps<'img'>) {
   const path = projectId && typeof src === 'string' ? projectRelativePath(src, folder) : null
   if (path && isImagePath(path))
     return <ProjectImage projectId={projectId} path={path} alt={alt} className={className} />
-  if (isFileUrl(src)) return <span title={src}>{alt}</span> // merely showing it would call on other computers
+  if (!leadsOut(src)) return <span title={src}>{alt}</span> // merely showing it would call on other computers
   return <img src={src} alt={alt} className={className} />
 }
 
