@@ -35,6 +35,8 @@ test.for<[words: string, example: string]>([
   ['rotate R4 90 degrees', 'turn R4 by 90'],
   ['Run DRC', 'run the checks'],
   ['Are there any errors?', 'run the checks'],
+  ['Is the board ready to order?', 'run the checks'],
+  ['What does U1 do?', 'where is R4?'],
   ['Could you autoroute it?', 'route the board'],
   ['Create a new board 50x30 mm', 'add a board 50 by 30'],
   ['generate gerber files', 'export the Gerbers'],
@@ -85,10 +87,17 @@ test('an idea draft keeps what is to be built, and nothing else', async ({ chat 
   const draft = await chat({ projectId })
   await draft.send('What do you think of lamps?')
   expect((await draft.answer()).contentMd).toContain('Write "build me ..."')
-  for (const wish of ['I need a lamp', 'Could you make one?', 'Build me a lamp with two LEDs']) {
+  for (const wish of [
+    'A lamp that tells when it rains',
+    'I need a lamp',
+    'Could you make one?',
+    'Build me a lamp with two LEDs',
+  ]) {
     await draft.send(wish)
     expect((await draft.answer()).contentMd).toMatch(/^I have noted/)
   }
+  await draft.send('Thanks, that is all')
+  expect((await draft.answer()).contentMd).toContain('Write "build me ..."')
   const { manifest } = await client.getProject(projectId)
   expect(manifest.ideaDraft).toEqual({ requestedBuild: 'Build me a lamp with two LEDs' })
 })

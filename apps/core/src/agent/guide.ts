@@ -68,14 +68,20 @@ const SMALL_TALK =
 /** "Build me a lamp", "could you make one", "I need a lamp". */
 const WISH = /(?:^\s*|\b(?:please|you|to) )(?:build|make|design|create)\b|^\s*i(?: want| need| would like|'d like) /i
 
-/** An idea draft has no board yet. What the user wants built is kept until it becomes a project. */
+/**
+ * An idea draft has no board yet. What the user wants built is kept until it becomes a project: the first thing that is
+ * no question, however it is worded, and later wishes.
+ */
 async function planIdea({ core, project, text, say }: Turn, { ideaDraft }: ProjectManifest): Promise<void> {
   if (!project) return
-  if (!WISH.test(text)) {
+  const isIdea = !ideaDraft?.requestedBuild && !text.trim().endsWith('?') && !SMALL_TALK.test(plainWords(text))
+  if (!isIdea && !WISH.test(text)) {
     return say(
       'This is an idea draft. Write "build me ..." and what the board should do, and I keep it for the project.',
     )
   }
   await core.projects.update(project, { ideaDraft: { ...ideaDraft, requestedBuild: text.slice(0, 12_000) } })
-  say('I have noted what you want to build. Choose "Create a project" to go on: only a project can have boards.')
+  say(
+    `I have noted what you want to build. An idea has no board that I could work on. I can work on the sample projects, and on KiCad projects that you copy into \`${core.projects.folder}\`.`,
+  )
 }

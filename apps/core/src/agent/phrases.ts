@@ -35,7 +35,7 @@ export const PHRASES: Phrase[] = [
     },
   },
   {
-    when: /^(?:where is|what is|find|show) (\w*\d\w*)(?: on board)?$/,
+    when: /^(?:where is|what is|what does|find|show) (\w*\d\w*)(?: on board| do)?$/,
     example: 'where is R4?',
     tools: ['pcb_inspect'],
     run: (work, [reference = '']) => whereIs(work, reference),
@@ -71,7 +71,7 @@ export const PHRASES: Phrase[] = [
     run: (work, [reference, angle = '90']) => turn(work, reference, Number(angle)),
   },
   {
-    when: /^(?:run |do )?checks?(?: (?:board|it|and checks))?$|^(?:are|is) there .*(?:errors?|problems?|wrong)\b|^is board (?:ok|okay|fine|correct|ready)$|^what is wrong\b/,
+    when: /^(?:run |do )?checks?(?: (?:board|it|and checks))?$|^(?:are|is) there .*(?:errors?|problems?|wrong)\b|^is board (?:ok|okay|fine|correct|ready|finished|done)\b|^what is wrong\b/,
     example: 'run the checks',
     tools: ['verify_drc', 'verify_erc'],
     async run(work) {
@@ -152,7 +152,8 @@ function drawing(what: string, tool: string): Phrase {
     async run({ turn: { say }, call }) {
       const { files } = Drawn.parse(await call(tool))
       const pictures = files.filter((path) => path.endsWith('.svg')).map((path) => `\n\n![The ${what}](<${path}>)`)
-      say(`The ${what} ${what === 'layers' ? 'are' : 'is'} drawn from the saved files.${pictures.join('')}`)
+      const place = pictures.length === 0 ? `: ${files.join(', ')}` : '' // the chat can't show these
+      say(`The ${what} ${what === 'layers' ? 'are' : 'is'} drawn from the saved files${place}.${pictures.join('')}`)
     },
   }
 }
