@@ -1,5 +1,6 @@
 import { execFile } from 'node:child_process'
 import { randomUUID } from 'node:crypto'
+import { watch } from 'node:fs'
 import { readdir, rm, stat } from 'node:fs/promises'
 import { join, posix } from 'node:path'
 import { promisify } from 'node:util'
@@ -62,20 +63,55 @@ async function adoptOnlyBoard(projects: Core['projects'], project: Project) {
 /** In milliseconds. A folder that was touched more recently may still be on its way here. */
 const SETTLED = 2000
 
-/** Makes projects of the KiCad folders that somebody has put into the projects folder by hand. */
-export async function adoptFolders(projects: Core['projects']): Promise<void> {
-  for (const entry of await readdir(projects.folder, { withFileTypes: true }).catch(() => [])) {
-    const folder = join(projects.folder, entry.name)
-    const names = entry.isDirectory() ? await readdir(folder).catch(() => []) : []
-    const designs = names.filter((name) => /\.kicad_(pcb|pro)$/.test(name))
-    if (designs.length === 0 || names.includes(MANIFEST)) continue
-    try {
-      const stats = await Promise.all([folder, ...designs.map((name) => join(folder, name))].map((path) => stat(path)))
-      if (stats.some(({ ctimeMs }) => Date.now() - ctimeMs < SETTLED)) continue
-      await adoptOnlyBoard(projects, await projects.adopt(randomUUID(), folder, { name: entry.name }))
-    } catch (error) {
-      console.error(`${folder} can't become a project.`, error) // the others are still listed
+/**
+ * Makes projects of the KiCad folders that somebody has put into the projects folder by hand. Returns whether there are
+ * folders that may still be on their way.
+ */
+export const adoptFolders = (projects: Core['projects']): Promise<boolean> =>
+  projects.arrivals(async () => {
+    let someOnTheWay = false
+    for (const entry of await readdir(projects.folder, { withFileTypes: true }).catch(() => [])) {
+      if (!entry.isDirectory()) continue
+      const folder = join(projects.folder, entry.name)
+      try {
+        const names = await readdir(folder)
+        if (names.includes(MANIFEST)) continue
+        const designs = names.filter((name) => /\.kicad_(pcb|pro)$/.test(name))
+        const paths = [folder, ...designs.map((name) => join(folder, name))]
+        const stats = await Promise.all(paths.map((path) => stat(path)))
+        if (stats.some(({ ctimeMs }) => Date.now() - ctimeMs < SETTLED)) someOnTheWay = true
+        else if (designs.length > 0) {
+          await adoptOnlyBoard(projects, await projects.adopt(randomUUID(), folder, { name: entry.name }))
+        }
+      } catch (error) {
+        console.error(`${folder} can't become a project.`, error) // the others are still listed
+      }
     }
+    return someOnTheWay
+  })
+
+/** Tells the page of projects that somebody puts into the projects folder, or takes out of it, while it is open. */
+export async function watchProjectsFolder({ projects, events }: Core): Promise<() => void> {
+  const idsNow = async () => new Set((await projects.list()).map(({ id }) => id))
+  let listed = await idsNow()
+  let timer: ReturnType<typeof setTimeout> | undefined
+  const lookSoon = () => {
+    timer ??= setTimeout(() => void look().catch(console.error), 500).unref()
+  }
+  async function look(): Promise<void> {
+    timer = undefined
+    if (await adoptFolders(projects)) lookSoon()
+    const before = listed
+    listed = await idsNow()
+    for (const projectId of [...before, ...listed].filter((id) => before.has(id) !== listed.has(id))) {
+      events.emit({ topic: 'project.changed', projectId, paths: [] })
+    }
+  }
+  const watcher = watch(projects.folder, { persistent: false }, lookSoon)
+  watcher.on('error', console.error) // the list is still right whenever the page asks for it
+  return () => {
+    clearTimeout(timer)
+    watcher.close()
   }
 }
 

@@ -1,6 +1,7 @@
 import { randomUUID } from 'node:crypto'
 import { cp, lstat, mkdir, readdir, readFile, realpath, rename, rm, rmdir, stat } from 'node:fs/promises'
 import { join } from 'node:path'
+import { createSharedTask } from '@orvenix/common/tasks'
 import type { AgentId } from '@orvenix/model/agents'
 import { someText } from '@orvenix/model/fields'
 import {
@@ -31,6 +32,8 @@ type Entry = z.infer<typeof Index>['projects'][number]
 export class Projects {
   /** Where new projects go. */
   readonly folder: string
+  /** Looks for folders that have come by hand, one look at a time: two would make two projects of the same folder. */
+  readonly arrivals = createSharedTask<boolean>()
   readonly #drafts: string
   readonly #index: StoredRecord<z.infer<typeof Index>>
   readonly #events: EventHub

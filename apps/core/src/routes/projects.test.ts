@@ -1,10 +1,11 @@
 import { execFileSync } from 'node:child_process'
 import { randomUUID } from 'node:crypto'
-import { cp, mkdir, readdir, readFile, rename, symlink, writeFile } from 'node:fs/promises'
+import { cp, mkdir, readdir, readFile, rename, rm, symlink, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { expect, vi } from 'vitest'
 import { test } from '../../../../tests/core-app.ts'
 import { openCore } from '../core.ts'
+import { watchProjectsFolder } from '../import.ts'
 
 const paths = (files: { path: string }[]) => files.map(({ path }) => path)
 
@@ -159,4 +160,20 @@ test('a KiCad folder that somebody has put among the projects becomes one', asyn
   expect(await sourceOf(folder)).toMatchObject([{ status: 'available' }])
   expect(await sourceOf(sheets)).toMatchObject([{ status: 'missing', schematicPath: 'board.kicad_sch' }])
   expect(await app.read('/projects')).toHaveLength(2)
+})
+
+test('the page hears of projects that come into the folder and leave it by hand', async ({ app }) => {
+  const changed: string[] = []
+  vi.spyOn(app.core.events, 'emit').mockImplementation((event) => {
+    if (event.topic === 'project.changed' && event.paths.length === 0) changed.push(event.projectId)
+  })
+  const stop = await watchProjectsFolder(app.core)
+  const folder = join(app.core.projectsFolder, 'Blinker')
+  await mkdir(folder)
+  await writeFile(join(folder, 'blinker.kicad_pcb'), '(kicad_pcb (version 20241229))')
+  vi.setSystemTime(Date.now() + 5000) // nothing is on its way any more
+  await vi.waitFor(() => expect(changed).toHaveLength(1))
+  await rm(folder, { recursive: true })
+  await vi.waitFor(() => expect(changed).toEqual([changed[0], changed[0]]))
+  stop()
 })

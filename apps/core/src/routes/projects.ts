@@ -1,5 +1,4 @@
 import { Readable } from 'node:stream'
-import { createSharedTask } from '@orvenix/common/tasks'
 import { CreateProjectInput, type ProjectManifest } from '@orvenix/model/projects'
 import { someText } from '@orvenix/model/fields'
 import { Hono } from 'hono'
@@ -16,7 +15,6 @@ const ImportInput = PromoteInput.extend({ url: someText })
 
 export const projectRoutes = (core: Core) => {
   const { projects, threads } = core
-  const adoption = createSharedTask<void>()
   return new Hono<Env>()
     .get('/projects/import-github/destination', async (c) =>
       c.json(await projects.destination(c.req.query('name') ?? '', c.req.query('parentDirectory'))),
@@ -36,7 +34,7 @@ export const projectRoutes = (core: Core) => {
       return c.json({ path: await project.store('sketches', file.name, Readable.fromWeb(file.stream() as never)) })
     })
     .get('/projects', async (c) => {
-      await adoption(() => adoptFolders(projects))
+      await adoptFolders(projects)
       return c.json(await projects.list())
     })
     .post('/projects', async (c) => {
