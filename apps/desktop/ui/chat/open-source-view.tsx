@@ -84,7 +84,7 @@ function CatalogPage({ id }: { id: string }) {
 function HeroPicture({ src, name }: { src: string; name: string }) {
   const [hasFailed, setHasFailed] = useState(false)
   return (
-    <div className="grid min-h-0 flex-1 place-items-center p-6">
+    <div className="grid min-h-0 flex-1 grid-cols-1 grid-rows-1 place-items-center p-6">
       {src && !hasFailed ? (
         <img
           src={src}
