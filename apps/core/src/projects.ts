@@ -201,8 +201,10 @@ export class Projects {
 }
 
 async function readManifest(folder: string): Promise<ProjectManifest | undefined> {
+  const file = join(folder, MANIFEST)
   try {
-    return ProjectManifest.parse(JSON.parse(await readFile(join(folder, MANIFEST), 'utf8')))
+    if (!(await lstat(file)).isFile()) return undefined // a link could lead to a device, whose reading never ends
+    return ProjectManifest.parse(JSON.parse(await readFile(file, 'utf8')))
   } catch {
     return undefined
   }

@@ -141,6 +141,14 @@ test('a new installation begins with the samples, and never gets them again', as
   expect(await (await openCore(options)).projects.list()).toMatchObject([{ id: 'lamp' }])
 })
 
+test('a folder whose manifest never ends holds up nobody', async ({ app }) => {
+  const folder = join(app.core.projectsFolder, 'Endless')
+  await mkdir(folder)
+  execFileSync('mkfifo', [join(app.core.home, 'pipe')])
+  await symlink(join(app.core.home, 'pipe'), join(folder, 'orvenix.json'))
+  expect(await app.read('/projects')).toEqual([])
+})
+
 test('a KiCad folder that somebody has put among the projects becomes one', async ({ app }) => {
   const folder = join(app.core.projectsFolder, 'Blinker')
   await mkdir(folder)
