@@ -21,9 +21,11 @@ export interface RepositoryImport {
 /** Clones a public repository into a new project. Nothing is left of an import that fails or is given up. */
 export async function importRepository(
   { home, projects }: Core,
-  { url, name, parentDirectory }: RepositoryImport,
+  { url: typed, name, parentDirectory }: RepositoryImport,
   signal: AbortSignal,
 ): Promise<{ project: Project; boards: string[]; adoptedBoard?: string }> {
+  // A public repository asks for no password, and Git would keep one in the project, where everybody can read it.
+  const url = typed.replace(/^https:\/\/[^/?#]*@/, 'https://')
   // Git's other kinds of address can start programs and read files of this computer.
   if (!/^https:\/\/[^\s]+$/.test(url)) throw new Refusal(400, 'invalid_args', 'Use the https address of a repository.')
   const { path, exists } = await projects.destination(name, parentDirectory)

@@ -76,7 +76,9 @@ test('a repository becomes a project, with its only board and the sheets of that
   const url = await published(repository)
 
   const run = (json: object) => app.ask('/projects/import-github', { method: 'POST', json })
-  const { project, ...found } = await (await run({ url, name: 'Timer' })).json()
+  const typed = url.replace('//', '//mira:secret@')
+  const { project, ...found } = await (await run({ url: typed, name: 'Timer' })).json()
+  expect(await readFile(join(project.path, '.git/config'), 'utf8')).not.toContain('secret')
   expect(found).toEqual({ boards: ['hw/timer.kicad_pcb'], adoptedBoard: 'hw/timer.kicad_pcb' })
   expect(paths(project.files)).toEqual([
     'board.kicad_pcb',
