@@ -20,7 +20,7 @@ test('a new user works on a sample project by talking with the guide', async ({ 
   await chat.getByRole('button', { name: 'Submit answer' }).click()
   await chat.getByText(/^Place R1 at/).waitFor()
   await chat.getByRole('button', { name: 'Approve' }).click()
-  await chat.getByText(/^R1 is at .* now, turned by/).waitFor()
+  await chat.getByText(/^R1 is at .* now, at an angle of/).waitFor()
 
   await say(page, 'rehearse slow')
   await chat.getByText('0 s …').waitFor()

@@ -39,6 +39,11 @@ const script: Record<string, (turn: Turn) => Promise<void> | void> = {
     await ask('Go on?')
     await call('save', { text: 'x' })
   },
+  'think between'({ say, think }) {
+    say('Every net is joined.')
+    think('Now save it.')
+    say('The board is saved.')
+  },
   slow: ({ signal }) => setTimeout(60_000, undefined, { signal }),
   fail({ say }) {
     say('Let me see.')
@@ -228,6 +233,14 @@ test('after a crash the chat is whole: the run has failed, and what waited is an
   await next.runs.resume()
   await vi.waitFor(() => expect(texts(next.threads.get(id).messages).slice(-2)).toEqual(['hello', 'Hello, there']))
   await closeCore(next)
+})
+
+test('search shows what was said around other work as sentences of their own', async ({ app }) => {
+  const { send, finished } = await newThread(app)
+  await send('think between')
+  await finished()
+  const found = await app.read('/search/results?q=saved&offset=0')
+  expect(found.messages).toMatchObject([{ snippet: 'Every net is joined. The board is saved.' }])
 })
 
 test('a branch goes on from its message, and search finds both chats', async ({ app }) => {

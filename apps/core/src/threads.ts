@@ -145,8 +145,10 @@ export class Threads {
     const threads = this.list()
     const hits = threads.flatMap((thread) =>
       this.get(thread.id).messages.flatMap((message) => {
-        const at = message.contentMd.toLowerCase().indexOf(words)
-        return at < 0 ? [] : [{ thread, message, snippet: snippetAt(message.contentMd, at) }]
+        if (!message.contentMd.toLowerCase().includes(words)) return []
+        const text = textOf(message)
+        const at = text.toLowerCase().indexOf(words)
+        return at < 0 ? [] : [{ thread, message, snippet: snippetAt(text, at) }]
       }),
     )
     const end = offset + HITS_PER_PAGE
@@ -253,6 +255,11 @@ function titleOf(text: string): string {
   return line.length <= TITLE_LENGTH
     ? line
     : `${line.slice(0, line.lastIndexOf(' ', TITLE_LENGTH) + 1 || TITLE_LENGTH).trim()}…`
+}
+
+/** What is said before and after a tool's work stands without a gap in `contentMd`. */
+function textOf({ parts, contentMd }: MessageRecord): string {
+  return parts.flatMap((part) => (part.type === 'text' ? part.text : [])).join('\n\n') || contentMd
 }
 
 function snippetAt(text: string, at: number): string {

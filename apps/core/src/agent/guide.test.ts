@@ -139,11 +139,11 @@ test('the guide draws and moves what is on the board, and tells what it cannot',
     expect((await client.readFile(projectId, 'board.kicad_pcb')) === lamp).toBe(choice !== 'Apply it')
   }
   expect((await says('please move r1 to 112.5, 62')).contentMd).toBe(
-    'R1 is at 112.5, 62 now, turned by 90°. Tracks that no longer reach it: 3.',
+    'R1 is at 112.5, 62 now, at an angle of 90°. Tracks that no longer reach it: 3.',
   )
   await send('turn by -180')
   await client.answerQuestion(threadId, (await request('question')).requestId, 'R1')
-  expect((await answer()).contentMd).toMatch(/^R1 is at 112\.5, 62 now, turned by 270°\./)
+  expect((await answer()).contentMd).toMatch(/^R1 is at 112\.5, 62 now, at an angle of 270°\./)
   expect(await client.readFile(projectId, 'board.kicad_pcb')).toContain('(at 112.5 62 270)')
   expect((await says('move R99 to 1, 2')).contentMd).toBe('The board has no part R99.')
   await write({ 'board.kicad_pcb': null })

@@ -22,7 +22,7 @@ export async function place(
     await work.call('pcb_place', { placements, staleCopper: 'keep', expectedSourceSha256: revision }),
   )
   const { staleCount = 0, shortedCount = 0 } = placed.staleCopper[reference] ?? {}
-  say(`${reference} is at ${x}, ${y} now, turned by ${rotation}°.`)
+  say(`${reference} is at ${x}, ${y} now, at an angle of ${rotation}°.`)
   if (staleCount > 0) say(` Tracks that no longer reach it: ${staleCount}.`)
   if (shortedCount > 0) say(` Copper of other nets that it touches: ${shortedCount}.`)
 }

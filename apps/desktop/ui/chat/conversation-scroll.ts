@@ -67,10 +67,13 @@ export function useConversationScroll({ messages, revealedId, question }: Places
     followsEnd.current = false
     message.classList.add('zq-search-highlight')
     comeNear(list.current, message)
-    message.scrollIntoView({ block: 'center', behavior: 'smooth' })
+    // It also tells the first size. What comes below the list a moment later would cover the message.
+    const listSizes = new ResizeObserver(() => message.scrollIntoView({ block: 'center', behavior: 'smooth' }))
+    listSizes.observe(list.current)
     const timer = setTimeout(() => useUiStore.getState().setFocusMessageId(null), HIGHLIGHT_MS)
     return () => {
       clearTimeout(timer)
+      listSizes.disconnect()
       message.classList.remove('zq-search-highlight')
       noticeEnd()
     }

@@ -61,6 +61,17 @@ test('a design is looked at and remixed into a project of one’s own', async ()
   })
 })
 
+test('a tall picture leaves room for the description', async () => {
+  const picture = 'data:image/svg+xml,<svg xmlns="http://www.w3.org/2000/svg" width="9" height="900"/>'
+  const { client } = await open()
+  client.openSourcePreviewUrl = () => picture
+  await userEvent.click(entry)
+  const hero = (await page.getByAltText('USB timer 3D preview').findElement()) as HTMLImageElement
+  await hero.decode()
+  const { top } = page.getByText('Switches a lamp.').element().getBoundingClientRect()
+  expect(hero.getBoundingClientRect().bottom).toBeLessThan(top)
+})
+
 test('a remix that nobody waits for any more opens nothing', async () => {
   let finish: (result: unknown) => void = () => {}
   const cloning = new Promise((resolve) => (finish = resolve))
