@@ -1,4 +1,6 @@
-import type { MessageRecord } from '@orvenix/model/threads'
+import type { WorkspaceContext } from '@orvenix/model/workspace-context'
+import type { MessageRecord, ThreadRecord } from '@orvenix/model/threads'
+import { QueryClient } from '@tanstack/react-query'
 import { beforeEach, expect, test, vi } from 'vitest'
 import { page } from 'vitest/browser'
 import { render } from 'vitest-browser-react'
@@ -7,6 +9,7 @@ import { call, message, result, said } from '../../../../tests/messages.ts'
 import { useRunsStore } from '../../core/runs-store.ts'
 import { useUiStore } from '../shell/state/ui-store.ts'
 import { MessageList } from './message-list.tsx'
+import { sendDraft } from './outbox.ts'
 
 beforeEach(() => {
   useUiStore.setState(useUiStore.getInitialState(), true)
@@ -70,6 +73,24 @@ test('a slow way up leads away from the end even while words arrive, and the way
   list().scrollTop = list().scrollHeight
   await aFrame()
   await update([...messages, said('The last')])
+  expect(distanceFromEnd()).toBeLessThan(1)
+})
+
+test('whoever sends a message from further up sees it', async () => {
+  const messages = runs(10)
+  const update = await show(messages)
+  list().scrollTop = 0
+  await new Promise((resolve) => setTimeout(resolve, 250)) // the user has come to rest
+  const thread = { id: 't' } as ThreadRecord
+  await sendDraft(thread.id, {
+    client: coreThat(() => []).client,
+    cache: new QueryClient(),
+    thread,
+    createThread: () => Promise.resolve(thread),
+    write: () => ({ agentId: 'claude', content: 'One more', workspaceContext: { capturedAt: '' } as WorkspaceContext }),
+    post: aFrame,
+  })
+  await update([...messages, said('One more')])
   expect(distanceFromEnd()).toBeLessThan(1)
 })
 

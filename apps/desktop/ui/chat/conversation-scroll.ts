@@ -15,15 +15,17 @@ interface Places {
   messages: readonly MessageRecord[]
   /** The message that is asked for, once it is there. */
   revealedId: string | null
+  /** Whether the user is just sending a message. */
+  isSending: boolean
   /** The question that the live run waits for. */
   question: { runId: string; requestId: string } | null
 }
 
 /**
- * Keeps the list where it belongs: at its end while the user is there, else at a message that was asked for or at a
+ * Keeps the list where it belongs: at its end while the user is there or sends something, else at a message that was asked for or at a
  * question that waits. Gives what the list and the element with all its content need for that.
  */
-export function useConversationScroll({ messages, revealedId, question }: Places) {
+export function useConversationScroll({ messages, revealedId, isSending, question }: Places) {
   const list = useRef<HTMLDivElement>(null)
   const content = useRef<HTMLDivElement>(null)
   const followsEnd = useRef(true)
@@ -46,7 +48,10 @@ export function useConversationScroll({ messages, revealedId, question }: Places
     if (!isScrolling) list.current.scrollTop = list.current.scrollHeight
     look()
   }, [look])
-  useLayoutEffect(followEnd, [followEnd, messages])
+  useLayoutEffect(() => {
+    if (isSending) followsEnd.current = true // wherever the user has read, the message and its answer stand at the end
+    followEnd()
+  }, [followEnd, messages, isSending])
 
   useEffect(() => {
     // Content that the user unfolds at the end grows downwards from where it was opened: only look where the list is then.

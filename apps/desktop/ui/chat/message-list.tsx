@@ -11,6 +11,7 @@ import { deduplicateChatNotices } from './chat-notices.ts'
 import { ConversationEntry } from './conversation-entry.tsx'
 import { conversationRows } from './conversation-rows.ts'
 import { useConversationScroll } from './conversation-scroll.ts'
+import { useDispatch } from './outbox.ts'
 import { activeQuestion, waitsForAnswer, waitsForApproval } from './pending-requests.ts'
 import { RunActivity } from './run-activity.tsx'
 import { StatusLine } from './status-line.tsx'
@@ -55,6 +56,7 @@ function Conversation({ thread, messages, liveRun }: ConversationProps) {
   const { list, content } = useConversationScroll({
     messages,
     revealedId: focusedRow < 0 ? null : focusMessageId,
+    isSending: useDispatch(messages[0]?.threadId ?? '').sending,
     question: liveRun && question ? { runId: liveRun.runId, requestId: question.requestId } : null,
   })
 
