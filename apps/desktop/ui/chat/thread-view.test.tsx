@@ -78,8 +78,9 @@ test('a chat that could not be made leaves one idea, with the message and the re
 test('without a project, a message asks for one', async ({ core }) => {
   await open(core)
   await expect.element(page.getByRole('heading', { name: 'How can I help with your board?' })).toBeVisible()
+  ui().setSidebarListTab('open_source')
   await userEvent.click(page.getByRole('button', { name: 'Choose project' }))
-  expect(ui().projectPickerOpen).toBe(true)
+  expect(ui().sidebarListTab).toBe('projects')
 })
 
 test('a chat of another project is not opened over the open one', async ({ core }) => {

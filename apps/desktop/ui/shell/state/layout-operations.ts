@@ -1,5 +1,6 @@
 import type { ThemeId } from '@orvenix/common/themes'
 import { SCREENS_CLOSED } from './navigation-rules.ts'
+import { SCREENS } from './screens.ts'
 import { normalizeSidebarListTab, type SettingsSection, type SidebarListTab } from './tables.ts'
 import { NO_CHANGE, type ProfileReason, type SketchMode, type UiFields, type Write } from './ui-state.ts'
 
@@ -74,7 +75,12 @@ export function layoutOperations(write: Write): LayoutOperations {
     setOrderFlowOpen: (open) => write(open ? { ...SCREENS_CLOSED, orderFlowOpen: true } : { orderFlowOpen: false }),
     setInventoryOpen: (open) => write(open ? { ...SCREENS_CLOSED, inventoryOpen: true } : { inventoryOpen: false }),
 
-    setProjectPickerOpen: (open) => write({ projectPickerOpen: open }),
+    setProjectPickerOpen: (open) =>
+      write(
+        !open || SCREENS.projectPicker
+          ? { projectPickerOpen: open }
+          : { sidebarListTab: 'projects', sidebarOpen: true, canvasNavigationOpen: false }, // shows the list beside the workspace
+      ),
     setPaletteOpen: (open) => write({ paletteOpen: open }),
     setAgentPickerOpen: (open) => write({ agentPickerOpen: open }),
     setWhatsNewOpen: (open) => write({ whatsNewOpen: open }),
