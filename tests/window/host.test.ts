@@ -12,6 +12,12 @@ import { test } from './window.ts'
 /** A program that is never ready, and that says that it runs. */
 const STUCK = `require('node:fs').writeFileSync(__dirname + '/pid', String(process.pid)); setInterval(() => {}, 1000)`
 
+/** The id of the stuck program, once it runs. */
+const stuckIn = (programs: string) =>
+  vi.waitUntil(() => existsSync(join(programs, 'pid')) && Number(readFileSync(join(programs, 'pid'))))
+
+const hasEnded = (pid: number) => vi.waitFor(() => expect(() => process.kill(pid, 0)).toThrow('ESRCH'))
+
 const errorsOf = (host: ChildProcess) => text(host.stderr as Readable)
 
 async function pcbBundle(folder: string, source: string): Promise<string> {
@@ -55,10 +61,10 @@ describe('a quit leaves nothing behind', () => {
     const programs = join(desktop.folder, 'programs')
     await mkdir(programs)
     const host = desktop.start({ env: await environment(programs), stderr: 'pipe' })
-    await vi.waitUntil(() => existsSync(join(programs, 'pid')))
+    const program = await stuckIn(programs)
     host.kill()
     expect(await once(host, 'exit')).toEqual([0, null])
-    expect(() => process.kill(Number(readFileSync(join(programs, 'pid'))), 0)).toThrow('ESRCH')
+    await hasEnded(program)
   })
 })
 
@@ -68,9 +74,11 @@ test('a window that the user closes while the PCB bridge starts ends the applica
   const host = desktop.start({ env: { ORVENIX_QK_PCB_BUNDLE: await pcbBundle(programs, STUCK) } })
   const page = await desktop.page()
   await page.getByText('Starting core daemon...').waitFor()
+  const program = await stuckIn(programs)
+  const exit = once(host, 'exit')
   await page.close()
-  expect(await once(host, 'exit')).toEqual([0, null])
-  expect(() => process.kill(Number(readFileSync(join(programs, 'pid'))), 0)).toThrow('ESRCH')
+  expect(await exit).toEqual([0, null])
+  await hasEnded(program)
 })
 
 test('without its PCB bridge the application says why and ends', async ({ desktop }) => {
