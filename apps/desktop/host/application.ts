@@ -2,7 +2,7 @@ import { mkdir } from 'node:fs/promises'
 import { join } from 'node:path'
 import { messageOf } from '@orvenix/common/message-of'
 import { type AutomationHandle, automationMode, startAppAutomation } from './automation/app-automation.ts'
-import { CadSupervisor, resolveCadBackend } from './cad-bridge.ts'
+import { CadSupervisor, resolveCadBackend, resolveInstalledCad } from './cad-bridge.ts'
 import { answerCadRequests, createCadRuntime } from './cad-runtime/page-requests.ts'
 import { CAD_RELEASE } from './cad-runtime/release.ts'
 import { CoreSupervisor } from './core-supervisor.ts'
@@ -148,8 +148,7 @@ export class Application {
     await mkdir(preferences, { recursive: true })
     await this.#cadSupervisor?.stop()
     if (this.#quitting) return
-    const env = { ...process.env, ORVENIX_QEL_CAD_BUNDLE: bundle, FREECAD_USER_HOME: preferences }
-    this.#cadSupervisor = new CadSupervisor(resolveCadBackend(shell, env))
+    this.#cadSupervisor = new CadSupervisor(resolveInstalledCad(shell.resourcesDir, bundle, preferences))
     Object.assign(coreExtraEnv, await this.#cadSupervisor.start())
     if (this.#quitting) return this.#cadSupervisor.stop()
     await this.#supervisor?.restart()

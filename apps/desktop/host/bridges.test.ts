@@ -6,7 +6,7 @@ import { tmpdir } from 'node:os'
 import { basename, join } from 'node:path'
 import { test as base, expect, vi } from 'vitest'
 import { writeProgram } from '../../../tests/program.ts'
-import { CadSupervisor, resolveCadBackend } from './cad-bridge.ts'
+import { CadSupervisor, resolveCadBackend, resolveInstalledCad } from './cad-bridge.ts'
 import { PcbSupervisor, resolvePcbBackend } from './pcb-bridge.ts'
 
 interface Fixtures {
@@ -142,6 +142,14 @@ test('a CAD bridge that the user runs needs its token', async ({ folder }) => {
   const friend = { ORVENIX_QEL_CAD_BRIDGE_URL, ORVENIX_QEL_CAD_BRIDGE_TOKEN }
   expect(await new CadSupervisor(await cadCommand(folder, friend)).start()).toEqual(friend)
   await running.stop()
+})
+
+test('an installed CAD runtime runs itself, also beside a source checkout', async ({ folder }) => {
+  await cadCommand(folder, {}, { engine: 'native' })
+  vi.stubEnv('ORVENIX_PROJECTS_DIR', folder)
+  vi.stubEnv('ORVENIX_QEL_CAD_SOURCE', join(folder, 'checkout'))
+  const installed = resolveInstalledCad('/elsewhere', join(folder, 'cad/bundle.json'), join(folder, 'preferences'))
+  expect(installed).toMatchObject({ cwd: join(folder, 'cad'), env: { FREECAD_USER_HOME: join(folder, 'preferences') } })
 })
 
 test('a CAD bundle may neither leave its folder nor ship a mock engine', async ({ folder }) => {

@@ -45,6 +45,13 @@ export function resolveCadBackend(
   return { ...fromBundle(manifestPath, packaged, common(), env), url, fixedUrl, token }
 }
 
+/** The bridge of a verified runtime, which no source checkout and no stand-in for the engine may replace. */
+export const resolveInstalledCad = (resourcesDir: string, bundle: string, preferences: string): CadCommand | null =>
+  resolveCadBackend(
+    { packaged: true, resourcesDir },
+    { ...process.env, ORVENIX_QEL_CAD_BUNDLE: bundle, FREECAD_USER_HOME: preferences },
+  )
+
 const mintCadBridgeToken = () => randomBytes(32).toString('base64url')
 
 function fromSource(checkout: string, common: Record<string, string>, env: NodeJS.ProcessEnv) {

@@ -39,7 +39,7 @@ async function waitFor(predicate: Predicate, timeoutMs = 10_000): Promise<WaitRe
     let error: string | undefined
     try {
       const value = await predicate(uiSnapshot(), document, automationApi)
-      if (value) return { ok: true, value: jsonCopy(value), elapsedMs: Math.round(performance.now() - begun) }
+      if (value) return { ok: true, value: copyOfHeld(value), elapsedMs: Math.round(performance.now() - begun) }
     } catch (failure) {
       error = messageOf(failure)
     }
@@ -64,6 +64,15 @@ async function invoke(action: string, args: unknown[] = []): Promise<unknown> {
   }
   if (typeof member !== 'function') throw new Error(`automation action "${action}" is not callable`)
   return jsonCopy(await (member as (...args: unknown[]) => unknown).apply(owner, args))
+}
+
+/** Elements of the page have no JSON form. That one has appeared ends a wait all the same. */
+function copyOfHeld(value: unknown): unknown {
+  try {
+    return jsonCopy(value)
+  } catch {
+    return true
+  }
 }
 
 const jsonCopy = (value: unknown): unknown => (value === undefined ? null : JSON.parse(JSON.stringify(value)))

@@ -76,6 +76,7 @@ test('projects are found by id before name, and by name in any case', async () =
   await expect(invoke('selectProject', ['Clock'])).rejects.toThrow(
     'project not found: Clock (known: Lamp [1], 1 [2], Radio [3])',
   )
+  await expect(invoke('selectProject')).rejects.toThrow('known: Lamp [1]')
   expect(await invoke('selectProject', ['1'])).toMatchObject({ name: 'Lamp', activeProjectId: '1' })
   expect(await invoke('selectProject', ['radio'])).toMatchObject({ projectId: '3', activeProjectId: '1' })
   expect(useUiStore.getState().projectExitRequested).toBe(true)
@@ -132,11 +133,27 @@ test.each([
   await expect(invoke(action)).rejects.toThrow(reason)
 })
 
+test('refusals reach those who wait for the answer', async () => {
+  const refusals = [
+    automationApi.openThread(''),
+    automationApi.openTab('x' as 'pcb'),
+    automationApi.openSettings('x' as 'auth'),
+  ]
+  expect(await Promise.all(refusals.map((refusal) => refusal.catch(({ message }: Error) => message)))).toEqual([
+    'thread id is required',
+    expect.stringContaining('unknown board tab "x" (expected schematic, pcb, '),
+    expect.stringContaining('unknown settings section "x" (expected agents, kicad, '),
+  ])
+})
+
 test('a script in the page can wait', async () => {
   setTimeout(() => useUiStore.getState().setPaletteOpen(true), 20)
   expect(await automationApi.waitFor((state) => state.paletteOpen && [state.boardTab])).toMatchObject({
     value: ['pcb'],
   })
+  // What React draws refers to React's own data, in circles.
+  Object.assign(page, { __reactFiber$: { stateNode: page } })
+  expect(await automationApi.waitFor((_state, { body }) => body.querySelector('main'), 50)).toMatchObject({ ok: true })
   const failing = () => {
     throw new Error('not yet')
   }

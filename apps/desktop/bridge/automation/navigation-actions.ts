@@ -27,19 +27,19 @@ function projectCalled(text: string, projects: ProjectSummary[]): ProjectSummary
   const project =
     projects.find(({ id }) => id === text) ??
     projects.find(({ name, path }) => name === text || path === text) ??
-    projects.find(({ name }) => name.toLowerCase() === text.toLowerCase())
+    projects.find(({ name }) => name.toLowerCase() === String(text).toLowerCase()) // callers send anything
   if (project) return project
   const known = projects.map(({ id, name }) => `${name} [${id}]`).join(', ') || 'none'
   throw new Error(`project not found: ${text} (known: ${known})`)
 }
 
-export function openTab(tab: BoardTab) {
+export async function openTab(tab: BoardTab) {
   if (!BOARD_TABS.includes(tab)) throw new Error(`unknown board tab "${tab}" (expected ${BOARD_TABS.join(', ')})`)
   useUiStore.getState().setBoardTab(tab)
   return settledSnapshot()
 }
 
-export function openThread(threadId: string) {
+export async function openThread(threadId: string) {
   if (!threadId) throw new Error('thread id is required')
   useUiStore.getState().setActiveThread(threadId)
   return settledSnapshot()
@@ -51,7 +51,7 @@ export function newChat() {
   return settledSnapshot()
 }
 
-export function openSettings(section?: SettingsSection | null) {
+export async function openSettings(section?: SettingsSection | null) {
   if (section && !SETTINGS_SECTIONS.includes(section)) {
     throw new Error(`unknown settings section "${section}" (expected ${SETTINGS_SECTIONS.join(', ')})`)
   }

@@ -60,14 +60,15 @@ export async function installRuntime(
   report: (progress: CadRuntimeState) => void,
 ): Promise<void> {
   const { cache, unpack, verify, freeBytes = freeDiskBytes } = steps
+  // The download and the installed files exist side by side for a while. To be known before there is a lock: a full disk
+  // would take the file but not its content, and the file would stay in the way of the next attempt.
+  if ((await freeBytes(cache)) < offer.downloadBytes + offer.installedBytes + RESERVE_BYTES) {
+    throw new Error('Not enough free space for the CAD runtime download and atomic installation')
+  }
   const lock = join(cache, LOCK)
   await writeFile(lock, String(process.pid), { flag: 'wx', mode: 0o600 })
   const work = join(cache, `${WORK}${process.pid}`)
   try {
-    // The download and the installed files exist side by side for a while.
-    if ((await freeBytes(cache)) < offer.downloadBytes + offer.installedBytes + RESERVE_BYTES) {
-      throw new Error('Not enough free space for the CAD runtime download and atomic installation')
-    }
     const archive = join(work, 'runtime.zip.part')
     const extracted = join(work, 'extracted')
     await mkdir(extracted, { recursive: true })

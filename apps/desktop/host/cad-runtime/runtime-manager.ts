@@ -69,6 +69,7 @@ export class CadRuntimeManager {
   }
 
   async defer(): Promise<CadRuntimeState> {
+    if (this.#state.status === 'unsupported') return this.#state // else the next `prepare` would offer a download
     this.cancel()
     await mkdir(this.#deps.cache, { recursive: true, mode: 0o700 })
     await writeFile(this.#deferredMarker, 'later\n', { mode: 0o600 })

@@ -88,7 +88,10 @@ const retry = 'PCB remains available. Retry when online.'
 test('other computers are told so, without asking anybody', async ({ cad }) => {
   vi.stubGlobal('fetch', () => expect.unreachable())
   const message = expect.stringContaining('Apple Silicon Macs (ARM64) on macOS 15 or later')
-  expect(await cad.start({ target: 'linux-x64' }).prepare()).toEqual({ status: 'unsupported', message })
+  const onLinux = cad.start({ target: 'linux-x64' })
+  expect(await onLinux.prepare()).toEqual({ status: 'unsupported', message })
+  await onLinux.defer()
+  expect(await onLinux.prepare()).toMatchObject({ status: 'unsupported' })
   expect(await cad.start({ supportedOS: false }).prepare()).toMatchObject({ status: 'unsupported' })
 })
 
@@ -183,6 +186,19 @@ test.for<[string, (cad: Fixtures['cad']) => Partial<CadRuntimeDeps> | void]>([
   await manager.prepare()
   expect(await manager.download()).toEqual({ status: 'error', message, offer: OFFER })
   expect([await cad.remains(), cad.activated]).toEqual([[], []])
+})
+
+test('a full disk leaves nothing in the way of the next attempt', async ({ cad }) => {
+  const remains: string[][] = []
+  const manager = cad.start({
+    async freeBytes() {
+      remains.push(await cad.remains()) // what is written now stays empty
+      return 0
+    },
+  })
+  await manager.prepare()
+  expect(await manager.download()).toMatchObject({ status: 'error' })
+  expect(remains).toEqual([[]])
 })
 
 test('a download can be cancelled and is offered again after the next start', async ({ cad }) => {
