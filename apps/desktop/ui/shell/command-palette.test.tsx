@@ -19,7 +19,7 @@ const answers: Record<string, unknown> = {
   'GET /threads': [thread('t1', 'amp', 'Power stage'), thread('t2', null, '')],
   'GET /threads?projectId=amp': [thread('t1', 'amp', 'Power stage')],
   'GET /projects/amp/board-sources': { projectId: 'amp', mode: 'assembly', sources: [] },
-  'GET /search/results?q=gerbers+export&offset=0': new Promise(() => {}), // goes on searching
+  'GET /search/results?q=gerbers%20export&offset=0': new Promise(() => {}), // goes on searching
   'GET /search/results?q=fuse&offset=0': {
     titles: [thread('t9', 'radio', 'The fuse')],
     messages: [{ thread: thread('t1', 'amp', 'Power stage'), message: { id: 'm7' }, snippet: '… add a fuse of 2 A …' }],
