@@ -1,5 +1,4 @@
 import type { Page } from 'playwright'
-import { expect } from 'vitest'
 import { say, test } from './window.ts'
 
 const conversation = (page: Page) => page.getByRole('region', { name: 'Conversation' })
@@ -34,7 +33,6 @@ test('a new user works on a sample project by talking with the guide', async ({ 
   await page.getByRole('menuitem', { name: 'Branch' }).click()
   await chat.getByText(/Branched from/).waitFor({ state: 'attached' })
   await page.getByRole('searchbox', { name: 'Find conversations' }).fill('turn by 90')
-  await page.getByRole('button', { name: 'turn by 90' }).last().click()
-  const found = chat.getByRole('article', { name: 'Your message' }).filter({ hasText: 'turn by 90' })
-  await expect.poll(() => found.getAttribute('class')).toBe('zq-search-highlight')
+  const found = chat.locator('.zq-search-highlight').filter({ hasText: 'turn by 90' })
+  await Promise.all([found.waitFor(), page.getByRole('button', { name: 'turn by 90' }).last().click()])
 })

@@ -99,9 +99,12 @@ describe('the privacy choice', () => {
 test('without an answer from the core service it says why, and tries again on demand', async () => {
   const { answers, options } = newInstallation()
   const settings = answers['GET /settings']
-  answers['GET /settings'] = () => refusal('the disk is full')
+  let refuse = () => {}
+  const refused = new Promise<void>((resolve) => (refuse = resolve))
+  answers['GET /settings'] = () => refused.then(() => refusal('the disk is full'))
   await render(<AppInner />, options)
   await expect.element(page.getByText('Connecting to core...')).toBeInTheDocument()
+  refuse()
   await expect.element(page.getByRole('alert')).toHaveTextContent(/^Could not reach the core daemon\..+/)
   answers['GET /settings'] = settings
   await page.getByRole('button', { name: 'Retry' }).click()
