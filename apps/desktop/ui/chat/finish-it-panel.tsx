@@ -73,7 +73,7 @@ export function FinishItPanel({ session, stopping, onStop }: Props) {
           </Button>
         )}
       </div>
-      <ol className="mt-1.5 flex flex-col gap-1">
+      <ol className="mt-1.5 flex flex-col gap-x-3 gap-y-1 [@media(height<=640px)]:flex-row [@media(height<=640px)]:flex-wrap">
         {session.milestones.map((milestone) => {
           const status = finishItDisplayedMilestoneStatus(session, milestone)
           const tone = finishItMilestoneTone(status)

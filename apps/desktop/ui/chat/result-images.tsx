@@ -11,7 +11,12 @@ export const ResultImages = memo(function ResultImages({ output, inspection = fa
     <div className="flex flex-wrap gap-2 py-1">
       {images.map(({ kind, src }, index) =>
         kind === 'data' ? (
-          <img key={index} src={src} alt="tool result" className="max-h-80 rounded-md border border-border" />
+          <img
+            key={index}
+            src={src}
+            alt="tool result"
+            className="max-h-80 rounded-md border border-border bg-(--zq-paper)"
+          />
         ) : (
           <ActiveProjectImage key={index} path={src} />
         ),

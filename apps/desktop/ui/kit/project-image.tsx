@@ -59,10 +59,11 @@ export function ProjectImage({ projectId, path, className, alt = path, retryable
   if (image.loading) return <span className={cn('zq-skeleton block h-24 w-32', className)} />
   if (!image.url) return fallback ?? <span className="zq-hint">Image file unavailable: {path}</span>
   return (
+    // On paper in every theme: drawings have dark lines and no ground of their own.
     <img
       src={image.url}
       alt={alt}
-      className={cn('max-h-80 rounded-md border border-border', className)}
+      className={cn('max-h-80 rounded-md border border-border bg-(--zq-paper)', className)}
       onLoad={image.onDisplayed}
       onError={image.onUndisplayable}
     />
