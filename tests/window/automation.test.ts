@@ -84,8 +84,8 @@ test('another program reads the page, finds its controls, and clicks and types a
   expect(Buffer.from(shot.base64, 'base64').subarray(0, 3).toString('hex')).toBe('ffd8ff')
 
   const act = (action: string, ...args: unknown[]) => ask('ui', { action, args })
-  expect(await act('openSettings', 'voice')).toMatchObject({ result: { settingsSection: 'voice' } })
-  expect(await act('waitFor', 'state.settingsOpen')).toMatchObject({ result: { ok: true, value: true } })
+  expect(await act('openTab', 'schematic')).toMatchObject({ result: { boardTab: 'schematic' } })
+  expect(await act('waitFor', 'state.boardTab === "schematic"')).toMatchObject({ result: { ok: true, value: true } })
   await expect(act('openTab', 'kitchen')).rejects.toThrow('500 Error: unknown board tab "kitchen"')
 
   host.kill()

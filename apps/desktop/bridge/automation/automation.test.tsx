@@ -1,5 +1,6 @@
-import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { composerHandlers } from '../../ui/chat/composer-handlers.ts'
+import { SCREENS } from '../../ui/shell/state/screens.ts'
 import { useUiStore } from '../../ui/shell/state/ui-store.ts'
 import { coreThat } from '../../../../tests/core-that.tsx'
 import { automationApi } from './automation-api.ts'
@@ -80,6 +81,22 @@ test('projects are found by id before name, and by name in any case', async () =
   expect(await invoke('selectProject', ['1'])).toMatchObject({ name: 'Lamp', activeProjectId: '1' })
   expect(await invoke('selectProject', ['radio'])).toMatchObject({ projectId: '3', activeProjectId: '1' })
   expect(useUiStore.getState().projectExitRequested).toBe(true)
+})
+
+test('settings open only where there are any', async () => {
+  const open = async (section?: string) => {
+    await invoke('openSettings', [section])
+    const { settingsOpen, settingsSection, profileOpen } = useUiStore.getState()
+    return [settingsOpen, settingsSection, profileOpen]
+  }
+  const { settings, profile } = SCREENS
+  onTestFinished(() => void Object.assign(SCREENS, { settings, profile }))
+  SCREENS.settings = SCREENS.profile = null
+  expect([await open('voice'), await open('auth')]).toEqual(Array(2).fill([false, null, false]))
+  SCREENS.settings = SCREENS.profile = () => null
+  expect(await open('auth')).toEqual([false, null, true])
+  expect(await open('voice')).toEqual([true, 'voice', true])
+  expect(await open()).toEqual([true, null, true])
 })
 
 test('a message leaves through the composer', async () => {

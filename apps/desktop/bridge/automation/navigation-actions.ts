@@ -1,4 +1,5 @@
 import type { ProjectSummary } from '@orvenix/model/projects'
+import { SCREENS } from '../../ui/shell/state/screens.ts'
 import {
   BOARD_TABS,
   type BoardTab,
@@ -55,6 +56,7 @@ export async function openSettings(section?: SettingsSection | null) {
   if (section && !SETTINGS_SECTIONS.includes(section)) {
     throw new Error(`unknown settings section "${section}" (expected ${SETTINGS_SECTIONS.join(', ')})`)
   }
-  useUiStore.getState().setSettingsOpen(true, section)
+  // A screen that isn't there could never be closed again, and the shortcuts would stay off.
+  if (SCREENS[section === 'auth' ? 'profile' : 'settings']) useUiStore.getState().setSettingsOpen(true, section)
   return settledSnapshot()
 }
