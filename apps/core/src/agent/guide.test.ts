@@ -64,6 +64,9 @@ test('a chat answers what is on the board, and begins one where there is none', 
   expect(await says('add a board 50 by 30')).toMatch(/There is an empty board of 50 by 30 mm now\./)
   expect(await says('how big is the board?')).toBe('The board is 50 by 30 mm.')
   expect(await says('add a board 50 by 30')).toBe('There is a board already.')
+  expect(await says('run the checks')).toMatch(
+    /^On the board: nothing found\.\n\nOn the schematic: There is no schematic yet/,
+  )
   const several = await boardProject(core, { 'lamp.kicad_pcb': lamp, 'old/lamp.kicad_pcb': '(kicad_pcb)' })
   const other = await chat({ projectId: several.id })
   await other.send('where is R1?')

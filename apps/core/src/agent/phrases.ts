@@ -1,7 +1,7 @@
 import * as z from 'zod'
 import type { Finding } from '../board/findings.ts'
 import { boardSize, listParts, whereIs } from './board-questions.ts'
-import { type BoardWork, check, listed, route } from './board-work.ts'
+import { type BoardWork, check, Declined, listed, route } from './board-work.ts'
 import { changeHardware } from './hardware.ts'
 import { move, place, turn } from './placing.ts'
 
@@ -77,9 +77,13 @@ export const PHRASES: Phrase[] = [
     async run(work) {
       const inWords = (findings: Finding[]) =>
         findings.length > 0 ? `${findings.length} found.${listed(findings)}` : 'nothing found.'
+      const whyNot = (error: unknown) => {
+        if (error instanceof Declined) return error.message // the other check still says something
+        throw error
+      }
       // In one piece: what is said between two calls counts as a step on the way, and is folded with them.
-      const board = inWords(await check(work, 'verify_drc'))
-      const schematic = inWords(await check(work, 'verify_erc'))
+      const board = await check(work, 'verify_drc').then(inWords, whyNot)
+      const schematic = await check(work, 'verify_erc').then(inWords, whyNot)
       work.turn.say(`On the board: ${board}\n\nOn the schematic: ${schematic}`)
     },
   },

@@ -96,7 +96,7 @@ export async function readSchematic(
     return tree
   }
   const root = await load(rootFile).catch((error: Error) => {
-    throw error.message === 'missing' ? new Error(`${rootFile} is missing.`) : error
+    throw error.message === 'missing' ? new Error(`There is no schematic yet: ${rootFile} is missing.`) : error
   })
   const rootId = textOf(root, 'uuid') || 'root'
   const annotations = rootAnnotations(root)
