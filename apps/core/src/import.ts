@@ -4,10 +4,12 @@ import { watch } from 'node:fs'
 import { readdir, rm, stat } from 'node:fs/promises'
 import { join, posix } from 'node:path'
 import { promisify } from 'node:util'
+import { messageOf } from '@orvenix/common/message-of'
 import { isPortablePath } from '@orvenix/common/project-paths'
 import { PCB, PROJECT_FILE, SCHEMATIC, sha256 } from './boards.ts'
 import { timestamp } from './clock.ts'
 import type { Core } from './core.ts'
+import { logError } from './log-error.ts'
 import type { Draft, Project } from './project.ts'
 import { MANIFEST, moveFolder } from './projects.ts'
 import { Refusal } from './refusal.ts'
@@ -86,7 +88,7 @@ export const adoptFolders = (projects: Core['projects']): Promise<boolean> =>
           await adoptOnlyBoard(projects, await projects.adopt(randomUUID(), folder, { name: entry.name }))
         }
       } catch (error) {
-        console.error(`${folder} can't become a project.`, error) // the others are still listed
+        console.error(`${folder} can't become a project. ${messageOf(error)}`) // the others are still listed
       }
     }
     return someOnTheWay
@@ -98,7 +100,7 @@ export async function watchProjectsFolder({ projects, events }: Core): Promise<(
   let listed = await idsNow()
   let timer: ReturnType<typeof setTimeout> | undefined
   const lookSoon = () => {
-    timer ??= setTimeout(() => void look().catch(console.error), 500).unref()
+    timer ??= setTimeout(() => void look().catch(logError), 500).unref()
   }
   async function look(): Promise<void> {
     timer = undefined
@@ -110,7 +112,7 @@ export async function watchProjectsFolder({ projects, events }: Core): Promise<(
     }
   }
   const watcher = watch(projects.folder, { persistent: false }, lookSoon)
-  watcher.on('error', console.error) // the list is still right whenever the page asks for it
+  watcher.on('error', logError) // the list is still right whenever the page asks for it
   return () => {
     clearTimeout(timer)
     watcher.close()

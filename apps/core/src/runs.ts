@@ -7,6 +7,7 @@ import type { Attachment, MessageRecord, RunRecord, SendMessageInput } from '@or
 import { LiveTurn } from './agent/turn.ts'
 import { timestamp } from './clock.ts'
 import type { Core } from './core.ts'
+import { logError } from './log-error.ts'
 import { Refusal } from './refusal.ts'
 import { settle } from './threads.ts'
 
@@ -74,7 +75,7 @@ export class Runs {
       })
       if (waits) await this.#next(threadId)
       else this.#start(threadId, message)
-      if (project) await projects.noteAgent(project, agentId).catch(console.error) // the chat goes on without it
+      if (project) await projects.noteAgent(project, agentId).catch(logError) // the chat goes on without it
       return message
     })
   }
@@ -135,7 +136,7 @@ export class Runs {
           return this.#end(live, 'failed')
         },
       )
-      .catch(console.error)
+      .catch(logError)
   }
 
   /** Stops the live run at once, also when its agent takes its time. */
@@ -173,7 +174,7 @@ export class Runs {
     if (reply) settle(reply)
     Object.assign(run, { status, endedAt: timestamp() })
     this.#live.delete(run.threadId)
-    await threads.update(run.threadId, {}).catch(console.error) // a full disk must not hold up the queue
+    await threads.update(run.threadId, {}).catch(logError) // a full disk must not hold up the queue
     events.emit({ topic: 'agent.done', runId: run.id, threadId: run.threadId, status })
     await this.#next(run.threadId)
   }

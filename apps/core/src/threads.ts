@@ -12,6 +12,7 @@ import {
 import * as z from 'zod'
 import { newestFirst, timestamp } from './clock.ts'
 import type { EventHub } from './events.ts'
+import { logError } from './log-error.ts'
 import { isPartFile, removeLeftover, writePartFile } from './part-file.ts'
 import { Refusal } from './refusal.ts'
 
@@ -177,7 +178,7 @@ export class Threads {
   /** For text that is still growing. */
   saveSoon(id: string): void {
     const save = this.#saves.get(id)
-    if (save) save.soon ??= setTimeout(() => void this.save(id).catch(console.error), SAVE_SOON_MS)
+    if (save) save.soon ??= setTimeout(() => void this.save(id).catch(logError), SAVE_SOON_MS)
   }
 
   /** Writes down whatever isn't yet. */
@@ -185,7 +186,7 @@ export class Threads {
     const saves = [...this.#saves].map(([id, { running, next, soon }]) => {
       return soon ? this.save(id) : (next ?? running).catch(() => this.save(id))
     })
-    for (const save of await Promise.allSettled(saves)) if (save.status === 'rejected') console.error(save.reason)
+    for (const save of await Promise.allSettled(saves)) if (save.status === 'rejected') logError(save.reason)
   }
 
   async #write(id: string): Promise<void> {

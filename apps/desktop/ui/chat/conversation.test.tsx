@@ -147,9 +147,9 @@ test('a component that was found is shown on its sheet', async ({ core }) => {
 
   await send('show R2 on the schematic')
   await text(/^Worked for/)
-    .last()
+    .nth(1)
     .click()
-  await button('Used tools').last().click()
+  await button('Used tools').nth(1).click()
   await conversation.getByRole('region', { name: 'Choose schematic sheet' }).getByRole('button').last().click()
   await expect.poll(shown).toMatchObject({ reference: 'R2', sheet: { hierarchyPath: '/Left/' } })
 })
