@@ -1,7 +1,7 @@
 import { execFile } from 'node:child_process'
 import { randomUUID } from 'node:crypto'
 import { watch } from 'node:fs'
-import { readdir, rm, stat } from 'node:fs/promises'
+import { mkdir, readdir, rm, stat } from 'node:fs/promises'
 import { join, posix } from 'node:path'
 import { promisify } from 'node:util'
 import { messageOf } from '@orvenix/common/message-of'
@@ -111,6 +111,7 @@ export async function watchProjectsFolder({ projects, events }: Core): Promise<(
       events.emit({ topic: 'project.changed', projectId, paths: [] })
     }
   }
+  await mkdir(projects.folder, { recursive: true }) // before the first project there may be none, and none could be watched
   const watcher = watch(projects.folder, { persistent: false }, lookSoon)
   watcher.on('error', logError) // the list is still right whenever the page asks for it
   return () => {
