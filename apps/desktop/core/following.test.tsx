@@ -84,7 +84,7 @@ test('a run that ends while the page asks for the live ones has ended', async ({
 test('a page that joins a run halfway shows every answer whole', async ({ core }) => {
   const client = new CoreClient({ baseUrl: core.url, token: core.token })
   const { id } = await client.createThread({ agentId: 'claude' })
-  await client.sendMessage(id, { content: counting(2000, 4) })
+  await client.sendMessage(id, { content: counting(5000, 5) })
   const visits: string[][] = []
   for (let visit = 0; visit < 5; visit++) {
     useRunsStore.setState({ runsByThread: {}, threadByRun: {} }) // as in a page that has just been opened

@@ -4,6 +4,7 @@ import { page, userEvent } from 'vitest/browser'
 import { render } from 'vitest-browser-react'
 import { seriousProblems } from '../../../../tests/accessibility.ts'
 import { test } from '../../../../tests/page-core.ts'
+import { say } from '../../../../tests/say.ts'
 import type { TestCore } from '../../../../tests/start-core.ts'
 import { automationApi } from '../../bridge/automation/automation-api.ts'
 import { CoreClient } from '../../core/client.ts'
@@ -48,7 +49,7 @@ async function openProject(core: TestCore, options?: Partial<CoreClientOptions>)
 }
 
 async function startSlowRun() {
-  await userEvent.keyboard('rehearse slow{Enter}')
+  await say('rehearse slow')
   await expect.element(page.getByTestId('send-message')).toHaveAccessibleName(/^Stop/)
   await expect.element(field).toHaveFocus()
 }
@@ -63,9 +64,9 @@ test('messages wait behind the agent, can be taken back, and the agent can be st
   await openProject(core)
   await startSlowRun()
 
-  await userEvent.keyboard('First{Enter}')
+  await say('First')
   await expect.element(queue).toHaveTextContent('1.First')
-  await userEvent.keyboard('Second{Enter}')
+  await say('Second')
   await expect.element(queue).toHaveTextContent('2.Second')
   await button('Cancel queued message 1').click()
   await expect.element(queue).not.toHaveTextContent('First')
@@ -87,21 +88,21 @@ test('a message whose answer is lost is neither lost nor sent twice', async ({ c
     },
   })
   breaks = 'before'
-  await userEvent.keyboard('One{Enter}')
+  await say('One')
   await expect.element(alert).toBeVisible()
   await expect.element(field).toHaveValue('One')
 
   breaks = 'after'
-  await userEvent.keyboard('{Enter}')
+  await say()
   await expect.element(alert).toBeVisible()
-  await userEvent.keyboard('{Enter}')
+  await say()
   await expect.poll(sent).toEqual(['One'])
   await expect.element(field).toHaveValue('')
 
-  await userEvent.keyboard('Two{Enter}')
+  await say('Two')
   await expect.element(alert).toBeVisible()
   breaks = ''
-  await userEvent.keyboard(' and a half{Enter}')
+  await say(' and a half')
   await expect.poll(sent).toEqual(['One', 'Two', 'Two and a half'])
 })
 
@@ -111,7 +112,7 @@ test('a message keeps its way when the connection is made anew', async ({ core }
   useUiStore.getState().setActiveThread(id)
   await arrange(core, [{ on: `POST /threads/${id}/messages`, held: true }])
   await expect.element(button(/^Agent and model/)).toBeEnabled()
-  await userEvent.keyboard('One{Enter}')
+  await say('One')
   await view.rerender(chat(connect(core)))
   await expect.element(button('Sending message')).toBeVisible()
   await userEvent.keyboard('{Enter} and more')
@@ -127,7 +128,7 @@ test('what is typed while a message is sent stays', async ({ core }) => {
   const photo = { path: 'photo.png', mime: 'image/png', label: 'photo.png' }
   useUiStore.getState().addAttachment(key, photo)
   await arrange(core, [{ on: 'POST /threads', held: true }])
-  await userEvent.keyboard('One{Enter}')
+  await say('One')
   await button('Remove attachment').click()
   useUiStore.getState().addAttachment(key, { ...photo })
   await userEvent.type(field, ' x{Backspace}{Backspace}') // reads the same again, but the user has touched it
@@ -143,11 +144,11 @@ test('a chat that was made for a refused message gets the next one', async ({ co
   await userEvent.keyboard('x{Backspace}')
   const file = { path: '/nowhere/photo.png', mime: 'image/png', label: 'photo.png' }
   useUiStore.getState().addAttachment(`__new__:${projectId}`, file)
-  await userEvent.keyboard('One{Enter}')
+  await say('One')
   await expect.element(alert).toBeVisible()
   await button('Remove attachment').click()
   await userEvent.click(field)
-  await userEvent.keyboard('{Enter}')
+  await say()
   await expect.poll(sent).toEqual(['One'])
   expect(await client.listThreads({ projectId })).toHaveLength(1)
 })
@@ -156,13 +157,13 @@ test('the first message of an idea says why it was not sent, also in the project
   await arrange(core, [{ on: 'POST /threads', status: 500, body: { message: 'The disk is full.' }, times: 1 }])
   const view = await render(chat(connect(core), { presentation: 'start' }))
   await userEvent.fill(field, 'A lamp that follows the sun')
-  await userEvent.keyboard('{Enter}')
+  await say()
   await expect.element(alert).toBeVisible()
   await view.rerender(chat(connect(core), { presentation: 'start' })) // as after a restart of the core service
   await expect.element(alert).toBeVisible()
   expect(draft()).toBe('A lamp that follows the sun')
   await userEvent.click(field)
-  await userEvent.keyboard('{Enter}')
+  await say()
   await expect.poll(sent).toEqual(['A lamp that follows the sun'])
   const ideas = (await connect(core).listProjects()).filter(({ isDraft }) => isDraft)
   expect(ideas).toHaveLength(1)
@@ -170,7 +171,7 @@ test('the first message of an idea says why it was not sent, also in the project
 
 test('agent, effort and permissions are chosen with the keyboard alone', async ({ core }) => {
   const { client } = await openProject(core)
-  await userEvent.keyboard('hello{Enter}')
+  await say('hello')
   await expect.poll(sent).toEqual(['hello'])
   const agent = button(/^Agent and model/)
   await expect.element(agent).toBeEnabled()
@@ -215,7 +216,7 @@ test('a question is answered in the conversation, unless the user wants to write
   await openProject(core)
   const steps = [{ ask: { question: 'Which side?', options: ['Front', 'Back'] } }, { say: 'Done.' }]
   await userEvent.fill(field, `rehearse ${JSON.stringify(steps)}`)
-  await userEvent.keyboard('{Enter}')
+  await say()
   await expect.element(page.getByText('Answer the question above')).toBeVisible()
   await expect.element(field).not.toBeInTheDocument()
   await button('Write a message instead').click()
@@ -227,14 +228,14 @@ test('a command is completed, and becomes a prompt for the agent', async ({ core
   await userEvent.keyboard('/p')
   await button('/parts [request]').click()
   await expect.element(field).toHaveFocus()
-  await userEvent.keyboard('add 4 M3 screws{Enter}')
+  await say('add 4 M3 screws')
   await expect.poll(() => sent()[0]).toMatch(/"toolset":"project"[^]*\nRequest: add 4 M3 screws$/)
 })
 
 test('the agent finishes a board by itself until it is stopped', async ({ core }) => {
   await openProject(core)
   await expect.element(button('Finish it')).toBeEnabled()
-  await userEvent.keyboard('/finish-it{Enter}')
+  await say('/finish-it')
   const panel = page.getByTestId('finish-it-panel')
   await expect.element(panel).toHaveTextContent('Verify DRC / ERC / SPICE')
   await expect.element(field).toHaveValue('')
@@ -252,7 +253,7 @@ test('another program writes, chooses the agent and sends as the user would', as
 test('everything in the composer can be read and has a name, in every theme', async ({ core }) => {
   const { projectId } = await openProject(core)
   await startSlowRun()
-  await userEvent.keyboard('Then route it{Enter}')
+  await say('Then route it')
   await expect.element(queue).toBeVisible()
   const { activeThreadId, addAttachment, setDraftBoardContext, setAgentPickerOpen } = useUiStore.getState()
   addAttachment(activeThreadId!, { path: 'a.png', mime: 'image/png', label: 'a.png' })

@@ -3,6 +3,7 @@ import { page, userEvent } from 'vitest/browser'
 import { render } from 'vitest-browser-react'
 import { seriousProblems } from '../../../../tests/accessibility.ts'
 import { test } from '../../../../tests/page-core.ts'
+import { say } from '../../../../tests/say.ts'
 import type { TestCore } from '../../../../tests/start-core.ts'
 import { CoreClient } from '../../core/client.ts'
 import { CoreProvider } from '../../core/provider.tsx'
@@ -41,7 +42,7 @@ async function open(core: TestCore, props: ThreadViewProps = {}) {
 test('a first message without a project begins an idea', async ({ core }) => {
   const client = await open(core, { presentation: 'start' })
   await userEvent.fill(field, 'A lamp that follows the sun')
-  await userEvent.keyboard('{Enter}')
+  await say()
   await expect.element(conversation).toHaveTextContent('A lamp that follows the sun')
   const [idea, ...others] = await client.listProjects()
   expect([idea?.isDraft, others]).toEqual([true, []])
