@@ -108,8 +108,9 @@ export async function watchProjectsFolder({ projects, events }: Core): Promise<(
     const before = listed
     listed = await idsNow()
     for (const projectId of [...before, ...listed].filter((id) => before.has(id) !== listed.has(id))) {
-      events.emit({ topic: 'project.changed', projectId, paths: [] })
+      if (!projects.made.has(projectId)) events.emit({ topic: 'project.changed', projectId, paths: [] })
     }
+    projects.made.clear()
   }
   await mkdir(projects.folder, { recursive: true }) // before the first project there may be none, and none could be watched
   const watcher = watch(projects.folder, { persistent: false }, lookSoon)

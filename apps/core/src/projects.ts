@@ -34,6 +34,8 @@ export class Projects {
   readonly folder: string
   /** Looks for folders that have come by hand, one look at a time: two would make two projects of the same folder. */
   readonly arrivals = createSharedTask<boolean>()
+  /** The projects made here since somebody looked whether any had come by hand: their making was reported. */
+  readonly made = new Set<string>()
   readonly #drafts: string
   readonly #index: StoredRecord<z.infer<typeof Index>>
   readonly #events: EventHub
@@ -105,6 +107,7 @@ export class Projects {
   async adopt(id: string, folder: string, fields: Pick<ProjectManifest, 'name' | 'ideaDraft'>): Promise<Project> {
     const time = timestamp()
     this.#setEntry({ id, folder })
+    this.made.add(id)
     const project = this.get(id)
     const manifest: ProjectManifest = {
       schema: 1,

@@ -173,17 +173,17 @@ test('a KiCad folder that somebody has put among the projects becomes one', asyn
 })
 
 test('the page hears of projects that come into the folder and leave it by hand', async ({ app }) => {
-  const changed: string[] = []
+  const heard: { projectId: string; paths: string[] }[] = []
   vi.spyOn(app.core.events, 'emit').mockImplementation((event) => {
-    if (event.topic === 'project.changed' && event.paths.length === 0) changed.push(event.projectId)
+    if (event.topic === 'project.changed') heard.push({ projectId: event.projectId, paths: event.paths })
   })
   const stop = await watchProjectsFolder(app.core)
   const folder = join(app.core.projectsFolder, 'Blinker')
   await mkdir(folder)
   await writeFile(join(folder, 'blinker.kicad_pcb'), '(kicad_pcb (version 20241229))')
   vi.setSystemTime(Date.now() + 5000) // nothing is on its way any more
-  await vi.waitFor(() => expect(changed).toHaveLength(1))
+  await vi.waitFor(() => expect(heard[0]?.paths).toEqual(['orvenix.json']))
   await rm(folder, { recursive: true })
-  await vi.waitFor(() => expect(changed).toEqual([changed[0], changed[0]]))
+  await vi.waitFor(() => expect(heard).toContainEqual({ projectId: heard[0]?.projectId, paths: [] }))
   stop()
 })
