@@ -7,6 +7,7 @@ import * as z from 'zod'
 import { timestamp } from './clock.ts'
 import type { EventHub } from './events.ts'
 import { storedRecord, type StoredRecord } from './home.ts'
+import { logError } from './log-error.ts'
 
 const KEPT_JOBS = 200
 /** Larger results are only of use to whoever waits for them. */
@@ -129,7 +130,7 @@ export class Jobs {
         ),
       )
     } catch (error) {
-      console.error(messageOf(error))
+      logError(error)
     }
   }
 }

@@ -22,8 +22,8 @@ interface Places {
 }
 
 /**
- * Keeps the list where it belongs: at its end while the user is there or sends something, else at a message that was asked for or at a
- * question that waits. Gives what the list and the element with all its content need for that.
+ * Keeps the list where it belongs: at its end while the user is there or sends something, else at a message that was
+ * asked for or at a question that waits. Gives what the list and the element with all its content need for that.
  */
 export function useConversationScroll({ messages, revealedId, isSending, question }: Places) {
   const list = useRef<HTMLDivElement>(null)
