@@ -4,7 +4,7 @@ import { join } from 'node:path'
 import { test as base, expect, vi } from 'vitest'
 import { closeCore, type Core, type CoreOptions, openCore } from '../apps/core/src/core.ts'
 import { createApp } from '../apps/core/src/server.ts'
-import { CoreClient } from '../apps/desktop/core/client.ts'
+import { CoreClient } from '../apps/desktop/data/connection/client.ts'
 import { CoreEvent } from '../model/events.ts'
 
 type Asked = Omit<RequestInit, 'body'> & { json?: unknown; body?: RequestInit['body'] }

@@ -1,7 +1,7 @@
 import type { ReactNode } from 'react'
 import type { AppHost } from '../apps/desktop/bridge/contract/app-host.ts'
-import { CoreClient } from '../apps/desktop/core/client.ts'
-import { CoreProvider } from '../apps/desktop/core/provider.tsx'
+import { CoreClient } from '../apps/desktop/data/connection/client.ts'
+import { CoreProvider } from '../apps/desktop/data/connection/provider.tsx'
 
 const silence = () => ({ close() {} })
 

@@ -1,4 +1,4 @@
-import type { SseSource } from '../apps/desktop/core/event-stream.ts'
+import type { SseSource } from '../apps/desktop/data/connection/event-stream.ts'
 
 /** A browser's event source for tests in Node. It doesn't retry by itself: every break closes it. */
 export function openEventSource(url: string): SseSource {

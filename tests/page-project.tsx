@@ -1,8 +1,8 @@
 import { QueryClient } from '@tanstack/react-query'
 import type { ReactNode } from 'react'
 import type { AppHost } from '../apps/desktop/bridge/contract/app-host.ts'
-import { CoreClient } from '../apps/desktop/core/client.ts'
-import { CoreProvider } from '../apps/desktop/core/provider.tsx'
+import { CoreClient } from '../apps/desktop/data/connection/client.ts'
+import { CoreProvider } from '../apps/desktop/data/connection/provider.tsx'
 
 /**
  * For components that show files of the project "p": wraps them in a connection to a core service that has these files.

@@ -1,8 +1,8 @@
 import { afterAll, beforeAll } from 'vitest'
 import '../apps/desktop/ui/shell/board-views.ts'
 import '../apps/desktop/ui/shell/screens.ts'
-import { AREA_SCREENS, BOARD_SCREENS, BOARD_VIEWS } from '../apps/desktop/ui/shell/state/board-views.ts'
-import { SCREENS } from '../apps/desktop/ui/shell/state/screens.ts'
+import { AREA_SCREENS, BOARD_SCREENS, BOARD_VIEWS } from '../apps/desktop/ui/state/board-views.ts'
+import { SCREENS } from '../apps/desktop/ui/state/screens.ts'
 
 /** For the tests of the calling file every place of the workspace has a screen, which shows only the place's name. */
 export function fillScreens(): void {

@@ -3,19 +3,19 @@ import type { MessageRecord } from '@orvenix/model/threads'
 import { notifyManager, QueryClient } from '@tanstack/react-query'
 import { flushSync } from 'react-dom'
 import { createRoot } from 'react-dom/client'
-import { CoreClient } from '../../apps/desktop/core/client.ts'
+import { CoreClient } from '../../apps/desktop/data/connection/client.ts'
 import {
   useBoardModelRevision,
   useEnclosureSourceRevision,
   usePcbCheckRevision,
   usePcbPreviewRevision,
   useRootSchematicPreview,
-} from '../../apps/desktop/core/inspections.ts'
-import { CoreProvider } from '../../apps/desktop/core/provider.tsx'
-import { messagesKey, threadKey } from '../../apps/desktop/core/query-keys.ts'
+} from '../../apps/desktop/data/inspections/inspections.ts'
+import { CoreProvider } from '../../apps/desktop/data/connection/provider.tsx'
+import { messagesKey, threadKey } from '../../apps/desktop/data/connection/query-keys.ts'
 import { ThreadView } from '../../apps/desktop/ui/chat/embed/thread-view.tsx'
 import '../../apps/desktop/ui/kit/app.css'
-import { useUiStore } from '../../apps/desktop/ui/shell/state/ui-store.ts'
+import { useUiStore } from '../../apps/desktop/ui/state/ui-store.ts'
 import { compare, type Contenders, type Peers } from '../compare.ts'
 
 const PIECE = 'then '

@@ -2,10 +2,10 @@ import type { MessageRecord } from '@orvenix/model/threads'
 import { Settings } from '@orvenix/model/settings'
 import { createRoot } from 'react-dom/client'
 import '../../apps/desktop/ui/kit/app.css'
-import { CoreClient } from '../../apps/desktop/core/client.ts'
-import { CoreProvider } from '../../apps/desktop/core/provider.tsx'
+import { CoreClient } from '../../apps/desktop/data/connection/client.ts'
+import { CoreProvider } from '../../apps/desktop/data/connection/provider.tsx'
 import { ThreadView } from '../../apps/desktop/ui/chat/embed/thread-view.tsx'
-import { useUiStore } from '../../apps/desktop/ui/shell/state/ui-store.ts'
+import { useUiStore } from '../../apps/desktop/ui/state/ui-store.ts'
 import { compare } from '../compare.ts'
 
 const MESSAGES = 1500

@@ -1,5 +1,5 @@
 import { buildZip } from '@orvenix/common/zip'
-import { sha256Blob } from '../../apps/desktop/core/digests.ts'
+import { sha256Blob } from '../../apps/desktop/data/inspections/digests.ts'
 import { compare, holdingUpThePage, type Peers } from '../compare.ts'
 
 /** Digests of files, and archives of many. */

@@ -1,9 +1,9 @@
 import { type ComponentType, memo } from 'react'
 import { flushSync } from 'react-dom'
 import { createRoot } from 'react-dom/client'
-import { CoreClient } from '../../apps/desktop/core/client.ts'
-import { CoreProvider } from '../../apps/desktop/core/provider.tsx'
-import { Markdown } from '../../apps/desktop/ui/kit/markdown.tsx'
+import { CoreClient } from '../../apps/desktop/data/connection/client.ts'
+import { CoreProvider } from '../../apps/desktop/data/connection/provider.tsx'
+import { Markdown } from '../../apps/desktop/ui/widgets/markdown.tsx'
 import { compare, type Peers } from '../compare.ts'
 
 const SECTION = `## Power stage

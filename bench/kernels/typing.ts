@@ -1,6 +1,6 @@
 import { createJSONStorage, persist } from 'zustand/middleware'
 import { create } from 'zustand'
-import { createUiStore } from '../../apps/desktop/ui/shell/state/ui-store.ts'
+import { createUiStore } from '../../apps/desktop/ui/state/ui-store.ts'
 import { compare } from '../compare.ts'
 
 const PROJECTS = 200
@@ -33,7 +33,7 @@ export default async function kernel() {
   const draft = () => text.repeat(5) + String(typed++)
   await compare(`One key typed into a message, ${Math.round(record.length / 1000)} kB remembered`, {
     floor: { 'writing a text of that length': () => localStorage.setItem('floor', record + String(typed++)) },
-    ours: { 'ui/shell/state/ui-store': () => store.getState().setDraft('thread-1', draft()) },
+    ours: { 'ui/state/ui-store': () => store.getState().setDraft('thread-1', draft()) },
     peers: {
       'zustand/middleware persist': () =>
         library.setState((state) => ({ drafts: { ...state.drafts, 'thread-1': draft() } })),

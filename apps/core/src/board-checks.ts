@@ -1,7 +1,7 @@
 import { join } from 'node:path'
 import { AcceptCode, AcceptRecord, type BoardChecks } from '@orvenix/model/board-checks'
 import * as z from 'zod'
-import type { Finding } from './board/findings.ts'
+import type { Finding } from './board/checks/findings.ts'
 import { PCB } from './boards.ts'
 import { timestamp } from './clock.ts'
 import { storedRecord } from './home.ts'

@@ -8,7 +8,7 @@ import {
 } from '@orvenix/model/finish-it'
 import type { ThreadAgentChoice } from '@orvenix/model/settings'
 import * as z from 'zod'
-import type { Finding } from '../board/findings.ts'
+import type { Finding } from '../board/checks/findings.ts'
 import { inspectBoardSources, SCHEMATIC, sha256 } from '../boards.ts'
 import { timestamp } from '../clock.ts'
 import type { Core } from '../core.ts'

@@ -1,5 +1,5 @@
 import * as z from 'zod'
-import type { Finding } from '../board/findings.ts'
+import type { Finding } from '../board/checks/findings.ts'
 import { boardSize, listParts, whereIs } from './board-questions.ts'
 import { type BoardWork, check, Declined, listed, route } from './board-work.ts'
 import { changeHardware } from './hardware.ts'

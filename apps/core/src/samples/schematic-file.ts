@@ -1,5 +1,5 @@
 import { q } from '@orvenix/common/kicad/tree'
-import { symbolPoint } from '../board/schematic.ts'
+import { symbolPoint } from '../board/schematic/schematic.ts'
 import { kicadText } from '../board/kicad-text.ts'
 import { idOf } from './id-of.ts'
 import { PARTS, type PartName } from './parts.ts'

@@ -1,5 +1,5 @@
 import * as z from 'zod'
-import { newBoard } from '../board/new-board.ts'
+import { newBoard } from '../board/pcb/new-board.ts'
 import { PCB } from '../boards.ts'
 import { defineTool } from './tool.ts'
 

@@ -1,9 +1,9 @@
 import { readFile } from 'node:fs/promises'
 import { expect } from 'vitest'
 import { test } from '../../../../tests/core-app.ts'
-import { inspectPcbCheckRevision } from '../../../desktop/core/board-revisions.ts'
-import { normalizeReport } from '../../../desktop/core/check-reports.ts'
-import { pcbToolJson, runTool } from '../../../desktop/core/tool-reply.ts'
+import { inspectPcbCheckRevision } from '../../../desktop/data/inspections/board-revisions.ts'
+import { normalizeReport } from '../../../desktop/data/inspections/check-reports.ts'
+import { pcbToolJson, runTool } from '../../../desktop/data/inspections/tool-reply.ts'
 
 const fixture = (name: string) => readFile(new URL(`../board/fixtures/${name}`, import.meta.url), 'utf8')
 const [pcb, schematic] = await Promise.all(['lamp.kicad_pcb', 'lamp.kicad_sch'].map(fixture))

@@ -1,5 +1,5 @@
 import * as z from 'zod'
-import { inspectBoard } from '../board/inspection.ts'
+import { inspectBoard } from '../board/pcb/inspection.ts'
 import { savedPcb } from './saved-pcb.ts'
 import { defineTool } from './tool.ts'
 

@@ -5,8 +5,8 @@ import { RouteRunLine } from '@orvenix/model/routing'
 import { expect, vi } from 'vitest'
 import * as z from 'zod'
 import { type TestApp, testWith } from '../../../../tests/core-app.ts'
-import { inspectRouteReview } from '../../../desktop/core/route-review.ts'
-import { pcbToolJson, runTool } from '../../../desktop/core/tool-reply.ts'
+import { inspectRouteReview } from '../../../desktop/data/inspections/route-review.ts'
+import { pcbToolJson, runTool } from '../../../desktop/data/inspections/tool-reply.ts'
 
 const test = testWith({ samples: fileURLToPath(new URL('../../samples', import.meta.url)) })
 const PCB = 'board.kicad_pcb'

@@ -1,5 +1,5 @@
 import { Hash } from '@orvenix/model/fields'
-import { readBoard, type BoardScene } from '../board/scene.ts'
+import { readBoard, type BoardScene } from '../board/pcb/scene.ts'
 import { type Board, PCB, PROJECT_FILE, type Source } from '../boards.ts'
 
 /** The argument by which a caller makes sure that the tool works on the PCB that it has seen. */

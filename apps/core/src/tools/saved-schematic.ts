@@ -1,5 +1,5 @@
-import { hierarchyRevision } from '../board/schematic-inspection.ts'
-import { readSchematic, type Schematic } from '../board/schematic.ts'
+import { hierarchyRevision } from '../board/schematic/schematic-inspection.ts'
+import { readSchematic, type Schematic } from '../board/schematic/schematic.ts'
 import type { Board } from '../boards.ts'
 
 export interface SavedSchematic {

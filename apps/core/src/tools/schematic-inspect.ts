@@ -1,5 +1,5 @@
 import * as z from 'zod'
-import { inspectSchematic } from '../board/schematic-inspection.ts'
+import { inspectSchematic } from '../board/schematic/schematic-inspection.ts'
 import { savedSchematic } from './saved-schematic.ts'
 import { defineTool } from './tool.ts'
 

@@ -1,7 +1,7 @@
 import { Hash } from '@orvenix/model/fields'
 import { SCHEMATIC_PREVIEW_REVISION_PATH, type SchematicPreviewContent } from '@orvenix/model/receipts'
 import * as z from 'zod'
-import { sheetSvg } from '../board/schematic-svg.ts'
+import { sheetSvg } from '../board/schematic/schematic-svg.ts'
 import { type Board, PROJECT_FILE, sha256 } from '../boards.ts'
 import { timestamp } from '../clock.ts'
 import { savedSchematic, type SavedSchematic } from './saved-schematic.ts'

@@ -3,18 +3,18 @@ import { SchematicFocus, SchematicFocusChoices } from '@orvenix/model/schematic-
 import { expect } from 'vitest'
 import { assemblyOf } from '../../../../tests/board-project.ts'
 import { test } from '../../../../tests/core-app.ts'
-import type { CoreClient } from '../../../desktop/core/client.ts'
+import type { CoreClient } from '../../../desktop/data/connection/client.ts'
 import {
   captureAssemblySchematicInspection,
   inspectAssemblySchematicPreview,
   inspectRootSchematicPreview,
-} from '../../../desktop/core/schematic-inspection.ts'
-import { pcbToolJson } from '../../../desktop/core/tool-reply.ts'
+} from '../../../desktop/data/inspections/schematic-inspection.ts'
+import { pcbToolJson } from '../../../desktop/data/inspections/tool-reply.ts'
 import {
   schematicFocusFilesMatch,
   schematicFocusHierarchyMatches,
   schematicFocusScope,
-} from '../../../desktop/ui/shell/state/schematic-focus.ts'
+} from '../../../desktop/ui/state/schematic-focus.ts'
 import { sha256 } from '../boards.ts'
 
 const fixture = (name: string) => readFile(new URL(`../board/fixtures/${name}`, import.meta.url), 'utf8')

@@ -1,4 +1,3 @@
-import { BOARD_VIEWS } from '../shell/state/board-views.ts'
 import { cn } from './cn.ts'
 import { Icon, type IconName } from './icon.tsx'
 import { tabDestination } from './tab-stops.ts'
@@ -47,32 +46,6 @@ export function Tabs<Id extends string>({ tabs, value, onChange, className, vari
           {tab.label}
         </button>
       ))}
-    </div>
-  )
-}
-
-const VIEW_TABS = [
-  { id: 'pcb', label: '2D', icon: 'pcb' },
-  { id: '3d', label: '3D', icon: 'cube' },
-  { id: 'layers', label: 'Layers', icon: 'pcb' },
-  { id: 'schematic', label: 'Schematic', icon: 'schematic' },
-] as const satisfies TabItem[]
-
-type BoardView = (typeof VIEW_TABS)[number]['id']
-
-interface BoardViewTabsProps {
-  /** The view that is shown, which may be one that has no tab here. */
-  value: string
-  disabled?: boolean
-  onChange: (view: BoardView) => void
-}
-
-export function BoardViewTabs({ value, disabled = false, onChange }: BoardViewTabsProps) {
-  const tabs = VIEW_TABS.filter(({ id }) => BOARD_VIEWS[id] !== null)
-  const view = tabs.find(({ id }) => id === value)?.id
-  return (
-    <div className="zq-board-view-tabs" inert={disabled}>
-      <Tabs tabs={tabs} value={view} onChange={onChange} />
     </div>
   )
 }

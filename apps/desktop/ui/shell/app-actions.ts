@@ -1,13 +1,13 @@
 import { useMemo } from 'react'
-import { useCoreClient } from '../../core/provider.tsx'
-import { useRunTool } from '../../core/tool-runs.ts'
-import { useThread, useThreadMutations } from '../../core/threads.ts'
-import { useBranchThread } from '../chat/branch-thread.ts'
-import { composerHandlers } from '../chat/composer-handlers.ts'
+import { useCoreClient } from '../../data/connection/provider.tsx'
+import { useRunTool } from '../../data/accessors/tool-runs.ts'
+import { useThread, useThreadMutations } from '../../data/accessors/threads.ts'
+import { useBranchThread } from '../chat/sidebar/branch-thread.ts'
+import { composerHandlers } from '../chat/composer/composer-handlers.ts'
 import { modalDialogs } from '../kit/focus.ts'
 import { type BoardAction, runBoardAction } from './board-actions.ts'
-import { SCREENS } from './state/screens.ts'
-import { useUiStore } from './state/ui-store.ts'
+import { SCREENS } from '../state/screens.ts'
+import { useUiStore } from '../state/ui-store.ts'
 
 export type Command = () => void | Promise<void>
 

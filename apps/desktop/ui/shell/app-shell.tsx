@@ -1,7 +1,7 @@
 import { onDemand } from '../kit/on-demand.tsx'
 import { AutomaticProjectPreviews } from './board/automatic-project-previews.tsx'
 import { CanvasWorkspace } from './canvas/canvas-workspace.tsx'
-import { useUiStore } from './state/ui-store.ts'
+import { useUiStore } from '../state/ui-store.ts'
 import type { WorkspaceProps } from './workspace.ts'
 
 const ClassicAppShell = onDemand(async () => (await import('./classic/classic-app-shell.tsx')).ClassicAppShell)

@@ -1,8 +1,8 @@
-import type { CoreClient } from '../../core/client.ts'
-import type { useRunTool } from '../../core/tool-runs.ts'
-import { laserStencilArguments, stencilArguments } from '../outputs/run-arguments.ts'
-import { drcArguments, routeArguments } from '../routing/run-arguments.ts'
-import { type BoardTab, useUiStore } from './state/ui-store.ts'
+import type { CoreClient } from '../../data/connection/client.ts'
+import type { useRunTool } from '../../data/accessors/tool-runs.ts'
+import { laserStencilArguments, stencilArguments } from '../outputs/exports/run-arguments.ts'
+import { drcArguments, routeArguments } from '../routing/runs/run-arguments.ts'
+import { type BoardTab, useUiStore } from '../state/ui-store.ts'
 
 export type BoardAction = 'routeBoard' | 'runDrc' | 'renderBoard' | 'exportStencil' | 'exportLaserStencil'
 

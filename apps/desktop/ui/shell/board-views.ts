@@ -6,7 +6,7 @@ import {
   BOARD_VIEWS,
   type BoardScreens,
   type BoardViews,
-} from './state/board-views.ts'
+} from '../state/board-views.ts'
 
 Object.assign(BOARD_SCREENS, {
   preview: null,

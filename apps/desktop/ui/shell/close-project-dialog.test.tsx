@@ -2,9 +2,9 @@ import { beforeEach, expect, test } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
 import { render } from 'vitest-browser-react'
 import { coreThat } from '../../../../tests/core-that.tsx'
-import { useRunsStore } from '../../core/runs-store.ts'
+import { useRunsStore } from '../../data/connection/runs-store.ts'
 import { CloseProjectDialog } from './close-project-dialog.tsx'
-import { useUiStore } from './state/ui-store.ts'
+import { useUiStore } from '../state/ui-store.ts'
 
 const answers: Record<string, unknown> = {
   'GET /projects/amp': { id: 'amp', name: 'Headphone amp', manifest: {} },

@@ -1,15 +1,15 @@
 import { jobIsActive } from '@orvenix/model/jobs'
 import type { ThreadRecord } from '@orvenix/model/threads'
 import { useShallow } from 'zustand/react/shallow'
-import { projectJobs, useJobs } from '../../core/jobs.ts'
-import { useProject } from '../../core/projects.ts'
-import { useCoreClient } from '../../core/provider.tsx'
-import { useRunsStore } from '../../core/runs-store.ts'
-import { useThreads } from '../../core/threads.ts'
+import { projectJobs, useJobs } from '../../data/accessors/jobs.ts'
+import { useProject } from '../../data/accessors/projects.ts'
+import { useCoreClient } from '../../data/connection/provider.tsx'
+import { useRunsStore } from '../../data/connection/runs-store.ts'
+import { useThreads } from '../../data/accessors/threads.ts'
 import { Button } from '../kit/button.tsx'
 import { Dialog } from '../kit/dialog.tsx'
-import { newChatDraftKey } from './state/areas.ts'
-import { useUiStore } from './state/ui-store.ts'
+import { newChatDraftKey } from '../state/areas.ts'
+import { useUiStore } from '../state/ui-store.ts'
 
 /** Asks before the project closes, and tells what stays behind or is still unfinished. */
 export function CloseProjectDialog() {

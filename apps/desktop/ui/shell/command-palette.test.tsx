@@ -4,7 +4,7 @@ import { render } from 'vitest-browser-react'
 import { coreThat } from '../../../../tests/core-that.tsx'
 import { fillScreens } from '../../../../tests/page-screens.tsx'
 import { CommandPalette } from './command-palette.tsx'
-import { useUiStore } from './state/ui-store.ts'
+import { useUiStore } from '../state/ui-store.ts'
 
 fillScreens()
 beforeEach(() => useUiStore.setState(useUiStore.getInitialState(), true))

@@ -6,10 +6,10 @@ import { render } from 'vitest-browser-react'
 import { coreThat } from '../../../../tests/core-that.tsx'
 import { fillScreens } from '../../../../tests/page-screens.tsx'
 import type { ErrorReportUser } from '../../bridge/contract/channels.ts'
-import { useAuthStore } from '../../core/auth-store.ts'
+import { useAuthStore } from '../../data/connection/auth-store.ts'
 import { ErrorReportingBridge } from './error-reporting-bridge.tsx'
 import { OpenCatalogBridge, OpenSharedProjectBridge } from './link-bridges.tsx'
-import { useUiStore } from './state/ui-store.ts'
+import { useUiStore } from '../state/ui-store.ts'
 
 fillScreens()
 beforeEach(() => useUiStore.setState(useUiStore.getInitialState(), true))

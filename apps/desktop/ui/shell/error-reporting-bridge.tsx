@@ -1,8 +1,8 @@
 import type { AuthState } from '@orvenix/model/sign-in'
 import { useEffect } from 'react'
 import type { DesktopBridge, ErrorReportUser } from '../../bridge/contract/channels.ts'
-import { useAuthStore } from '../../core/auth-store.ts'
-import { useSettings } from '../../core/service.ts'
+import { useAuthStore } from '../../data/connection/auth-store.ts'
+import { useSettings } from '../../data/accessors/service.ts'
 import { setErrorReportUser, stopErrorReports } from './start/error-reports.tsx'
 
 type ReportingHost = Pick<DesktopBridge, 'setErrorReporting' | 'setSentryUser'>

@@ -1,5 +1,5 @@
 import { type ComponentType, useState } from 'react'
-import { type UiState, useUiStore } from './state/ui-store.ts'
+import { type UiState, useUiStore } from '../state/ui-store.ts'
 
 interface Props {
   /** Shows itself while it is open. */

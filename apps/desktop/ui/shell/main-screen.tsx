@@ -1,6 +1,6 @@
 import { type ReactNode, useEffect } from 'react'
 import type { CoreSupervisorStatus } from '../../bridge/contract/channels.ts'
-import { useCore } from '../../core/provider.tsx'
+import { useCore } from '../../data/connection/provider.tsx'
 import { onDemand } from '../kit/on-demand.tsx'
 import { useAppActions } from './app-actions.ts'
 import { AppShell } from './app-shell.tsx'
@@ -9,7 +9,7 @@ import { useMenuCommands } from './menu-commands.ts'
 import { KeptScreen } from './kept-screen.tsx'
 import './board-views.ts'
 import './screens.ts'
-import { SCREENS } from './state/screens.ts'
+import { SCREENS } from '../state/screens.ts'
 import { useShortcuts } from './shortcuts.ts'
 
 const CommandPalette = onDemand(async () => (await import('./command-palette.tsx')).CommandPalette)

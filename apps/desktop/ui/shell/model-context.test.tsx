@@ -3,7 +3,7 @@ import { beforeEach, expect, test, vi } from 'vitest'
 import { coreThat } from '../../../../tests/core-that.tsx'
 import type { ModelContextReplacement } from './model-context-replacement.ts'
 import { startWebMcp } from './model-context.ts'
-import { useUiStore } from './state/ui-store.ts'
+import { useUiStore } from '../state/ui-store.ts'
 
 const tool = (name: string, annotations: ToolManifestEntry['annotations']) => ({
   name,

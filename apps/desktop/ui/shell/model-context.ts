@@ -1,7 +1,7 @@
 import type { ToolManifestEntry } from '@orvenix/model/tools'
-import type { CoreClient } from '../../core/client.ts'
-import { runTool } from '../../core/tool-reply.ts'
-import { useUiStore } from './state/ui-store.ts'
+import type { CoreClient } from '../../data/connection/client.ts'
+import { runTool } from '../../data/inspections/tool-reply.ts'
+import { useUiStore } from '../state/ui-store.ts'
 
 /** A tool as agents in the page see it. */
 export interface ModelContextTool {

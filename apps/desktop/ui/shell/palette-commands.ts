@@ -1,11 +1,11 @@
 import type { AppActions, Command } from './app-actions.ts'
 import { BOARD_ACTIONS, type BoardAction } from './board-actions.ts'
-import { AREA_SCREENS, BOARD_VIEWS, offeredAreas } from './state/board-views.ts'
+import { AREA_SCREENS, BOARD_VIEWS, offeredAreas } from '../state/board-views.ts'
 import type { PaletteGroup, PaletteItem } from './palette-filter.ts'
-import { SCREENS } from './state/screens.ts'
+import { SCREENS } from '../state/screens.ts'
 import { numberedTabs } from './shortcuts.ts'
-import { WORKSPACE_AREAS, type WorkspaceArea, workspaceAreaForView } from './state/areas.ts'
-import { BOARD_TAB_LABELS, BOARD_TABS, type BoardTab, stencilThicknessMm, useUiStore } from './state/ui-store.ts'
+import { WORKSPACE_AREAS, type WorkspaceArea, workspaceAreaForView } from '../state/areas.ts'
+import { BOARD_TAB_LABELS, BOARD_TABS, type BoardTab, stencilThicknessMm, useUiStore } from '../state/ui-store.ts'
 import { workspaceViewSearchTerms } from './view-search-terms.ts'
 
 /** What the palette's commands depend on. */

@@ -1,7 +1,7 @@
 import { ThreadView } from '../chat/embed/thread-view.tsx'
-import { ThreadSidebar } from '../chat/thread-sidebar.tsx'
+import { ThreadSidebar } from '../chat/sidebar/thread-sidebar.tsx'
 import { onDemand } from '../kit/on-demand.tsx'
-import { SCREENS, type Screens } from './state/screens.ts'
+import { SCREENS, type Screens } from '../state/screens.ts'
 
 /**
  * Those without inputs show themselves while the UI store says so. Give large ones as `onDemand(...)`: they are loaded
@@ -28,7 +28,7 @@ Object.assign(SCREENS, {
   updateBadge: null,
   inventory: null,
   orderFlow: null,
-  openSource: onDemand(async () => (await import('../chat/open-source-view.tsx')).default),
+  openSource: onDemand(async () => (await import('../chat/catalog/open-source-view.tsx')).default),
   sharedProject: null,
   teamProjects: null,
 } satisfies Screens)

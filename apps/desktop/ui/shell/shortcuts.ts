@@ -2,8 +2,8 @@ import { useEffect } from 'react'
 import { isMac } from '../../bridge/adapters.ts'
 import type { AppHost } from '../../bridge/contract/app-host.ts'
 import { type AppActions, type Command, runCommand } from './app-actions.ts'
-import { BOARD_VIEWS } from './state/board-views.ts'
-import { BOARD_TABS, useUiStore } from './state/ui-store.ts'
+import { BOARD_VIEWS } from '../state/board-views.ts'
+import { BOARD_TABS, useUiStore } from '../state/ui-store.ts'
 
 export const togglePalette = (): void => {
   const { paletteOpen, setPaletteOpen } = useUiStore.getState()

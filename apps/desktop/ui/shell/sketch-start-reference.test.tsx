@@ -4,7 +4,7 @@ import { render } from 'vitest-browser-react'
 import { coreThat } from '../../../../tests/core-that.tsx'
 import { fillScreens } from '../../../../tests/page-screens.tsx'
 import { SketchStartReference } from './sketch-start-reference.tsx'
-import { useUiStore } from './state/ui-store.ts'
+import { useUiStore } from '../state/ui-store.ts'
 
 const drawing = 'sketches/plan.excalidraw.png'
 const photo = 'sketches/case.JPG'

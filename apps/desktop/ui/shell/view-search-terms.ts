@@ -1,4 +1,4 @@
-import { WORKSPACE_AREAS, type WorkspaceArea, type WorkspaceView } from './state/areas.ts'
+import { WORKSPACE_AREAS, type WorkspaceArea, type WorkspaceView } from '../state/areas.ts'
 
 /** Further words by which users look for a view. */
 const ALIASES: Record<string, string> = {

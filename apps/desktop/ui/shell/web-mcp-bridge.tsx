@@ -1,6 +1,6 @@
 import { useEffect } from 'react'
-import { useCoreClient } from '../../core/provider.tsx'
-import { useSettings } from '../../core/service.ts'
+import { useCoreClient } from '../../data/connection/provider.tsx'
+import { useSettings } from '../../data/accessors/service.ts'
 import { startWebMcp } from './model-context.ts'
 
 /** Offers the core service's tools to agents that work in the page. */

@@ -1,10 +1,10 @@
 import { useEffect } from 'react'
-import { useCoreClient } from '../../core/provider.tsx'
+import { useCoreClient } from '../../data/connection/provider.tsx'
 import { Button } from '../kit/button.tsx'
 import { Icon } from '../kit/icon.tsx'
-import { WORKSPACE_AREAS, type WorkspaceLocation } from './state/areas.ts'
-import { offeredAreas } from './state/board-views.ts'
-import { useUiStore } from './state/ui-store.ts'
+import { WORKSPACE_AREAS, type WorkspaceLocation } from '../state/areas.ts'
+import { offeredAreas } from '../state/board-views.ts'
+import { useUiStore } from '../state/ui-store.ts'
 
 /** Leads to where the user was before in the project. */
 export function WorkspaceBackButton() {

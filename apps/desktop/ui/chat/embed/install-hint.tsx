@@ -1,5 +1,5 @@
-import { useCore } from '../../../core/provider.tsx'
-import { installSteps } from '../install-steps.ts'
+import { useCore } from '../../../data/connection/provider.tsx'
+import { installSteps } from '../agents/install-steps.ts'
 
 /** How to install an agent, from the text that the core service gives about it. */
 export function InstallHint({ hint }: { hint: string }) {

@@ -1,6 +1,6 @@
-import { useBoardSources } from '../../../core/projects.ts'
-import { BOARD_SCREENS } from '../state/board-views.ts'
-import { useUiStore } from '../state/ui-store.ts'
+import { useBoardSources } from '../../../data/accessors/projects.ts'
+import { BOARD_SCREENS } from '../../state/board-views.ts'
+import { useUiStore } from '../../state/ui-store.ts'
 
 /** Has the previews of the open project's boards made before a view asks for them. */
 export function AutomaticProjectPreviews() {

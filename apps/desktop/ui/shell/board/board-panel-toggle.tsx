@@ -1,8 +1,8 @@
 import { modKey } from '../../../bridge/adapters.ts'
-import { useCore } from '../../../core/provider.tsx'
+import { useCore } from '../../../data/connection/provider.tsx'
 import { IconButton } from '../../kit/button.tsx'
 import { Icon } from '../../kit/icon.tsx'
-import { useUiStore } from '../state/ui-store.ts'
+import { useUiStore } from '../../state/ui-store.ts'
 
 /** Shows or hides the pane with the board beside the conversation. */
 export function BoardPanelToggle() {

@@ -4,8 +4,8 @@ import { page, userEvent } from 'vitest/browser'
 import { render } from 'vitest-browser-react'
 import { coreThat } from '../../../../../tests/core-that.tsx'
 import { fillScreens } from '../../../../../tests/page-screens.tsx'
-import { BOARD_VIEWS } from '../state/board-views.ts'
-import { useUiStore } from '../state/ui-store.ts'
+import { BOARD_VIEWS } from '../../state/board-views.ts'
+import { useUiStore } from '../../state/ui-store.ts'
 import { BoardPanel } from './board-panel.tsx'
 
 fillScreens()

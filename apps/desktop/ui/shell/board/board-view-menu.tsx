@@ -14,9 +14,9 @@ import { enabledButtons, moveFocusInMenu } from '../../kit/focus.ts'
 import { Icon } from '../../kit/icon.tsx'
 import { Kbd } from '../../kit/marks.tsx'
 import { menuPlaceBelow } from '../../kit/popup.ts'
-import { BOARD_VIEWS } from '../state/board-views.ts'
+import { BOARD_VIEWS } from '../../state/board-views.ts'
 import { numberedTabs } from '../shortcuts.ts'
-import { BOARD_TAB_LABELS, BOARD_TABS, type BoardTab } from '../state/ui-store.ts'
+import { BOARD_TAB_LABELS, BOARD_TABS, type BoardTab } from '../../state/ui-store.ts'
 
 interface Props {
   value: BoardTab

@@ -1,5 +1,5 @@
-import type { WorkspaceArea } from '../state/areas.ts'
-import type { BoardTab, UiState } from '../state/ui-store.ts'
+import type { WorkspaceArea } from '../../state/areas.ts'
+import type { BoardTab, UiState } from '../../state/ui-store.ts'
 
 /** The views that can stand side by side. */
 export type ComparedTab = 'pcb' | 'schematic' | '3d'

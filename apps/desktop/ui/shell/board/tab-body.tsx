@@ -1,6 +1,6 @@
 import { Suspense } from 'react'
-import { BOARD_VIEWS } from '../state/board-views.ts'
-import { type BoardTab, useUiStore } from '../state/ui-store.ts'
+import { BOARD_VIEWS } from '../../state/board-views.ts'
+import { type BoardTab, useUiStore } from '../../state/ui-store.ts'
 
 interface Props {
   tab: BoardTab

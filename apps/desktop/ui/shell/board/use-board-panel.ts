@@ -1,9 +1,9 @@
 import { useState } from 'react'
-import { useProjectOrder } from '../../../core/project-order.ts'
-import { useBoardSources } from '../../../core/projects.ts'
-import { SCREENS } from '../state/screens.ts'
-import { isActiveProject } from '../state/navigation.ts'
-import { type UiState, useUiStore } from '../state/ui-store.ts'
+import { useProjectOrder } from '../../../data/accessors/project-order.ts'
+import { useBoardSources } from '../../../data/accessors/projects.ts'
+import { SCREENS } from '../../state/screens.ts'
+import { isActiveProject } from '../../state/navigation.ts'
+import { type UiState, useUiStore } from '../../state/ui-store.ts'
 
 /** What both forms of the board panel show and do. */
 export function useBoardPanel(openChecks: () => void) {

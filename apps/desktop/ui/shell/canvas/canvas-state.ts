@@ -1,7 +1,7 @@
-import { projectSketchImagePaths } from '../../projects/sketch-files.ts'
-import type { WorkspaceArea } from '../state/areas.ts'
-import { areaOnShow } from '../state/board-views.ts'
-import type { BoardTab } from '../state/tables.ts'
+import { projectSketchImagePaths } from '../../projects/sketches/sketch-files.ts'
+import type { WorkspaceArea } from '../../state/areas.ts'
+import { areaOnShow } from '../../state/board-views.ts'
+import type { BoardTab } from '../../state/tables.ts'
 
 export interface CanvasInput {
   projectId: string | null

@@ -1,8 +1,8 @@
 import { Button } from '../../kit/button.tsx'
 import { cn } from '../../kit/cn.ts'
 import { Icon } from '../../kit/icon.tsx'
-import { SCREENS } from '../state/screens.ts'
-import { useUiStore } from '../state/ui-store.ts'
+import { SCREENS } from '../../state/screens.ts'
+import { useUiStore } from '../../state/ui-store.ts'
 import type { Canvas } from './use-canvas.ts'
 
 /** It stands at the foot of the canvas, over whatever else is there. */

@@ -1,8 +1,8 @@
 import { IconButton } from '../../kit/button.tsx'
 import { Dialog } from '../../kit/dialog.tsx'
 import { Icon } from '../../kit/icon.tsx'
-import { SCREENS } from '../state/screens.ts'
-import { useUiStore } from '../state/ui-store.ts'
+import { SCREENS } from '../../state/screens.ts'
+import { useUiStore } from '../../state/ui-store.ts'
 
 export function openProject(projectId: string): void {
   const { setActiveProject, setBoardOpen, setCanvasNavigationOpen } = useUiStore.getState()

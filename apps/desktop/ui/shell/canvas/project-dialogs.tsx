@@ -1,7 +1,7 @@
 import type { ProjectDetail } from '@orvenix/model/projects'
 import { useEffect, useRef, useState } from 'react'
-import { type ProjectAction, SCREENS } from '../state/screens.ts'
-import { useUiStore } from '../state/ui-store.ts'
+import { type ProjectAction, SCREENS } from '../../state/screens.ts'
+import { useUiStore } from '../../state/ui-store.ts'
 import type { Canvas } from './use-canvas.ts'
 
 export type ProjectDialog =

@@ -1,9 +1,9 @@
 import { useEffect } from 'react'
-import { recentProjectsKey } from '../../../core/project-threads.ts'
-import { useCoreClient } from '../../../core/provider.tsx'
-import { useCoreIdentity } from '../../../core/service.ts'
-import { useAssistantSurface } from '../state/assistant.ts'
-import { useUiStore } from '../state/ui-store.ts'
+import { recentProjectsKey } from '../../../data/accessors/project-threads.ts'
+import { useCoreClient } from '../../../data/connection/provider.tsx'
+import { useCoreIdentity } from '../../../data/accessors/service.ts'
+import { useAssistantSurface } from '../../state/assistant.ts'
+import { useUiStore } from '../../state/ui-store.ts'
 import type { Canvas } from './use-canvas.ts'
 
 /** A project that is opened for the first time begins with the view that shows most of it. */

@@ -1,11 +1,11 @@
 import { useState } from 'react'
 import { useShallow } from 'zustand/react/shallow'
-import { useBoardSources, useProject, useProjects } from '../../../core/projects.ts'
-import { useRunsStore } from '../../../core/runs-store.ts'
-import { hasScreen } from '../state/board-views.ts'
-import { SCREENS } from '../state/screens.ts'
-import { newChatDraftKey } from '../state/areas.ts'
-import { type DraftAttachment, type UiState, useUiStore } from '../state/ui-store.ts'
+import { useBoardSources, useProject, useProjects } from '../../../data/accessors/projects.ts'
+import { useRunsStore } from '../../../data/connection/runs-store.ts'
+import { hasScreen } from '../../state/board-views.ts'
+import { SCREENS } from '../../state/screens.ts'
+import { newChatDraftKey } from '../../state/areas.ts'
+import { type DraftAttachment, type UiState, useUiStore } from '../../state/ui-store.ts'
 import { type CanvasInput, canvasState } from './canvas-state.ts'
 
 const NO_ATTACHMENTS: DraftAttachment[] = []

@@ -1,9 +1,9 @@
 import type { ReactNode } from 'react'
 import { Icon, type IconName } from '../../kit/icon.tsx'
 import { WorkspaceMenu } from '../../kit/workspace-menu.tsx'
-import { offeredAreas } from '../state/board-views.ts'
-import { SCREENS } from '../state/screens.ts'
-import { useUiStore } from '../state/ui-store.ts'
+import { offeredAreas } from '../../state/board-views.ts'
+import { SCREENS } from '../../state/screens.ts'
+import { useUiStore } from '../../state/ui-store.ts'
 import type { ProjectDialog } from './project-dialogs.tsx'
 import type { Canvas } from './use-canvas.ts'
 

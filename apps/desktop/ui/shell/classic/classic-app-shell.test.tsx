@@ -4,7 +4,7 @@ import { render } from 'vitest-browser-react'
 import { coreThat } from '../../../../../tests/core-that.tsx'
 import { fillScreens } from '../../../../../tests/page-screens.tsx'
 import type { CoreSupervisorStatus } from '../../../bridge/contract/channels.ts'
-import { useUiStore } from '../state/ui-store.ts'
+import { useUiStore } from '../../state/ui-store.ts'
 import { ClassicAppShell } from './classic-app-shell.tsx'
 import { TopBar } from './top-bar.tsx'
 

@@ -1,13 +1,13 @@
 import { modKey } from '../../../bridge/adapters.ts'
 import type { CoreSupervisorStatus } from '../../../bridge/contract/channels.ts'
-import { useProjects } from '../../../core/projects.ts'
-import { useCore } from '../../../core/provider.tsx'
+import { useProjects } from '../../../data/accessors/projects.ts'
+import { useCore } from '../../../data/connection/provider.tsx'
 import { Button, IconButton } from '../../kit/button.tsx'
 import { cn } from '../../kit/cn.ts'
 import { Icon } from '../../kit/icon.tsx'
 import { Badge } from '../../kit/marks.tsx'
-import { SCREENS } from '../state/screens.ts'
-import { useUiStore } from '../state/ui-store.ts'
+import { SCREENS } from '../../state/screens.ts'
+import { useUiStore } from '../../state/ui-store.ts'
 import { WorkspaceBackButton } from '../workspace-back-button.tsx'
 
 export function TopBar({ coreStatus }: { coreStatus?: CoreSupervisorStatus | null }) {

@@ -7,10 +7,10 @@ import { coreThat } from '../../../../../tests/core-that.tsx'
 import { fillScreens } from '../../../../../tests/page-screens.tsx'
 import type { AppHost } from '../../../bridge/contract/app-host.ts'
 import { nullHost } from '../../../bridge/contract/app-host.ts'
-import { useAuthStore } from '../../../core/auth-store.ts'
+import { useAuthStore } from '../../../data/connection/auth-store.ts'
 import { AppInner } from './app-inner.tsx'
 import { isRevealDevOptionsShortcut } from './login-screen.tsx'
-import { useUiStore } from '../state/ui-store.ts'
+import { useUiStore } from '../../state/ui-store.ts'
 
 fillScreens()
 beforeEach(() => {

@@ -1,6 +1,6 @@
 import { useState } from 'react'
 import { browserHost } from '../../../bridge/adapters.ts'
-import { CoreClient } from '../../../core/client.ts'
+import { CoreClient } from '../../../data/connection/client.ts'
 import { OrvenixApp } from './orvenix-app.tsx'
 import { StartCard } from './start-card.tsx'
 import { ThemeSync } from './theme-sync.tsx'

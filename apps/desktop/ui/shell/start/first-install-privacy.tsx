@@ -1,6 +1,6 @@
 import { usageArchiveChoice } from '@orvenix/model/privacy'
 import { useState } from 'react'
-import { usePatchSettings } from '../../../core/service.ts'
+import { usePatchSettings } from '../../../data/accessors/service.ts'
 import { Button } from '../../kit/button.tsx'
 import { StartCard } from './start-card.tsx'
 

@@ -2,9 +2,9 @@ import type { SchematicFocus } from '@orvenix/model/schematic-focus'
 import { type ReactNode, useCallback } from 'react'
 import { browserHost } from '../../../bridge/adapters.ts'
 import type { CoreSupervisorStatus } from '../../../bridge/contract/channels.ts'
-import { CoreProvider, type CoreProviderProps } from '../../../core/provider.tsx'
+import { CoreProvider, type CoreProviderProps } from '../../../data/connection/provider.tsx'
 import { AppInner } from './app-inner.tsx'
-import { useUiStore } from '../state/ui-store.ts'
+import { useUiStore } from '../../state/ui-store.ts'
 
 interface Props extends CoreProviderProps {
   /** Only the desktop application knows it. */

@@ -1,4 +1,4 @@
-import type { CoreClient } from '../../../core/client.ts'
+import type { CoreClient } from '../../../data/connection/client.ts'
 import type { CoreInfo } from '../../../bridge/contract/channels.ts'
 
 /** What the page's automation sees of the connection to the core service. The token is never in it. */

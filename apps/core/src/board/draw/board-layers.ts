@@ -1,0 +1,109 @@
+import type { Point } from '@orvenix/common/polygons'
+import type { BoardLayers } from '@orvenix/model/board-layers'
+import { drawingFrame } from './board-svg.ts'
+import { holeShape, isBareHole, padShapes, type BoardPad } from '../pcb/pads.ts'
+import { OUTLINE_LAYER, type BoardScene } from '../pcb/scene.ts'
+import { circlePoints, filled, type Drawn, type Shape } from '../shapes.ts'
+import { coloured, paths, svgDocument } from '../svg.ts'
+
+/** Tones that show on light and on dark grounds. */
+const COLOURS: Record<string, string> = {
+  'F.SilkS': '#c9a227',
+  'B.SilkS': '#a3699c',
+  'F.Mask': '#a855f7',
+  'B.Mask': '#14b8a6',
+  'F.Paste': '#94a3b8',
+  'B.Paste': '#64748b',
+  'F.CrtYd': '#ec4899',
+  'B.CrtYd': '#06b6d4',
+  'F.Fab': '#8b8f98',
+  'B.Fab': '#6b7a99',
+  [OUTLINE_LAYER]: '#d97706',
+}
+const FRONT_COPPER = '#e5484d'
+const BACK_COPPER = '#3b82f6'
+const INNER_COPPER = ['#22c55e', '#eab308', '#a855f7', '#14b8a6', '#f97316', '#64748b', '#ec4899', '#84cc16']
+const OTHER = '#7d8590'
+
+/** As many layers as the record holds. */
+const MOST_LAYERS = 64
+
+/** One drawing for each layer that holds anything, all in one frame, from the front to the back as the board lists them. */
+export function boardLayers(scene: BoardScene, sourceSha256: string): BoardLayers {
+  const content = layerContent(scene)
+  const frame = drawingFrame(scene)
+  const shown = scene.layers.filter(({ name }) => content.has(name) || scene.copper.includes(name))
+  const names = shown.length > 0 ? shown.map(({ name }) => name) : [OUTLINE_LAYER]
+  const layers = names.slice(0, MOST_LAYERS).map((name) => {
+    const { areas = [], shapes = [] } = content.get(name) ?? {}
+    const colour = layerColour(name, scene.copper)
+    // Areas are faint, or they would hide the tracks and pads of other layers.
+    const drawing = coloured(colour, paths(areas), ';opacity:0.3') + coloured(colour, paths(shapes), ';opacity:0.85')
+    return { name: name.slice(0, 80), svg: svgDocument(frame, drawing || coloured(colour, '<g/>')) }
+  })
+  return { version: 1, sourceSha256, layers }
+}
+
+function layerColour(name: string, copper: string[]): string {
+  const index = copper.indexOf(name)
+  if (index < 0) return COLOURS[name] ?? OTHER
+  if (index === 0) return FRONT_COPPER
+  return index === copper.length - 1 ? BACK_COPPER : (INNER_COPPER[(index - 1) % INNER_COPPER.length] as string)
+}
+
+interface LayerContent {
+  /** Filled zones, and openings in mask and stencil. */
+  areas: Shape[]
+  shapes: Shape[]
+}
+
+/** Everything on the board by its layer. */
+export function layerContent(scene: BoardScene): Map<string, LayerContent> {
+  const layers = new Map<string, LayerContent>()
+  const on = (name: string) => {
+    const content = layers.get(name) ?? { areas: [], shapes: [] }
+    layers.set(name, content)
+    return content
+  }
+  const draw = (drawn: Drawn) => on(drawn.layer).shapes.push(drawn)
+  for (const zone of scene.zones) for (const fill of zone.fills) on(fill.layer).areas.push(fill)
+  for (const track of scene.tracks) draw({ ...track, closed: false, filled: false })
+  for (const via of scene.vias) {
+    const hole = circlePoints([via.x, via.y], via.drill / 2)
+    for (const layer of spanned(scene.copper, via.layers)) {
+      draw({ ...filled(circlePoints([via.x, via.y], via.size / 2)), hole, layer })
+    }
+  }
+  for (const part of scene.parts) {
+    part.drawings.forEach(draw)
+    for (const text of part.texts) on(text.layer).shapes.push(...text.shapes)
+    for (const pad of part.pads) {
+      const hole = pad.hole && holeShape(pad.hole).points
+      for (const layer of pad.layers) {
+        if (layer.endsWith('.Cu') && isBareHole(pad)) continue
+        if (layer.endsWith('.Cu')) on(layer).shapes.push(...padShapes(pad).map((shape) => ({ ...shape, hole })))
+        else on(layer).areas.push(...padShapes(pad, opening(layer, pad)))
+      }
+    }
+  }
+  scene.drawings.forEach(draw)
+  scene.texts.forEach(draw)
+  return layers
+}
+
+function opening(layer: string, { maskMargin, pasteMargin }: BoardPad): Point | undefined {
+  if (layer.endsWith('.Mask')) return maskMargin
+  return layer.endsWith('.Paste') ? pasteMargin : undefined
+}
+
+/** The copper layers between two. */
+function spanned(copper: string[], [first, last]: string[]): string[] {
+  const [from, to] = [copper.indexOf(first ?? ''), copper.indexOf(last ?? '')]
+  return copper.slice(Math.min(from, to), Math.max(from, to) + 1)
+}
+
+/** All drilled holes of the board, plated or not. */
+export function holeShapes(scene: BoardScene): Shape[] {
+  const pads = scene.parts.flatMap((part) => part.pads.flatMap((pad) => (pad.hole ? [holeShape(pad.hole)] : [])))
+  return [...pads, ...scene.vias.map((via) => filled(circlePoints([via.x, via.y], via.drill / 2)))]
+}

@@ -1,0 +1,118 @@
+import { PCB_SVG_COORDINATE_SYSTEM } from '@orvenix/model/receipts'
+import { bounds, type Box, type Point } from '@orvenix/common/polygons'
+import { holeShape, padShapes, type BoardPad } from '../pcb/pads.ts'
+import type { BoardPart, BoardScene } from '../pcb/scene.ts'
+import { flatten, pathData, type Shape } from '../shapes.ts'
+import { coloured, escaped, paths, short, strokeWidth, svgDocument } from '../svg.ts'
+
+/** A made board: solder mask over copper, bare pads, printed texts. What lies on the back shines through. */
+const COLOURS = {
+  board: '#2f6b3a',
+  edge: '#1c3f24',
+  backCopper: '#2a6034',
+  frontCopper: '#3e8049',
+  frontPad: '#d5b271',
+  backPad: '#94a9d9',
+  print: '#e6ebdf',
+  hole: '#17211a',
+}
+/** Around the board, so that its edge isn't cut. */
+const MARGIN = 2
+
+/**
+ * The board in its own coordinates. Every part is a group of class "bp-part" with its reference, which viewers emphasise or
+ * dim; `roles` adds to each what happened to it between two revisions.
+ */
+export function boardSvg(scene: BoardScene, roles?: ReadonlyMap<string, string>): string {
+  const [front, back] = [scene.copper[0], scene.copper.at(-1)]
+  const copper = (layer: string | undefined) =>
+    paths([
+      ...scene.zones.flatMap((zone) => zone.fills.filter((fill) => fill.layer === layer)),
+      ...scene.tracks
+        .filter((track) => track.layer === layer)
+        .map((track) => ({ ...track, closed: false, filled: false })),
+      ...[...scene.drawings, ...scene.texts, ...scene.parts.flatMap((part) => part.drawings)].filter(
+        (drawn) => drawn.layer === layer,
+      ),
+    ])
+  const ordered = scene.parts.toSorted((a, b) => Number(b.flipped) - Number(a.flipped))
+  const print = [...scene.drawings, ...scene.texts].filter(({ layer }) => layer === 'F.SilkS')
+  const content =
+    board(scene) +
+    coloured(COLOURS.backCopper, back === front ? '' : copper(back)) +
+    coloured(COLOURS.frontCopper, copper(front) + scene.vias.map((via) => disc(via, via.size)).join('')) +
+    coloured(COLOURS.hole, scene.vias.map((via) => disc(via, via.drill)).join('')) +
+    ordered.map((part) => partGroup(part, roles?.get(part.ref))).join('') +
+    coloured(COLOURS.print, paths(print))
+  return svgDocument(drawingFrame(scene), content, ` data-tallvine-coordinate-system="${PCB_SVG_COORDINATE_SYSTEM}"`)
+}
+
+/** What a drawing of the whole board shows: also what parts print beyond its edge. */
+export function drawingFrame({ box, parts }: BoardScene): Box {
+  const printed = parts.flatMap((part) => part.drawings.filter(({ layer }) => layer.endsWith('.SilkS')))
+  const { minX, minY, maxX, maxY } = bounds([
+    [
+      [box.minX, box.minY],
+      [box.maxX, box.maxY],
+    ],
+    ...printed.map(({ points }) => flatten(points)),
+    ...parts.map(({ pads }) => pads.map(({ x, y }): Point => [x, y])),
+  ])
+  return { minX: minX - MARGIN, minY: minY - MARGIN, maxX: maxX + MARGIN, maxY: maxY + MARGIN }
+}
+
+function board({ outline }: BoardScene) {
+  const data = outline.loops.map((points) => pathData({ points, closed: true })).join('')
+  return (
+    data &&
+    `<path fill="${COLOURS.board}" fill-rule="evenodd" stroke="${COLOURS.edge}" stroke-width="0.2" d="${data}"/>`
+  )
+}
+
+const disc = ({ x, y }: { x: number; y: number }, diameter: number) =>
+  `<circle cx="${short(x)}" cy="${short(y)}" r="${short(diameter / 2)}" stroke="none"/>`
+
+function partGroup(part: BoardPart, role: string | undefined) {
+  const side = part.flipped ? 'B' : 'F'
+  const print = (shapes: Shape[]) => coloured(part.flipped ? COLOURS.backPad : COLOURS.print, paths(shapes))
+  const printed = part.texts.filter((text) => text.layer === `${side}.SilkS`)
+  const labels = printed.filter((text) => text.kind === 'reference').flatMap((text) => text.shapes)
+  const others = printed.filter((text) => text.kind !== 'reference').flatMap((text) => text.shapes)
+  const outline = part.contours.map((points) => pathData({ points, closed: true })).join('')
+  return [
+    `<g class="bp-part" data-ref="${escaped(part.ref)}"`,
+    role === undefined ? '' : ` data-role="${escaped(role)}"`,
+    part.flipped ? ' opacity="0.55">' : '>',
+    `<path class="bp-body" fill="none" d="${outline}"/>`,
+    ...part.pads.map(padElements),
+    print([...part.drawings.filter((drawn) => drawn.layer === `${side}.SilkS`), ...others]),
+    // Viewers colour the label's inside, which lines of a pen don't have.
+    labels.length > 0 ? `<g class="bp-label" fill-opacity="0">${print(labels)}</g>` : '',
+    '</g>',
+  ].join('')
+}
+
+function padElements(pad: BoardPad) {
+  const onFront = pad.layers.some((layer) => layer.startsWith('F.'))
+  const name = pad.number && ` data-pin="${escaped(pad.number)}"`
+  const colour = onFront ? COLOURS.frontPad : COLOURS.backPad
+  const copper = pad.layers.some((layer) => layer.endsWith('.Cu')) ? padShapes(pad) : []
+  const areas = copper
+    .map((shape) => {
+      const edge = shape.width > 0 ? ` stroke="${colour}" stroke-linecap="round" stroke-linejoin="round"` : ''
+      // Viewers colour the inside of pads, which the lines of some antennas and switches don't have.
+      const inside = shape.filled ? '' : ' fill-opacity="0"'
+      return `<path class="bp-pad"${name} fill="${colour}"${inside}${edge} ${strokeWidth(shape.width)} d="${pathData(shape)}"/>`
+    })
+    .join('')
+  const hole = pad.hole ? `<path fill="${COLOURS.hole}" d="${pathData(holeShape(pad.hole))}"/>` : ''
+  return areas + hole + pinName(pad)
+}
+
+/** Hidden until a viewer emphasises the part. */
+function pinName({ number, x, y, width, height }: BoardPad) {
+  if (!number) return ''
+  const size = short(Math.min(1, width, height) * 0.6)
+  const place = `x="${short(x)}" y="${short(y)}" font-size="${size}"`
+  return `<text class="bp-pin" display="none" ${place} text-anchor="middle" dominant-baseline="central">${escaped(number)}</text>`
+}

@@ -1,0 +1,106 @@
+import type { Point, Polygon } from '@orvenix/common/polygons'
+import type { CrossSection, ManifoldToplevel } from 'manifold-3d'
+import { closedWay, flatten, isPlace, type Shape } from '../shapes.ts'
+
+/**
+ * Exact areas. A list of polygons is one area: outer edges run one way and holes the other, as `asArea` turns a single
+ * polygon and as every answer here has them.
+ */
+export interface Areas {
+  /** Everything that `add` covers, without what `remove` covers, and only inside `within` when that is given. */
+  combine(add: Polygon[], remove?: Polygon[], within?: Polygon[]): Polygon[]
+  /** The area with everything that lies nearer than `distance`, or without its margin when that is negative. */
+  grow(polygons: Polygon[], distance: number): Polygon[]
+  /** The parts that hang together, each its outer edge followed by the holes in it. */
+  islands(polygons: Polygon[]): Polygon[][]
+  /** Triangles over the corners of all polygons, counted in order. */
+  triangulate(polygons: Polygon[]): [number, number, number][]
+}
+
+/** What lies closer than this to a straight edge is taken for a part of it. */
+const DETAIL = 0.008
+/** Corners to the full circle where something grows. */
+const ROUNDNESS = 32
+
+let loading: Promise<ManifoldToplevel> | undefined
+
+/** The library for exact solids, which loads on first use. */
+export function solids(): Promise<ManifoldToplevel> {
+  loading ??= import('manifold-3d').then(async ({ default: load }) => {
+    const library = await load()
+    library.setup()
+    return library
+  })
+  return loading
+}
+
+export async function loadAreas(): Promise<Areas> {
+  const { CrossSection, triangulate } = await solids()
+  return {
+    combine(add, remove, within) {
+      // What the library makes lies outside the reach of the garbage collector.
+      const made = [new CrossSection(usable(add))]
+      const last = () => made.at(-1) as CrossSection
+      if (remove?.length) made.push(last().subtract(usable(remove)))
+      if (within) made.push(last().intersect(usable(within)))
+      made.push(last().simplify(DETAIL))
+      const polygons = last().toPolygons()
+      for (const area of made) area.delete()
+      return polygons
+    },
+    grow(polygons, distance) {
+      const area = new CrossSection(usable(polygons))
+      const grown = area.offset(distance, 'Round', 2, ROUNDNESS)
+      const simple = grown.simplify(DETAIL / 2)
+      const result = simple.toPolygons()
+      for (const made of [area, grown, simple]) made.delete()
+      return result
+    },
+    islands(polygons) {
+      const area = new CrossSection(usable(polygons))
+      const parts = area.decompose()
+      const islands = parts.map((part) => part.toPolygons().toSorted((a, b) => turning(b) - turning(a)))
+      for (const made of [area, ...parts]) made.delete()
+      return islands
+    },
+    triangulate: (polygons) => triangulate(polygons),
+  }
+}
+
+/** The library gives up as a whole on places that are none. */
+const usable = (polygons: Polygon[]) =>
+  polygons.filter((polygon) => polygon.length > 2 && polygon.every((point) => isPlace(...point)))
+
+/** Twice the signed area. */
+function turning(polygon: Polygon): number {
+  let sum = 0
+  let [x, y] = polygon.at(-1) ?? [0, 0]
+  for (const [nextX, nextY] of polygon) {
+    sum += x * nextY - nextX * y
+    ;[x, y] = [nextX, nextY]
+  }
+  return sum
+}
+
+/** The library takes areas that run the other way for holes. */
+export const asArea = (polygon: Polygon): Polygon => (turning(polygon) < 0 ? polygon.toReversed() : polygon)
+
+/** The outlines of everything that shapes cover; lines become as wide as they are drawn. */
+export function outlinesOf(shapes: Shape[], roundness = 8): Polygon[] {
+  return shapes.flatMap((shape) => {
+    const edge = shape.width > 0 ? closedWay(shape) : []
+    const lines = edge.slice(1).map((end, index) => capsule(edge[index] as Point, end, shape.width / 2, roundness))
+    return shape.filled ? [asArea(flatten(shape.points)), ...lines] : lines
+  })
+}
+
+/** A line with round ends. */
+function capsule(from: Point, to: Point, radius: number, roundness: number): Polygon {
+  const along = Math.atan2(to[1] - from[1], to[0] - from[0])
+  const end = ([x, y]: Point, start: number): Polygon =>
+    Array.from({ length: roundness / 2 + 1 }, (_, index) => {
+      const angle = start + (index * 2 * Math.PI) / roundness
+      return [x + radius * Math.cos(angle), y + radius * Math.sin(angle)]
+    })
+  return [...end(to, along - Math.PI / 2), ...end(from, along + Math.PI / 2)]
+}

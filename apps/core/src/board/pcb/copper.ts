@@ -1,0 +1,91 @@
+import { worldPoint } from '@orvenix/common/kicad/pose'
+import { num } from '@orvenix/common/kicad/tree'
+
+import { type Body, disc, type Outline } from './close-pairs.ts'
+import { isBareHole, padOffset, padShapes, type BoardPad } from './pads.ts'
+import { plainText } from '../read.ts'
+import type { DesignRules } from './rules.ts'
+import type { BoardPart, BoardScene, Track, Via, Zone } from './scene.ts'
+import { flatten, type Drawn, type Shape } from '../shapes.ts'
+
+/** One piece of copper with what it belongs to. */
+export type Copper = Body & { net: string } & (
+    | { kind: 'pad'; pad: BoardPad; part: BoardPart }
+    | { kind: 'track'; track: Track }
+    | { kind: 'via'; via: Via }
+    | { kind: 'zone'; zone: Zone; fill: Drawn }
+    | { kind: 'drawing'; layer: string; part?: BoardPart }
+  )
+
+/** All copper of a board, each pad, track and filled area by itself. */
+export function boardCopper(scene: BoardScene): Copper[] {
+  const { copper, parts, tracks, vias, zones } = scene
+  const bit = (layer: string) => {
+    const index = copper.indexOf(layer)
+    return index < 0 ? 0 : 1 << index
+  }
+  const bits = (layers: string[]) => layers.reduce((all, layer) => all | bit(layer), 0)
+  const drawn = (drawings: Drawn[], part?: BoardPart): Copper[] =>
+    drawings.flatMap((shape) => {
+      const layers = bit(shape.layer)
+      if (!layers) return []
+      return [{ kind: 'drawing', net: '', layers, outlines: [outlineOf(shape)], layer: shape.layer, part }]
+    })
+  return [
+    ...parts.flatMap((part): Copper[] => [
+      ...part.pads.flatMap((pad): Copper[] => {
+        const layers = isBareHole(pad) ? 0 : bits(pad.layers)
+        return layers ? [{ kind: 'pad', net: pad.net, layers, outlines: padOutlines(pad), pad, part }] : []
+      }),
+      ...drawn(part.drawings, part),
+    ]),
+    ...tracks.map((track): Copper => {
+      const outlines = [{ points: flatten(track.points), radius: track.width / 2, filled: false }]
+      return { kind: 'track', net: track.net, layers: bit(track.layer), outlines, track }
+    }),
+    ...vias.map((via): Copper => {
+      const [from, to] = [copper.indexOf(via.layers[0] ?? ''), copper.indexOf(via.layers[1] ?? '')]
+      const layers = bits(copper.slice(Math.min(from, to), Math.max(from, to) + 1))
+      return { kind: 'via', net: via.net, layers, outlines: [disc([via.x, via.y], via.size / 2)], via }
+    }),
+    ...zones.flatMap((zone) =>
+      zone.fills.map((fill): Copper => {
+        return { kind: 'zone', net: zone.net, layers: bit(fill.layer), outlines: [outlineOf(fill)], zone, fill }
+      }),
+    ),
+    ...drawn([...scene.drawings, ...scene.texts]),
+  ]
+}
+
+const outlineOf = ({ points, width, filled, closed }: Shape): Outline => {
+  const way = flatten(points)
+  return { points: closed && !filled ? [...way, ...way.slice(0, 1)] : way, radius: width / 2, filled }
+}
+
+/** Round pads are exact; corners of others are as fine as curves are flattened. */
+export function padOutlines(pad: BoardPad): Outline[] {
+  const shape = plainText(pad.node[3])
+  if (shape !== 'circle' && shape !== 'oval') return padShapes(pad).map(outlineOf)
+  const [width, height] = shape === 'circle' ? [pad.width, pad.width] : [pad.width, pad.height]
+  const radius = Math.min(width, height) / 2
+  const [x, y] = padOffset(pad.node)
+  const [alongX, alongY] = [width / 2 - radius, height / 2 - radius]
+  const ends = [worldPoint(pad, x - alongX, y - alongY), worldPoint(pad, x + alongX, y + alongY)]
+  return [{ points: ends, radius, filled: false }]
+}
+
+/** Copper of one net, pads that are one pin of one part, or lines of a drawing. */
+export function areOne(a: Copper, b: Copper): boolean {
+  if (a.net !== '' && a.net === b.net) return true
+  if (a.kind === 'drawing' && b.kind === 'drawing') return true
+  return a.kind === 'pad' && b.kind === 'pad' && a.part === b.part && a.pad.number === b.pad.number
+}
+
+/** A pad or a footprint may have a clearance of its own, which then counts in place of the net's. */
+export function ownClearance(copper: Copper): number {
+  return copper.kind === 'pad' ? num(copper.pad.node, 'clearance') || num(copper.part.node, 'clearance') : 0
+}
+
+export function clearanceBetween(a: Copper, b: Copper, rules: DesignRules): number {
+  return Math.max(ownClearance(a), ownClearance(b)) || Math.max(rules.of(a.net).clearance, rules.of(b.net).clearance)
+}

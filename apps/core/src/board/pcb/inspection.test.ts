@@ -1,0 +1,55 @@
+import { readFileSync } from 'node:fs'
+import { expect, test } from 'vitest'
+import { inspectBoard, type InspectionQuery } from './inspection.ts'
+import { placeParts } from './place.ts'
+import { readBoard } from './scene.ts'
+
+const lamp = readFileSync(new URL('../fixtures/lamp.kicad_pcb', import.meta.url), 'utf8')
+const inspect = (query: Partial<InspectionQuery>, text = lamp) =>
+  inspectBoard(readBoard(text), 'a'.repeat(64), { kinds: ['components'], limitPerKind: 200, ...query }).results
+
+test('lists parts as they are placed, the nearest first when a point is given', () => {
+  const { components } = inspect({ near: { x: 119, y: 60, radius: 20 } })
+  expect(components).toMatchObject({ total: 2, returned: 2, truncated: false })
+  expect(components?.rows[1]).toEqual({
+    ref: 'R1',
+    value: '330',
+    footprint: 'Resistor_SMD:R_0603',
+    x: 110,
+    y: 60,
+    rotation: 90,
+    locked: false,
+    flipped: false,
+  })
+  expect(inspect({ near: { x: 119, y: 60, radius: 1 } }).components?.rows.map(({ ref }) => ref)).toEqual(['D<1>'])
+  expect(inspect({ references: ['R1'], limitPerKind: 0 }).components).toMatchObject({ rows: [], truncated: true })
+})
+
+test('lists the outline with its own ids, and what a locked group holds as locked', () => {
+  const locked = lamp.replace(
+    '(embedded_fonts no)',
+    '(group "" (locked yes) (members "33333333-0000-4000-8000-000000000002"))',
+  )
+  const rows = inspect({ kinds: ['board_geometry'], layers: [47] }, locked).board_geometry?.rows ?? []
+  expect(rows.map((row) => [row.kind, row.locked])).toEqual([
+    ['segment', false],
+    ['segment', true],
+    ['segment', false],
+    ['arc', false],
+    ['circle', false],
+  ])
+  expect(rows[0]).toMatchObject({ owner: 'board', layer: 47, start: { x: 100, y: 50 }, end: { x: 130, y: 50 } })
+  expect(inspect({ kinds: ['board_geometry'], layers: [1] }).board_geometry?.total).toBe(0)
+})
+
+test('moves a part with its pads and texts and leaves the rest of the file alone', () => {
+  const text = placeParts(lamp, [{ reference: 'R1', position: { x: 12.3456789, y: 60 }, rotation: 0 }])
+  const changed = lamp.split('\n').flatMap((line, index) => {
+    const now = text.split('\n')[index]
+    return now === line ? [] : [now?.match(/\(at [^)]*\)/)?.[0]]
+  })
+  expect(changed).toEqual(['(at 12.345679 60 0)', '(at 0 -1.5 0)', '(at 0 1.5 0)', '(at -0.8 0 0)', '(at 0.8 0 0)'])
+  expect(() => placeParts(lamp, [{ reference: 'R9', position: { x: 0, y: 0 }, rotation: 0 }])).toThrow(
+    'This board has no part R9.',
+  )
+})

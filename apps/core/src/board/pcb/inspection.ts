@@ -1,0 +1,115 @@
+import { child, children, val, type KicadList } from '@orvenix/common/kicad/tree'
+import { bounds, type Point } from '@orvenix/common/polygons'
+import type { PcbInspectionCoordinateSystem, PcbOutlineSegment, PcbPartPosition } from '@orvenix/model/pcb-inspection'
+import { flag, pointOf, shapeOf, textOf } from '../read.ts'
+import { OUTLINE_LAYER, type BoardPart, type BoardScene } from './scene.ts'
+import { flatten } from '../shapes.ts'
+
+/** The number that inspections give to the layer with the board's outline. */
+export const OUTLINE_LAYER_NUMBER = 47
+
+export interface InspectionQuery {
+  kinds: ('components' | 'board_geometry')[]
+  /** Numbers of layers; all when left out. */
+  layers?: number[]
+  limitPerKind: number
+  /** Only parts that reach into this circle, the nearest first. */
+  near?: { x: number; y: number; radius: number }
+  references?: string[]
+}
+
+/** Edges that belong to a footprint can't be changed with the board's own. */
+export type OutlineRow = Omit<PcbOutlineSegment, 'owner'> & { owner: 'board' | 'footprint' }
+
+interface Rows<Row> {
+  rows: Row[]
+  returned: number
+  total: number
+  truncated: boolean
+}
+
+export interface BoardInspection {
+  contract: { name: 'orvenix.pcb-inspection'; version: '2.0.0' }
+  coordinateSystem: PcbInspectionCoordinateSystem
+  /** The hash of the inspected file. */
+  revision: string
+  results: { components?: Rows<PcbPartPosition>; board_geometry?: Rows<OutlineRow> }
+}
+
+/** The parts and the outline of a saved board. */
+export function inspectBoard(scene: BoardScene, revision: string, query: InspectionQuery): BoardInspection {
+  const { kinds, layers, limitPerKind } = query
+  const limited = <Row>(found: Row[], total: number): Rows<Row> => {
+    const rows = found.slice(0, limitPerKind)
+    return { rows, returned: rows.length, total, truncated: rows.length < found.length }
+  }
+  // A footprint without a reference of its own is a logo or a mark: nothing that could be placed by name.
+  const named = scene.parts.filter(({ ref }) => ref !== '' && ref !== 'REF**')
+  const edges = layers && !layers.includes(OUTLINE_LAYER_NUMBER) ? [] : outlineRows(scene.root)
+  return {
+    contract: { name: 'orvenix.pcb-inspection', version: '2.0.0' },
+    coordinateSystem: { units: 'mm', origin: 'KiCad board origin', x: 'right', y: 'down' },
+    revision,
+    results: {
+      ...(kinds.includes('components') && {
+        components: limited(chosenParts(named, query).map(componentRow), named.length),
+      }),
+      ...(kinds.includes('board_geometry') && { board_geometry: limited(edges, edges.length) }),
+    },
+  }
+}
+
+function chosenParts(parts: BoardPart[], { near, references }: InspectionQuery) {
+  const asked = references ? parts.filter(({ ref }) => references.includes(ref)) : parts
+  if (!near) return asked
+  const distance = ({ box }: BoardPart) =>
+    Math.hypot(Math.max(box.minX - near.x, 0, near.x - box.maxX), Math.max(box.minY - near.y, 0, near.y - box.maxY))
+  return asked
+    .map((part) => ({ part, distance: distance(part) }))
+    .filter((candidate) => candidate.distance <= near.radius)
+    .toSorted((a, b) => a.distance - b.distance)
+    .map(({ part }) => part)
+}
+
+function componentRow({ ref, value, footprint, x, y, angle, locked, flipped }: BoardPart): PcbPartPosition {
+  return { ref, value, footprint, x, y, rotation: angle, locked, flipped }
+}
+
+const KINDS: Record<string, string> = { line: 'segment', rect: 'rectangle', poly: 'polygon' }
+
+function outlineRows(root: KicadList): OutlineRow[] {
+  const lockedGroups = children(root, 'group').filter((group) => flag(group, 'locked'))
+  const grouped = new Set(lockedGroups.flatMap((group) => (child(group, 'members') ?? []).slice(1).map(val)))
+  const edgesOf = (list: KicadList, owner: OutlineRow['owner']) =>
+    list.flatMap((item) => {
+      if (typeof item === 'string' || textOf(item, 'layer') !== OUTLINE_LAYER || !shapeOf(item)) return []
+      return [outlineRow(item, owner, grouped)]
+    })
+  return [...edgesOf(root, 'board'), ...children(root, 'footprint').flatMap((part) => edgesOf(part, 'footprint'))]
+}
+
+function outlineRow(item: KicadList, owner: OutlineRow['owner'], lockedIds: Set<string>): OutlineRow {
+  const id = textOf(item, 'uuid') || textOf(item, 'tstamp')
+  const name = String(item[0]).slice(3)
+  const [[x, y], [endX, endY]] = ends(item, name)
+  return {
+    id,
+    owner,
+    layer: OUTLINE_LAYER_NUMBER,
+    kind: KINDS[name] ?? name,
+    locked: flag(item, 'locked') || lockedIds.has(id),
+    toolOwnedOutline: false,
+    start: { x, y },
+    end: { x: endX, y: endY },
+  }
+}
+
+/** The ends of a line, and two corners of the room that anything else takes. */
+function ends(item: KicadList, name: string): [Point, Point] {
+  if (name === 'line' || name === 'rect') return [pointOf(item, 'start'), pointOf(item, 'end')]
+  const { minX, minY, maxX, maxY } = bounds([flatten(shapeOf(item)?.points ?? [])])
+  return [
+    [minX, minY],
+    [maxX, maxY],
+  ]
+}

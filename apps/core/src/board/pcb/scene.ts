@@ -1,0 +1,359 @@
+import { geometry, type FootprintGeometry } from '@orvenix/common/kicad/footprint'
+import { boardVersion, pose, transform, worldPoint, type Pose } from '@orvenix/common/kicad/pose'
+import { child, children, num, parse, type KicadList } from '@orvenix/common/kicad/tree'
+import { bounds, inside, joinPieces, type Box, type Point, type Polygon } from '@orvenix/common/polygons'
+import { boardText, readTexts } from './board-texts.ts'
+import { openingsOf, padShapes, padsOf, readPad, type BoardPad, type Openings } from './pads.ts'
+import { cornersOf, flag, hidden, plainText, pointOf, shapeOf, textOf, textStyle } from '../read.ts'
+import { filled, flatten, closedWay, placed, type Drawn, type PathPoint, type Shape } from '../shapes.ts'
+import { textShapes } from '../stroke-text.ts'
+
+/**
+ * A saved board as everything that draws, checks, routes or exports it sees it. All places are KiCad's own board
+ * coordinates in millimetres, y downwards; degrees count counter-clockwise on the screen. Nets go by their names.
+ */
+export interface BoardScene {
+  version: number
+  thickness: number
+  layers: BoardLayer[]
+  /** The names of the copper layers, from the front to the back. */
+  copper: string[]
+  nets: string[]
+  /** The board's edge and its cut-outs; `open` counts lines that don't close. */
+  outline: { loops: Polygon[]; open: number }
+  /** Lines and areas that are drawn on the board itself. */
+  drawings: Drawn[]
+  /** Texts and dimensions on the board itself. */
+  texts: Drawn[]
+  parts: BoardPart[]
+  tracks: Track[]
+  vias: Via[]
+  zones: Zone[]
+  /** Around the outline, or around everything when there is none. */
+  box: Box
+  /** The file as it was read. Never changed: who edits it works on a copy. */
+  root: KicadList
+}
+
+export interface BoardLayer {
+  /** KiCad's own name, such as "F.Cu". */
+  name: string
+  /** The name that the board's designer gave it. */
+  label: string
+}
+
+export interface BoardPart extends Pose {
+  ref: string
+  value: string
+  /** Library and name. */
+  footprint: string
+  uuid: string
+  flipped: boolean
+  locked: boolean
+  /** "smd", "through_hole" and others that the footprint names. */
+  attributes: string[]
+  pads: BoardPad[]
+  /** Lines and areas of the footprint. */
+  drawings: Drawn[]
+  /** Texts that are shown. */
+  texts: PartText[]
+  /** The room that the part takes, as outlines on the board. */
+  contours: Polygon[]
+  hasCourtyard: boolean
+  /** Around pads and body; not around notes that the footprint's designer left on other layers. */
+  box: Box
+  node: KicadList
+}
+
+export interface PartText {
+  kind: 'reference' | 'value' | 'other'
+  layer: string
+  shapes: Shape[]
+}
+
+export interface Track {
+  layer: string
+  net: string
+  /** Two points, the second with an arc's middle when the track is one. */
+  points: PathPoint[]
+  width: number
+  locked: boolean
+  node: KicadList
+}
+
+export interface Via {
+  x: number
+  y: number
+  size: number
+  drill: number
+  net: string
+  /** The first and the last copper layer that it joins. */
+  layers: string[]
+  locked: boolean
+  node: KicadList
+}
+
+export interface Zone {
+  net: string
+  layers: string[]
+  /** The area that the designer drew. */
+  outlines: PathPoint[][]
+  /** The copper that KiCad filled it with. */
+  fills: Drawn[]
+  /** Areas that keep something out, such as tracks, vias or copper. */
+  keepout: string[]
+  priority: number
+  node: KicadList
+}
+
+export const OUTLINE_LAYER = 'Edge.Cuts'
+
+/** Where a footprint shows how large the part is. */
+const BODY_LAYERS = /\.(Cu|SilkS|Fab|CrtYd)$/
+
+/** Reads a .kicad_pcb text; throws a sentence when it is none. */
+export function readBoard(text: string): BoardScene {
+  const root = parse(text)
+  if (root[0] !== 'kicad_pcb') throw new Error('This file is not a KiCad board.')
+  const context = boardContext(root)
+  const parts = [...children(root, 'footprint'), ...children(root, 'module')].map((node) => readPart(node, context))
+  const drawings = readDrawings(root, 'gr_', context.names)
+  const edges = [...drawings, ...parts.flatMap((part) => part.drawings)].filter(({ layer }) => layer === OUTLINE_LAYER)
+  const outline = joinPieces(edges.map(closedWay))
+  const [tracks, vias, zones] = [readTracks(root, context), readVias(root, context), readZones(root, context)]
+  return {
+    version: boardVersion(root),
+    thickness: num(child(root, 'general') ?? [], 'thickness', 1, 1.6) || 1.6,
+    layers: context.layers,
+    copper: context.copper,
+    nets: [...context.nets.values()].filter(Boolean),
+    outline,
+    drawings,
+    texts: readTexts(root, context.names),
+    parts,
+    tracks,
+    vias,
+    zones,
+    box: boxAround(
+      outline.loops.length > 0
+        ? outline.loops
+        : [...parts.map((part) => corners(part.box)), ...[...drawings, ...tracks].map(({ points }) => flatten(points))],
+    ),
+    root,
+  }
+}
+
+interface BoardContext {
+  layers: BoardLayer[]
+  names: Set<string>
+  copper: string[]
+  nets: Map<string, string>
+  netOf: (node: KicadList) => string
+  layersOf: (name: string) => string[]
+  openings: Openings
+}
+
+function boardContext(root: KicadList): BoardContext {
+  const entries = (child(root, 'layers') ?? []).filter((entry): entry is KicadList => typeof entry !== 'string')
+  const layers = entries.map((entry) => {
+    const name = plainText(entry[1])
+    return { name, label: (typeof entry[3] === 'string' && entry[3] !== 'hide' && plainText(entry[3])) || name }
+  })
+  const copper = layers.map(({ name }) => name).filter((name) => name.endsWith('.Cu'))
+  const nets = new Map(children(root, 'net').map((net) => [plainText(net[1]), plainText(net[2] ?? net[1])]))
+  const setup = child(root, 'setup') ?? []
+  const sided = new Map<string, string[]>()
+  const layersOf = (name: string) => {
+    let found = sided.get(name)
+    if (!found) {
+      const [sides, kind] = name.split('.') as [string, string | undefined]
+      if (sides === '*') found = layers.flatMap((layer) => (layer.name.endsWith(`.${kind}`) ? [layer.name] : []))
+      else if (sides === 'F&B') found = [`F.${kind}`, `B.${kind}`]
+      else found = [name]
+      sided.set(name, found)
+    }
+    return found
+  }
+  return {
+    layers,
+    names: new Set(layers.map(({ name }) => name)),
+    copper,
+    nets,
+    // The net is named by its number, its name or both, as the file's version has it.
+    netOf: (node) => {
+      const net = child(node, 'net')
+      const last = plainText(net?.at(-1))
+      return net?.length === 2 ? (nets.get(last) ?? last) : last
+    },
+    layersOf,
+    openings: {
+      maskMargin: num(setup, 'pad_to_mask_clearance'),
+      pasteMargin: num(setup, 'pad_to_paste_clearance'),
+      pasteRatio: num(setup, 'pad_to_paste_clearance_ratio'),
+    },
+  }
+}
+
+/** Lines and areas that stand directly in a board or a footprint. */
+function readDrawings(list: KicadList, prefix: 'gr_' | 'fp_', names: Set<string>): Drawn[] {
+  return list.flatMap((item) => {
+    if (typeof item === 'string' || !String(item[0]).startsWith(prefix)) return []
+    const [shape, layer] = [shapeOf(item), textOf(item, 'layer')]
+    return shape && names.has(layer) ? [{ ...shape, layer }] : []
+  })
+}
+
+function readPart(node: KicadList, context: BoardContext): BoardPart {
+  const at = pose(node)
+  const names = { reference: namedText(node, 'Reference'), value: namedText(node, 'Value') }
+  const openings = openingsOf(node, context.openings)
+  const pads = padsOf(node).map((pad) => readPad(pad, at, openings, context))
+  const drawings = readDrawings(node, 'fp_', context.names).map((drawn) => placed(drawn, at))
+  const room = roomOf(node)
+  const body = drawings.filter(({ layer }) => BODY_LAYERS.test(layer))
+  const points = [...body, ...pads.flatMap((pad) => padShapes(pad))].map((shape) => flatten(shape.points))
+  return {
+    ...at,
+    ref: names.reference,
+    value: names.value,
+    footprint: plainText(node[1]),
+    uuid: textOf(node, 'uuid') || textOf(node, 'tstamp'),
+    flipped: textOf(node, 'layer').startsWith('B.'),
+    locked: flag(node, 'locked'),
+    attributes: (child(node, 'attr') ?? []).slice(1).map(plainText),
+    pads,
+    drawings,
+    texts: partTexts(node, at, names, context.names),
+    contours: room.contours.map((contour) => transform(contour, at)),
+    hasCourtyard: room.geometrySource === 'courtyard',
+    box: points.length > 0 ? bounds(points) : { minX: at.x, minY: at.y, maxX: at.x, maxY: at.y },
+    node,
+  }
+}
+
+/** The room that a part takes. One odd name of a pad must not keep the whole board from being read. */
+function roomOf(node: KicadList): Pick<FootprintGeometry, 'contours' | 'geometrySource'> {
+  try {
+    return geometry(node)
+  } catch {
+    return { contours: [], geometrySource: 'fabrication/pad fallback' }
+  }
+}
+
+function namedText(node: KicadList, name: 'Reference' | 'Value') {
+  const property = children(node, 'property').find((entry) => plainText(entry[1]) === name)
+  const text = children(node, 'fp_text').find((entry) => entry[1] === name.toLowerCase())
+  return plainText(property?.[2]) || plainText(text?.[2])
+}
+
+function partTexts(
+  node: KicadList,
+  at: Pose,
+  names: { reference: string; value: string },
+  layers: Set<string>,
+): PartText[] {
+  const kinds = { reference: 'reference', Reference: 'reference', value: 'value', Value: 'value' } as const
+  return [...children(node, 'property'), ...children(node, 'fp_text')].flatMap((item) => {
+    const layer = textOf(item, 'layer')
+    if (!layers.has(layer) || hidden(item)) return []
+    const kind = kinds[plainText(item[1]) as keyof typeof kinds] ?? 'other'
+    const text = plainText(item[2])
+      .replaceAll(/%R|\$\{REFERENCE\}/g, names.reference)
+      .replaceAll(/%V|\$\{VALUE\}/g, names.value)
+    const style = textStyle(item, 1)
+    const [x, y] = worldPoint(at, style.x, style.y)
+    const shapes = child(item, 'render_cache')
+      ? boardText(item, text)
+      : textShapes({ ...style, x, y, angle: readable(item, style.angle), text })
+    return [{ kind, layer, shapes }]
+  })
+}
+
+/** Texts of parts never stand upside down, unless they are told to turn freely. */
+function readable(item: KicadList, angle: number) {
+  if (flag(item, 'unlocked') || flag(child(item, 'at'), 'unlocked')) return angle
+  const turned = ((angle % 360) + 360) % 360
+  return turned > 90 && turned <= 270 ? turned - 180 : turned
+}
+
+function readTracks(root: KicadList, { netOf }: BoardContext): Track[] {
+  return [...children(root, 'segment'), ...children(root, 'arc')].map((node) => {
+    const [start, end] = [pointOf(node, 'start'), pointOf(node, 'end')]
+    return {
+      layer: textOf(node, 'layer'),
+      net: netOf(node),
+      points: [start, node[0] === 'arc' ? [...end, ...pointOf(node, 'mid')] : end],
+      width: num(node, 'width'),
+      locked: flag(node, 'locked'),
+      node,
+    }
+  })
+}
+
+function readVias(root: KicadList, { netOf, copper }: BoardContext): Via[] {
+  return children(root, 'via').map((node) => {
+    const layers = (child(node, 'layers') ?? []).slice(1).map(plainText)
+    const [x, y] = pointOf(node, 'at')
+    return {
+      x,
+      y,
+      size: num(node, 'size'),
+      drill: num(node, 'drill', 1, num(node, 'size') / 2),
+      net: netOf(node),
+      layers: layers.length > 0 ? layers : [copper[0] ?? 'F.Cu', copper.at(-1) ?? 'B.Cu'],
+      locked: flag(node, 'locked'),
+      node,
+    }
+  })
+}
+
+function readZones(root: KicadList, { netOf, layersOf }: BoardContext): Zone[] {
+  const inParts = [...children(root, 'footprint'), ...children(root, 'module')].flatMap((part) =>
+    children(part, 'zone'),
+  )
+  return [...children(root, 'zone'), ...inParts].map((node) => {
+    const layers = (child(node, 'layers') ?? child(node, 'layer') ?? [])
+      .slice(1)
+      .flatMap((name) => layersOf(plainText(name)))
+    // Older boards leave the outer half of the line around each filled area to whoever draws it.
+    const width = textOf(node, 'filled_areas_thickness') === 'no' ? 0 : num(node, 'min_thickness')
+    const keepout = (child(node, 'keepout') ?? []).slice(1)
+    return {
+      net: textOf(node, 'net_name') || netOf(node),
+      layers,
+      outlines: children(node, 'polygon').map(cornersOf),
+      fills: children(node, 'filled_polygon').map((polygon) => ({
+        ...filled(cornersOf(polygon)),
+        width,
+        layer: textOf(polygon, 'layer') || (layers[0] ?? ''),
+      })),
+      keepout: keepout.flatMap((rule) => (rule[1] === 'not_allowed' ? [String(rule[0])] : [])),
+      priority: num(node, 'priority'),
+      node,
+    }
+  })
+}
+
+const corners = ({ minX, minY, maxX, maxY }: Box): Polygon => [
+  [minX, minY],
+  [maxX, maxY],
+]
+
+function boxAround(polygons: Polygon[]): Box {
+  const box = bounds(polygons)
+  return Number.isFinite(box.minX) && Number.isFinite(box.maxX) ? box : { minX: 0, minY: 0, maxX: 100, maxY: 100 }
+}
+
+/** The board's solid areas: each outer edge with the cut-outs in it. */
+export function boardAreas({ outline: { loops } }: BoardScene): { edge: Polygon; holes: Polygon[] }[] {
+  const depth = (loop: Polygon) => loops.filter((other) => other !== loop && inside(loop[0] as Point, other)).length
+  const ranked = loops.map((loop) => ({ loop, depth: depth(loop) }))
+  return ranked
+    .filter((outer) => outer.depth % 2 === 0)
+    .map((outer) => ({
+      edge: outer.loop,
+      holes: ranked
+        .filter((hole) => hole.depth === outer.depth + 1 && inside(hole.loop[0] as Point, outer.loop))
+        .map((hole) => hole.loop),
+    }))
+}

@@ -1,0 +1,95 @@
+import type { Outline } from '../pcb/close-pairs.ts'
+import type { RoutingGrid } from './routing-grid.ts'
+import type { NetClass } from '../pcb/rules.ts'
+
+/** What a cell holds in place of a net's number. */
+export const FREE = 0
+export const BLOCKED = -1
+
+/** Something that keeps others away. */
+export interface Claim {
+  outline: Outline
+  /** On which of the routed layers: one bit for each. */
+  layers: number
+  /** The number of its net, which may come near; `BLOCKED` for none. */
+  net: number
+  /** How far all others stay away. */
+  clearance: number
+  /** Whether its own net's vias have to stay off it, too. */
+  keepsVias?: boolean
+}
+
+/** For each cell of the grid the only net whose tracks, and whose vias, may have their middle there. */
+export class Claims {
+  readonly tracks: Int32Array
+  readonly vias: Int32Array
+  readonly #grid: RoutingGrid
+  readonly #class: NetClass
+  readonly #layers: number
+  #fixed?: { tracks: Int32Array; vias: Int32Array }
+
+  constructor(grid: RoutingGrid, layers: number, netClass: NetClass) {
+    this.#grid = grid
+    this.#class = netClass
+    this.#layers = layers
+    this.tracks = new Int32Array(grid.size * layers)
+    this.vias = new Int32Array(grid.size)
+  }
+
+  add(claim: Claim): void {
+    const { net } = claim
+    this.visit(
+      claim,
+      (node) => take(this.tracks, node, net),
+      (cell) => take(this.vias, cell, net),
+    )
+    if (claim.keepsVias) {
+      this.#grid.visitNear(claim.outline, this.#class.viaSize / 2, (cell) => take(this.vias, cell, BLOCKED))
+    }
+  }
+
+  /** Keeps everybody from a cell, on all layers. */
+  block(cell: number): void {
+    for (let layer = 0; layer < this.#layers; layer++) this.tracks[layer * this.#grid.size + cell] = BLOCKED
+    this.vias[cell] = BLOCKED
+  }
+
+  /** Visits the places that a claim takes from the tracks and vias of this class. */
+  visit(
+    { outline, layers, clearance }: Claim,
+    visitTrack: (node: number) => void,
+    visitVia: (cell: number) => void,
+  ): void {
+    const { pitch, size } = this.#grid
+    // Between two cells that are just far enough away a slanting track would come too close.
+    const reach = (width: number) => Math.hypot(clearance + width / 2, pitch * Math.SQRT1_2)
+    if (layers !== 0) {
+      this.#grid.visitNear(outline, reach(this.#class.trackWidth), (cell) => {
+        for (let layer = 0; layer < this.#layers; layer++) if (layers & (1 << layer)) visitTrack(layer * size + cell)
+      })
+    }
+    this.#grid.visitNear(outline, clearance + this.#class.viaSize / 2, visitVia)
+  }
+
+  /** Keeps what is claimed now when later claims are given up. */
+  fix(): void {
+    this.#fixed = { tracks: this.tracks.slice(), vias: this.vias.slice() }
+  }
+
+  reset(): void {
+    if (!this.#fixed) return
+    this.tracks.set(this.#fixed.tracks)
+    this.vias.set(this.#fixed.vias)
+  }
+
+  /** Whether only claims that can be given up keep a net from a place. */
+  couldFree(kind: 'tracks' | 'vias', index: number, net: number): boolean {
+    const owner = this.#fixed?.[kind][index]
+    return owner === FREE || owner === net
+  }
+}
+
+function take(owners: Int32Array, index: number, net: number) {
+  const owner = owners[index]
+  owners[index] = owner === FREE || owner === net ? net : BLOCKED
+}

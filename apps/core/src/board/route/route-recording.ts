@@ -1,0 +1,146 @@
+import { round } from '@orvenix/common/kicad/tree'
+import { bounds, type Box, type Point } from '@orvenix/common/polygons'
+import type { CinemaShape, RouteCinemaLine, RouteProgressEvent, RouteResult } from '@orvenix/model/routing'
+import { padShapes } from '../pcb/pads.ts'
+import type { RoutedTrack, RoutedVia, RouteStep, Routing } from './router.ts'
+import type { BoardScene } from '../pcb/scene.ts'
+import { flatten } from '../shapes.ts'
+
+/** Recordings count in hundredths of a millimetre. */
+const UNITS = 100
+/** What the board holds has numbers apart from what the router lays. */
+const FIRST_STATIC = 1_000_000
+/** Each frame holds all copper. Once they hold this many shapes together, they have to keep a distance in time. */
+const MANY_SHAPES = 30_000
+const DISTANCE_MS = 250
+
+type Shape = Omit<CinemaShape, 'id'>
+
+/** The numbers that one pass of the router may use. */
+const PASS = 10_000
+
+/** Writes down the steps of a router for players, as they happen. */
+export class RouteRecording {
+  readonly #runId: string
+  readonly #layers: string[]
+  readonly #nets: Map<string, number>
+  readonly #write: (line: RouteCinemaLine) => void
+  readonly #start = performance.now()
+  #frames = 0
+  #shapes = 0
+  #last = 0
+  #skipped = 0
+  #pass = 0
+  /** What earlier passes have laid. */
+  #kept: CinemaShape[] = []
+  #latest: CinemaShape[] = []
+
+  constructor(runId: string, scene: BoardScene, write: (line: RouteCinemaLine) => void) {
+    this.#runId = runId
+    this.#write = write
+    this.#layers = [...new Set([scene.copper[0], scene.copper.at(-1)])].filter((layer) => layer !== undefined)
+    const names = scene.parts.flatMap(({ pads }) => pads.map(({ net }) => net))
+    this.#nets = new Map([...new Set(['', ...names])].map((net, index) => [net, index]))
+
+    const [x1, y1, x2, y2] = cornersOf(scene.box)
+    const meta = { router: 'qel_router', bounds: { x1, y1, x2, y2 }, layers: this.#layers, unitsPerMm: UNITS }
+    write({ kind: 'meta', runId, ...meta })
+    write({ kind: 'static', runId, shapes: this.#static(scene) })
+  }
+
+  /** The router begins anew on the board as it is now. */
+  pass(): void {
+    this.#kept = this.#latest
+    this.#frame({ kind: 'pass-start', passNo: ++this.#pass }, { tracks: [], vias: [] })
+  }
+
+  step(step: RouteStep): void {
+    if (this.#shapes > MANY_SHAPES && performance.now() - this.#last < DISTANCE_MS) {
+      this.#skipped++
+      return
+    }
+    const [from, to] = [step.from, step.to].map(units) as [Point, Point]
+    this.#frame(
+      {
+        kind: step.kind,
+        passNo: this.#pass,
+        netNumber: this.#nets.get(step.net),
+        status: step.kind === 'attempt' ? undefined : step.routed ? 'routed' : 'open',
+        airline: { from: { x: from[0], y: from[1] }, to: { x: to[0], y: to[1] } },
+      },
+      step,
+    )
+  }
+
+  end({ nets, open }: Pick<Routing, 'nets' | 'open'>): RouteResult {
+    this.#frame({ kind: 'done' })
+    const traces = this.#latest.filter(({ k }) => k === 'trace')
+    return {
+      runId: this.#runId,
+      router: 'qel_router',
+      complete: nets.filter((net) => !open.includes(net)),
+      open,
+      timedOut: false,
+      state: open.length === 0 ? 'complete' : traces.length > 0 ? 'partial' : 'blocked',
+      stats: {
+        vias: this.#latest.length - traces.length,
+        segments: traces.reduce((count, { pts }) => count + pts.length / 2 - 1, 0),
+        wallMs: Math.round(performance.now() - this.#start),
+        frames: this.#frames,
+        framesThrottled: this.#skipped,
+      },
+    }
+  }
+
+  #frame(event: RouteProgressEvent, copper?: Pick<RouteStep, 'tracks' | 'vias'>) {
+    if (copper) {
+      const number = (id: number) => this.#pass * PASS + id
+      const tracks = copper.tracks.map((track) => ({ id: number(track.id), ...this.#track(track) }))
+      const vias = copper.vias.map((via) => ({ id: number(via.id), ...this.#via(via) }))
+      this.#latest = [...this.#kept, ...tracks, ...vias]
+    }
+    const shapes = this.#latest
+    this.#shapes += shapes.length
+    this.#last = performance.now()
+    const elapsedMs = Math.round(this.#last - this.#start)
+    this.#write({ kind: 'frame', runId: this.#runId, seq: this.#frames++, event, elapsedMs, shapes })
+  }
+
+  #static({ parts, tracks, vias }: BoardScene): CinemaShape[] {
+    const pads = parts.flatMap((part) =>
+      part.pads.flatMap((pad): Shape[] => {
+        const shapes = padShapes(pad).map((shape) => flatten(shape.points))
+        const on = this.#layers.filter((layer) => pad.layers.includes(layer))
+        // A drilled pad is on no single layer.
+        const layer = on.length === 1 ? this.#layers.indexOf(on[0] as string) : -1
+        return shapes.length > 0
+          ? [{ k: 'pad', layer, net: this.#nets.get(pad.net) ?? 0, pts: cornersOf(bounds(shapes)) }]
+          : []
+      }),
+    )
+    const laid = tracks.map((track) => this.#track({ ...track, points: flatten(track.points) }))
+    return [...pads, ...laid, ...vias.map((via) => this.#via(via))].map((shape, index) => ({
+      id: FIRST_STATIC + index,
+      ...shape,
+    }))
+  }
+
+  #track({ layer, net, points, width }: Omit<RoutedTrack, 'id'>): Shape {
+    const place = { layer: this.#layers.indexOf(layer), net: this.#nets.get(net) ?? 0 }
+    return { k: 'trace', ...place, pts: points.flatMap(units), w: round(width * UNITS, 0) }
+  }
+
+  #via({ x, y, size, net }: Omit<RoutedVia, 'id' | 'drill'>): Shape {
+    const radius = size / 2
+    const box = { minX: x - radius, minY: y - radius, maxX: x + radius, maxY: y + radius }
+    return { k: 'via', layer: -1, net: this.#nets.get(net) ?? 0, pts: cornersOf(box) }
+  }
+}
+
+/** In recordings y grows upwards. */
+const units = ([x, y]: Point): Point => [round(x * UNITS, 0), -round(y * UNITS, 0)]
+
+const cornersOf = ({ minX, minY, maxX, maxY }: Box): [number, number, number, number] => [
+  ...units([minX, maxY]),
+  ...units([maxX, minY]),
+]

@@ -1,0 +1,92 @@
+import { decimal } from '@orvenix/common/kicad/pose'
+import { child, children, patch, q, set, type KicadList } from '@orvenix/common/kicad/tree'
+import { plainText } from '../read.ts'
+import { routeBoard, type RouteStep, type Routing } from './router.ts'
+import type { DesignRules } from '../pcb/rules.ts'
+import { readBoard } from '../pcb/scene.ts'
+import { flatten, type Drawn } from '../shapes.ts'
+import { fillZones } from '../pcb/zone-fill.ts'
+
+/** Filling a zone around new tracks can cut it into pieces, which the next pass joins. */
+const MOST_PASSES = 4
+
+export interface RoutedBoard extends Pick<Routing, 'nets' | 'open'> {
+  text: string
+}
+
+/**
+ * Routes a board until nothing is left that could be joined, and fills its zones. Each pass goes through `run`, which works
+ * off the router's steps.
+ */
+export async function routedBoard(
+  text: string,
+  rules: DesignRules,
+  newId: () => string,
+  run: (steps: Generator<RouteStep | undefined, Routing>) => Promise<Routing>,
+): Promise<RoutedBoard> {
+  const [nets, open] = [new Set<string>(), new Set<string>()]
+  let routed = text
+  for (let pass = 1; pass <= MOST_PASSES; pass++) {
+    const routing = await run(routeBoard(readBoard(routed), rules, open))
+    if (routing.nets.length === 0) break
+    for (const net of routing.nets) nets.add(net)
+    for (const net of routing.open) open.add(net)
+    routed = await withRouting(routed, routing, rules, newId)
+  }
+  return { text: routed, nets: [...nets], open: [...open] }
+}
+
+/** The text of a board with the tracks and vias of a router, and with its zones filled around them. */
+async function withRouting(
+  text: string,
+  routing: Pick<Routing, 'tracks' | 'vias'>,
+  rules: DesignRules,
+  newId: () => string,
+): Promise<string> {
+  const { root, copper, version } = readBoard(text)
+  const numbers = new Map(children(root, 'net').map((net) => [plainText(net[2]), net[1] ?? '0']))
+  const net = (name: string): KicadList => ['net', numbers.get(name) ?? q(name)]
+  // Older versions know these ids by another name, or not at all.
+  const id = (): KicadList[] => (version >= 20231212 ? [['uuid', q(newId())]] : [])
+  const at = (head: string, x: number, y: number): KicadList => [head, decimal(x), decimal(y)]
+  const outer = [copper[0] ?? 'F.Cu', copper.at(-1) ?? 'B.Cu'].map(q)
+  const added = [
+    ...routing.tracks.flatMap(({ points, width, layer, net: name }) =>
+      points.slice(1).map(([x, y], index): KicadList => {
+        const [fromX, fromY] = points[index] ?? [x, y]
+        const ends = [at('start', fromX, fromY), at('end', x, y)]
+        return ['segment', ...ends, ['width', decimal(width)], ['layer', q(layer)], net(name), ...id()]
+      }),
+    ),
+    ...routing.vias.map(({ x, y, size, drill, net: name }): KicadList => {
+      const sizes: KicadList[] = [
+        ['size', decimal(size)],
+        ['drill', decimal(drill)],
+      ]
+      return ['via', at('at', x, y), ...sizes, ['layers', ...outer], net(name), ...id()]
+    }),
+  ]
+  return withFilledZones(patch(text, root, [...root, ...added]), rules)
+}
+
+/** The text of a board with all its zones filled as its copper asks for now. */
+async function withFilledZones(text: string, rules: DesignRules): Promise<string> {
+  const scene = readBoard(text)
+  const fills = await fillZones(scene, rules)
+  const zones = new Map([...fills].map(([{ node }, fill]) => [node, filledZone(node, fill)]))
+  const root = scene.root.map((item) => (typeof item === 'string' ? item : (zones.get(item) ?? item)))
+  return patch(text, scene.root, root)
+}
+
+function filledZone(node: KicadList, fills: Drawn[]): KicadList {
+  const zone = node.filter((item) => typeof item === 'string' || !/^fill(ed_polygon|_segments)$/.test(String(item[0])))
+  const settings = (child(zone, 'fill') ?? []).slice(1)
+  set(zone, 'fill', ['yes', ...settings.filter((item) => typeof item !== 'string')])
+  // Without this the outer half of a line around each area would belong to it, too.
+  set(zone, 'filled_areas_thickness', ['no'])
+  const areas = fills.map(({ layer, points }): KicadList => {
+    const corners = flatten(points).map(([x, y]): KicadList => ['xy', decimal(x), decimal(y)])
+    return ['filled_polygon', ['layer', q(layer)], ['pts', ...corners]]
+  })
+  return [...zone, ...areas]
+}

@@ -1,0 +1,450 @@
+import type { Point } from '@orvenix/common/polygons'
+import { BLOCKED, type Claim, Claims, FREE } from './claims.ts'
+import { closePairs, disc } from '../pcb/close-pairs.ts'
+import { type Connection, missingConnections, type PadCopper } from '../pcb/connections.ts'
+import { areOne, boardCopper, type Copper, ownClearance } from '../pcb/copper.ts'
+import { Groups } from '../groups.ts'
+import { holeShape, isBareHole } from '../pcb/pads.ts'
+import { type Node, PathSearch } from './path-search.ts'
+import { RoutingGrid } from './routing-grid.ts'
+import type { DesignRules, NetClass } from '../pcb/rules.ts'
+import type { BoardScene } from '../pcb/scene.ts'
+import { flatten } from '../shapes.ts'
+import { cellsAlong, straighten } from './straighten.ts'
+
+export interface RoutedTrack {
+  id: number
+  net: string
+  layer: string
+  points: Point[]
+  width: number
+}
+
+export interface RoutedVia {
+  id: number
+  net: string
+  x: number
+  y: number
+  size: number
+  drill: number
+}
+
+interface RoutedCopper {
+  tracks: RoutedTrack[]
+  vias: RoutedVia[]
+}
+
+/** A moment of the work, with all copper that the router has laid by then. */
+export interface RouteStep extends RoutedCopper {
+  kind: 'attempt' | 'connection'
+  net: string
+  /** The pad from which the connection goes out, and the one to which it leads unless that is a filled zone. */
+  from: Point
+  to: Point
+  /** Whether the connection stands. */
+  routed: boolean
+  /** How much of the work is done, from 0 to 1. Lifted connections count anew. */
+  done: number
+}
+
+export interface Routing extends RoutedCopper {
+  /** The nets that weren't whole before, and those of them that still aren't. */
+  nets: string[]
+  open: string[]
+}
+
+interface Net {
+  /** What the grid's cells hold for it. */
+  id: number
+  name: string
+  class: NetClass
+  /** What it had before, its pads included. */
+  copper: Copper[]
+  links: Link[]
+  /** The layer on which a filled zone reaches most of its pads. */
+  zoneLayer?: number
+}
+
+/** A connection to be laid. Without `to` it leads to the net's filled zone. */
+interface Task {
+  net: Net
+  from: PadCopper
+  to?: PadCopper
+  tries: number
+}
+
+interface Link extends RoutedCopper {
+  task: Task
+  nodes: Node[]
+}
+
+/** In steps of the grid: crossing the copper of another net, which is lifted then and laid anew. */
+const LIFT_COST = 12
+/** For each step through a filled zone, which the track cuts. */
+const ZONE_COST = 1
+/** How often a connection may be laid, or lift others. */
+const MOST_TRIES = 4
+/** For a via in the room of a part, where it may lie under its body. */
+const COVERED_COST = 15
+/** In millimetres, around holes without copper. */
+const HOLE_CLEARANCE = 0.25
+
+/**
+ * Lays the missing tracks on the outer layers of a board, but not those of nets that were `givenUp` before. What is there
+ * already stays; zones have to be filled anew afterwards. It gives each step, or nothing when its caller could pause.
+ */
+export function* routeBoard(
+  scene: BoardScene,
+  rules: DesignRules,
+  givenUp: ReadonlySet<string> = new Set(),
+): Generator<RouteStep | undefined, Routing> {
+  return yield* new Router(scene, rules).run(givenUp)
+}
+
+class Router {
+  readonly #scene: BoardScene
+  readonly #rules: DesignRules
+  readonly #grid: RoutingGrid
+  /** The front and the back; on boards of one layer only that. */
+  readonly #layers: string[]
+  readonly #search: PathSearch
+  readonly #claims = new Map<NetClass, Claims>()
+  readonly #nets = new Map<string, Net>()
+  /** The net whose zone fills a node. */
+  readonly #zones: Int32Array
+  /** The cells in the room of parts. */
+  readonly #covered: Uint8Array
+  /** What was joined before. */
+  readonly #joined = new Groups<Copper>()
+  readonly #copperNodes = new Map<Copper, Node[]>()
+  #lastId = 0
+
+  constructor(scene: BoardScene, rules: DesignRules) {
+    this.#scene = scene
+    this.#rules = rules
+    this.#grid = new RoutingGrid(scene.box)
+    this.#layers = [...new Set([scene.copper[0], scene.copper.at(-1)])].filter((layer) => layer !== undefined)
+    this.#search = new PathSearch(this.#grid.size * this.#layers.length)
+    this.#zones = new Int32Array(this.#grid.size * this.#layers.length)
+    this.#covered = new Uint8Array(this.#grid.size)
+    for (const { contours } of scene.parts) this.#grid.visitInside(contours, (cell) => (this.#covered[cell] = 1))
+  }
+
+  *run(givenUp: ReadonlySet<string>): Generator<RouteStep | undefined, Routing> {
+    const copper = boardCopper(this.#scene)
+    for (const pair of closePairs(copper, 1e-6)) {
+      if (pair && areOne(pair.a, pair.b)) this.#joined.join(pair.a, pair.b)
+      yield
+    }
+    for (const item of copper) if (item.net) this.#netOf(item.net).copper.push(item)
+    this.#findZones()
+    const missing = yield* missingConnections(copper, this.#joined)
+    const queue = this.#tasks(missing.filter(({ net }) => !givenUp.has(net)))
+    const nets = [...new Set(queue.map(({ net }) => net))]
+    for (const netClass of new Set(nets.map((net) => net.class))) {
+      this.#claims.set(netClass, this.#claimBoard(netClass, copper))
+      yield
+    }
+
+    const open = new Set<Task>()
+    for (let task = queue.shift(); task; task = queue.shift()) {
+      if (this.#isJoined(task)) continue
+      yield this.#step('attempt', task, false, queue)
+      const way = yield* this.#findWay(task, queue)
+      if (way) this.#lay(task, way)
+      else open.add(task)
+      yield this.#step('connection', task, way !== undefined, queue)
+    }
+    const stillOpen = [...open].filter((task) => !this.#isJoined(task)).map(({ net }) => net.name)
+    return { ...this.#laid(), nets: nets.map(({ name }) => name), open: [...new Set(stillOpen)] }
+  }
+
+  #netOf(name: string): Net {
+    let net = this.#nets.get(name)
+    if (!net) {
+      net = { id: this.#nets.size + 1, name, class: this.#rules.of(name), copper: [], links: [] }
+      this.#nets.set(name, net)
+    }
+    return net
+  }
+
+  #findZones() {
+    const { size } = this.#grid
+    for (const zone of this.#scene.zones.toSorted((a, b) => a.priority - b.priority)) {
+      if (!zone.net || zone.keepout.length > 0) continue
+      const net = this.#netOf(zone.net)
+      for (const [layer, name] of this.#layers.entries()) {
+        if (!zone.layers.includes(name)) continue
+        net.zoneLayer = Math.max(net.zoneLayer ?? 0, layer)
+        const mark = (cell: number) => (this.#zones[layer * size + cell] = net.id)
+        this.#grid.visitInside(zone.outlines.map(flatten), mark)
+      }
+    }
+  }
+
+  /** Short connections come first: they have the least choice. */
+  #tasks(missing: Connection[]): Task[] {
+    const tasks: Task[] = []
+    const reaching = new Set<Copper>()
+    for (const { copper, zoneLayer } of this.#nets.values()) {
+      for (const item of copper) {
+        const isIn = zoneLayer !== undefined && item.kind === 'zone' && this.#bits(item.layers) & (1 << zoneLayer)
+        if (isIn) reaching.add(this.#joined.find(item))
+      }
+    }
+    for (const { net: name, from, to } of missing) {
+      const net = this.#netOf(name)
+      const apart = [from, to].filter((pad) => !reaching.has(this.#joined.find(pad)))
+      // Each pad finds its own way to a filled zone, but two pieces of one have to be joined like pads.
+      if (net.zoneLayer === undefined || apart.length === 0) tasks.push({ net, from, to, tries: 0 })
+      else {
+        for (const pad of apart) {
+          tasks.push({ net, from: pad, tries: 0 })
+          reaching.add(this.#joined.find(pad))
+        }
+      }
+    }
+    const length = ({ from, to }: Task) => (to ? Math.hypot(from.pad.x - to.pad.x, from.pad.y - to.pad.y) : 0)
+    return tasks.toSorted((a, b) => length(a) - length(b))
+  }
+
+  #claimBoard(netClass: NetClass, copper: Copper[]): Claims {
+    const { outline, parts, zones } = this.#scene
+    const claims = new Claims(this.#grid, this.#layers.length, netClass)
+    const all = this.#bits(-1)
+    const onBoard = new Uint8Array(this.#grid.size)
+    this.#grid.visitInside(outline.loops, (cell) => (onBoard[cell] = 1))
+    for (const [cell, isOnBoard] of onBoard.entries()) if (!isOnBoard && outline.loops.length > 0) claims.block(cell)
+    for (const loop of outline.loops) {
+      const edge = { points: [...loop, ...loop.slice(0, 1)], radius: 0, filled: false }
+      claims.add({ outline: edge, layers: all, net: BLOCKED, clearance: this.#rules.edgeClearance })
+    }
+    for (const zone of zones) {
+      if (!zone.keepout.includes('tracks') && !zone.keepout.includes('vias')) continue
+      this.#grid.visitInside(zone.outlines.map(flatten), (cell) => claims.block(cell))
+    }
+    for (const hole of parts.flatMap(({ pads }) => pads.flatMap((pad) => (isBareHole(pad) && pad.hole) || []))) {
+      const area = { points: flatten(holeShape(hole).points), radius: 0, filled: true }
+      claims.add({ outline: area, layers: all, net: BLOCKED, clearance: HOLE_CLEARANCE })
+    }
+    for (const item of copper) {
+      if (item.kind === 'zone') continue
+      const clearance = ownClearance(item) || this.#rules.of(item.net).clearance
+      for (const outline of item.outlines) {
+        claims.add({
+          outline,
+          layers: this.#bits(item.layers),
+          net: item.net ? this.#netOf(item.net).id : BLOCKED,
+          clearance: Math.max(clearance, netClass.clearance),
+          keepsVias: item.kind === 'pad' || item.kind === 'via',
+        })
+      }
+    }
+    claims.fix()
+    return claims
+  }
+
+  /** Layers of the board as layers that are routed. */
+  #bits(layers: number) {
+    const back = this.#scene.copper.length - 1
+    return (layers & 1) | (back > 0 && layers & (1 << back) ? 2 : 0)
+  }
+
+  /** What belongs together with a pad by now, and where ways can begin or end on it. */
+  #groupOf(net: Net, pad: PadCopper) {
+    const groups = new Groups<Copper | Net>()
+    for (const item of net.copper) groups.join(item, this.#joined.find(item))
+    for (const { task } of net.links) groups.join(task.from, task.to ?? net)
+    const group = groups.find(pad)
+    const copper = net.copper.filter((item) => groups.find(item) === group)
+    const links = net.links.filter(({ task }) => groups.find(task.from) === group)
+    return {
+      copper,
+      reachesZone: groups.find(net) === group,
+      nodes: () => [...copper.flatMap((item) => this.#nodesOf(item, net)), ...links.flatMap(({ nodes }) => nodes)],
+    }
+  }
+
+  #isJoined({ net, from, to }: Task) {
+    const group = this.#groupOf(net, from)
+    return to ? group.copper.includes(to) : group.reachesZone
+  }
+
+  /** Where a way can begin on copper that was there before. */
+  #nodesOf(item: Copper, net: Net): Node[] {
+    const known = this.#copperNodes.get(item)
+    if (known) return known
+    const claims = this.#claims.get(net.class) as Claims
+    const { size } = this.#grid
+    let cells: number[] = []
+    const collect = (cell: number) => cells.push(cell)
+    if (item.kind === 'pad') {
+      const { x, y } = item.pad
+      cells.push(this.#grid.cellAt([x, y]))
+      const isFree = (cell: number) => this.#nodes(item, [cell]).some((node) => claims.tracks[node] === net.id)
+      if (!cells.some(isFree)) {
+        // Near other pads the middle may be too close to them, and another place on the pad is not.
+        for (const outline of item.outlines) this.#grid.visitNear(outline, 0, collect)
+        const distance = (cell: number) => {
+          const place = this.#grid.placeOf(cell)
+          return Math.hypot(place[0] - x, place[1] - y)
+        }
+        cells = cells
+          .filter(isFree)
+          .toSorted((a, b) => distance(a) - distance(b))
+          .slice(0, 1)
+      }
+    } else if (item.kind === 'track' || item.kind === 'via') {
+      for (const { points } of item.outlines) {
+        this.#grid.visitNear({ points, radius: 0, filled: false }, this.#grid.pitch / 2, collect)
+      }
+    }
+    const nodes = this.#nodes(item, cells).filter((node) => node < size * this.#layers.length)
+    this.#copperNodes.set(item, nodes)
+    return nodes
+  }
+
+  #nodes({ layers }: Copper, cells: number[]): Node[] {
+    const bits = this.#bits(layers)
+    return this.#layers.flatMap((_, layer) =>
+      bits & (1 << layer) ? cells.map((cell) => layer * this.#grid.size + cell) : [],
+    )
+  }
+
+  /** A free way, or else one for which others are lifted; these come back into the queue. */
+  *#findWay(task: Task, queue: Task[]): Generator<undefined, Node[] | undefined> {
+    const free = yield* this.#findWith(task, false)
+    if (free || ++task.tries > MOST_TRIES) return free
+    const way = yield* this.#findWith(task, true)
+    if (!way) return undefined
+    const lifted = this.#netsOn(way, task.net)
+    for (const net of lifted) {
+      queue.push(...net.links.map((link) => link.task))
+      net.links = []
+    }
+    for (const claims of this.#claims.values()) claims.reset()
+    for (const { links } of this.#nets.values()) for (const link of links) this.#claim(link)
+    return way
+  }
+
+  #findWith({ net, from, to }: Task, mayLift: boolean) {
+    const { columns, rows, size } = this.#grid
+    const claims = this.#claims.get(net.class) as Claims
+    const cost = (kind: 'tracks' | 'vias', index: number) => {
+      const owner = claims[kind][index]
+      if (owner === FREE || owner === net.id) return 0
+      return mayLift && claims.couldFree(kind, index, net.id) ? LIFT_COST : Infinity
+    }
+    const zoneLayers = new Set([...this.#nets.values()].map(({ zoneLayer }) => zoneLayer))
+    const layerCosts = this.#layers.map((_, layer) => (zoneLayers.has(layer) ? ZONE_COST : 0))
+    const targets = to && new Set(this.#groupOf(net, to).nodes())
+    const zoneStart = (net.zoneLayer ?? 0) * size
+    const isZone = (node: Node) =>
+      node >= zoneStart && node < zoneStart + size && this.#zones[node] === net.id && cost('tracks', node) === 0
+    const ground = {
+      columns,
+      rows,
+      layers: this.#layers.length,
+      extra: (node: Node) => cost('tracks', node) + (layerCosts[node < size ? 0 : 1] as number),
+      viaExtra: (cell: number) => cost('vias', cell) + (this.#covered[cell] ? COVERED_COST : 0),
+      isTarget: targets ? (node: Node) => targets.has(node) : isZone,
+      near: targets && this.#boxOf(targets),
+    }
+    return this.#search.find(ground, this.#groupOf(net, from).nodes())
+  }
+
+  #boxOf(nodes: Iterable<Node>) {
+    const { columns, size } = this.#grid
+    const box = { left: Infinity, top: Infinity, right: -Infinity, bottom: -Infinity }
+    for (const node of nodes) {
+      const cell = node % size
+      const [column, row] = [cell % columns, Math.floor(cell / columns)]
+      box.left = Math.min(box.left, column)
+      box.right = Math.max(box.right, column)
+      box.top = Math.min(box.top, row)
+      box.bottom = Math.max(box.bottom, row)
+    }
+    return box
+  }
+
+  /** The other nets whose laid copper is too close to a way. */
+  #netsOn(way: Node[], net: Net): Net[] {
+    const { size } = this.#grid
+    const claims = this.#claims.get(net.class) as Claims
+    const nodes = new Set(way)
+    const vias = new Set(
+      way.flatMap((node, index) => (node % size === (way[index - 1] ?? -1) % size ? [node % size] : [])),
+    )
+    return [...this.#nets.values()].filter((other) => {
+      let isNear = false
+      const touch = (isOn: boolean) => (isNear ||= isOn)
+      for (const claim of other === net ? [] : other.links.flatMap((link) => this.#claimsOf(link, net.class))) {
+        claims.visit(
+          claim,
+          (node) => touch(nodes.has(node)),
+          (cell) => touch(vias.has(cell)),
+        )
+      }
+      return isNear
+    })
+  }
+
+  #lay(task: Task, way: Node[]) {
+    const { net } = task
+    const { columns, size } = this.#grid
+    const claims = this.#claims.get(net.class) as Claims
+    const link: Link = { task, nodes: [], tracks: [], vias: [] }
+    for (let from = 0; from < way.length;) {
+      const layer = Math.floor((way[from] as number) / size)
+      let end = from
+      while (end + 1 < way.length && Math.floor((way[end + 1] as number) / size) === layer) end++
+      const cells = way.slice(from, end + 1).map((node) => node % size)
+      const corners = straighten(cells, columns, (cell) => {
+        const owner = claims.tracks[layer * size + cell]
+        return owner === FREE || owner === net.id
+      })
+      link.nodes.push(...cellsAlong(corners, columns).map((cell) => layer * size + cell))
+      if (corners.length > 1) {
+        const points = corners.map((cell) => this.#grid.placeOf(cell))
+        const { trackWidth: width } = net.class
+        link.tracks.push({ id: ++this.#lastId, net: net.name, layer: this.#layers[layer] as string, points, width })
+      }
+      if (end + 1 < way.length) {
+        const [x, y] = this.#grid.placeOf(cells.at(-1) as number)
+        link.vias.push({ id: ++this.#lastId, net: net.name, x, y, size: net.class.viaSize, drill: net.class.viaDrill })
+      }
+      from = end + 1
+    }
+    net.links.push(link)
+    this.#claim(link)
+  }
+
+  #claim(link: Link) {
+    for (const [netClass, claims] of this.#claims) for (const claim of this.#claimsOf(link, netClass)) claims.add(claim)
+  }
+
+  #claimsOf({ task: { net }, tracks, vias }: Link, other: NetClass): Claim[] {
+    const about = { net: net.id, clearance: Math.max(net.class.clearance, other.clearance) }
+    return [
+      ...tracks.map(({ points, width, layer }) => {
+        const outline = { points, radius: width / 2, filled: false }
+        return { ...about, outline, layers: 1 << this.#layers.indexOf(layer) }
+      }),
+      ...vias.map(({ x, y, size }) => {
+        return { ...about, outline: disc([x, y], size / 2), layers: this.#bits(-1), keepsVias: true }
+      }),
+    ]
+  }
+
+  #laid(): RoutedCopper {
+    const links = [...this.#nets.values()].flatMap((net) => net.links)
+    return { tracks: links.flatMap(({ tracks }) => tracks), vias: links.flatMap(({ vias }) => vias) }
+  }
+
+  #step(kind: RouteStep['kind'], { net, from, to = from }: Task, routed: boolean, queue: Task[]): RouteStep {
+    const laid = [...this.#nets.values()].reduce((count, { links }) => count + links.length, 0)
+    const [start, end]: Point[] = [from, to].map(({ pad }) => [pad.x, pad.y])
+    const done = laid / (laid + queue.length + 1)
+    return { kind, net: net.name, from: start as Point, to: end as Point, routed, done, ...this.#laid() }
+  }
+}

@@ -1,0 +1,87 @@
+import { bounds, pointDistance, type Box, type Point, type Polygon } from '@orvenix/common/polygons'
+import type { Outline } from '../pcb/close-pairs.ts'
+
+/** In millimetres, the finest first. */
+const PITCHES = [0.1, 0.2, 0.25, 0.5]
+const MOST_CELLS = 500_000
+
+/** The places where tracks may run: a grid over the board whose lines lie on round millimetres. */
+export class RoutingGrid {
+  readonly pitch: number
+  readonly columns: number
+  readonly rows: number
+  readonly #left: number
+  readonly #top: number
+
+  constructor({ minX, minY, maxX, maxY }: Box) {
+    const area = (maxX - minX) * (maxY - minY)
+    this.pitch = PITCHES.find((pitch) => area / pitch ** 2 < MOST_CELLS) ?? Math.sqrt(area / MOST_CELLS)
+    this.#left = Math.floor(minX / this.pitch)
+    this.#top = Math.floor(minY / this.pitch)
+    this.columns = Math.ceil(maxX / this.pitch) - this.#left + 1
+    this.rows = Math.ceil(maxY / this.pitch) - this.#top + 1
+  }
+
+  get size(): number {
+    return this.columns * this.rows
+  }
+
+  /** The cell nearest to a place on the board. */
+  cellAt([x, y]: Point): number {
+    const column = Math.round(x / this.pitch) - this.#left
+    const row = Math.round(y / this.pitch) - this.#top
+    return Math.min(this.rows - 1, Math.max(0, row)) * this.columns + Math.min(this.columns - 1, Math.max(0, column))
+  }
+
+  placeOf(cell: number): Point {
+    const column = cell % this.columns
+    const row = (cell - column) / this.columns
+    return [(column + this.#left) * this.pitch, (row + this.#top) * this.pitch]
+  }
+
+  /** Visits the cells whose middle lies in an outline or closer to it than `reach`; some more than once. */
+  visitNear({ points, radius, filled }: Outline, reach: number, visit: (cell: number) => void): void {
+    const distance = radius + reach
+    const way = filled ? [...points, ...points.slice(0, 1)] : points
+    for (let index = 1; index < way.length; index++) {
+      const [from, to] = [way[index - 1] as Point, way[index] as Point]
+      this.#visitBox(bounds([[from, to]]), distance, (cell) => {
+        if (pointDistance(this.placeOf(cell), from, to) < distance) visit(cell)
+      })
+    }
+    if (filled) this.visitInside([points], visit)
+  }
+
+  #visitBox({ minX, minY, maxX, maxY }: Box, more: number, visit: (cell: number) => void) {
+    const { pitch, columns, rows } = this
+    const from = Math.max(0, Math.ceil((minX - more) / pitch) - this.#left)
+    const to = Math.min(columns - 1, Math.floor((maxX + more) / pitch) - this.#left)
+    const last = Math.min(rows - 1, Math.floor((maxY + more) / pitch) - this.#top)
+    for (let row = Math.max(0, Math.ceil((minY - more) / pitch) - this.#top); row <= last; row++) {
+      for (let column = from; column <= to; column++) visit(row * columns + column)
+    }
+  }
+
+  /** Visits the cells that lie in polygons, but not in a polygon within a polygon. */
+  visitInside(polygons: Polygon[], visit: (cell: number) => void): void {
+    const { minY, maxY } = bounds(polygons)
+    const last = Math.min(this.rows - 1, Math.floor(maxY / this.pitch) - this.#top)
+    for (let row = Math.max(0, Math.ceil(minY / this.pitch) - this.#top); row <= last; row++) {
+      const y = (row + this.#top) * this.pitch
+      const crossings: number[] = []
+      for (const polygon of polygons) {
+        let a = polygon.at(-1) as Point
+        for (const b of polygon) {
+          if (a[1] > y !== b[1] > y) crossings.push(a[0] + ((y - a[1]) * (b[0] - a[0])) / (b[1] - a[1]))
+          a = b
+        }
+      }
+      crossings.sort((a, b) => a - b)
+      for (let index = 1; index < crossings.length; index += 2) {
+        const from = Math.max(0, Math.ceil((crossings[index - 1] as number) / this.pitch) - this.#left)
+        const to = Math.min(this.columns - 1, Math.floor((crossings[index] as number) / this.pitch) - this.#left)
+        for (let column = from; column <= to; column++) visit(row * this.columns + column)
+      }
+    }
+  }
+}

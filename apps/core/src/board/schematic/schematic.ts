@@ -1,0 +1,271 @@
+import { child, children, num, parse, type KicadList } from '@orvenix/common/kicad/tree'
+import type { Point } from '@orvenix/common/polygons'
+import { flag, plainText, pointOf, textOf } from '../read.ts'
+
+/**
+ * A saved schematic with all its sheets, in page order. A sheet file that is used twice stands here twice, each time with
+ * the references that its parts have there. Places are sheet millimetres, y downwards.
+ */
+export interface Schematic {
+  sheets: SchematicSheet[]
+  /** All schematic files that were read, the root first. */
+  files: string[]
+  /** Sheets whose files are missing, damaged or nested without an end. */
+  issues: SchematicIssue[]
+}
+
+export interface SchematicIssue {
+  kind: 'missing' | 'invalid' | 'recursive'
+  path: string
+  detail: string
+}
+
+export interface SchematicSheet {
+  /** The file, relative to the board's folder. */
+  file: string
+  /** The ids of the sheets on the way here, joined by "/", the root schematic's first. */
+  identity: string
+  /** The names on the way here: "/" for the root, "/Power/" below it. */
+  hierarchyPath: string
+  name: string
+  /** Its place among all pages, from 1. */
+  pageNumber: number
+  /** What the designer calls the page. */
+  page: string
+  symbols: SchematicSymbol[]
+  root: KicadList
+}
+
+export interface SchematicSymbol {
+  ref: string
+  value: string
+  footprint: string
+  uuid: string
+  unit: number
+  /** How many units the part has. */
+  units: number
+  /** A power symbol or flag, which is no part. */
+  power: boolean
+  inBom: boolean
+  onBoard: boolean
+  dnp: boolean
+  fields: ReadonlyMap<string, string>
+  x: number
+  y: number
+  pins: SchematicPin[]
+  /** What of its library symbol is drawn here: the shared unit and its own. */
+  drawings: KicadList[]
+  library: KicadList
+  node: KicadList
+}
+
+export interface SchematicPin {
+  name: string
+  number: string
+  /** "input", "passive", "power_in" and so on. */
+  type: string
+  hidden: boolean
+  /** Where wires meet it. */
+  x: number
+  y: number
+  node: KicadList
+}
+
+const ROOT_FILE = 'board.kicad_sch'
+/** Receipts and screens know no more. */
+const MOST_SHEETS = 256
+
+/**
+ * Reads a schematic from its root file; `read` gives the text of a file, or nothing when it doesn't exist. Throws a sentence
+ * when the root itself can't be read; what is wrong further down is listed in `issues`.
+ */
+export async function readSchematic(
+  read: (path: string) => Promise<string | undefined>,
+  rootFile = ROOT_FILE,
+): Promise<Schematic> {
+  const trees = new Map<string, KicadList>()
+  const issues: SchematicIssue[] = []
+  const load = async (path: string) => {
+    const known = trees.get(path)
+    if (known) return known
+    const text = await read(path)
+    if (text === undefined) throw new Error('missing')
+    const tree = parse(text)
+    if (tree[0] !== 'kicad_sch') throw new Error('This file is not a KiCad schematic.')
+    trees.set(path, tree)
+    return tree
+  }
+  const root = await load(rootFile).catch((error: Error) => {
+    throw error.message === 'missing' ? new Error(`There is no schematic yet: ${rootFile} is missing.`) : error
+  })
+  const rootId = textOf(root, 'uuid') || 'root'
+  const annotations = rootAnnotations(root)
+  const sheets: SchematicSheet[] = []
+
+  const add = async (
+    tree: KicadList,
+    place: Omit<SchematicSheet, 'symbols' | 'root' | 'pageNumber'>,
+    above: string[],
+  ) => {
+    const symbols = readSymbols(tree, place.identity, annotations)
+    sheets.push({ ...place, pageNumber: 0, symbols, root: tree })
+    for (const sheet of children(tree, 'sheet')) {
+      const fields = sheetFields(sheet)
+      const name = fields.name || 'Sheet'
+      const file = resolved(place.file, fields.file)
+      const identity = `${place.identity}/${textOf(sheet, 'uuid')}`
+      const problem = (kind: SchematicIssue['kind'], detail: string) => issues.push({ kind, path: file, detail })
+      if ([...above, place.file].includes(file)) {
+        problem('recursive', `The sheet "${name}" contains itself.`)
+        continue
+      }
+      if (sheets.length >= MOST_SHEETS) {
+        problem('invalid', `The schematic has more than ${MOST_SHEETS} sheets.`)
+        return
+      }
+      try {
+        const page = annotations.pages.get(identity.slice(rootId.length)) ?? instancePage(sheet, place.identity)
+        const hierarchyPath = `${place.hierarchyPath}${name}/`
+        await add(await load(file), { file, identity, hierarchyPath, name, page }, [...above, place.file])
+      } catch (error) {
+        const { message } = error as Error
+        if (message === 'missing') problem('missing', `The file of the sheet "${name}" is missing.`)
+        else problem('invalid', `The sheet "${name}" can't be read: ${message}`)
+      }
+    }
+  }
+  const name = textOf(child(root, 'title_block'), 'title') || 'Root'
+  const page = annotations.pages.get('/') ?? annotations.pages.get('') ?? '1'
+  await add(root, { file: rootFile, identity: rootId, hierarchyPath: '/', name, page }, [])
+  const ordered = sheets.toSorted((a, b) => pageOrder(a) - pageOrder(b))
+  return {
+    sheets: ordered.map((sheet, index) => ({ ...sheet, pageNumber: index + 1 })),
+    files: [...trees.keys()],
+    issues,
+  }
+}
+
+const pageOrder = ({ page }: { page: string }) => (/^\d+$/.test(page) ? Number(page) : Infinity)
+
+/** The fields with a sheet's name and file. Older files have these names in their designer's language, but first. */
+export function sheetFields(sheet: KicadList): { name: string; file: string; fileField: KicadList | undefined } {
+  const fields = children(sheet, 'property')
+  const named = (name: string, index: number) => fields.find((field) => plainText(field[1]) === name) ?? fields[index]
+  const fileField = named('Sheetfile', 1)
+  return { name: plainText(named('Sheetname', 0)?.[2]), file: plainText(fileField?.[2]), fileField }
+}
+
+/** A sheet's file as seen from the board's folder; it may not lie outside. */
+function resolved(from: string, file: string): string {
+  const segments = file.startsWith('${KIPRJMOD}/') ? [] : from.split('/').slice(0, -1)
+  for (const segment of file.replace('${KIPRJMOD}/', '').replaceAll('\\', '/').split('/')) {
+    if (segment === '..') segments.pop()
+    else if (segment !== '.' && segment !== '') segments.push(segment)
+  }
+  return segments.join('/')
+}
+
+interface Annotations {
+  /** Pages by the sheet's ids without the root's. */
+  pages: Map<string, string>
+  /** What older roots say about all symbols, by the ids on the way to them without the root's. */
+  symbols: Map<string, KicadList>
+}
+
+function rootAnnotations(root: KicadList): Annotations {
+  const paths = (head: string) => children(child(root, head) ?? [], 'path')
+  return {
+    pages: new Map(paths('sheet_instances').map((path) => [plainText(path[1]), textOf(path, 'page')])),
+    symbols: new Map(paths('symbol_instances').map((path) => [plainText(path[1]), path])),
+  }
+}
+
+/** The annotation of a sheet or symbol for one place in the hierarchy, as newer files keep it in each item. */
+function instanceAt(item: KicadList, identity: string): KicadList | undefined {
+  const projects = children(child(item, 'instances') ?? [], 'project')
+  return projects.flatMap((project) => children(project, 'path')).find((path) => plainText(path[1]) === `/${identity}`)
+}
+
+const instancePage = (sheet: KicadList, identity: string) => textOf(instanceAt(sheet, identity), 'page')
+
+function readSymbols(tree: KicadList, identity: string, annotations: Annotations): SchematicSymbol[] {
+  const libraries = new Map(
+    children(child(tree, 'lib_symbols') ?? [], 'symbol').map((symbol) => [plainText(symbol[1]), symbol]),
+  )
+  const sheetPath = identity.slice(identity.split('/')[0]?.length)
+  return children(tree, 'symbol').flatMap((node) => {
+    const library = libraries.get(textOf(node, 'lib_name') || textOf(node, 'lib_id'))
+    if (!library) return []
+    const uuid = textOf(node, 'uuid')
+    const annotation = instanceAt(node, identity) ?? annotations.symbols.get(`${sheetPath}/${uuid}`)
+    const fields = new Map(children(node, 'property').map((field) => [plainText(field[1]), plainText(field[2])]))
+    const [x, y] = pointOf(node, 'at')
+    const unit = num(annotation ?? node, 'unit', 1, num(node, 'unit', 1, 1))
+    const units = unitsOf(library, libraries)
+    const style = num(node, 'convert', 1, num(node, 'body_style', 1, 1))
+    const drawings = units.filter((part) => [0, unit].includes(part.unit) && [0, style].includes(part.style))
+    const ref = textOf(annotation, 'reference') || fields.get('Reference') || ''
+    return [
+      {
+        ref,
+        value: textOf(annotation, 'value') || fields.get('Value') || '',
+        footprint: textOf(annotation, 'footprint') || fields.get('Footprint') || '',
+        uuid,
+        unit,
+        units: Math.max(1, ...units.map((part) => part.unit)),
+        power: child(library, 'power') !== undefined || ref.startsWith('#'),
+        inBom: flagged(node, 'in_bom'),
+        onBoard: flagged(node, 'on_board'),
+        dnp: flag(node, 'dnp'),
+        fields,
+        x,
+        y,
+        pins: drawings.flatMap(({ list }) => children(list, 'pin').map((pin) => readPin(pin, node))),
+        drawings: drawings.map(({ list }) => list),
+        library,
+        node,
+      },
+    ]
+  })
+}
+
+const flagged = (node: KicadList, name: string) => !child(node, name) || flag(node, name)
+
+/** The drawn units of a library symbol; a derived symbol has those of the one it extends. */
+function unitsOf(
+  library: KicadList,
+  libraries: Map<string, KicadList>,
+): { list: KicadList; unit: number; style: number }[] {
+  const own = children(library, 'symbol')
+  const parent = textOf(library, 'extends')
+  const owner = plainText(library[1]).split(':')[0]
+  const base = libraries.get(parent) ?? libraries.get(`${owner}:${parent}`)
+  const lists = own.length > 0 || !base || base === library ? own : children(base, 'symbol')
+  return lists.map((list) => {
+    const [, unit, style] = /_(\d+)_(\d+)$/.exec(plainText(list[1])) ?? []
+    return { list, unit: Number(unit ?? 0), style: Number(style ?? 0) }
+  })
+}
+
+function readPin(node: KicadList, symbol: KicadList): SchematicPin {
+  const [x, y] = symbolPoint(symbol, ...pointOf(node, 'at'))
+  return {
+    name: textOf(node, 'name'),
+    number: textOf(node, 'number'),
+    type: plainText(node[1]),
+    hidden: flag(node, 'hide'),
+    x,
+    y,
+    node,
+  }
+}
+
+/** Where a point of a library symbol, whose y grows upwards, lies on the sheet: turned first, then mirrored. */
+export function symbolPoint(symbol: KicadList, x: number, y: number): Point {
+  const angle = (num(symbol, 'at', 3) * Math.PI) / 180
+  const [cos, sin] = [Math.round(Math.cos(angle)), Math.round(Math.sin(angle))]
+  const mirror = textOf(symbol, 'mirror')
+  const [right, down] = [x * cos - y * sin, -x * sin - y * cos]
+  const [atX, atY] = pointOf(symbol, 'at')
+  return [atX + (mirror === 'y' ? -right : right), atY + (mirror === 'x' ? -down : down)]
+}

@@ -1,0 +1,107 @@
+import type { BomSyncInput, CartItemInput, CartItemPatch, InventoryItemInput } from '@orvenix/model/shopping'
+import { skipToken, useMutation, useQuery, useQueryClient } from '@tanstack/react-query'
+import { useAccountKey } from './account-scope.ts'
+import { useCoreClient } from '../connection/provider.tsx'
+import { type Id, refresh } from '../connection/query-keys.ts'
+import type { NamedFile } from '../connection/requests.ts'
+
+// What the core service fetches from the cloud. A failure is not tried again: as a rule, nobody is signed in.
+
+export const cloudKey = ['cloud'] as const
+export const shoppingListKey = (projectId: Id) => [...cloudKey, 'shopping-list', projectId] as const
+const inventoryKey = [...cloudKey, 'inventory'] as const
+
+/** Whether an account is signed in, and its organisations. */
+export function useCloudStatus(enabled = true) {
+  const client = useCoreClient()
+  return useQuery({
+    queryKey: useAccountKey(...cloudKey, 'status', client.baseUrl),
+    queryFn: () => client.cloudStatus(),
+    enabled,
+    staleTime: 30_000,
+    retry: false,
+  })
+}
+
+/** Where the account buys. */
+export function useCloudDestinations(enabled = true) {
+  const client = useCoreClient()
+  return useQuery({
+    queryKey: useAccountKey(...cloudKey, 'destinations', client.baseUrl),
+    queryFn: async () => (await client.cloudDestinations()).destinations,
+    enabled,
+    staleTime: 60_000,
+    retry: false,
+  })
+}
+
+/** The project's shopping list. Others of the team change it, too. */
+export function useShoppingList(projectId: Id, enabled = true) {
+  const client = useCoreClient()
+  return useQuery({
+    queryKey: useAccountKey(...shoppingListKey(projectId), client.baseUrl),
+    queryFn: projectId ? () => client.shoppingList(projectId) : skipToken,
+    enabled,
+    refetchInterval: 15_000,
+    retry: false,
+  })
+}
+
+/** Each change ends when the list has been read again: whoever waits for it sees the new one. */
+export function useShoppingListMutations(projectId: Id) {
+  const client = useCoreClient()
+  const cache = useQueryClient()
+  const onSuccess = () => cache.invalidateQueries({ queryKey: shoppingListKey(projectId) })
+  const project = () => {
+    if (!projectId) throw new Error('no project selected')
+    return projectId
+  }
+  return {
+    create: useMutation({ mutationFn: async () => client.createShoppingList(project()), onSuccess }),
+    syncBom: useMutation({
+      mutationFn: async (options?: BomSyncInput) => client.syncShoppingBom(project(), options),
+      onSuccess,
+    }),
+    add: useMutation({
+      mutationFn: async (items: CartItemInput[]) => client.addShoppingItems(project(), items),
+      onSuccess,
+    }),
+    update: useMutation({
+      mutationFn: async ({ itemId, patch }: { itemId: string; patch: CartItemPatch }) =>
+        client.updateShoppingItem(project(), itemId, patch),
+      onSuccess,
+    }),
+    remove: useMutation({
+      mutationFn: async (itemId: string) => client.removeShoppingItem(project(), itemId),
+      onSuccess,
+    }),
+  }
+}
+
+/** The parts that the organisation has in stock. */
+export function useInventory(q: string, enabled = true) {
+  const client = useCoreClient()
+  return useQuery({
+    queryKey: useAccountKey(...inventoryKey, q, client.baseUrl),
+    queryFn: () => client.searchInventory(q),
+    enabled,
+    retry: false,
+  })
+}
+
+export function useInventoryMutations() {
+  const client = useCoreClient()
+  const cache = useQueryClient()
+  const onSuccess = () => refresh(cache, inventoryKey)
+  return {
+    create: useMutation({
+      mutationFn: ({ input, image }: { input: InventoryItemInput; image?: NamedFile }) =>
+        client.createInventoryItem(input, image),
+      onSuccess,
+    }),
+    adjust: useMutation({
+      mutationFn: ({ itemId, delta }: { itemId: string; delta: number }) => client.adjustInventory(itemId, delta),
+      onSuccess,
+    }),
+  }
+}

@@ -1,0 +1,124 @@
+import { messageOf } from '@orvenix/common/message-of'
+import { skipToken, useMutation, useQuery, useQueryClient } from '@tanstack/react-query'
+import { useMemo } from 'react'
+import { existing } from '../connection/http-error.ts'
+import { useCoreClient } from '../connection/provider.tsx'
+import {
+  boardSourcesKey,
+  type Id,
+  projectDataKey,
+  projectKey,
+  projectsKey,
+  projectTextKey,
+  threadsKey,
+  refresh,
+  writeAnswer,
+} from '../connection/query-keys.ts'
+
+export function useProjects() {
+  const client = useCoreClient()
+  return useQuery({ queryKey: projectsKey, queryFn: () => client.listProjects() })
+}
+
+/** The project with its files. */
+export function useProject(projectId: Id) {
+  const client = useCoreClient()
+  return useQuery({
+    queryKey: projectKey(projectId),
+    queryFn: projectId ? () => client.getProject(projectId) : skipToken,
+  })
+}
+
+/** What a share of the project would show now. */
+export function useProjectStatus(projectId: Id) {
+  const client = useCoreClient()
+  return useQuery({
+    queryKey: projectDataKey('project-status', projectId, client.baseUrl),
+    queryFn: projectId ? () => client.getProjectStatus(projectId) : skipToken,
+    retry: false,
+    refetchOnWindowFocus: true,
+  })
+}
+
+export function useBoardChecks(projectId: Id) {
+  const client = useCoreClient()
+  return useQuery({
+    queryKey: ['board-checks', projectId, client.baseUrl],
+    queryFn: projectId ? () => client.getBoardChecks(projectId) : skipToken,
+    retry: false,
+    refetchOnWindowFocus: true,
+  })
+}
+
+/** The boards of the project, and where their files lie. */
+export function useBoardSources(projectId: Id) {
+  const client = useCoreClient()
+  return useQuery({
+    queryKey: boardSourcesKey(projectId),
+    queryFn: projectId ? () => client.inspectBoardSources(projectId) : skipToken,
+  })
+}
+
+/** The text of a project's file; null when there is no such file. */
+export function useProjectText(projectId: Id, path: Id) {
+  const client = useCoreClient()
+  return useQuery({
+    queryKey: projectTextKey(projectId, path),
+    queryFn: projectId && path ? () => existing(client.readFile(projectId, path)) : skipToken,
+  })
+}
+
+/** The same for a JSON file. `parseError` says why a file that is there can't be read. */
+export function useProjectJson(projectId: Id, path: Id) {
+  const { data: text, ...query } = useProjectText(projectId, path)
+  const parsed = useMemo(() => parseJson(text), [text])
+  return { ...query, ...parsed }
+}
+
+function parseJson(text: string | null | undefined): { data: unknown; parseError: string | null } {
+  if (typeof text !== 'string') return { data: text, parseError: null }
+  try {
+    return { data: JSON.parse(text), parseError: null }
+  } catch (error) {
+    return { data: null, parseError: messageOf(error) }
+  }
+}
+
+export function useRenameProject() {
+  const client = useCoreClient()
+  const cache = useQueryClient()
+  return useMutation({
+    mutationFn: ({ projectId, name }: { projectId: string; name: string }) => client.updateProject(projectId, { name }),
+    onSuccess: (_, { projectId }) => {
+      refresh(cache, projectsKey, projectKey(projectId))
+    },
+  })
+}
+
+export function useDeleteProject() {
+  const client = useCoreClient()
+  const cache = useQueryClient()
+  return useMutation({
+    mutationFn: ({ projectId, purge }: { projectId: string; purge?: boolean }) =>
+      client.deleteProject(projectId, purge),
+    onSuccess: (_, { projectId }) => {
+      cache.removeQueries({ queryKey: projectKey(projectId) })
+      refresh(cache, projectsKey, threadsKey)
+    },
+  })
+}
+
+export function useWriteProjectFile() {
+  const client = useCoreClient()
+  const cache = useQueryClient()
+  return useMutation({
+    mutationFn: ({ projectId, path, content }: { projectId: string; path: string; content: string | Blob }) =>
+      client.writeFile(projectId, path, content),
+    onSuccess: (_, { projectId, path, content }) => {
+      const file = projectDataKey('file', projectId, path)
+      const isText = typeof content === 'string'
+      if (isText) writeAnswer(cache, projectTextKey(projectId, path), content)
+      refresh(cache, projectKey(projectId), isText ? [...file, 'blob'] : file)
+    },
+  })
+}

@@ -1,0 +1,65 @@
+import type { Settings } from '@orvenix/model/settings'
+import { useMutation, useQuery, useQueryClient } from '@tanstack/react-query'
+import { useCoreClient } from '../connection/provider.tsx'
+import {
+  devicesKey,
+  remoteKey,
+  routersKey,
+  settingsKey,
+  speechKey,
+  refresh,
+  writeAnswer,
+} from '../connection/query-keys.ts'
+
+/** The id by which the core service's computer is known for good; null when it tells none. */
+export function useCoreIdentity() {
+  const client = useCoreClient()
+  return useQuery({
+    queryKey: ['core-identity', client.baseUrl],
+    queryFn: async () => (await client.health()).coreId || null,
+    staleTime: Infinity,
+  })
+}
+
+export function useSettings() {
+  const client = useCoreClient()
+  return useQuery({ queryKey: settingsKey, queryFn: () => client.getSettings() })
+}
+
+export function usePatchSettings() {
+  const client = useCoreClient()
+  const cache = useQueryClient()
+  return useMutation({
+    mutationFn: (patch: Partial<Settings>) => client.patchSettings(patch),
+    onSuccess: (settings) => {
+      writeAnswer(cache, settingsKey, settings)
+      refresh(cache, routersKey)
+    },
+  })
+}
+
+/** What the core service has found on its computer: KiCad, agents, routers. */
+export function useDoctor() {
+  const client = useCoreClient()
+  return useQuery({ queryKey: ['doctor'], queryFn: () => client.doctor(), staleTime: 60_000 })
+}
+
+export function useToolManifest() {
+  const client = useCoreClient()
+  return useQuery({ queryKey: ['tools'], queryFn: () => client.toolManifest(), staleTime: 60_000 })
+}
+
+export function useSpeechStatus() {
+  const client = useCoreClient()
+  return useQuery({ queryKey: speechKey, queryFn: () => client.speechStatus(), staleTime: 10_000 })
+}
+
+export function useDevices(enabled = true) {
+  const client = useCoreClient()
+  return useQuery({ queryKey: devicesKey, queryFn: () => client.listDevices(), enabled })
+}
+
+export function useRemoteState(enabled = true) {
+  const client = useCoreClient()
+  return useQuery({ queryKey: remoteKey, queryFn: () => client.remoteState(), enabled })
+}

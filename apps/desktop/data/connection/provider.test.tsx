@@ -1,0 +1,65 @@
+import { useQueryClient } from '@tanstack/react-query'
+import { act, type ReactNode, useState } from 'react'
+import { expect, vi } from 'vitest'
+import { page } from 'vitest/browser'
+import { render, renderHook } from 'vitest-browser-react'
+import { test } from '../../../../tests/page-core.ts'
+import type { TestCore } from '../../../../tests/start-core.ts'
+import { useAuthStore } from './auth-store.ts'
+import { CoreClient } from './client.ts'
+import { useProjectJson, useProjectText, useWriteProjectFile } from '../accessors/projects.ts'
+import { CoreProvider, useCore } from './provider.tsx'
+import { useAuthState } from '../accessors/sign-in.ts'
+
+const clientOf = (core: TestCore) => new CoreClient({ baseUrl: core.url, token: core.token })
+
+const within = (client: CoreClient) => ({
+  wrapper: ({ children }: { children: ReactNode }) => <CoreProvider client={client}>{children}</CoreProvider>,
+})
+
+test('a new client starts the screens afresh, and nobody is signed in to it yet', async ({ core }) => {
+  const caches = new Set<unknown>()
+  function Screen() {
+    caches.add(useQueryClient())
+    const [signedInAtFirst] = useState(useAuthStore.getState().state?.status ?? 'unknown')
+    return <p>{`${useCore().client.token} ${signedInAtFirst}`}</p>
+  }
+  const app = (token: string) => (
+    <CoreProvider client={new CoreClient({ baseUrl: core.url, token })}>
+      <Screen />
+    </CoreProvider>
+  )
+  const screen = await render(app('first'))
+  await expect.element(page.getByText('first unknown')).toBeVisible()
+  act(() => useAuthStore.getState().setState({ mode: 'tallvine', status: 'signed_in' }))
+  await screen.rerender(app('second'))
+  await expect.element(page.getByText('second unknown')).toBeVisible()
+  expect(caches.size).toBe(2)
+})
+
+test('what a screen shows of a file follows the file', async ({ core }) => {
+  const client = clientOf(core)
+  const { id } = await client.createProject('Timer')
+  const { result } = await renderHook(
+    () => ({
+      ...useCore(),
+      text: useProjectText(id, 'a.json').data,
+      json: useProjectJson(id, 'a.json'),
+      write: useWriteProjectFile(),
+    }),
+    within(client),
+  )
+  await vi.waitFor(() => expect(result.current).toMatchObject({ sseStatus: 'open', text: null, json: { data: null } }))
+  await client.writeFile(id, 'a.json', '{"layers":')
+  await vi.waitFor(() => expect(result.current.text).toBe('{"layers":'))
+  expect(result.current.json).toMatchObject({ data: null, parseError: expect.any(String) as string })
+  await result.current.write.mutateAsync({ projectId: id, path: 'a.json', content: '{"layers":2}' })
+  await vi.waitFor(() => expect(result.current.json).toMatchObject({ data: { layers: 2 }, parseError: null }))
+  await result.current.write.mutateAsync({ projectId: id, path: 'a.json', content: new Blob(['{"layers":4}']) })
+  await vi.waitFor(() => expect(result.current.json.data).toEqual({ layers: 4 }))
+})
+
+test('the sign-in store holds what the core service answers', async ({ core }) => {
+  await renderHook(() => useAuthState(), within(clientOf(core)))
+  await vi.waitFor(() => expect(useAuthStore.getState().state).toMatchObject({ mode: 'local', status: 'signed_in' }))
+})

@@ -1,0 +1,83 @@
+import { expect, test as plainTest, vi } from 'vitest'
+import { assemblyOf, boardProject, digest, modelReceipt, PCB } from '../../../../tests/board-project.ts'
+import { test } from '../../../../tests/core.ts'
+import type { TestCore } from '../../../../tests/start-core.ts'
+import {
+  assemblyCheckNeedsReview,
+  type AssemblyCheckSummary,
+  assemblyCheckSummaryLabel,
+  inspectAssemblyCheckSummaries,
+  inspectAssemblyModelSummaries,
+} from './assembly-summaries.ts'
+
+const MEMBERS = ['current', 'older', 'foreign', 'large', 'none', 'missing']
+
+/** Members whose receipts are as their names say. */
+async function assembly(core: TestCore) {
+  const manifest = assemblyOf(...MEMBERS)
+  const project = await boardProject(core, { 'tallvine.assembly.json': manifest })
+  const manifestSha256 = digest(JSON.stringify(manifest))
+  for (const sourceId of MEMBERS.slice(0, -1)) {
+    const boardSource = {
+      projectId: project.id,
+      sourceId,
+      manifestSha256: sourceId === 'foreign' ? digest('older manifest') : manifestSha256,
+    }
+    const pcb = sourceId === 'older' ? 'older' : PCB
+    const model = { ...modelReceipt(pcb, 'glTF'), boardSource }
+    const report = { boardSource, pcbRevision: { sha256: digest(pcb), bytes: 9 }, violations: [{}, {}] }
+    const padded = (receipt: object, size: number) => JSON.stringify(receipt) + ' '.repeat(size)
+    await project.write({ [`${sourceId}/board.kicad_pcb`]: PCB })
+    if (sourceId === 'none') continue
+    const isLarge = sourceId === 'large'
+    await project.write({
+      [`${sourceId}/renders/board.glb.revision.json`]: isLarge ? padded(model, 70_000) : model,
+      [`${sourceId}/reports/drc.json`]: isLarge ? padded(report, 11_000_000) : report,
+    })
+  }
+  return { ...project, boards: await project.client.inspectBoardSources(project.id) }
+}
+
+test('each member says whether its model and its report are about its PCB', async ({ core }) => {
+  const { client, id, boards } = await assembly(core)
+  expect(await inspectAssemblyModelSummaries(client, id, boards)).toEqual([
+    { sourceId: 'current', state: 'source-unchanged' },
+    { sourceId: 'older', state: 'source-changed' },
+    { sourceId: 'foreign', state: 'scope-unverified' },
+    { sourceId: 'large', state: 'scope-unverified' },
+    { sourceId: 'none', state: 'missing-receipt' },
+    { sourceId: 'missing', state: 'unavailable' },
+  ])
+  expect(await inspectAssemblyCheckSummaries(client, id, boards)).toEqual([
+    { sourceId: 'current', state: 'source-unchanged', findingCount: 2 },
+    { sourceId: 'older', state: 'source-changed', findingCount: 2 },
+    { sourceId: 'foreign', state: 'scope-unverified', findingCount: 0 },
+    { sourceId: 'large', state: 'scope-unverified', findingCount: 0 },
+    { sourceId: 'none', state: 'missing-report', findingCount: 0 },
+    { sourceId: 'missing', state: 'unavailable', findingCount: 0 },
+  ])
+})
+
+test('boards that have changed fail the summaries as a whole', async ({ core }) => {
+  const { client, id, boards, write } = await assembly(core)
+  await write({ 'none/board.kicad_pcb': `${PCB}\n` })
+  await expect(inspectAssemblyModelSummaries(client, id, boards)).rejects.toThrow(
+    'Board sources changed while reviewing model receipts. Recheck sources.',
+  )
+  await expect(inspectAssemblyCheckSummaries(client, id, boards)).rejects.toThrow('while reviewing checks.')
+  const single = { ...boards, mode: 'single' as const }
+  await expect(inspectAssemblyCheckSummaries(client, id, single)).rejects.toThrow('An explicit assembly declaration')
+  vi.spyOn(client, 'readFileBlob').mockRejectedValue(new Error('No connection.'))
+  await expect(inspectAssemblyModelSummaries(client, id, boards)).rejects.toThrow('No connection.')
+})
+
+plainTest.each<[AssemblyCheckSummary['state'], number, string, boolean]>([
+  ['source-unchanged', 0, 'PCB-only report · no listed findings', false],
+  ['source-unchanged', 1, 'DRC · 1 finding', true],
+  ['source-unchanged', 3, 'DRC · 3 findings', true],
+  ['source-changed', 0, 'PCB changed since DRC', true],
+  ['missing-report', 0, 'No saved PCB check', false],
+])('a report that is "%s" with %i findings is shown as "%s"', (state, findingCount, label, needsReview) => {
+  const summary = { sourceId: 'a', state, findingCount }
+  expect([assemblyCheckSummaryLabel(summary), assemblyCheckNeedsReview(summary)]).toEqual([label, needsReview])
+})

@@ -1,0 +1,154 @@
+import { directoryPrefix } from '@orvenix/common/project-paths'
+import { mapWithLimit } from '@orvenix/common/tasks'
+import { type BoardSourceSelection, ProjectBoardSources } from '@orvenix/model/assembly'
+import { AssemblyBoardModelRevision, AssemblyPcbCheckReceipt, BOARD_MODEL_REVISION_PATH } from '@orvenix/model/receipts'
+import { availableSource, namesBoard } from './assembly.ts'
+import { DRC_REPORT_PATH } from './board-revisions.ts'
+import { normalizeReport } from './check-reports.ts'
+import type { CoreClient } from '../connection/client.ts'
+import { InspectedFiles, parseJson, parseReceipt, readBoardSources } from './inspected-files.ts'
+
+// For every member board of an assembly: whether its saved 3D model and its design-rule report are about its PCB as it is
+// now. Only the receipts are read; the core service has told the digests of the PCBs.
+
+type Client = Pick<CoreClient, 'readFileBlob' | 'inspectBoardSources'>
+
+type ReceiptState = 'scope-unverified' | 'source-changed' | 'source-unchanged'
+
+export interface AssemblyModelSummary {
+  sourceId: string
+  state: 'unavailable' | 'missing-receipt' | ReceiptState
+}
+
+export interface AssemblyCheckSummary {
+  sourceId: string
+  state: 'unavailable' | 'missing-report' | ReceiptState
+  /** Of a report that is the board's own, also when it is out of date. */
+  findingCount: number
+}
+
+const MAX_MODEL_RECEIPT_BYTES = 64 * 1024
+const MAX_REPORT_BYTES = 10 * 1024 * 1024
+
+export const inspectAssemblyModelSummaries = (
+  client: Client,
+  projectId: string,
+  boards: ProjectBoardSources,
+): Promise<AssemblyModelSummary[]> =>
+  summarize(
+    client,
+    projectId,
+    boards,
+    'Board sources changed while reviewing model receipts. Recheck sources.',
+    async (sourceId, member) => {
+      if (!member) return { sourceId, state: 'unavailable' }
+      const text = await member.files.text(BOARD_MODEL_REVISION_PATH, MAX_MODEL_RECEIPT_BYTES)
+      if (text === null) return { sourceId, state: 'missing-receipt' }
+      const receipt = parseReceipt(AssemblyBoardModelRevision, text)
+      return { sourceId, state: receiptState(member, receipt?.boardSource, receipt?.sourceSha256) }
+    },
+  )
+
+export const inspectAssemblyCheckSummaries = (
+  client: Client,
+  projectId: string,
+  boards: ProjectBoardSources,
+): Promise<AssemblyCheckSummary[]> =>
+  summarize(
+    client,
+    projectId,
+    boards,
+    'Board sources changed while reviewing checks. Recheck sources.',
+    async (sourceId, member) => {
+      if (!member) return { sourceId, state: 'unavailable', findingCount: 0 }
+      const text = await member.files.text(DRC_REPORT_PATH, MAX_REPORT_BYTES)
+      if (text === null) return { sourceId, state: 'missing-report', findingCount: 0 }
+      const receipt = parseReceipt(AssemblyPcbCheckReceipt, text)
+      const state = receiptState(member, receipt?.boardSource, receipt?.pcbRevision.sha256)
+      const findingCount = state === 'scope-unverified' ? 0 : normalizeReport(parseJson(text), 'drc').length
+      return { sourceId, state, findingCount }
+    },
+  )
+
+/** A member board whose PCB can be read. */
+interface Member {
+  projectId: string
+  board: BoardSourceSelection
+  pcbSha256: string
+  files: InspectedFiles
+}
+
+function receiptState({ projectId, board, pcbSha256 }: Member, owner: unknown, checkedPcb?: string): ReceiptState {
+  if (!namesBoard(owner, projectId, board)) return 'scope-unverified'
+  return checkedPcb === pcbSha256 ? 'source-unchanged' : 'source-changed'
+}
+
+/** Goes through the member boards, and fails with `changed` when they have changed meanwhile. */
+async function summarize<Summary>(
+  client: Client,
+  projectId: string,
+  given: ProjectBoardSources,
+  changed: string,
+  summaryOf: (sourceId: string, member: Member | null) => Promise<Summary>,
+): Promise<Summary[]> {
+  const boards = ProjectBoardSources.parse(given)
+  const { mode, manifestSha256 } = boards
+  if (boards.projectId !== projectId || mode !== 'assembly' || !manifestSha256) {
+    throw new Error('An explicit assembly declaration is required.')
+  }
+  const summaries = await mapWithLimit(boards.sources, 4, async ({ source: { id: sourceId } }) => {
+    const available = availableSource(boards, sourceId)
+    if (!available?.pcbSha256) return summaryOf(sourceId, null)
+    const files = new InspectedFiles(client, projectId, directoryPrefix(available.source.directory))
+    const board = { sourceId, manifestSha256 }
+    return summaryOf(sourceId, { projectId, board, pcbSha256: available.pcbSha256, files })
+  })
+  if (stateOf(await readBoardSources(client, projectId)) !== stateOf(boards)) throw new Error(changed)
+  return summaries
+}
+
+const stateOf = (boards: ProjectBoardSources): string =>
+  JSON.stringify([boards.projectId, boards.mode, boards.manifestSha256, boardSourceRows(boards)])
+
+/** All of the member boards on which their summaries depend. */
+export const boardSourceRows = (boards: ProjectBoardSources) =>
+  boards.sources.map(({ source, status, pcbSha256 }) => [source.id, status, pcbSha256 ?? null, source] as const)
+
+const MODEL_LABELS: Record<AssemblyModelSummary['state'], string> = {
+  'missing-receipt': 'No saved model receipt',
+  'scope-unverified': '3D model ownership unverified',
+  'source-changed': 'PCB changed since 3D export',
+  unavailable: 'Model source unavailable',
+  'source-unchanged': 'PCB unchanged since 3D export · model not inspected',
+}
+
+export const assemblyModelSummaryLabel = (summary?: AssemblyModelSummary | null): string =>
+  summary ? MODEL_LABELS[summary.state] : 'Model source status unavailable'
+
+export function assemblyCheckSummaryLabel(summary?: AssemblyCheckSummary | null): string {
+  switch (summary?.state) {
+    case undefined:
+      return 'Check status unavailable'
+    case 'missing-report':
+      return 'No saved PCB check'
+    case 'scope-unverified':
+      return 'DRC ownership unverified'
+    case 'source-changed':
+      return 'PCB changed since DRC'
+    case 'unavailable':
+      return 'Check source unavailable'
+    case 'source-unchanged': {
+      const { findingCount } = summary
+      if (findingCount === 0) return 'PCB-only report · no listed findings'
+      return `DRC · ${findingCount} finding${findingCount === 1 ? '' : 's'}`
+    }
+  }
+}
+
+export const assemblyModelNeedsReview = (summary?: AssemblyModelSummary | null): boolean =>
+  summary?.state === 'source-changed' || summary?.state === 'scope-unverified'
+
+export const assemblyCheckNeedsReview = (summary?: AssemblyCheckSummary | null): boolean =>
+  summary?.state === 'source-changed' ||
+  summary?.state === 'scope-unverified' ||
+  (summary?.state === 'source-unchanged' && summary.findingCount > 0)

@@ -1,0 +1,91 @@
+import type { BoardSourceSelection } from '@orvenix/model/assembly'
+import { OutputRevision } from '@orvenix/model/outputs'
+import { AssemblyRelativePath } from '@orvenix/model/paths'
+import type { CoreClient } from '../connection/client.ts'
+import { boardPrefix, InspectedFiles, parseReceipt } from './inspected-files.ts'
+
+/** A saved output and the board to which it belongs. */
+export interface OutputRevisionTarget {
+  /** In the project, with the board's directory. */
+  path: string
+  directory: string
+  /** Only for a member board of an assembly. */
+  board?: BoardSourceSelection
+}
+
+export interface OutputRevisionResult {
+  state:
+    | 'scope-unverified'
+    | 'untracked'
+    | 'missing-artifact'
+    | 'artifact-changed'
+    | 'missing-input'
+    | 'input-changed'
+    | 'inputs-unchanged'
+  /** What the output was made from, once its receipt is known to be its own. */
+  basis?: OutputRevision['basis']
+}
+
+/** Whether a saved output is still what its receipt says, and so are the files from which it was made. */
+export async function inspectOutputRevision(
+  client: Pick<CoreClient, 'readFileBlob'>,
+  projectId: string,
+  { path, directory, board }: OutputRevisionTarget,
+): Promise<OutputRevisionResult> {
+  const prefix = boardPrefix(directory)
+  if (!AssemblyRelativePath.safeParse(path).success || !path.startsWith(prefix)) return { state: 'scope-unverified' }
+  const artifact = path.slice(prefix.length)
+  const files = new InspectedFiles(client, projectId, prefix)
+  const receipt = parseReceipt(OutputRevision, await files.text(`${artifact}.revision.json`))
+  if (!receipt) return { state: 'untracked' }
+  const isItsOwn =
+    receipt.projectId === projectId &&
+    receipt.artifact === artifact &&
+    receipt.board?.sourceId === board?.sourceId &&
+    receipt.board?.manifestSha256 === board?.manifestSha256
+  if (!isItsOwn) return { state: 'scope-unverified' }
+
+  const { basis, inputs, artifactSha256 } = receipt
+  const output = await files.digest(artifact)
+  if (output === null) return { state: 'missing-artifact', basis }
+  if (output !== artifactSha256) return { state: 'artifact-changed', basis }
+  for (const input of inputs) {
+    const digest = await files.digest(input.path)
+    if (digest === null) return { state: 'missing-input', basis }
+    if (digest !== input.sha256) return { state: 'input-changed', basis }
+  }
+  return { state: 'inputs-unchanged', basis }
+}
+
+const CHANGED = {
+  pcb: 'PCB changed since export · Review output',
+  schematic: 'Schematic changed since export · Review output',
+  'saved-files': 'Packaged files changed · Review ZIP',
+}
+const UNCHANGED = {
+  pcb: 'Recorded PCB input unchanged · Dependencies unverified',
+  schematic: 'Recorded schematic inputs unchanged · Dependencies unverified',
+  'saved-files': 'Packaged files unchanged · PCB not compared',
+}
+
+export function outputRevisionLabel({ state, basis = 'pcb' }: OutputRevisionResult = { state: 'untracked' }): string {
+  switch (state) {
+    case 'inputs-unchanged':
+      return UNCHANGED[basis]
+    case 'input-changed':
+      return CHANGED[basis]
+    case 'missing-input':
+      return 'Recorded input missing · Saved output'
+    case 'artifact-changed':
+      return 'Output changed · Source unverified'
+    case 'missing-artifact':
+      return 'Saved output file missing'
+    case 'scope-unverified':
+      return 'Output ownership unverified'
+    case 'untracked':
+      return 'Source not checked'
+  }
+}
+
+export const outputInputsNeedReview = (result?: OutputRevisionResult): boolean =>
+  result !== undefined && result.state !== 'inputs-unchanged' && result.state !== 'untracked'

@@ -1,0 +1,83 @@
+import { record } from '@orvenix/common/record'
+import type { BoardSourceSelection } from '@orvenix/model/assembly'
+import type { JobStatus } from '@orvenix/model/jobs'
+import type { MessagePart } from '@orvenix/model/message-parts'
+import { namesBoard } from './assembly.ts'
+import type { CoreClient } from '../connection/client.ts'
+
+/** How far a screen's tool has come. */
+export interface ToolRunState {
+  status: 'idle' | 'running' | 'done' | 'failed'
+  /** Of the job that the tool has started. */
+  jobId?: string
+  /** What the tool has answered, which can be a refusal. */
+  result?: unknown
+  error?: string
+  /** What else the user should know of a run that is done. */
+  note?: string
+}
+
+/** The result in the reply of a tool that has started no job. Some tools answer it without an envelope. */
+export function immediateToolResult(reply: unknown): unknown {
+  const envelope = record(reply)
+  return envelope && 'result' in envelope ? envelope.result : reply
+}
+
+/**
+ * Calls a tool and waits for the job that it may start. Resolves to the result, which can still be a refusal.
+ * `unfinished` is the failure when a job ends without saying why; it may depend on how the job ended.
+ */
+export async function runTool(
+  client: Pick<CoreClient, 'callTool' | 'waitJob'>,
+  name: string,
+  args: object,
+  unfinished: string | ((status: JobStatus) => string),
+  onJob?: (jobId: string) => void,
+): Promise<unknown> {
+  const reply = await client.callTool(name, args)
+  if (!reply.jobId) return immediateToolResult(reply)
+  onJob?.(reply.jobId)
+  const job = await client.waitJob(reply.jobId)
+  if (job.status !== 'done')
+    throw new Error(job.error || (typeof unfinished === 'string' ? unfinished : unfinished(job.status)))
+  return job.result
+}
+
+/** Whether the tool has run but not done what it was asked for. */
+export function isRefusal(result: unknown): boolean {
+  const { isError, ok } = record(result) ?? {}
+  return isError === true || ok === false
+}
+
+/** The same of a call in a conversation: its agent may have marked it as failed, or the tool has refused. */
+export const hasFailed = (call: Extract<MessagePart, { type: 'tool_result' }>): boolean =>
+  isRefusal(call) || isRefusal(call.output)
+
+/** The result of a tool, unless the tool has refused: then its own sentence is the failure, or else `refused`. */
+export function acceptedResult(result: unknown, refused: string): unknown {
+  if (!isRefusal(result)) return result
+  const text = record(result)?.['text']
+  throw new Error(typeof text === 'string' && text ? text : refused)
+}
+
+/** The data that a board tool has answered. */
+export function pcbToolJson(reply: unknown): Record<string, unknown> {
+  const result = record(acceptedResult(immediateToolResult(reply), 'The native operation could not complete.'))
+  const json = result && 'json' in result ? record(result.json) : result
+  if (!json) throw new Error('The native operation returned no usable data.')
+  return json
+}
+
+/** The same for one board of a project with several: a result for another board is a failure. */
+export function pcbToolJsonForSource(
+  reply: unknown,
+  projectId: string,
+  selection?: BoardSourceSelection | null,
+): Record<string, unknown> {
+  const json = pcbToolJson(reply)
+  if (!selection) return json
+  if (!namesBoard(json._board, projectId, selection)) {
+    throw new Error('This result does not belong to the selected board source. Select the board again.')
+  }
+  return json
+}

@@ -1,0 +1,45 @@
+import { useAuthStore } from '../../data/connection/auth-store.ts'
+import { composerHandlers } from '../chat/composer/composer-handlers.ts'
+import type { PageRuntime } from '../shell/start/page-runtime.ts'
+import { newChatDraftKey } from '../state/areas.ts'
+import { useUiStore } from '../state/ui-store.ts'
+
+export const runtime = (): PageRuntime => window.__orvenixRuntime ?? { client: null, coreInfo: null }
+
+/** Under which key the store keeps what stands in the composer. */
+export function draftKey(): string {
+  const { activeThreadId, activeProjectId } = useUiStore.getState()
+  return activeThreadId ?? newChatDraftKey(activeProjectId)
+}
+
+export type UiSnapshot = ReturnType<typeof uiSnapshot>
+
+/** Where the user is and what is open. */
+export function uiSnapshot() {
+  const ui = useUiStore.getState()
+  const { coreInfo } = runtime()
+  const mounted = composerHandlers.send !== null
+  return {
+    activeProjectId: ui.activeProjectId,
+    activeThreadId: ui.activeThreadId,
+    boardTab: ui.boardTab,
+    boardOpen: ui.boardOpen,
+    sidebarOpen: ui.sidebarOpen,
+    settingsOpen: ui.settingsOpen,
+    settingsSection: ui.settingsSection,
+    paletteOpen: ui.paletteOpen,
+    sketchOpen: ui.sketchOpen,
+    agentPickerOpen: ui.agentPickerOpen,
+    composer: { draft: ui.drafts[draftKey()] ?? '', mounted },
+    auth: useAuthStore.getState().state,
+    core: coreInfo && { url: coreInfo.url, status: coreInfo.status },
+    page: {
+      href: location.href,
+      title: document.title,
+      width: innerWidth,
+      height: innerHeight,
+      dpr: devicePixelRatio,
+      composerMounted: mounted,
+    },
+  }
+}

@@ -1,0 +1,137 @@
+import type { RuntimeMode } from '@orvenix/model/agents'
+import type { ThreadRecord } from '@orvenix/model/threads'
+import { messageOf } from '@orvenix/common/message-of'
+import { useRef, useState } from 'react'
+import { useDoctor } from '../../../data/accessors/service.ts'
+import { useSetRuntimeMode } from '../../../data/accessors/threads.ts'
+import { AnchoredMenu } from '../../kit/anchored-menu.tsx'
+import { Button } from '../../kit/button.tsx'
+import { Icon, type IconName } from '../../kit/icon.tsx'
+
+interface Option {
+  mode: RuntimeMode
+  icon: IconName
+  tone: string
+  label: string
+  description: string
+}
+
+const OPTIONS: readonly Option[] = [
+  {
+    mode: 'supervised',
+    icon: 'shield',
+    tone: 'text-success',
+    label: 'Ask for approval',
+    description: 'Pause supported writes for your approval.',
+  },
+  {
+    mode: 'full',
+    icon: 'warning',
+    tone: 'text-warning',
+    label: 'Run without approval',
+    description: 'Let the agent run without approval pauses.',
+  },
+]
+
+/** Whether the chat's agent asks before it changes something. Mount it anew for another chat. */
+export function PermissionsMenu({ thread }: { thread: ThreadRecord }) {
+  const { data: doctor, isPending: isChecking, isError: hasFailed, refetch } = useDoctor()
+  const { mutateAsync: save, isPending: isSaving } = useSetRuntimeMode()
+  const [isOpen, setOpen] = useState(false)
+  const [error, setError] = useState('')
+  const anchorRef = useRef<HTMLButtonElement>(null)
+
+  const mode = thread.runtimeMode ?? 'full'
+  const current = OPTIONS.find((option) => option.mode === mode)!
+  const canAsk = doctor?.agents.find(({ id }) => id === thread.agentId)?.supportsSupervised === true
+  const isAvailable = (option: Option) => !isSaving && (option.mode === 'full' || canAsk)
+
+  function toggle() {
+    if (!isOpen && hasFailed) void refetch()
+    setOpen(!isOpen)
+  }
+
+  async function choose(option: Option) {
+    if (!isAvailable(option)) return
+    if (option.mode === mode) return setOpen(false)
+    setError('')
+    try {
+      await save({ threadId: thread.id, runtimeMode: option.mode })
+      setOpen(false)
+    } catch (failure) {
+      setError(messageOf(failure) || 'Could not update permissions. Try again.')
+    }
+  }
+
+  function description(option: Option): string {
+    if (option.mode === 'full' || canAsk) return option.description
+    if (isChecking) return 'Checking whether this agent supports approval pauses…'
+    if (hasFailed) return 'Could not check approval support. Close and reopen this menu to retry.'
+    return 'Approval pauses are not available for this agent yet. Your selected agent and model will stay unchanged.'
+  }
+
+  return (
+    <>
+      <Button
+        ref={anchorRef}
+        size="sm"
+        variant="ghost"
+        className="px-2 text-muted"
+        data-testid="permissions"
+        title={`Permissions: ${current.label}`}
+        aria-label={`Permissions: ${current.label}`}
+        aria-haspopup="menu"
+        aria-expanded={isOpen}
+        onClick={toggle}
+      >
+        <Icon name={current.icon} width={16} height={16} className={current.tone} aria-hidden />
+        <span className="zq-composer-label">{current.label}</span>
+        <Icon name="chevronDown" width={14} height={14} className="zq-composer-label" aria-hidden />
+      </Button>
+      {isOpen && (
+        <AnchoredMenu
+          anchorRef={anchorRef}
+          label="Chat permissions"
+          busy={isSaving}
+          className="w-[360px]"
+          align="start"
+          reserve={14}
+          maxHeight={360}
+          onClose={() => setOpen(false)}
+        >
+          <p className="px-2.5 pt-1.5 font-semibold">How should actions be approved?</p>
+          <p className="zq-menu-caption">Changes apply to the next run.</p>
+          {OPTIONS.map((option) => (
+            <button
+              key={option.mode}
+              type="button"
+              role="menuitemradio"
+              className="zq-menu-item items-start aria-disabled:opacity-50"
+              aria-checked={option.mode === mode}
+              aria-disabled={!isAvailable(option)}
+              onClick={() => void choose(option)}
+            >
+              <Icon name={option.icon} className={`mt-0.5 flex-none ${option.tone}`} aria-hidden />
+              <span className="flex-1">
+                {option.label}
+                <span className="zq-hint block font-normal">{description(option)}</span>
+              </span>
+              {option.mode === mode && <Icon name="check" width={16} height={16} className="flex-none" aria-hidden />}
+            </button>
+          ))}
+          {isSaving && (
+            <p role="status" className="zq-menu-caption">
+              Saving permissions…
+            </p>
+          )}
+          {error && (
+            <p role="alert" className="flex items-start gap-2 px-2.5 py-1.5 text-sm text-danger">
+              <Icon name="warning" width={16} height={16} className="flex-none" aria-hidden />
+              {error}
+            </p>
+          )}
+        </AnchoredMenu>
+      )}
+    </>
+  )
+}

@@ -1,0 +1,115 @@
+import type { FinishItSession } from '@orvenix/model/finish-it'
+import { useId, useState } from 'react'
+import { Button, IconButton } from '../../kit/button.tsx'
+import { cn } from '../../kit/cn.ts'
+import { Icon } from '../../kit/icon.tsx'
+import { Spinner } from '../../kit/marks.tsx'
+import {
+  FINISH_IT_STATUS_LABEL,
+  finishItActive,
+  finishItDisplayedMilestoneStatus,
+  finishItMilestoneTone,
+  finishItSummary,
+  type MilestoneTone,
+} from './finish-it-progress.ts'
+
+interface Props {
+  session: FinishItSession
+  stopping: boolean
+  onStop: () => void
+}
+
+/** How far the agent has come with the board. */
+export function FinishItPanel({ session, stopping, onStop }: Props) {
+  const id = useId()
+  const [hiddenId, setHiddenId] = useState<string | null>(null)
+  const isCompleted = session.status === 'completed'
+
+  if (isCompleted && hiddenId === session.id) {
+    return (
+      <Button
+        size="sm"
+        className="self-start"
+        data-testid="finish-it-panel"
+        aria-label="Show finished board details"
+        aria-expanded={false}
+        onClick={() => setHiddenId(null)}
+      >
+        <Icon name="check" width={14} height={14} className="text-success" aria-hidden />
+        {FINISH_IT_STATUS_LABEL.completed}
+        <Icon name="chevronDown" width={14} height={14} aria-hidden />
+      </Button>
+    )
+  }
+  return (
+    <section
+      id={id}
+      aria-live="polite"
+      data-testid="finish-it-panel"
+      className="rounded-lg border border-border px-3 py-2.5 text-sm"
+    >
+      <div className="flex items-start gap-2">
+        {isCompleted && <Icon name="check" width={16} height={16} className="text-success" aria-hidden />}
+        <div className="min-w-0 flex-1">
+          <b className={cn(isCompleted && 'text-success')}>{FINISH_IT_STATUS_LABEL[session.status]}</b>
+          <p className="wrap-anywhere text-muted">{finishItSummary(session)}</p>
+        </div>
+        {isCompleted && (
+          <IconButton
+            size="sm"
+            title="Hide details"
+            aria-label="Hide finished board details"
+            aria-expanded
+            aria-controls={id}
+            onClick={() => setHiddenId(session.id)}
+          >
+            <Icon name="close" width={15} height={15} aria-hidden />
+          </IconButton>
+        )}
+        {finishItActive(session) && (
+          <Button size="sm" variant="danger" aria-label="Stop Finish it" disabled={stopping} onClick={onStop}>
+            <Icon name="stop" width={12} height={12} aria-hidden />
+            Stop
+          </Button>
+        )}
+      </div>
+      <ol className="mt-1.5 flex flex-col gap-x-3 gap-y-1 [@media(height<=640px)]:flex-row [@media(height<=640px)]:flex-wrap">
+        {session.milestones.map((milestone) => {
+          const status = finishItDisplayedMilestoneStatus(session, milestone)
+          const tone = finishItMilestoneTone(status)
+          return (
+            <li
+              key={milestone.id}
+              data-milestone={milestone.id}
+              data-status={status}
+              aria-busy={tone === 'running'}
+              className={cn('flex items-center gap-2', tone === 'pending' && 'text-muted')}
+            >
+              <span aria-hidden className="flex w-4 justify-center">
+                {MARKS[tone]}
+              </span>
+              <span>
+                <span className="sr-only">{PREFIXES[tone]}</span>
+                {milestone.label}
+              </span>
+            </li>
+          )
+        })}
+      </ol>
+    </section>
+  )
+}
+
+const MARKS = {
+  running: <Spinner className="size-3" />,
+  done: <span className="text-success">✓</span>,
+  failed: <span className="text-danger">!</span>,
+  pending: '○',
+} satisfies Record<MilestoneTone, unknown>
+
+const PREFIXES: Record<MilestoneTone, string> = {
+  running: 'In progress: ',
+  done: 'Complete: ',
+  failed: 'Failed: ',
+  pending: 'Pending: ',
+}

@@ -1,0 +1,37 @@
+import { useShallow } from 'zustand/react/shallow'
+import { useUiStore } from '../../state/ui-store.ts'
+import { draftText } from './composer-draft.ts'
+import { slashSuggestions } from './slash-commands.ts'
+
+interface Props {
+  draftKey: string
+  /** Whether the project is one that an agent can finish by itself. */
+  offersFinishIt: boolean
+  onChoose: () => void
+}
+
+/** The commands that the draft may be about to name. */
+export function SlashSuggestions({ draftKey, offersFinishIt, onChoose }: Props) {
+  const begun = useUiStore(useShallow((state) => slashSuggestions(draftText(state, draftKey))))
+  const commands = begun.filter(({ name }) => name !== 'finish-it' || offersFinishIt)
+  if (commands.length === 0) return null
+  return (
+    <div data-testid="slash-suggestions" className="flex flex-col rounded-lg border border-border p-1">
+      {commands.map(({ name, usage, hint }) => (
+        <button
+          key={name}
+          type="button"
+          title={hint}
+          className="zq-menu-item min-h-8 gap-3"
+          onClick={() => {
+            useUiStore.getState().setDraft(draftKey, `/${name} `)
+            onChoose()
+          }}
+        >
+          <span className="flex-none font-mono text-sm">{usage}</span>
+          <span className="truncate text-sm text-muted">{hint}</span>
+        </button>
+      ))}
+    </div>
+  )
+}

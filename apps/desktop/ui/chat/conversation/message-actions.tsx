@@ -1,0 +1,72 @@
+import type { MessageRecord } from '@orvenix/model/threads'
+import { useEffect, useState } from 'react'
+import { useCore } from '../../../data/connection/provider.tsx'
+import { IconButton } from '../../kit/button.tsx'
+import { copyText } from '../../widgets/clipboard.ts'
+import { cn } from '../../kit/cn.ts'
+import { Icon } from '../../kit/icon.tsx'
+import { fullTimeText, timeOfDayText } from '../../kit/times.ts'
+
+const COPIED_MS = 2500
+/** Seen while the message is pointed at or holds the focus, and always where nothing can be pointed at. */
+const ON_DEMAND =
+  'opacity-0 group-focus-within/message:opacity-100 group-hover/message:opacity-100 [@media(hover:none)]:opacity-100'
+
+/** Copies a message, and tells when it was written. */
+export function MessageActions({ message, latestReply = false }: { message: MessageRecord; latestReply?: boolean }) {
+  const { host } = useCore()
+  const [feedback, setFeedback] = useState<'copied' | 'error' | null>(null)
+  useEffect(() => {
+    if (feedback !== 'copied') return undefined
+    const timer = setTimeout(() => setFeedback(null), COPIED_MS)
+    return () => clearTimeout(timer)
+  }, [feedback])
+
+  const text = readableText(message)
+  const copied = feedback === 'copied'
+  const copy = () =>
+    copyText(host, text).then(
+      () => setFeedback('copied'),
+      () => setFeedback('error'),
+    )
+  const fullTime = fullTimeText(message.createdAt)
+  return (
+    <div className="flex min-h-6 items-center gap-1 text-xs text-muted">
+      {text.trim() && (
+        <IconButton
+          title={copied ? 'Copied' : 'Copy message'}
+          aria-label={copied ? 'Message copied' : 'Copy message'}
+          size="xs"
+          className={cn(!latestReply && ON_DEMAND)}
+          onClick={() => void copy()}
+        >
+          <Icon name={copied ? 'check' : 'copy'} width={14} height={14} />
+        </IconButton>
+      )}
+      <time
+        dateTime={message.createdAt}
+        title={fullTime}
+        aria-label={fullTime}
+        role="note"
+        tabIndex={0}
+        className={cn('rounded-sm px-0.5', ON_DEMAND)}
+      >
+        {timeOfDayText(message.createdAt)}
+      </time>
+      <span role="status" className="sr-only">
+        {copied && 'Message copied'}
+      </span>
+      {feedback === 'error' && (
+        <span role="alert" className="text-danger">
+          Could not copy. Try again or select the text.
+        </span>
+      )}
+    </div>
+  )
+}
+
+/** What people take a message for: of an agent's work, only what it says. */
+function readableText({ role, parts, contentMd }: MessageRecord): string {
+  if (role !== 'assistant' || parts.length === 0) return contentMd
+  return parts.flatMap((part) => (part.type === 'text' ? part.text : [])).join('\n\n')
+}

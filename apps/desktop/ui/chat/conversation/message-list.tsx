@@ -1,0 +1,124 @@
+import type { ThreadDetail } from '@orvenix/model/core-answers'
+import type { MessageRecord } from '@orvenix/model/threads'
+import { type ReactNode, startTransition, useEffect, useState } from 'react'
+import { type LiveRun, useRunsStore } from '../../../data/connection/runs-store.ts'
+import { ErrorNotice } from '../../widgets/error-notice.tsx'
+import { Spinner } from '../../kit/marks.tsx'
+import { dayText } from '../../kit/times.ts'
+import { useUiStore } from '../../state/ui-store.ts'
+import { BranchHeader } from './branch-header.tsx'
+import { deduplicateChatNotices } from './chat-notices.ts'
+import { ConversationEntry } from './conversation-entry.tsx'
+import { conversationRows } from './conversation-rows.ts'
+import { useConversationScroll } from './conversation-scroll.ts'
+import { useDispatch } from '../composer/outbox.ts'
+import { activeQuestion, waitsForAnswer, waitsForApproval } from '../requests/pending-requests.ts'
+import { RunActivity } from './run-activity.tsx'
+import { StatusLine } from './status-line.tsx'
+
+interface Props {
+  /** Null while it loads. */
+  thread: ThreadDetail | null
+  /** As the core service lists them; a live run makes the last ones grow. */
+  messages: readonly MessageRecord[]
+  /** The messages are on their way for the first time. */
+  loading: boolean
+}
+
+/** The conversation with the agent. It takes the room that its column leaves, and scrolls in it. */
+export function MessageList({ thread, messages, loading }: Props) {
+  const threadId = thread?.id ?? messages[0]?.threadId
+  const liveRun = useRunsStore(({ runsByThread }) => (threadId ? runsByThread[threadId] : undefined))
+  if (loading && messages.length === 0) {
+    return (
+      <div className="grid min-h-0 flex-1 place-items-center">
+        <Spinner />
+      </div>
+    )
+  }
+  return <Conversation key={threadId} thread={thread} messages={messages} liveRun={liveRun} />
+}
+
+interface ConversationProps extends Omit<Props, 'loading'> {
+  liveRun: LiveRun | undefined
+}
+
+function Conversation({ thread, messages, liveRun }: ConversationProps) {
+  const sent = messages.filter(({ status }) => status !== 'queued')
+  const rows = conversationRows(deduplicateChatNotices(sent), thread, liveRun)
+  const focusMessageId = useUiStore((ui) => ui.focusMessageId)
+  const focusedRow = focusMessageId
+    ? rows.findIndex((row) => row.messages.some((message) => message.id === focusMessageId))
+    : -1
+  const firstRow = useFirstRow(rows.length, focusedRow)
+
+  const question = activeQuestion(messages, liveRun?.runId)
+  const { list, content } = useConversationScroll({
+    messages,
+    revealedId: focusedRow < 0 ? null : focusMessageId,
+    isSending: useDispatch(messages[0]?.threadId ?? '').sending,
+    question: liveRun && question ? { runId: liveRun.runId, requestId: question.requestId } : null,
+  })
+
+  const written = rows.filter((row) => row.streaming).flatMap((row) => row.messages)
+  const isWaiting = written.some((message) => waitsForApproval(message) || waitsForAnswer(message))
+  const activity = liveRun && (
+    <div key={liveRun.runId} className="px-3.5 py-1">
+      <RunActivity run={liveRun} waiting={isWaiting} />
+    </div>
+  )
+  const entries: ReactNode[] = []
+  for (const row of rows.slice(firstRow)) {
+    const [first] = row.messages
+    if (first && row.startsDay) entries.push(<DayLine key={`day of ${row.id}`} time={first.createdAt} />)
+    if (row.startsLiveRun) entries.push(activity)
+    const revealedId = row === rows[focusedRow] ? focusMessageId : null
+    entries.push(<ConversationEntry key={row.id} row={row} revealedId={revealedId} />)
+  }
+  // In the same list, so that it stays the same banner when the first words arrive.
+  if (activity && written.length === 0) entries.push(activity)
+  const error = liveRun?.error
+  return (
+    <div className="@container min-h-0 flex-1">
+      <section {...list} aria-label="Conversation" className="relative h-full overflow-y-auto">
+        {/* Centred in the pane, not in what a scrollbar leaves of it: the message field below has none. */}
+        <div ref={content} className="ms-[max(0px,(100cqw-788px)/2)] max-w-[788px] py-2">
+          {thread && <BranchHeader thread={thread} />}
+          {entries}
+          {liveRun && written.length === 0 && (
+            <div className="zq-entry">
+              <StatusLine />
+            </div>
+          )}
+          {error && !written.some(({ contentMd }) => contentMd.includes(error)) && (
+            <div className="zq-entry">
+              <ErrorNotice error={error} agentId={liveRun.agentId} />
+            </div>
+          )}
+        </div>
+      </section>
+    </div>
+  )
+}
+
+const ROWS_AT_ONCE = 40
+
+/**
+ * The first row that is drawn. Of a long conversation the end is there at once; the rest follows in pieces, between which
+ * the page answers. `wanted` is drawn in any case.
+ */
+function useFirstRow(rowCount: number, wanted: number): number {
+  const [first, setFirst] = useState(Math.max(0, rowCount - ROWS_AT_ONCE))
+  useEffect(() => {
+    if (first > 0) startTransition(() => setFirst(Math.max(0, first - ROWS_AT_ONCE)))
+  }, [first])
+  return wanted < 0 ? first : Math.min(first, wanted)
+}
+
+const DayLine = ({ time }: { time: string }) => (
+  <div className="flex items-center gap-3 px-3.5 py-2 text-xs text-muted">
+    <hr className="flex-1 border-border" />
+    <time dateTime={time}>{dayText(time)}</time>
+    <hr className="flex-1 border-border" />
+  </div>
+)

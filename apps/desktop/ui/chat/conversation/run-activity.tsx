@@ -1,0 +1,74 @@
+import type { MessageRecord } from '@orvenix/model/threads'
+import { useCallback, useEffect, useState } from 'react'
+import { useCoreClient } from '../../../data/connection/provider.tsx'
+import type { LiveRun } from '../../../data/connection/runs-store.ts'
+import { useMessages } from '../../../data/accessors/threads.ts'
+import { Button } from '../../kit/button.tsx'
+import { elapsedText } from '../../kit/times.ts'
+import { type RunWorkSummary, summarizeRunWork } from './run-work.ts'
+
+interface Props {
+  run: LiveRun
+  /** It can't go on without the user. */
+  waiting?: boolean
+}
+
+/** What the live run is doing, for how long and at what cost, and the way to stop it. */
+export function RunActivity({ run, waiting = false }: Props) {
+  const client = useCoreClient()
+  const summarize = useCallback(
+    (messages: MessageRecord[]) => summarizeRunWork(messages, run.startedAt),
+    [run.startedAt],
+  )
+  const work = useMessages(run.threadId, summarize).data
+  const elapsed = useElapsed(run.startedAt)
+  const [stop, setStop] = useState<'stopping' | 'failed' | null>(null)
+  const isStopping = stop === 'stopping'
+  const { usage } = run
+
+  const stopRun = () => {
+    setStop('stopping') // until the core service tells that the run has ended, and this goes away
+    client.abort(run.threadId).catch(() => setStop('failed'))
+  }
+  return (
+    <div
+      className="zq-run"
+      title={usage && `${usage.inputTokens ?? 0} input tokens / ${usage.outputTokens ?? 0} output tokens`}
+    >
+      <b>
+        {waiting ? 'Waiting for your response' : (work?.stage ?? 'Working')} · {elapsed}
+      </b>
+      {work && <span role="status">{workText(work)}</span>}
+      {usage?.costUsd !== undefined && <span>· ${usage.costUsd.toFixed(3)}</span>}
+      <Button
+        variant="ghost"
+        size="sm"
+        aria-label="Stop current run; queued messages stay scheduled"
+        title="Stop current run. Queued messages stay scheduled."
+        disabled={isStopping}
+        onClick={stopRun}
+      >
+        {isStopping ? 'Stopping…' : 'Stop'}
+      </Button>
+      {stop === 'failed' && (
+        <span role="alert" className="order-1 w-full text-danger">
+          Could not stop. Try again.
+        </span>
+      )}
+    </div>
+  )
+}
+
+function workText({ completed, attempts, state, next }: RunWorkSummary): string {
+  const repeated = attempts > 1 ? ` · ${attempts} consecutive attempts (history in details)` : ''
+  return (completed ?? '') + repeated + (state === 'blocked' ? ` · ${next}` : '')
+}
+
+function useElapsed(startedAt: number): string {
+  const [now, setNow] = useState(() => Date.now())
+  useEffect(() => {
+    const timer = setInterval(() => setNow(Date.now()), 1000)
+    return () => clearInterval(timer)
+  }, [startedAt])
+  return elapsedText(now - startedAt)
+}

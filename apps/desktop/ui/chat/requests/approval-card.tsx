@@ -1,0 +1,87 @@
+import { messageOf } from '@orvenix/common/message-of'
+import type { ApprovalDecision } from '@orvenix/model/message-parts'
+import { useEffect, useRef, useState } from 'react'
+import { useCoreClient } from '../../../data/connection/provider.tsx'
+import { Button } from '../../kit/button.tsx'
+import { focusIfLost } from '../../kit/focus.ts'
+import { Icon } from '../../kit/icon.tsx'
+import { Spinner } from '../../kit/marks.tsx'
+import type { ApprovalPart } from './pending-requests.ts'
+import { RawText } from '../tools/raw-text.tsx'
+import { stringifyInput } from '../tools/tool-names.ts'
+
+/** A tool call that the agent may make only when the user agrees. The core service says what has been decided. */
+export function PendingApprovalCard({ threadId, part }: { threadId: string; part: ApprovalPart }) {
+  const { requestId, tool, input, summary, decision } = part
+  const client = useCoreClient()
+  const [open, setOpen] = useState(false)
+  const [sending, setSending] = useState<ApprovalDecision | null>(null)
+  const [error, setError] = useState('')
+  const header = useRef<HTMLButtonElement>(null)
+  const pressed = useRef(false)
+  const isPending = decision === 'pending'
+  useEffect(() => {
+    // The buttons go away with the decision, and the focus with the one that was pressed.
+    return isPending || !pressed.current ? undefined : focusIfLost(() => header.current)
+  }, [isPending])
+
+  const decide = async (choice: ApprovalDecision) => {
+    pressed.current = true
+    setSending(choice)
+    setError('')
+    try {
+      await client.answerApproval(threadId, requestId, choice)
+    } catch (failure) {
+      setError(messageOf(failure))
+    } finally {
+      setSending(null)
+    }
+  }
+
+  return (
+    <div className="zq-request" data-state={decision}>
+      <button
+        ref={header}
+        type="button"
+        className="flex w-full items-center gap-2 px-3 py-2.5 text-left"
+        aria-expanded={open}
+        onClick={() => setOpen(!open)}
+      >
+        <Icon name={open ? 'chevronDown' : 'chevronRight'} width={14} height={14} className="text-muted" aria-hidden />
+        {isPending && <Spinner className="size-3" aria-hidden />}
+        <code className="min-w-0 flex-1 truncate">{summary}</code>
+        {decision === 'approve' && <span className="text-sm text-success">approved</span>}
+        {decision === 'deny' && <span className="text-sm text-danger">denied</span>}
+      </button>
+      {error && (
+        <p role="alert" className="px-3 pb-2 text-sm text-danger">
+          {error}
+        </p>
+      )}
+      {open && (
+        <div className="flex flex-col gap-1 px-3 pb-2">
+          <span className="text-xs text-muted uppercase">{tool}</span>
+          <RawText text={stringifyInput(input)} />
+        </div>
+      )}
+      {isPending && (
+        <div className="zq-actions px-2 pb-2">
+          {(['deny', 'approve'] as const).map((choice) => (
+            <Button
+              key={choice}
+              variant={choice === 'approve' ? 'primary' : 'ghost'}
+              size="sm"
+              aria-label={LABELS[choice]}
+              disabled={sending !== null}
+              onClick={() => void decide(choice)}
+            >
+              {sending === choice ? '…' : LABELS[choice]}
+            </Button>
+          ))}
+        </div>
+      )}
+    </div>
+  )
+}
+
+const LABELS: Record<ApprovalDecision, string> = { approve: 'Approve', deny: 'Deny' }

@@ -1,0 +1,164 @@
+import { type FormEvent, useEffect, useId, useRef, useState } from 'react'
+import { useCoreClient } from '../../../data/connection/provider.tsx'
+import { Button } from '../../kit/button.tsx'
+import { ErrorNotice } from '../../widgets/error-notice.tsx'
+import { Textarea } from '../../kit/field.tsx'
+import { focusIfLost } from '../../kit/focus.ts'
+import type { QuestionPart } from './pending-requests.ts'
+import { reviewClosedQuestion } from './review-in-composer.ts'
+
+const STATUS = {
+  waiting: 'Waiting for your answer',
+  answered: 'Answer submitted',
+  closed: 'Question closed without an answer',
+}
+
+/** A question of the agent, which waits for the answer. One that has closed can still be answered by a message. */
+export function PendingQuestionCard({ threadId, part }: { threadId: string; part: QuestionPart }) {
+  const client = useCoreClient()
+  const choice = useAnswerChoice(part.options)
+  const [recovering, setRecovering] = useState(false)
+  const [submitted, setSubmitted] = useState<string | null>(null)
+  const [busy, setBusy] = useState(false)
+  const [error, setError] = useState<unknown>(null)
+  const isSending = useRef(false) // a second press can come before the form is drawn disabled
+  const card = useRef<HTMLDivElement>(null)
+
+  const resolved = part.answer ?? submitted
+  const state = resolved === null ? 'waiting' : resolved ? 'answered' : 'closed'
+  useEffect(() => {
+    // The form goes away with the answer, and the focus with it.
+    return submitted === null ? undefined : focusIfLost(() => card.current)
+  }, [submitted])
+
+  const answer = async (value: string) => {
+    if (state !== 'waiting') {
+      if (recovering && reviewClosedQuestion(threadId, part, value)) setRecovering(false)
+      return
+    }
+    if (!value.trim() || isSending.current) return
+    isSending.current = true
+    setBusy(true)
+    setError(null)
+    try {
+      await client.answerQuestion(threadId, part.requestId, value)
+      setSubmitted(value)
+    } catch (failure) {
+      setError(failure)
+    } finally {
+      isSending.current = false
+      setBusy(false)
+    }
+  }
+
+  const isAsking = state === 'waiting' || (state === 'closed' && recovering)
+  return (
+    <div
+      ref={card}
+      tabIndex={-1}
+      className="zq-request flex flex-col items-start gap-2.5 p-3"
+      data-state={state}
+      data-pending-question={state === 'waiting' ? part.requestId : undefined}
+    >
+      <span role="status" className={state === 'waiting' ? 'text-xs text-warning' : 'text-xs text-muted'}>
+        {STATUS[state]}
+      </span>
+      {isAsking ? (
+        <AnswerForm
+          question={part.question}
+          choice={choice}
+          busy={busy}
+          review={state === 'closed'}
+          onSubmit={() => void answer(choice.value)}
+        />
+      ) : (
+        <>
+          <b className="whitespace-pre-wrap">{part.question}</b>
+          {state === 'answered' ? (
+            <p className="whitespace-pre-wrap">{resolved}</p>
+          ) : (
+            <>
+              <p className="zq-hint">No answer was sent. You can continue with a follow-up message.</p>
+              <Button size="sm" onClick={() => setRecovering(true)}>
+                Answer in chat
+              </Button>
+            </>
+          )}
+        </>
+      )}
+      {state === 'waiting' && error !== null && <ErrorNotice error={error} />}
+    </div>
+  )
+}
+
+/** The place of the user's own answer beside the options. */
+const OWN = -1
+
+/** What the user has chosen or written so far. It outlives the form: a question may close over a half-written answer. */
+function useAnswerChoice(options: readonly string[] = []) {
+  const [selected, setSelected] = useState<number | null>(options.length > 0 ? null : OWN)
+  const [ownAnswer, setOwnAnswer] = useState('')
+  const value = selected === OWN ? ownAnswer.trim() : selected === null ? '' : (options[selected] ?? '')
+  return { options, selected, setSelected, ownAnswer, setOwnAnswer, value }
+}
+
+interface AnswerFormProps {
+  question: string
+  choice: ReturnType<typeof useAnswerChoice>
+  busy: boolean
+  /** The answer goes into the message field instead of to the agent. */
+  review: boolean
+  onSubmit: () => void
+}
+
+function AnswerForm({ question, choice, busy, review, onSubmit }: AnswerFormProps) {
+  const { options, selected, setSelected, ownAnswer, setOwnAnswer, value } = choice
+  const group = useId()
+  const radio = (index: number, text: string) => (
+    <label key={index} className="flex items-start gap-2 whitespace-pre-wrap">
+      <input
+        type="radio"
+        name={group}
+        className="mt-0.5"
+        checked={selected === index}
+        onChange={() => setSelected(index)}
+      />
+      {text}
+    </label>
+  )
+  const submit = (event: FormEvent) => {
+    event.preventDefault()
+    onSubmit()
+  }
+  return (
+    <form className="flex w-full flex-col gap-2.5" onSubmit={submit}>
+      {review && (
+        <p className="zq-hint">
+          The original request ended. Prepare a follow-up in the message box, then review and send it to continue.
+        </p>
+      )}
+      <fieldset className="flex min-w-0 flex-col gap-2.5" disabled={busy}>
+        <legend className="mb-2.5 font-semibold whitespace-pre-wrap">{question}</legend>
+        {options.map((text, index) => radio(index, text))}
+        {options.length > 0 && radio(OWN, 'Write my own answer')}
+        {selected === OWN && (
+          <Textarea
+            rows={3}
+            aria-label="Your answer"
+            placeholder="Tell me what you prefer…"
+            value={ownAnswer}
+            onChange={(event) => setOwnAnswer(event.target.value)}
+          />
+        )}
+      </fieldset>
+      <div className="flex items-center gap-2">
+        <span className="zq-hint flex-1">
+          {options.length > 0 ? 'Choose one or write your own answer.' : 'Submit your answer to continue.'}
+        </span>
+        <Button type="submit" variant="primary" size="sm" disabled={busy || !value}>
+          {busy ? 'Submitting…' : review ? 'Review answer in chat' : 'Submit answer'}
+        </Button>
+      </div>
+    </form>
+  )
+}

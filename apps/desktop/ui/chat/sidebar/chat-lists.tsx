@@ -1,0 +1,150 @@
+import type { ThreadRecord } from '@orvenix/model/threads'
+import { type ReactNode, useMemo, useState } from 'react'
+import { useProjects } from '../../../data/accessors/projects.ts'
+import { useThreadMutations, useThreads } from '../../../data/accessors/threads.ts'
+import { IconButton } from '../../kit/button.tsx'
+import { Icon } from '../../kit/icon.tsx'
+import { type ProjectAction, SCREENS } from '../../state/screens.ts'
+import { useUiStore } from '../../state/ui-store.ts'
+import { useBranchThread } from './branch-thread.ts'
+import { ChatRow } from './chat-row.tsx'
+import { DeleteChatDialog } from './delete-chat-dialog.tsx'
+import type { Folds } from './folds.ts'
+import { ProjectGroup } from './project-group.tsx'
+import { groupThreadsByProject, type SidebarGroup, sidebarSections } from './sidebar-groups.ts'
+
+interface Props {
+  /** The text in the find box. */
+  find: string
+  /** The project to which the list is limited. */
+  onlyProjectId: string | null
+  folds: Folds
+  onOpenProject?: ((projectId: string) => void) | undefined
+}
+
+/** All chats, by project. */
+export function ChatLists({ find, onlyProjectId, folds, onOpenProject }: Props) {
+  const { data: threads, isError } = useThreads()
+  const projects = useProjects()
+  const pinnedProjectIds = useUiStore((ui) => ui.pinnedProjectIds)
+  const { mutate: patch } = useThreadMutations().patch
+  const branch = useBranchThread()
+  const [doomed, setDoomed] = useState<ThreadRecord | null>(null)
+  const [projectAction, setProjectAction] = useState<ProjectAction | null>(null)
+  const [isCreating, setCreating] = useState(false)
+
+  const sections = useMemo(() => {
+    const listed = threads?.filter(({ projectId }) => !onlyProjectId || projectId === onlyProjectId)
+    const groups = groupThreadsByProject(listed ?? [], projects.data ?? [])
+    const shown = groups.filter(
+      ({ kind, projectId }) => !onlyProjectId || kind !== 'project' || projectId === onlyProjectId,
+    )
+    return sidebarSections(shown, pinnedProjectIds)
+  }, [threads, projects.data, pinnedProjectIds, onlyProjectId])
+  const { pinnedProjects, pinnedChats, chats } = sections
+
+  const actions = useMemo(
+    () => ({
+      patch,
+      branch: (thread: ThreadRecord) => void branch(thread).catch(() => {}), // the open chat stays
+      remove: setDoomed,
+    }),
+    [patch, branch],
+  )
+  const rows = (listed: ThreadRecord[]) =>
+    listed.map((thread) => (
+      <li key={thread.id}>
+        <ChatRow thread={thread} actions={actions} />
+      </li>
+    ))
+
+  const isFinding = find.trim() !== ''
+  const emptyText = ({ projectId }: SidebarGroup) => {
+    if (!threads || isError) return null
+    if (pinnedChats.some((thread) => thread.projectId === projectId)) return 'Chats are in Pinned'
+    return isFinding ? 'No matching chats' : 'No chats'
+  }
+  const projectGroups = (listed: SidebarGroup[]) =>
+    listed.map((group) => (
+      <ProjectGroup
+        key={group.key}
+        projectId={group.key}
+        title={group.title}
+        isOpen={isFinding || folds.isOpen(group.key)}
+        onFold={(isOpen) => folds.set(group.key, isOpen)}
+        onOpenProject={onOpenProject}
+        onAction={setProjectAction}
+      >
+        {group.threads.length > 0 ? <ul>{rows(group.threads)}</ul> : <Note>{emptyText(group)}</Note>}
+      </ProjectGroup>
+    ))
+
+  const { createProject: CreateProjectDialog, projectAction: ProjectActionDialog } = SCREENS
+  const noProjects = projects.isSuccess && pinnedProjects.length + sections.projects.length === 0
+  return (
+    <>
+      {isError ? <Note>Could not load chats</Note> : !threads && <Note>Loading...</Note>}
+      {pinnedProjects.length + pinnedChats.length > 0 && (
+        <Section title="Pinned">
+          {projectGroups(pinnedProjects)}
+          {rows(pinnedChats)}
+        </Section>
+      )}
+      <Section
+        title={onlyProjectId ? 'This project' : 'Projects'}
+        tool={
+          !onlyProjectId &&
+          CreateProjectDialog && (
+            <IconButton title="New project" size="xs" className="text-muted" onClick={() => setCreating(true)}>
+              <Icon name="plus" width={16} height={16} />
+            </IconButton>
+          )
+        }
+      >
+        {projectGroups(sections.projects)}
+        {noProjects && (
+          <li>
+            <Note>No projects yet.</Note>
+          </li>
+        )}
+      </Section>
+      {chats.length > 0 && <Section title="Chats">{rows(chats)}</Section>}
+
+      {doomed && <DeleteChatDialog thread={doomed} onClose={() => setDoomed(null)} />}
+      {projectAction && ProjectActionDialog && (
+        <ProjectActionDialog project={projectAction} onClose={() => setProjectAction(null)} />
+      )}
+      {isCreating && CreateProjectDialog && (
+        <CreateProjectDialog
+          onClose={() => setCreating(false)}
+          onCreated={(projectId) => {
+            useUiStore.getState().setActiveProject(projectId)
+            setCreating(false)
+          }}
+        />
+      )}
+    </>
+  )
+}
+
+export const Note = ({ children }: { children: ReactNode }) => (
+  <p className="px-2 py-1.5 text-sm text-muted">{children}</p>
+)
+
+interface SectionProps {
+  title: string
+  tool?: ReactNode
+  children: ReactNode
+}
+
+function Section({ title, tool, children }: SectionProps) {
+  return (
+    <section aria-label={title} className="mb-2">
+      <div className="flex h-8 items-center justify-between px-2 text-muted">
+        <h2 className="text-xs">{title}</h2>
+        {tool}
+      </div>
+      <ul>{children}</ul>
+    </section>
+  )
+}

@@ -1,0 +1,107 @@
+import { type ReactNode, useState } from 'react'
+import { IconButton } from '../../kit/button.tsx'
+import { cn } from '../../kit/cn.ts'
+import { Icon } from '../../kit/icon.tsx'
+import { type ProjectAction, SCREENS } from '../../state/screens.ts'
+import { useUiStore } from '../../state/ui-store.ts'
+import { belowButton, useRowMenu } from './row-menu.tsx'
+import { ScrollingTitle } from './scrolling-title.tsx'
+
+interface Props {
+  projectId: string
+  title: string
+  isOpen: boolean
+  onFold: (isOpen: boolean) => void
+  /** Without it, a click on the project folds its chats. */
+  onOpenProject?: ((projectId: string) => void) | undefined
+  onAction: (project: ProjectAction) => void
+  /** The chats, or why there are none. */
+  children: ReactNode
+}
+
+/** A project in the sidebar, with its chats below it. */
+export function ProjectGroup({ projectId, title, isOpen, onFold, onOpenProject, onAction, children }: Props) {
+  const isActive = useUiStore((ui) => ui.activeProjectId === projectId)
+  const hasOpenChat = useUiStore((ui) => ui.activeThreadId !== null)
+  const isPinned = useUiStore((ui) => ui.pinnedProjectIds.includes(projectId))
+  const act = (action: ProjectAction['action']) => () => onAction({ id: projectId, name: title, action })
+  const {
+    menu,
+    isOpen: menuIsOpen,
+    open,
+  } = useRowMenu([
+    {
+      label: isPinned ? 'Unpin' : 'Pin',
+      onClick: () => useUiStore.getState().setProjectPinned(projectId, !isPinned),
+    },
+    ...(SCREENS.projectAction
+      ? [
+          { label: 'Rename', onClick: act('rename') },
+          { label: 'Delete', onClick: act('delete'), danger: true },
+        ]
+      : []),
+  ])
+  const fold = () => onFold(!isOpen)
+  const [hasBeenOpen, setHasBeenOpen] = useState(isOpen)
+  if (isOpen && !hasBeenOpen) setHasBeenOpen(true)
+  return (
+    <li data-testid={`project-${projectId}`}>
+      <div className="flex items-center">
+        {onOpenProject && (
+          <IconButton
+            title={`${isOpen ? 'Hide' : 'Show'} chats in ${title}`}
+            size="xs"
+            className="text-muted"
+            onClick={fold}
+          >
+            <Icon
+              name="chevronRight"
+              width={14}
+              height={14}
+              className={cn('transition-[rotate]', isOpen && 'rotate-90')}
+            />
+          </IconButton>
+        )}
+        <div className="zq-tool-row">
+          <button
+            type="button"
+            className="zq-row"
+            aria-current={isActive ? (hasOpenChat ? 'location' : true) : undefined}
+            aria-expanded={onOpenProject ? undefined : isOpen}
+            onClick={() => (onOpenProject ? onOpenProject(projectId) : fold())}
+          >
+            <Icon name={isOpen ? 'folderOpen' : 'folder'} width={16} height={16} className="text-muted" aria-hidden />
+            <ScrollingTitle text={title} />
+          </button>
+          <div className="zq-row-tools">
+            <IconButton
+              title={`Project menu for ${title}`}
+              size="xs"
+              className="text-muted"
+              aria-haspopup="menu"
+              aria-expanded={menuIsOpen}
+              onClick={(event) => open(belowButton(event))}
+            >
+              <Icon name="more" width={14} height={14} />
+            </IconButton>
+            <IconButton
+              title={`New chat in ${title}`}
+              size="xs"
+              className="text-muted"
+              onClick={() => {
+                onFold(true)
+                useUiStore.getState().startNewChatInProject(projectId)
+              }}
+            >
+              <Icon name="compose" width={14} height={14} />
+            </IconButton>
+          </div>
+          {menu}
+        </div>
+      </div>
+      <div className="zq-fold" inert={!isOpen}>
+        <div className={onOpenProject ? 'ps-6' : 'ps-4'}>{hasBeenOpen && children}</div>
+      </div>
+    </li>
+  )
+}

@@ -1,0 +1,51 @@
+import { useProjects } from '../../../data/accessors/projects.ts'
+import { Button } from '../../kit/button.tsx'
+import { Icon } from '../../kit/icon.tsx'
+import { useUiStore } from '../../state/ui-store.ts'
+import { ScrollingTitle } from './scrolling-title.tsx'
+import { groupThreadsByProject, searchProjectGroups } from './sidebar-groups.ts'
+
+interface Props {
+  query: string
+  onOpenProject?: ((projectId: string) => void) | undefined
+}
+
+/** The projects whose name holds every word of the text. */
+export function ProjectResults({ query, onOpenProject = openProject }: Props) {
+  const { data: projects, isPending, isError, refetch } = useProjects()
+  const found = searchProjectGroups(groupThreadsByProject([], projects ?? []), query)
+  return (
+    <section aria-label="Project search results">
+      <h2 className="px-2 py-1.5 text-xs text-muted">Projects</h2>
+      {isPending && <p className="zq-hint px-2 py-1.5">Loading projects…</p>}
+      {isError && (
+        <p role="alert" className="zq-hint px-2 py-1.5">
+          Could not load projects.{' '}
+          <Button size="sm" onClick={() => void refetch()}>
+            Try again
+          </Button>
+        </p>
+      )}
+      {!isError && projects && found.length === 0 && <p className="zq-hint px-2 py-1.5">No matching projects.</p>}
+      {!isError && (
+        <ul>
+          {found.map(({ key, title }) => (
+            <li key={key} className="zq-tool-row">
+              <button type="button" className="zq-row" onClick={() => onOpenProject(key)}>
+                <Icon name="folder" width={16} height={16} className="text-muted" aria-hidden />
+                <ScrollingTitle text={title} />
+              </button>
+            </li>
+          ))}
+        </ul>
+      )}
+    </section>
+  )
+}
+
+/** Unless another project is still open. */
+function openProject(projectId: string): void {
+  const { setActiveOpenSourceId, setActiveProject, setActiveThread } = useUiStore.getState()
+  setActiveOpenSourceId(null)
+  if (setActiveProject(projectId)) setActiveThread(null)
+}

@@ -1,0 +1,87 @@
+import { directoryPrefix } from '@orvenix/common/project-paths'
+import type { BoardSourceSelection, InspectedBoardSource, ProjectBoardSources } from '@orvenix/model/assembly'
+import { useEffect, useId, useState } from 'react'
+import {
+  availableSource,
+  captureAssemblySourceSelection,
+  restoreAssemblySelection,
+} from '../../data/inspections/assembly.ts'
+import { useBoardSources } from '../../data/accessors/projects.ts'
+import { useUiStore } from './ui-store.ts'
+
+/** For what began in a project and ends later: the user may have closed it meanwhile. */
+export const isActiveProject = (projectId: string | null | undefined): boolean =>
+  useUiStore.getState().activeProjectId === projectId
+
+/** Keeps the project open while the calling screen has an unfinished edit. The message says which; none means no edit. */
+export function useProjectExitGuard(projectId: string | null | undefined, message: string | null | undefined): void {
+  const key = useId()
+  useEffect(() => {
+    if (!projectId || !message) return
+    const { setProjectExitBlock } = useUiStore.getState()
+    setProjectExitBlock(key, { projectId, message })
+    return () => setProjectExitBlock(key, null)
+  }, [key, projectId, message])
+}
+
+/** The board whose outputs a screen shows. */
+export interface OutputSource {
+  sources: ReturnType<typeof useBoardSources>
+  data?: ProjectBoardSources
+  /** Whether the project has several boards. */
+  assembly: boolean
+  /** These three only in an assembly. */
+  sourceId?: string
+  row?: InspectedBoardSource
+  /** Goes along with tool calls and queries. */
+  board?: BoardSourceSelection
+  /** What the paths of the board's outputs begin with. */
+  prefix: string
+  /** Whether outputs can be read or made now. */
+  ready: boolean
+  choose: (sourceId: string) => void
+}
+
+/**
+ * The board that was chosen for the project last. From then on the screen stays with it: when the assembly changes, the
+ * user has to choose again before anything is made from another board than the one they saw.
+ */
+export function useOutputSource(projectId: string | null): OutputSource {
+  const sources = useBoardSources(projectId)
+  const { data } = sources
+  const saved = useUiStore((state) => (projectId ? state.assemblyBoardByProject[projectId] : undefined))
+  const [request, setRequest] = useState<{ projectId: string | null; board: BoardSourceSelection } | null>(null)
+
+  const requested = request?.projectId === projectId ? request.board : null
+  const assembly = data?.mode === 'assembly'
+  const restored = assembly ? restoreAssemblySelection(data, saved) : null
+  const firstAvailable = assembly ? data.sources.find(({ status }) => status === 'available') : undefined
+  const sourceId = requested?.sourceId ?? restored?.sourceId ?? firstAvailable?.source.id
+  const row = assembly ? data.sources.find(({ source }) => source.id === sourceId) : undefined
+  const manifestSha256 = requested?.manifestSha256 ?? restored?.manifestSha256 ?? data?.manifestSha256
+  const board = assembly && data.manifestSha256 && sourceId && manifestSha256 ? { sourceId, manifestSha256 } : undefined
+  if (board && !requested) setRequest({ projectId, board })
+
+  const settled = !sources.isFetching && !sources.isError
+  const usable =
+    board !== undefined &&
+    board.manifestSha256 === data?.manifestSha256 &&
+    availableSource(data, board.sourceId)?.pcbSha256 !== undefined
+
+  return {
+    sources,
+    data,
+    assembly,
+    sourceId,
+    row,
+    board,
+    prefix: row?.source.location === 'project' ? directoryPrefix(row.source.directory) : '',
+    ready: data !== undefined && settled && (data.mode === 'single' || usable),
+    choose: (id) => {
+      if (!data?.manifestSha256 || !settled || !isActiveProject(projectId)) return
+      setRequest({ projectId, board: { sourceId: id, manifestSha256: data.manifestSha256 } })
+      const selection = captureAssemblySourceSelection(data, id, saved)
+      if (selection) useUiStore.getState().setAssemblyBoard(selection)
+    },
+  }
+}

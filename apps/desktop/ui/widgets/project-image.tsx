@@ -1,0 +1,71 @@
+import type { ReactNode } from 'react'
+import type { Id } from '../../data/connection/query-keys.ts'
+import { Button } from '../kit/button.tsx'
+import { cn } from '../kit/cn.ts'
+import { useProjectMedia } from './project-media.ts'
+
+interface Props {
+  projectId: Id
+  path: string
+  className?: string | undefined
+  alt?: string | undefined
+  /** Offers another try when the image can't be shown. */
+  retryable?: boolean
+  /** Stands in for the image when it can't be shown. */
+  fallback?: ReactNode
+}
+
+/** An image of a project. It may stand in a line of text, so all its states are built of spans. */
+export function ProjectImage({ projectId, path, className, alt = path, retryable = false, fallback }: Props) {
+  const image = useProjectMedia(projectId, path)
+  if (!projectId) return <span className="zq-hint">{path}</span>
+
+  const failure = image.retrying
+    ? 'Retrying image preview…'
+    : image.unreadable
+      ? 'Could not load image.'
+      : image.undisplayable
+        ? 'This file could not be displayed as an image. The saved file is unchanged.'
+        : image.missing && 'Image file unavailable.'
+  if (failure && retryable) {
+    const busy = image.fetching || image.retrying
+    return (
+      <span role="alert" className="flex flex-col items-start gap-1 text-sm text-danger">
+        {failure}
+        <span className="break-all text-muted">{path}</span>
+        {/* Not disabled while it is busy: it would lose the focus. */}
+        <Button
+          ref={image.retryButton}
+          variant="ghost"
+          size="sm"
+          aria-disabled={busy || undefined}
+          className={cn('text-fg', busy && 'opacity-50')}
+          onClick={() => !busy && void image.retry()}
+        >
+          {busy ? 'Retrying…' : 'Retry image preview'}
+        </Button>
+      </span>
+    )
+  }
+  if (failure) {
+    return (
+      fallback ?? (
+        <span role="alert" className="zq-hint">
+          {failure} {path}
+        </span>
+      )
+    )
+  }
+  if (image.loading) return <span className={cn('zq-skeleton block h-24 w-32', className)} />
+  if (!image.url) return fallback ?? <span className="zq-hint">Image file unavailable: {path}</span>
+  return (
+    // On paper in every theme: drawings have dark lines and no ground of their own.
+    <img
+      src={image.url}
+      alt={alt}
+      className={cn('max-h-80 rounded-md border border-border bg-(--zq-paper)', className)}
+      onLoad={image.onDisplayed}
+      onError={image.onUndisplayable}
+    />
+  )
+}

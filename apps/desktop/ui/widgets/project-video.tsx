@@ -1,0 +1,77 @@
+import type { Id } from '../../data/connection/query-keys.ts'
+import { Button } from '../kit/button.tsx'
+import { cn } from '../kit/cn.ts'
+import { basename } from '../kit/file-kinds.ts'
+import { useProjectMedia } from './project-media.ts'
+
+interface Props {
+  projectId: Id
+  path: string
+  className?: string
+  /** A still first frame without controls. */
+  thumbnail?: boolean
+}
+
+export function ProjectVideo({ projectId, path, className, thumbnail = false }: Props) {
+  const video = useProjectMedia(projectId, path)
+  if (!projectId) return <span className="zq-hint">{path}</span>
+  if (video.retrying || video.loading) {
+    return <div role="status" aria-label="Loading video preview" className={cn('zq-skeleton h-40 w-full', className)} />
+  }
+  const failure = video.unreadable
+    ? 'Could not load video.'
+    : video.missing
+      ? 'Video file unavailable.'
+      : video.undisplayable && 'This file could not be played here. The saved file is unchanged.'
+  if (failure && thumbnail) return <span className="zq-hint">Preview unavailable</span>
+  if (failure) {
+    return (
+      <div role="alert" className="flex flex-col items-start gap-1 text-sm text-danger">
+        {failure}
+        <span className="break-all text-muted">{path}</span>
+        <div className="flex items-center gap-2 text-fg">
+          <Button
+            ref={video.retryButton}
+            variant="ghost"
+            size="sm"
+            disabled={video.fetching}
+            onClick={() => void video.retry()}
+          >
+            Retry video preview
+          </Button>
+          {video.url && (
+            <a href={video.url} download={basename(path)} className="text-accent underline">
+              Download video
+            </a>
+          )}
+        </div>
+      </div>
+    )
+  }
+  if (!video.url) return <span className="zq-hint">Video file unavailable: {path}</span>
+  if (/\.gif$/i.test(path)) {
+    return (
+      <img
+        src={video.url}
+        alt={path}
+        className={cn('max-h-80 w-full rounded-md border border-border object-contain', className)}
+        onLoad={video.onDisplayed}
+        onError={video.onUndisplayable}
+      />
+    )
+  }
+  const still = { muted: true, tabIndex: -1, 'aria-hidden': true }
+  return (
+    <div className={cn(thumbnail && 'zq-video-thumbnail')}>
+      <video
+        src={thumbnail ? `${video.url}#t=0.01` : video.url}
+        {...(thumbnail ? still : { controls: true, loop: true })}
+        playsInline
+        preload="metadata"
+        className={cn('max-h-80 w-full rounded-md bg-black', className)}
+        onLoadedData={video.onDisplayed}
+        onError={video.onUndisplayable}
+      />
+    </div>
+  )
+}
