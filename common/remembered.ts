@@ -1,4 +1,4 @@
-/** Computes once for each object and keeps the answer as long as the object lives. */
+/** Memoizes: computes once for each object and keeps the answer as long as the object lives. */
 export function remembered<Key extends object, Value>(compute: (key: Key) => Value): (key: Key) => Value {
   const known = new WeakMap<Key, { value: Value }>()
   return (key) => {

@@ -12,8 +12,8 @@ export function createTaskQueue() {
 }
 
 /**
- * Returns a function that runs the task given to it, unless one is running already: then the call joins that one, gets
- * its result, and its own task is never started.
+ * Single flight: returns a function that runs the task given to it, unless one is running already. Then the call joins
+ * that one, gets its result, and its own task is never started.
  */
 export function createSharedTask<T>() {
   let running: Promise<T> | null = null

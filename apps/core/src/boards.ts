@@ -12,7 +12,7 @@ import {
 } from '@orvenix/model/assembly'
 import { OutputRevision } from '@orvenix/model/outputs'
 import { timestamp } from './clock.ts'
-import type { Draft, Project } from './project.ts'
+import type { ProjectWriter, Project } from './projects/project.ts'
 import { recordIn } from './record-file.ts'
 import { Refusal } from './refusal.ts'
 
@@ -66,7 +66,7 @@ export class Board {
    * counts as current for as long as these files stay the same.
    */
   async output(
-    draft: Draft,
+    writer: ProjectWriter,
     path: string,
     data: Uint8Array | string,
     basis: OutputRevision['basis'],
@@ -83,8 +83,8 @@ export class Board {
       generatedAt: timestamp(),
       dependencies: 'unverified',
     }
-    await draft.write(this.prefix + path, data)
-    await draft.write(`${this.prefix + path}.revision.json`, JSON.stringify(OutputRevision.parse(receipt), null, 2))
+    await writer.write(this.prefix + path, data)
+    await writer.write(`${this.prefix + path}.revision.json`, JSON.stringify(OutputRevision.parse(receipt), null, 2))
   }
 }
 

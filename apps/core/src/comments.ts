@@ -45,8 +45,8 @@ export async function changeComment(board: Board, id: string, change: BoardComme
 }
 
 async function changeComments(board: Board, change: (comments: BoardComment[]) => BoardComment[]): Promise<void> {
-  await board.project.change(async (draft) => {
+  await board.project.change(async (writer) => {
     const file: BoardCommentsFile = { contract: BOARD_COMMENTS_CONTRACT, comments: change(await listComments(board)) }
-    await draft.write(board.prefix + FILE, `${JSON.stringify(file, null, 2)}\n`)
+    await writer.write(board.prefix + FILE, `${JSON.stringify(file, null, 2)}\n`)
   })
 }

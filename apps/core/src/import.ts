@@ -10,8 +10,8 @@ import { PCB, PROJECT_FILE, SCHEMATIC, sha256 } from './boards.ts'
 import { timestamp } from './clock.ts'
 import type { Core } from './core.ts'
 import { logError } from './log-error.ts'
-import type { Draft, Project } from './project.ts'
-import { MANIFEST, moveFolder } from './projects.ts'
+import type { ProjectWriter, Project } from './projects/project.ts'
+import { MANIFEST, moveFolder } from './projects/projects.ts'
 import { Refusal } from './refusal.ts'
 
 export interface RepositoryImport {
@@ -56,7 +56,7 @@ async function adoptOnlyBoard(projects: Core['projects'], project: Project) {
   const boards = files.filter((path) => /\.kicad_pcb$/i.test(path))
   const designs = files.filter((path) => /\.kicad_pro$/i.test(path))
   if (boards.length === 0 && designs[0] && designs.length === 1) {
-    await project.change((draft) => copyDesign(project, draft, designs[0] ?? ''))
+    await project.change((writer) => copyDesign(project, writer, designs[0] ?? ''))
   }
   const [only] = boards
   if (boards.length !== 1 || !only) return { boards }
@@ -124,31 +124,31 @@ export async function watchProjectsFolder({ projects, events }: Core): Promise<(
 /** Makes an imported board the one that the project works on, with its schematic. The imported files stay as they are. */
 export async function adoptBoard(projects: Core['projects'], project: Project, path: string): Promise<void> {
   const pcb = await project.read(path)
-  await project.change(async (draft) => {
+  await project.change(async (writer) => {
     if (path !== PCB) {
-      await draft.write(PCB, pcb)
-      await copyDesign(project, draft, path)
+      await writer.write(PCB, pcb)
+      await copyDesign(project, writer, path)
     }
   })
   await projects.update(project, { importedBoard: { path, adoptedAt: timestamp(), pcbSha256: sha256(pcb) } })
 }
 
 /** Copies what belongs to a board or a project file by its name: the settings and the schematic. */
-async function copyDesign(project: Project, draft: Draft, path: string): Promise<void> {
+async function copyDesign(project: Project, writer: ProjectWriter, path: string): Promise<void> {
   const stem = path.replace(/\.kicad_\w+$/i, '')
-  if (await project.find(`${stem}.kicad_pro`)) await draft.write(PROJECT_FILE, await project.read(`${stem}.kicad_pro`))
-  if (await project.find(`${stem}.kicad_sch`)) await copySheets(project, draft, `${stem}.kicad_sch`)
+  if (await project.find(`${stem}.kicad_pro`)) await writer.write(PROJECT_FILE, await project.read(`${stem}.kicad_pro`))
+  if (await project.find(`${stem}.kicad_sch`)) await copySheets(project, writer, `${stem}.kicad_sch`)
 }
 
 /** Copies a root sheet and every sheet below it, which name each other by their place beside the root sheet. */
-async function copySheets(project: Project, draft: Draft, root: string): Promise<void> {
+async function copySheets(project: Project, writer: ProjectWriter, root: string): Promise<void> {
   const folder = posix.dirname(root)
   const copied = new Set<string>()
   async function copy(from: string, to: string): Promise<void> {
     if (copied.has(to) || !isPortablePath(to) || !(await project.find(from)) || (await project.isInternal(to))) return
     copied.add(to)
     const text = (await project.read(from)).toString()
-    if (from !== to) await draft.write(to, text)
+    if (from !== to) await writer.write(to, text)
     for (const [, file = ''] of text.matchAll(/\(property\s+"Sheet ?file"\s+"([^"]+)"/g)) {
       await copy(posix.join(folder, file), posix.normalize(file))
     }

@@ -2,7 +2,7 @@ import { cp, readdir, readFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { ProjectManifest } from '@orvenix/model/projects'
 import type { Core } from './core.ts'
-import { MANIFEST } from './projects.ts'
+import { MANIFEST } from './projects/projects.ts'
 
 /** Gives a new installation the sample projects. Folders that are there already stay as they are. */
 export async function installSamples({ samples, projects }: Core): Promise<void> {

@@ -6,7 +6,7 @@ import { Job } from '@orvenix/model/jobs'
 import * as z from 'zod'
 import { timestamp } from './clock.ts'
 import type { EventHub } from './events.ts'
-import { storedRecord, type StoredRecord } from './home.ts'
+import { storedRecord, type StoredRecord } from './stored-record.ts'
 import { logError } from './log-error.ts'
 
 const KEPT_JOBS = 200

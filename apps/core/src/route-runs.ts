@@ -6,8 +6,8 @@ import { RouteResult, type RouteRunLine } from '@orvenix/model/routing'
 import * as z from 'zod'
 import type { Board } from './boards.ts'
 import { timestamp } from './clock.ts'
-import { storedRecord, type StoredRecord } from './home.ts'
-import type { Projects } from './projects.ts'
+import { storedRecord, type StoredRecord } from './stored-record.ts'
+import type { Projects } from './projects/projects.ts'
 import { Refusal } from './refusal.ts'
 
 const KEPT_RUNS = 100

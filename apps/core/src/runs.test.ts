@@ -62,7 +62,7 @@ const save = defineTool({
   args: z.object({ text: z.string() }),
   summary: ({ text }) => `Save "${text}"`,
   async run({ text }, { project }) {
-    await project.change((draft) => draft.write('saved.txt', text))
+    await project.change((writer) => writer.write('saved.txt', text))
     return { text: 'Done', json: { saved: true } }
   },
 })

@@ -4,7 +4,7 @@ import type { AuthState, Principal } from '@orvenix/model/sign-in'
 import * as z from 'zod'
 import { now } from './clock.ts'
 import type { EventHub } from './events.ts'
-import { storedRecord } from './home.ts'
+import { storedRecord } from './stored-record.ts'
 import { Refusal } from './refusal.ts'
 
 const CODE_MS = 10 * 60_000

@@ -18,7 +18,7 @@ import {
   type SpeechTranscript,
 } from '@orvenix/model/speech'
 import * as z from 'zod'
-import { storedRecord, type StoredRecord } from './home.ts'
+import { storedRecord, type StoredRecord } from './stored-record.ts'
 import { Refusal } from './refusal.ts'
 
 const PATIENCE_MS = 120_000

@@ -13,7 +13,7 @@ import * as z from 'zod'
 import { newestFirst, timestamp } from './clock.ts'
 import type { EventHub } from './events.ts'
 import { logError } from './log-error.ts'
-import { isPartFile, removeLeftover, writePartFile } from './part-file.ts'
+import { isPartFile, removeLeftover, writePartFile } from './projects/part-file.ts'
 import { Refusal } from './refusal.ts'
 
 const NEW_TITLE = 'New chat'

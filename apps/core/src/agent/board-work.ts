@@ -6,7 +6,7 @@ import * as z from 'zod'
 import type { Finding } from '../board/checks/findings.ts'
 import { type Board, boardOf, inspectBoardSources, PCB } from '../boards.ts'
 import { adoptBoard } from '../import.ts'
-import type { Project } from '../project.ts'
+import type { Project } from '../projects/project.ts'
 import { Refusal } from '../refusal.ts'
 import type { Turn } from './turn.ts'
 

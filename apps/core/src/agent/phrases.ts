@@ -3,7 +3,7 @@ import type { Finding } from '../board/checks/findings.ts'
 import { boardSize, listParts, whereIs } from './board-questions.ts'
 import { type BoardWork, check, Declined, listed, route } from './board-work.ts'
 import { changeHardware } from './hardware.ts'
-import { move, place, turn } from './placing.ts'
+import { move, place, rotate } from './placing.ts'
 
 /** Something that a user can write, and what the guide does then. */
 export interface Phrase {
@@ -68,7 +68,7 @@ export const PHRASES: Phrase[] = [
     when: /^turn(?: (?!by\b)(\w*[a-z]\w*))?(?:(?: by)? (-?[\d.]+) ?(?:°|degrees)?)?$/,
     example: 'turn R4 by 90',
     tools: PLACING,
-    run: (work, [reference, angle = '90']) => turn(work, reference, Number(angle)),
+    run: (work, [reference, angle = '90']) => rotate(work, reference, Number(angle)),
   },
   {
     when: /^(?:run |do )?checks?(?: (?:board|it|and checks))?$|^(?:are|is) there .*(?:errors?|problems?|wrong)\b|^is board (?:ok|okay|fine|correct|ready|finished|done)\b|^what is wrong\b/,

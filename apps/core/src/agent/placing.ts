@@ -39,5 +39,5 @@ export function move(work: BoardWork, reference: string | undefined, distance: n
   }))
 }
 
-export const turn = (work: BoardWork, reference: string | undefined, angle: number) =>
+export const rotate = (work: BoardWork, reference: string | undefined, angle: number) =>
   place(work, reference, (part) => ({ ...part, rotation: (((part.rotation + angle) % 360) + 360) % 360 }))

@@ -32,7 +32,7 @@ export const commentRoutes = ({ projects }: Core) => {
     .put('/projects/:id/notes', async (c) => {
       const project = projects.get(c.req.param('id'))
       const { content } = await jsonBody(c, NotesInput)
-      await project.change((draft) => draft.write(NOTES, content))
+      await project.change((writer) => writer.write(NOTES, content))
       return c.body(null, 204)
     })
 }

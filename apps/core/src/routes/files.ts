@@ -3,7 +3,7 @@ import { Readable } from 'node:stream'
 import { type Context, Hono } from 'hono'
 import type { Core } from '../core.ts'
 import { mediaType } from '../media-types.ts'
-import { internal } from '../project.ts'
+import { internal } from '../projects/project.ts'
 import { Refusal } from '../refusal.ts'
 import { bodyOf, type Env, FILE_LIMIT } from '../request.ts'
 
@@ -29,7 +29,7 @@ export const fileRoutes = ({ projects }: Core) =>
       const project = projects.get(c.req.param('id'))
       if (await project.isInternal(path)) throw internal(path)
       const received = await project.receive(path, bodyOf(c, FILE_LIMIT))
-      await project.change((draft) => draft.write(path, received))
+      await project.change((writer) => writer.write(path, received))
       return c.body(null, 204)
     })
 

@@ -1,7 +1,7 @@
 import { OutputTrashMoveInput, OutputTrashRestoreInput, OutputTrashReviewInput } from '@orvenix/model/outputs'
 import { Hono } from 'hono'
 import type { Core } from '../core.ts'
-import { listTrash, restoreOutputs, reviewOutputs, trashOutputs } from '../output-trash.ts'
+import { listTrash, restoreOutputs, reviewOutputs, trashOutputs } from '../projects/output-trash.ts'
 import { type Env, jsonBody } from '../request.ts'
 
 export const outputTrashRoutes = ({ projects }: Core) =>

@@ -1,5 +1,5 @@
 import { q } from '@orvenix/common/kicad/tree'
-import { HEADER, LAYERS, type Outline, outlineText } from '../board/pcb/new-board.ts'
+import { HEADER, LAYERS, type BoardRectangle, outlineText } from '../board/pcb/new-board.ts'
 import { schematicNets } from '../board/schematic/schematic-nets.ts'
 import type { Schematic } from '../board/schematic/schematic.ts'
 import { type Footprint, footprintDrawings, type FootprintPad } from './footprints.ts'
@@ -10,8 +10,8 @@ import type { SheetPart } from './schematic-file.ts'
 
 /** All places in board millimetres, y downwards. */
 export interface PcbDesign {
-  outline: Outline
-  cutOut?: Outline
+  outline: BoardRectangle
+  cutOut?: BoardRectangle
   /** Where each part stands; counter-clockwise degrees. */
   places: Record<string, PartPlace>
   /** Screw holes, which stand on no sheet. */
@@ -106,7 +106,7 @@ function boardText({ text, at: [x, y], size = 1, turn = 0 }: NonNullable<PcbDesi
     (effects (font (size ${size} ${size}) (thickness ${Math.round(size * 150) / 1000}))))`
 }
 
-function groundZone(layer: string, net: number, [left, top, right, bottom]: Outline, id: string) {
+function groundZone(layer: string, net: number, [left, top, right, bottom]: BoardRectangle, id: string) {
   return `(zone (net ${net}) (net_name "GND") (layer ${q(layer)}) (uuid ${q(id)}) (hatch edge 0.5)
     (connect_pads (clearance 0.25)) (min_thickness 0.25) (filled_areas_thickness no)
     (fill yes (thermal_gap 0.3) (thermal_bridge_width 0.4))

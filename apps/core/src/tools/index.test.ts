@@ -61,7 +61,7 @@ test('the form of an answer follows from the tool', async ({ app }) => {
     sources: [{ id: 'sensor', name: 'Sensor', location: 'project', directory: 'boards/sensor' }],
     instances: [{ id: 's1', sourceId: 'sensor', name: 'Sensor 1' }],
   })
-  await project.change((draft) => draft.write('tallvine.assembly.json', assembly))
+  await project.change((writer) => writer.write('tallvine.assembly.json', assembly))
   const call = async (name: string, args: object) => {
     const answer = await app.ask(`/tools/${name}`, { method: 'POST', json: { args, project: project.id } })
     return [answer.status, await answer.json()]

@@ -11,7 +11,7 @@ import {
   ProjectPartsFile,
 } from '@orvenix/model/offboard-parts'
 import * as z from 'zod'
-import type { Project } from '../project.ts'
+import type { Project } from '../projects/project.ts'
 import { recordIn } from '../record-file.ts'
 import { defineTool } from './tool.ts'
 

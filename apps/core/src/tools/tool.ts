@@ -2,7 +2,7 @@ import type * as z from 'zod'
 import type { Board } from '../boards.ts'
 import type { Core } from '../core.ts'
 import type { JobContext } from '../jobs.ts'
-import type { Project } from '../project.ts'
+import type { Project } from '../projects/project.ts'
 
 /** What a tool answers. A refusal has `isError` and says why in `text`. */
 export interface ToolResult {

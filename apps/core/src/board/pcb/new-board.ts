@@ -11,7 +11,7 @@ export const LAYERS = `(0 "F.Cu" signal) (2 "B.Cu" signal) (5 "F.SilkS" user "F.
 export const HEADER = '(version 20241229) (generator "pcbnew") (generator_version "9.0")'
 
 /** The corners' radius is the last number. */
-export type Outline = [left: number, top: number, right: number, bottom: number, corner: number]
+export type BoardRectangle = [left: number, top: number, right: number, bottom: number, corner: number]
 
 /** In millimetres: well inside the sheet that KiCad shows around a board. */
 const [LEFT, TOP] = [100, 80]
@@ -24,7 +24,7 @@ export function newBoard(width: number, height: number): string {
 
 /** A rectangle with round corners. */
 export function outlineText(
-  [left, top, right, bottom, corner]: Outline,
+  [left, top, right, bottom, corner]: BoardRectangle,
   id: (...key: (string | number)[]) => string,
 ): string {
   const stroke = '(stroke (width 0.1) (type solid)) (layer "Edge.Cuts")'

@@ -11,13 +11,13 @@ import {
   type ProjectSummary,
 } from '@orvenix/model/projects'
 import * as z from 'zod'
-import { newestFirst, timestamp } from './clock.ts'
-import type { EventHub } from './events.ts'
-import { storedRecord, type StoredRecord } from './home.ts'
+import { newestFirst, timestamp } from '../clock.ts'
+import type { EventHub } from '../events.ts'
+import { storedRecord, type StoredRecord } from '../stored-record.ts'
 import { Project } from './project.ts'
-import { recordIn } from './record-file.ts'
-import { Refusal } from './refusal.ts'
-import { checked } from './request.ts'
+import { recordIn } from '../record-file.ts'
+import { Refusal } from '../refusal.ts'
+import { checked } from '../request.ts'
 
 /** A folder with this file is a project. */
 export const MANIFEST = 'orvenix.json'
@@ -119,17 +119,17 @@ export class Projects {
       agent: {},
       allowedDrcWarnings: [],
     }
-    await project.change((draft) => draft.write(MANIFEST, textOf(manifest)))
+    await project.change((writer) => writer.write(MANIFEST, textOf(manifest)))
     return project
   }
 
   /** Changes top-level fields of the manifest; undefined takes one away. What a newer version has added stays. */
   async update(project: Project, fields: Partial<ProjectManifest>): Promise<void> {
-    await project.change(async (draft) => {
+    await project.change(async (writer) => {
       const stored = recordIn(MANIFEST, await project.read(MANIFEST), z.looseObject({}))
       const manifest = { ...stored, ...fields, id: project.id, updatedAt: timestamp() }
       checked(manifest, ProjectManifest)
-      await draft.write(MANIFEST, textOf(manifest))
+      await writer.write(MANIFEST, textOf(manifest))
     })
   }
 

@@ -9,10 +9,10 @@ import { dateTime, Hash } from '@orvenix/model/fields'
 import type { FileEntry } from '@orvenix/model/projects'
 import { type Listing, listFolder } from './listing.ts'
 import { writePartFile } from './part-file.ts'
-import { Refusal } from './refusal.ts'
+import { Refusal } from '../refusal.ts'
 
 /** What `change` hands to its caller: the only way to write into a project. */
-export interface Draft {
+export interface ProjectWriter {
   write(path: string, content: Uint8Array | string | ReceivedFile): Promise<void>
   /** Takes a file away. One that isn't there is no mistake. */
   remove(path: string): Promise<void>
@@ -110,10 +110,10 @@ export class Project {
    * Changes files, one caller after another: what `edit` has read is still true when it writes. Afterwards all its changes
    * are reported at once. A change can't be made from within another.
    */
-  change<T>(edit: (draft: Draft) => Promise<T>): Promise<T> {
+  change<T>(edit: (writer: ProjectWriter) => Promise<T>): Promise<T> {
     return this.#oneAtATime(async () => {
       const paths = new Set<string>()
-      const draft: Draft = {
+      const writer: ProjectWriter = {
         write: async (path, content) => void paths.add(await this.#write(path, content)),
         remove: async (path) => {
           const file = await this.#target(path)
@@ -132,7 +132,7 @@ export class Project {
         },
       }
       try {
-        return await edit(draft)
+        return await edit(writer)
       } finally {
         await this.#report(paths)
       }
@@ -152,10 +152,10 @@ export class Project {
     const ending = plain.lastIndexOf('.') > 0 ? plain.slice(plain.lastIndexOf('.')) : ''
     const stem = plain.slice(0, plain.length - ending.length)
     const received = await this.receive(`${folder}/${plain}`, chunks)
-    return this.change(async (draft) => {
+    return this.change(async (writer) => {
       let path = `${folder}/${plain}`
       for (let number = 2; await this.find(path); number++) path = `${folder}/${stem}-${number}${ending}`
-      await draft.write(path, received)
+      await writer.write(path, received)
       return path
     })
   }

@@ -4,10 +4,10 @@ import { join } from 'node:path'
 import { directoryPrefix, ownerOfPath } from '@orvenix/common/project-paths'
 import type { OutputTrashMoveInput } from '@orvenix/model/outputs'
 import * as z from 'zod'
-import { boardDirectories, sha256 } from './boards.ts'
-import { timestamp } from './clock.ts'
+import { boardDirectories, sha256 } from '../boards.ts'
+import { timestamp } from '../clock.ts'
 import type { Project } from './project.ts'
-import { recordIn } from './record-file.ts'
+import { recordIn } from '../record-file.ts'
 
 const TRASH = '.orvenix/trash'
 
@@ -52,7 +52,7 @@ export async function reviewOutputs(project: Project, paths: string[]): Promise<
 
 /** Moves outputs with their receipts into the trash, if they are still what was reviewed. */
 export async function trashOutputs(project: Project, files: OutputTrashMoveInput['files']): Promise<Result[]> {
-  return project.change(async (draft) => {
+  return project.change(async (writer) => {
     const results: Result[] = []
     for (const { path, token } of files) {
       const [check] = await reviewOutputs(project, [path])
@@ -62,9 +62,9 @@ export async function trashOutputs(project: Project, files: OutputTrashMoveInput
       }
       const id = randomUUID()
       const entry: Entry = { id, path, size: check.size ?? 0, trashedAt: timestamp() }
-      await draft.write(`${TRASH}/${id}/entry.json`, JSON.stringify(entry))
-      await draft.move(path, `${TRASH}/${id}/output`)
-      if (await project.find(receiptOf(path))) await draft.move(receiptOf(path), `${TRASH}/${id}/receipt`)
+      await writer.write(`${TRASH}/${id}/entry.json`, JSON.stringify(entry))
+      await writer.move(path, `${TRASH}/${id}/output`)
+      if (await project.find(receiptOf(path))) await writer.move(receiptOf(path), `${TRASH}/${id}/receipt`)
       results.push({ ok: true, path, id, reason: 'Moved to Output Trash.' })
     }
     return results
@@ -80,7 +80,7 @@ export async function listTrash(project: Project): Promise<Entry[]> {
 
 /** Puts outputs back where they were, never over a file that is there by now. */
 export async function restoreOutputs(project: Project, ids: string[]): Promise<Result[]> {
-  return project.change(async (draft) => {
+  return project.change(async (writer) => {
     const results: Result[] = []
     for (const id of ids) {
       const entry = await entryOf(project, id)
@@ -93,9 +93,9 @@ export async function restoreOutputs(project: Project, ids: string[]): Promise<R
         results.push({ ok: false, path, id, reason: 'There is a newer file at its place.' })
         continue
       }
-      await draft.remove(receiptOf(path)) // left over from another output
-      await draft.move(`${TRASH}/${id}/output`, path)
-      if (await project.find(`${TRASH}/${id}/receipt`)) await draft.move(`${TRASH}/${id}/receipt`, receiptOf(path))
+      await writer.remove(receiptOf(path)) // left over from another output
+      await writer.move(`${TRASH}/${id}/output`, path)
+      if (await project.find(`${TRASH}/${id}/receipt`)) await writer.move(`${TRASH}/${id}/receipt`, receiptOf(path))
       await rm(join(project.folder, TRASH, id), { recursive: true })
       results.push({ ok: true, path, id, reason: 'Restored.' })
     }

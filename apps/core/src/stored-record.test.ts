@@ -3,7 +3,7 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { expect, test, vi } from 'vitest'
 import * as z from 'zod'
-import { storedRecord } from './home.ts'
+import { storedRecord } from './stored-record.ts'
 
 test('a record that cannot be read is kept for repair, and one that another process has written is seen', async () => {
   vi.spyOn(console, 'error').mockImplementation(() => {})

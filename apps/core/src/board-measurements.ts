@@ -4,8 +4,8 @@ import * as z from 'zod'
 import type { Finding } from './board/checks/findings.ts'
 import { PCB } from './boards.ts'
 import { timestamp } from './clock.ts'
-import { storedRecord } from './home.ts'
-import type { Project } from './project.ts'
+import { storedRecord } from './stored-record.ts'
+import type { Project } from './projects/project.ts'
 
 /** The rules of the two reports that each check asks about. It passes when none of them has found an error. */
 export const RULES: Record<AcceptCode, string[]> = {

@@ -1,11 +1,11 @@
 import { expect } from 'vitest'
-import { test } from '../../../tests/core-app.ts'
+import { test } from '../../../../tests/core-app.ts'
 
 test('outputs go to the trash with their receipts and come back, but never over a newer file', async ({ app }) => {
   const project = await app.core.projects.create({ name: 'Timer' })
   const save = (files: Record<string, string>) =>
-    project.change(async (draft) => {
-      for (const [path, text] of Object.entries(files)) await draft.write(path, text)
+    project.change(async (writer) => {
+      for (const [path, text] of Object.entries(files)) await writer.write(path, text)
     })
   const listed = async () => (await project.files()).map(({ path }) => path)
   const post = (path: string, json: object) =>
@@ -29,7 +29,7 @@ test('outputs go to the trash with their receipts and come back, but never over 
   const restore = () => post('/restore', { ids: [results[0].id] })
   await save({ 'exports/bom.csv': 'newer' })
   expect(await restore()).toMatchObject({ results: [{ ok: false }] })
-  await project.change((draft) => draft.remove('exports/bom.csv'))
+  await project.change((writer) => writer.remove('exports/bom.csv'))
   expect(await restore()).toMatchObject({ results: [{ ok: true, path: 'exports/bom.csv' }] })
   expect(await listed()).toContain('exports/bom.csv.revision.json')
   expect(String(await project.read('exports/bom.csv'))).toBe('R1')
