@@ -122,6 +122,8 @@ const GLYPHS = {
 
 export type IconName = keyof typeof GLYPHS
 
+export const ICON_NAMES = Object.keys(GLYPHS) as IconName[]
+
 type Props = Omit<LucideProps, 'name' | 'ref'> & { name: IconName }
 
 /** A glyph in the colour of the text around it. Without a size it is as large as tools and tabs want it. */

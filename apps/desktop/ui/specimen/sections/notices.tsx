@@ -1,0 +1,46 @@
+import { Button } from '../../kit/button.tsx'
+import { EmptyState } from '../../kit/empty-state.tsx'
+import { FeedbackNotice } from '../../kit/feedback-notice.tsx'
+import { LoadError } from '../../kit/load-error.tsx'
+import { ErrorNotice } from '../../widgets/error-notice.tsx'
+import { Section } from '../section.tsx'
+
+const nothing = () => {}
+
+export default function Notices() {
+  return (
+    <Section
+      title="Empty, failed, done"
+      note="Say what will be here, what is happening or what went wrong, and offer the next step."
+    >
+      <div className="grid w-full grid-cols-2 gap-4">
+        <div className="zq-card h-60">
+          <EmptyState icon="pcb" title="Your board preview will appear here">
+            Save a PCB to see its 2D, 3D and layer views automatically.
+          </EmptyState>
+        </div>
+        <div className="zq-card h-60">
+          <LoadError title="Could not load outputs" onRetry={nothing} />
+        </div>
+      </div>
+      <div className="grid w-full grid-cols-2 items-start gap-3">
+        <FeedbackNotice title="Sources are being checked">Labels follow when the check ends.</FeedbackNotice>
+        <FeedbackNotice tone="success" title="Layout saved" onDismiss={nothing}>
+          placement/usb-timer.json
+        </FeedbackNotice>
+        <FeedbackNotice
+          tone="warning"
+          title="Output removal check unavailable"
+          actions={<Button size="sm">Retry removal check</Button>}
+        >
+          Preview and download remain available.
+        </FeedbackNotice>
+        <FeedbackNotice tone="error" title="Output action did not finish">
+          Could not download the selection. Try again.
+        </FeedbackNotice>
+        <FeedbackNotice tone="progress" title="Rendering board image" />
+        <ErrorNotice error="Not logged in · Please run /login" agentId="claude" onDismiss={nothing} />
+      </div>
+    </Section>
+  )
+}

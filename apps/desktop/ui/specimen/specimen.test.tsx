@@ -1,0 +1,33 @@
+import { THEME_IDS, THEME_LABELS } from '@orvenix/common/themes'
+import { expect, test } from 'vitest'
+import { page, userEvent } from 'vitest/browser'
+import { render } from 'vitest-browser-react'
+import { seriousProblems } from '../../../../tests/accessibility.ts'
+import { Specimen } from './specimen.tsx'
+
+test.each(THEME_IDS)('every control can be read and operated by everybody: %s', async (theme) => {
+  await page.viewport(1400, 1000)
+  await render(<Specimen />)
+  await page.getByRole('button', { name: THEME_LABELS[theme] }).click()
+  await expect.poll(() => document.querySelector('.shiki')).not.toBeNull()
+  await colorsSettle()
+  expect(document.documentElement.dataset['skin']).toBe(theme.split('-')[0])
+  expect(await seriousProblems()).toEqual([])
+})
+
+/** Controls pass slowly from one theme's colours to the next one's. */
+async function colorsSettle() {
+  const transitions = document.getAnimations().filter((animation) => animation instanceof CSSTransition)
+  await Promise.allSettled(transitions.map((transition) => transition.finished))
+}
+
+test('a dialog has a name, takes the focus and gives it back', async () => {
+  await render(<Specimen />)
+  const opener = page.getByRole('button', { name: 'Create PCB copy…' })
+  await opener.click()
+  const dialog = page.getByRole('dialog', { name: 'Create PCB copy' })
+  await expect.element(dialog.getByRole('textbox', { name: 'File name' })).toHaveFocus()
+  expect(await seriousProblems()).toEqual([])
+  await userEvent.keyboard('{Escape}')
+  await expect.element(opener).toHaveFocus()
+})
