@@ -148,10 +148,9 @@ export const ProjectBoardSources = z.object({
 })
 export type ProjectBoardSources = z.infer<typeof ProjectBoardSources>
 
-/** A summary of one member board's saved schematic hierarchy. */
-export const AssemblySchematicInspection = z.object({
+/** A summary of a board's saved schematic hierarchy: the answer of "schematic_inspect". */
+export const SchematicInspection = z.object({
   contract: z.object({ name: z.literal('orvenix.schematic-inspection'), version: z.literal('4.0.0') }),
-  _board: ReceiptBoardSource,
   ownership: z.literal('independent-source-snapshot'),
   scope: z.literal('complete-saved-hierarchy'),
   hierarchy: z.object({
@@ -163,4 +162,8 @@ export const AssemblySchematicInspection = z.object({
     pagination: z.object({ returned: count, total: count, truncated: z.boolean() }),
   }),
 })
+export type SchematicInspection = z.infer<typeof SchematicInspection>
+
+/** The same of a member board. */
+export const AssemblySchematicInspection = SchematicInspection.extend({ _board: ReceiptBoardSource })
 export type AssemblySchematicInspection = z.infer<typeof AssemblySchematicInspection>

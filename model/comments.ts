@@ -66,6 +66,13 @@ export const BoardComment = z.object({
 })
 export type BoardComment = z.infer<typeof BoardComment>
 
+/** One comment, as it has been saved. */
+export const SavedComment = z.object({ comment: BoardComment })
+export type SavedComment = z.infer<typeof SavedComment>
+
+export const BoardComments = z.object({ comments: z.array(BoardComment) })
+export type BoardComments = z.infer<typeof BoardComments>
+
 /** The comments of one board source. All its copies in an assembly share them. */
 export const BoardCommentsFile = z.object({
   contract: z.object({

@@ -61,6 +61,14 @@ export type ProjectPartLine = z.infer<typeof ProjectPartLine>
 export const ProjectPartsFile = z.object({ schema: z.literal(1), parts: z.array(ProjectPartLine) })
 export type ProjectPartsFile = z.infer<typeof ProjectPartsFile>
 
+/** The hardware of a project: the answer of the tools that list or change it. */
+export const ProjectParts = ProjectPartsFile.pick({ parts: true })
+export type ProjectParts = z.infer<typeof ProjectParts>
+
+/** The answer of "parts_search". */
+export const OffboardCatalogParts = z.object({ parts: z.array(OffboardCatalogPart) })
+export type OffboardCatalogParts = z.infer<typeof OffboardCatalogParts>
+
 export function findOffboardCatalogPart(id: string): OffboardCatalogPart | undefined {
   return OFFBOARD_CATALOG.find((part) => part.id === id)
 }

@@ -1,8 +1,9 @@
 import * as z from 'zod'
 import { BoardSourceSelection } from './assembly.ts'
-import { dateTime, Hash, someText, uuid } from './fields.ts'
+import { count, dateTime, Hash, someText, uuid } from './fields.ts'
 import { AssemblyRelativePath } from './paths.ts'
 import { pathsDiffer } from './receipts.ts'
+import { WrittenFiles } from './tools.ts'
 
 /** The receipt of a saved output that has no receipt of its own kind. It lies beside the output, named "<output>.revision.json". */
 export const OutputRevision = z
@@ -24,6 +25,14 @@ export const OutputRevision = z
   })
   .superRefine(checkOutputRevision)
 export type OutputRevision = z.infer<typeof OutputRevision>
+
+/** The answer of "render_glb". */
+export const BoardModelFiles = WrittenFiles.extend({
+  warnings: z.array(z.string()),
+  /** Of the parts that belong on the board, those that the model shows. */
+  parts: z.object({ total: count, shown: count }),
+})
+export type BoardModelFiles = z.infer<typeof BoardModelFiles>
 
 /** Asks which saved outputs may move to the trash. */
 export const OutputTrashReviewInput = z.strictObject({ paths: z.array(AssemblyRelativePath).min(1).max(2000) })

@@ -1,7 +1,20 @@
 import * as z from 'zod'
-import { count, point, someText, text } from './fields.ts'
+import { count, Hash, point, someText, text } from './fields.ts'
 
-// Rows of the core service's inspection of a saved PCB. Lengths are millimetres, angles degrees.
+// What the core service finds on a saved PCB, and answers once it has changed it. Lengths are millimetres, angles degrees.
+
+/** What "pcb_inspect" is asked. */
+export const PcbInspectionQuery = z.object({
+  kinds: z.array(z.enum(['components', 'board_geometry'])).default(['components']),
+  layers: z.array(z.int()).optional().describe('Only geometry on these layers; 47 is the outline.'),
+  limitPerKind: z.int().min(1).max(1000).default(200),
+  near: z
+    .object({ x: z.number(), y: z.number(), radius: z.number().nonnegative() })
+    .optional()
+    .describe('Only parts that reach into this circle, the nearest first.'),
+  references: z.array(z.string()).optional().describe('Only these parts, such as ["R4"].'),
+})
+export type PcbInspectionQuery = z.infer<typeof PcbInspectionQuery>
 
 /** Positions of an inspection that declares anything else are not used. */
 export const PcbInspectionCoordinateSystem = z.object({
@@ -38,6 +51,49 @@ export const PcbOutlineSegment = z.object({
   end: point,
 })
 export type PcbOutlineSegment = z.infer<typeof PcbOutlineSegment>
+
+/** Any edge of the outline. Those of a footprint can't be changed with the board's own, and old files give edges no id. */
+export const PcbOutlineEdge = PcbOutlineSegment.extend({ id: z.string(), owner: z.enum(['board', 'footprint']) })
+export type PcbOutlineEdge = z.infer<typeof PcbOutlineEdge>
+
+const listOf = <Row extends z.ZodType>(row: Row) =>
+  z.object({
+    rows: z.array(row),
+    returned: count,
+    total: count,
+    /** Whether the limit has cut the list. */
+    truncated: z.boolean(),
+  })
+
+/** The answer of "pcb_inspect", with the lists that were asked for. */
+export const PcbInspection = z.object({
+  contract: z.object({ name: z.literal('orvenix.pcb-inspection'), version: z.literal('2.0.0') }),
+  coordinateSystem: PcbInspectionCoordinateSystem,
+  /** The digest of the inspected file. */
+  revision: Hash,
+  results: z.object({
+    components: listOf(PcbPartPosition).optional(),
+    board_geometry: listOf(PcbOutlineEdge).optional(),
+  }),
+})
+export type PcbInspection = z.infer<typeof PcbInspection>
+
+/** Confirms that a tool has saved the PCB, which has this digest now. */
+export const PcbSaveResult = z.object({ saved: z.literal(true), revision: Hash })
+export type PcbSaveResult = z.infer<typeof PcbSaveResult>
+
+/** What moving a part has left of the copper around it. */
+export const StaleCopper = z.object({
+  /** Tracks and vias that ended at the part and no longer reach it. */
+  staleCount: count,
+  /** Copper of other nets that the part's pads now touch. */
+  shortedCount: count,
+})
+export type StaleCopper = z.infer<typeof StaleCopper>
+
+/** The answer of "pcb_place", with the copper around each part that was moved. */
+export const PcbPlacementResult = PcbSaveResult.extend({ staleCopper: z.record(z.string(), StaleCopper) })
+export type PcbPlacementResult = z.infer<typeof PcbPlacementResult>
 
 /** Confirms that a board outline was written. */
 export const PcbOutlineSaveResult = z.object({

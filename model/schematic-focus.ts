@@ -63,3 +63,10 @@ export const SchematicFocusChoices = z.strictObject({
     .max(256),
 })
 export type SchematicFocusChoices = z.infer<typeof SchematicFocusChoices>
+
+/** The answer of "schematic_focus". */
+export const SchematicFocusAnswer = z.union([
+  z.object({ focus: SchematicFocus }),
+  z.object({ focusChoices: SchematicFocusChoices }),
+])
+export type SchematicFocusAnswer = z.infer<typeof SchematicFocusAnswer>

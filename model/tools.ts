@@ -1,4 +1,5 @@
 import * as z from 'zod'
+import { AssemblyRelativePath } from './paths.ts'
 
 /** One tool of the core service. */
 export const ToolManifestEntry = z.object({
@@ -18,3 +19,7 @@ export const ToolManifestEntry = z.object({
   longRunning: z.boolean(),
 })
 export type ToolManifestEntry = z.infer<typeof ToolManifestEntry>
+
+/** The answer of tools that only make files: the paths in the project. */
+export const WrittenFiles = z.object({ files: z.array(AssemblyRelativePath) })
+export type WrittenFiles = z.infer<typeof WrittenFiles>

@@ -4,6 +4,8 @@ import { join } from 'node:path'
 import { test as base, expect, vi } from 'vitest'
 import { closeCore, type Core, type CoreOptions, openCore } from '../apps/core/src/core.ts'
 import { createApp } from '../apps/core/src/server.ts'
+import { resultOf, TOOLS } from '../apps/core/src/tools/index.ts'
+import type { Tool } from '../apps/core/src/tools/tool.ts'
 import { CoreClient } from '../apps/desktop/data/connection/client.ts'
 import { CoreEvent } from '../model/events.ts'
 
@@ -32,6 +34,7 @@ export const test = base.extend<{ options: Partial<CoreOptions>; app: TestApp }>
     const token = 'a'.repeat(64)
     const home = join(root, 'home')
     const samples = join(root, 'samples')
+    const wrong: unknown[] = []
     const core = await openCore({
       home,
       projectsFolder,
@@ -40,9 +43,10 @@ export const test = base.extend<{ options: Partial<CoreOptions>; app: TestApp }>
       authMode: 'local',
       stop: () => {},
       ...options,
+      tools: (options.tools ?? TOOLS).map((tool) => checkAnswers(tool, wrong)),
     })
     const app = createApp(core)
-    const wrongEvents = checkEvents(core)
+    checkEvents(core, wrong)
     const ask = async (path: string, { json, ...init }: Asked = {}) => {
       const body = json === undefined ? init.body : JSON.stringify(json)
       return app.request(path, { ...init, body, headers: { authorization: `Bearer ${token}` } })
@@ -58,7 +62,7 @@ export const test = base.extend<{ options: Partial<CoreOptions>; app: TestApp }>
         },
         client: new CoreClient({ baseUrl: '', token, fetch: (path, init) => ask(path as string, init) }),
       })
-      expect(wrongEvents).toEqual([])
+      expect(wrong).toEqual([])
     } finally {
       await closeCore(core)
       await rm(root, { recursive: true, force: true, maxRetries: 5 })
@@ -69,14 +73,23 @@ export const test = base.extend<{ options: Partial<CoreOptions>; app: TestApp }>
 /** The same with options. (Vitest's own `override` would reach the next test files of the worker too.) */
 export const testWith = (options: Partial<CoreOptions>) => test.extend<{ options: Partial<CoreOptions> }>({ options })
 
-/** Collects what the core service reports in a form that nobody expects. */
-function checkEvents({ events }: Core): unknown[] {
-  const wrong: unknown[] = []
+/** The same tool; `wrong` collects what it answers in a form that nobody expects. */
+const checkAnswers = (tool: Tool, wrong: unknown[]): Tool => ({
+  ...tool,
+  async run(args, at) {
+    const answer = await tool.run(args, at)
+    const { error } = tool.answer.safeParse(resultOf(answer).json)
+    if (error) wrong.push(tool.name, answer, error)
+    return answer
+  },
+})
+
+/** The same for what the core service reports. */
+function checkEvents({ events }: Core, wrong: unknown[]): void {
   const emit = events.emit.bind(events)
   events.emit = (event) => {
     const { error } = CoreEvent.safeParse({ ...event, ts: 0 })
     if (error) wrong.push(event, error)
     emit(event)
   }
-  return wrong
 }

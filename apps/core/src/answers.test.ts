@@ -28,6 +28,7 @@ const look = defineTool({
   title: 'Look',
   description: 'Looks.',
   args: z.object({}),
+  answer: z.object({ seen: z.boolean() }),
   job: true,
   run: async () => ({ seen: true }),
 })

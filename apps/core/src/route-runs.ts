@@ -117,4 +117,3 @@ export class RouteRuns {
 }
 
 export const framesPath = (id: string): string => `.orvenix/runs/${id}/frames.jsonl`
-export const candidatePath = (id: string): string => `.orvenix/runs/${id}/candidate.kicad_pcb`

@@ -60,6 +60,7 @@ const save = defineTool({
   title: 'Save a file',
   description: '',
   args: z.object({ text: z.string() }),
+  answer: z.object({ saved: z.boolean() }),
   summary: ({ text }) => `Save "${text}"`,
   async run({ text }, { project }) {
     await project.change((writer) => writer.write('saved.txt', text))

@@ -1,6 +1,5 @@
 import { bounds, type Point } from '@orvenix/common/polygons'
-import type { PcbPartPosition } from '@orvenix/model/pcb-inspection'
-import * as z from 'zod'
+import { PcbInspection, type PcbPartPosition } from '@orvenix/model/pcb-inspection'
 import { type BoardWork, Declined, inspectParts } from './board-work.ts'
 
 const LISTED = 30
@@ -24,14 +23,9 @@ export async function listParts(work: BoardWork): Promise<void> {
   work.turn.say(`Parts on the board: ${total}\n\n${lines.join('\n')}`)
 }
 
-const Place = z.object({ x: z.number(), y: z.number() })
-const Outline = z.object({
-  results: z.object({ board_geometry: z.object({ rows: z.array(z.object({ start: Place, end: Place })) }) }),
-})
-
 export async function boardSize({ turn, call }: BoardWork): Promise<void> {
-  const { results } = Outline.parse(await call('pcb_inspect', { kinds: ['board_geometry'], limitPerKind: 1000 }))
-  const corners = results.board_geometry.rows.flatMap(({ start, end }) => [start, end])
+  const { results } = PcbInspection.parse(await call('pcb_inspect', { kinds: ['board_geometry'], limitPerKind: 1000 }))
+  const corners = (results.board_geometry?.rows ?? []).flatMap(({ start, end }) => [start, end])
   if (corners.length === 0) throw new Declined('The board has no outline yet.')
   const { minX, minY, maxX, maxY } = bounds([corners.map(({ x, y }): Point => [x, y])])
   const inMillimetres = (length: number) => Math.round(length * 100) / 100

@@ -1,7 +1,9 @@
 import { parseJsonl } from '@orvenix/common/jsonl'
 import { record } from '@orvenix/common/record'
 import type { BoardSourceSelection } from '@orvenix/model/assembly'
-import { PcbPartPosition } from '@orvenix/model/pcb-inspection'
+import { CheckSummary } from '@orvenix/model/check-reports'
+import { PcbInspection } from '@orvenix/model/pcb-inspection'
+import { RoutedNets } from '@orvenix/model/route-runs'
 import * as z from 'zod'
 import type { Finding } from '../board/checks/findings.ts'
 import { type Board, boardOf, inspectBoardSources, PCB } from '../boards.ts'
@@ -70,15 +72,10 @@ async function adoptChosenBoard(project: Project, { core, ask }: Turn): Promise<
   await adoptBoard(core.projects, project, chosen)
 }
 
-const Inspection = z.object({
-  revision: z.string(),
-  results: z.object({ components: z.object({ rows: z.array(PcbPartPosition), total: z.number() }) }),
-})
-
 /** The parts that the inspection finds, and the revision of the board in which they stand so. */
 export async function inspectParts({ call }: Pick<BoardWork, 'call'>, query: object) {
-  const { revision, results } = Inspection.parse(await call('pcb_inspect', { kinds: ['components'], ...query }))
-  const { rows: parts, total } = results.components
+  const { revision, results } = PcbInspection.parse(await call('pcb_inspect', { kinds: ['components'], ...query }))
+  const { rows: parts = [], total = 0 } = results.components ?? {}
   return { revision, parts, total }
 }
 
@@ -92,19 +89,19 @@ interface Report {
 
 /** Runs a check and reads its report, the errors first. */
 export async function check({ board, call }: BoardWork, tool: 'verify_drc' | 'verify_erc'): Promise<Finding[]> {
-  const { path } = await call(tool)
-  const report = JSON.parse((await board.project.read(String(path))).toString()) as Report
+  const { path } = CheckSummary.parse(await call(tool))
+  const report = JSON.parse((await board.project.read(path)).toString()) as Report
   const { violations = [], unconnected_items = [], schematic_parity = [], sheets = [] } = report
   const all = [...violations, ...unconnected_items, ...schematic_parity, ...sheets.flatMap((sheet) => sheet.violations)]
   return all.toSorted((a, b) => Number(b.severity === 'error') - Number(a.severity === 'error'))
 }
 
 /** Routes the board beside the saved one. `apply` saves the result, unless the board has been changed since. */
-export async function route({ board, call }: BoardWork): Promise<{ open: unknown[]; apply: () => Promise<unknown> }> {
+export async function route({ board, call }: BoardWork): Promise<{ open: string[]; apply: () => Promise<unknown> }> {
   const { sha256 } = await board.read(PCB)
-  const { runId, open } = await call('route_run', { expectedSourceSha256: sha256 })
+  const { runId, open } = RoutedNets.parse(await call('route_run', { expectedSourceSha256: sha256 }))
   const apply = () => call('route_apply', { runId, expectedPcbRevision: sha256 })
-  return { open: Array.isArray(open) ? open : [], apply }
+  return { open, apply }
 }
 
 const LISTED = 5

@@ -81,6 +81,7 @@ const inspect = defineTool({
   title: 'Inspect',
   description: 'Inspects.',
   args: z.looseObject({}),
+  answer: z.object({}),
   run: (_args, { signal }) => setTimeout(60_000, {}, { signal }),
 })
 

@@ -1,9 +1,5 @@
-import { OffboardCatalogPart, ProjectPartLine } from '@orvenix/model/offboard-parts'
-import * as z from 'zod'
+import { OffboardCatalogParts, ProjectParts } from '@orvenix/model/offboard-parts'
 import type { BoardWork } from './board-work.ts'
-
-const Found = z.object({ parts: z.array(OffboardCatalogPart) })
-const Lines = z.object({ parts: z.array(ProjectPartLine) })
 
 /** Adds or removes what the request says, and ends with the list of the project's hardware. */
 export async function changeHardware({ turn, call }: BoardWork, request: string): Promise<void> {
@@ -11,7 +7,7 @@ export async function changeHardware({ turn, call }: BoardWork, request: string)
   const [, count, wanted] = /^add (?:an? |(\d+) )?(.+?)s?$/i.exec(request) ?? []
   if (removed) await call('parts_remove', { ref: removed.toUpperCase() })
   else if (wanted) {
-    const found = Found.parse(await call('parts_search', { query: wanted })).parts
+    const found = OffboardCatalogParts.parse(await call('parts_search', { query: wanted })).parts
     // The search also finds the nut that goes with the screw.
     const words = wanted.toLowerCase().split(' ')
     const called = found.filter(({ name }) => words.every((word) => name.toLowerCase().includes(word)))
@@ -22,7 +18,7 @@ export async function changeHardware({ turn, call }: BoardWork, request: string)
     else turn.say(`The library has no such part: ${wanted}.\n\n`)
   } else turn.say('I can add and remove hardware: "add 4 M3 screws", "remove H1".\n\n')
 
-  const { parts } = Lines.parse(await call('parts_list'))
+  const { parts } = ProjectParts.parse(await call('parts_list'))
   const lines = parts.map(({ ref, qty, name }) => `- ${ref}: ${qty} × ${name}`)
   turn.say(lines.length > 0 ? `The project's hardware:\n\n${lines.join('\n')}` : 'The project has no hardware yet.')
 }

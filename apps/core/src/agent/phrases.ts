@@ -1,4 +1,5 @@
-import * as z from 'zod'
+import { SchematicFocusAnswer } from '@orvenix/model/schematic-focus'
+import { WrittenFiles } from '@orvenix/model/tools'
 import type { Finding } from '../board/checks/findings.ts'
 import { boardSize, listParts, whereIs } from './board-questions.ts'
 import { type BoardWork, check, Declined, listed, route } from './board-work.ts'
@@ -30,8 +31,8 @@ export const PHRASES: Phrase[] = [
     example: 'show R4 on the schematic',
     tools: ['schematic_focus'],
     async run({ turn: { say }, call }, [reference = '']) {
-      const { focusChoices } = await call('schematic_focus', { reference: reference.toUpperCase() })
-      say(focusChoices ? 'It stands on several sheets. Choose one above.' : 'There it is.')
+      const answer = SchematicFocusAnswer.parse(await call('schematic_focus', { reference: reference.toUpperCase() }))
+      say('focusChoices' in answer ? 'It stands on several sheets. Choose one above.' : 'There it is.')
     },
   },
   {
@@ -146,15 +147,13 @@ export const PHRASES: Phrase[] = [
   },
 ]
 
-const Drawn = z.object({ files: z.array(z.string()) })
-
 function drawing(what: string, tool: string): Phrase {
   return {
     when: new RegExp(`^(?:draw|show) ${what.toLowerCase()}$`),
     example: `draw the ${what}`,
     tools: [tool],
     async run({ turn: { say }, call }) {
-      const { files } = Drawn.parse(await call(tool))
+      const { files } = WrittenFiles.parse(await call(tool))
       const pictures = files.filter((path) => path.endsWith('.svg')).map((path) => `\n\n![The ${what}](<${path}>)`)
       const place = pictures.length === 0 ? `: ${files.join(', ')}` : '' // the chat can't show these
       say(`The ${what} ${what === 'layers' ? 'are' : 'is'} drawn from the saved files${place}.${pictures.join('')}`)

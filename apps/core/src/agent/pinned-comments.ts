@@ -1,5 +1,4 @@
-import { BoardComment } from '@orvenix/model/comments'
-import * as z from 'zod'
+import { type BoardComment, BoardComments } from '@orvenix/model/comments'
 import { inWords } from './board-questions.ts'
 import { type BoardWork, inspectParts } from './board-work.ts'
 import type { Turn } from './turn.ts'
@@ -13,7 +12,7 @@ export function commentsIn({ text, context }: Turn): string[] {
 /** Answers each comment with what the saved board says about its place. */
 export async function answerComments(work: BoardWork, ids: string[]): Promise<void> {
   const { call, turn } = work
-  const comments = z.array(BoardComment).parse((await call('comment_list'))['comments'])
+  const { comments } = BoardComments.parse(await call('comment_list'))
   for (const id of ids) {
     const comment = comments.find((candidate) => candidate.id === id)
     if (!comment) {

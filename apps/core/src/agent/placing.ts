@@ -1,10 +1,5 @@
-import type { PcbPartPosition } from '@orvenix/model/pcb-inspection'
-import * as z from 'zod'
+import { type PcbPartPosition, PcbPlacementResult } from '@orvenix/model/pcb-inspection'
 import { type BoardWork, Declined, inspectParts } from './board-work.ts'
-
-const Placed = z.object({
-  staleCopper: z.record(z.string(), z.object({ staleCount: z.number(), shortedCount: z.number() })),
-})
 
 /** Puts a part where `change` says, and tells what that has left of the copper around it. */
 export async function place(
@@ -18,7 +13,7 @@ export async function place(
   if (!part) throw new Declined(`The board has no part ${reference}.`)
   const { x, y, rotation } = change(part)
   const placements = [{ reference, position: { x, y }, rotation }]
-  const placed = Placed.parse(
+  const placed = PcbPlacementResult.parse(
     await work.call('pcb_place', { placements, staleCopper: 'keep', expectedSourceSha256: revision }),
   )
   const { staleCount = 0, shortedCount = 0 } = placed.staleCopper[reference] ?? {}

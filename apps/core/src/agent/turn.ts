@@ -2,10 +2,9 @@ import { randomUUID } from 'node:crypto'
 import { messageOf } from '@orvenix/common/message-of'
 import type { AgentInfo, ReasoningEffort } from '@orvenix/model/agents'
 import type { ApprovalDecision, ApprovalResolvedBy, MessagePart } from '@orvenix/model/message-parts'
-import { SchematicFocus } from '@orvenix/model/schematic-focus'
+import { SchematicFocusAnswer } from '@orvenix/model/schematic-focus'
 import type { MessageRecord, RunRecord } from '@orvenix/model/threads'
 import type { WorkspaceContext } from '@orvenix/model/workspace-context'
-import * as z from 'zod'
 import { sleep, timestamp } from '../clock.ts'
 import type { Core } from '../core.ts'
 import type { NewEvent } from '../events.ts'
@@ -16,9 +15,6 @@ import { callTool, toolNamed } from '../tools/index.ts'
 import { summaryOf, type ToolResult } from '../tools/tool.ts'
 
 const APPROVAL_MS = 30 * 60_000
-
-/** A part of the schematic that an agent wants to show: the page goes there by itself. */
-const FocusResult = z.object({ focus: SchematicFocus })
 
 /** Whoever answers in a chat. */
 export interface Agent {
@@ -178,8 +174,9 @@ export class LiveTurn {
     this.signal.throwIfAborted()
     const content = result.text ? [{ type: 'text', text: result.text }] : []
     end({ content, structuredContent: result.json }, result.isError)
-    const { data } = FocusResult.safeParse(result.json)
-    if (data) this.#core.events.emit({ topic: 'project.schematic_focus', focus: data.focus })
+    // A part of the schematic that an agent wants to show: the page goes there by itself.
+    const { data } = SchematicFocusAnswer.safeParse(result.json)
+    if (data && 'focus' in data) this.#core.events.emit({ topic: 'project.schematic_focus', focus: data.focus })
     return result
   }
 

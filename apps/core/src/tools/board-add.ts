@@ -1,3 +1,4 @@
+import { WrittenFiles } from '@orvenix/model/tools'
 import * as z from 'zod'
 import { newBoard } from '../board/pcb/new-board.ts'
 import { PCB } from '../boards.ts'
@@ -11,6 +12,7 @@ export const boardAdd = defineTool({
   title: 'Add a board',
   description: 'Begins an empty PCB of a size in millimetres, in a project that has none.',
   args: z.object({ width: millimetres, height: millimetres }),
+  answer: WrittenFiles,
   run: ({ width, height }, { board, project }) =>
     project.change(async (draft) => {
       const path = board.prefix + PCB

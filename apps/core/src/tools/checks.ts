@@ -1,3 +1,4 @@
+import { CheckSummary } from '@orvenix/model/check-reports'
 import * as z from 'zod'
 import { checkParity, PARITY_RULES } from '../board/checks/check-parity.ts'
 import { checkPcb, PCB_RULES } from '../board/checks/check-pcb.ts'
@@ -23,6 +24,7 @@ export const verifyDrc = defineTool({
       .describe('Whether to compare the PCB with the schematic, if there is one.'),
     expectedSourceSha256,
   }),
+  answer: CheckSummary,
   readOnly: true,
   job: true,
   async run({ schematicParity, expectedSourceSha256: expected }, { board, signal }) {
@@ -52,6 +54,7 @@ export const verifyErc = defineTool({
   title: 'Check the schematic',
   description: `Checks the saved schematic and writes what it finds to reports/erc.json. It knows these rules: ${SCHEMATIC_RULES.join(', ')}.`,
   args: z.object({}),
+  answer: CheckSummary,
   readOnly: true,
   job: true,
   async run(_args, { board }) {

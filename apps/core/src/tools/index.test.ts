@@ -16,6 +16,7 @@ const tools = [
     ...about,
     name: 'where',
     args: z.object({ of: z.string().default('board') }),
+    answer: z.record(z.string(), z.string()),
     readOnly: true,
     run: async ({ of }, { board }) => ({ [of]: board.directory }),
   }),
@@ -23,6 +24,7 @@ const tools = [
     ...about,
     name: 'wait',
     args: z.object({ turns: z.int() }),
+    answer: z.object({ turns: z.int() }),
     job: true,
     async run({ turns }, { signal, progress }) {
       progress(0.5, 'Half way')
@@ -34,6 +36,7 @@ const tools = [
     ...about,
     name: 'refuse',
     args: z.object({ late: z.boolean().optional() }),
+    answer: z.object({}),
     job: true,
     async run({ late }) {
       if (late) await once(end, 'refuse')
@@ -44,11 +47,12 @@ const tools = [
     ...about,
     name: 'plain',
     args: z.object({ refuse: z.boolean().optional() }),
+    answer: z.object({ design: z.null() }),
     bare: true,
     refusedWith: 422,
     async run({ refuse }) {
       if (refuse) throw new Error('No case yet.')
-      return { json: { design: null } }
+      return { design: null }
     },
   }),
 ]

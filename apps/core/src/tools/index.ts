@@ -94,8 +94,7 @@ export async function callTool(
     if ((await core.projects.manifest(project)).ideaDraft) {
       throw new Error('This is an idea draft. Create a project from it to use the design tools.')
     }
-    const answer = await tool.run(args, { ...at, core, project, board: await boardOf(project, selection) })
-    const result: ToolResult = isToolResult(answer) ? answer : { json: answer }
+    const result = resultOf(await tool.run(args, { ...at, core, project, board: await boardOf(project, selection) }))
     return _board ? { ...result, json: { ...(result.json as object), _board } } : result
   }
   const refusal = (text: string): ToolResult => ({ text, json: _board && { _board }, isError: true })
@@ -112,5 +111,6 @@ export async function callTool(
   }
 }
 
-const isToolResult = (answer: object): answer is ToolResult =>
-  Object.keys(answer).every((key) => ['text', 'json', 'isError'].includes(key))
+/** What `run` gives, as its callers get it. */
+export const resultOf = (answer: object): ToolResult =>
+  'text' in answer && 'json' in answer ? (answer as ToolResult) : { json: answer }

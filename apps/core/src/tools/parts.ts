@@ -5,9 +5,11 @@ import {
   haystack,
   nextOffboardRef,
   OFFBOARD_CATALOG,
+  OffboardCatalogParts,
   OffboardKind,
   PROJECT_PARTS_FILE,
   type ProjectPartLine,
+  ProjectParts,
   ProjectPartsFile,
 } from '@orvenix/model/offboard-parts'
 import * as z from 'zod'
@@ -37,6 +39,7 @@ export const partsSearch = defineTool({
   title: 'Search the library of hardware',
   description: 'Finds motors, displays, standoffs, screws and the like by the words of their names and data.',
   args: z.object({ query: z.string().default('') }),
+  answer: OffboardCatalogParts,
   readOnly: true,
   async run({ query }) {
     const words = query.toLowerCase().split(/\s+/)
@@ -50,6 +53,7 @@ export const partsList = defineTool({
   title: 'List the hardware',
   description: 'Lists the hardware of the project that stands on no board.',
   args: z.object({}),
+  answer: ProjectParts,
   readOnly: true,
   run: async (_args, { project }) => ({ parts: await readParts(project) }),
 })
@@ -65,6 +69,7 @@ export const partsAdd = defineTool({
     kind: OffboardKind.optional(),
     qty: z.int().positive().default(1),
   }),
+  answer: ProjectParts,
   async run({ catalogId, qty, ...own }, { project }) {
     const known = findOffboardCatalogPart(catalogId ?? '')
     if (catalogId && !known) throw new Error(`The library has no part "${catalogId}".`)
@@ -87,6 +92,7 @@ export const partsRemove = defineTool({
   title: 'Remove hardware',
   description: 'Takes the hardware with this reference off the list.',
   args: z.object({ ref: z.string() }),
+  answer: ProjectParts,
   run: ({ ref }, { project }) =>
     changeParts(project, (parts) => {
       const left = parts.filter((line) => line.ref !== ref)

@@ -1,3 +1,4 @@
+import { PcbPlacementResult } from '@orvenix/model/pcb-inspection'
 import * as z from 'zod'
 import { placeParts } from '../board/pcb/place.ts'
 import { readBoard } from '../board/pcb/scene.ts'
@@ -25,6 +26,7 @@ export const pcbPlace = defineTool({
     staleCopper: z.literal('keep').default('keep'),
     expectedSourceSha256,
   }),
+  answer: PcbPlacementResult,
   summary: ({ placements }) =>
     `Place ${placements.map(({ reference, position: { x, y }, rotation }) => `${reference} at ${x}, ${y} (${rotation}°)`).join(', ')}`,
   run: ({ placements, expectedSourceSha256: expected }, { board, project }) =>
@@ -35,6 +37,6 @@ export const pcbPlace = defineTool({
       if (locked) throw new Error(`${locked.ref} is locked. Unlock it in KiCad to move it.`)
       const text = placeParts(data.toString(), placements)
       await draft.write(board.prefix + PCB, text)
-      return { saved: true, revision: sha256(text), staleCopper: staleCopper(scene, readBoard(text), refs) }
+      return { saved: true as const, revision: sha256(text), staleCopper: staleCopper(scene, readBoard(text), refs) }
     }),
 })

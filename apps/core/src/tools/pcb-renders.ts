@@ -1,5 +1,7 @@
 import { BOARD_LAYERS_PATH } from '@orvenix/model/board-layers'
+import { BoardModelFiles } from '@orvenix/model/outputs'
 import type { BoardModelRevision, PcbPreviewRevision } from '@orvenix/model/receipts'
+import { WrittenFiles } from '@orvenix/model/tools'
 import * as z from 'zod'
 import { boardModel } from '../board/draw/board-glb.ts'
 import { boardLayers } from '../board/draw/board-layers.ts'
@@ -15,6 +17,7 @@ export const renderPcbSvg = defineTool({
   title: 'Draw the board',
   description: 'Draws the saved PCB as an SVG in board millimetres: renders/pcb.svg.',
   args: z.object({ expectedSourceSha256 }),
+  answer: WrittenFiles,
   readOnly: true,
   async run({ expectedSourceSha256: expected }, { board }) {
     const pcb = await savedPcb(board, expected)
@@ -31,6 +34,7 @@ export const renderBoardLayers = defineTool({
   title: 'Draw the layers',
   description: 'Draws each layer of the saved PCB by itself: renders/board-layers.json.',
   args: z.object({ expectedSourceSha256 }),
+  answer: WrittenFiles,
   readOnly: true,
   async run({ expectedSourceSha256: expected }, { board, project }) {
     const pcb = await savedPcb(board, expected)
@@ -51,6 +55,7 @@ export const renderGlb = defineTool({
     localModelsOnly: z.boolean().optional(),
     completeLocalPreview: z.string().optional(),
   }),
+  answer: BoardModelFiles,
   readOnly: true,
   job: true,
   async run({ expectedSourceSha256: expected }, { board }) {
@@ -73,7 +78,7 @@ async function saveRender<Receipt extends PcbPreviewRevision | BoardModelRevisio
   pcb: Source,
   data: string | Uint8Array,
   about: Omit<Receipt, 'source' | 'sourceSha256' | 'artifactSha256' | 'generatedAt'>,
-): Promise<{ files: string[] }> {
+): Promise<WrittenFiles> {
   const receipt = {
     ...about,
     source: PCB,

@@ -1,5 +1,7 @@
 import { randomUUID } from 'node:crypto'
 import { Hash } from '@orvenix/model/fields'
+import { RoutedNets, routeCandidatePath, RouteStatus } from '@orvenix/model/route-runs'
+import { PcbSaveResult } from '@orvenix/model/pcb-inspection'
 import type { RouteCinemaLine } from '@orvenix/model/routing'
 import * as z from 'zod'
 import { RouteRecording } from '../board/route/route-recording.ts'
@@ -9,7 +11,7 @@ import { designRules } from '../board/pcb/rules.ts'
 import { type Board, PCB, sha256 } from '../boards.ts'
 import type { EventHub } from '../events.ts'
 import { inSlices } from '../jobs.ts'
-import { candidatePath, framesPath, type RouteRun } from '../route-runs.ts'
+import { framesPath, type RouteRun } from '../route-runs.ts'
 import { expectedPcb, expectedSourceSha256, projectSettings, savedPcb } from './saved-pcb.ts'
 import { defineTool } from './tool.ts'
 
@@ -27,6 +29,7 @@ export const routeRun = defineTool({
     router: z.literal('qel_router', { error: 'This core service has the grid router only.' }).optional(),
     expectedSourceSha256,
   }),
+  answer: RoutedNets,
   job: true,
   async run({ expectedSourceSha256: expected }, { board, core, signal, progress }) {
     const pcb = await savedPcb(board, expected)
@@ -51,7 +54,7 @@ export const routeRun = defineTool({
       const result = recording.end(nets)
       run.lines.push({ kind: 'result', runId: id, result })
       await board.project.change(async (draft) => {
-        await draft.write(board.prefix + candidatePath(id), candidate)
+        await draft.write(board.prefix + routeCandidatePath(id), candidate)
         await draft.write(board.prefix + framesPath(id), run.lines.map((line) => JSON.stringify(line)).join('\n'))
       })
       core.routeRuns.update(id, { status: 'completed', candidateSha256: sha256(candidate), result })
@@ -87,6 +90,7 @@ export const routeCancel = defineTool({
   title: 'Stop the routing',
   description: 'Ends a routing run that is still on its way.',
   args: z.object({ runId }),
+  answer: z.object({}),
   async run(args, { board, core }) {
     const { id } = core.routeRuns.of(board, args.runId)
     if (!core.routeRuns.cancel(id)) throw new Error('This routing run has ended already.')
@@ -100,6 +104,7 @@ export const routeStatus = defineTool({
   title: 'Look at a routing run',
   description: 'Tells what a routing run has reached, and whether its candidate can be applied.',
   args: z.object({ runId }),
+  answer: RouteStatus,
   readOnly: true,
   async run(args, { board, core }) {
     const run = core.routeRuns.of(board, args.runId)
@@ -112,7 +117,7 @@ export const routeStatus = defineTool({
         candidate: {
           available: candidate !== undefined,
           reopenable: candidate !== undefined,
-          path: candidatePath(run.id),
+          path: routeCandidatePath(run.id),
           sha256: run.candidateSha256 ?? null,
         },
         application: { state: run.applied ? 'applied' : 'manual', reason: null },
@@ -128,6 +133,7 @@ export const routeApply = defineTool({
   title: 'Save the routed board',
   description: 'Saves the candidate of a routing run as the PCB, unless the PCB has changed since the run began.',
   args: z.object({ runId, expectedPcbRevision: Hash.describe('The SHA-256 of the PCB that was routed.') }),
+  answer: PcbSaveResult,
   run: (args, { board, core, project }) =>
     project.change(async (draft) => {
       const run = core.routeRuns.of(board, args.runId)
@@ -137,12 +143,12 @@ export const routeApply = defineTool({
       await expectedPcb(board, run.startingPcbRevision)
       await draft.write(board.prefix + PCB, candidate.data)
       core.routeRuns.update(run.id, { applied: true })
-      return { saved: true, revision: candidate.sha256 }
+      return { saved: true as const, revision: candidate.sha256 }
     }),
 })
 
 /** The routed board, if it is still the one that the run has saved. */
 async function savedCandidate(board: Board, { id, candidateSha256 }: RouteRun) {
-  const candidate = candidateSha256 ? await board.find(candidatePath(id)) : undefined
+  const candidate = candidateSha256 ? await board.find(routeCandidatePath(id)) : undefined
   return candidate?.sha256 === candidateSha256 ? candidate : undefined
 }

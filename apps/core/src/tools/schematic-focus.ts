@@ -1,6 +1,6 @@
 import { randomUUID } from 'node:crypto'
 import { Hash } from '@orvenix/model/fields'
-import type { SchematicFocus, SchematicFocusChoices } from '@orvenix/model/schematic-focus'
+import { type SchematicFocus, SchematicFocusAnswer, type SchematicFocusChoices } from '@orvenix/model/schematic-focus'
 import * as z from 'zod'
 import { sheetSvg } from '../board/schematic/schematic-svg.ts'
 import type { SchematicSheet } from '../board/schematic/schematic.ts'
@@ -25,6 +25,7 @@ export const schematicFocus = defineTool({
     sheetIdentity: z.string().optional(),
     expectedHierarchyRevision: Hash.optional(),
   }),
+  answer: SchematicFocusAnswer,
   readOnly: true,
   async run({ reference, sheetIdentity, expectedHierarchyRevision }, { board }) {
     const saved = await savedSchematic(board, expectedHierarchyRevision)

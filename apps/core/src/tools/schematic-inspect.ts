@@ -1,3 +1,4 @@
+import { SchematicInspection } from '@orvenix/model/assembly'
 import * as z from 'zod'
 import { inspectSchematic } from '../board/schematic/schematic-inspection.ts'
 import { savedSchematic } from './saved-schematic.ts'
@@ -9,9 +10,10 @@ export const schematicInspect = defineTool({
   title: 'Inspect the schematic',
   description: 'Sums up the saved schematic: its sheets, how many parts and nets it has, and what is missing.',
   args: z.object({ detail: z.literal('summary').default('summary') }),
+  answer: SchematicInspection,
   readOnly: true,
   async run(_args, { board }) {
     const { schematic, hashes } = await savedSchematic(board)
-    return { ...(await inspectSchematic(schematic, hashes)) }
+    return inspectSchematic(schematic, hashes)
   },
 })

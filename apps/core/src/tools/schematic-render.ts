@@ -1,5 +1,6 @@
 import { Hash } from '@orvenix/model/fields'
 import { SCHEMATIC_PREVIEW_REVISION_PATH, type SchematicPreviewContent } from '@orvenix/model/receipts'
+import { WrittenFiles } from '@orvenix/model/tools'
 import * as z from 'zod'
 import { sheetSvg } from '../board/schematic/schematic-svg.ts'
 import { type Board, PROJECT_FILE, sha256 } from '../boards.ts'
@@ -18,6 +19,7 @@ export const renderSchematicSvg = defineTool({
     automaticPreview: z.boolean().optional(),
     expectedHierarchyRevision: Hash.optional().describe('The revision of the sheets that are meant.'),
   }),
+  answer: WrittenFiles,
   readOnly: true,
   async run({ expectedHierarchyRevision }, { board }) {
     return { files: await drawSchematic(board, await savedSchematic(board, expectedHierarchyRevision)) }

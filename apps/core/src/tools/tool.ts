@@ -4,7 +4,7 @@ import type { Core } from '../core.ts'
 import type { JobContext } from '../jobs.ts'
 import type { Project } from '../projects/project.ts'
 
-/** What a tool answers. A refusal has `isError` and says why in `text`. */
+/** What a call brings. A refusal has `isError` and says why in `text`. */
 export interface ToolResult {
   text?: string
   json?: unknown
@@ -23,13 +23,15 @@ export interface ToolContext extends JobContext {
  * One tool. Its place in the manifest, the check of its arguments, the choice of the board, its job, an agent's approval
  * and the form of its answers and refusals all follow from this record.
  */
-export interface Tool<Args = unknown> {
+export interface Tool<Args = unknown, Answer extends object = object> {
   name: string
   /** The group to which it belongs. */
   toolset: string
   title: string
   description: string
   args: z.ZodType<Args>
+  /** What it answers, as its callers read it. It may hold more. */
+  answer: z.ZodType<Answer>
   /** What exactly an agent asks to be allowed, where the title doesn't tell. */
   summary?(args: Args): string
   /**
@@ -43,12 +45,12 @@ export interface Tool<Args = unknown> {
   bare?: true
   /** The status of a refusal for callers that only tell failures by it. */
   refusedWith?: 422
-  /** Gives a result, or only its `json`. To refuse, it throws an error with the sentence. */
-  run(args: Args, at: ToolContext): Promise<ToolResult | Record<string, unknown>>
+  /** Gives its answer, if need be with a text beside it. To refuse, it throws an error with the sentence. */
+  run(args: Args, at: ToolContext): Promise<NoInfer<Answer> | { text: string; json: NoInfer<Answer> }>
 }
 
-/** Writes a tool down; the type of `args` follows from their schema. */
-export const defineTool = <Args>(tool: Tool<Args>): Tool => tool
+/** Writes a tool down; the types of what `run` gets and gives follow from `args` and `answer`. */
+export const defineTool = <Args, Answer extends object>(tool: Tool<Args, Answer>): Tool => tool
 
 /** What the user is asked to allow. */
 export function summaryOf(tool: Tool, args: unknown): string {

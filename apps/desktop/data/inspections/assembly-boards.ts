@@ -143,8 +143,8 @@ export async function inspectAssemblyBoard(
   selection: BoardSourceSelection,
 ): Promise<AssemblyBoardInspection> {
   const board = BoardSourceSelection.parse(selection)
-  const kinds = ['components', 'board_geometry'] as const
-  const inspection = pcbToolJson(await callPcbInspect(client, projectId, { kinds }, board))
+  const reply = await callPcbInspect(client, projectId, { kinds: ['components', 'board_geometry'] }, board)
+  const inspection = pcbToolJson(reply)
   if (!namesBoard(inspection._board, projectId, board)) {
     throw new Error('This inspection does not belong to the selected board source. Select the board again.')
   }

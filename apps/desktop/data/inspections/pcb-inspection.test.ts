@@ -1,6 +1,7 @@
 import { readFileSync } from 'node:fs'
+import type { PcbInspectionQuery } from '@orvenix/model/pcb-inspection'
 import { expect, test } from 'vitest'
-import { inspectBoard, type InspectionQuery } from '../../../core/src/board/pcb/inspection.ts'
+import { inspectBoard } from '../../../core/src/board/pcb/inspection.ts'
 import { readBoard } from '../../../core/src/board/pcb/scene.ts'
 import {
   inspectPcbParts,
@@ -17,7 +18,7 @@ const board = { sourceId: 'lamp', manifestSha256: 'b'.repeat(64) }
 /** The core service's own inspection, called as the client calls it. */
 const client = {
   async callTool(_name: string, args?: unknown) {
-    const query = JSON.parse(JSON.stringify(args)) as InspectionQuery & { projectId: string; board?: typeof board }
+    const query = JSON.parse(JSON.stringify(args)) as PcbInspectionQuery & { projectId: string; board?: typeof board }
     const _board = query.board && { projectId: query.projectId, ...query.board }
     return { result: { json: { ...inspectBoard(readBoard(lamp), revision, query), _board } } }
   },

@@ -1,35 +1,26 @@
 import { record } from '@orvenix/common/record'
 import { BoardSourceSelection } from '@orvenix/model/assembly'
-import { Hash } from '@orvenix/model/fields'
-import { PcbInspectionCoordinateSystem, PcbPartPosition } from '@orvenix/model/pcb-inspection'
+import {
+  PcbInspection,
+  type PcbInspectionQuery,
+  PcbPartPosition,
+  type StaleCopper,
+} from '@orvenix/model/pcb-inspection'
 import { PCB_SVG_COORDINATE_SYSTEM } from '@orvenix/model/receipts'
 import * as z from 'zod'
 import type { CoreClient } from '../connection/client.ts'
 import { pcbToolJson, pcbToolJsonForSource } from './tool-reply.ts'
 
-const PcbInspection = z.object({
-  contract: z.object({ name: z.literal('orvenix.pcb-inspection'), version: z.literal('2.0.0') }),
-  coordinateSystem: PcbInspectionCoordinateSystem,
-  /** The digest of the saved PCB. */
-  revision: Hash,
-  results: z.record(z.string(), z.unknown()),
-})
+/** Whoever reads a list judges its rows: a core service of another version may know less of them. */
+const OpenInspection = PcbInspection.extend({ results: z.record(z.string(), z.unknown()) })
 
-type ListKind = 'components' | 'board_geometry'
-
-interface InspectionQuery {
-  kinds: readonly ListKind[]
-  layers?: readonly number[]
-  /** Only parts that reach into this circle, in millimetres. */
-  near?: { x: number; y: number; radius: number }
-  references?: string[]
-}
+type ListKind = keyof PcbInspection['results']
 
 /** Inspects a saved PCB: the root board's, or that of the chosen board. The answer is as the tool gave it. */
 export const callPcbInspect = (
   client: Pick<CoreClient, 'callTool'>,
   projectId: string,
-  query: InspectionQuery,
+  query: Omit<PcbInspectionQuery, 'limitPerKind'>,
   board?: BoardSourceSelection,
 ) => client.callTool('pcb_inspect', { projectId, board, ...query, limitPerKind: 200 })
 
@@ -45,7 +36,7 @@ export interface InspectedRows {
 
 /** One list of a "pcb_inspect" answer; null when the answer isn't an inspection in the form that is read here. */
 export function inspectedRows(reply: unknown, kind: ListKind): InspectedRows | null {
-  const inspection = PcbInspection.safeParse(pcbToolJson(reply)).data
+  const inspection = OpenInspection.safeParse(pcbToolJson(reply)).data
   const list = record(inspection?.results[kind])
   if (!inspection || !list || !Array.isArray(list.rows)) return null
   const { rows, returned, total, truncated } = list
@@ -64,12 +55,12 @@ export interface PcbPartInspection {
 export async function inspectPcbParts(
   client: Pick<CoreClient, 'callTool'>,
   projectId: string,
-  { near, reference }: Pick<InspectionQuery, 'near'> & { reference?: string } = {},
+  { near, reference }: Pick<PcbInspectionQuery, 'near'> & { reference?: string } = {},
   selection?: BoardSourceSelection | null,
 ): Promise<PcbPartInspection> {
   const board = selection ? BoardSourceSelection.parse(selection) : undefined
-  const query = { kinds: ['components'] as const, near, references: reference ? [reference] : undefined }
-  const reply = await callPcbInspect(client, projectId, query, board)
+  const references = reference ? [reference] : undefined
+  const reply = await callPcbInspect(client, projectId, { kinds: ['components'], near, references }, board)
   return parsePcbPartInspection(pcbToolJsonForSource(reply, projectId, board))
 }
 
@@ -100,7 +91,7 @@ export function parsePartPositionInput(typed: { x: string; y: string; rotation: 
 /** What moving a part has done to the copper around it. */
 export function pcbPlacementWarnings(reply: unknown): { affectedCopper: number; possibleShorts: number } {
   const nets = Object.values(record(pcbToolJson(reply).staleCopper) ?? {}).map(record)
-  const sum = (name: string) =>
+  const sum = (name: keyof StaleCopper) =>
     nets
       .map((net) => net?.[name])
       .filter((value): value is number => Number.isFinite(value) && Number(value) > 0)

@@ -30,8 +30,8 @@ export async function inspectPcbOutline(
   client: Pick<CoreClient, 'callTool'>,
   projectId: string,
 ): Promise<PcbOutlineInspection> {
-  const query = { kinds: ['board_geometry'], layers: [OUTLINE_LAYER] } as const
-  return parsePcbOutlineInspection(await callPcbInspect(client, projectId, query))
+  const reply = await callPcbInspect(client, projectId, { kinds: ['board_geometry'], layers: [OUTLINE_LAYER] })
+  return parsePcbOutlineInspection(reply)
 }
 
 export function parsePcbOutlineInspection(reply: unknown): PcbOutlineInspection {

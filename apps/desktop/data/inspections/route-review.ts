@@ -1,8 +1,6 @@
 import { directoryPrefix } from '@orvenix/common/project-paths'
-import { BoardSourceSelection } from '@orvenix/model/assembly'
-import { Hash, someText } from '@orvenix/model/fields'
-import { Directory } from '@orvenix/model/paths'
-import * as z from 'zod'
+import type { BoardSourceSelection } from '@orvenix/model/assembly'
+import { routeCandidatePath, RouteStatus } from '@orvenix/model/route-runs'
 import type { CoreClient } from '../connection/client.ts'
 import { pcbToolJsonForSource } from './tool-reply.ts'
 
@@ -51,36 +49,6 @@ export function selectOwnedRouteRun(
   return followNew && hasBegun ? newest : currentId
 }
 
-/** What "route_status" answers of a run that can be applied. */
-const ReviewRecord = z.object({
-  id: z.string().regex(/^[A-Za-z0-9_-]+$/),
-  projectId: someText,
-  status: z.string(),
-  board: BoardSourceSelection.optional(),
-  sourceDirectory: Directory.optional(),
-  /** The PCB from which the run began. */
-  startingPcbRevision: Hash,
-  /** Whether the saved PCB and what else was routed are still as they were then. */
-  canonicalMatchesStart: z.boolean(),
-  candidate: z.object({
-    available: z.boolean(),
-    reopenable: z.boolean(),
-    path: z.string(),
-    sha256: Hash.nullable(),
-  }),
-  application: z.object({ state: z.string(), reason: z.string().nullable() }),
-  result: z
-    .object({
-      state: z.string().optional(),
-      open: z.array(z.string()),
-      quality: z
-        .object({ text: z.string(), warnings: z.array(z.object({ kind: z.string(), text: z.string() })).optional() })
-        .optional(),
-    })
-    .nullable(),
-})
-type ReviewRecord = z.infer<typeof ReviewRecord>
-
 /** Whether the PCB that a routing run has made may replace the saved one, and why not. */
 export interface RouteReview {
   runId: string
@@ -110,7 +78,7 @@ export async function inspectRouteReview(
 }
 
 export function parseRouteReview(reply: unknown, projectId: string, runId: string, board?: Board): RouteReview {
-  const run = ReviewRecord.parse(pcbToolJsonForSource(reply, projectId, board).run)
+  const { run } = RouteStatus.parse(pcbToolJsonForSource(reply, projectId, board))
   const { candidate, application, result, sourceDirectory } = run
   if (run.id !== runId || run.projectId !== projectId) {
     throw new Error('This routing run belongs to another project. Select the run again.')
@@ -118,7 +86,7 @@ export function parseRouteReview(reply: unknown, projectId: string, runId: strin
   if (!routeRunMatchesSource(run, projectId, board) || (board && !sourceDirectory)) {
     throw new Error('This routing run belongs to another board source. Select the run’s recorded source.')
   }
-  const path = `.orvenix/runs/${runId}/candidate.kicad_pcb`
+  const path = routeCandidatePath(runId)
   if (candidate.path.replaceAll('\\', '/') !== path) {
     throw new Error('The route candidate is outside its recorded run directory.')
   }
@@ -147,7 +115,10 @@ export function parseRouteReview(reply: unknown, projectId: string, runId: strin
   }
 }
 
-function reviewReason({ candidate, application, canonicalMatchesStart, result }: ReviewRecord, canApply: boolean) {
+function reviewReason(
+  { candidate, application, canonicalMatchesStart, result }: RouteStatus['run'],
+  canApply: boolean,
+) {
   if (application.state === 'applied') {
     return 'This candidate was applied. Review the current PCB and rerun its checks.'
   }

@@ -1,11 +1,12 @@
 import { readFileSync } from 'node:fs'
+import type { PcbInspectionQuery } from '@orvenix/model/pcb-inspection'
 import { expect, test } from 'vitest'
-import { inspectBoard, type InspectionQuery } from './inspection.ts'
+import { inspectBoard } from './inspection.ts'
 import { placeParts } from './place.ts'
 import { readBoard } from './scene.ts'
 
 const lamp = readFileSync(new URL('../fixtures/lamp.kicad_pcb', import.meta.url), 'utf8')
-const inspect = (query: Partial<InspectionQuery>, text = lamp) =>
+const inspect = (query: Partial<PcbInspectionQuery>, text = lamp) =>
   inspectBoard(readBoard(text), 'a'.repeat(64), { kinds: ['components'], limitPerKind: 200, ...query }).results
 
 test('lists parts as they are placed, the nearest first when a point is given', () => {

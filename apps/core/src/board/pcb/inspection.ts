@@ -1,6 +1,6 @@
 import { child, children, val, type KicadList } from '@orvenix/common/kicad/tree'
 import { bounds, type Point } from '@orvenix/common/polygons'
-import type { PcbInspectionCoordinateSystem, PcbOutlineSegment, PcbPartPosition } from '@orvenix/model/pcb-inspection'
+import type { PcbInspection, PcbInspectionQuery, PcbOutlineEdge, PcbPartPosition } from '@orvenix/model/pcb-inspection'
 import { flag, pointOf, shapeOf, textOf } from '../read.ts'
 import { OUTLINE_LAYER, type BoardPart, type BoardScene } from './scene.ts'
 import { flatten } from '../shapes.ts'
@@ -8,38 +8,10 @@ import { flatten } from '../shapes.ts'
 /** The number that inspections give to the layer with the board's outline. */
 export const OUTLINE_LAYER_NUMBER = 47
 
-export interface InspectionQuery {
-  kinds: ('components' | 'board_geometry')[]
-  /** Numbers of layers; all when left out. */
-  layers?: number[]
-  limitPerKind: number
-  /** Only parts that reach into this circle, the nearest first. */
-  near?: { x: number; y: number; radius: number }
-  references?: string[]
-}
-
-/** Edges that belong to a footprint can't be changed with the board's own. */
-export type OutlineRow = Omit<PcbOutlineSegment, 'owner'> & { owner: 'board' | 'footprint' }
-
-interface Rows<Row> {
-  rows: Row[]
-  returned: number
-  total: number
-  truncated: boolean
-}
-
-export interface BoardInspection {
-  contract: { name: 'orvenix.pcb-inspection'; version: '2.0.0' }
-  coordinateSystem: PcbInspectionCoordinateSystem
-  /** The hash of the inspected file. */
-  revision: string
-  results: { components?: Rows<PcbPartPosition>; board_geometry?: Rows<OutlineRow> }
-}
-
 /** The parts and the outline of a saved board. */
-export function inspectBoard(scene: BoardScene, revision: string, query: InspectionQuery): BoardInspection {
+export function inspectBoard(scene: BoardScene, revision: string, query: PcbInspectionQuery): PcbInspection {
   const { kinds, layers, limitPerKind } = query
-  const limited = <Row>(found: Row[], total: number): Rows<Row> => {
+  const limited = <Row>(found: Row[], total: number) => {
     const rows = found.slice(0, limitPerKind)
     return { rows, returned: rows.length, total, truncated: rows.length < found.length }
   }
@@ -59,7 +31,7 @@ export function inspectBoard(scene: BoardScene, revision: string, query: Inspect
   }
 }
 
-function chosenParts(parts: BoardPart[], { near, references }: InspectionQuery) {
+function chosenParts(parts: BoardPart[], { near, references }: PcbInspectionQuery) {
   const asked = references ? parts.filter(({ ref }) => references.includes(ref)) : parts
   if (!near) return asked
   const distance = ({ box }: BoardPart) =>
@@ -77,10 +49,10 @@ function componentRow({ ref, value, footprint, x, y, angle, locked, flipped }: B
 
 const KINDS: Record<string, string> = { line: 'segment', rect: 'rectangle', poly: 'polygon' }
 
-function outlineRows(root: KicadList): OutlineRow[] {
+function outlineRows(root: KicadList): PcbOutlineEdge[] {
   const lockedGroups = children(root, 'group').filter((group) => flag(group, 'locked'))
   const grouped = new Set(lockedGroups.flatMap((group) => (child(group, 'members') ?? []).slice(1).map(val)))
-  const edgesOf = (list: KicadList, owner: OutlineRow['owner']) =>
+  const edgesOf = (list: KicadList, owner: PcbOutlineEdge['owner']) =>
     list.flatMap((item) => {
       if (typeof item === 'string' || textOf(item, 'layer') !== OUTLINE_LAYER || !shapeOf(item)) return []
       return [outlineRow(item, owner, grouped)]
@@ -88,7 +60,7 @@ function outlineRows(root: KicadList): OutlineRow[] {
   return [...edgesOf(root, 'board'), ...children(root, 'footprint').flatMap((part) => edgesOf(part, 'footprint'))]
 }
 
-function outlineRow(item: KicadList, owner: OutlineRow['owner'], lockedIds: Set<string>): OutlineRow {
+function outlineRow(item: KicadList, owner: PcbOutlineEdge['owner'], lockedIds: Set<string>): PcbOutlineEdge {
   const id = textOf(item, 'uuid') || textOf(item, 'tstamp')
   const name = String(item[0]).slice(3)
   const [[x, y], [endX, endY]] = ends(item, name)

@@ -1,14 +1,8 @@
 import { apart } from '@orvenix/common/polygons'
+import type { StaleCopper } from '@orvenix/model/pcb-inspection'
 import { boxOf, closePairs } from './close-pairs.ts'
 import { boardCopper, type Copper } from './copper.ts'
 import type { BoardScene } from './scene.ts'
-
-export interface StaleCopper {
-  /** Tracks and vias that ended at the part and no longer reach it. */
-  staleCount: number
-  /** Copper of other nets that the part's pads now touch. */
-  shortedCount: number
-}
 
 /** What moving parts has left of the copper around each of them. */
 export function staleCopper(before: BoardScene, after: BoardScene, refs: string[]): Record<string, StaleCopper> {

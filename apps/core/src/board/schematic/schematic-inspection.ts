@@ -1,5 +1,5 @@
 import { sha256 } from '@orvenix/common/sha256'
-import type { AssemblySchematicInspection } from '@orvenix/model/assembly'
+import type { SchematicInspection } from '@orvenix/model/assembly'
 import type { Schematic } from './schematic.ts'
 import { schematicNets } from './schematic-nets.ts'
 
@@ -15,7 +15,7 @@ export function hierarchyRevision(hashes: ReadonlyMap<string, string>): Promise<
 export async function inspectSchematic(
   schematic: Schematic,
   hashes: ReadonlyMap<string, string>,
-): Promise<Omit<AssemblySchematicInspection, '_board'>> {
+): Promise<SchematicInspection> {
   const { sheets, issues } = schematic
   const components = new Set(sheets.flatMap(({ symbols }) => symbols.flatMap(({ ref, power }) => (power ? [] : [ref]))))
   const listed = sheets.slice(0, SHEETS_LISTED)

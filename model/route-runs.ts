@@ -1,0 +1,44 @@
+import * as z from 'zod'
+import { BoardSourceSelection } from './assembly.ts'
+import { Hash, someText } from './fields.ts'
+import { Directory } from './paths.ts'
+import { RouteResult } from './routing.ts'
+
+/** The routed board that a run has made, in the folder of its board. */
+export const routeCandidatePath = (runId: string): string => `.orvenix/runs/${runId}/candidate.kicad_pcb`
+
+/** The answer of "route_run": its nets as in the result of the run. */
+export const RoutedNets = RouteResult.pick({ runId: true, complete: true, open: true })
+export type RoutedNets = z.infer<typeof RoutedNets>
+
+/** The answer of "route_status": a run, and whether what it has made can be applied. */
+export const RouteStatus = z.object({
+  run: z.object({
+    id: z.string().regex(/^[A-Za-z0-9_-]+$/),
+    projectId: someText,
+    status: z.string(),
+    board: BoardSourceSelection.optional(),
+    sourceDirectory: Directory.optional(),
+    /** The PCB from which the run began. */
+    startingPcbRevision: Hash,
+    /** Whether the saved PCB and what else was routed are still as they were then. */
+    canonicalMatchesStart: z.boolean(),
+    candidate: z.object({
+      available: z.boolean(),
+      reopenable: z.boolean(),
+      path: z.string(),
+      sha256: Hash.nullable(),
+    }),
+    application: z.object({ state: z.string(), reason: z.string().nullable() }),
+    result: z
+      .object({
+        state: z.string().optional(),
+        open: z.array(z.string()),
+        quality: z
+          .object({ text: z.string(), warnings: z.array(z.object({ kind: z.string(), text: z.string() })).optional() })
+          .optional(),
+      })
+      .nullable(),
+  }),
+})
+export type RouteStatus = z.infer<typeof RouteStatus>
