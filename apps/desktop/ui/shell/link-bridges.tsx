@@ -2,6 +2,7 @@ import { OpenSharedProjectIntent, type OpenCatalogIntent } from '@orvenix/model/
 import { useEffect, useState } from 'react'
 import type { DesktopBridge } from '../../bridge/contract/channels.ts'
 import { useRemixOpenSource } from '../../data/accessors/catalog.ts'
+import { openProject } from '../state/opening.ts'
 import { SCREENS } from '../state/screens.ts'
 import { useUiStore } from '../state/ui-store.ts'
 
@@ -30,10 +31,9 @@ function showEntry(catalogId: string): void {
 }
 
 function openCopy(projectId: string): void {
+  if (!openProject(projectId)) return
   const ui = useUiStore.getState()
-  if (!ui.setActiveProject(projectId)) return
   ui.setActiveThread(null)
-  ui.setActiveOpenSourceId(null)
   ui.setSidebarListTab('projects')
   ui.setBoardTab('pcb')
   ui.setBoardOpen(true)

@@ -4,7 +4,7 @@ import type { ThreadRecord } from '@orvenix/model/threads'
 import type { useChatSearch } from '../../data/accessors/threads.ts'
 import { openChatSearchResult } from '../chat/sidebar/open-search-result.ts'
 import type { PaletteGroup, PaletteItem } from './palette-filter.ts'
-import { useUiStore } from '../state/ui-store.ts'
+import { openChat, openProject } from '../state/opening.ts'
 
 /** From this length on a query also goes to the core service. */
 export const SEARCH_LENGTH = 2
@@ -16,7 +16,7 @@ export const projectItems = (projects: ProjectSummary[]): PaletteItem[] =>
     id: `project:${id}`,
     label: name,
     terms: `project ${name}`,
-    run: () => void useUiStore.getState().setActiveProject(id),
+    run: () => void openProject(id),
   }))
 
 export const threadItems = (threads: ThreadRecord[]): PaletteItem[] =>
@@ -25,10 +25,7 @@ export const threadItems = (threads: ThreadRecord[]): PaletteItem[] =>
     label: titleOf(thread),
     terms: `thread ${thread.title} ${thread.id}`,
     note: thread.pinned ? 'pinned' : null,
-    run: () => {
-      const { setActiveProject, setActiveThread } = useUiStore.getState()
-      if (setActiveProject(thread.projectId)) setActiveThread(thread.id)
-    },
+    run: () => void openChat(thread),
   }))
 
 /**

@@ -1,6 +1,7 @@
 import type { OpenSourceRemixResult } from '@orvenix/model/catalog'
 import type { FileEntry } from '@orvenix/model/projects'
 import { useRemixOpenSource } from '../../../data/accessors/catalog.ts'
+import { openProject } from '../../state/opening.ts'
 import { useUiStore } from '../../state/ui-store.ts'
 
 /** Copies a catalog project into one of the user's own, and opens that for whoever has waited. */
@@ -26,10 +27,9 @@ export function useRemix(id: string) {
 }
 
 function openRemix({ project, pcbPath }: OpenSourceRemixResult): void {
+  if (!openProject(project.id)) return
   const ui = useUiStore.getState()
-  if (!ui.setActiveProject(project.id)) return
   ui.setActiveThread(null)
-  ui.setActiveOpenSourceId(null)
   ui.setSidebarListTab('projects')
   ui.setBoardTab(pcbPath ? 'pcb' : 'files')
   ui.setBoardOpen(true)

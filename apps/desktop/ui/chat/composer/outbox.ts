@@ -6,6 +6,7 @@ import { CoreHttpError, existing } from '../../../data/connection/http-error.ts'
 import { messagesKey, refresh, threadsKey } from '../../../data/connection/query-keys.ts'
 import { DRAFT_KEY_NEW, newChatDraftKey } from '../../state/areas.ts'
 import { withEntry } from '../../state/entries.ts'
+import { openChat } from '../../state/opening.ts'
 import { useUiStore } from '../../state/ui-store.ts'
 import { acknowledgeComposerDraft, type ComposerDraft, contextsOf, draftText, readDraft } from './composer-draft.ts'
 
@@ -166,9 +167,8 @@ function accept(key: string, { release, ...sent }: Submission, cache: QueryClien
 
 /** Unless the user has gone elsewhere meanwhile. */
 function openNewChat({ thread, projectId }: Pick<Submission, 'thread' | 'projectId'>): void {
-  const { activeProjectId, activeThreadId, setActiveProject, setActiveThread } = useUiStore.getState()
-  if (!thread || activeThreadId || activeProjectId !== projectId) return
-  if (setActiveProject(thread.projectId)) setActiveThread(thread.id)
+  const { activeProjectId, activeThreadId } = useUiStore.getState()
+  if (thread && !activeThreadId && activeProjectId === projectId) openChat(thread)
 }
 
 /** A draft begun without a project moves into the one that was made for it, and its failure is to be seen there. */

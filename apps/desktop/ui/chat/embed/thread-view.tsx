@@ -9,6 +9,7 @@ import { Icon } from '../../kit/icon.tsx'
 import { LoadError } from '../../kit/load-error.tsx'
 import { Badge } from '../../kit/marks.tsx'
 import { newChatDraftKey } from '../../state/areas.ts'
+import { openChat } from '../../state/opening.ts'
 import { SCREENS } from '../../state/screens.ts'
 import { useUiStore } from '../../state/ui-store.ts'
 import { Composer } from '../composer/composer.tsx'
@@ -106,8 +107,8 @@ const usePreparedRequest = () =>
 /** Opens the project of the chat. While another one is open, the chat is left instead. */
 function useProjectOfThread(thread: ThreadDetail | undefined, projectId: string | null): void {
   useEffect(() => {
-    const { activeThreadId, setActiveProject, setActiveThread } = useUiStore.getState()
+    const { activeThreadId, setActiveThread } = useUiStore.getState()
     if (!thread || thread.id !== activeThreadId || thread.projectId === projectId) return
-    setActiveThread(setActiveProject(thread.projectId) ? thread.id : null)
+    if (!openChat(thread)) setActiveThread(null)
   }, [thread, projectId])
 }

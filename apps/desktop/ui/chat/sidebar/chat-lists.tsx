@@ -4,6 +4,7 @@ import { useProjects } from '../../../data/accessors/projects.ts'
 import { useThreadMutations, useThreads } from '../../../data/accessors/threads.ts'
 import { IconButton } from '../../kit/button.tsx'
 import { Icon } from '../../kit/icon.tsx'
+import { openProject } from '../../state/opening.ts'
 import { type ProjectAction, SCREENS } from '../../state/screens.ts'
 import { useUiStore } from '../../state/ui-store.ts'
 import { useBranchThread } from './branch-thread.ts'
@@ -118,7 +119,7 @@ export function ChatLists({ find, onlyProjectId, folds, onOpenProject }: Props) 
         <CreateProjectDialog
           onClose={() => setCreating(false)}
           onCreated={(projectId) => {
-            useUiStore.getState().setActiveProject(projectId)
+            openProject(projectId)
             setCreating(false)
           }}
         />

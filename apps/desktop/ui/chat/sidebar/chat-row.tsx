@@ -5,6 +5,7 @@ import { IconButton } from '../../kit/button.tsx'
 import { Input } from '../../kit/field.tsx'
 import { Icon } from '../../kit/icon.tsx'
 import { Spinner } from '../../kit/marks.tsx'
+import { openChat } from '../../state/opening.ts'
 import { useUiStore } from '../../state/ui-store.ts'
 import { atPointer, useRowMenu } from './row-menu.tsx'
 import { ScrollingTitle } from './scrolling-title.tsx'
@@ -121,11 +122,4 @@ function Row({ thread, actions, hasFocus, onRename }: RowProps) {
       {menu}
     </div>
   )
-}
-
-/** Unless another project is still open. */
-function openChat({ id, projectId }: ThreadRecord): void {
-  const { setActiveOpenSourceId, setActiveProject, setActiveThread } = useUiStore.getState()
-  setActiveOpenSourceId(null)
-  if (setActiveProject(projectId)) setActiveThread(id)
 }

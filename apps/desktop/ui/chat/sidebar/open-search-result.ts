@@ -1,13 +1,10 @@
 import type { ThreadRecord } from '@orvenix/model/threads'
+import { openChat } from '../../state/opening.ts'
 import { useUiStore } from '../../state/ui-store.ts'
 
-/** Opens the chat, at the message if one is given, unless another project is still open. */
+/** Opens the chat, at the message if one is given, and leaves the search. */
 export function openChatSearchResult(thread: Pick<ThreadRecord, 'id' | 'projectId'>, messageId?: string): void {
-  const { setSidebarListTab, setActiveProject, setActiveThread, setFocusMessageId, setPaletteOpen } =
-    useUiStore.getState()
+  const { setSidebarListTab, setPaletteOpen } = useUiStore.getState()
   setSidebarListTab('projects')
-  if (!setActiveProject(thread.projectId)) return
-  setActiveThread(thread.id)
-  setFocusMessageId(messageId ?? null)
-  setPaletteOpen(false)
+  if (openChat(thread, messageId)) setPaletteOpen(false)
 }

@@ -1,6 +1,7 @@
 import { useProjects } from '../../../data/accessors/projects.ts'
 import { Button } from '../../kit/button.tsx'
 import { Icon } from '../../kit/icon.tsx'
+import { openProject } from '../../state/opening.ts'
 import { useUiStore } from '../../state/ui-store.ts'
 import { ScrollingTitle } from './scrolling-title.tsx'
 import { groupThreadsByProject, searchProjectGroups } from './sidebar-groups.ts'
@@ -11,7 +12,7 @@ interface Props {
 }
 
 /** The projects whose name holds every word of the text. */
-export function ProjectResults({ query, onOpenProject = openProject }: Props) {
+export function ProjectResults({ query, onOpenProject = openAfresh }: Props) {
   const { data: projects, isPending, isError, refetch } = useProjects()
   const found = searchProjectGroups(groupThreadsByProject([], projects ?? []), query)
   return (
@@ -43,9 +44,7 @@ export function ProjectResults({ query, onOpenProject = openProject }: Props) {
   )
 }
 
-/** Unless another project is still open. */
-function openProject(projectId: string): void {
-  const { setActiveOpenSourceId, setActiveProject, setActiveThread } = useUiStore.getState()
-  setActiveOpenSourceId(null)
-  if (setActiveProject(projectId)) setActiveThread(null)
+/** With a new chat. */
+function openAfresh(projectId: string): void {
+  if (openProject(projectId)) useUiStore.getState().setActiveThread(null)
 }

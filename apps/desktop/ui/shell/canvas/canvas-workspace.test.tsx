@@ -114,6 +114,16 @@ test('projects and conversations open from the left', async () => {
   await expect.element(drawer).not.toBeInTheDocument()
 })
 
+test('a click on the open project in the list brings it back from below a catalog entry', async () => {
+  SCREENS.threadSidebar = ({ onOpenProject }) => <button onClick={() => onOpenProject?.('amp')}>Open the amp</button>
+  await openProject(['board.kicad_pcb'])
+  useUiStore.getState().setActiveOpenSourceId('acme/lamp')
+  await expect.element(page.getByTestId('openSource')).toBeVisible()
+  useUiStore.getState().toggleSidebar()
+  await button('Open the amp').click()
+  await expect.element(page.getByTestId('preview')).toBeVisible()
+})
+
 test.each(THEME_IDS)('the workspace can be read and operated by everybody: %s', async (theme) => {
   applyThemeIdTo(theme, document.documentElement)
   await openProject(['board.kicad_pcb'])

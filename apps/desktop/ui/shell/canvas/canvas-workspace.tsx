@@ -7,7 +7,7 @@ import { Assistant } from './assistant.tsx'
 import { CanvasHeader } from './canvas-header.tsx'
 import { CanvasSurface } from './canvas-surface.tsx'
 import { hasIdeaStrip, IdeaStrip } from './idea-strip.tsx'
-import { NavigationDrawer, openProject } from './navigation-drawer.tsx'
+import { NavigationDrawer, openOnCanvas } from './navigation-drawer.tsx'
 import { ProjectDialogs, useProjectDialog } from './project-dialogs.tsx'
 import { useFirstArea, usePlanningContext, useProjectVisit } from './project-opening.ts'
 import { useCanvas } from './use-canvas.ts'
@@ -48,7 +48,7 @@ export function CanvasWorkspace({ onNewChat, coreStatus, banner }: WorkspaceProp
             <>
               {hasList && !isToggled && ThreadSidebar && (
                 <aside aria-label="Projects and conversations" className="w-70 flex-none border-r border-border">
-                  <ThreadSidebar onNewChat={onNewChat} onOpenProject={openProject} />
+                  <ThreadSidebar onNewChat={onNewChat} onOpenProject={openOnCanvas} />
                 </aside>
               )}
               <main className="zq-canvas-main min-w-0 flex-1 overflow-hidden">

@@ -1,12 +1,13 @@
 import { IconButton } from '../../kit/button.tsx'
 import { Dialog } from '../../kit/dialog.tsx'
 import { Icon } from '../../kit/icon.tsx'
+import { openProject } from '../../state/opening.ts'
 import { SCREENS } from '../../state/screens.ts'
 import { useUiStore } from '../../state/ui-store.ts'
 
-export function openProject(projectId: string): void {
-  const { setActiveProject, setBoardOpen, setCanvasNavigationOpen } = useUiStore.getState()
-  setActiveProject(projectId)
+export function openOnCanvas(projectId: string): void {
+  openProject(projectId)
+  const { setBoardOpen, setCanvasNavigationOpen } = useUiStore.getState()
   setBoardOpen(true)
   setCanvasNavigationOpen(false)
 }
@@ -34,7 +35,7 @@ export function NavigationDrawer({ onNewChat }: { onNewChat: () => void }) {
           </IconButton>
         </div>
         <div className="min-h-0 flex-1">
-          <ThreadSidebar projectOnly={inProject} onNewChat={onNewChat} onOpenProject={openProject} />
+          <ThreadSidebar projectOnly={inProject} onNewChat={onNewChat} onOpenProject={openOnCanvas} />
         </div>
       </div>
     </Dialog>

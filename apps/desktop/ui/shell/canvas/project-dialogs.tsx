@@ -1,5 +1,6 @@
 import type { ProjectDetail } from '@orvenix/model/projects'
 import { useEffect, useRef, useState } from 'react'
+import { openProject } from '../../state/opening.ts'
 import { type ProjectAction, SCREENS } from '../../state/screens.ts'
 import { useUiStore } from '../../state/ui-store.ts'
 import type { Canvas } from './use-canvas.ts'
@@ -34,7 +35,6 @@ interface Props {
 
 export function ProjectDialogs({ dialog, threadId, onClose }: Props) {
   const { createProject: Create, promoteIdea: Promote, projectAction: Change, projectPicker: Picker } = SCREENS
-  const { setActiveProject, setBoardOpen } = useUiStore.getState()
   return (
     <>
       {Picker && <Picker />}
@@ -43,8 +43,8 @@ export function ProjectDialogs({ dialog, threadId, onClose }: Props) {
           initialMode={dialog.create}
           onClose={onClose}
           onCreated={(projectId) => {
-            setActiveProject(projectId)
-            setBoardOpen(true)
+            openProject(projectId)
+            useUiStore.getState().setBoardOpen(true)
             onClose()
           }}
         />
