@@ -6,32 +6,39 @@ import { PCB } from './boards.ts'
 import type { Core } from './core.ts'
 import { Refusal } from './refusal.ts'
 
+/** Where the catalog lies. */
+type Catalog = Pick<Core, 'samples'>
+
 /** The catalog's folder holds "<owner>/<slug>/" with "entry.json", a folder "project" and pictures. */
-const folderOf = ({ samples }: Core, ...path: string[]) => join(samples, 'catalog', ...path)
+const folderOf = ({ samples }: Catalog, ...path: string[]) => join(samples, 'catalog', ...path)
 
 /** The entries whose name, description or tags hold the words. */
-export async function searchCatalog(core: Core, query: string): Promise<OpenCatalogEntry[]> {
+export async function searchCatalog(catalog: Catalog, query: string): Promise<OpenCatalogEntry[]> {
   const words = query.trim().toLowerCase()
-  const owners = await readdir(folderOf(core)).catch(() => [])
+  const owners = await readdir(folderOf(catalog)).catch(() => [])
   const slugs = await Promise.all(
-    owners.map(async (owner) => (await readdir(folderOf(core, owner))).map((slug) => [owner, slug] as const)),
+    owners.map(async (owner) => (await readdir(folderOf(catalog, owner))).map((slug) => [owner, slug] as const)),
   )
-  const entries = await Promise.all(slugs.flat().map(([owner, slug]) => catalogEntry(core, owner, slug)))
+  const entries = await Promise.all(slugs.flat().map(([owner, slug]) => catalogEntry(catalog, owner, slug)))
   return entries.filter(({ name, description, tags = [] }) =>
     [name, description, ...tags].join('\n').toLowerCase().includes(words),
   )
 }
 
-export async function catalogEntry(core: Core, owner: string, slug: string): Promise<OpenCatalogEntry> {
-  return OpenCatalogEntry.parse(JSON.parse((await catalogFile(core, owner, slug, 'entry.json')).toString()))
+export async function catalogEntry(catalog: Catalog, owner: string, slug: string): Promise<OpenCatalogEntry> {
+  return OpenCatalogEntry.parse(JSON.parse((await catalogFile(catalog, owner, slug, 'entry.json')).toString()))
 }
 
 /** The picture of an entry as SVG, in both sizes the same. Not every entry has one. */
-export const catalogPicture = (core: Core, owner: string, slug: string): Promise<Buffer> =>
-  catalogFile(core, owner, slug, 'preview.svg')
+export const catalogPicture = (catalog: Catalog, owner: string, slug: string): Promise<Buffer> =>
+  catalogFile(catalog, owner, slug, 'preview.svg')
 
 /** Makes a new project of the entry's files. */
-export async function remix(core: Core, owner: string, slug: string): Promise<OpenSourceRemixResult> {
+export async function remix(
+  core: Pick<Core, 'samples' | 'projects'>,
+  owner: string,
+  slug: string,
+): Promise<OpenSourceRemixResult> {
   const { id, name } = await catalogEntry(core, owner, slug)
   const project = await core.projects.create({ name })
   await cp(folderOf(core, owner, slug, 'project'), project.folder, { recursive: true })
@@ -39,8 +46,8 @@ export async function remix(core: Core, owner: string, slug: string): Promise<Op
   return { project: detail, sourceId: id, pcbPath: detail.files.find(({ path }) => path === PCB)?.path }
 }
 
-async function catalogFile(core: Core, owner: string, slug: string, name: string): Promise<Buffer> {
+async function catalogFile(catalog: Catalog, owner: string, slug: string, name: string): Promise<Buffer> {
   const missing = new Refusal(404, 'catalog_entry_not_found', 'The catalog has no such entry.')
   if (!isPortablePath(`${owner}/${slug}`) || `${owner}${slug}`.includes('/')) throw missing
-  return readFile(folderOf(core, owner, slug, name)).catch(() => Promise.reject(missing))
+  return readFile(folderOf(catalog, owner, slug, name)).catch(() => Promise.reject(missing))
 }

@@ -66,10 +66,7 @@ export async function openCore(options: CoreOptions): Promise<Core> {
   if (isNew) identity.set({ coreId: randomUUID() })
   const events = new EventHub()
   const projects = new Projects(options.home, options.projectsFolder, events)
-  const core: Omit<Core, 'runs' | 'finishIt'> = {
-    ...options,
-    coreId: identity.get().coreId,
-    startedAt: now(),
+  const services = {
     events,
     projects,
     jobs: new Jobs(options.home, events),
@@ -78,7 +75,6 @@ export async function openCore(options: CoreOptions): Promise<Core> {
     tools: options.tools ?? TOOLS,
     agents: options.agents ?? AGENTS,
     threads: new Threads(options.home, events),
-    signIn: new SignIn(options.home, options.authMode, events),
     // Nothing ever leaves this computer, so the choice about sharing conversations is made from the start: not shared.
     settings: storedRecord(
       join(options.home, 'settings.json'),
@@ -86,13 +82,27 @@ export async function openCore(options: CoreOptions): Promise<Core> {
       Settings.parse({ usageArchiveChoiceComplete: true }),
     ),
   }
-  const opened = Object.assign(core, { runs: new Runs(core as Core), finishIt: new FinishIt(core as Core) })
-  if (isNew) await installSamples(opened)
-  return opened
+  const finishIt = new FinishIt({ ...services, home: options.home })
+  const core: Core = {
+    ...options,
+    ...services,
+    coreId: identity.get().coreId,
+    startedAt: now(),
+    finishIt,
+    runs: new Runs({ ...services, finishIt }),
+    signIn: new SignIn(options.home, options.authMode, events),
+  }
+  if (isNew) await installSamples(core)
+  return core
 }
 
 /** Ends what is going on, and writes down how far it has come. */
-export async function closeCore({ runs, threads, projects, jobs }: Core): Promise<void> {
+export async function closeCore({
+  runs,
+  threads,
+  projects,
+  jobs,
+}: Pick<Core, 'runs' | 'threads' | 'projects' | 'jobs'>): Promise<void> {
   await runs.stop()
   await threads.flush()
   for (const { id } of jobs.list()) jobs.cancel(id)

@@ -8,7 +8,9 @@ import { routerCatalog } from './routers.ts'
 const ANSWER_MS = 3000
 
 /** What is really there on this computer, as it is found now. */
-export async function inspectComputer(core: Core): Promise<CoreStatusReport & { node: string }> {
+export async function inspectComputer(
+  core: Pick<Core, 'settings' | 'tools' | 'agents'>,
+): Promise<CoreStatusReport & { node: string }> {
   const { kicadCliPath, ngspicePath } = core.settings.get()
   const kicad = findProgram([kicadCliPath ?? process.env['KICAD_CLI'] ?? 'kicad-cli'])
   const ngspice = findProgram([ngspicePath ?? 'ngspice'])

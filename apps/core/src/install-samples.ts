@@ -5,7 +5,7 @@ import type { Core } from './core.ts'
 import { MANIFEST } from './projects/projects.ts'
 
 /** Gives a new installation the sample projects. Folders that are there already stay as they are. */
-export async function installSamples({ samples, projects }: Core): Promise<void> {
+export async function installSamples({ samples, projects }: Pick<Core, 'samples' | 'projects'>): Promise<void> {
   const folder = join(samples, 'projects')
   for (const name of await readdir(folder).catch(() => [])) {
     const manifest = ProjectManifest.parse(JSON.parse(await readFile(join(folder, name, MANIFEST), 'utf8')))

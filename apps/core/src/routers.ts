@@ -2,7 +2,7 @@ import type { RouterCatalog, RouterSnapshot } from '@orvenix/model/routers'
 import { type Core, VERSION } from './core.ts'
 
 /** The routers that can be chosen, and the one that the user has pinned. */
-export function routerCatalog({ settings, tools }: Core): RouterCatalog {
+export function routerCatalog({ settings, tools }: Pick<Core, 'settings' | 'tools'>): RouterCatalog {
   const ready = tools.some(({ name }) => name === 'route_run')
   const gridRouter: RouterSnapshot = {
     id: 'qel_router',

@@ -4,22 +4,21 @@ import { open } from 'node:fs/promises'
 import { messageOf } from '@orvenix/common/message-of'
 import { createTaskQueue } from '@orvenix/common/tasks'
 import type { Attachment, MessageRecord, RunRecord, SendMessageInput } from '@orvenix/model/threads'
-import { LiveTurn } from './agent/turn.ts'
+import { type Agent, LiveTurn, type RunServices } from './agent/turn.ts'
 import { timestamp } from './clock.ts'
-import type { Core } from './core.ts'
 import { logError } from './log-error.ts'
 import { Refusal } from './refusal.ts'
 import { settle } from './threads.ts'
 
 /** Who answers when: one run for each chat at a time, and the messages that wait behind it. */
 export class Runs {
-  readonly #core: Core
+  readonly #services: RunServices & { agents: Agent[] }
   readonly #live = new Map<string, LiveTurn>()
   readonly #oneAtATime = createTaskQueue()
   #closed = false
 
-  constructor(core: Core) {
-    this.#core = core
+  constructor(services: RunServices & { agents: Agent[] }) {
+    this.#services = services
   }
 
   list(): { runId: string; threadId: string; agentId: string; startedAt: string }[] {
@@ -40,7 +39,7 @@ export class Runs {
 
   /** Stores a message and lets the agent answer it, or keeps it until the run before it has ended. */
   async send(threadId: string, input: SendMessageInput): Promise<MessageRecord> {
-    const { threads, projects, agents } = this.#core
+    const { threads, projects, agents } = this.#services
     const { thread, messages } = threads.get(threadId)
     const project = thread.projectId ? projects.get(thread.projectId) : undefined
     const agentId = input.agentId ?? thread.agentId
@@ -82,18 +81,18 @@ export class Runs {
 
   /** Takes back a message that still waits. */
   async withdraw(threadId: string, messageId: string): Promise<void> {
-    const { messages } = this.#core.threads.get(threadId)
+    const { messages } = this.#services.threads.get(threadId)
     const place = messages.findIndex(({ id }) => id === messageId)
     if (messages[place]?.status !== 'queued') {
       throw new Refusal(409, 'already_started', 'This message has already been sent to the agent.')
     }
     messages.splice(place, 1)
-    await this.#core.threads.update(threadId, {})
+    await this.#services.threads.update(threadId, {})
   }
 
   /** Starts the oldest waiting message, unless a run is live. */
   async #next(threadId: string): Promise<void> {
-    const { messages = [] } = this.#core.threads.find(threadId) ?? {} // it may have been deleted since
+    const { messages = [] } = this.#services.threads.find(threadId) ?? {} // it may have been deleted since
     const place = messages.findIndex(({ status }) => status === 'queued')
     const message = messages[place]
     if (!message || this.#live.has(threadId) || this.#closed) return
@@ -103,11 +102,11 @@ export class Runs {
     messages.splice(messages.findIndex(({ status }) => status === 'queued') >>> 0, 0, message)
     message.createdAt = timestamp()
     this.#start(threadId, message)
-    await this.#core.threads.update(threadId, {})
+    await this.#services.threads.update(threadId, {})
   }
 
   #start(threadId: string, message: MessageRecord): void {
-    const { events, threads, agents } = this.#core
+    const { events, threads, agents } = this.#services
     const conversation = threads.get(threadId)
     const { agentId } = conversation.thread
     const run: RunRecord = {
@@ -121,7 +120,7 @@ export class Runs {
       exitCode: null,
     }
     conversation.runs.push(run)
-    const live = new LiveTurn(this.#core, conversation, run)
+    const live = new LiveTurn(this.#services, conversation, run)
     this.#live.set(threadId, live)
     threads.saveSoon(threadId)
     events.emit({ topic: 'agent.started', runId: run.id, threadId, agentId })
@@ -148,7 +147,7 @@ export class Runs {
 
   /** Goes on with the messages that still waited when the core service ended. */
   async resume(): Promise<void> {
-    const { threads } = this.#core
+    const { threads } = this.#services
     await threads.load()
     await Promise.all(threads.list().map(({ id }) => this.#next(id)))
   }
@@ -161,7 +160,7 @@ export class Runs {
 
   /** Ends a chat's work for good: what waits behind the live run is dropped. */
   async close(threadId: string): Promise<void> {
-    const conversation = this.#core.threads.get(threadId)
+    const conversation = this.#services.threads.get(threadId)
     conversation.messages = conversation.messages.filter(({ status }) => !status)
     await this.abort(threadId)
   }
@@ -169,7 +168,7 @@ export class Runs {
   /** Everybody may look at the finished answer before they hear that the run has ended. */
   async #end(live: LiveTurn, status: 'completed' | 'aborted' | 'failed'): Promise<void> {
     const { run, reply } = live
-    const { threads, events } = this.#core
+    const { threads, events } = this.#services
     if (this.#live.get(run.threadId) !== live) return // it was stopped before
     if (reply) settle(reply)
     Object.assign(run, { status, endedAt: timestamp() })
@@ -181,7 +180,7 @@ export class Runs {
 
   /** Files from elsewhere on this computer are copied into the project, where every reader of the message finds them. */
   async #copy(projectId: string, { path, mime }: Attachment): Promise<Attachment> {
-    const project = this.#core.projects.get(projectId)
+    const project = this.#services.projects.get(projectId)
     const name = basename(path)
     const file = await open(path).catch(() => {
       throw new Refusal(400, 'attachment_missing', `The attached file "${name}" can't be read.`)

@@ -34,7 +34,7 @@ const TestState = z.object({
 export type TestState = z.input<typeof TestState>
 
 /** Adds PUT /test-state, by which tests bring about what is hard to bring about otherwise. */
-export function testState(core: Core): MiddlewareHandler<Env> {
+export function testState({ jobs }: Pick<Core, 'jobs'>): MiddlewareHandler<Env> {
   let rules: z.infer<typeof Rule>[] = []
   const replaced = new EventEmitter()
   return async (c, next) => {
@@ -60,7 +60,7 @@ export function testState(core: Core): MiddlewareHandler<Env> {
     if (rule.notes) {
       const { notes, delayMs } = rule
       const kind = called.replace('POST /tools/', '')
-      const job = await core.jobs.start(kind, call.project ?? null, async ({ progress, signal }) => {
+      const job = await jobs.start(kind, call.project ?? null, async ({ progress, signal }) => {
         for (const [index, note] of notes.entries()) {
           progress(index / notes.length, note)
           await setTimeout(delayMs / notes.length, undefined, { signal })

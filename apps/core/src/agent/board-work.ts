@@ -7,7 +7,6 @@ import { RoutedNets } from '@orvenix/model/route-runs'
 import * as z from 'zod'
 import type { Finding } from '../board/checks/findings.ts'
 import { type Board, boardOf, inspectBoardSources, PCB } from '../boards.ts'
-import { adoptBoard } from '../import.ts'
 import type { Project } from '../projects/project.ts'
 import { Refusal } from '../refusal.ts'
 import type { Turn } from './turn.ts'
@@ -23,8 +22,15 @@ export class Declined extends Refusal {
 export interface BoardWork {
   turn: Turn
   board: Board
-  /** Calls a tool for this board. When it refuses, so does the guide, with the tool's own words. */
+  /** Calls a tool for this board. */
   call: (tool: string, args?: Record<string, unknown>) => Promise<Record<string, unknown>>
+}
+
+/** Calls a tool. When it refuses, so does the guide, with the tool's own words. */
+export async function callOrDecline(turn: Turn, tool: string, args: Record<string, unknown>) {
+  const { isError, text, json } = await turn.call(tool, args)
+  if (isError) throw new Declined(text || `${tool} has failed without a reason.`)
+  return record(json) ?? {}
 }
 
 export async function workOn(turn: Turn): Promise<BoardWork> {
@@ -33,11 +39,7 @@ export async function workOn(turn: Turn): Promise<BoardWork> {
   return {
     turn,
     board: await boardOf(turn.project, selection),
-    async call(tool, args) {
-      const { isError, text, json } = await turn.call(tool, { ...args, ...(selection && { board: selection }) })
-      if (isError) throw new Declined(text || `${tool} has failed without a reason.`)
-      return record(json) ?? {}
-    },
+    call: (tool, args) => callOrDecline(turn, tool, { ...args, ...(selection && { board: selection }) }),
   }
 }
 
@@ -63,13 +65,13 @@ async function chosenBoard(project: Project, turn: Turn): Promise<BoardSourceSel
 }
 
 /** A folder that came with several boards works on the one that the user chooses. */
-async function adoptChosenBoard(project: Project, { core, ask }: Turn): Promise<void> {
+async function adoptChosenBoard(project: Project, turn: Turn): Promise<void> {
   const files = (await project.files()).map(({ path }) => path)
   const boards = files.filter((path) => path.endsWith('.kicad_pcb'))
   if (boards.length === 0 || boards.includes(PCB)) return
-  const chosen = await ask('Which of its boards does this project work on?', boards)
+  const chosen = await turn.ask('Which of its boards does this project work on?', boards)
   if (!boards.includes(chosen)) throw new Declined('This project has no such board.')
-  await adoptBoard(core.projects, project, chosen)
+  await callOrDecline(turn, 'board_adopt', { path: chosen })
 }
 
 /** The parts that the inspection finds, and the revision of the board in which they stand so. */

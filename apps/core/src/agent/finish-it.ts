@@ -6,16 +6,19 @@ import {
   FinishItSession,
   type FinishItState,
 } from '@orvenix/model/finish-it'
-import type { ThreadAgentChoice } from '@orvenix/model/settings'
+import type { Settings, ThreadAgentChoice } from '@orvenix/model/settings'
+import type { SendMessageInput } from '@orvenix/model/threads'
 import * as z from 'zod'
 import type { Finding } from '../board/checks/findings.ts'
 import { inspectBoardSources, SCHEMATIC, sha256 } from '../boards.ts'
 import { timestamp } from '../clock.ts'
-import type { Core } from '../core.ts'
-import type { NewEvent } from '../events.ts'
+import type { BoardMeasurements } from '../board-measurements.ts'
+import type { EventHub, NewEvent } from '../events.ts'
 import { storedRecord, type StoredRecord } from '../stored-record.ts'
 import type { Project } from '../projects/project.ts'
+import type { Projects } from '../projects/projects.ts'
 import { Refusal } from '../refusal.ts'
+import type { Threads } from '../threads.ts'
 import { type BoardWork, check, Declined, inspectParts, listed, route } from './board-work.ts'
 
 /** The last session of each project, and the revision of the sources that it has left finished. */
@@ -24,14 +27,31 @@ const Sessions = z.record(z.string(), z.object({ session: FinishItSession, finis
 const isError = ({ severity }: Finding) => severity === 'error'
 const isActive = ({ status }: FinishItSession) => status === 'running' || status === 'stopping'
 
+interface Services {
+  home: string
+  events: EventHub
+  projects: Projects
+  settings: StoredRecord<Settings>
+  boardMeasurements: BoardMeasurements
+}
+
+/** Who has the agent of a chat answer. */
+interface Chats {
+  threads: Threads
+  runs: {
+    send(threadId: string, input: SendMessageInput): Promise<unknown>
+    abort(threadId: string): Promise<void>
+  }
+}
+
 /** Works the board of a project through the milestones, without asking on the way. */
 export class FinishIt {
-  readonly #core: Core
+  readonly #services: Services
   readonly #stored: StoredRecord<z.infer<typeof Sessions>>
 
-  constructor(core: Core) {
-    this.#core = core
-    this.#stored = storedRecord(join(core.home, 'finish-it.json'), Sessions, {})
+  constructor(services: Services) {
+    this.#services = services
+    this.#stored = storedRecord(join(services.home, 'finish-it.json'), Sessions, {})
     for (const { session } of Object.values(this.#stored.get())) {
       const error = 'The core service ended before the board was finished.'
       if (isActive(session)) this.#end(session, { status: 'failed', error }, { topic: 'finish_it.failed', error })
@@ -49,12 +69,15 @@ export class FinishIt {
   }
 
   /** Has the agent of the chat do the work; without a chat it gets one of its own. */
-  async start(project: Project, { threadId, agentId, model }: ThreadAgentChoice): Promise<FinishItSession> {
-    const { settings, threads, runs } = this.#core
+  async start(
+    project: Project,
+    { threadId, agentId, model }: ThreadAgentChoice,
+    { threads, runs }: Chats,
+  ): Promise<FinishItSession> {
     await this.#checkKind(project)
     const active = this.session(project)
     if (active && isActive(active)) return active
-    const { defaultAgent, defaultRuntimeMode } = settings.get()
+    const { defaultAgent, defaultRuntimeMode } = this.#services.settings.get()
     const thread = threadId
       ? threads.get(threadId).thread
       : await threads.create({ agentId: agentId ?? defaultAgent, projectId: project.id }, defaultRuntimeMode)
@@ -67,12 +90,12 @@ export class FinishIt {
   }
 
   /** The work ends at once; whoever follows it hears so. */
-  async stop(project: Project): Promise<FinishItSession | null> {
+  async stop(project: Project, { runs }: Pick<Chats, 'runs'>): Promise<FinishItSession | null> {
     const session = this.session(project)
     if (session?.status === 'running') {
       session.status = 'stopping'
       this.#report(session, { topic: 'finish_it.progress' })
-      await this.#core.runs.abort(session.threadId)
+      await runs.abort(session.threadId)
     }
     return session ?? null
   }
@@ -89,8 +112,8 @@ export class FinishIt {
     session.runId = run.id
     try {
       const { before, findings } = await this.#walk(session, work)
-      if (this.#core.settings.get().boardChecksInFinishIt !== false) {
-        await this.#core.boardMeasurements.add(project, before, findings)
+      if (this.#services.settings.get().boardChecksInFinishIt !== false) {
+        await this.#services.boardMeasurements.add(project, before, findings)
       }
       const errors = findings.filter(isError).length
       if (errors > 0) throw new Declined(`${errors === 1 ? 'One error is' : `${errors} errors are`} left for you.`)
@@ -123,7 +146,7 @@ export class FinishIt {
   }
 
   async #checkKind(project: Project): Promise<void> {
-    const { name, ideaDraft } = await this.#core.projects.manifest(project)
+    const { name, ideaDraft } = await this.#services.projects.manifest(project)
     if (ideaDraft || (await inspectBoardSources(project, name)).mode === 'assembly') {
       throw new Refusal(409, 'not_supported', 'Only a project with a single board can be finished this way.')
     }
@@ -168,7 +191,7 @@ export class FinishIt {
 
   #report(session: FinishItSession, event: NewEvent<'session'>, finished?: string): void {
     this.#stored.set({ ...this.#stored.get(), [session.projectId]: { session, finished } })
-    this.#core.events.emit({ ...event, session } as NewEvent)
+    this.#services.events.emit({ ...event, session } as NewEvent)
   }
 }
 

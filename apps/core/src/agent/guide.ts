@@ -1,5 +1,5 @@
 import type { ProjectManifest } from '@orvenix/model/projects'
-import { workOn } from './board-work.ts'
+import { callOrDecline, workOn } from './board-work.ts'
 import { Refusal } from '../refusal.ts'
 import { PHRASES } from './phrases.ts'
 import { answerComments, commentsIn } from './pinned-comments.ts'
@@ -35,17 +35,17 @@ export const guide: Agent = {
 }
 
 async function answer(turn: Turn): Promise<void> {
-  const { core, project, text } = turn
-  const manifest = project && (await core.projects.manifest(project))
-  if (manifest?.ideaDraft) return planIdea(turn, manifest)
+  const { project, projects, text } = turn
+  const manifest = project && (await projects.manifest(project))
+  if (manifest?.ideaDraft) return planIdea(turn, manifest.ideaDraft)
 
-  const known = PHRASES.filter(({ tools }) => tools.every((name) => core.tools.some((tool) => tool.name === name)))
+  const known = PHRASES.filter(({ tools }) => tools.every((name) => turn.tools.some((tool) => tool.name === name)))
   const plain = plainWords(text)
   for (const { when, asWritten, tools, run } of known) {
     const [whole, ...values] = when.exec(asWritten ? text : plain) ?? []
     if (whole === undefined) continue
     if (turn.effort === 'high') {
-      const steps = core.tools.filter(({ name }) => tools.includes(name)).map(({ description }) => `- ${description}`)
+      const steps = turn.tools.filter(({ name }) => tools.includes(name)).map(({ description }) => `- ${description}`)
       turn.think([`"${whole}" is one of my phrases.`, ...steps].join('\n'))
     }
     return run(await workOn(turn), values)
@@ -72,16 +72,16 @@ const WISH = /(?:^\s*|\b(?:please|you|to) )(?:build|make|design|create)\b|^\s*i(
  * An idea draft has no board yet. What the user wants built is kept until it becomes a project: the first thing that is
  * no question, however it is worded, and later wishes.
  */
-async function planIdea({ core, project, text, say }: Turn, { ideaDraft }: ProjectManifest): Promise<void> {
-  if (!project) return
-  const isIdea = !ideaDraft?.requestedBuild && !text.trim().endsWith('?') && !SMALL_TALK.test(plainWords(text))
+async function planIdea(turn: Turn, { requestedBuild }: NonNullable<ProjectManifest['ideaDraft']>): Promise<void> {
+  const { projects, text, say } = turn
+  const isIdea = !requestedBuild && !text.trim().endsWith('?') && !SMALL_TALK.test(plainWords(text))
   if (!isIdea && !WISH.test(text)) {
     return say(
       'This is an idea draft. Write "build me ..." and what the board should do, and I keep it for the project.',
     )
   }
-  await core.projects.update(project, { ideaDraft: { ...ideaDraft, requestedBuild: text.slice(0, 12_000) } })
+  await callOrDecline(turn, 'idea_note', { requestedBuild: text.slice(0, 12_000) })
   say(
-    `I have noted what you want to build. An idea has no board that I could work on. I can work on the sample projects, and on KiCad projects that you copy into \`${core.projects.folder}\`.`,
+    `I have noted what you want to build. An idea has no board that I could work on. I can work on the sample projects, and on KiCad projects that you copy into \`${projects.folder}\`.`,
   )
 }

@@ -107,7 +107,7 @@ export const PHRASES: Phrase[] = [
     when: /^finish(?: (?:board|it))?$/,
     example: 'finish the board',
     tools: [], // what is missing is told on the way
-    run: (work) => work.turn.core.finishIt.run(work),
+    run: (work) => work.turn.finishIt.run(work),
   },
   {
     when: /^(?:add|create|make|begin|start)(?: new| empty)* board ([\d.]+) ?(?:mm )?(?:by|x|×) ?([\d.]+)(?: ?mm)?$/,

@@ -3,16 +3,19 @@ import { messageOf } from '@orvenix/common/message-of'
 import type { AgentInfo, ReasoningEffort } from '@orvenix/model/agents'
 import type { ApprovalDecision, ApprovalResolvedBy, MessagePart } from '@orvenix/model/message-parts'
 import { SchematicFocusAnswer } from '@orvenix/model/schematic-focus'
+import type { Settings } from '@orvenix/model/settings'
 import type { MessageRecord, RunRecord } from '@orvenix/model/threads'
 import type { WorkspaceContext } from '@orvenix/model/workspace-context'
 import { sleep, timestamp } from '../clock.ts'
-import type { Core } from '../core.ts'
 import type { NewEvent } from '../events.ts'
 import type { Project } from '../projects/project.ts'
+import type { Projects } from '../projects/projects.ts'
 import { Refusal } from '../refusal.ts'
-import type { Conversation } from '../threads.ts'
-import { callTool, toolNamed } from '../tools/index.ts'
-import { summaryOf, type ToolResult } from '../tools/tool.ts'
+import type { StoredRecord } from '../stored-record.ts'
+import type { Conversation, Threads } from '../threads.ts'
+import { callTool, type Toolbox, toolNamed } from '../tools/index.ts'
+import { summaryOf, type Tool, type ToolResult } from '../tools/tool.ts'
+import type { FinishIt } from './finish-it.ts'
 
 const APPROVAL_MS = 30 * 60_000
 
@@ -25,12 +28,16 @@ export interface Agent {
 
 /** One message and everything that an agent can do about it. Each step is stored and reported as it happens. */
 export interface Turn {
-  core: Core
   run: RunRecord
   text: string
   /** What the user was looking at. */
   context?: WorkspaceContext
   project?: Project
+  /** What is known of projects. Changing them is a matter of tools, which ask for approval where that is wanted. */
+  projects: Pick<Projects, 'folder' | 'manifest'>
+  /** Those that `call` knows. */
+  tools: Tool[]
+  finishIt: Pick<FinishIt, 'run'>
   model: string | null
   effort?: ReasoningEffort
   /** Whether this is the first answer of the thread. */
@@ -56,10 +63,17 @@ export interface Turn {
 
 type Part<Type extends MessagePart['type']> = Extract<MessagePart, { type: Type }>
 
+/** What runs work with. */
+export interface RunServices extends Toolbox {
+  settings: StoredRecord<Settings>
+  threads: Threads
+  finishIt: FinishIt
+}
+
 /** A run on its way: the turn that its agent sees, and the answers of the people it waits for. */
 export class LiveTurn {
   readonly run: RunRecord
-  readonly #core: Core
+  readonly #services: RunServices
   readonly #conversation: Conversation
   /** As the chat was when the run began: a change holds from the next one on. */
   readonly #supervised: boolean
@@ -69,8 +83,8 @@ export class LiveTurn {
   readonly #questions = new Map<string, (answer: string) => void>()
   #reply?: MessageRecord
 
-  constructor(core: Core, conversation: Conversation, run: RunRecord) {
-    this.#core = core
+  constructor(services: RunServices, conversation: Conversation, run: RunRecord) {
+    this.#services = services
     this.#conversation = conversation
     this.#supervised = conversation.thread.runtimeMode === 'supervised'
     this.run = run
@@ -89,15 +103,18 @@ export class LiveTurn {
     const { thread, runs } = this.#conversation
     const { signal } = this
     const context = message.parts.find((part) => part.type === 'workspace_context')?.context
-    const settings = this.#core.settings.get().agents[thread.agentId]
+    const { projects, tools, finishIt, settings } = this.#services
+    const preferred = settings.get().agents[thread.agentId]
     return {
-      core: this.#core,
       run: this.run,
       text: message.contentMd,
       context,
-      project: thread.projectId ? this.#core.projects.get(thread.projectId) : undefined,
-      model: thread.model ?? settings?.model ?? null,
-      effort: settings?.effort ?? undefined,
+      project: thread.projectId ? projects.get(thread.projectId) : undefined,
+      projects,
+      tools,
+      finishIt,
+      model: thread.model ?? preferred?.model ?? null,
+      effort: preferred?.effort ?? undefined,
       first: runs.length === 1,
       supervised: this.#supervised,
       signal,
@@ -151,7 +168,7 @@ export class LiveTurn {
     if (last?.type === type) last.text += delta
     else message.parts.push({ type, text: delta })
     if (type === 'text') message.contentMd += delta
-    this.#core.threads.saveSoon(message.threadId)
+    this.#services.threads.saveSoon(message.threadId)
     this.#reportChange({ topic: 'agent.delta', messageId: message.id, part: type, delta })
   }
 
@@ -176,18 +193,22 @@ export class LiveTurn {
     end({ content, structuredContent: result.json }, result.isError)
     // A part of the schematic that an agent wants to show: the page goes there by itself.
     const { data } = SchematicFocusAnswer.safeParse(result.json)
-    if (data && 'focus' in data) this.#core.events.emit({ topic: 'project.schematic_focus', focus: data.focus })
+    if (data && 'focus' in data) this.#services.events.emit({ topic: 'project.schematic_focus', focus: data.focus })
     return result
   }
 
   async #resultOf(name: string, args: Record<string, unknown>): Promise<ToolResult> {
     const { thread } = this.#conversation
     try {
-      const tool = toolNamed(this.#core, name)
+      const tool = toolNamed(this.#services, name)
       const asks = this.#supervised && !tool.readOnly
       const mayRun = !asks || (await this.#approve(name, args, summaryOf(tool, args)))
       if (!mayRun) return { text: 'The user did not allow this call.', isError: true }
-      const answer = await callTool(this.#core, { name, args, projectId: thread.projectId ?? undefined }, this.signal)
+      const answer = await callTool(
+        this.#services,
+        { name, args, projectId: thread.projectId ?? undefined },
+        this.signal,
+      )
       return 'result' in answer ? answer.result : { text: 'This was cancelled.', isError: true }
     } catch (error) {
       return { text: messageOf(error), isError: true }
@@ -237,14 +258,14 @@ export class LiveTurn {
       })
     })
     const value = await Promise.race([answer, aborted])
-    this.#core.threads.saveSoon(this.run.threadId)
+    this.#services.threads.saveSoon(this.run.threadId)
     return value
   }
 
   #add(part: MessagePart): void {
     this.signal.throwIfAborted()
     this.#message().parts.push(part)
-    this.#core.threads.saveSoon(this.run.threadId)
+    this.#services.threads.saveSoon(this.run.threadId)
   }
 
   /** Reports what has just been changed in the answer, before anybody can read it. */
@@ -255,7 +276,7 @@ export class LiveTurn {
   }
 
   #emit(event: NewEvent<'runId'>): void {
-    this.#core.events.emit({ ...event, runId: this.run.id } as NewEvent)
+    this.#services.events.emit({ ...event, runId: this.run.id } as NewEvent)
   }
 }
 

@@ -6,7 +6,7 @@ import type { Env } from '../request.ts'
 /** Outputs of this core service depend on nothing but the files that their receipts name, so this never changes. */
 const NO_DEPENDENCIES = sha256('')
 
-export const boardRoutes = ({ projects, boardMeasurements }: Core) =>
+export const boardRoutes = ({ projects, boardMeasurements }: Pick<Core, 'projects' | 'boardMeasurements'>) =>
   new Hono<Env>()
     .get('/projects/:id/board-sources', async (c) => {
       const project = projects.get(c.req.param('id'))

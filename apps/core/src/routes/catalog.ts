@@ -5,7 +5,7 @@ import { timestamp } from '../clock.ts'
 import type { Core } from '../core.ts'
 import type { Env } from '../request.ts'
 
-export const catalogRoutes = (core: Core) =>
+export const catalogRoutes = (core: Pick<Core, 'samples' | 'projects'>) =>
   new Hono<Env>()
     .get('/opensource', async (c) => {
       const projects = await searchCatalog(core, c.req.query('q') ?? '')

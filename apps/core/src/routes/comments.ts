@@ -9,7 +9,7 @@ import { checked, type Env, jsonBody } from '../request.ts'
 const NOTES = 'NOTES.md'
 
 /** What people write about a project: comments on its boards, and its notes. */
-export const commentRoutes = ({ projects }: Core) => {
+export const commentRoutes = ({ projects }: Pick<Core, 'projects'>) => {
   const boardIn = (c: Context<Env>): Promise<Board> => {
     const scope = c.req.query()
     const selection = scope['sourceId'] === undefined ? undefined : checked(scope, BoardSourceSelection)

@@ -2,7 +2,7 @@ import { Hono } from 'hono'
 import type { Core } from '../core.ts'
 import type { Env } from '../request.ts'
 
-export const eventRoutes = ({ events }: Core) =>
+export const eventRoutes = ({ events }: Pick<Core, 'events'>) =>
   new Hono<Env>().get('/events', (c) => {
     const topics = c.req.query('topics')?.split(',').filter(Boolean) ?? []
     // A browser that reopens the stream by itself keeps the address and sends the newer id in the header.

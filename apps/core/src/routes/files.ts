@@ -8,7 +8,7 @@ import { Refusal } from '../refusal.ts'
 import { bodyOf, type Env, FILE_LIMIT } from '../request.ts'
 
 /** The files of a project, byte for byte. They pass through without ever being in memory as a whole. */
-export const fileRoutes = ({ projects }: Core) =>
+export const fileRoutes = ({ projects }: Pick<Core, 'projects'>) =>
   new Hono<Env>()
     .get('/projects/:id/files/*', async (c) => {
       const path = pathOf(c)

@@ -4,7 +4,7 @@ import type { Core } from '../core.ts'
 import { listTrash, restoreOutputs, reviewOutputs, trashOutputs } from '../projects/output-trash.ts'
 import { type Env, jsonBody } from '../request.ts'
 
-export const outputTrashRoutes = ({ projects }: Core) =>
+export const outputTrashRoutes = ({ projects }: Pick<Core, 'projects'>) =>
   new Hono<Env>()
     .get('/projects/:id/output-trash', async (c) => c.json({ files: await listTrash(projects.get(c.req.param('id'))) }))
     .post('/projects/:id/output-trash/review', async (c) => {

@@ -3,7 +3,7 @@ import type { Core } from '../core.ts'
 import type { Env } from '../request.ts'
 import type { RouteRun } from '../route-runs.ts'
 
-export const routingRoutes = ({ projects, routeRuns }: Core) =>
+export const routingRoutes = ({ projects, routeRuns }: Pick<Core, 'projects' | 'routeRuns'>) =>
   new Hono<Env>()
     .get('/projects/:id/route-runs', (c) => {
       const { id } = projects.get(c.req.param('id'))

@@ -8,7 +8,7 @@ import type { Env } from '../request.ts'
 import { routerCatalog } from '../routers.ts'
 
 /** The one answer that needs no token: with it a host finds out whether this is the core service that it has started. */
-export const healthRoutes = (core: Core) =>
+export const healthRoutes = (core: Pick<Core, 'authMode' | 'startedAt' | 'coreId' | 'runtimeId' | 'parentPid'>) =>
   new Hono<Env>().get('/health', (c) => {
     const health: CoreHealth = {
       ok: true,
@@ -31,7 +31,7 @@ const PRIVACY: PrivacyScreenState = {
 }
 
 /** What the core service says about itself and its computer. */
-export const serviceRoutes = (core: Core) =>
+export const serviceRoutes = (core: Pick<Core, 'stop' | 'settings' | 'tools' | 'agents'>) =>
   new Hono<Env>()
     .post('/shutdown', (c) => {
       // The answer goes out first: the host waits for it.

@@ -6,7 +6,7 @@ import type { Core } from '../core.ts'
 import { checked, type Env, jsonBody } from '../request.ts'
 
 /** Every answer is the whole record. A change names only the top-level fields that it replaces. */
-export const settingsRoutes = ({ settings }: Core) => {
+export const settingsRoutes = ({ settings }: Pick<Core, 'settings'>) => {
   const change = (fields: object): Settings => {
     settings.set(checked({ ...settings.get(), ...fields }, Settings))
     return settings.get()

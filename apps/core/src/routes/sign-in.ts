@@ -8,7 +8,7 @@ import { ACCOUNTS } from '../sign-in.ts'
 
 const LoginInput = z.object({ email: z.string().optional(), password: z.string().optional() })
 
-export const signInRoutes = ({ signIn }: Core) =>
+export const signInRoutes = ({ signIn }: Pick<Core, 'signIn'>) =>
   new Hono<Env>()
     .get('/v1/auth/state', (c) => c.json(signIn.state()))
     .post('/v1/auth/login', async (c) => {
@@ -22,7 +22,7 @@ export const signInRoutes = ({ signIn }: Core) =>
     })
 
 /** The pages of the cloud. The user approves a sign-in there; whoever knows the code may open it. */
-export const cloudPages = ({ signIn }: Core) =>
+export const cloudPages = ({ signIn }: Pick<Core, 'signIn'>) =>
   new Hono<Env>()
     .get('/dashboard', (c) =>
       c.html(

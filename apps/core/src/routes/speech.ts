@@ -11,7 +11,7 @@ const Recording = z.object({
   provider: SpeechBackendId.optional(),
 })
 
-export function speechRoutes(core: Core) {
+export function speechRoutes(core: Pick<Core, 'home' | 'settings'>) {
   const speech = new Speech(core)
   return new Hono<Env>()
     .get('/v1/speech/status', (c) => c.json(speech.status()))

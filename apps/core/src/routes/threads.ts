@@ -9,7 +9,12 @@ import { Hono } from 'hono'
 import type { Core } from '../core.ts'
 import { type Env, jsonBody } from '../request.ts'
 
-export const threadRoutes = ({ threads, runs, projects, settings }: Core) =>
+export const threadRoutes = ({
+  threads,
+  runs,
+  projects,
+  settings,
+}: Pick<Core, 'threads' | 'runs' | 'projects' | 'settings'>) =>
   new Hono<Env>()
     .use('/:family{threads|search}/*', async (_c, next) => {
       await threads.load()

@@ -1,29 +1,28 @@
 import { Hono } from 'hono'
 import * as z from 'zod'
-import type { Core } from '../core.ts'
 import { Refusal } from '../refusal.ts'
 import { type Env, jsonBody } from '../request.ts'
-import { callTool, toolManifest, toolNamed } from '../tools/index.ts'
+import { callTool, type Toolbox, toolManifest, toolNamed } from '../tools/index.ts'
 
 const CallInput = z.object({ args: z.record(z.string(), z.unknown()).default({}), project: z.string().optional() })
 
-export const toolRoutes = (core: Core) =>
+export const toolRoutes = (toolbox: Toolbox) =>
   new Hono<Env>()
-    .get('/tools/manifest', (c) => c.json(toolManifest(core.tools)))
+    .get('/tools/manifest', (c) => c.json(toolManifest(toolbox.tools)))
     .post('/tools/:name', async (c) => {
       const { args, project } = await jsonBody(c, CallInput)
       const name = c.req.param('name')
-      const answer = await callTool(core, { name, args, projectId: project })
+      const answer = await callTool(toolbox, { name, args, projectId: project })
       if ('job' in answer) return c.json({ jobId: answer.job.id })
       const { result } = answer
-      const { bare, refusedWith } = toolNamed(core, name)
+      const { bare, refusedWith } = toolNamed(toolbox, name)
       if (result.isError && refusedWith) return c.json({ error: result.text }, refusedWith)
       return c.json(bare ? result : { result })
     })
-    .get('/jobs', (c) => c.json(core.jobs.list(c.req.query('projectId'))))
+    .get('/jobs', (c) => c.json(toolbox.jobs.list(c.req.query('projectId'))))
     .get('/jobs/:id', (c) => {
-      const job = core.jobs.get(c.req.param('id'))
+      const job = toolbox.jobs.get(c.req.param('id'))
       if (!job) throw new Refusal(404, 'job_not_found', 'There is no such job.')
       return c.json(job)
     })
-    .post('/jobs/:id/cancel', (c) => c.json({ ok: core.jobs.cancel(c.req.param('id')) }))
+    .post('/jobs/:id/cancel', (c) => c.json({ ok: toolbox.jobs.cancel(c.req.param('id')) }))

@@ -4,13 +4,14 @@ import type { Job } from '@orvenix/model/jobs'
 import type { ToolManifestEntry } from '@orvenix/model/tools'
 import * as z from 'zod'
 import { boardOf } from '../boards.ts'
-import type { Core } from '../core.ts'
-import type { JobContext } from '../jobs.ts'
+import type { JobContext, Jobs } from '../jobs.ts'
 import { Refusal } from '../refusal.ts'
 import { checked } from '../request.ts'
 import { boardAdd } from './board-add.ts'
+import { boardAdopt } from './board-adopt.ts'
 import { verifyDrc, verifyErc } from './checks.ts'
 import { commentAnswer, commentList } from './comments.ts'
+import { ideaNote } from './idea-note.ts'
 import { partsAdd, partsList, partsRemove, partsSearch } from './parts.ts'
 import { pcbInspect } from './pcb-inspect.ts'
 import { pcbPlace } from './pcb-place.ts'
@@ -19,13 +20,14 @@ import { routeApply, routeCancel, routeRun, routeStatus } from './routing.ts'
 import { schematicFocus } from './schematic-focus.ts'
 import { schematicInspect } from './schematic-inspect.ts'
 import { renderSchematicSvg } from './schematic-render.ts'
-import type { Tool, ToolResult } from './tool.ts'
+import type { Tool, ToolResult, ToolServices } from './tool.ts'
 
 /** All tools, in the order in which they are listed. A new one is one file beside this and its name here. */
 export const TOOLS: Tool[] = [
   pcbInspect,
   pcbPlace,
   boardAdd,
+  boardAdopt,
   schematicInspect,
   schematicFocus,
   renderPcbSvg,
@@ -44,6 +46,7 @@ export const TOOLS: Tool[] = [
   partsList,
   partsAdd,
   partsRemove,
+  ideaNote,
 ]
 
 export function toolManifest(tools: Tool[]): ToolManifestEntry[] {
@@ -67,8 +70,14 @@ export interface ToolCall {
   projectId?: string
 }
 
-export function toolNamed(core: Core, name: string): Tool {
-  const tool = core.tools.find((candidate) => candidate.name === name)
+/** The tools that can be called, and what they run with. */
+export interface Toolbox extends ToolServices {
+  tools: Tool[]
+  jobs: Jobs
+}
+
+export function toolNamed({ tools }: Pick<Toolbox, 'tools'>, name: string): Tool {
+  const tool = tools.find((candidate) => candidate.name === name)
   if (!tool) throw new Refusal(404, 'tool_not_found', `There is no tool "${name}".`)
   return tool
 }
@@ -78,29 +87,31 @@ export function toolNamed(core: Core, name: string): Tool {
  * refusal than a wrong argument is a result as well: callers look for it there.
  */
 export async function callTool(
-  core: Core,
+  toolbox: Toolbox,
   call: ToolCall,
   signal?: AbortSignal,
 ): Promise<{ result: ToolResult } | { job: Job }> {
-  const tool = toolNamed(core, call.name)
+  const { events, projects, routeRuns, jobs } = toolbox
+  const tool = toolNamed(toolbox, call.name)
   const { board: selected, ...rest } = call.args
   const selection = checked(selected, BoardSourceSelection.optional())
   const args = checked(rest, tool.args)
   if (!call.projectId) throw new Refusal(400, 'invalid_args', 'A tool needs a project to work on.')
-  const project = core.projects.get(call.projectId)
+  const project = projects.get(call.projectId)
   const _board = selection && { projectId: project.id, ...selection }
 
   async function run(at: JobContext): Promise<ToolResult> {
-    if ((await core.projects.manifest(project)).ideaDraft) {
+    if (!tool.inIdeas && (await projects.manifest(project)).ideaDraft) {
       throw new Error('This is an idea draft. Create a project from it to use the design tools.')
     }
-    const result = resultOf(await tool.run(args, { ...at, core, project, board: await boardOf(project, selection) }))
+    const board = await boardOf(project, selection)
+    const result = resultOf(await tool.run(args, { ...at, events, projects, routeRuns, project, board }))
     return _board ? { ...result, json: { ...(result.json as object), _board } } : result
   }
   const refusal = (text: string): ToolResult => ({ text, json: _board && { _board }, isError: true })
 
   if (tool.job) {
-    const job = await core.jobs.start(tool.name, project.id, run, signal)
+    const job = await jobs.start(tool.name, project.id, run, signal)
     if (job.status === 'done') return { result: job.result as ToolResult }
     return job.status === 'failed' ? { result: refusal(job.error ?? '') } : { job }
   }

@@ -31,16 +31,16 @@ export const routeRun = defineTool({
   }),
   answer: RoutedNets,
   job: true,
-  async run({ expectedSourceSha256: expected }, { board, core, signal, progress }) {
+  async run({ expectedSourceSha256: expected }, { board, events, routeRuns, signal, progress }) {
     const pcb = await savedPcb(board, expected)
     const rules = designRules(pcb.scene.root, await projectSettings(board))
     const id = randomUUID()
-    const run = core.routeRuns.begin(id, board, pcb.sha256)
+    const run = routeRuns.begin(id, board, pcb.sha256)
     const cancelled = AbortSignal.any([signal, run.signal])
     try {
       const recording = new RouteRecording(id, pcb.scene, (line) => {
         run.lines.push(line)
-        report(core.events, line)
+        report(events, line)
       })
       const { text: candidate, ...nets } = await routedBoard(pcb.data.toString(), rules, randomUUID, (steps) => {
         recording.pass()
@@ -57,12 +57,12 @@ export const routeRun = defineTool({
         await draft.write(board.prefix + routeCandidatePath(id), candidate)
         await draft.write(board.prefix + framesPath(id), run.lines.map((line) => JSON.stringify(line)).join('\n'))
       })
-      core.routeRuns.update(id, { status: 'completed', candidateSha256: sha256(candidate), result })
-      core.events.emit({ topic: 'route.done', result })
+      routeRuns.update(id, { status: 'completed', candidateSha256: sha256(candidate), result })
+      events.emit({ topic: 'route.done', result })
       return { runId: id, complete: result.complete, open: result.open }
     } catch (error) {
       const reason = cancelled.aborted ? 'The routing was cancelled.' : (error as Error).message
-      core.routeRuns.update(id, { status: cancelled.aborted ? 'interrupted' : 'failed', error: reason })
+      routeRuns.update(id, { status: cancelled.aborted ? 'interrupted' : 'failed', error: reason })
       throw new Error(reason, { cause: error })
     }
   },
@@ -91,9 +91,9 @@ export const routeCancel = defineTool({
   description: 'Ends a routing run that is still on its way.',
   args: z.object({ runId }),
   answer: z.object({}),
-  async run(args, { board, core }) {
-    const { id } = core.routeRuns.of(board, args.runId)
-    if (!core.routeRuns.cancel(id)) throw new Error('This routing run has ended already.')
+  async run(args, { board, routeRuns }) {
+    const { id } = routeRuns.of(board, args.runId)
+    if (!routeRuns.cancel(id)) throw new Error('This routing run has ended already.')
     return {}
   },
 })
@@ -106,8 +106,8 @@ export const routeStatus = defineTool({
   args: z.object({ runId }),
   answer: RouteStatus,
   readOnly: true,
-  async run(args, { board, core }) {
-    const run = core.routeRuns.of(board, args.runId)
+  async run(args, { board, routeRuns }) {
+    const run = routeRuns.of(board, args.runId)
     const candidate = await savedCandidate(board, run)
     return {
       run: {
@@ -134,15 +134,15 @@ export const routeApply = defineTool({
   description: 'Saves the candidate of a routing run as the PCB, unless the PCB has changed since the run began.',
   args: z.object({ runId, expectedPcbRevision: Hash.describe('The SHA-256 of the PCB that was routed.') }),
   answer: PcbSaveResult,
-  run: (args, { board, core, project }) =>
+  run: (args, { board, routeRuns, project }) =>
     project.change(async (draft) => {
-      const run = core.routeRuns.of(board, args.runId)
+      const run = routeRuns.of(board, args.runId)
       const candidate = await savedCandidate(board, run)
       if (!candidate) throw new Error('This routing run has no candidate.')
       if (args.expectedPcbRevision !== run.startingPcbRevision) throw new Error('This run has routed another PCB.')
       await expectedPcb(board, run.startingPcbRevision)
       await draft.write(board.prefix + PCB, candidate.data)
-      core.routeRuns.update(run.id, { applied: true })
+      routeRuns.update(run.id, { applied: true })
       return { saved: true as const, revision: candidate.sha256 }
     }),
 })

@@ -1,8 +1,10 @@
 import type * as z from 'zod'
 import type { Board } from '../boards.ts'
-import type { Core } from '../core.ts'
+import type { EventHub } from '../events.ts'
 import type { JobContext } from '../jobs.ts'
 import type { Project } from '../projects/project.ts'
+import type { Projects } from '../projects/projects.ts'
+import type { RouteRuns } from '../route-runs.ts'
 
 /** What a call brings. A refusal has `isError` and says why in `text`. */
 export interface ToolResult {
@@ -11,9 +13,15 @@ export interface ToolResult {
   isError?: boolean
 }
 
+/** What tools work with beside the project. */
+export interface ToolServices {
+  events: EventHub
+  projects: Projects
+  routeRuns: RouteRuns
+}
+
 /** Where and how a tool runs. */
-export interface ToolContext extends JobContext {
-  core: Core
+export interface ToolContext extends JobContext, ToolServices {
   project: Project
   /** The board at the project's root, or the member that the caller has named. */
   board: Board
@@ -39,6 +47,8 @@ export interface Tool<Args = unknown, Answer extends object = object> {
    * jobs.
    */
   readOnly?: true
+  /** Also runs in an idea draft, where all others are refused. */
+  inIdeas?: true
   /** May take long: stands in the list of jobs and can be cancelled. Other tools answer at once. */
   job?: true
   /** Its callers read the result itself where they read that of other tools in `result`. */
