@@ -1,6 +1,11 @@
 import * as z from 'zod'
 import { Hash, text } from './fields.ts'
 
+/** The layer with the board's outline, as KiCad calls it. */
+export const OUTLINE_LAYER = 'Edge.Cuts'
+/** The number that inspections give it. */
+export const OUTLINE_LAYER_NUMBER = 47
+
 export const BOARD_LAYERS_PATH = 'renders/board-layers.json'
 
 /** One drawing for each layer of the PCB with this hash, all in the same frame. */

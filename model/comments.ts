@@ -1,6 +1,7 @@
 import * as z from 'zod'
 import { someText, text } from './fields.ts'
 
+export const BOARD_COMMENTS_PATH = 'comments.json'
 export const BOARD_COMMENTS_CONTRACT = { name: 'tallvine.board-comments', version: '1.0.0' } as const
 
 /** The view in which a comment was pinned. */

@@ -2,6 +2,7 @@ import * as z from 'zod'
 import { BoardSourceSelection } from './assembly.ts'
 import { count, dateTime, Hash, someText, uuid } from './fields.ts'
 import { AssemblyRelativePath } from './paths.ts'
+import { PCB_PATH, SCHEMATIC_PATH } from './project-files.ts'
 import { pathsDiffer } from './receipts.ts'
 import { WrittenFiles } from './tools.ts'
 
@@ -58,12 +59,12 @@ function checkOutputRevision(receipt: z.infer<typeof OutputRevision>, context: z
   const paths = inputs.map((input) => input.path)
 
   if (!/^(renders|exports)\//.test(artifact)) refuse('artifact', 'Use a saved output path')
-  if (basis === 'pcb' && !(paths.length === 1 && paths[0] === 'board.kicad_pcb')) {
+  if (basis === 'pcb' && !(paths.length === 1 && paths[0] === PCB_PATH)) {
     refuse('inputs', 'PCB exports require the captured native PCB')
   }
   if (
     basis === 'schematic' &&
-    !(paths.includes('board.kicad_sch') && paths.every((path) => /\.kicad_(sch|pro)$/i.test(path)))
+    !(paths.includes(SCHEMATIC_PATH) && paths.every((path) => /\.kicad_(sch|pro)$/i.test(path)))
   ) {
     refuse('inputs', 'Schematic exports require the captured root and native hierarchy inputs')
   }

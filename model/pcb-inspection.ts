@@ -1,4 +1,5 @@
 import * as z from 'zod'
+import { OUTLINE_LAYER_NUMBER } from './board-layers.ts'
 import { count, Hash, point, someText, text } from './fields.ts'
 
 // What the core service finds on a saved PCB, and answers once it has changed it. Lengths are millimetres, angles degrees.
@@ -6,7 +7,10 @@ import { count, Hash, point, someText, text } from './fields.ts'
 /** What "pcb_inspect" is asked. */
 export const PcbInspectionQuery = z.object({
   kinds: z.array(z.enum(['components', 'board_geometry'])).default(['components']),
-  layers: z.array(z.int()).optional().describe('Only geometry on these layers; 47 is the outline.'),
+  layers: z
+    .array(z.int())
+    .optional()
+    .describe(`Only geometry on these layers; ${OUTLINE_LAYER_NUMBER} is the outline.`),
   limitPerKind: z.int().min(1).max(1000).default(200),
   near: z
     .object({ x: z.number(), y: z.number(), radius: z.number().nonnegative() })
@@ -38,12 +42,10 @@ export const PcbPartPosition = z.object({
 })
 export type PcbPartPosition = z.infer<typeof PcbPartPosition>
 
-const BOARD_OUTLINE_LAYER = 47
-
 export const PcbOutlineSegment = z.object({
   id: someText,
   owner: z.literal('board'),
-  layer: z.literal(BOARD_OUTLINE_LAYER),
+  layer: z.literal(OUTLINE_LAYER_NUMBER),
   kind: z.string(),
   locked: z.boolean(),
   toolOwnedOutline: z.boolean(),

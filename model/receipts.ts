@@ -3,12 +3,13 @@ import * as z from 'zod'
 import { ReceiptBoardSource } from './assembly.ts'
 import { count, dateTime, Hash, someText, text } from './fields.ts'
 import { AssemblyRelativePath } from './paths.ts'
+import { BOARD_MODEL_PATH, PCB_PATH, PCB_SVG_PATH, SCHEMATIC_PATH } from './project-files.ts'
 
 // A receipt lies beside a saved output and binds it to the bytes it was made from. Paths are relative to the board's
 // directory. Some of these records are open because newer writers add keys: see each one.
 
-export const PCB_PREVIEW_REVISION_PATH = 'renders/pcb.svg.revision.json'
-export const BOARD_MODEL_REVISION_PATH = 'renders/board.glb.revision.json'
+export const PCB_PREVIEW_REVISION_PATH = `${PCB_SVG_PATH}.revision.json`
+export const BOARD_MODEL_REVISION_PATH = `${BOARD_MODEL_PATH}.revision.json`
 export const SCHEMATIC_PREVIEW_REVISION_PATH = 'renders/schematic.revision.json'
 export const PRODUCT_VIDEO_MANIFEST_PATH = 'exports/product-video.json'
 
@@ -29,7 +30,7 @@ export type ProjectDependencySnapshot = z.infer<typeof ProjectDependencySnapshot
 
 /** What the receipts of outputs made from the PCB have in common. */
 const PcbOutputRevision = z.object({
-  source: z.literal('board.kicad_pcb'),
+  source: z.literal(PCB_PATH),
   sourceSha256: Hash,
   artifactSha256: Hash,
   generatedAt: dateTime,
@@ -39,7 +40,7 @@ const PcbOutputRevision = z.object({
 /** The receipt of the PCB drawing. It drops a member's `boardSource`: whoever needs the root's receipt looks for that key in the JSON. */
 export const PcbPreviewRevision = PcbOutputRevision.extend({
   contract: z.literal('tallvine.pcb-preview-revision.v1'),
-  artifact: z.literal('renders/pcb.svg'),
+  artifact: z.literal(PCB_SVG_PATH),
 })
 export type PcbPreviewRevision = z.infer<typeof PcbPreviewRevision>
 
@@ -53,7 +54,7 @@ export type AssemblyPcbCheckReceipt = z.infer<typeof AssemblyPcbCheckReceipt>
 /** The receipt of the board's 3D model. */
 export const BoardModelRevision = PcbOutputRevision.extend({
   contract: z.literal('tallvine.board-model-revision.v1'),
-  artifact: z.literal('renders/board.glb'),
+  artifact: z.literal(BOARD_MODEL_PATH),
   dependencies: z.literal('unverified'),
   /** Where part models were looked for. It proves neither that all were found nor that they are current. */
   modelProjectDirectory: AssemblyRelativePath.optional(),
@@ -151,7 +152,7 @@ function checkSchematicPreview(receipt: SchematicPreviewContent, context: z.Refi
     }
     sources.add(path)
   }
-  if (!sources.has('board.kicad_sch')) refuse(['sourceFiles'], 'The native root schematic is required')
+  if (!sources.has(SCHEMATIC_PATH)) refuse(['sourceFiles'], 'The native root schematic is required')
 
   const drawings = new Set<string>()
   const identities = new Set<string>()

@@ -2,6 +2,7 @@ import * as z from 'zod'
 import { BoardSourceSelection } from './assembly.ts'
 import { Hash, someText, text, uuid } from './fields.ts'
 import { AssemblyRelativePath } from './paths.ts'
+import { SCHEMATIC_PATH } from './project-files.ts'
 
 const sheetName = text(1, 1024)
 
@@ -39,7 +40,7 @@ export const SchematicFocus = z
     page: z.object({ width: z.number().positive(), height: z.number().positive() }),
   })
   .superRefine(({ board, sourcePath, sourceSha256, sheet, sourceFiles }, context) => {
-    const qualified = board !== undefined || sourcePath !== 'board.kicad_sch'
+    const qualified = board !== undefined || sourcePath !== SCHEMATIC_PATH
     if (qualified && !(sheet && sourceFiles))
       context.addIssue('Qualified focus requires native sheet identity and the complete source file snapshot')
 

@@ -1,3 +1,4 @@
+import { PCB_PATH, PCB_SVG_PATH, SCHEMATIC_PATH } from '@orvenix/model/project-files'
 import { createHash } from 'node:crypto'
 import { open } from 'node:fs/promises'
 import { directoryPrefix } from '@orvenix/common/project-paths'
@@ -15,10 +16,6 @@ import { timestamp } from './clock.ts'
 import type { ProjectWriter, Project } from './projects/project.ts'
 import { recordIn } from './record-file.ts'
 import { Refusal } from './refusal.ts'
-
-export const PCB = 'board.kicad_pcb'
-export const SCHEMATIC = 'board.kicad_sch'
-export const PROJECT_FILE = 'board.kicad_pro'
 
 /** A file of a board as it was read. */
 export interface Source {
@@ -139,10 +136,13 @@ async function inspectSource(project: Project, source: AssemblyBoardSource): Pro
     const whole = directoryPrefix(source.directory) + path
     return (await project.find(whole)) && whole
   }
-  const [pcbPath, schematicPath, previewPath] = await Promise.all([PCB, SCHEMATIC, 'renders/pcb.svg'].map(existing))
+  const [pcbPath, schematicPath, previewPath] = await Promise.all(
+    [PCB_PATH, SCHEMATIC_PATH, PCB_SVG_PATH].map(existing),
+  )
   const found = { source, schematicPath, previewPath }
   const pcb = pcbPath && (await project.find(pcbPath))
-  if (!pcb) return { ...found, status: 'missing', reason: `${directoryPrefix(source.directory)}${PCB} is missing.` }
+  if (!pcb)
+    return { ...found, status: 'missing', reason: `${directoryPrefix(source.directory)}${PCB_PATH} is missing.` }
   if (!(await isBoard(pcb.file))) return { ...found, status: 'blocked', reason: `${pcbPath} is no KiCad board.` }
   const pcbSha256 = await project.sha256(pcbPath)
   return { ...found, status: 'available', pcbPath, pcbSha256, bytes: pcb.stats.size }

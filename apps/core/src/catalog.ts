@@ -1,8 +1,8 @@
+import { PCB_PATH } from '@orvenix/model/project-files'
 import { cp, readdir, readFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { isPortablePath } from '@orvenix/common/project-paths'
 import { OpenCatalogEntry, type OpenSourceRemixResult } from '@orvenix/model/catalog'
-import { PCB } from './boards.ts'
 import type { Core } from './core.ts'
 import { Refusal } from './refusal.ts'
 
@@ -43,7 +43,7 @@ export async function remix(
   const project = await core.projects.create({ name })
   await cp(folderOf(core, owner, slug, 'project'), project.folder, { recursive: true })
   const detail = await core.projects.detail(project)
-  return { project: detail, sourceId: id, pcbPath: detail.files.find(({ path }) => path === PCB)?.path }
+  return { project: detail, sourceId: id, pcbPath: detail.files.find(({ path }) => path === PCB_PATH)?.path }
 }
 
 async function catalogFile(catalog: Catalog, owner: string, slug: string, name: string): Promise<Buffer> {

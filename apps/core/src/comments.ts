@@ -1,6 +1,7 @@
 import { randomUUID } from 'node:crypto'
 import {
   BOARD_COMMENTS_CONTRACT,
+  BOARD_COMMENTS_PATH,
   type BoardComment,
   type BoardCommentInput,
   type BoardCommentPatch,
@@ -11,12 +12,11 @@ import { timestamp } from './clock.ts'
 import { recordIn } from './record-file.ts'
 import { Refusal } from './refusal.ts'
 
-const FILE = 'comments.json'
-
 /** The comments that people have pinned to the board. They lie beside it, in a file of their own. */
 export async function listComments({ project, prefix }: Board): Promise<BoardComment[]> {
-  if (!(await project.find(prefix + FILE))) return []
-  return recordIn(prefix + FILE, await project.read(prefix + FILE), BoardCommentsFile).comments
+  if (!(await project.find(prefix + BOARD_COMMENTS_PATH))) return []
+  return recordIn(prefix + BOARD_COMMENTS_PATH, await project.read(prefix + BOARD_COMMENTS_PATH), BoardCommentsFile)
+    .comments
 }
 
 export async function addComment(board: Board, input: BoardCommentInput): Promise<BoardComment> {
@@ -47,6 +47,6 @@ export async function changeComment(board: Board, id: string, change: BoardComme
 async function changeComments(board: Board, change: (comments: BoardComment[]) => BoardComment[]): Promise<void> {
   await board.project.change(async (writer) => {
     const file: BoardCommentsFile = { contract: BOARD_COMMENTS_CONTRACT, comments: change(await listComments(board)) }
-    await writer.write(board.prefix + FILE, `${JSON.stringify(file, null, 2)}\n`)
+    await writer.write(board.prefix + BOARD_COMMENTS_PATH, `${JSON.stringify(file, null, 2)}\n`)
   })
 }

@@ -1,3 +1,4 @@
+import { KICAD_PROJECT_PATH, PCB_PATH, SCHEMATIC_PATH } from '@orvenix/model/project-files'
 import { execFile } from 'node:child_process'
 import { randomUUID } from 'node:crypto'
 import { watch } from 'node:fs'
@@ -6,7 +7,7 @@ import { join, posix } from 'node:path'
 import { promisify } from 'node:util'
 import { messageOf } from '@orvenix/common/message-of'
 import { isPortablePath } from '@orvenix/common/project-paths'
-import { PCB, PROJECT_FILE, SCHEMATIC, sha256 } from './boards.ts'
+import { sha256 } from './boards.ts'
 import { timestamp } from './clock.ts'
 import type { Core } from './core.ts'
 import { logError } from './log-error.ts'
@@ -125,8 +126,8 @@ export async function watchProjectsFolder({ projects, events }: Core): Promise<(
 export async function adoptBoard(projects: Core['projects'], project: Project, path: string): Promise<void> {
   const pcb = await project.read(path)
   await project.change(async (writer) => {
-    if (path !== PCB) {
-      await writer.write(PCB, pcb)
+    if (path !== PCB_PATH) {
+      await writer.write(PCB_PATH, pcb)
       await copyDesign(project, writer, path)
     }
   })
@@ -136,7 +137,8 @@ export async function adoptBoard(projects: Core['projects'], project: Project, p
 /** Copies what belongs to a board or a project file by its name: the settings and the schematic. */
 async function copyDesign(project: Project, writer: ProjectWriter, path: string): Promise<void> {
   const stem = path.replace(/\.kicad_\w+$/i, '')
-  if (await project.find(`${stem}.kicad_pro`)) await writer.write(PROJECT_FILE, await project.read(`${stem}.kicad_pro`))
+  if (await project.find(`${stem}.kicad_pro`))
+    await writer.write(KICAD_PROJECT_PATH, await project.read(`${stem}.kicad_pro`))
   if (await project.find(`${stem}.kicad_sch`)) await copySheets(project, writer, `${stem}.kicad_sch`)
 }
 
@@ -153,5 +155,5 @@ async function copySheets(project: Project, writer: ProjectWriter, root: string)
       await copy(posix.join(folder, file), posix.normalize(file))
     }
   }
-  await copy(root, SCHEMATIC)
+  await copy(root, SCHEMATIC_PATH)
 }

@@ -3,10 +3,11 @@ import { record } from '@orvenix/common/record'
 import type { BoardSourceSelection } from '@orvenix/model/assembly'
 import { CheckSummary } from '@orvenix/model/check-reports'
 import { PcbInspection } from '@orvenix/model/pcb-inspection'
+import { PCB_PATH } from '@orvenix/model/project-files'
 import { RoutedNets } from '@orvenix/model/route-runs'
 import * as z from 'zod'
 import type { Finding } from '../board/checks/findings.ts'
-import { type Board, boardOf, inspectBoardSources, PCB } from '../boards.ts'
+import { type Board, boardOf, inspectBoardSources } from '../boards.ts'
 import type { Project } from '../projects/project.ts'
 import { Refusal } from '../refusal.ts'
 import type { Turn } from './turn.ts'
@@ -68,7 +69,7 @@ async function chosenBoard(project: Project, turn: Turn): Promise<BoardSourceSel
 async function adoptChosenBoard(project: Project, turn: Turn): Promise<void> {
   const files = (await project.files()).map(({ path }) => path)
   const boards = files.filter((path) => path.endsWith('.kicad_pcb'))
-  if (boards.length === 0 || boards.includes(PCB)) return
+  if (boards.length === 0 || boards.includes(PCB_PATH)) return
   const chosen = await turn.ask('Which of its boards does this project work on?', boards)
   if (!boards.includes(chosen)) throw new Declined('This project has no such board.')
   await callOrDecline(turn, 'board_adopt', { path: chosen })
@@ -100,7 +101,7 @@ export async function check({ board, call }: BoardWork, tool: 'verify_drc' | 've
 
 /** Routes the board beside the saved one. `apply` saves the result, unless the board has been changed since. */
 export async function route({ board, call }: BoardWork): Promise<{ open: string[]; apply: () => Promise<unknown> }> {
-  const { sha256 } = await board.read(PCB)
+  const { sha256 } = await board.read(PCB_PATH)
   const { runId, open } = RoutedNets.parse(await call('route_run', { expectedSourceSha256: sha256 }))
   const apply = () => call('route_apply', { runId, expectedPcbRevision: sha256 })
   return { open, apply }

@@ -1,3 +1,4 @@
+import { SCHEMATIC_PATH } from '@orvenix/model/project-files'
 import { randomUUID } from 'node:crypto'
 import { join } from 'node:path'
 import {
@@ -10,7 +11,7 @@ import type { Settings, ThreadAgentChoice } from '@orvenix/model/settings'
 import type { SendMessageInput } from '@orvenix/model/threads'
 import * as z from 'zod'
 import type { Finding } from '../board/checks/findings.ts'
-import { inspectBoardSources, SCHEMATIC, sha256 } from '../boards.ts'
+import { inspectBoardSources, sha256 } from '../boards.ts'
 import { timestamp } from '../clock.ts'
 import type { BoardMeasurements } from '../board-measurements.ts'
 import type { EventHub, NewEvent } from '../events.ts'
@@ -206,7 +207,7 @@ interface Outcome {
 
 const STEPS: Record<FinishItMilestoneId, (work: BoardWork, found: Finding[]) => Promise<Outcome>> = {
   async schematic(work) {
-    if (!(await work.board.find(SCHEMATIC))) return { status: 'skipped', note: 'There is no schematic.' }
+    if (!(await work.board.find(SCHEMATIC_PATH))) return { status: 'skipped', note: 'There is no schematic.' }
     const findings = await check(work, 'verify_erc')
     return { ...checked(findings), before: findings }
   },

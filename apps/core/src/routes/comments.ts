@@ -1,12 +1,11 @@
 import { BoardSourceSelection } from '@orvenix/model/assembly'
 import { BoardCommentInput, BoardCommentPatch, NotesInput } from '@orvenix/model/comments'
+import { NOTES_PATH } from '@orvenix/model/project-files'
 import { type Context, Hono } from 'hono'
 import { type Board, boardOf } from '../boards.ts'
 import { addComment, changeComment, listComments } from '../comments.ts'
 import type { Core } from '../core.ts'
 import { checked, type Env, jsonBody } from '../request.ts'
-
-const NOTES = 'NOTES.md'
 
 /** What people write about a project: comments on its boards, and its notes. */
 export const commentRoutes = ({ projects }: Pick<Core, 'projects'>) => {
@@ -27,12 +26,12 @@ export const commentRoutes = ({ projects }: Pick<Core, 'projects'>) => {
     })
     .get('/projects/:id/notes', async (c) => {
       const project = projects.get(c.req.param('id'))
-      return c.json({ content: (await project.find(NOTES)) ? (await project.read(NOTES)).toString() : '' })
+      return c.json({ content: (await project.find(NOTES_PATH)) ? (await project.read(NOTES_PATH)).toString() : '' })
     })
     .put('/projects/:id/notes', async (c) => {
       const project = projects.get(c.req.param('id'))
       const { content } = await jsonBody(c, NotesInput)
-      await project.change((writer) => writer.write(NOTES, content))
+      await project.change((writer) => writer.write(NOTES_PATH, content))
       return c.body(null, 204)
     })
 }

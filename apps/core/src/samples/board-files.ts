@@ -1,3 +1,4 @@
+import { KICAD_PROJECT_PATH, PCB_PATH } from '@orvenix/model/project-files'
 import { checkParity } from '../board/checks/check-parity.ts'
 import { checkPcb } from '../board/checks/check-pcb.ts'
 import { checkSchematic } from '../board/checks/check-schematic.ts'
@@ -6,7 +7,6 @@ import { routedBoard } from '../board/route/routed-board.ts'
 import { designRules } from '../board/pcb/rules.ts'
 import { readBoard } from '../board/pcb/scene.ts'
 import { readSchematic } from '../board/schematic/schematic.ts'
-import { PCB, PROJECT_FILE } from '../boards.ts'
 import { inSlices } from '../jobs.ts'
 import { kicadText } from '../board/kicad-text.ts'
 import { idOf } from './id-of.ts'
@@ -16,7 +16,7 @@ import { type Design, schematicFiles, type Sheet } from './schematic-file.ts'
 /** KiCad's project file: wide tracks for what carries the current. */
 const SETTINGS = {
   board: { design_settings: { rules: { min_clearance: 0.15, min_copper_edge_clearance: 0.3 } } },
-  meta: { filename: PROJECT_FILE, version: 3 },
+  meta: { filename: KICAD_PROJECT_PATH, version: 3 },
   net_settings: {
     classes: [
       { name: 'Default', clearance: 0.2, track_width: 0.25, via_diameter: 0.6, via_drill: 0.3 },
@@ -46,7 +46,7 @@ export async function boardFiles(design: Design, pcb: PcbDesign): Promise<Map<st
     ...checkSchematic(schematic).flatMap((sheet) => sheet.violations),
   ]
   if (findings.length > 0) throw new Error(`${design.name}:\n${findings.map(inWords).join('\n')}`)
-  return files.set(PCB, routed).set(PROJECT_FILE, `${JSON.stringify(SETTINGS, null, 2)}\n`)
+  return files.set(PCB_PATH, routed).set(KICAD_PROJECT_PATH, `${JSON.stringify(SETTINGS, null, 2)}\n`)
 }
 
 const partsOf = (sheet: Sheet): Sheet['parts'] => [

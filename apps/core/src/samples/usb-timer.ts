@@ -1,3 +1,4 @@
+import { SCHEMATIC_PATH } from '@orvenix/model/project-files'
 import type { PcbDesign } from './pcb-file.ts'
 import type { Design, Sheet } from './schematic-file.ts'
 
@@ -74,7 +75,7 @@ export const usbTimer: Design = {
   name: 'USB timer',
   revision: '1.2',
   root: {
-    file: 'board.kicad_sch',
+    file: SCHEMATIC_PATH,
     name: 'Timer',
     blocks: [
       { title: 'Start button', from: [6, 6], to: [22, 17] },

@@ -1,3 +1,4 @@
+import { SCHEMATIC_PATH } from '@orvenix/model/project-files'
 import type { PcbDesign } from './pcb-file.ts'
 import type { Design } from './schematic-file.ts'
 
@@ -8,7 +9,7 @@ export const controller: Design = {
   name: 'Weather controller',
   revision: '2.0',
   root: {
-    file: 'board.kicad_sch',
+    file: SCHEMATIC_PATH,
     name: 'Controller',
     blocks: [
       { title: 'Supply', from: [6, 6], to: [34, 20] },
@@ -119,7 +120,7 @@ export const sensor: Design = {
   name: 'Weather sensor',
   revision: '1.1',
   root: {
-    file: 'board.kicad_sch',
+    file: SCHEMATIC_PATH,
     name: 'Sensor',
     blocks: [
       { title: 'To the controller', from: [6, 6], to: [24, 24] },

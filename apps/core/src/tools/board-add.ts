@@ -1,7 +1,7 @@
+import { PCB_PATH } from '@orvenix/model/project-files'
 import { WrittenFiles } from '@orvenix/model/tools'
 import * as z from 'zod'
 import { newBoard } from '../board/pcb/new-board.ts'
-import { PCB } from '../boards.ts'
 import { defineTool } from './tool.ts'
 
 const millimetres = z.number().min(1).max(1000)
@@ -15,7 +15,7 @@ export const boardAdd = defineTool({
   answer: WrittenFiles,
   run: ({ width, height }, { board, project }) =>
     project.change(async (draft) => {
-      const path = board.prefix + PCB
+      const path = board.prefix + PCB_PATH
       if (await project.find(path)) throw new Error('There is a board already.')
       await draft.write(path, newBoard(width, height))
       return { files: [path] }

@@ -1,11 +1,12 @@
 import { CheckSummary } from '@orvenix/model/check-reports'
+import { DRC_REPORT_PATH, ERC_REPORT_PATH, SCHEMATIC_PATH } from '@orvenix/model/project-files'
 import * as z from 'zod'
 import { checkParity, PARITY_RULES } from '../board/checks/check-parity.ts'
 import { checkPcb, PCB_RULES } from '../board/checks/check-pcb.ts'
 import { checkSchematic, SCHEMATIC_RULES } from '../board/checks/check-schematic.ts'
 import { chosenSeverities, countFindings } from '../board/checks/findings.ts'
 import { designRules } from '../board/pcb/rules.ts'
-import { type Board, SCHEMATIC } from '../boards.ts'
+import type { Board } from '../boards.ts'
 import { timestamp } from '../clock.ts'
 import { inSlices } from '../jobs.ts'
 import { expectedSourceSha256, projectSettings, savedPcb } from './saved-pcb.ts'
@@ -16,7 +17,7 @@ export const verifyDrc = defineTool({
   name: 'verify_drc',
   toolset: 'verify',
   title: 'Check the board',
-  description: `Checks the saved PCB and writes what it finds to reports/drc.json. It knows these rules: ${[...PCB_RULES, ...PARITY_RULES].join(', ')}.`,
+  description: `Checks the saved PCB and writes what it finds to ${DRC_REPORT_PATH}. It knows these rules: ${[...PCB_RULES, ...PARITY_RULES].join(', ')}.`,
   args: z.object({
     schematicParity: z
       .boolean()
@@ -32,13 +33,13 @@ export const verifyDrc = defineTool({
     const settings = await projectSettings(board)
     const chosen = chosenSeverities(settings, 'drc')
     const { violations, unconnected } = await inSlices(checkPcb(scene, designRules(scene.root, settings)), signal)
-    const compares = schematicParity && (await board.find(SCHEMATIC)) !== undefined
+    const compares = schematicParity && (await board.find(SCHEMATIC_PATH)) !== undefined
     const findings = {
       violations: chosen(violations),
       unconnected_items: chosen(unconnected),
       schematic_parity: compares ? chosen(checkParity(scene, (await savedSchematic(board)).schematic)) : [],
     }
-    const path = await writeReport(board, 'reports/drc.json', {
+    const path = await writeReport(board, DRC_REPORT_PATH, {
       pcbRevision: { sha256, bytes: data.length },
       schematicParityChecked: compares,
       rules: [...PCB_RULES, ...(compares ? PARITY_RULES : [])],
@@ -52,7 +53,7 @@ export const verifyErc = defineTool({
   name: 'verify_erc',
   toolset: 'verify',
   title: 'Check the schematic',
-  description: `Checks the saved schematic and writes what it finds to reports/erc.json. It knows these rules: ${SCHEMATIC_RULES.join(', ')}.`,
+  description: `Checks the saved schematic and writes what it finds to ${ERC_REPORT_PATH}. It knows these rules: ${SCHEMATIC_RULES.join(', ')}.`,
   args: z.object({}),
   answer: CheckSummary,
   readOnly: true,
@@ -65,7 +66,7 @@ export const verifyErc = defineTool({
       uuid_path: `/${sheet.identity}`,
       violations: chosen(violations),
     }))
-    const path = await writeReport(board, 'reports/erc.json', {
+    const path = await writeReport(board, ERC_REPORT_PATH, {
       schematicRevision: revision,
       rules: SCHEMATIC_RULES,
       sheets,

@@ -1,9 +1,10 @@
 import { PcbPlacementResult } from '@orvenix/model/pcb-inspection'
+import { PCB_PATH } from '@orvenix/model/project-files'
 import * as z from 'zod'
 import { placeParts } from '../board/pcb/place.ts'
 import { readBoard } from '../board/pcb/scene.ts'
 import { staleCopper } from '../board/pcb/stale-copper.ts'
-import { PCB, sha256 } from '../boards.ts'
+import { sha256 } from '../boards.ts'
 import { expectedSourceSha256, savedPcb } from './saved-pcb.ts'
 import { defineTool } from './tool.ts'
 
@@ -36,7 +37,7 @@ export const pcbPlace = defineTool({
       const locked = scene.parts.find((part) => part.locked && refs.includes(part.ref))
       if (locked) throw new Error(`${locked.ref} is locked. Unlock it in KiCad to move it.`)
       const text = placeParts(data.toString(), placements)
-      await draft.write(board.prefix + PCB, text)
+      await draft.write(board.prefix + PCB_PATH, text)
       return { saved: true as const, revision: sha256(text), staleCopper: staleCopper(scene, readBoard(text), refs) }
     }),
 })

@@ -1,12 +1,13 @@
 import { BOARD_LAYERS_PATH } from '@orvenix/model/board-layers'
 import { BoardModelFiles } from '@orvenix/model/outputs'
+import { BOARD_MODEL_PATH, PCB_PATH, PCB_SVG_PATH } from '@orvenix/model/project-files'
 import type { BoardModelRevision, PcbPreviewRevision } from '@orvenix/model/receipts'
 import { WrittenFiles } from '@orvenix/model/tools'
 import * as z from 'zod'
 import { boardModel } from '../board/draw/board-glb.ts'
 import { boardLayers } from '../board/draw/board-layers.ts'
 import { boardSvg } from '../board/draw/board-svg.ts'
-import { type Board, PCB, sha256, type Source } from '../boards.ts'
+import { type Board, sha256, type Source } from '../boards.ts'
 import { timestamp } from '../clock.ts'
 import { expectedSourceSha256, savedPcb } from './saved-pcb.ts'
 import { defineTool } from './tool.ts'
@@ -15,7 +16,7 @@ export const renderPcbSvg = defineTool({
   name: 'render_pcb_svg',
   toolset: 'render',
   title: 'Draw the board',
-  description: 'Draws the saved PCB as an SVG in board millimetres: renders/pcb.svg.',
+  description: `Draws the saved PCB as an SVG in board millimetres: ${PCB_SVG_PATH}.`,
   args: z.object({ expectedSourceSha256 }),
   answer: WrittenFiles,
   readOnly: true,
@@ -23,7 +24,7 @@ export const renderPcbSvg = defineTool({
     const pcb = await savedPcb(board, expected)
     return saveRender<PcbPreviewRevision>(board, pcb, boardSvg(pcb.scene), {
       contract: 'tallvine.pcb-preview-revision.v1',
-      artifact: 'renders/pcb.svg',
+      artifact: PCB_SVG_PATH,
     })
   },
 })
@@ -32,7 +33,7 @@ export const renderBoardLayers = defineTool({
   name: 'render_board_layers',
   toolset: 'render',
   title: 'Draw the layers',
-  description: 'Draws each layer of the saved PCB by itself: renders/board-layers.json.',
+  description: `Draws each layer of the saved PCB by itself: ${BOARD_LAYERS_PATH}.`,
   args: z.object({ expectedSourceSha256 }),
   answer: WrittenFiles,
   readOnly: true,
@@ -48,7 +49,7 @@ export const renderGlb = defineTool({
   name: 'render_glb',
   toolset: 'render',
   title: 'Make the 3D model',
-  description: 'Makes a 3D model of the saved PCB with a body for each part: renders/board.glb.',
+  description: `Makes a 3D model of the saved PCB with a body for each part: ${BOARD_MODEL_PATH}.`,
   args: z.object({
     expectedSourceSha256,
     // Every model is complete at once, so these two, which ask for it in two steps, change nothing.
@@ -63,7 +64,7 @@ export const renderGlb = defineTool({
     const { glb, warnings, parts } = await boardModel(pcb.scene)
     const { files } = await saveRender<BoardModelRevision>(board, pcb, glb, {
       contract: 'tallvine.board-model-revision.v1',
-      artifact: 'renders/board.glb',
+      artifact: BOARD_MODEL_PATH,
       dependencies: 'unverified',
       ledLensVersion: 1,
       warnings,
@@ -81,7 +82,7 @@ async function saveRender<Receipt extends PcbPreviewRevision | BoardModelRevisio
 ): Promise<WrittenFiles> {
   const receipt = {
     ...about,
-    source: PCB,
+    source: PCB_PATH,
     sourceSha256: pcb.sha256,
     artifactSha256: sha256(data),
     generatedAt: timestamp(),

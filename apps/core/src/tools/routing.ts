@@ -1,3 +1,4 @@
+import { PCB_PATH } from '@orvenix/model/project-files'
 import { randomUUID } from 'node:crypto'
 import { Hash } from '@orvenix/model/fields'
 import { RoutedNets, routeCandidatePath, RouteStatus } from '@orvenix/model/route-runs'
@@ -8,7 +9,7 @@ import { RouteRecording } from '../board/route/route-recording.ts'
 import { routedBoard } from '../board/route/routed-board.ts'
 import type { RouteStep, Routing } from '../board/route/router.ts'
 import { designRules } from '../board/pcb/rules.ts'
-import { type Board, PCB, sha256 } from '../boards.ts'
+import { type Board, sha256 } from '../boards.ts'
 import type { EventHub } from '../events.ts'
 import { inSlices } from '../jobs.ts'
 import { framesPath, type RouteRun } from '../route-runs.ts'
@@ -113,7 +114,7 @@ export const routeStatus = defineTool({
       run: {
         ...run,
         sourceDirectory: run.directory,
-        canonicalMatchesStart: (await board.find(PCB))?.sha256 === run.startingPcbRevision,
+        canonicalMatchesStart: (await board.find(PCB_PATH))?.sha256 === run.startingPcbRevision,
         candidate: {
           available: candidate !== undefined,
           reopenable: candidate !== undefined,
@@ -141,7 +142,7 @@ export const routeApply = defineTool({
       if (!candidate) throw new Error('This routing run has no candidate.')
       if (args.expectedPcbRevision !== run.startingPcbRevision) throw new Error('This run has routed another PCB.')
       await expectedPcb(board, run.startingPcbRevision)
-      await draft.write(board.prefix + PCB, candidate.data)
+      await draft.write(board.prefix + PCB_PATH, candidate.data)
       routeRuns.update(run.id, { applied: true })
       return { saved: true as const, revision: candidate.sha256 }
     }),

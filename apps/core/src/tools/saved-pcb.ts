@@ -1,6 +1,7 @@
 import { Hash } from '@orvenix/model/fields'
+import { KICAD_PROJECT_PATH, PCB_PATH } from '@orvenix/model/project-files'
 import { readBoard, type BoardScene } from '../board/pcb/scene.ts'
-import { type Board, PCB, PROJECT_FILE, type Source } from '../boards.ts'
+import type { Board, Source } from '../boards.ts'
 
 /** The argument by which a caller makes sure that the tool works on the PCB that it has seen. */
 export const expectedSourceSha256 = Hash.optional().describe('The SHA-256 of the PCB that is meant.')
@@ -13,17 +14,17 @@ export async function savedPcb(board: Board, expectedSha256?: string): Promise<S
 
 /** The same, unread; refuses another than the expected one. */
 export async function expectedPcb(board: Board, expectedSha256?: string): Promise<Source> {
-  const source = await board.find(PCB)
-  if (!source) throw new Error(`There is no board yet: ${board.prefix}${PCB} is missing.`)
+  const source = await board.find(PCB_PATH)
+  if (!source) throw new Error(`There is no board yet: ${board.prefix}${PCB_PATH} is missing.`)
   if (expectedSha256 !== undefined && source.sha256 !== expectedSha256) {
-    throw new Error(`${board.prefix}${PCB} has changed in the meantime. Look at it again.`)
+    throw new Error(`${board.prefix}${PCB_PATH} has changed in the meantime. Look at it again.`)
   }
   return source
 }
 
 /** What KiCad's project file says beside the board, such as its design rules; undefined without a readable one. */
 export async function projectSettings(board: Board): Promise<unknown> {
-  const file = await board.find(PROJECT_FILE)
+  const file = await board.find(KICAD_PROJECT_PATH)
   try {
     return JSON.parse(file?.data.toString() ?? '')
   } catch {

@@ -1,9 +1,10 @@
 import { Hash } from '@orvenix/model/fields'
+import { KICAD_PROJECT_PATH, SCHEMATIC_SVG_PATH } from '@orvenix/model/project-files'
 import { SCHEMATIC_PREVIEW_REVISION_PATH, type SchematicPreviewContent } from '@orvenix/model/receipts'
 import { WrittenFiles } from '@orvenix/model/tools'
 import * as z from 'zod'
 import { sheetSvg } from '../board/schematic/schematic-svg.ts'
-import { type Board, PROJECT_FILE, sha256 } from '../boards.ts'
+import { type Board, sha256 } from '../boards.ts'
 import { timestamp } from '../clock.ts'
 import { savedSchematic, type SavedSchematic } from './saved-schematic.ts'
 import { defineTool } from './tool.ts'
@@ -37,8 +38,8 @@ export async function drawSchematic(board: Board, { schematic, hashes, revision 
     sheet,
     svg: sheetSvg(sheet, schematic.sheets.length),
   }))
-  const projectFile = await project.sha256(prefix + PROJECT_FILE)
-  const sources = [...hashes, ...(projectFile ? [[PROJECT_FILE, projectFile] as const] : [])]
+  const projectFile = await project.sha256(prefix + KICAD_PROJECT_PATH)
+  const sources = [...hashes, ...(projectFile ? [[KICAD_PROJECT_PATH, projectFile] as const] : [])]
   const content: SchematicPreviewContent = {
     contract: 'tallvine.schematic-preview-revision.v1',
     sourceRevision: revision,
@@ -64,7 +65,7 @@ export async function drawSchematic(board: Board, { schematic, hashes, revision 
     for (let page = drawings.length + 1; await project.find(prefix + drawingPath(page)); page++) {
       await draft.remove(prefix + drawingPath(page))
     }
-    await draft.write(`${prefix}renders/schematic.svg`, drawings[0]?.svg ?? '')
+    await draft.write(prefix + SCHEMATIC_SVG_PATH, drawings[0]?.svg ?? '')
     await draft.write(prefix + SCHEMATIC_PREVIEW_REVISION_PATH, JSON.stringify(receipt, null, 2))
     return drawings.map(({ path }) => prefix + path)
   })

@@ -1,14 +1,16 @@
 import { record } from '@orvenix/common/record'
 import { directoryPrefix } from '@orvenix/common/project-paths'
 import { BoardSourceSelection } from '@orvenix/model/assembly'
+import { OUTLINE_LAYER_NUMBER } from '@orvenix/model/board-layers'
+import { BOARD_MODEL_PATH, DRC_REPORT_PATH, PCB_PATH } from '@orvenix/model/project-files'
 import { AssemblyBoardModelRevision, AssemblyPcbCheckReceipt, BOARD_MODEL_REVISION_PATH } from '@orvenix/model/receipts'
 import { namesBoard, selectedSource } from './assembly.ts'
-import { dependenciesMatch, DRC_REPORT_PATH, needsLedLensExport, PCB_PATH } from './board-revisions.ts'
+import { dependenciesMatch, needsLedLensExport } from './board-revisions.ts'
 import type { CoreClient } from '../connection/client.ts'
 import { sha256Blob } from './digests.ts'
 import { InspectedFiles, parseJson, parseReceipt, readBoardSources } from './inspected-files.ts'
 import { callPcbInspect, inspectedRows, type PcbPartInspection, parsePcbPartInspection } from './pcb-inspection.ts'
-import { judgeOutline, OUTLINE_LAYER, type OutlineBounds } from './pcb-outline.ts'
+import { judgeOutline, type OutlineBounds } from './pcb-outline.ts'
 import { pcbToolJson } from './tool-reply.ts'
 
 // One member board of an assembly: its 3D model, its design-rule report, its parts and outline.
@@ -54,7 +56,7 @@ export async function inspectAssemblyBoardModel(
     changed,
     async (files) => {
       const [model, text, sourceSha256] = await Promise.all([
-        files.blob('renders/board.glb'),
+        files.blob(BOARD_MODEL_PATH),
         files.text(BOARD_MODEL_REVISION_PATH),
         files.requiredDigest(PCB_PATH),
       ])
@@ -78,7 +80,7 @@ export async function inspectAssemblyBoardModel(
     projectId,
     board,
     sourceSha256,
-    path: `${prefix}renders/board.glb`,
+    path: prefix + BOARD_MODEL_PATH,
     model,
     artifactSha256,
     state: await state(),
@@ -152,7 +154,8 @@ export async function inspectAssemblyBoard(
   const geometry = inspectedRows(inspection, 'board_geometry')
   if (!geometry) throw new Error('The selected board has no usable native geometry inspection.')
   const outline =
-    geometry.truncated === false && judgeOutline(geometry.rows.filter((row) => record(row)?.layer === OUTLINE_LAYER))
+    geometry.truncated === false &&
+    judgeOutline(geometry.rows.filter((row) => record(row)?.layer === OUTLINE_LAYER_NUMBER))
   const total = inspectedRows(inspection, 'components')?.total
   return {
     ...found,

@@ -1,4 +1,5 @@
 import { Hash } from '@orvenix/model/fields'
+import { DRC_REPORT_PATH, ENCLOSURE_PATH, PCB_PATH } from '@orvenix/model/project-files'
 import {
   BOARD_MODEL_REVISION_PATH,
   BoardModelRevision,
@@ -12,9 +13,6 @@ import type { CoreClient } from '../connection/client.ts'
 import { boardPrefix, InspectedFiles, parseReceipt } from './inspected-files.ts'
 
 // What is made from a board counts as current only while every digest in its receipt is that of the file as it is now.
-
-export const PCB_PATH = 'board.kicad_pcb'
-export const DRC_REPORT_PATH = 'reports/drc.json'
 
 type Client = Pick<CoreClient, 'readFileBlob' | 'inspectOutputDependencies'>
 
@@ -112,7 +110,7 @@ export type EnclosureSourceState = 'untracked' | 'missing-pcb' | 'changed' | 'un
 /** Whether the project's enclosure was made for the root board's PCB as it is now. */
 export async function inspectEnclosureSourceRevision(client: Client, projectId: string): Promise<EnclosureSourceState> {
   const files = new InspectedFiles(client, projectId)
-  const enclosure = parseReceipt(EnclosureSource, await files.text('enclosure.json'))
+  const enclosure = parseReceipt(EnclosureSource, await files.text(ENCLOSURE_PATH))
   if (!enclosure) return 'untracked'
   const source = await files.digest(PCB_PATH)
   if (source === null) return 'missing-pcb'

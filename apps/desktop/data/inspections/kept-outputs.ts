@@ -1,18 +1,18 @@
 import { record } from '@orvenix/common/record'
+import { BOARD_MODEL_PATH, PCB_PATH, PCB_SVG_PATH } from '@orvenix/model/project-files'
 import {
   BOARD_MODEL_REVISION_PATH,
   BoardModelRevision,
   PCB_PREVIEW_REVISION_PATH,
   PcbPreviewRevision,
 } from '@orvenix/model/receipts'
-import { PCB_PATH } from './board-revisions.ts'
 import type { CoreClient } from '../connection/client.ts'
 import { sha256Text } from './digests.ts'
 import { InspectedFiles, parseJson } from './inspected-files.ts'
 
 const KEPT_OUTPUTS = {
-  'pcb-preview': { receiptPath: PCB_PREVIEW_REVISION_PATH, receipt: PcbPreviewRevision, artifact: 'renders/pcb.svg' },
-  'board-model': { receiptPath: BOARD_MODEL_REVISION_PATH, receipt: BoardModelRevision, artifact: 'renders/board.glb' },
+  'pcb-preview': { receiptPath: PCB_PREVIEW_REVISION_PATH, receipt: PcbPreviewRevision, artifact: PCB_SVG_PATH },
+  'board-model': { receiptPath: BOARD_MODEL_REVISION_PATH, receipt: BoardModelRevision, artifact: BOARD_MODEL_PATH },
 }
 
 export type KeptOutputKind = keyof typeof KEPT_OUTPUTS

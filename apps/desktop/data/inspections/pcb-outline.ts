@@ -1,3 +1,4 @@
+import { OUTLINE_LAYER_NUMBER } from '@orvenix/model/board-layers'
 import { PcbOutlineSegment } from '@orvenix/model/pcb-inspection'
 import * as z from 'zod'
 import type { CoreClient } from '../connection/client.ts'
@@ -22,15 +23,12 @@ export interface PcbOutlineInspection {
   reason: string | null
 }
 
-/** The number that inspections give to the layer with the board's outline. */
-export const OUTLINE_LAYER = 47
-
 /** Asks for the outline of the root board. */
 export async function inspectPcbOutline(
   client: Pick<CoreClient, 'callTool'>,
   projectId: string,
 ): Promise<PcbOutlineInspection> {
-  const reply = await callPcbInspect(client, projectId, { kinds: ['board_geometry'], layers: [OUTLINE_LAYER] })
+  const reply = await callPcbInspect(client, projectId, { kinds: ['board_geometry'], layers: [OUTLINE_LAYER_NUMBER] })
   return parsePcbOutlineInspection(reply)
 }
 

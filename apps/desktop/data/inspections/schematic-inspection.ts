@@ -1,6 +1,7 @@
 import { directoryPrefix } from '@orvenix/common/project-paths'
 import { mapWithLimit } from '@orvenix/common/tasks'
 import { AssemblySchematicInspection, BoardSourceSelection } from '@orvenix/model/assembly'
+import { KICAD_PROJECT_PATH } from '@orvenix/model/project-files'
 import {
   AssemblySchematicPreviewRevision,
   RootSchematicPreviewRevision,
@@ -18,7 +19,6 @@ type Client = Pick<CoreClient, 'readFileBlob' | 'inspectBoardSources' | 'inspect
 type Sheet = SchematicPreviewContent['sheets'][number]
 
 const MAX_RECEIPT_BYTES = 512 * 1024
-const PROJECT_FILE = 'board.kicad_pro'
 
 /** The saved drawings of a board's schematic. */
 export interface SchematicPreviewInspection {
@@ -127,7 +127,9 @@ async function receiptMatchesSources(
   const matches = await mapWithLimit(sourceFiles, 4, async ({ path, sha256 }) => (await files.digest(path)) === sha256)
   if (matches.includes(false)) return false
   // A project file that has appeared since would change the drawings, too.
-  return sourceFiles.some(({ path }) => path === PROJECT_FILE) || (await files.digest(PROJECT_FILE)) === null
+  return (
+    sourceFiles.some(({ path }) => path === KICAD_PROJECT_PATH) || (await files.digest(KICAD_PROJECT_PATH)) === null
+  )
 }
 
 /** What the tool "schematic_inspect" has answered for this board. */

@@ -1,5 +1,6 @@
 import { directoryPrefix } from '@orvenix/common/project-paths'
 import { type ProjectBoardSources, ReceiptBoardSource } from '@orvenix/model/assembly'
+import { BOARD_MODEL_PATH } from '@orvenix/model/project-files'
 import {
   AssemblyBoardModelRevision,
   BOARD_MODEL_REVISION_PATH,
@@ -24,8 +25,6 @@ export type VideoInputState =
   | 'board-source-unverified'
   | 'inputs-unchanged'
 
-const BOARD_MODEL = 'renders/board.glb'
-
 const VideoManifest = z.object({ revision: ProductVideoInputRevision })
 const MemberVideoManifest = VideoManifest.extend({ boardSource: ReceiptBoardSource })
 
@@ -47,7 +46,7 @@ export async function inspectVideoInputRevision(
   const isItsOwn =
     namesBoard(manifest?.boardSource, projectId, member) &&
     namesBoard(model?.boardSource, projectId, member) &&
-    manifest?.revision.inputs.every((input) => input.path === BOARD_MODEL)
+    manifest?.revision.inputs.every((input) => input.path === BOARD_MODEL_PATH)
   if (!isItsOwn) return 'board-source-unverified'
 
   const state = await inspectVideo(client, projectId, prefix, path.slice(prefix.length))
@@ -85,7 +84,7 @@ async function inspectVideo(client: Client, projectId: string, prefix: string, p
     if (digest !== input.sha256) hasChanged = true
   }
   if (hasChanged) return 'inputs-changed'
-  if (!revision.inputs.some((input) => input.path === BOARD_MODEL)) return 'inputs-unchanged'
+  if (!revision.inputs.some((input) => input.path === BOARD_MODEL_PATH)) return 'inputs-unchanged'
   const model = await inspectBoardModelRevision(client, projectId, prefix.slice(0, -1) || '.')
   if (model === 'source-unchanged') return 'inputs-unchanged'
   return model === 'source-changed' ? 'board-source-changed' : 'board-source-unverified'

@@ -1,3 +1,4 @@
+import { SCHEMATIC_PATH } from '@orvenix/model/project-files'
 import type { CoreClient } from '../../data/connection/client.ts'
 import type { useRunTool } from '../../data/accessors/tool-runs.ts'
 import { laserStencilArguments, stencilArguments } from '../outputs/exports/run-arguments.ts'
@@ -21,7 +22,7 @@ export const BOARD_ACTIONS: Record<
       const { files } = await client.getProject(projectId)
       return drcArguments(
         projectId,
-        files.some(({ path }) => path === 'board.kicad_sch'),
+        files.some(({ path }) => path === SCHEMATIC_PATH),
       )
     },
   },

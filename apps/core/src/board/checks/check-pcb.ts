@@ -1,6 +1,7 @@
 import { round } from '@orvenix/common/kicad/tree'
 
 import { apart, bounds, encloses, overlap, type Point } from '@orvenix/common/polygons'
+import { OUTLINE_LAYER } from '@orvenix/model/board-layers'
 import { type Body, closePairs, type ClosePair } from '../pcb/close-pairs.ts'
 import { missingConnections } from '../pcb/connections.ts'
 import { areOne, boardCopper, clearanceBetween, type Copper, ownClearance } from '../pcb/copper.ts'
@@ -115,7 +116,7 @@ const nearestPoint = ({ outlines }: Copper, at?: Point): Point => at ?? outlines
 function outlineFindings({ outline, box }: BoardScene): Finding[] {
   if (outline.loops.length > 0 && outline.open === 0) return []
   const description = outline.open > 0 ? "The board's outline is not closed" : 'The board has no outline'
-  const item = { description: 'Edge.Cuts', pos: { x: round(box.minX), y: round(box.minY) } }
+  const item = { description: OUTLINE_LAYER, pos: { x: round(box.minX), y: round(box.minY) } }
   return [{ type: 'invalid_outline', severity: 'error', description, items: [item] }]
 }
 

@@ -1,8 +1,8 @@
 import type { Point } from '@orvenix/common/polygons'
-import type { BoardLayers } from '@orvenix/model/board-layers'
+import { type BoardLayers, OUTLINE_LAYER } from '@orvenix/model/board-layers'
 import { drawingFrame } from './board-svg.ts'
 import { holeShape, isBareHole, padShapes, type BoardPad } from '../pcb/pads.ts'
-import { OUTLINE_LAYER, type BoardScene } from '../pcb/scene.ts'
+import type { BoardScene } from '../pcb/scene.ts'
 import { circlePoints, filled, type Drawn, type Shape } from '../shapes.ts'
 import { coloured, paths, svgDocument } from '../svg.ts'
 

@@ -1,12 +1,10 @@
 import { child, children, val, type KicadList } from '@orvenix/common/kicad/tree'
 import { bounds, type Point } from '@orvenix/common/polygons'
+import { OUTLINE_LAYER, OUTLINE_LAYER_NUMBER } from '@orvenix/model/board-layers'
 import type { PcbInspection, PcbInspectionQuery, PcbOutlineEdge, PcbPartPosition } from '@orvenix/model/pcb-inspection'
 import { flag, pointOf, shapeOf, textOf } from '../read.ts'
-import { OUTLINE_LAYER, type BoardPart, type BoardScene } from './scene.ts'
+import type { BoardPart, BoardScene } from './scene.ts'
 import { flatten } from '../shapes.ts'
-
-/** The number that inspections give to the layer with the board's outline. */
-export const OUTLINE_LAYER_NUMBER = 47
 
 /** The parts and the outline of a saved board. */
 export function inspectBoard(scene: BoardScene, revision: string, query: PcbInspectionQuery): PcbInspection {

@@ -2,6 +2,7 @@ import { geometry, type FootprintGeometry } from '@orvenix/common/kicad/footprin
 import { boardVersion, pose, transform, worldPoint, type Pose } from '@orvenix/common/kicad/pose'
 import { child, children, num, parse, type KicadList } from '@orvenix/common/kicad/tree'
 import { bounds, inside, joinPieces, type Box, type Point, type Polygon } from '@orvenix/common/polygons'
+import { OUTLINE_LAYER } from '@orvenix/model/board-layers'
 import { boardText, readTexts } from './board-texts.ts'
 import { openingsOf, padShapes, padsOf, readPad, type BoardPad, type Openings } from './pads.ts'
 import { cornersOf, flag, hidden, plainText, pointOf, shapeOf, textOf, textStyle } from '../read.ts'
@@ -105,8 +106,6 @@ export interface Zone {
   priority: number
   node: KicadList
 }
-
-export const OUTLINE_LAYER = 'Edge.Cuts'
 
 /** Where a footprint shows how large the part is. */
 const BODY_LAYERS = /\.(Cu|SilkS|Fab|CrtYd)$/

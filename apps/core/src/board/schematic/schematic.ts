@@ -1,5 +1,6 @@
 import { child, children, num, parse, type KicadList } from '@orvenix/common/kicad/tree'
 import type { Point } from '@orvenix/common/polygons'
+import { SCHEMATIC_PATH } from '@orvenix/model/project-files'
 import { flag, plainText, pointOf, textOf } from '../read.ts'
 
 /**
@@ -71,7 +72,6 @@ export interface SchematicPin {
   node: KicadList
 }
 
-const ROOT_FILE = 'board.kicad_sch'
 /** Receipts and screens know no more. */
 const MOST_SHEETS = 256
 
@@ -81,7 +81,7 @@ const MOST_SHEETS = 256
  */
 export async function readSchematic(
   read: (path: string) => Promise<string | undefined>,
-  rootFile = ROOT_FILE,
+  rootFile = SCHEMATIC_PATH,
 ): Promise<Schematic> {
   const trees = new Map<string, KicadList>()
   const issues: SchematicIssue[] = []

@@ -1,3 +1,4 @@
+import { PCB_PATH, SCHEMATIC_PATH } from '@orvenix/model/project-files'
 import { projectSketchImagePaths } from '../../projects/sketches/sketch-files.ts'
 import type { WorkspaceArea } from '../../state/areas.ts'
 import { areaOnShow } from '../../state/board-views.ts'
@@ -62,7 +63,7 @@ export interface CanvasState {
   navigation: 'floating' | 'inline' | null
 }
 
-const isNativeDesign = ({ path }: { path: string }) => path === 'board.kicad_pcb' || path === 'board.kicad_sch'
+const isNativeDesign = ({ path }: { path: string }) => path === PCB_PATH || path === SCHEMATIC_PATH
 
 export function canvasState(input: CanvasInput): CanvasState {
   const { projectId, threadId, area, tab, boardOpen, page, isDraft, files, boards, hasScreen } = input

@@ -1,3 +1,4 @@
+import { PCB_PATH, SCHEMATIC_PATH } from '@orvenix/model/project-files'
 import { useEffect } from 'react'
 import { recentProjectsKey } from '../../../data/accessors/project-threads.ts'
 import { useCoreClient } from '../../../data/connection/provider.tsx'
@@ -16,7 +17,7 @@ export function useFirstArea({ projectId, record, sources }: Canvas): void {
     if (workspaceByProject[projectId]) return
     const has = (name: string) => files.some(({ path }) => path === name)
     if (mode === 'assembly') setWorkspaceArea('overview')
-    else if (has('board.kicad_sch') && !has('board.kicad_pcb')) setBoardTab('schematic')
+    else if (has(SCHEMATIC_PATH) && !has(PCB_PATH)) setBoardTab('schematic')
     else setWorkspaceArea('boards')
     useUiStore.setState({ navigationHistory: [] }) // the user hasn't been anywhere else
   }, [projectId, files, mode])
