@@ -4,6 +4,8 @@ import { useProjects } from '../../../data/accessors/projects.ts'
 import { useThreadMutations, useThreads } from '../../../data/accessors/threads.ts'
 import { IconButton } from '../../kit/button.tsx'
 import { Icon } from '../../kit/icon.tsx'
+import type { Row } from '../../kit/lists/rows.ts'
+import { useRows } from '../../kit/lists/use-rows.ts'
 import { openProject } from '../../state/opening.ts'
 import { type ProjectAction, SCREENS } from '../../state/screens.ts'
 import { useUiStore } from '../../state/ui-store.ts'
@@ -12,7 +14,7 @@ import { ChatRow } from './chat-row.tsx'
 import { DeleteChatDialog } from './delete-chat-dialog.tsx'
 import type { Folds } from './folds.ts'
 import { ProjectGroup } from './project-group.tsx'
-import { groupThreadsByProject, type SidebarGroup, sidebarSections } from './sidebar-groups.ts'
+import { groupThreadsByProject, type SidebarGroup, sidebarRows, sidebarSections } from './sidebar-groups.ts'
 
 interface Props {
   /** The text in the find box. */
@@ -52,31 +54,33 @@ export function ChatLists({ find, onlyProjectId, folds, onOpenProject }: Props) 
     }),
     [patch, branch],
   )
-  const rows = (listed: ThreadRecord[]) =>
+  const chatRows = (listed: ThreadRecord[], stop: string | undefined) =>
     listed.map((thread) => (
       <li key={thread.id}>
-        <ChatRow thread={thread} actions={actions} />
+        <ChatRow thread={thread} actions={actions} isStop={thread.id === stop} />
       </li>
     ))
 
   const isFinding = find.trim() !== ''
+  const isOpen = ({ key }: SidebarGroup) => isFinding || folds.isOpen(key)
   const emptyText = ({ projectId }: SidebarGroup) => {
     if (!threads || isError) return null
     if (pinnedChats.some((thread) => thread.projectId === projectId)) return 'Chats are in Pinned'
     return isFinding ? 'No matching chats' : 'No chats'
   }
-  const projectGroups = (listed: SidebarGroup[]) =>
+  const projectGroups = (listed: SidebarGroup[], stop: string | undefined) =>
     listed.map((group) => (
       <ProjectGroup
         key={group.key}
         projectId={group.key}
         title={group.title}
-        isOpen={isFinding || folds.isOpen(group.key)}
+        isOpen={isOpen(group)}
+        isStop={group.key === stop}
         onFold={(isOpen) => folds.set(group.key, isOpen)}
         onOpenProject={onOpenProject}
         onAction={setProjectAction}
       >
-        {group.threads.length > 0 ? <ul>{rows(group.threads)}</ul> : <Note>{emptyText(group)}</Note>}
+        {group.threads.length > 0 ? <ul>{chatRows(group.threads, stop)}</ul> : <Note>{emptyText(group)}</Note>}
       </ProjectGroup>
     ))
 
@@ -86,13 +90,19 @@ export function ChatLists({ find, onlyProjectId, folds, onOpenProject }: Props) 
     <>
       {isError ? <Note>Could not load chats</Note> : !threads && <Note>Loading...</Note>}
       {pinnedProjects.length + pinnedChats.length > 0 && (
-        <Section title="Pinned">
-          {projectGroups(pinnedProjects)}
-          {rows(pinnedChats)}
+        <Section title="Pinned" rows={sidebarRows(pinnedProjects, pinnedChats, isOpen)} onFold={folds.set}>
+          {(stop) => (
+            <>
+              {projectGroups(pinnedProjects, stop)}
+              {chatRows(pinnedChats, stop)}
+            </>
+          )}
         </Section>
       )}
       <Section
         title={onlyProjectId ? 'This project' : 'Projects'}
+        rows={sidebarRows(sections.projects, [], isOpen)}
+        onFold={folds.set}
         tool={
           !onlyProjectId &&
           CreateProjectDialog && (
@@ -102,14 +112,21 @@ export function ChatLists({ find, onlyProjectId, folds, onOpenProject }: Props) 
           )
         }
       >
-        {projectGroups(sections.projects)}
-        {noProjects && (
-          <li>
-            <Note>No projects yet.</Note>
-          </li>
-        )}
+        {(stop) =>
+          noProjects ? (
+            <li>
+              <Note>No projects yet.</Note>
+            </li>
+          ) : (
+            projectGroups(sections.projects, stop)
+          )
+        }
       </Section>
-      {chats.length > 0 && <Section title="Chats">{rows(chats)}</Section>}
+      {chats.length > 0 && (
+        <Section title="Chats" rows={sidebarRows([], chats, isOpen)} onFold={folds.set}>
+          {(stop) => chatRows(chats, stop)}
+        </Section>
+      )}
 
       {doomed && <DeleteChatDialog thread={doomed} onClose={() => setDoomed(null)} />}
       {projectAction && ProjectActionDialog && (
@@ -135,17 +152,30 @@ export const Note = ({ children }: { children: ReactNode }) => (
 interface SectionProps {
   title: string
   tool?: ReactNode
-  children: ReactNode
+  rows: Row[]
+  onFold: Folds['set']
+  /** Gets the key of the row at which the Tab key stops. */
+  children: (stop: string | undefined) => ReactNode
 }
 
-function Section({ title, tool, children }: SectionProps) {
+function Section({ title, tool, rows, onFold, children }: SectionProps) {
+  const activeProjectId = useUiStore((ui) => ui.activeProjectId)
+  const activeThreadId = useUiStore((ui) => ui.activeThreadId)
+  const active = [activeThreadId, activeProjectId].find((id) => rows.some(({ key }) => key === id))
+  const { bodyRef, stop, handlers } = useRows<HTMLUListElement>({
+    rows,
+    chosen: active ? [active] : [],
+    onFold: (index, isOpen) => onFold(rows[index]!.key, isOpen),
+  })
   return (
     <section aria-label={title} className="mb-2">
       <div className="flex h-8 items-center justify-between px-2 text-muted">
         <h2 className="text-xs">{title}</h2>
         {tool}
       </div>
-      <ul>{children}</ul>
+      <ul ref={bodyRef} {...handlers}>
+        {children(rows[stop]?.key)}
+      </ul>
     </section>
   )
 }

@@ -4,6 +4,7 @@ import { useRunsStore } from '../../../data/connection/runs-store.ts'
 import { IconButton } from '../../kit/button.tsx'
 import { Input } from '../../kit/field.tsx'
 import { Icon } from '../../kit/icon.tsx'
+import { RowTools } from '../../kit/lists/row-tools.tsx'
 import { Spinner } from '../../kit/marks.tsx'
 import { openChat } from '../../state/opening.ts'
 import { useUiStore } from '../../state/ui-store.ts'
@@ -21,13 +22,15 @@ export interface ChatActions {
 interface Props {
   thread: ThreadRecord
   actions: ChatActions
+  /** Whether the Tab key stops here. */
+  isStop: boolean
 }
 
 /** A chat in the sidebar. */
-export const ChatRow = memo(function ChatRow({ thread, actions }: Props) {
+export const ChatRow = memo(function ChatRow({ thread, actions, isStop }: Props) {
   const [isRenaming, setRenaming] = useState(false)
   const [hasFocus, setHasFocus] = useState(false)
-  if (!isRenaming) return <Row {...{ thread, actions, hasFocus }} onRename={() => setRenaming(true)} />
+  if (!isRenaming) return <Row {...{ thread, actions, isStop, hasFocus }} onRename={() => setRenaming(true)} />
 
   const end = (byKey: boolean) => {
     setRenaming(false)
@@ -76,7 +79,7 @@ interface RowProps extends Props {
   onRename: () => void
 }
 
-function Row({ thread, actions, hasFocus, onRename }: RowProps) {
+function Row({ thread, actions, isStop, hasFocus, onRename }: RowProps) {
   const { id, pinned } = thread
   const isActive = useUiStore((ui) => ui.activeThreadId === id)
   const isRunning = useRunsStore((runs) => runs.runsByThread[id] !== undefined)
@@ -89,10 +92,11 @@ function Row({ thread, actions, hasFocus, onRename }: RowProps) {
     { label: 'Delete', onClick: () => actions.remove(thread), danger: true },
   ])
   return (
-    <div className="zq-tool-row" data-testid={`chat-${id}`}>
+    <div className="zq-tool-row" data-testid={`chat-${id}`} data-row={id}>
       <button
         type="button"
         className="zq-row"
+        tabIndex={isStop ? 0 : -1}
         aria-current={isActive || undefined}
         autoFocus={hasFocus}
         onClick={() => openChat(thread)}
@@ -104,7 +108,7 @@ function Row({ thread, actions, hasFocus, onRename }: RowProps) {
         <ScrollingTitle text={threadTitle(thread)} />
         {isRunning && <Spinner className="zq-row-mark" title="Agent working" aria-label="Agent working" />}
       </button>
-      <div className="zq-row-tools">
+      <RowTools isStop={isStop}>
         <IconButton title={pinLabel} size="xs" className={pinned ? 'text-accent' : 'text-muted'} onClick={pin}>
           <Icon name="pin" width={14} height={14} />
         </IconButton>
@@ -118,7 +122,7 @@ function Row({ thread, actions, hasFocus, onRename }: RowProps) {
         >
           <Icon name="more" width={14} height={14} />
         </IconButton>
-      </div>
+      </RowTools>
       {menu}
     </div>
   )

@@ -2,15 +2,18 @@ import { type ReactNode, useState } from 'react'
 import { IconButton } from '../../kit/button.tsx'
 import { cn } from '../../kit/cn.ts'
 import { Icon } from '../../kit/icon.tsx'
+import { RowTools } from '../../kit/lists/row-tools.tsx'
 import { type ProjectAction, SCREENS } from '../../state/screens.ts'
 import { useUiStore } from '../../state/ui-store.ts'
-import { belowButton, useRowMenu } from './row-menu.tsx'
+import { atPointer, belowButton, useRowMenu } from './row-menu.tsx'
 import { ScrollingTitle } from './scrolling-title.tsx'
 
 interface Props {
   projectId: string
   title: string
   isOpen: boolean
+  /** Whether the Tab key stops here. */
+  isStop: boolean
   onFold: (isOpen: boolean) => void
   /** Without it, a click on the project folds its chats. */
   onOpenProject?: ((projectId: string) => void) | undefined
@@ -20,7 +23,8 @@ interface Props {
 }
 
 /** A project in the sidebar, with its chats below it. */
-export function ProjectGroup({ projectId, title, isOpen, onFold, onOpenProject, onAction, children }: Props) {
+export function ProjectGroup(props: Props) {
+  const { projectId, title, isOpen, isStop, onFold, onOpenProject, onAction, children } = props
   const isActive = useUiStore((ui) => ui.activeProjectId === projectId)
   const hasOpenChat = useUiStore((ui) => ui.activeThreadId !== null)
   const isPinned = useUiStore((ui) => ui.pinnedProjectIds.includes(projectId))
@@ -46,12 +50,13 @@ export function ProjectGroup({ projectId, title, isOpen, onFold, onOpenProject, 
   if (isOpen && !hasBeenOpen) setHasBeenOpen(true)
   return (
     <li data-testid={`project-${projectId}`}>
-      <div className="flex items-center">
+      <div className="flex items-center" data-row={projectId}>
         {onOpenProject && (
           <IconButton
             title={`${isOpen ? 'Hide' : 'Show'} chats in ${title}`}
             size="xs"
             className="text-muted"
+            tabIndex={-1} // arrow keys fold, too
             onClick={fold}
           >
             <Icon
@@ -66,14 +71,19 @@ export function ProjectGroup({ projectId, title, isOpen, onFold, onOpenProject, 
           <button
             type="button"
             className="zq-row"
+            tabIndex={isStop ? 0 : -1}
             aria-current={isActive ? (hasOpenChat ? 'location' : true) : undefined}
             aria-expanded={onOpenProject ? undefined : isOpen}
             onClick={() => (onOpenProject ? onOpenProject(projectId) : fold())}
+            onContextMenu={(event) => {
+              event.preventDefault()
+              open(atPointer(event))
+            }}
           >
             <Icon name={isOpen ? 'folderOpen' : 'folder'} width={16} height={16} className="text-muted" aria-hidden />
             <ScrollingTitle text={title} />
           </button>
-          <div className="zq-row-tools">
+          <RowTools isStop={isStop}>
             <IconButton
               title={`Project menu for ${title}`}
               size="xs"
@@ -95,7 +105,7 @@ export function ProjectGroup({ projectId, title, isOpen, onFold, onOpenProject, 
             >
               <Icon name="compose" width={14} height={14} />
             </IconButton>
-          </div>
+          </RowTools>
           {menu}
         </div>
       </div>

@@ -1,6 +1,7 @@
 import type { ReactNode } from 'react'
 import { useChatSearch } from '../../../data/accessors/threads.ts'
 import { Button } from '../../kit/button.tsx'
+import { useRows } from '../../kit/lists/use-rows.ts'
 import { chatHits } from './chat-hits.ts'
 import { openChatSearchResult } from './open-search-result.ts'
 import { threadTitle } from './sidebar-groups.ts'
@@ -15,9 +16,14 @@ interface Props {
 export function SearchResults({ query, projectId }: Props) {
   const search = useChatSearch(query)
   const { titles, chats } = chatHits(search.data?.pages ?? [], projectId)
-  const isEmpty = titles.length + chats.length === 0
+  const rows = [
+    ...titles.map((thread) => ({ key: thread.id, text: threadTitle(thread) })),
+    ...chats.flatMap(({ hits }) => hits.map(({ message, snippet }) => ({ key: message.id, text: snippet }))),
+  ]
+  const { bodyRef, stop, handlers } = useRows<HTMLElement>({ rows })
+  const rowProps = (key: string) => ({ 'data-row': key, tabIndex: key === rows[stop]?.key ? 0 : -1 })
   return (
-    <section aria-label="Chat search results">
+    <section aria-label="Chat search results" ref={bodyRef} {...handlers}>
       {search.isPending && (
         <p role="status" className="zq-hint px-2 py-1.5">
           Searching chats…
@@ -29,7 +35,12 @@ export function SearchResults({ query, projectId }: Props) {
           <ul>
             {titles.map((thread) => (
               <li key={thread.id}>
-                <button type="button" className="zq-row" onClick={() => openChatSearchResult(thread)}>
+                <button
+                  {...rowProps(thread.id)}
+                  type="button"
+                  className="zq-row"
+                  onClick={() => openChatSearchResult(thread)}
+                >
                   <span className="min-w-0 flex-1 truncate">{threadTitle(thread)}</span>
                   {thread.archived && <span className="text-xs text-muted">Archived</span>}
                 </button>
@@ -47,6 +58,7 @@ export function SearchResults({ query, projectId }: Props) {
             {hits.map(({ message, snippet }) => (
               <button
                 key={message.id}
+                {...rowProps(message.id)}
                 type="button"
                 className="zq-row"
                 onClick={() => openChatSearchResult(thread, message.id)}
@@ -57,7 +69,7 @@ export function SearchResults({ query, projectId }: Props) {
           </section>
         )
       })}
-      {search.isSuccess && isEmpty && !search.hasNextPage && (
+      {search.isSuccess && rows.length === 0 && !search.hasNextPage && (
         <p role="status" className="zq-hint px-2 py-1.5 wrap-anywhere">
           No chats or messages match “{query}”.
         </p>

@@ -1,6 +1,7 @@
 import { compareTexts, compareTitles } from '@orvenix/common/collate'
 import type { ProjectSummary } from '@orvenix/model/projects'
 import type { ThreadRecord } from '@orvenix/model/threads'
+import type { Row } from '../../kit/lists/rows.ts'
 
 export interface SidebarGroup {
   /** The project's id, or the kind of the other groups. */
@@ -55,6 +56,22 @@ export function sidebarSections(groups: readonly SidebarGroup[], pinnedProjectId
     ),
     chats: threadsOf('unassigned'),
   }
+}
+
+/** What arrow keys and letters go through: the projects, with the chats below those that are open, and the other chats. */
+export function sidebarRows(
+  projects: readonly SidebarGroup[],
+  chats: readonly ThreadRecord[],
+  isOpen: (project: SidebarGroup) => boolean,
+): Row[] {
+  const chatRow = (level: number) => (thread: ThreadRecord) => ({ key: thread.id, text: threadTitle(thread), level })
+  return [
+    ...projects.flatMap((project) => [
+      { key: project.key, text: project.title, level: 1, isOpen: isOpen(project) },
+      ...(isOpen(project) ? project.threads.map(chatRow(2)) : []),
+    ]),
+    ...chats.map(chatRow(1)),
+  ]
 }
 
 /** The projects whose title holds every word of the text. */
