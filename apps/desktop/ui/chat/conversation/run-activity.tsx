@@ -1,10 +1,10 @@
 import type { MessageRecord } from '@orvenix/model/threads'
-import { useCallback, useEffect, useState } from 'react'
+import { useCallback, useState } from 'react'
 import { useCoreClient } from '../../../data/connection/provider.tsx'
 import type { LiveRun } from '../../../data/connection/runs-store.ts'
 import { useMessages } from '../../../data/accessors/threads.ts'
 import { Button } from '../../kit/button.tsx'
-import { elapsedText } from '../../kit/times.ts'
+import { useElapsed } from '../../kit/use-elapsed.ts'
 import { type RunWorkSummary, summarizeRunWork } from './run-work.ts'
 
 interface Props {
@@ -62,13 +62,4 @@ export function RunActivity({ run, waiting = false }: Props) {
 function workText({ completed, attempts, state, next }: RunWorkSummary): string {
   const repeated = attempts > 1 ? ` · ${attempts} consecutive attempts (history in details)` : ''
   return (completed ?? '') + repeated + (state === 'blocked' ? ` · ${next}` : '')
-}
-
-function useElapsed(startedAt: number): string {
-  const [now, setNow] = useState(() => Date.now())
-  useEffect(() => {
-    const timer = setInterval(() => setNow(Date.now()), 1000)
-    return () => clearInterval(timer)
-  }, [startedAt])
-  return elapsedText(now - startedAt)
 }

@@ -2,10 +2,12 @@ import { Button } from '../../kit/button.tsx'
 import { EmptyState } from '../../kit/empty-state.tsx'
 import { FeedbackNotice } from '../../kit/feedback-notice.tsx'
 import { LoadError } from '../../kit/load-error.tsx'
+import { Progress } from '../../kit/progress.tsx'
 import { ErrorNotice } from '../../widgets/error-notice.tsx'
 import { Section } from '../section.tsx'
 
 const nothing = () => {}
+const STARTED_AT = Date.now()
 
 export default function Notices() {
   return (
@@ -38,7 +40,12 @@ export default function Notices() {
         <FeedbackNotice tone="error" title="Output action did not finish">
           Could not download the selection. Try again.
         </FeedbackNotice>
-        <FeedbackNotice tone="progress" title="Rendering board image" />
+        <FeedbackNotice tone="progress" title="Sources are being read" />
+        <div className="zq-card p-3">
+          <Progress label="Rendering board image" startedAt={STARTED_AT} progress={0.62} onStop={nothing}>
+            Top side, 2400 × 1508 px
+          </Progress>
+        </div>
         <ErrorNotice error="Not logged in · Please run /login" agentId="claude" onDismiss={nothing} />
       </div>
     </Section>

@@ -1,0 +1,58 @@
+import { type CSSProperties, useState } from 'react'
+import { Field, Input } from './field.tsx'
+
+interface Props {
+  label: string
+  /** As "#f4efd8"; null while none is chosen. */
+  value: string | null
+  onChange: (color: string) => void
+  size?: 'sm' | 'md'
+  disabled?: boolean
+  className?: string
+}
+
+/** A colour to pick from the system's wheel or to write down. */
+export function ColorField({ label, value, onChange, size, disabled, className }: Props) {
+  const [edit, setEdit] = useState({ of: value, text: value ?? '' })
+  if (edit.of !== value) setEdit({ of: value, text: value ?? '' })
+  const isValid = isHexColor(edit.text) || (edit.text === '' && value === null)
+
+  const write = (text: string) => {
+    setEdit({ of: value, text })
+    if (isHexColor(text)) onChange(text.toLowerCase())
+  }
+  return (
+    <Field label={label} error={!isValid && 'Use # followed by six hex digits.'} className={className}>
+      <Input
+        aria-label={`${label} hex`}
+        aria-labelledby={undefined}
+        size={size}
+        className="zq-ref"
+        disabled={disabled}
+        placeholder="#RRGGBB"
+        maxLength={7}
+        spellCheck={false}
+        value={edit.text}
+        onChange={(event) => write(event.currentTarget.value)}
+        before={
+          <span className="relative grid flex-none">
+            <input
+              type="color"
+              aria-label={`${label} color wheel`}
+              className="peer absolute -inset-1.5 size-6 cursor-pointer opacity-0"
+              disabled={disabled}
+              value={value ?? '#ffffff'}
+              onChange={(event) => onChange(event.currentTarget.value)}
+            />
+            <i
+              className="zq-swatch pointer-events-none outline-offset-2 outline-accent peer-focus-visible:outline-2"
+              style={{ '--swatch': value ?? 'transparent' } as CSSProperties}
+            />
+          </span>
+        }
+      />
+    </Field>
+  )
+}
+
+const isHexColor = (text: string): boolean => /^#[\da-f]{6}$/i.test(text)
