@@ -27,7 +27,7 @@ export function ColorField({ label, value, onChange, size, disabled, className }
         aria-label={`${label} hex`}
         aria-labelledby={undefined}
         size={size}
-        className="zq-ref"
+        mono
         disabled={disabled}
         placeholder="#RRGGBB"
         maxLength={7}

@@ -63,20 +63,23 @@ export function FieldGroup({ label, className, children }: Pick<FieldProps, 'lab
 
 type InputProps = Omit<ComponentProps<'input'>, 'size'> & {
   size?: 'sm' | 'md' | undefined
+  /** For what machines read: a path, a colour's value. */
+  mono?: boolean
   /** Stands in the frame with the text: an icon, a letter in a `b`. */
   before?: ReactNode
   /** A unit in a `small`, a button. */
   after?: ReactNode
 }
 
-export function Input({ size, before, after, className, ...rest }: InputProps) {
+export function Input({ size, mono = false, before, after, className, ...rest }: InputProps) {
   const field = use(FieldContext)
   const frame = { 'data-size': size, className: cn('zq-field', className) }
-  if (!before && !after) return <input {...field} {...rest} {...frame} />
+  const face = mono && 'zq-ref'
+  if (!before && !after) return <input {...field} {...rest} {...frame} className={cn(face, frame.className)} />
   return (
     <label {...frame}>
       {before}
-      <input {...field} {...rest} />
+      <input {...field} {...rest} className={cn(face)} />
       {after}
     </label>
   )

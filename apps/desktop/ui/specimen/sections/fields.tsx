@@ -73,7 +73,7 @@ export default function Fields() {
         </Field>
         <Field label="Folder">
           <Input
-            className="zq-ref"
+            mono
             defaultValue="~/boards/usb-timer"
             after={
               <Button variant="ghost" size="sm">
