@@ -75,7 +75,7 @@ test('why nothing can be kept is said at once', async ({ core }) => {
   const { id } = await client.createProject('Timer')
   await client.writeFile(id, PCB, '(kicad_pcb)')
   await client.writeFile(id, 'renders/pcb.svg.revision.json', '{')
-  const { result } = await renderHook(() => useKeptOutputIdentity(id, 'pcb-preview', true), {
+  const { result } = await renderHook(() => useKeptOutputIdentity(id, 'pcb-preview'), {
     wrapper: ({ children }: { children: ReactNode }) => <CoreProvider client={client}>{children}</CoreProvider>,
   })
   await vi.waitFor(() => expect(result.current.error?.message).toContain('This output has no valid source record.'))

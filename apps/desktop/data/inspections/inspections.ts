@@ -24,10 +24,25 @@ import { inspectVideoInputRevision } from './video-check.ts'
 
 type Board = BoardSourceSelection | null | undefined
 
+interface Options {
+  /** Off while nobody looks at the answer. */
+  enabled?: boolean
+}
+
+interface BoardOptions extends Options {
+  /** In a project with several boards the one that is meant. */
+  board?: Board
+}
+
+interface SheetOptions extends Options {
+  /** The drawing of the sheet; the first unless one is chosen. */
+  selectedPath?: string | null
+}
+
 function useInspection<Answer>(
   queryKey: QueryKey,
   projectId: Id,
-  enabled: boolean,
+  enabled: boolean | undefined,
   inspect: (client: CoreClient, projectId: string) => Promise<Answer>,
 ) {
   const client = useCoreClient()
@@ -39,7 +54,7 @@ function useMemberInspection<Answer>(
   queryKey: QueryKey,
   projectId: Id,
   board: Board,
-  enabled: boolean,
+  enabled: boolean | undefined,
   inspect: (client: CoreClient, projectId: string, board: BoardSourceSelection) => Promise<Answer>,
 ) {
   const client = useCoreClient()
@@ -51,7 +66,10 @@ const boardKey = (board: Board) => [board?.sourceId ?? null, board?.manifestSha2
 
 // Drawings, models and outputs
 
-export const usePcbPreviewRevision = (projectId: Id, enabled = true, directory = '.') =>
+export const usePcbPreviewRevision = (
+  projectId: Id,
+  { enabled, directory = '.' }: Options & { directory?: string } = {},
+) =>
   useInspection(
     projectDataKey('pcb-preview-revision', projectId, ...(directory === '.' ? [] : [directory])),
     projectId,
@@ -84,10 +102,10 @@ export function useAssemblyPreviewRevisions(projectId: Id, sources: readonly Ins
   return rows.map(({ sourceId, trackable }, index) => ({ ...queries[index]!, sourceId, trackable }))
 }
 
-export const useBoardModelRevision = (projectId: Id, enabled = true) =>
+export const useBoardModelRevision = (projectId: Id, { enabled }: Options = {}) =>
   useInspection(projectDataKey('board-model-revision', projectId), projectId, enabled, inspectBoardModelRevision)
 
-export function useOutputRevisions(projectId: Id, targets: readonly OutputRevisionTarget[], enabled = true) {
+export function useOutputRevisions(projectId: Id, targets: readonly OutputRevisionTarget[], { enabled }: Options = {}) {
   const client = useCoreClient()
   const queries = useQueries({
     queries: targets.map((target) => ({
@@ -100,7 +118,7 @@ export function useOutputRevisions(projectId: Id, targets: readonly OutputRevisi
 }
 
 /** What "keep this version" would keep. Its failures say why there is nothing to keep, so it isn't tried again. */
-export function useKeptOutputIdentity(projectId: Id, kind: KeptOutputKind, enabled: boolean) {
+export function useKeptOutputIdentity(projectId: Id, kind: KeptOutputKind, { enabled }: Options = {}) {
   const client = useCoreClient()
   return useQuery({
     queryKey: projectDataKey('kept-output-identity', projectId, client.baseUrl, kind),
@@ -110,10 +128,10 @@ export function useKeptOutputIdentity(projectId: Id, kind: KeptOutputKind, enabl
   })
 }
 
-export const usePcbCheckRevision = (projectId: Id, enabled = true) =>
+export const usePcbCheckRevision = (projectId: Id, { enabled }: Options = {}) =>
   useInspection(projectDataKey('pcb-check-revision', projectId), projectId, enabled, inspectPcbCheckRevision)
 
-export const useEnclosureSourceRevision = (projectId: Id, enabled = true) =>
+export const useEnclosureSourceRevision = (projectId: Id, { enabled }: Options = {}) =>
   useInspection(
     projectDataKey('enclosure-source-revision', projectId),
     projectId,
@@ -121,7 +139,7 @@ export const useEnclosureSourceRevision = (projectId: Id, enabled = true) =>
     inspectEnclosureSourceRevision,
   )
 
-export const useRootSchematicPreview = (projectId: Id, selectedPath?: string | null, enabled = true) =>
+export const useRootSchematicPreview = (projectId: Id, { enabled, selectedPath }: SheetOptions = {}) =>
   useInspection(projectDataKey('root-schematic-preview', projectId, selectedPath), projectId, enabled, (client, id) =>
     inspectRootSchematicPreview(client, id, selectedPath),
   )
@@ -147,7 +165,11 @@ export function useVideoInputRevisions(projectId: Id, paths: readonly string[]) 
 /** How far from a click on the drawing a part may lie, in millimetres. */
 const NEAR_MM = 5
 
-export const usePcbPartsNear = (projectId: Id, { x, y }: { x: number; y: number }, enabled: boolean, board?: Board) =>
+export const usePcbPartsNear = (
+  projectId: Id,
+  { x, y }: { x: number; y: number },
+  { enabled, board }: BoardOptions = {},
+) =>
   useInspection(
     projectDataKey('pcb-parts', projectId, ...(board ? ['source', ...boardKey(board)] : []), x, y),
     projectId,
@@ -155,14 +177,14 @@ export const usePcbPartsNear = (projectId: Id, { x, y }: { x: number; y: number 
     (client, id) => inspectPcbParts(client, id, { near: { x, y, radius: NEAR_MM } }, board),
   )
 
-export const usePcbOutline = (projectId: Id, enabled: boolean) =>
+export const usePcbOutline = (projectId: Id, { enabled }: Options = {}) =>
   useInspection(projectDataKey('pcb-outline', projectId), projectId, enabled, inspectPcbOutline)
 
 /** No event refreshes it: the routing screen does so before and after it applies the run. */
 export const routeReviewKey = (projectId: Id, runId: Id, board?: Board) =>
   ['route-review', projectId, runId, board?.sourceId ?? '.', board?.manifestSha256 ?? '.'] as const
 
-export const useRouteReview = (projectId: Id, runId: string, enabled: boolean, board?: Board) =>
+export const useRouteReview = (projectId: Id, runId: string, { enabled, board }: BoardOptions = {}) =>
   useInspection(routeReviewKey(projectId, runId, board), projectId, enabled, (client, id) =>
     inspectRouteReview(client, id, runId, board),
   )
@@ -172,8 +194,7 @@ export const useRouteReview = (projectId: Id, runId: string, enabled: boolean, b
 export const useAssemblySchematicPreview = (
   projectId: Id,
   board: Board,
-  selectedPath?: string | null,
-  enabled = true,
+  { enabled, selectedPath }: SheetOptions = {},
 ) =>
   useMemberInspection(
     projectDataKey('assembly-schematic-preview', projectId, ...boardKey(board), selectedPath),
@@ -183,7 +204,7 @@ export const useAssemblySchematicPreview = (
     (client, id, selection) => inspectAssemblySchematicPreview(client, id, selection, selectedPath),
   )
 
-export const useAssemblyBoardInspection = (projectId: Id, board: Board, enabled = true) =>
+export const useAssemblyBoardInspection = (projectId: Id, board: Board, { enabled }: Options = {}) =>
   useMemberInspection(
     projectDataKey('assembly-board-inspection', projectId, ...boardKey(board)),
     projectId,
@@ -192,7 +213,7 @@ export const useAssemblyBoardInspection = (projectId: Id, board: Board, enabled 
     inspectAssemblyBoard,
   )
 
-export const useAssemblyBoardModel = (projectId: Id, board: Board, enabled = true) =>
+export const useAssemblyBoardModel = (projectId: Id, board: Board, { enabled }: Options = {}) =>
   useMemberInspection(
     projectDataKey('assembly-board-model', projectId, ...boardKey(board)),
     projectId,
@@ -201,7 +222,7 @@ export const useAssemblyBoardModel = (projectId: Id, board: Board, enabled = tru
     inspectAssemblyBoardModel,
   )
 
-export const useAssemblyPcbCheck = (projectId: Id, board?: Board, enabled = true) =>
+export const useAssemblyPcbCheck = (projectId: Id, board: Board, { enabled }: Options = {}) =>
   useMemberInspection(
     projectDataKey('assembly-pcb-check', projectId, ...boardKey(board)),
     projectId,
@@ -218,7 +239,11 @@ export const useAssemblyCheckSummaries = (projectId: Id, boards: ProjectBoardSou
     (client, id) => inspectAssemblyCheckSummaries(client, id, boards),
   )
 
-export const useAssemblyModelSummaries = (projectId: Id, boards?: ProjectBoardSources | null, enabled = true) =>
+export const useAssemblyModelSummaries = (
+  projectId: Id,
+  boards: ProjectBoardSources | null | undefined,
+  { enabled = true }: Options = {},
+) =>
   useInspection(
     projectDataKey(
       'assembly-model-summaries',
