@@ -1,4 +1,5 @@
 import { createHash } from 'node:crypto'
+import { readFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { createElement } from 'react'
 import { renderToStaticMarkup } from 'react-dom/server'
@@ -29,9 +30,9 @@ export function pageShell(): Plugin[] {
       transformIndexHtml: {
         order: 'pre',
         async handler(html) {
-          const [boot, screen] = await Promise.all([bootScript(), startScreen()])
+          const [style, boot, screen] = await Promise.all([firstPaintStyle(), bootScript(), startScreen()])
           return html
-            .replace('<!--first-paint-->', `<style>${firstPaintStyle()}</style>`)
+            .replace('<!--first-paint-->', `<style>${style}</style>`)
             .replace('<!--boot-->', () => `<script>${boot}</script>`) // as a plain text its "$" would have a meaning
             .replace('<!--start-screen-->', () => screen)
         },
@@ -57,7 +58,7 @@ export function pageShell(): Plugin[] {
   ]
 }
 
-function firstPaintStyle(): string {
+async function firstPaintStyle(): Promise<string> {
   const themes = THEME_IDS.map((id) => {
     const root = `html${themeIsDark(id) ? '.dark' : ''}${themeSkin(id) === 'plain' ? '[data-skin="plain"]' : ''}`
     const colors = `background:${THEME_BACKGROUNDS[id]};color:${THEME_FOREGROUNDS[id]}`
@@ -70,7 +71,8 @@ function firstPaintStyle(): string {
     .zq-brand{font:600 14px/21px system-ui}
     .zq-late{animation:first-late 1s backwards}
   }@keyframes first-late{from,to{display:none}}`
-  return ['html,body,#root{height:100%;margin:0}', ...themes, bar].join('')
+  const layers = await readFile(join(import.meta.dirname, 'ui/kit/layers.css'), 'utf8')
+  return ['html,body,#root{height:100%;margin:0}', ...themes, bar, layers].join('')
 }
 
 /** The page's files after its content, which is drawn without waiting for them. A script in the page itself keeps its place. */

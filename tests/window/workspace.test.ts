@@ -24,3 +24,10 @@ test('the user opens a project, talks with the agent and finds both again', asyn
   await page.getByText('I am the board guide.').waitFor({ state: 'detached' })
   expect(await message.evaluate((field) => field === document.activeElement)).toBe(true)
 })
+
+test('sheets that come with a feature win over those of the kit, wherever the browser puts them', async ({
+  window: page,
+}) => {
+  const send = page.getByTestId('send-message')
+  expect(await send.evaluate((button) => getComputedStyle(button).borderRadius)).toBe('50%')
+})

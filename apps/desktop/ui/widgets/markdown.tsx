@@ -11,6 +11,7 @@ import { linkBareFileUrls } from './link-file-urls.ts'
 import { splitMarkdown } from './markdown-blocks.ts'
 import { ProjectFileLink } from './project-file-link.tsx'
 import { ProjectImage } from './project-image.tsx'
+import './markdown.css'
 
 const PLUGINS = [gfm, linkBareFileUrls]
 const COMPONENTS: Components = { a: Link, img: Image, code: Code, pre: Preformatted, input: Task }

@@ -31,6 +31,7 @@ import { QuestionDock, useQuestionDock } from '../requests/question-dock.tsx'
 import { QueueStrip } from './queue-strip.tsx'
 import { SendButton } from './send-button.tsx'
 import { SlashSuggestions } from './slash-suggestions.tsx'
+import './composer.css'
 
 export interface ComposerProps {
   /** The open chat; null for a new one. */

@@ -15,6 +15,7 @@ import { useDispatch } from '../composer/outbox.ts'
 import { activeQuestion, waitsForAnswer, waitsForApproval } from '../requests/pending-requests.ts'
 import { RunActivity } from './run-activity.tsx'
 import { StatusLine } from './status-line.tsx'
+import './conversation.css'
 
 interface Props {
   /** Null while it loads. */

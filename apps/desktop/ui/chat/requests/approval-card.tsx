@@ -9,6 +9,7 @@ import { Spinner } from '../../kit/marks.tsx'
 import type { ApprovalPart } from './pending-requests.ts'
 import { RawText } from '../tools/raw-text.tsx'
 import { stringifyInput } from '../tools/tool-names.ts'
+import './requests.css'
 
 /** A tool call that the agent may make only when the user agrees. The core service says what has been decided. */
 export function PendingApprovalCard({ threadId, part }: { threadId: string; part: ApprovalPart }) {

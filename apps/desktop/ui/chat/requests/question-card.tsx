@@ -6,6 +6,7 @@ import { Textarea } from '../../kit/field.tsx'
 import { focusIfLost } from '../../kit/focus.ts'
 import type { QuestionPart } from './pending-requests.ts'
 import { reviewClosedQuestion } from './review-in-composer.ts'
+import './requests.css'
 
 const STATUS = {
   waiting: 'Waiting for your answer',

@@ -10,6 +10,7 @@ import { useFolds } from './folds.ts'
 import { OpenSourceList } from '../catalog/open-source-list.tsx'
 import { ProjectResults } from './project-results.tsx'
 import { SearchResults } from './search-results.tsx'
+import './sidebar.css'
 
 const SHORTEST_SEARCH = 2
 

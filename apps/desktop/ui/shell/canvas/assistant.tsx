@@ -13,6 +13,7 @@ import type { AssistantForm } from './canvas-state.ts'
 import { hasDestinations } from './destinations.tsx'
 import { hasIdeaStrip } from './idea-strip.tsx'
 import type { Canvas } from './use-canvas.ts'
+import './assistant.css'
 
 const FORMS: Record<AssistantForm, string> = {
   reference: 'absolute inset-x-0 bottom-[82px] mx-auto max-h-[220px] w-[min(730px,100%-48px)]',
