@@ -24,6 +24,9 @@ export function useOpenSourceProject(id: Id) {
   })
 }
 
+/** Gives the function that tells the address of an entry's picture, which is empty for none. */
+export const useOpenSourcePreview = () => useCoreClient().openSourcePreviewUrl
+
 /** Copies a project of the catalog into one of the user's own, which can be opened at once. */
 export function useRemixOpenSource() {
   const client = useCoreClient()

@@ -84,6 +84,23 @@ function parseJson(text: string | null | undefined): { data: unknown; parseError
   }
 }
 
+/** For actions: reads how a project is at this moment, whatever the screens still show of it. */
+export function useProjectReader() {
+  const { getProject, inspectBoardSources } = useCoreClient()
+  return useMemo(() => ({ getProject, inspectBoardSources }), [getProject, inspectBoardSources])
+}
+
+/** Makes the project for an idea. */
+export function useCreateIdea() {
+  const client = useCoreClient()
+  const cache = useQueryClient()
+  return useMutation({
+    networkMode: 'always', // without a network the message that begins the idea fails, it doesn't wait
+    mutationFn: () => client.createIdeaDraft(),
+    onSuccess: () => refresh(cache, projectsKey),
+  })
+}
+
 export function useRenameProject() {
   const client = useCoreClient()
   const cache = useQueryClient()

@@ -54,6 +54,9 @@ export function useSpeechStatus() {
   return useQuery({ queryKey: speechKey, queryFn: () => client.speechStatus(), staleTime: 10_000 })
 }
 
+/** Gives the function that has a recording written down. */
+export const useTranscribeSpeech = () => useCoreClient().transcribeSpeech
+
 export function useDevices(enabled = true) {
   const client = useCoreClient()
   return useQuery({ queryKey: devicesKey, queryFn: () => client.listDevices(), enabled })

@@ -21,7 +21,8 @@ export function useAuthState() {
  * answer, or to null when a newer state has overtaken it.
  */
 export function useSignIn() {
-  const { client, host } = useCore()
+  const client = useCoreClient()
+  const { host } = useCore()
   const cache = useQueryClient()
 
   async function take(request: () => Promise<AuthState>): Promise<AuthState | null> {

@@ -1,4 +1,5 @@
 import type { RuntimeMode } from '@orvenix/model/agents'
+import type { ApprovalDecision } from '@orvenix/model/message-parts'
 import type { CreateThreadInput, MessageRecord, ThreadRecord, UpdateThreadInput } from '@orvenix/model/threads'
 import {
   type QueryClient,
@@ -8,7 +9,9 @@ import {
   useQuery,
   useQueryClient,
 } from '@tanstack/react-query'
+import { useCallback } from 'react'
 import type { CoreClient, SendMessage } from '../connection/client.ts'
+import { existing } from '../connection/http-error.ts'
 import { keepStreamed } from '../connection/message-changes.ts'
 import { useCoreClient } from '../connection/provider.tsx'
 import {
@@ -90,6 +93,8 @@ export function useChatSearch(text: string) {
   })
 }
 
+const BRANCH_TITLE_LENGTH = 50
+
 export function useThreadMutations() {
   const client = useCoreClient()
   const cache = useQueryClient()
@@ -98,6 +103,23 @@ export function useThreadMutations() {
   }
   return {
     create: useMutation({ mutationFn: (input: CreateThreadInput) => client.createThread(input), onSuccess }),
+    /** Continues a chat in a new one, from its last message on. */
+    branch: useMutation({
+      async mutationFn({ id, projectId, title, agentId, model }: ThreadRecord) {
+        const cached = cache.getQueryData<MessageRecord[]>(messagesKey(id))
+        const messages = cached ?? (await client.listMessages(id).catch(() => []))
+        const start = title.slice(0, BRANCH_TITLE_LENGTH).replace(/[\uD800-\uDBFF]$/, '') // never half an emoji
+        return client.createThread({
+          projectId,
+          title: `${start} (branch)`,
+          agentId,
+          ...(model && { model }),
+          parentThreadId: id,
+          branchFromMessageId: messages.at(-1)?.id,
+        })
+      },
+      onSuccess,
+    }),
     patch: useMutation({
       mutationFn: ({ id, patch }: { id: string; patch: UpdateThreadInput }) => client.patchThread(id, patch),
       onSuccess,
@@ -123,8 +145,28 @@ export function useQueueMessage() {
   const cache = useQueryClient()
   return useMutation({
     mutationFn: ({ threadId, input }: { threadId: string; input: SendMessage }) => client.queueMessage(threadId, input),
-    onSettled: (_data, _error, { threadId }) => refresh(cache, messagesKey(threadId)),
+    onSettled: (_data, _error, { threadId }) => refresh(cache, messagesKey(threadId), threadsKey),
   })
+}
+
+/**
+ * Gives the function that looks whether a message has reached its thread, after an answer that got lost. The message is
+ * known by the moment at which its workspace context was captured.
+ */
+export function useMessageLookup() {
+  const client = useCoreClient()
+  const cache = useQueryClient()
+  return useCallback(
+    async (threadId: string, capturedAt: string): Promise<boolean> => {
+      const messages = await existing(client.listMessages(threadId))
+      const hasArrived = messages?.some(({ parts }) =>
+        parts.some((part) => part.type === 'workspace_context' && part.context.capturedAt === capturedAt),
+      )
+      if (hasArrived) refresh(cache, messagesKey(threadId), threadsKey)
+      return hasArrived === true
+    },
+    [client, cache],
+  )
 }
 
 /** Withdraws a message that waits. It leaves the list at once, and comes back if the core service has sent it already. */
@@ -141,4 +183,36 @@ export function useUnqueueMessage() {
     },
     onSettled: (_data, _error, { threadId }) => refresh(cache, messagesKey(threadId)),
   })
+}
+
+// What the user decides while an agent runs. Its events tell what follows. Without a network the user learns at once that
+// it wasn't heard: some time later it could reach another run.
+
+/** Stops the thread's agent. */
+export function useStopRun() {
+  const client = useCoreClient()
+  return useMutation({ networkMode: 'always', mutationFn: (threadId: string) => client.abort(threadId) })
+}
+
+export function useAnswerApproval() {
+  const client = useCoreClient()
+  return useMutation({
+    networkMode: 'always',
+    mutationFn: ({ threadId, requestId, decision }: RequestOfAgent & { decision: ApprovalDecision }) =>
+      client.answerApproval(threadId, requestId, decision),
+  })
+}
+
+export function useAnswerQuestion() {
+  const client = useCoreClient()
+  return useMutation({
+    networkMode: 'always',
+    mutationFn: ({ threadId, requestId, answer }: RequestOfAgent & { answer: string }) =>
+      client.answerQuestion(threadId, requestId, answer),
+  })
+}
+
+interface RequestOfAgent {
+  threadId: string
+  requestId: string
 }

@@ -4,7 +4,7 @@ import { BoardSourceSelection } from '@orvenix/model/assembly'
 import type { ToolManifestEntry } from '@orvenix/model/tools'
 import { useCallback, useState } from 'react'
 import type { CoreClient } from '../connection/client.ts'
-import { useCore } from '../connection/provider.tsx'
+import { useCore, useCoreClient } from '../connection/provider.tsx'
 import { useRunsStore } from '../connection/runs-store.ts'
 import { useToolManifest } from './service.ts'
 import { openStencilFolder } from './stencil-folder.ts'
@@ -45,7 +45,8 @@ const STENCIL_EXPORTS = ['export_stencil', 'export_laser_stencil']
  * also after a failure. A tool that refuses has still run: its reasons stand in the result. `state` follows the runs.
  */
 export function useRunTool() {
-  const { client, host } = useCore()
+  const client = useCoreClient()
+  const { host } = useCore()
   const { data: manifest } = useToolManifest()
   const [state, setState] = useState<ToolRunState>({ status: 'idle' })
   const run = useCallback(

@@ -8,7 +8,7 @@ import type { TestCore } from '../../../../tests/start-core.ts'
 import { useAuthStore } from './auth-store.ts'
 import { CoreClient } from './client.ts'
 import { useProjectJson, useProjectText, useWriteProjectFile } from '../accessors/projects.ts'
-import { CoreProvider, useCore } from './provider.tsx'
+import { CoreProvider, useCore, useCoreClient } from './provider.tsx'
 import { useAuthState } from '../accessors/sign-in.ts'
 
 const clientOf = (core: TestCore) => new CoreClient({ baseUrl: core.url, token: core.token })
@@ -22,7 +22,7 @@ test('a new client starts the screens afresh, and nobody is signed in to it yet'
   function Screen() {
     caches.add(useQueryClient())
     const [signedInAtFirst] = useState(useAuthStore.getState().state?.status ?? 'unknown')
-    return <p>{`${useCore().client.token} ${signedInAtFirst}`}</p>
+    return <p>{`${useCoreClient().token} ${signedInAtFirst}`}</p>
   }
   const app = (token: string) => (
     <CoreProvider client={new CoreClient({ baseUrl: core.url, token })}>

@@ -7,23 +7,27 @@ import { CoreEventBridge, type EventTargets } from './event-bridge.ts'
 import type { SseStatus } from './event-stream.ts'
 import { isLoopback } from './loopback.ts'
 
-/** One connection to a core service, as every screen below the provider reaches it. */
-export interface Core {
-  client: CoreClient
+/** What every screen below the provider knows of its connection to a core service. */
+export interface CoreConnection {
+  /** The core service's address. What is remembered of one of them doesn't hold for another. */
+  baseUrl: string
   host: AppHost
   /** The state of the event stream. */
   sseStatus: SseStatus
 }
 
-const CoreContext = createContext<Core | null>(null)
+const CoreContext = createContext<{ client: CoreClient; connection: CoreConnection } | null>(null)
 
-export function useCore(): Core {
+function useCoreContext() {
   const core = useContext(CoreContext)
   if (!core) throw new Error('useCore must be used inside <CoreProvider>')
   return core
 }
 
-export const useCoreClient = (): CoreClient => useCore().client
+export const useCore = (): CoreConnection => useCoreContext().connection
+
+/** For accessors: screens ask and change what the core service keeps through them. */
+export const useCoreClient = (): CoreClient => useCoreContext().client
 
 export interface CoreProviderProps extends EventTargets {
   client: CoreClient
@@ -37,7 +41,10 @@ export interface CoreProviderProps extends EventTargets {
 export function CoreProvider({ client, host = nullHost, queryClient, children, ...targets }: CoreProviderProps) {
   const [connection, setConnection] = useState<{ client: CoreClient; given?: QueryClient; cache: QueryClient }>()
   const [sseStatus, setSseStatus] = useState<SseStatus>('connecting')
-  const core = useMemo(() => ({ client, host, sseStatus }), [client, host, sseStatus])
+  const core = useMemo(
+    () => ({ client, connection: { baseUrl: client.baseUrl, host, sseStatus } }),
+    [client, host, sseStatus],
+  )
 
   useLayoutEffect(() => {
     // The store outlives the connection: whoever was signed in to the last core service isn't yet to this one.

@@ -71,7 +71,15 @@ test('board tools run on a single board as the screens run them; of several the 
 
 test('pinning and branching take the chat on show, never the one before', async () => {
   const changes: unknown[] = []
-  const chat = (id: string) => ({ id, projectId: 'amp', title: 'Power', agentId: 'claude', model: null, pinned: true })
+  const start = 'Power '.repeat(8) + '!'
+  const chat = (id: string) => ({
+    id,
+    projectId: 'amp',
+    title: `${start}🔌`,
+    agentId: 'claude',
+    model: null,
+    pinned: true,
+  })
   let loadSecond = () => {}
   const { options } = coreThat((request, body) => {
     if (request === 'GET /threads/t1') return chat('t1')
@@ -96,7 +104,7 @@ test('pinning and branching take the chat on show, never the one before', async 
       'POST /threads',
       {
         projectId: 'amp',
-        title: 'Power (branch)',
+        title: `${start} (branch)`,
         agentId: 'claude',
         parentThreadId: 't1',
         branchFromMessageId: 'm2',

@@ -1,5 +1,5 @@
 import { useMemo } from 'react'
-import { useCoreClient } from '../../data/connection/provider.tsx'
+import { useProjectReader } from '../../data/accessors/projects.ts'
 import { useRunTool } from '../../data/accessors/tool-runs.ts'
 import { useThread, useThreadMutations } from '../../data/accessors/threads.ts'
 import { useBranchThread } from '../chat/sidebar/branch-thread.ts'
@@ -29,13 +29,13 @@ export function useAppActions(): AppActions {
   const { data: thread } = useThread(activeThreadId)
   const { mutateAsync: patch } = useThreadMutations().patch
   const branch = useBranchThread()
-  const client = useCoreClient()
+  const reader = useProjectReader()
   const { run } = useRunTool()
 
   return useMemo(() => {
     /** The chat on show. While the next one loads, the record is still the last one's. */
     const activeThread = () => (thread?.id === useUiStore.getState().activeThreadId ? thread : undefined)
-    const onBoard = (action: BoardAction) => () => runBoardAction(action, client, run)
+    const onBoard = (action: BoardAction) => () => runBoardAction(action, reader, run)
     return {
       newChat,
       send,
@@ -58,7 +58,7 @@ export function useAppActions(): AppActions {
       exportStencil: onBoard('exportStencil'),
       exportLaserStencil: onBoard('exportLaserStencil'),
     }
-  }, [thread, patch, branch, client, run])
+  }, [thread, patch, branch, reader, run])
 }
 
 /** Asks for the project. Where nothing can ask, the chat belongs to the open one. */

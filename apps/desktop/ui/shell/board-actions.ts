@@ -1,5 +1,5 @@
 import { SCHEMATIC_PATH } from '@orvenix/model/project-files'
-import type { CoreClient } from '../../data/connection/client.ts'
+import type { useProjectReader } from '../../data/accessors/projects.ts'
 import type { useRunTool } from '../../data/accessors/tool-runs.ts'
 import { laserStencilArguments, stencilArguments } from '../outputs/exports/run-arguments.ts'
 import { drcArguments, routeArguments } from '../routing/runs/run-arguments.ts'
@@ -7,19 +7,19 @@ import { type BoardTab, useUiStore } from '../state/ui-store.ts'
 
 export type BoardAction = 'routeBoard' | 'runDrc' | 'renderBoard' | 'exportStencil' | 'exportLaserStencil'
 
-type Client = Pick<CoreClient, 'getProject' | 'inspectBoardSources'>
+type ProjectReader = ReturnType<typeof useProjectReader>
 
 /** The tool that each action runs, and the view in which its result appears. */
 export const BOARD_ACTIONS: Record<
   BoardAction,
-  { tab: BoardTab; tool: string; args: (projectId: string, client: Client) => object | Promise<object> }
+  { tab: BoardTab; tool: string; args: (projectId: string, reader: ProjectReader) => object | Promise<object> }
 > = {
   routeBoard: { tab: 'cinema', tool: 'route', args: (projectId) => routeArguments(projectId) },
   runDrc: {
     tab: 'drc',
     tool: 'drc',
-    async args(projectId, client) {
-      const { files } = await client.getProject(projectId)
+    async args(projectId, reader) {
+      const { files } = await reader.getProject(projectId)
       return drcArguments(
         projectId,
         files.some(({ path }) => path === SCHEMATIC_PATH),
@@ -42,13 +42,13 @@ export const BOARD_ACTIONS: Record<
 /** Shows the view and runs the tool. Where a project has several boards, the view lets the user choose one first. */
 export async function runBoardAction(
   action: BoardAction,
-  client: Client,
+  reader: ProjectReader,
   run: ReturnType<typeof useRunTool>['run'],
 ): Promise<void> {
   const { activeProjectId: projectId, setBoardTab } = useUiStore.getState()
   if (!projectId) return
   const { tab, tool, args } = BOARD_ACTIONS[action]
   setBoardTab(tab)
-  const { mode } = await client.inspectBoardSources(projectId)
-  if (mode === 'single') await run(tool, await args(projectId, client))
+  const { mode } = await reader.inspectBoardSources(projectId)
+  if (mode === 'single') await run(tool, await args(projectId, reader))
 }

@@ -3,7 +3,7 @@ import type { ThreadRecord } from '@orvenix/model/threads'
 import { useShallow } from 'zustand/react/shallow'
 import { projectJobs, useJobs } from '../../data/accessors/jobs.ts'
 import { useProject } from '../../data/accessors/projects.ts'
-import { useCoreClient } from '../../data/connection/provider.tsx'
+import { useCore } from '../../data/connection/provider.tsx'
 import { useRunsStore } from '../../data/connection/runs-store.ts'
 import { useThreads } from '../../data/accessors/threads.ts'
 import { Button } from '../kit/button.tsx'
@@ -96,14 +96,14 @@ const useUnsentDrafts = (projectId: string, threads: ThreadRecord[]): number =>
   )
 
 function useUnsavedNotes(projectId: string): boolean {
-  const { baseUrl } = useCoreClient()
+  const { baseUrl } = useCore()
   const draft = useUiStore((state) => state.notesDrafts[JSON.stringify([baseUrl, projectId])])
   return draft !== undefined && draft.content !== draft.base
 }
 
 /** Jobs and agents at work in the project. */
 function useRunningTasks(projectId: string, threads: ThreadRecord[]): number {
-  const { baseUrl } = useCoreClient()
+  const { baseUrl } = useCore()
   const { data: saved = [] } = useJobs(true, projectId)
   const live = useRunsStore((runs) => runs.jobs)
   const agents = useRunsStore((runs) => threads.filter(({ id }) => runs.runsByThread[id]).length)

@@ -1,4 +1,5 @@
 import { useEffect } from 'react'
+// oxlint-disable-next-line no-restricted-imports -- agents in the page may call every tool
 import { useCoreClient } from '../../data/connection/provider.tsx'
 import { useSettings } from '../../data/accessors/service.ts'
 import { startWebMcp } from './model-context.ts'

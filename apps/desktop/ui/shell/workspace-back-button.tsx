@@ -1,5 +1,5 @@
 import { useEffect } from 'react'
-import { useCoreClient } from '../../data/connection/provider.tsx'
+import { useCore } from '../../data/connection/provider.tsx'
 import { Button } from '../kit/button.tsx'
 import { Icon } from '../kit/icon.tsx'
 import { WORKSPACE_AREAS, type WorkspaceLocation } from '../state/areas.ts'
@@ -8,7 +8,7 @@ import { useUiStore } from '../state/ui-store.ts'
 
 /** Leads to where the user was before in the project. */
 export function WorkspaceBackButton() {
-  const { baseUrl } = useCoreClient()
+  const { baseUrl } = useCore()
   const projectId = useUiStore((state) => state.activeProjectId)
   const last = useUiStore((state) => state.navigationHistory.at(-1))
   useEffect(() => useUiStore.getState().setNavigationEndpoint(baseUrl), [baseUrl])

@@ -1,5 +1,6 @@
 import { THEME_IDS, THEME_LABELS, type ThemeId } from '@orvenix/common/themes'
 import { type ComponentType, useLayoutEffect, useState } from 'react'
+// oxlint-disable-next-line no-restricted-imports -- its screens have a connection of their own
 import { CoreClient } from '../../data/connection/client.ts'
 import { CoreProvider } from '../../data/connection/provider.tsx'
 import { Button } from '../kit/button.tsx'

@@ -1,7 +1,6 @@
 import type { OpenCatalogEntry } from '@orvenix/model/catalog'
 import { useState } from 'react'
-import { useOpenCatalog } from '../../../data/accessors/catalog.ts'
-import { useCoreClient } from '../../../data/connection/provider.tsx'
+import { useOpenCatalog, useOpenSourcePreview } from '../../../data/accessors/catalog.ts'
 import { Button } from '../../kit/button.tsx'
 import { Input } from '../../kit/field.tsx'
 import { useUiStore } from '../../state/ui-store.ts'
@@ -10,7 +9,7 @@ import { CatalogThumb } from './catalog-thumb.tsx'
 
 /** The catalog of open hardware, in the sidebar. */
 export function OpenSourceList() {
-  const client = useCoreClient()
+  const previewOf = useOpenSourcePreview()
   const [find, setFind] = useState('')
   const { data, isPending, isError, isFetching, refetch } = useOpenCatalog(find)
   const activeId = useUiStore((ui) => ui.activeOpenSourceId)
@@ -46,7 +45,7 @@ export function OpenSourceList() {
             <li key={project.id}>
               <OpenSourceRow
                 project={project}
-                previewSrc={client.openSourcePreviewUrl(project.id)}
+                previewSrc={previewOf(project.id)}
                 active={project.id === activeId}
                 onOpen={() => open(project.id)}
               />

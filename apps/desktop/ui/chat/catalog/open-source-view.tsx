@@ -1,7 +1,6 @@
 import { messageOf } from '@orvenix/common/message-of'
 import { useState } from 'react'
-import { useOpenSourceProject } from '../../../data/accessors/catalog.ts'
-import { useCoreClient } from '../../../data/connection/provider.tsx'
+import { useOpenSourcePreview, useOpenSourceProject } from '../../../data/accessors/catalog.ts'
 import { Button } from '../../kit/button.tsx'
 import { LoadError } from '../../kit/load-error.tsx'
 import { Spinner } from '../../kit/marks.tsx'
@@ -17,7 +16,7 @@ export default function OpenSourceView() {
 }
 
 function CatalogPage({ id }: { id: string }) {
-  const client = useCoreClient()
+  const previewOf = useOpenSourcePreview()
   const activeProjectId = useUiStore((ui) => ui.activeProjectId)
   const { data: project, isPending, isError, refetch } = useOpenSourceProject(id)
   const { remix, isPending: isCloning, error } = useRemix(id)
@@ -63,7 +62,7 @@ function CatalogPage({ id }: { id: string }) {
           {isCloning ? 'Cloning…' : action}
         </Button>
       </header>
-      <HeroPicture key={id} src={client.openSourcePreviewUrl(id, 'hero')} name={project.name} />
+      <HeroPicture key={id} src={previewOf(id, 'hero')} name={project.name} />
       {project.description && (
         <p className="max-h-[30%] flex-none overflow-y-auto border-t border-line py-4 ps-6 pe-[var(--zq-launcher-room,24px)] text-md whitespace-pre-line">
           {project.description}

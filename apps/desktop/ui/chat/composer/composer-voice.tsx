@@ -2,7 +2,7 @@ import type { Settings } from '@orvenix/model/settings'
 import type { ReactNode } from 'react'
 import { useStore } from 'zustand'
 import { useCore } from '../../../data/connection/provider.tsx'
-import { useSettings, useSpeechStatus } from '../../../data/accessors/service.ts'
+import { useSettings, useSpeechStatus, useTranscribeSpeech } from '../../../data/accessors/service.ts'
 import { SCREENS } from '../../state/screens.ts'
 import { useUiStore } from '../../state/ui-store.ts'
 import { draftText } from './composer-draft.ts'
@@ -25,11 +25,11 @@ export interface ComposerVoice {
 
 /** Dictation into a draft. */
 export function useComposerVoice(draftKey: string, sending: boolean): ComposerVoice {
-  const { client } = useCore()
+  const transcribeSpeech = useTranscribeSpeech()
   const voice = useSettings().data?.voice
   const { data: status } = useSpeechStatus()
   const dictation = useVoiceInput({
-    client,
+    transcribeSpeech,
     voice,
     status,
     onTranscript: (text) => {

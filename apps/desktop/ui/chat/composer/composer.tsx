@@ -1,10 +1,10 @@
 import type { MessageRecord, ThreadRecord } from '@orvenix/model/threads'
-import { type KeyboardEvent, type ReactNode, useEffect, useRef, useState } from 'react'
+import { type KeyboardEvent, type ReactNode, useEffect, useRef } from 'react'
 import { modKey } from '../../../bridge/adapters.ts'
 import { useBoardSources, useProject } from '../../../data/accessors/projects.ts'
 import { useCore } from '../../../data/connection/provider.tsx'
 import { useRunsStore } from '../../../data/connection/runs-store.ts'
-import { useMessages } from '../../../data/accessors/threads.ts'
+import { useMessages, useStopRun } from '../../../data/accessors/threads.ts'
 import { Button } from '../../kit/button.tsx'
 import { ErrorNotice } from '../../widgets/error-notice.tsx'
 import { newChatDraftKey } from '../../state/areas.ts'
@@ -46,7 +46,7 @@ export interface ComposerProps {
 
 /** Where the user writes to the agent. It belongs to one draft: mount it anew, by key, for another chat. */
 export function Composer({ thread, loadingThread = false, onCreateThread, startMode = false }: ComposerProps) {
-  const { client, host } = useCore()
+  const { host } = useCore()
   const projectId = useUiStore((state) => state.activeProjectId)
   const draftKey = useUiStore((state) => thread?.id ?? state.activeThreadId ?? newChatDraftKey(projectId))
   const hasText = useUiStore((state) => draftText(state, draftKey).trim() !== '')
@@ -58,7 +58,7 @@ export function Composer({ thread, loadingThread = false, onCreateThread, startM
   const runId = useRunsStore((runs) => (thread ? runs.runsByThread[thread.id]?.runId : undefined))
   const queued = useMessages(thread?.id, queuedMessages).data ?? []
   const { sending, error } = useDispatch(draftKey)
-  const [stopping, setStopping] = useState(false)
+  const { mutateAsync: stopRun, isPending: stopping } = useStopRun()
   const fieldRef = useRef<HTMLTextAreaElement>(null)
   const voice = useComposerVoice(draftKey, sending)
 
@@ -97,14 +97,12 @@ export function Composer({ thread, loadingThread = false, onCreateThread, startM
 
   async function stop() {
     if (!thread || !isRunning || stopping) return
-    setStopping(true)
     setError(null)
     try {
-      await client.abort(thread.id)
+      await stopRun(thread.id)
     } catch {
       setError('Could not stop the run. Check the connection and try again.')
     }
-    setStopping(false)
   }
 
   function onKeyDown(event: KeyboardEvent) {

@@ -1,9 +1,7 @@
 import type { CreateThreadInput, ThreadRecord } from '@orvenix/model/threads'
-import { useQueryClient } from '@tanstack/react-query'
 import { useCallback } from 'react'
 import { CoreHttpError } from '../../../data/connection/http-error.ts'
-import { useCoreClient } from '../../../data/connection/provider.tsx'
-import { projectsKey, refresh } from '../../../data/connection/query-keys.ts'
+import { useCreateIdea } from '../../../data/accessors/projects.ts'
 import { useThreadMutations } from '../../../data/accessors/threads.ts'
 import { isActiveProject } from '../../state/navigation.ts'
 import { useUiStore } from '../../state/ui-store.ts'
@@ -12,8 +10,7 @@ export type CreateThread = (choice: Pick<CreateThreadInput, 'agentId' | 'model'>
 
 /** Gives the function that makes the chat for its first message, and a project for the idea where that begins one. */
 export function useCreateThread(startsProject: boolean): CreateThread {
-  const client = useCoreClient()
-  const cache = useQueryClient()
+  const { mutateAsync: createIdea } = useCreateIdea()
   const { mutateAsync: create } = useThreadMutations().create
 
   return useCallback(
@@ -27,10 +24,7 @@ export function useCreateThread(startsProject: boolean): CreateThread {
 
       let ideaId: string | null = null
       try {
-        if (!activeProjectId) {
-          ideaId = (await client.createIdeaDraft()).id
-          refresh(cache, projectsKey)
-        }
+        if (!activeProjectId) ideaId = (await createIdea()).id
         return await create({ projectId: activeProjectId ?? ideaId, agentId, ...(model && { model }) })
       } catch (error) {
         // The next try goes into this idea, or every failure would leave one behind.
@@ -43,6 +37,6 @@ export function useCreateThread(startsProject: boolean): CreateThread {
         throw error
       }
     },
-    [client, cache, create, startsProject],
+    [createIdea, create, startsProject],
   )
 }

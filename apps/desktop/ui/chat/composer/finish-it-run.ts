@@ -1,12 +1,10 @@
 import { messageOf } from '@orvenix/common/message-of'
-import { useQueryClient } from '@tanstack/react-query'
 import {
   useFinishIt,
   useFinishItNeedsWork,
   useStartFinishIt,
   useStopFinishIt,
 } from '../../../data/accessors/finish-it.ts'
-import { messagesKey, refresh } from '../../../data/connection/query-keys.ts'
 import { isActiveProject } from '../../state/navigation.ts'
 import { useUiStore } from '../../state/ui-store.ts'
 import type { AgentChoice } from '../agents/agent-choice.ts'
@@ -27,7 +25,6 @@ export type FinishItRun = ReturnType<typeof useFinishItRun>
 
 /** The run in which an agent finishes the open project's board. */
 export function useFinishItRun({ draftKey, projectId, threadId, choice, qualifies }: Place) {
-  const cache = useQueryClient()
   const { data: session = null } = useFinishIt(projectId)
   const isCompleted = session?.status === 'completed'
   const { data: needsWork } = useFinishItNeedsWork(projectId, isCompleted)
@@ -50,7 +47,6 @@ export function useFinishItRun({ draftKey, projectId, threadId, choice, qualifie
       const { session: started } = await start({ projectId, threadId, agentId, model })
       if (!isActiveProject(projectId)) return // its chat would ask to close the one opened since
       useUiStore.getState().setActiveThread(started.threadId)
-      refresh(cache, messagesKey(started.threadId))
     } catch (error) {
       setError(messageOf(error))
     }

@@ -1,9 +1,8 @@
 import type { ThreadRecord } from '@orvenix/model/threads'
-import { useQueryClient } from '@tanstack/react-query'
 import { useEffect } from 'react'
 import type { useBoardSources } from '../../../data/accessors/projects.ts'
 import { useCore } from '../../../data/connection/provider.tsx'
-import { useQueueMessage } from '../../../data/accessors/threads.ts'
+import { useMessageLookup, useQueueMessage } from '../../../data/accessors/threads.ts'
 import { captureAssistantContext, selectAssistantState } from '../../state/assistant.ts'
 import { useUiStore } from '../../state/ui-store.ts'
 import type { AgentChoice } from '../agents/agent-choice.ts'
@@ -26,15 +25,15 @@ interface Given {
 
 /** Sends the draft of the composer on show. Both functions read it when they are called: other screens write to it, too. */
 export function useMessageSending({ draftKey, thread, onCreateThread, choice, sources, hasPlace, ...on }: Given) {
-  const { client, sseStatus } = useCore()
-  const cache = useQueryClient()
+  const { sseStatus } = useCore()
+  const hasArrived = useMessageLookup()
   const { mutateAsync: queueMessage } = useQueueMessage()
 
   useEffect(() => () => leaveOutbox(draftKey), [draftKey])
   useEffect(() => {
     // The connection is back, or new: had a message got through before it broke?
-    if (sseStatus === 'open') void confirmSubmission(draftKey, { client, cache }).catch(() => {})
-  }, [sseStatus, draftKey, client, cache])
+    if (sseStatus === 'open') void confirmSubmission(draftKey, hasArrived).catch(() => {})
+  }, [sseStatus, draftKey, hasArrived])
 
   const isReady = () => readDraft(draftKey).text.trim() !== '' && !dispatchOf(draftKey).sending && choice.isReady()
 
@@ -55,12 +54,11 @@ export function useMessageSending({ draftKey, thread, onCreateThread, choice, so
       ),
     })
     const hasLeft = await sendDraft(draftKey, {
-      client,
-      cache,
       thread,
       createThread: () => onCreateThread(agent),
       write,
       post: (threadId, input) => queueMessage({ threadId, input }),
+      hasArrived,
     })
     if (hasLeft) on.onSent()
   }

@@ -1,9 +1,8 @@
 import type { ThreadRecord } from '@orvenix/model/threads'
-import type { QueryClient } from '@tanstack/react-query'
 import { create } from 'zustand'
-import type { CoreClient, SendMessage } from '../../../data/connection/client.ts'
-import { CoreHttpError, existing } from '../../../data/connection/http-error.ts'
-import { messagesKey, refresh, threadsKey } from '../../../data/connection/query-keys.ts'
+import type { SendMessage } from '../../../data/connection/client.ts'
+import { CoreHttpError } from '../../../data/connection/http-error.ts'
+import type { useMessageLookup } from '../../../data/accessors/threads.ts'
 import { DRAFT_KEY_NEW, newChatDraftKey } from '../../state/areas.ts'
 import { withEntry } from '../../state/entries.ts'
 import { openChat } from '../../state/opening.ts'
@@ -37,18 +36,16 @@ interface Submission {
   capturedAt: string
 }
 
-interface CoreConnection {
-  client: CoreClient
-  cache: QueryClient
-}
+type Lookup = ReturnType<typeof useMessageLookup>
 
-export interface Sending extends CoreConnection {
+export interface Sending {
   /** The open chat. */
   thread: ThreadRecord | null
   createThread: () => Promise<ThreadRecord>
   /** The message that a draft makes. */
   write: (draft: ComposerDraft) => SendMessage & Required<Pick<SendMessage, 'workspaceContext'>>
   post: (threadId: string, message: SendMessage) => Promise<unknown>
+  hasArrived: Lookup
 }
 
 const IDLE: Dispatch = { sending: false, error: null }
@@ -84,7 +81,7 @@ export async function sendDraft(key: string, sending: Sending): Promise<boolean>
   update(key, { sending: true, error: null })
   const { text } = readDraft(key)
   try {
-    await confirmSubmission(key, sending)
+    await confirmSubmission(key, sending.hasArrived)
     const hadArrived = !readDraft(key).text.trim()
     return hadArrived || (await submit(key, sending))
   } catch (error) {
@@ -95,7 +92,7 @@ export async function sendDraft(key: string, sending: Sending): Promise<boolean>
   }
 }
 
-async function submit(key: string, { thread, createThread, write, post, cache }: Sending): Promise<boolean> {
+async function submit(key: string, { thread, createThread, write, post }: Sending): Promise<boolean> {
   const { activeProjectId: projectId } = useUiStore.getState()
   const { text, attachments, contexts } = readDraft(key)
   const draft = { text, attachments, contexts: contextsOf(contexts, projectId) }
@@ -127,27 +124,24 @@ async function submit(key: string, { thread, createThread, write, post, cache }:
     if (error instanceof CoreHttpError && error.status === 404) update(key, { prepared: undefined })
     throw error
   }
-  return accept(key, submission, cache)
+  return accept(key, submission)
 }
 
 /** Only a refusal is sure: without an answer, or with one from somewhere on the way, the message may have been stored. */
 const mayHaveArrived = (error: unknown): boolean => !(error instanceof CoreHttpError && error.status < 500)
 
 /** Looks for the message that got no answer. One that has arrived leaves the composer now, and isn't sent again. */
-export async function confirmSubmission(key: string, { client, cache }: CoreConnection): Promise<void> {
+export async function confirmSubmission(key: string, hasArrived: Lookup): Promise<void> {
   const { unconfirmed } = dispatchOf(key)
   if (!unconfirmed?.thread) return
-  const messages = await existing(client.listMessages(unconfirmed.thread.id))
-  const hasArrived = messages?.some(({ parts }) =>
-    parts.some((part) => part.type === 'workspace_context' && part.context.capturedAt === unconfirmed.capturedAt),
-  )
-  if (!hasArrived || dispatchOf(key).unconfirmed !== unconfirmed) return
+  if (!(await hasArrived(unconfirmed.thread.id, unconfirmed.capturedAt))) return
+  if (dispatchOf(key).unconfirmed !== unconfirmed) return
   update(key, { unconfirmed: undefined, error: null })
-  accept(key, unconfirmed, cache)
+  accept(key, unconfirmed)
 }
 
 /** Takes what was sent out of the draft, and opens the chat that it has begun. */
-function accept(key: string, { release, ...sent }: Submission, cache: QueryClient): boolean {
+function accept(key: string, { release, ...sent }: Submission): boolean {
   release()
   const current = readDraft(key)
   const rest = acknowledgeComposerDraft(current, sent.draft, sent.textEdited)
@@ -156,7 +150,6 @@ function accept(key: string, { release, ...sent }: Submission, cache: QueryClien
     attachments: withEntry(attachments, key, rest.attachments.length > 0 ? rest.attachments : null),
     draftBoardContexts: withEntry(draftBoardContexts, key, rest.contexts.length > 0 ? rest.contexts : null),
   }))
-  refresh(cache, messagesKey(sent.thread?.id), threadsKey)
   if (sent.isNewChat) {
     update(key, { prepared: undefined })
     const isEmpty = !rest.text && rest.attachments.length + rest.contexts.length === 0

@@ -1,6 +1,5 @@
 import type { WorkspaceContext } from '@orvenix/model/workspace-context'
 import type { MessageRecord, ThreadRecord } from '@orvenix/model/threads'
-import { QueryClient } from '@tanstack/react-query'
 import { beforeEach, expect, test, vi } from 'vitest'
 import { page } from 'vitest/browser'
 import { render } from 'vitest-browser-react'
@@ -83,12 +82,11 @@ test('whoever sends a message from further up sees it', async () => {
   await new Promise((resolve) => setTimeout(resolve, 250)) // the user has come to rest
   const thread = { id: 't' } as ThreadRecord
   await sendDraft(thread.id, {
-    client: coreThat(() => []).client,
-    cache: new QueryClient(),
     thread,
     createThread: () => Promise.resolve(thread),
     write: () => ({ agentId: 'claude', content: 'One more', workspaceContext: { capturedAt: '' } as WorkspaceContext }),
     post: aFrame,
+    hasArrived: () => Promise.resolve(false),
   })
   await update([...messages, said('One more')])
   expect(distanceFromEnd()).toBeLessThan(1)

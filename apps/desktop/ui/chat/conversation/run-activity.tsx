@@ -1,8 +1,7 @@
 import type { MessageRecord } from '@orvenix/model/threads'
-import { useCallback, useState } from 'react'
-import { useCoreClient } from '../../../data/connection/provider.tsx'
+import { useCallback } from 'react'
 import type { LiveRun } from '../../../data/connection/runs-store.ts'
-import { useMessages } from '../../../data/accessors/threads.ts'
+import { useMessages, useStopRun } from '../../../data/accessors/threads.ts'
 import { Button } from '../../kit/button.tsx'
 import { useElapsed } from '../../kit/use-elapsed.ts'
 import { type RunWorkSummary, summarizeRunWork } from './run-work.ts'
@@ -15,21 +14,15 @@ interface Props {
 
 /** What the live run is doing, for how long and at what cost, and the way to stop it. */
 export function RunActivity({ run, waiting = false }: Props) {
-  const client = useCoreClient()
+  const { mutate: stop, isIdle, isError } = useStopRun()
   const summarize = useCallback(
     (messages: MessageRecord[]) => summarizeRunWork(messages, run.startedAt),
     [run.startedAt],
   )
   const work = useMessages(run.threadId, summarize).data
   const elapsed = useElapsed(run.startedAt)
-  const [stop, setStop] = useState<'stopping' | 'failed' | null>(null)
-  const isStopping = stop === 'stopping'
+  const isStopping = !isIdle && !isError // until the core service tells that the run has ended, and this goes away
   const { usage } = run
-
-  const stopRun = () => {
-    setStop('stopping') // until the core service tells that the run has ended, and this goes away
-    client.abort(run.threadId).catch(() => setStop('failed'))
-  }
   return (
     <div
       className="zq-run"
@@ -46,11 +39,11 @@ export function RunActivity({ run, waiting = false }: Props) {
         aria-label="Stop current run; queued messages stay scheduled"
         title="Stop current run. Queued messages stay scheduled."
         disabled={isStopping}
-        onClick={stopRun}
+        onClick={() => stop(run.threadId)}
       >
         {isStopping ? 'Stopping…' : 'Stop'}
       </Button>
-      {stop === 'failed' && (
+      {isError && (
         <span role="alert" className="order-1 w-full text-danger">
           Could not stop. Try again.
         </span>

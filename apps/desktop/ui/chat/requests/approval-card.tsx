@@ -1,7 +1,7 @@
 import { messageOf } from '@orvenix/common/message-of'
 import type { ApprovalDecision } from '@orvenix/model/message-parts'
 import { useEffect, useRef, useState } from 'react'
-import { useCoreClient } from '../../../data/connection/provider.tsx'
+import { useAnswerApproval } from '../../../data/accessors/threads.ts'
 import { Button } from '../../kit/button.tsx'
 import { focusIfLost } from '../../kit/focus.ts'
 import { Icon } from '../../kit/icon.tsx'
@@ -14,10 +14,8 @@ import './requests.css'
 /** A tool call that the agent may make only when the user agrees. The core service says what has been decided. */
 export function PendingApprovalCard({ threadId, part }: { threadId: string; part: ApprovalPart }) {
   const { requestId, tool, input, summary, decision } = part
-  const client = useCoreClient()
+  const { mutate: answer, isPending: isSending, variables, error } = useAnswerApproval()
   const [open, setOpen] = useState(false)
-  const [sending, setSending] = useState<ApprovalDecision | null>(null)
-  const [error, setError] = useState('')
   const header = useRef<HTMLButtonElement>(null)
   const pressed = useRef(false)
   const isPending = decision === 'pending'
@@ -26,17 +24,9 @@ export function PendingApprovalCard({ threadId, part }: { threadId: string; part
     return isPending || !pressed.current ? undefined : focusIfLost(() => header.current)
   }, [isPending])
 
-  const decide = async (choice: ApprovalDecision) => {
+  const decide = (choice: ApprovalDecision) => {
     pressed.current = true
-    setSending(choice)
-    setError('')
-    try {
-      await client.answerApproval(threadId, requestId, choice)
-    } catch (failure) {
-      setError(messageOf(failure))
-    } finally {
-      setSending(null)
-    }
+    answer({ threadId, requestId, decision: choice })
   }
 
   return (
@@ -56,7 +46,7 @@ export function PendingApprovalCard({ threadId, part }: { threadId: string; part
       </button>
       {error && (
         <p role="alert" className="px-3 pb-2 text-sm text-danger">
-          {error}
+          {messageOf(error)}
         </p>
       )}
       {open && (
@@ -73,10 +63,10 @@ export function PendingApprovalCard({ threadId, part }: { threadId: string; part
               variant={choice === 'approve' ? 'primary' : 'ghost'}
               size="sm"
               aria-label={LABELS[choice]}
-              disabled={sending !== null}
-              onClick={() => void decide(choice)}
+              disabled={isSending}
+              onClick={() => decide(choice)}
             >
-              {sending === choice ? '…' : LABELS[choice]}
+              {isSending && variables.decision === choice ? '…' : LABELS[choice]}
             </Button>
           ))}
         </div>

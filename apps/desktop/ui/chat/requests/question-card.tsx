@@ -1,5 +1,5 @@
 import { type FormEvent, useEffect, useId, useRef, useState } from 'react'
-import { useCoreClient } from '../../../data/connection/provider.tsx'
+import { useAnswerQuestion } from '../../../data/accessors/threads.ts'
 import { Button } from '../../kit/button.tsx'
 import { ErrorNotice } from '../../widgets/error-notice.tsx'
 import { Textarea } from '../../kit/field.tsx'
@@ -16,15 +16,13 @@ const STATUS = {
 
 /** A question of the agent, which waits for the answer. One that has closed can still be answered by a message. */
 export function PendingQuestionCard({ threadId, part }: { threadId: string; part: QuestionPart }) {
-  const client = useCoreClient()
+  const { mutate: submit, isPending: busy, isSuccess, variables, error } = useAnswerQuestion()
   const choice = useAnswerChoice(part.options)
   const [recovering, setRecovering] = useState(false)
-  const [submitted, setSubmitted] = useState<string | null>(null)
-  const [busy, setBusy] = useState(false)
-  const [error, setError] = useState<unknown>(null)
   const isSending = useRef(false) // a second press can come before the form is drawn disabled
   const card = useRef<HTMLDivElement>(null)
 
+  const submitted = isSuccess ? variables.answer : null
   const resolved = part.answer ?? submitted
   const state = resolved === null ? 'waiting' : resolved ? 'answered' : 'closed'
   useEffect(() => {
@@ -32,24 +30,17 @@ export function PendingQuestionCard({ threadId, part }: { threadId: string; part
     return submitted === null ? undefined : focusIfLost(() => card.current)
   }, [submitted])
 
-  const answer = async (value: string) => {
+  const answer = (value: string) => {
     if (state !== 'waiting') {
       if (recovering && reviewClosedQuestion(threadId, part, value)) setRecovering(false)
       return
     }
     if (!value.trim() || isSending.current) return
     isSending.current = true
-    setBusy(true)
-    setError(null)
-    try {
-      await client.answerQuestion(threadId, part.requestId, value)
-      setSubmitted(value)
-    } catch (failure) {
-      setError(failure)
-    } finally {
+    const onError = () => {
       isSending.current = false
-      setBusy(false)
     }
+    submit({ threadId, requestId: part.requestId, answer: value }, { onError })
   }
 
   const isAsking = state === 'waiting' || (state === 'closed' && recovering)
@@ -70,7 +61,7 @@ export function PendingQuestionCard({ threadId, part }: { threadId: string; part
           choice={choice}
           busy={busy}
           review={state === 'closed'}
-          onSubmit={() => void answer(choice.value)}
+          onSubmit={() => answer(choice.value)}
         />
       ) : (
         <>

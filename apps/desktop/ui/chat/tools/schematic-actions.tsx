@@ -1,7 +1,8 @@
 import type { SchematicFocus, SchematicFocusChoices } from '@orvenix/model/schematic-focus'
 import { useState } from 'react'
-import { useCoreClient } from '../../../data/connection/provider.tsx'
+import { useCore } from '../../../data/connection/provider.tsx'
 import { randomId } from '../../../data/connection/random-id.ts'
+import { useProjectReader } from '../../../data/accessors/projects.ts'
 import { useRunTool } from '../../../data/accessors/tool-runs.ts'
 import { Button } from '../../kit/button.tsx'
 import { Icon } from '../../kit/icon.tsx'
@@ -22,14 +23,13 @@ export function FoundComponent({ output }: { output: unknown }) {
 }
 
 export function ShowSchematicComponent({ focus }: { focus: SchematicFocus }) {
-  const client = useCoreClient()
+  const requestFocus = useFocusRequest()
   const [notice, setNotice] = useState('')
   const show = async () => {
     setNotice('')
     const request = { ...focus, id: randomId(), requestedAt: Date.now() }
     try {
-      const sources = await client.inspectBoardSources(focus.projectId)
-      useUiStore.getState().requestSchematicFocus(request, client.baseUrl, sources)
+      await requestFocus(request)
       const isShown = useUiStore.getState().schematicFocus?.focus.id === request.id
       if (!isShown) {
         setNotice(
@@ -52,7 +52,7 @@ export function ShowSchematicComponent({ focus }: { focus: SchematicFocus }) {
 
 export function ChooseSchematicSheet({ choices }: { choices: SchematicFocusChoices }) {
   const { projectId, reference, board, expectedHierarchyRevision, sheets } = choices
-  const client = useCoreClient()
+  const requestFocus = useFocusRequest()
   const { run, state } = useRunTool()
   const [notice, setNotice] = useState('')
 
@@ -68,8 +68,7 @@ export function ChooseSchematicSheet({ choices }: { choices: SchematicFocusChoic
       return
     }
     try {
-      const sources = await client.inspectBoardSources(projectId)
-      useUiStore.getState().requestSchematicFocus(focus, client.baseUrl, sources)
+      await requestFocus(focus)
     } catch {
       setNotice('Could not recheck the current board source. Try again when connected.')
     }
@@ -97,6 +96,16 @@ export function ChooseSchematicSheet({ choices }: { choices: SchematicFocusChoic
       <Notice text={notice || state.error} />
     </section>
   )
+}
+
+/** Gives the function that asks the schematic view to show a component, if its board is still the one it was found on. */
+function useFocusRequest() {
+  const { baseUrl } = useCore()
+  const { inspectBoardSources } = useProjectReader()
+  return async (focus: SchematicFocus) => {
+    const sources = await inspectBoardSources(focus.projectId)
+    useUiStore.getState().requestSchematicFocus(focus, baseUrl, sources)
+  }
 }
 
 const Notice = ({ text }: { text: string | undefined }) => (

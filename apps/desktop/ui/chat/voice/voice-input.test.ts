@@ -20,7 +20,7 @@ function dictation(provider: VoiceProvider = 'cloud') {
   const transcribe = vi.fn<CoreClient['transcribeSpeech']>(async () => ({ text: ' Move U1. ', backend: 'cloud' }))
   const input = createVoiceInput(
     {
-      client: { transcribeSpeech: transcribe },
+      transcribeSpeech: transcribe,
       voice: { provider, language: 'de', pushToTalkMode: 'hold', pushToTalkShortcut: 'Alt+Space' },
       status: {
         active: 'cloud',

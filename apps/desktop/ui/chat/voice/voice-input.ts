@@ -2,7 +2,7 @@ import type { Settings } from '@orvenix/model/settings'
 import type { SpeechStatus } from '@orvenix/model/speech'
 import { useEffect, useEffectEvent, useLayoutEffect, useState } from 'react'
 import { createStore, type StoreApi } from 'zustand'
-import type { CoreClient } from '../../../data/connection/client.ts'
+import type { useTranscribeSpeech } from '../../../data/accessors/service.ts'
 import { randomId } from '../../../data/connection/random-id.ts'
 import { modalDialogs } from '../../kit/focus.ts'
 import {
@@ -20,7 +20,7 @@ import { matchVoiceShortcut, parseVoiceShortcut, releasesVoiceShortcut } from '.
 import { DEFAULT_VOICE_STATE, reduceVoice, voiceBusy, type VoiceEvent, type VoiceState } from './voice-state.ts'
 
 interface VoiceInputOptions {
-  client: Pick<CoreClient, 'transcribeSpeech'>
+  transcribeSpeech: ReturnType<typeof useTranscribeSpeech>
   /** Missing while the settings load. */
   voice?: Settings['voice'] | undefined
   status?: SpeechStatus | undefined
@@ -129,7 +129,7 @@ export function createVoiceInput(first: Connections, createCapture = createVoice
 
   /** From the first source that can; null when there is none. */
   async function transcribe({ blob, mime, onDeviceText }: Recording, signal: AbortSignal): Promise<string | null> {
-    const { client, voice, status, native } = connections
+    const { transcribeSpeech, voice, status, native } = connections
     const heard = onDeviceText.trim()
     if (shouldUseOnDevice(provider(), heard !== '')) return heard
     if (blob.size > 0 && native.service && native.available && ['on_device', 'auto'].includes(provider())) {
@@ -138,7 +138,7 @@ export function createVoiceInput(first: Connections, createCapture = createVoice
     if (blob.size > 0 && canUseCore(provider(), status)) {
       const chosen = provider() === 'auto' ? undefined : provider()
       const input = { audio: blob, filename: filenameFor(mime), language: voice?.language, provider: chosen }
-      return (await client.transcribeSpeech(input)).text
+      return (await transcribeSpeech(input)).text
     }
     return heard || null
   }

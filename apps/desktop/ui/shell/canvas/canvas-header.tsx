@@ -23,7 +23,7 @@ interface Props {
 }
 
 export function CanvasHeader({ canvas, coreStatus, listsProjects, onListProjects, onDialog }: Props) {
-  const { client, host } = useCore()
+  const { baseUrl, host } = useCore()
   const { projectId, home, fresh, isDraft } = canvas
   const { projectActivity: ProjectActivity, projectHome, profileButton: ProfileButton } = SCREENS
   return (
@@ -51,7 +51,7 @@ export function CanvasHeader({ canvas, coreStatus, listsProjects, onListProjects
           {listsProjects ? 'Home' : 'Projects'}
         </Button>
       )}
-      {projectId && ProjectActivity && <ProjectActivity key={`${client.baseUrl} ${projectId}`} projectId={projectId} />}
+      {projectId && ProjectActivity && <ProjectActivity key={`${baseUrl} ${projectId}`} projectId={projectId} />}
       <Connection coreStatus={coreStatus} />
       {projectId && !fresh && !isDraft && <ReviewTools projectId={projectId} />}
       {ProfileButton && <ProfileButton />}
@@ -101,10 +101,10 @@ function ProjectTitle({ name }: { name: string }) {
 
 /** Whether changes elsewhere arrive here. */
 function Connection({ coreStatus }: Pick<Props, 'coreStatus'>) {
-  const { client, sseStatus } = useCore()
+  const { baseUrl, sseStatus } = useCore()
   const state = coreStatus?.state ?? 'ready'
   const connected = sseStatus === 'open' && state === 'ready'
-  const place = isLoopback(client.baseUrl) ? 'Local workspace' : 'Remote workspace'
+  const place = isLoopback(baseUrl) ? 'Local workspace' : 'Remote workspace'
   return (
     <span
       className="flex flex-none items-center gap-1.5 px-2 text-xs text-muted max-[780px]:hidden"

@@ -1,7 +1,7 @@
 import { PCB_PATH, SCHEMATIC_PATH } from '@orvenix/model/project-files'
 import { useEffect } from 'react'
 import { recentProjectsKey } from '../../../data/accessors/project-threads.ts'
-import { useCoreClient } from '../../../data/connection/provider.tsx'
+import { useCore } from '../../../data/connection/provider.tsx'
 import { useCoreIdentity } from '../../../data/accessors/service.ts'
 import { useAssistantSurface } from '../../state/assistant.ts'
 import { useUiStore } from '../../state/ui-store.ts'
@@ -25,7 +25,7 @@ export function useFirstArea({ projectId, record, sources }: Canvas): void {
 
 /** Keeps the list of the projects opened last. */
 export function useProjectVisit({ projectId, record }: Canvas): void {
-  const { baseUrl } = useCoreClient()
+  const { baseUrl } = useCore()
   const { data: coreId, isPending } = useCoreIdentity()
   const visited = settled(record)?.id === projectId && !isPending
   useEffect(() => {

@@ -82,10 +82,10 @@ export function TopBar({ coreStatus }: { coreStatus?: CoreSupervisorStatus | nul
 
 /** Whether the core service runs and its events arrive. In narrow windows only the dot is left of it. */
 function CoreBadge({ status }: { status?: CoreSupervisorStatus | null }) {
-  const { client, sseStatus } = useCore()
+  const { baseUrl, sseStatus } = useCore()
   const state = status?.state ?? 'ready'
   const connected = sseStatus === 'open' && state === 'ready'
-  const port = URL.parse(client.baseUrl)?.port
+  const port = URL.parse(baseUrl)?.port
   return (
     <Badge
       tone={connected ? 'success' : 'warning'}

@@ -1,5 +1,6 @@
 import { useState } from 'react'
 import { browserHost } from '../../../bridge/adapters.ts'
+// oxlint-disable-next-line no-restricted-imports -- the connection of all screens begins here
 import { CoreClient } from '../../../data/connection/client.ts'
 import { OrvenixApp } from './orvenix-app.tsx'
 import { StartCard } from './start-card.tsx'

@@ -2,6 +2,7 @@ import { messageOf } from '@orvenix/common/message-of'
 import { useEffect, useMemo, useState } from 'react'
 import type { AppHost } from '../../../bridge/contract/app-host.ts'
 import type { CoreInfo, DesktopBridge } from '../../../bridge/contract/channels.ts'
+// oxlint-disable-next-line no-restricted-imports -- the connection of all screens begins here
 import { CoreClient } from '../../../data/connection/client.ts'
 import { onDemand } from '../../kit/on-demand.tsx'
 import { CoreStatusScreen } from './core-status-screen.tsx'
@@ -9,7 +10,7 @@ import { OrvenixApp } from './orvenix-app.tsx'
 import { sharePageRuntime } from './page-runtime.ts'
 import { ThemeSync } from './theme-sync.tsx'
 
-const DesktopBridges = onDemand(async () => (await import('../desktop-bridges.tsx')).DesktopBridges)
+const HostListeners = onDemand(async () => (await import('../host-listeners.tsx')).HostListeners)
 
 interface Props {
   bridge: DesktopBridge
@@ -30,7 +31,7 @@ export function DesktopApp({ bridge, host, firstInfo }: Props) {
       <ThemeSync bridge={bridge} />
       {client ? (
         <OrvenixApp client={client} host={host} coreStatus={status}>
-          <DesktopBridges bridge={bridge} />
+          <HostListeners bridge={bridge} />
         </OrvenixApp>
       ) : (
         <CoreStatusScreen

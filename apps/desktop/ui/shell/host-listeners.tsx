@@ -4,7 +4,7 @@ import { OpenCatalogBridge, OpenSharedProjectBridge } from './link-bridges.tsx'
 import { WebMcpBridge } from './web-mcp-bridge.tsx'
 
 /** Ties the page to what the host does for it, from the moment that there is a core service. */
-export function DesktopBridges({ bridge }: { bridge: DesktopBridge }) {
+export function HostListeners({ bridge }: { bridge: DesktopBridge }) {
   return (
     <>
       <WebMcpBridge />
