@@ -52,3 +52,23 @@ export const CircuitLogo = (props: SVGProps<SVGSVGElement>) => (
     </g>
   </svg>
 )
+
+/** A board with its mounting holes, for drawings that aren't there yet. */
+export const BoardOutline = () => (
+  <svg
+    viewBox="0 0 40 30"
+    width={40}
+    height={30}
+    fill="none"
+    stroke="currentColor"
+    strokeWidth={1.5}
+    strokeLinejoin="round"
+    aria-hidden
+  >
+    <path d="M4 1.5h12v4h8v-4h12a2.5 2.5 0 0 1 2.5 2.5v22a2.5 2.5 0 0 1-2.5 2.5H4A2.5 2.5 0 0 1 1.5 26V4A2.5 2.5 0 0 1 4 1.5Z" />
+    <circle cx={6.5} cy={6.5} r={1.75} />
+    <circle cx={33.5} cy={6.5} r={1.75} />
+    <circle cx={6.5} cy={23.5} r={1.75} />
+    <circle cx={33.5} cy={23.5} r={1.75} />
+  </svg>
+)

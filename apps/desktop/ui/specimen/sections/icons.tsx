@@ -1,5 +1,5 @@
 import { Icon, ICON_NAMES } from '../../kit/icon.tsx'
-import { CircuitLogo, TallvineLogo } from '../../kit/pictures.tsx'
+import { BoardOutline, CircuitLogo, TallvineLogo } from '../../kit/pictures.tsx'
 import { Section } from '../section.tsx'
 
 export default function Icons() {
@@ -16,6 +16,7 @@ export default function Icons() {
       <div className="flex items-center gap-6">
         <TallvineLogo />
         <CircuitLogo />
+        <BoardOutline />
       </div>
     </Section>
   )
