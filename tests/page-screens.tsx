@@ -1,6 +1,6 @@
 import { afterAll, beforeAll } from 'vitest'
-import '../apps/desktop/ui/shell/board-views.ts'
-import '../apps/desktop/ui/shell/screens.ts'
+import '../apps/desktop/ui/shell/install-board-views.ts'
+import '../apps/desktop/ui/shell/install-screens.ts'
 import { AREA_SCREENS, BOARD_SCREENS, BOARD_VIEWS } from '../apps/desktop/ui/state/board-views.ts'
 import { SCREENS } from '../apps/desktop/ui/state/screens.ts'
 

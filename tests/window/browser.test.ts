@@ -4,11 +4,12 @@ import { mkdtemp, rm } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { findBrowser } from '@orvenix/common/node/browser'
-import { chromium } from 'playwright'
+import { chromium, type Page } from 'playwright'
 import { expect, test, vi } from 'vitest'
+import { PATIENCE } from '../patience.ts'
 
-/** Starts the application as on a machine without a display, and hands over the address that it prints. */
-async function served(work: (address: string) => Promise<void>): Promise<void> {
+/** Starts the application as on a machine without a display, and hands over the address that it prints, and a page. */
+async function served(work: (address: string, page: Page) => Promise<void>): Promise<void> {
   const folder = await mkdtemp(join(tmpdir(), 'orvenix-served-'))
   const env = { ...process.env, ORVENIX_HOME: join(folder, 'home'), ORVENIX_PROJECTS_DIR: join(folder, 'projects') }
   const program: ChildProcess = spawn(process.execPath, ['tools/serve.js'], {
@@ -17,9 +18,13 @@ async function served(work: (address: string) => Promise<void>): Promise<void> {
   })
   let output = ''
   program.stdout?.on('data', (data: Buffer) => (output += String(data)))
+  const browser = await chromium.launch({ executablePath: findBrowser() ?? undefined })
   try {
-    await work(await vi.waitUntil(() => /http\S+/.exec(output)?.[0]))
+    const page = await browser.newPage()
+    page.setDefaultTimeout(PATIENCE)
+    await work(await vi.waitUntil(() => /http\S+/.exec(output)?.[0]), page)
   } finally {
+    await browser.close()
     program.kill()
     await once(program, 'exit')
     await rm(folder, { recursive: true, force: true, maxRetries: 5 })
@@ -27,17 +32,36 @@ async function served(work: (address: string) => Promise<void>): Promise<void> {
 }
 
 test('without a display the application is used in a browser', async () => {
-  await served(async (address) => {
-    const browser = await chromium.launch({ executablePath: findBrowser() ?? undefined })
-    const page = await browser.newPage()
+  await served(async (address, page) => {
     const problems: string[] = []
     page.on('console', (message) => message.type() === 'error' && problems.push(message.text()))
     page.on('pageerror', (error) => problems.push(error.message))
     await page.goto(address)
-    await page
-      .getByRole('banner')
-      .waitFor()
-      .finally(() => browser.close())
+    await page.getByRole('banner').waitFor()
     expect(problems).toEqual([])
+  })
+})
+
+test('parts of the page that are gone, as after an update, lock nobody out', async () => {
+  await served(async (address, page) => {
+    const button = (name: string) => page.getByRole('button', { name, exact: true })
+    const loseParts = (name: string) => page.route(`**/assets/${name}-*.js`, (route) => route.abort())
+
+    await loseParts('classic-app-shell')
+    await page.goto(address)
+    await button('USB timer').click()
+    await page.getByLabel('Workspace options').click()
+    await button('Use classic layout').click()
+    await button('Reload').click()
+    await button('Return to canvas').click()
+    await page.getByRole('textbox', { name: 'Message' }).waitFor()
+
+    await loseParts('main-screen')
+    await page.reload()
+    await button('Reload').waitFor()
+    await page.unrouteAll()
+    await button('Leave this chat and project').click()
+    await page.getByText('What would you like to make?').waitFor()
+    expect(await button('USB timer').isVisible()).toBe(true)
   })
 })

@@ -1,6 +1,9 @@
+import { Button } from '../kit/button.tsx'
+import { ErrorBoundary } from '../kit/error-boundary.tsx'
 import { onDemand } from '../kit/on-demand.tsx'
 import { AutomaticProjectPreviews } from './board/automatic-project-previews.tsx'
 import { CanvasWorkspace } from './canvas/canvas-workspace.tsx'
+import { BrokenPlace } from './guards.tsx'
 import { useUiStore } from '../state/ui-store.ts'
 import type { WorkspaceProps } from './workspace.ts'
 
@@ -12,7 +15,20 @@ export function AppShell(props: WorkspaceProps) {
   return (
     <>
       <AutomaticProjectPreviews />
-      {onCanvas ? <CanvasWorkspace {...props} /> : <ClassicAppShell {...props} />}
+      {onCanvas ? (
+        <CanvasWorkspace {...props} />
+      ) : (
+        <ErrorBoundary fallback={(error, retry) => <BrokenLayout error={error} retry={retry} />}>
+          <ClassicAppShell {...props} />
+        </ErrorBoundary>
+      )}
     </>
   )
 }
+
+/** The chosen layout is remembered: without a way out it would break again at every start. */
+const BrokenLayout = (failure: { error: unknown; retry: () => void }) => (
+  <BrokenPlace {...failure}>
+    <Button onClick={() => useUiStore.getState().setCanvasMode(true)}>Return to canvas</Button>
+  </BrokenPlace>
+)

@@ -3,7 +3,7 @@ import { useEffect } from 'react'
 import type { DesktopBridge, ErrorReportUser } from '../../bridge/contract/channels.ts'
 import { useAuthStore } from '../../data/connection/auth-store.ts'
 import { useSettings } from '../../data/accessors/service.ts'
-import { setErrorReportUser, stopErrorReports } from './start/error-reports.tsx'
+import { setErrorReportUser, stopErrorReports } from './start/error-reports.ts'
 
 type ReportingHost = Pick<DesktopBridge, 'setErrorReporting' | 'setSentryUser'>
 

@@ -72,3 +72,12 @@ test('code gets its colours once it stands still, and is copied as it was writte
   await render(<Markdown text={fence('const a = 1')} />, project)
   expect(document.querySelectorAll('.shiki')).toHaveLength(2) // at once
 })
+
+test.each([
+  ['quotes', '>'.repeat(2500)],
+  ['lists', '- '.repeat(2500)],
+  ['emphasis', '*a_'.repeat(4000)],
+])('%s within each other that nothing can draw show as they were written', async (_case, marks) => {
+  const { container } = await render(<Markdown text={`Look:\n\n${marks}hello`} />, projectWith({}))
+  expect(container).toHaveTextContent(/^Look:.*hello$/)
+})

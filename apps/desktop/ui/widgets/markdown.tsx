@@ -5,6 +5,7 @@ import gfm from 'remark-gfm'
 import { useProject } from '../../data/accessors/projects.ts'
 import { useUiStore } from '../state/ui-store.ts'
 import { cn } from '../kit/cn.ts'
+import { ErrorBoundary } from '../kit/error-boundary.tsx'
 import { CodeBlock } from './code-block.tsx'
 import { isImagePath } from '../kit/file-kinds.ts'
 import { linkBareFileUrls } from './link-file-urls.ts'
@@ -49,11 +50,18 @@ const BlockGroup = memo(
     before.blocks.every((block, index) => block === now.blocks[index]),
 )
 
+/** Quotes and lists within each other, more than any text needs. Thousands would hold the page up or overflow its stack. */
+const TOO_DEEP = /^(?:[ \t]*(?:>|(?:[-*+]|\d{1,9}[.)])[ \t])){100}/m
+
 const Block = memo(function Block({ text }: { text: string }) {
+  const asWritten = <p className="whitespace-pre-wrap">{text}</p>
+  if (TOO_DEEP.test(text)) return asWritten
   return (
-    <ReactMarkdown remarkPlugins={PLUGINS} components={COMPONENTS} urlTransform={urlTransform}>
-      {text}
-    </ReactMarkdown>
+    <ErrorBoundary subject={text} fallback={() => asWritten}>
+      <ReactMarkdown remarkPlugins={PLUGINS} components={COMPONENTS} urlTransform={urlTransform}>
+        {text}
+      </ReactMarkdown>
+    </ErrorBoundary>
   )
 })
 

@@ -1,4 +1,3 @@
-import { Suspense } from 'react'
 import { BOARD_VIEWS } from '../../state/board-views.ts'
 import { type BoardTab, useUiStore } from '../../state/ui-store.ts'
 
@@ -13,11 +12,5 @@ interface Props {
 export function TabBody({ tab, ...rest }: Props) {
   const projectId = useUiStore((state) => state.activeProjectId)
   const View = BOARD_VIEWS[tab]
-  return (
-    View && (
-      <Suspense fallback={tab === 'placement' && <p className="p-6 text-muted">Opening placement workspace…</p>}>
-        <View key={`${projectId}/${tab}`} {...rest} />
-      </Suspense>
-    )
-  )
+  return View && <View key={`${projectId}/${tab}`} {...rest} />
 }

@@ -1,4 +1,4 @@
-import { Suspense, useState } from 'react'
+import { useState } from 'react'
 import { offeredAreas } from '../../state/board-views.ts'
 import { SCREENS } from '../../state/screens.ts'
 import { useUiStore } from '../../state/ui-store.ts'
@@ -32,35 +32,33 @@ export function CanvasWorkspace({ onNewChat, coreStatus, banner }: WorkspaceProp
     <div className="zq-canvas-workspace flex h-full flex-col overflow-hidden" data-testid="canvas-workspace">
       <CanvasHeader {...{ canvas, coreStatus, listsProjects }} onListProjects={setListsProjects} onDialog={setDialog} />
       {banner}
-      <Suspense>
-        <div className="flex min-h-0 flex-1">
-          {home && ProjectHome ? (
-            <main className="min-w-0 flex-1">
-              <ProjectHome
-                listing={listsProjects}
-                onViewProjects={() => setListsProjects(true)}
-                onCreate={() => setDialog({ create: 'create' })}
-                onImport={() => setDialog({ create: 'github' })}
-                onBrowse={browseDesigns}
-              />
+      <div className="flex min-h-0 flex-1">
+        {home && ProjectHome ? (
+          <main className="min-w-0 flex-1">
+            <ProjectHome
+              listing={listsProjects}
+              onViewProjects={() => setListsProjects(true)}
+              onCreate={() => setDialog({ create: 'create' })}
+              onImport={() => setDialog({ create: 'github' })}
+              onBrowse={browseDesigns}
+            />
+          </main>
+        ) : (
+          <>
+            {hasList && !isToggled && ThreadSidebar && (
+              <aside aria-label="Projects and conversations" className="w-70 flex-none border-r border-border">
+                <ThreadSidebar onNewChat={onNewChat} onOpenProject={openOnCanvas} />
+              </aside>
+            )}
+            <main className="zq-canvas-main min-w-0 flex-1 overflow-hidden">
+              <CanvasSurface canvas={canvas} />
+              <Assistant canvas={canvas} onNewChat={onNewChat} />
+              {hasIdeaStrip(canvas) && <IdeaStrip canvas={canvas} onPromote={promote} />}
+              {fresh && !isDraft && <StartNote />}
             </main>
-          ) : (
-            <>
-              {hasList && !isToggled && ThreadSidebar && (
-                <aside aria-label="Projects and conversations" className="w-70 flex-none border-r border-border">
-                  <ThreadSidebar onNewChat={onNewChat} onOpenProject={openOnCanvas} />
-                </aside>
-              )}
-              <main className="zq-canvas-main min-w-0 flex-1 overflow-hidden">
-                <CanvasSurface canvas={canvas} />
-                <Assistant canvas={canvas} onNewChat={onNewChat} />
-                {hasIdeaStrip(canvas) && <IdeaStrip canvas={canvas} onPromote={promote} />}
-                {fresh && !isDraft && <StartNote />}
-              </main>
-            </>
-          )}
-        </div>
-      </Suspense>
+          </>
+        )}
+      </div>
       {!hasList && <NavigationDrawer onNewChat={onNewChat} />}
       <ProjectDialogs {...{ dialog, threadId }} onClose={() => setDialog(null)} />
     </div>

@@ -1,4 +1,3 @@
-import { Component, type ReactNode } from 'react'
 import type { DesktopBridge, ErrorReportUser } from '../../../bridge/contract/channels.ts'
 
 /** The reporting client, loaded only where the host sends reports. */
@@ -37,18 +36,8 @@ async function sendTest(): Promise<void> {
   console.log(`[sentry] test event process=renderer id=${id} flushed=${flushed}`)
 }
 
-/** Reports what breaks the whole page, and says so in its place. Only for a page whose errors are reported. */
-export class ReportedPage extends Component<{ children: ReactNode }, { broken: boolean }> {
-  override state = { broken: false }
-
-  static getDerivedStateFromError = () => ({ broken: true })
-
-  override componentDidCatch(error: Error): void {
-    void client.then((reports) => reports?.captureException(error))
-  }
-
-  override render(): ReactNode {
-    if (!this.state.broken) return this.props.children
-    return <main>Tallvine hit an unexpected error. Please restart the app.</main>
-  }
+/** For errors of a screen that has something to show in its place: nobody else would hear of them. */
+export function reportCaughtError(error: unknown): void {
+  console.error(error)
+  void client.then((reports) => reports?.captureException(error))
 }

@@ -1,0 +1,47 @@
+import { inDialog, inPlace, inPlaces, inRow } from './guards.tsx'
+import { AssemblyLayers } from './board/assembly-layers.tsx'
+import {
+  AREA_SCREENS,
+  type AreaScreens,
+  BOARD_SCREENS,
+  BOARD_VIEWS,
+  type BoardScreens,
+  type BoardViews,
+} from '../state/board-views.ts'
+
+Object.assign(BOARD_SCREENS, {
+  preview: inPlace(null),
+  comparison: inPlace(null),
+  checks: inDialog(null),
+  outputs: inPlace(null),
+  importedBoard: inRow(null),
+  previewUpdates: inRow(null),
+} satisfies BoardScreens)
+
+/** Give large ones as `onDemand(...)`: they are loaded when they are first opened. */
+Object.assign(
+  BOARD_VIEWS,
+  inPlaces({
+    schematic: null,
+    pcb: null,
+    cinema: null,
+    '3d': null,
+    cad: null,
+    drc: null,
+    renders: null,
+    files: null,
+    bom: null,
+    art: null,
+    notes: null,
+    diff: null,
+    comments: null,
+    updates: null,
+    placement: null,
+    layers: BOARD_SCREENS.preview && AssemblyLayers,
+  } satisfies BoardViews),
+)
+
+Object.assign(
+  AREA_SCREENS,
+  inPlaces({ overview: null, status: null, connections: null, history: null } satisfies AreaScreens),
+)

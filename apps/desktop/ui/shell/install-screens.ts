@@ -1,0 +1,35 @@
+import { ThreadView } from '../chat/embed/thread-view.tsx'
+import { ThreadSidebar } from '../chat/sidebar/thread-sidebar.tsx'
+import { onDemand } from '../kit/on-demand.tsx'
+import { SCREENS, type Screens } from '../state/screens.ts'
+import { inConversation, inDialog, inDialogOf, inPlace, inRow } from './guards.tsx'
+
+/**
+ * Puts each screen into its place. Those without inputs show themselves while the UI store says so. Give large ones as
+ * `onDemand(...)`: they are loaded when they are first opened.
+ */
+Object.assign(SCREENS, {
+  conversation: inConversation(ThreadView),
+  threadSidebar: inPlace(ThreadSidebar),
+  projectHome: inPlace(null),
+  freshStartActions: inRow(null),
+  projectPicker: inDialogOf('projectPickerOpen', null),
+  createProject: inDialog(null),
+  promoteIdea: inDialog(null),
+  projectAction: inDialog(null),
+  projectActivity: inRow(null),
+  hostedReview: inRow(null),
+  sketchPad: inDialogOf('sketchOpen', null),
+  settings: inDialogOf('settingsOpen', null),
+  profile: inDialogOf('profileOpen', null),
+  profileButton: inRow(null),
+  userFooter: inRow(null),
+  whatsNew: inDialogOf('whatsNewOpen', null),
+  whatsNewLink: inRow(null),
+  updateBadge: inRow(null),
+  inventory: inPlace(null),
+  orderFlow: inPlace(null),
+  openSource: inPlace(onDemand(async () => (await import('../chat/catalog/open-source-view.tsx')).default)),
+  sharedProject: inDialog(null),
+  teamProjects: inDialog(null),
+} satisfies Screens)
