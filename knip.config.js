@@ -1,0 +1,73 @@
+// Finds files, exports and dependencies that no program uses. What only tests use counts as unused, too.
+
+/**
+ * Built ahead for screens to come. Whoever uses the last of a file strikes it out here: the check says when. A file that no
+ * screen will need any more goes, with its tests.
+ */
+const builtAhead = [
+  'data/accessors/account-scope.ts',
+  'data/accessors/cloud.ts',
+  'data/accessors/comments.ts',
+  'data/accessors/jobs.ts',
+  'data/accessors/project-bom.ts',
+  'data/accessors/project-order.ts',
+  'data/accessors/project-share.ts',
+  'data/accessors/project-threads.ts',
+  'data/accessors/projects.ts',
+  'data/accessors/routing.ts',
+  'data/accessors/service.ts',
+  'data/connection/pairing.ts',
+  'data/connection/preview-cache.ts',
+  'data/connection/query-keys.ts',
+  'data/inspections/assembly-boards.ts',
+  'data/inspections/assembly-summaries.ts',
+  'data/inspections/assembly.ts',
+  'data/inspections/board-revisions.ts',
+  'data/inspections/check-reports.ts',
+  'data/inspections/inspected-files.ts',
+  'data/inspections/inspections.ts',
+  'data/inspections/kept-outputs.ts',
+  'data/inspections/native-sources.ts',
+  'data/inspections/output-revisions.ts',
+  'data/inspections/pcb-inspection.ts',
+  'data/inspections/pcb-outline.ts',
+  'data/inspections/route-review.ts',
+  'data/inspections/schematic-inspection.ts',
+  'data/inspections/tool-reply.ts',
+  'data/inspections/video-check.ts',
+  'ui/kit/byte-size.ts',
+  'ui/kit/confirmation-toast.tsx',
+  'ui/kit/device-db.ts',
+  'ui/kit/download.ts',
+  'ui/kit/undo.ts',
+  'ui/kit/worker-call.ts',
+  'ui/state/assistant.ts',
+  'ui/state/navigation.ts',
+  'ui/state/schematic-focus.ts',
+  'ui/state/shortcut-list.ts',
+  'ui/widgets/project-video.tsx',
+]
+
+/** @type {import('knip').KnipConfig} */
+export default {
+  ignoreExportsUsedInFile: true,
+  ignoreBinaries: ['Xvfb', 'reg', 'xdg-mime', 'xdg-open'],
+  ignoreDependencies: ['tailwindcss'],
+  treatConfigHintsAsErrors: true,
+  vitest: false, // it would take every test for a program
+  workspaces: {
+    '.': { entry: ['tools/*.js', 'tests/**/*.{ts,tsx}', 'vitest.config.ts'], project: ['{tools,tests}/**'] },
+    common: { project: ['**', '!**/*.test.*'] },
+    'apps/core': { entry: ['src/main.ts'], project: ['src/**', '!**/*.test.*'] },
+    'apps/desktop': {
+      entry: [
+        'host/main.ts',
+        'bridge/script/{chromium,electron}.ts',
+        'ui/shell/boot.ts',
+        'ui/specimen/{main,sections/*}.tsx',
+      ],
+      project: ['**/*.{ts,tsx}', '!**/*.test.*'],
+      ignore: builtAhead,
+    },
+  },
+}
