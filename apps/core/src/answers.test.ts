@@ -1,7 +1,7 @@
 import { ProjectBoardSources } from '@orvenix/model/assembly'
 import { BoardChecks } from '@orvenix/model/board-checks'
 import { OpenCatalog, OpenCatalogEntry, OpenSourceRemixResult } from '@orvenix/model/catalog'
-import { BoardComment } from '@orvenix/model/comments'
+import { BoardComment, SavedComment } from '@orvenix/model/comments'
 import { CoreHealth, CoreStatusReport } from '@orvenix/model/core-service'
 import { Hash } from '@orvenix/model/fields'
 import { FinishItState } from '@orvenix/model/finish-it'
@@ -36,7 +36,6 @@ const info = { id: 'claude' as const, displayName: 'Guide', installed: true, ins
 const test = testWith({ tools: [look], agents: [{ info, run: async ({ say }) => say('Yes.') }] })
 
 const Thread = ThreadRecord.extend({ runs: z.array(RunRecord), run: RunRecord.optional(), running: z.boolean() })
-const Comment = z.object({ comment: BoardComment })
 const Result = z.object({ result: z.object({ json: z.unknown() }) })
 
 /** Every route with the record of its answer; null where nothing is answered. They are asked in this order. */
@@ -67,8 +66,8 @@ const answers: [route: string, record: z.ZodType | null, body?: unknown][] = [
   ['POST /projects/:id/finish-it/stop', z.object({ session: z.null() })],
   ['GET /projects/:id/notes', z.object({ content: z.string() })],
   ['PUT /projects/:id/notes', null, { content: '# Timer' }],
-  ['POST /projects/:id/comments', Comment, { question: 'Why?', anchor: { view: 'pcb', ref: 'R1' } }],
-  ['PATCH /projects/:id/comments/:comment', Comment, { answer: 'To limit the current.' }],
+  ['POST /projects/:id/comments', SavedComment, { question: 'Why?', anchor: { view: 'pcb', ref: 'R1' } }],
+  ['PATCH /projects/:id/comments/:comment', SavedComment, { answer: 'To limit the current.' }],
   ['GET /projects/:id/comments', z.object({ comments: z.array(BoardComment).nonempty() })],
   ['GET /opensource', OpenCatalog.extend({ projects: z.array(OpenCatalogEntry).nonempty() })],
   ['GET /opensource/projects/:owner/:slug', OpenCatalogEntry],

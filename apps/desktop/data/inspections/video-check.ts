@@ -6,6 +6,7 @@ import {
   BOARD_MODEL_REVISION_PATH,
   PRODUCT_VIDEO_MANIFEST_PATH,
   ProductVideoInputRevision,
+  VideoOutput,
 } from '@orvenix/model/receipts'
 import * as z from 'zod'
 import { namesBoard } from './assembly.ts'
@@ -34,7 +35,8 @@ export async function inspectVideoInputRevision(
   projectId: string,
   path: string,
 ): Promise<VideoInputState> {
-  const [, prefix = ''] = /^(.+\/)exports\/product-video\.(?:mp4|webm|gif)$/s.exec(path) ?? []
+  const output = VideoOutput.shape.path.options.find((name) => path.endsWith(`/${name}`))
+  const prefix = output ? path.slice(0, -output.length) : ''
   const before = await readBoardSources(client, projectId)
   if (!prefix && before.mode === 'single') return inspectVideo(client, projectId, '', path)
 
