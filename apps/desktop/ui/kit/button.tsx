@@ -1,5 +1,6 @@
 import type { ComponentProps, ComponentPropsWithoutRef } from 'react'
 import { cn } from './cn.ts'
+import { Tooltip } from './tooltip.tsx'
 
 export type ButtonVariant = 'primary' | 'secondary' | 'ghost' | 'danger'
 
@@ -17,13 +18,14 @@ type IconButtonProps = ComponentPropsWithoutRef<'button'> & { title: string; siz
 /** A square button for a single glyph, named by its title. */
 export function IconButton({ title, size = 'md', className, ...rest }: IconButtonProps) {
   return (
-    <Button
-      aria-label={title}
-      {...rest}
-      variant="ghost"
-      size="sm"
-      title={title}
-      className={cn('zq-icon-button', ICON_BUTTON_SIZES[size], className)}
-    />
+    <Tooltip text={title}>
+      <Button
+        aria-label={title}
+        {...rest}
+        variant="ghost"
+        size="sm"
+        className={cn('zq-icon-button', ICON_BUTTON_SIZES[size], className)}
+      />
+    </Tooltip>
   )
 }

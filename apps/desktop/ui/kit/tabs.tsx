@@ -1,6 +1,8 @@
+import type { ComponentProps } from 'react'
 import { cn } from './cn.ts'
 import { Icon, type IconName } from './icon.tsx'
 import { tabDestination } from './tab-stops.ts'
+import { useTooltip } from './tooltip.tsx'
 
 export interface TabItem<Id extends string = string> {
   id: Id
@@ -23,14 +25,11 @@ export function Tabs<Id extends string>({ tabs, value, onChange, className, vari
   return (
     <div role="tablist" className={cn('zq-tabs', underline && 'zq-tabs-underline', className)}>
       {tabs.map((tab, index) => (
-        <button
+        <Tab
           key={tab.id}
-          type="button"
-          role="tab"
+          tab={tab}
           aria-selected={tab.id === value}
           tabIndex={tab === stop ? 0 : -1}
-          title={tab.hint}
-          data-testid={`tab-${tab.id}`}
           className={cn('zq-tab', underline && 'zq-underline-tab')}
           onClick={() => onChange(tab.id)}
           onKeyDown={(event) => {
@@ -41,11 +40,19 @@ export function Tabs<Id extends string>({ tabs, value, onChange, className, vari
             onChange(next.id)
             event.currentTarget.parentElement?.querySelectorAll<HTMLElement>('[role="tab"]')[target]?.focus()
           }}
-        >
-          {tab.icon && <Icon name={tab.icon} aria-hidden />}
-          {tab.label}
-        </button>
+        />
       ))}
     </div>
+  )
+}
+
+function Tab({ tab, ...rest }: ComponentProps<'button'> & { tab: TabItem }) {
+  const [tip, tipLabel] = useTooltip({ text: tab.hint })
+  return (
+    <button {...tip} {...rest} type="button" role="tab" data-testid={`tab-${tab.id}`}>
+      {tab.icon && <Icon name={tab.icon} aria-hidden />}
+      {tab.label}
+      {tipLabel}
+    </button>
   )
 }

@@ -20,17 +20,16 @@ function Tools({ onClick }: { onClick?: () => void }) {
   )
 }
 
-test('it shows for the pointer, at once on the next tool, and tells why a control is off', async () => {
+test('it shows for the pointer, one at a time, and tells why a control is off', async () => {
   await render(<Tools />)
   await tool('Undo').hover()
-  expect(shown()).toBeNull()
   await expect.poll(shown).toBe('Undo move R1Ctrl + Z')
   await userEvent.hover(tool('Redo').element().parentElement!)
-  expect(shown()).toBe('Nothing to redo')
+  await expect.poll(shown).toBe('Nothing to redo')
   expect(document.querySelectorAll('.zq-floating-tool-label')).toHaveLength(1)
   await expect.element(tool('Redo')).toHaveAccessibleDescription('Nothing to redo')
   await userEvent.unhover(tool('Redo').element().parentElement!)
-  expect(shown()).toBeNull()
+  await expect.poll(shown).toBeNull()
 })
 
 test('it shows for whoever comes with the keyboard, and Escape takes it back before anything else', async () => {

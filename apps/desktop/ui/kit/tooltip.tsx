@@ -39,9 +39,9 @@ interface TooltipProps extends TooltipOptions {
 
 /** A label beside a control, for the pointer and for the keyboard. Its wrapper takes the pointer where the control is off. */
 export function Tooltip({ className, children, ...options }: TooltipProps) {
-  const { label, ...tip } = useTooltip(options)
+  const [tip, label] = useTooltip(options)
   return (
-    <span {...tip} className={cn('zq-tip inline-flex min-w-0', className)}>
+    <span {...tip} className={cn('zq-tip', className)}>
       {options.cut ? children : described(children, options.text)}
       {label}
     </span>
@@ -68,16 +68,20 @@ const MOVES = new Set(['Tab', 'ArrowLeft', 'ArrowRight', 'ArrowUp', 'ArrowDown',
 const has = (element: Element, selector: string) =>
   element.matches(selector) || element.querySelector(selector) !== null
 
+/** Whether some of its words don't show: they are too long, or hidden for want of room. */
 const isCutOff = (element: Element): boolean =>
-  element.scrollWidth > element.clientWidth || [...element.children].some(isCutOff)
+  element instanceof HTMLElement &&
+  (element.scrollWidth > element.clientWidth ||
+    element.getClientRects().length === 0 ||
+    [...element.children].some(isCutOff))
 
 /** Menus and dialogs of a control are drawn in the body, yet their events pass through it, too. */
 const isWithin = ({ currentTarget, target }: SyntheticEvent<HTMLElement>) =>
   target instanceof Node && currentTarget.contains(target)
 
 /**
- * The tooltip of an element that can have no wrapper and is never off, such as a summary: the label goes into it,
- * everything else onto it.
+ * The tooltip of an element that has no room for a wrapper and is never off, such as a summary. The first of the two goes
+ * onto the element, the second beside it.
  */
 export function useTooltip({ text, keys, cut = false, eager = false }: TooltipOptions) {
   const [anchor, setAnchor] = useState<HTMLElement | null>(null)
@@ -112,7 +116,7 @@ export function useTooltip({ text, keys, cut = false, eager = false }: TooltipOp
     }
   }, [anchor])
 
-  return {
+  const tip = {
     onPointerEnter: (event: ReactPointerEvent<HTMLElement>) => {
       if (!isWithin(event)) return
       const element = event.currentTarget
@@ -134,12 +138,13 @@ export function useTooltip({ text, keys, cut = false, eager = false }: TooltipOp
     onBlur: (event: FocusEvent<HTMLElement>) => {
       if (!event.currentTarget.contains(event.relatedTarget)) hide()
     },
-    onClick: (event: ReactMouseEvent<HTMLElement>) => {
+    onClickCapture: (event: ReactMouseEvent<HTMLElement>) => {
       isAskedFor.current = false // whoever has pressed the control means what it does
       if (has(event.currentTarget, OPENS)) hide()
     },
-    label: text && anchor ? createPortal(<FloatingLabel {...{ anchor, text, keys }} />, document.body) : null,
   }
+  const label = text && anchor && createPortal(<FloatingLabel {...{ anchor, text, keys }} />, document.body)
+  return [tip, label] as const
 }
 
 function FloatingLabel({ anchor, text, keys }: { anchor: HTMLElement; text: string; keys: string | undefined }) {

@@ -1,5 +1,6 @@
 import { type ReactNode, useEffect, useRef, useState } from 'react'
 import { cn } from './cn.ts'
+import { useTooltip } from './tooltip.tsx'
 
 interface Props {
   /** What the button shows. */
@@ -16,6 +17,7 @@ export function WorkspaceMenu({ label, children, className, ariaLabel, align = '
   const [open, setOpen] = useState(false)
   const menuRef = useRef<HTMLDetailsElement>(null)
   const summaryRef = useRef<HTMLElement>(null)
+  const [tip, tipLabel] = useTooltip({ text: ariaLabel })
 
   useEffect(() => {
     const closeOutside = (event: PointerEvent) => {
@@ -42,9 +44,9 @@ export function WorkspaceMenu({ label, children, className, ariaLabel, align = '
       }}
     >
       <summary
+        {...tip}
         ref={summaryRef}
         aria-label={ariaLabel}
-        title={ariaLabel}
         className="zq-button"
         data-variant="ghost"
         data-size="sm"
@@ -54,6 +56,7 @@ export function WorkspaceMenu({ label, children, className, ariaLabel, align = '
         }}
       >
         {label}
+        {tipLabel}
       </summary>
       <div
         className="zq-workspace-menu-content zq-elevated"

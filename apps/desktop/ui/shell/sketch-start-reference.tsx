@@ -4,6 +4,7 @@ import { Button } from '../kit/button.tsx'
 import { cn } from '../kit/cn.ts'
 import { Select } from '../kit/field.tsx'
 import { Icon } from '../kit/icon.tsx'
+import { Tooltip } from '../kit/tooltip.tsx'
 import { ProjectImage } from '../widgets/project-image.tsx'
 import { editableSketchPaths } from '../projects/sketches/sketch-files.ts'
 import { BOARD_VIEWS } from '../state/board-views.ts'
@@ -156,9 +157,9 @@ function Caption({ paths, checking, failed, shown, onChoose }: CaptionProps) {
           </Select>
         </label>
       ) : (
-        <span title={shown} className="max-w-full truncate">
+        <Tooltip text={shown} className="block max-w-full truncate">
           {sketchName(shown)}
-        </span>
+        </Tooltip>
       )}
       <span role="status" className="zq-hint">
         {failed ? 'Saved references could not be refreshed' : state}

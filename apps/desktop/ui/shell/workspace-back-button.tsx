@@ -2,6 +2,7 @@ import { useEffect } from 'react'
 import { useCore } from '../../data/connection/provider.tsx'
 import { Button } from '../kit/button.tsx'
 import { Icon } from '../kit/icon.tsx'
+import { Tooltip } from '../kit/tooltip.tsx'
 import { WORKSPACE_AREAS, type WorkspaceLocation } from '../state/areas.ts'
 import { offeredAreas } from '../state/board-views.ts'
 import { useUiStore } from '../state/ui-store.ts'
@@ -16,16 +17,12 @@ export function WorkspaceBackButton() {
   if (!last || last.projectId !== projectId || offeredAreas().length === 0) return null
   const title = `Back to ${placeName(last)}`
   return (
-    <Button
-      variant="ghost"
-      size="sm"
-      title={title}
-      aria-label={title}
-      onClick={() => useUiStore.getState().navigateBack()}
-    >
-      <Icon name="chevronLeft" width={16} height={16} aria-hidden />
-      <span className="max-[900px]:hidden">Back</span>
-    </Button>
+    <Tooltip text={title}>
+      <Button variant="ghost" size="sm" aria-label={title} onClick={() => useUiStore.getState().navigateBack()}>
+        <Icon name="chevronLeft" width={16} height={16} aria-hidden />
+        <span className="max-[900px]:hidden">Back</span>
+      </Button>
+    </Tooltip>
   )
 }
 

@@ -7,6 +7,7 @@ import {
 import { useUiStore } from '../state/ui-store.ts'
 import { Icon } from '../kit/icon.tsx'
 import { WorkspaceMenu } from '../kit/workspace-menu.tsx'
+import { Tooltip } from '../kit/tooltip.tsx'
 
 interface Props {
   projectId: string
@@ -45,20 +46,25 @@ export function AssemblyBoardPicker({ projectId, data, selection, disabled = fal
         const available = isOwned()
         const current = id === selection?.instanceId
         return (
-          <button
+          <Tooltip
             key={id}
-            type="button"
-            aria-current={current || undefined}
-            disabled={disabled || !available || current}
-            title={available ? undefined : 'Source unavailable; resolve it from the project overview'}
-            onClick={() => captured && mayAct() && isOwned() && onChoose(captured)}
+            className="flex"
+            text={available ? undefined : 'Source unavailable; resolve it from the project overview'}
           >
-            <span className="min-w-0 flex-1">
-              <span className="block truncate">{name}</span>
-              {!available && <small className="zq-hint block">Source unavailable</small>}
-            </span>
-            {current && <Icon name="check" width={15} height={15} aria-hidden />}
-          </button>
+            <button
+              type="button"
+              className="zq-menu-item"
+              aria-current={current || undefined}
+              disabled={disabled || !available || current}
+              onClick={() => captured && mayAct() && isOwned() && onChoose(captured)}
+            >
+              <span className="min-w-0 flex-1">
+                <span className="block truncate">{name}</span>
+                {!available && <small className="zq-hint block">Source unavailable</small>}
+              </span>
+              {current && <Icon name="check" width={15} height={15} aria-hidden />}
+            </button>
+          </Tooltip>
         )
       })}
       {disabled && <p className="zq-menu-caption">Finish the current board operation before switching.</p>}

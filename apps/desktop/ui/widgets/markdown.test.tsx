@@ -38,7 +38,8 @@ test('nothing in a text reaches files outside the project', async () => {
     '[Run](/tmp/run.desktop) [Share](//server/share/run.exe) [Core](?core=http://127.0.0.1:1&token=t) ![](//server/a.png)',
   ].join(' ')
   await render(<Markdown text={text} />, projectWith({}))
-  await expect.element(page.getByText('Invoice')).toHaveAttribute('title', 'file://server/share/run.exe')
+  await page.getByText('Invoice').hover()
+  await expect.element(page.getByText('file://server/share/run.exe')).toBeVisible()
   await expect.element(page.getByText('Core')).toBeVisible()
   expect(document.querySelector('.zq-prose :is([href], [src])')).toBeNull()
 })

@@ -1,5 +1,5 @@
 import { projectRelativePath } from '@orvenix/common/project-paths'
-import { type ComponentProps, isValidElement, memo, useMemo } from 'react'
+import { type ComponentProps, isValidElement, memo, type ReactNode, useMemo } from 'react'
 import ReactMarkdown, { type Components, defaultUrlTransform, type ExtraProps } from 'react-markdown'
 import gfm from 'remark-gfm'
 import { useProject } from '../../data/accessors/projects.ts'
@@ -8,6 +8,7 @@ import { cn } from '../kit/cn.ts'
 import { ErrorBoundary } from '../kit/error-boundary.tsx'
 import { CodeBlock } from './code-block.tsx'
 import { isImagePath } from '../kit/file-kinds.ts'
+import { Tooltip } from '../kit/tooltip.tsx'
 import { linkBareFileUrls } from './link-file-urls.ts'
 import { splitMarkdown } from './markdown-blocks.ts'
 import { ProjectFileLink } from './project-file-link.tsx'
@@ -98,7 +99,7 @@ function Link(props: ComponentProps<'a'> & ExtraProps) {
     )
   }
   // Opening a file of the computer, or of one in its network, could start a program: an agent's text may not do that.
-  if (!leadsOut(href)) return <span title={href}>{children}</span>
+  if (!leadsOut(href)) return <OutOfReach address={href}>{children}</OutOfReach>
   return (
     <a {...rest} href={href} target="_blank" rel="noreferrer">
       {children}
@@ -112,9 +113,16 @@ function Image({ src, alt, className }: ComponentProps<'img'>) {
   const path = projectId && typeof src === 'string' ? projectRelativePath(src, folder) : null
   if (path && isImagePath(path))
     return <ProjectImage projectId={projectId} path={path} alt={alt} className={className} />
-  if (!leadsOut(src)) return <span title={src}>{alt}</span> // merely showing it would call on other computers
+  if (!leadsOut(src)) return <OutOfReach address={src}>{alt}</OutOfReach> // merely showing it would call on other computers
   return <img src={src} alt={alt} className={className} />
 }
+
+/** Tells where a link or picture would have led. */
+const OutOfReach = ({ address, children }: { address: string | undefined; children: ReactNode }) => (
+  <Tooltip text={address} className="inline">
+    {children}
+  </Tooltip>
+)
 
 /** The box of a list of tasks. */
 function Task({ checked }: ComponentProps<'input'>) {

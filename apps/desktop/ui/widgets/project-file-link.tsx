@@ -2,6 +2,7 @@ import { type ComponentProps, useMemo } from 'react'
 import { useObjectUrl, useProjectBlob } from '../../data/accessors/project-blobs.ts'
 import { useCore } from '../../data/connection/provider.tsx'
 import { basename } from '../kit/file-kinds.ts'
+import { useTooltip } from '../kit/tooltip.tsx'
 
 interface Props extends ComponentProps<'a'> {
   projectId: string
@@ -16,11 +17,12 @@ export function ProjectFileLink({ projectId, href, absolutePath, children, onCli
   const { openPath } = useCore().host
   const { data: file } = useProjectBlob(projectId, openPath ? null : href) // the system reads the file itself
   const url = useObjectUrl(useMemo(() => file && withoutScripts(file), [file]))
+  const [tip, tipLabel] = useTooltip({ text: absolutePath })
   return (
     <a
       {...rest}
+      {...tip}
       href={url ?? '#'}
-      title={absolutePath}
       target="_blank"
       rel="noreferrer"
       onClick={(event) => {
@@ -30,6 +32,7 @@ export function ProjectFileLink({ projectId, href, absolutePath, children, onCli
       }}
     >
       {children ?? basename(href)}
+      {tipLabel}
     </a>
   )
 }

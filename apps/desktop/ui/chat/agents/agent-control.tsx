@@ -5,6 +5,7 @@ import { useCore } from '../../../data/connection/provider.tsx'
 import { Button } from '../../kit/button.tsx'
 import { ErrorNotice } from '../../widgets/error-notice.tsx'
 import { Icon } from '../../kit/icon.tsx'
+import { Tooltip } from '../../kit/tooltip.tsx'
 import { SCREENS } from '../../state/screens.ts'
 import { useUiStore } from '../../state/ui-store.ts'
 import type { AgentChoice } from './agent-choice.ts'
@@ -31,23 +32,24 @@ export function AgentButton({ choice }: { choice: AgentChoice }) {
 
   return (
     <>
-      <Button
-        ref={buttonRef}
-        size="sm"
-        variant="ghost"
-        className="min-w-0 shrink px-2 text-muted"
-        data-testid="agent-model"
-        title={loadingThread ? 'Loading chat…' : `${pickerLabel} (${modKey(platform)} + /)`}
-        aria-label={loadingThread ? 'Loading chat agent and model' : `Agent and model: ${pickerLabel}`}
-        aria-haspopup="menu"
-        aria-expanded={isOpen}
-        disabled={!choice.isSettled || choice.isAnswering || isSavingEffort}
-        onClick={() => setAgentPickerOpen(!isOpen)}
-      >
-        {!loadingThread && <AgentLogo agentId={agentId} width={16} height={16} />}
-        <span className="truncate">{loadingThread ? 'Loading chat…' : isSwitching ? 'Switching…' : label}</span>
-        <Icon name="chevronDown" width={14} height={14} className="flex-none" aria-hidden />
-      </Button>
+      <Tooltip text={loadingThread ? 'Loading chat…' : `${pickerLabel} (${modKey(platform)} + /)`}>
+        <Button
+          ref={buttonRef}
+          size="sm"
+          variant="ghost"
+          className="min-w-0 shrink px-2 text-muted"
+          data-testid="agent-model"
+          aria-label={loadingThread ? 'Loading chat agent and model' : `Agent and model: ${pickerLabel}`}
+          aria-haspopup="menu"
+          aria-expanded={isOpen}
+          disabled={!choice.isSettled || choice.isAnswering || isSavingEffort}
+          onClick={() => setAgentPickerOpen(!isOpen)}
+        >
+          {!loadingThread && <AgentLogo agentId={agentId} width={16} height={16} />}
+          <span className="truncate">{loadingThread ? 'Loading chat…' : isSwitching ? 'Switching…' : label}</span>
+          <Icon name="chevronDown" width={14} height={14} className="flex-none" aria-hidden />
+        </Button>
+      </Tooltip>
       {isOpen && (
         <AgentModelMenu
           anchorRef={buttonRef}

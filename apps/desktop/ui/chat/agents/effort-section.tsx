@@ -2,6 +2,7 @@ import type { ReasoningEffort } from '@orvenix/model/agents'
 import { type KeyboardEvent, useEffect, useRef } from 'react'
 import { EFFORT_DETAILS, EFFORT_LABELS, reasoningEffortLabel } from './effort-labels.ts'
 import { expansionKeys, Item, MenuChevron } from './menu-parts.tsx'
+import { Tooltip } from '../../kit/tooltip.tsx'
 
 export interface EffortProps {
   /** Those that the model offers. */
@@ -48,25 +49,29 @@ export function EffortSection({ levels, value, agentName, disabled, saving, onCh
   )
   return (
     <>
-      <button
-        ref={rowRef}
-        type="button"
-        role="menuitem"
-        className="zq-menu-item"
-        aria-label={`Reasoning effort: ${label}`}
-        aria-expanded={open}
-        title={
+      <Tooltip
+        className="flex"
+        text={
           levels.length > 0
             ? `Remembered for ${agentName} across chats`
             : 'This agent or model has not reported effort controls'
         }
-        disabled={disabled || saving || levels.length === 0}
-        onClick={() => onToggle(!open)}
-        onKeyDown={(event: KeyboardEvent) => expansionKeys(event, onToggle)}
       >
-        <span className="flex-1">Reasoning effort</span> <span className="text-muted">{label}</span>
-        <MenuChevron open={open} />
-      </button>
+        <button
+          ref={rowRef}
+          type="button"
+          role="menuitem"
+          className="zq-menu-item"
+          aria-label={`Reasoning effort: ${label}`}
+          aria-expanded={open}
+          disabled={disabled || saving || levels.length === 0}
+          onClick={() => onToggle(!open)}
+          onKeyDown={(event: KeyboardEvent) => expansionKeys(event, onToggle)}
+        >
+          <span className="flex-1">Reasoning effort</span> <span className="text-muted">{label}</span>
+          <MenuChevron open={open} />
+        </button>
+      </Tooltip>
       {open && (
         <div role="group" aria-label="Agent effort" aria-busy={saving} className="ps-5">
           <p className="zq-menu-caption">

@@ -1,24 +1,27 @@
 import type { ComponentProps, KeyboardEvent } from 'react'
 import { Icon } from '../../kit/icon.tsx'
+import { Tooltip } from '../../kit/tooltip.tsx'
 
 type ItemProps = ComponentProps<'button'> & {
   /** Makes the row one of several, of which one is chosen. */
   selected?: boolean
 }
 
-/** A row of the composer's menus. */
-export function Item({ selected, children, ...rest }: ItemProps) {
+/** A row of the composer's menus. Its title is a tooltip. */
+export function Item({ selected, title, children, ...rest }: ItemProps) {
   return (
-    <button
-      {...rest}
-      type="button"
-      role={selected === undefined ? 'menuitem' : 'menuitemradio'}
-      aria-checked={selected}
-      className="zq-menu-item"
-    >
-      <span className="min-w-0 flex-1 wrap-anywhere">{children}</span>
-      {selected && <Icon name="check" width={16} height={16} className="flex-none" aria-hidden />}
-    </button>
+    <Tooltip text={title} className="flex">
+      <button
+        {...rest}
+        type="button"
+        role={selected === undefined ? 'menuitem' : 'menuitemradio'}
+        aria-checked={selected}
+        className="zq-menu-item"
+      >
+        <span className="min-w-0 flex-1 wrap-anywhere">{children}</span>
+        {selected && <Icon name="check" width={16} height={16} className="flex-none" aria-hidden />}
+      </button>
+    </Tooltip>
   )
 }
 

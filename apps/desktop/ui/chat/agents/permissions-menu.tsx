@@ -7,6 +7,7 @@ import { useSetRuntimeMode } from '../../../data/accessors/threads.ts'
 import { AnchoredMenu } from '../../kit/anchored-menu.tsx'
 import { Button } from '../../kit/button.tsx'
 import { Icon, type IconName } from '../../kit/icon.tsx'
+import { Tooltip } from '../../kit/tooltip.tsx'
 
 interface Option {
   mode: RuntimeMode
@@ -72,22 +73,23 @@ export function PermissionsMenu({ thread }: { thread: ThreadRecord }) {
 
   return (
     <>
-      <Button
-        ref={anchorRef}
-        size="sm"
-        variant="ghost"
-        className="px-2 text-muted"
-        data-testid="permissions"
-        title={`Permissions: ${current.label}`}
-        aria-label={`Permissions: ${current.label}`}
-        aria-haspopup="menu"
-        aria-expanded={isOpen}
-        onClick={toggle}
-      >
-        <Icon name={current.icon} width={16} height={16} className={current.tone} aria-hidden />
-        <span className="zq-composer-label">{current.label}</span>
-        <Icon name="chevronDown" width={14} height={14} className="zq-composer-label" aria-hidden />
-      </Button>
+      <Tooltip text={`Permissions: ${current.label}`}>
+        <Button
+          ref={anchorRef}
+          size="sm"
+          variant="ghost"
+          className="px-2 text-muted"
+          data-testid="permissions"
+          aria-label={`Permissions: ${current.label}`}
+          aria-haspopup="menu"
+          aria-expanded={isOpen}
+          onClick={toggle}
+        >
+          <Icon name={current.icon} width={16} height={16} className={current.tone} aria-hidden />
+          <span className="zq-composer-label">{current.label}</span>
+          <Icon name="chevronDown" width={14} height={14} className="zq-composer-label" aria-hidden />
+        </Button>
+      </Tooltip>
       {isOpen && (
         <AnchoredMenu
           anchorRef={anchorRef}

@@ -1,6 +1,7 @@
 import type { ProjectBoardSources } from '@orvenix/model/assembly'
 import { useShallow } from 'zustand/react/shallow'
 import { Icon } from '../../kit/icon.tsx'
+import { Tooltip } from '../../kit/tooltip.tsx'
 import { captureAssistantContext, selectAssistantState } from '../../state/assistant.ts'
 import { useUiStore } from '../../state/ui-store.ts'
 
@@ -14,12 +15,14 @@ interface Props {
 export function ContextLine({ sources, checking }: Props) {
   const { label } = captureAssistantContext(useUiStore(useShallow(selectAssistantState)), sources, checking)
   return (
-    <p
-      className="flex items-center gap-1.5 px-0.5 text-xs text-muted"
-      title="The agent receives the current page and selection with your message"
-    >
-      <Icon name="sparkles" width={12} height={12} className="flex-none" aria-hidden />
-      <span className="truncate">{label}</span>
+    <p className="flex text-xs text-muted">
+      <Tooltip
+        className="items-center gap-1.5 px-0.5"
+        text="The agent receives the current page and selection with your message"
+      >
+        <Icon name="sparkles" width={12} height={12} className="flex-none" aria-hidden />
+        <span className="truncate">{label}</span>
+      </Tooltip>
     </p>
   )
 }

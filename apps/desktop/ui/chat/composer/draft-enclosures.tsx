@@ -2,6 +2,7 @@ import { useShallow } from 'zustand/react/shallow'
 import { IconButton } from '../../kit/button.tsx'
 import { DisclosureSummary } from '../../kit/disclosure-summary.tsx'
 import { Icon } from '../../kit/icon.tsx'
+import { Tooltip } from '../../kit/tooltip.tsx'
 import { useUiStore } from '../../state/ui-store.ts'
 import { contextsOf, draftAttachments, draftContexts } from './composer-draft.ts'
 
@@ -14,9 +15,9 @@ export function AttachmentChips({ draftKey }: { draftKey: string }) {
       {attachments.map(({ path, mime, label }, index) => (
         <li key={index} className="zq-badge max-w-full pe-0" data-tone="neutral">
           <span className="text-muted">{mime.startsWith('image/') ? 'img' : 'file'}</span>
-          <span className="truncate" title={path}>
+          <Tooltip text={path} className="block truncate">
             {label}
-          </span>
+          </Tooltip>
           <IconButton
             title="Remove attachment"
             size="xs"

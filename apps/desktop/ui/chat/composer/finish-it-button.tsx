@@ -3,6 +3,7 @@ import { AnchoredMenu } from '../../kit/anchored-menu.tsx'
 import { Button, IconButton } from '../../kit/button.tsx'
 import { cn } from '../../kit/cn.ts'
 import { Icon } from '../../kit/icon.tsx'
+import { Tooltip } from '../../kit/tooltip.tsx'
 import type { FinishItRun } from './finish-it-run.ts'
 
 interface Props {
@@ -15,27 +16,31 @@ export function FinishItButton({ run, inMenu }: Props) {
   const [isOpen, setOpen] = useState(false)
   const anchorRef = useRef<HTMLSpanElement>(null)
   const button = (
-    <Button
-      size="sm"
-      variant="ghost"
-      role={inMenu ? 'menuitem' : undefined}
-      className={cn('px-2 disabled:pointer-events-auto', inMenu ? 'w-full justify-start' : 'text-muted')}
-      data-testid="finish-it"
-      aria-label="Finish it"
-      title={
+    <Tooltip
+      className={cn(inMenu && 'flex')}
+      text={
         run.isFinished
           ? 'Board already finished. Make changes to enable Finish it again.'
           : 'Finish schematic, place, route and verify without step-by-step prompts'
       }
-      disabled={!run.canBegin}
-      onClick={() => {
-        setOpen(false)
-        void run.begin()
-      }}
     >
-      <Icon name="play" width={16} height={16} aria-hidden />
-      <span className="zq-composer-label">Finish it</span>
-    </Button>
+      <Button
+        size="sm"
+        variant="ghost"
+        role={inMenu ? 'menuitem' : undefined}
+        className={cn('px-2', inMenu ? 'w-full justify-start' : 'text-muted')}
+        data-testid="finish-it"
+        aria-label="Finish it"
+        disabled={!run.canBegin}
+        onClick={() => {
+          setOpen(false)
+          void run.begin()
+        }}
+      >
+        <Icon name="play" width={16} height={16} aria-hidden />
+        <span className="zq-composer-label">Finish it</span>
+      </Button>
+    </Tooltip>
   )
   if (!inMenu) return button
   return (

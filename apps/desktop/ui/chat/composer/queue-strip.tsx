@@ -2,6 +2,7 @@ import type { MessageRecord } from '@orvenix/model/threads'
 import { CoreHttpError } from '../../../data/connection/http-error.ts'
 import { useUnqueueMessage } from '../../../data/accessors/threads.ts'
 import { Button } from '../../kit/button.tsx'
+import { Tooltip } from '../../kit/tooltip.tsx'
 
 /** More than fits into the widest row: laying out megabytes on one line would hold up the page. */
 const VISIBLE_LENGTH = 500
@@ -34,9 +35,9 @@ export function QueueStrip({ messages, onError }: Props) {
         {messages.map((message, index) => (
           <li key={message.id} className="flex items-center gap-2 ps-3 pe-1">
             <span className="text-muted tabular-nums">{index + 1}.</span>
-            <span className="min-w-0 flex-1 truncate" title={message.contentMd}>
+            <Tooltip text={message.contentMd} className="block flex-1 truncate">
               {message.contentMd.slice(0, VISIBLE_LENGTH)}
-            </span>
+            </Tooltip>
             <Button
               size="sm"
               variant="ghost"

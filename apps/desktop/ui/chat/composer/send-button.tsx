@@ -1,5 +1,6 @@
 import { Button } from '../../kit/button.tsx'
 import { Icon } from '../../kit/icon.tsx'
+import { Tooltip } from '../../kit/tooltip.tsx'
 
 interface Props {
   /** How key hints name the modifier of commands. */
@@ -18,35 +19,37 @@ interface Props {
 export function SendButton({ mod, isRunning, sending, stopping, showStop, canSend, onSend, onStop }: Props) {
   if (showStop) {
     return (
-      <Button
-        variant="primary"
-        className="zq-send"
-        data-testid="send-message"
-        aria-label="Stop current run; queued messages stay scheduled"
-        title="Stop current run. Queued messages stay scheduled."
-        aria-busy={stopping}
-        disabled={stopping}
-        onClick={onStop}
-      >
-        <Icon name="stop" width={14} height={14} aria-hidden />
-      </Button>
+      <Tooltip text="Stop current run. Queued messages stay scheduled.">
+        <Button
+          variant="primary"
+          className="zq-send"
+          data-testid="send-message"
+          aria-label="Stop current run; queued messages stay scheduled"
+          aria-busy={stopping}
+          disabled={stopping}
+          onClick={onStop}
+        >
+          <Icon name="stop" width={14} height={14} aria-hidden />
+        </Button>
+      </Tooltip>
     )
   }
   const [label, title] = isRunning
     ? ['Queue message', `Queue message (Enter). Stop current run with ${mod} + .`]
     : ['Send message', 'Send message (Enter)']
   return (
-    <Button
-      variant="primary"
-      className="zq-send"
-      data-testid="send-message"
-      aria-label={sending ? 'Sending message' : label}
-      title={title}
-      aria-busy={sending}
-      disabled={!canSend}
-      onClick={onSend}
-    >
-      <Icon name={isRunning ? 'queue' : 'arrowUp'} aria-hidden />
-    </Button>
+    <Tooltip text={title}>
+      <Button
+        variant="primary"
+        className="zq-send"
+        data-testid="send-message"
+        aria-label={sending ? 'Sending message' : label}
+        aria-busy={sending}
+        disabled={!canSend}
+        onClick={onSend}
+      >
+        <Icon name={isRunning ? 'queue' : 'arrowUp'} aria-hidden />
+      </Button>
+    </Tooltip>
   )
 }

@@ -2,6 +2,7 @@ import { useShallow } from 'zustand/react/shallow'
 import { useUiStore } from '../../state/ui-store.ts'
 import { draftText } from './composer-draft.ts'
 import { slashSuggestions } from './slash-commands.ts'
+import { Tooltip } from '../../kit/tooltip.tsx'
 
 interface Props {
   draftKey: string
@@ -18,19 +19,19 @@ export function SlashSuggestions({ draftKey, offersFinishIt, onChoose }: Props) 
   return (
     <div data-testid="slash-suggestions" className="flex flex-col rounded-lg border border-border p-1">
       {commands.map(({ name, usage, hint }) => (
-        <button
-          key={name}
-          type="button"
-          title={hint}
-          className="zq-menu-item min-h-8 gap-3"
-          onClick={() => {
-            useUiStore.getState().setDraft(draftKey, `/${name} `)
-            onChoose()
-          }}
-        >
-          <span className="flex-none font-mono text-sm">{usage}</span>
-          <span className="truncate text-sm text-muted">{hint}</span>
-        </button>
+        <Tooltip key={name} cut text={hint} className="flex">
+          <button
+            type="button"
+            className="zq-menu-item min-h-8 gap-3"
+            onClick={() => {
+              useUiStore.getState().setDraft(draftKey, `/${name} `)
+              onChoose()
+            }}
+          >
+            <span className="flex-none font-mono text-sm">{usage}</span>
+            <span className="truncate text-sm text-muted">{hint}</span>
+          </button>
+        </Tooltip>
       ))}
     </div>
   )

@@ -6,6 +6,7 @@ import { copyText } from '../../widgets/clipboard.ts'
 import { cn } from '../../kit/cn.ts'
 import { Icon } from '../../kit/icon.tsx'
 import { fullTimeText, timeOfDayText } from '../../kit/times.ts'
+import { Tooltip } from '../../kit/tooltip.tsx'
 
 const COPIED_MS = 2500
 /** Seen while the message is pointed at or holds the focus, and always where nothing can be pointed at. */
@@ -43,16 +44,17 @@ export function MessageActions({ message, latestReply = false }: { message: Mess
           <Icon name={copied ? 'check' : 'copy'} width={14} height={14} />
         </IconButton>
       )}
-      <time
-        dateTime={message.createdAt}
-        title={fullTime}
-        aria-label={fullTime}
-        role="note"
-        tabIndex={0}
-        className={cn('rounded-sm px-0.5', ON_DEMAND)}
-      >
-        {timeOfDayText(message.createdAt)}
-      </time>
+      <Tooltip text={fullTime}>
+        <time
+          dateTime={message.createdAt}
+          aria-label={fullTime}
+          role="note"
+          tabIndex={0}
+          className={cn('rounded-sm px-0.5', ON_DEMAND)}
+        >
+          {timeOfDayText(message.createdAt)}
+        </time>
+      </Tooltip>
       <span role="status" className="sr-only">
         {copied && 'Message copied'}
       </span>

@@ -3,6 +3,7 @@ import { useCallback } from 'react'
 import type { LiveRun } from '../../../data/connection/runs-store.ts'
 import { useMessages, useStopRun } from '../../../data/accessors/threads.ts'
 import { Button } from '../../kit/button.tsx'
+import { useTooltip } from '../../kit/tooltip.tsx'
 import { useElapsed } from '../../kit/use-elapsed.ts'
 import { type RunWorkSummary, summarizeRunWork } from './run-work.ts'
 
@@ -23,26 +24,29 @@ export function RunActivity({ run, waiting = false }: Props) {
   const elapsed = useElapsed(run.startedAt)
   const isStopping = !isIdle && !isError // until the core service tells that the run has ended, and this goes away
   const { usage } = run
+  const [tokens, tokensLabel] = useTooltip({
+    text: usage && `${usage.inputTokens ?? 0} input tokens / ${usage.outputTokens ?? 0} output tokens`,
+  })
+  const [tip, tipLabel] = useTooltip({ text: 'Stop current run. Queued messages stay scheduled.' })
   return (
-    <div
-      className="zq-run"
-      title={usage && `${usage.inputTokens ?? 0} input tokens / ${usage.outputTokens ?? 0} output tokens`}
-    >
+    <div {...tokens} className="zq-run">
       <b>
         {waiting ? 'Waiting for your response' : (work?.stage ?? 'Working')} · {elapsed}
       </b>
       {work && <span role="status">{workText(work)}</span>}
       {usage?.costUsd !== undefined && <span>· ${usage.costUsd.toFixed(3)}</span>}
       <Button
+        {...tip}
         variant="ghost"
         size="sm"
         aria-label="Stop current run; queued messages stay scheduled"
-        title="Stop current run. Queued messages stay scheduled."
         disabled={isStopping}
         onClick={() => stop(run.threadId)}
       >
         {isStopping ? 'Stopping…' : 'Stop'}
+        {tipLabel}
       </Button>
+      {tokensLabel}
       {isError && (
         <span role="alert" className="order-1 w-full text-danger">
           Could not stop. Try again.

@@ -2,6 +2,7 @@ import type { RunRecord } from '@orvenix/model/threads'
 import { type MouseEvent, type ReactNode, useState } from 'react'
 import { Icon } from '../../kit/icon.tsx'
 import { elapsedText } from '../../kit/times.ts'
+import { Tooltip } from '../../kit/tooltip.tsx'
 
 interface Props {
   /** Null when the core service doesn't know the run any more. */
@@ -32,14 +33,11 @@ export function WorkedActivity({ run, children, hasError = false, unanswered = f
       {duration >= 0 ? `Worked for ${elapsedText(duration)}` : 'Worked'}
       {ending}
       {hasError && (
-        <span
-          role="img"
-          aria-label="Activity contains an error"
-          title="Expand to inspect the error"
-          className="text-warning"
-        >
-          <Icon name="warning" width={14} height={14} />
-        </span>
+        <Tooltip text="Expand to inspect the error">
+          <span role="img" aria-label="Activity contains an error" className="text-warning">
+            <Icon name="warning" width={14} height={14} />
+          </span>
+        </Tooltip>
       )}
     </>
   )

@@ -1,5 +1,6 @@
 import { useCore } from '../../../data/connection/provider.tsx'
 import { installSteps } from '../agents/install-steps.ts'
+import { Tooltip } from '../../kit/tooltip.tsx'
 
 /** How to install an agent, from the text that the core service gives about it. */
 export function InstallHint({ hint }: { hint: string }) {
@@ -8,14 +9,15 @@ export function InstallHint({ hint }: { hint: string }) {
   return (
     <div className="flex flex-col items-start gap-1.5 text-sm text-muted">
       {guide && (
-        <button
-          type="button"
-          title={guide}
-          className="text-accent underline underline-offset-3"
-          onClick={() => void host.openExternal(guide)}
-        >
-          Open installation guide
-        </button>
+        <Tooltip text={guide}>
+          <button
+            type="button"
+            className="text-accent underline underline-offset-3"
+            onClick={() => void host.openExternal(guide)}
+          >
+            Open installation guide
+          </button>
+        </Tooltip>
       )}
       {commands.length > 0 && (
         <span>{commands.length > 1 ? 'Install using either command:' : 'Install using your terminal:'}</span>

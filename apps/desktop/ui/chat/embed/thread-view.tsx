@@ -8,6 +8,7 @@ import { EmptyState } from '../../kit/empty-state.tsx'
 import { Icon } from '../../kit/icon.tsx'
 import { LoadError } from '../../kit/load-error.tsx'
 import { Badge } from '../../kit/marks.tsx'
+import { Tooltip } from '../../kit/tooltip.tsx'
 import { newChatDraftKey } from '../../state/areas.ts'
 import { openChat } from '../../state/opening.ts'
 import { SCREENS } from '../../state/screens.ts'
@@ -73,8 +74,10 @@ function ThreadHeader({ thread, title }: { thread: ThreadDetail | undefined; tit
   return (
     <header className="zq-head zq-thread-head border-b border-line">
       <Icon name="folder" width={16} height={16} className="text-muted" aria-hidden />
-      <h2 className="truncate" title={shown}>
-        {shown}
+      <h2>
+        <Tooltip cut text={shown} className="block truncate">
+          {shown}
+        </Tooltip>
       </h2>
       {thread?.pinned && <Badge tone="accent">pinned</Badge>}
     </header>

@@ -106,7 +106,7 @@ function Row({ thread, actions, isStop, hasFocus, onRename }: RowProps) {
         }}
       >
         <ScrollingTitle text={threadTitle(thread)} />
-        {isRunning && <Spinner className="zq-row-mark" title="Agent working" aria-label="Agent working" />}
+        {isRunning && <Spinner className="zq-row-mark" aria-label="Agent working" />}
       </button>
       <RowTools isStop={isStop}>
         <IconButton title={pinLabel} size="xs" className={pinned ? 'text-accent' : 'text-muted'} onClick={pin}>

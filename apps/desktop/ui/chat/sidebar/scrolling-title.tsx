@@ -1,4 +1,5 @@
 import { useLayoutEffect, useRef } from 'react'
+import { useTooltip } from '../../kit/tooltip.tsx'
 
 const PIXELS_PER_SECOND = 24
 const SHORTEST_SLIDE = 2 // seconds
@@ -6,6 +7,7 @@ const SHORTEST_SLIDE = 2 // seconds
 /** A title on one line. Where it is too long, it slides to its end for whoever stays on its row. */
 export function ScrollingTitle({ text }: { text: string }) {
   const boxRef = useRef<HTMLSpanElement>(null)
+  const [tip, tipLabel] = useTooltip({ text, cut: true })
 
   useLayoutEffect(() => {
     const box = boxRef.current
@@ -24,8 +26,9 @@ export function ScrollingTitle({ text }: { text: string }) {
   }, [text])
 
   return (
-    <span ref={boxRef} className="zq-scrolling-title" title={text}>
+    <span {...tip} ref={boxRef} className="zq-scrolling-title">
       <span>{text}</span>
+      {tipLabel}
     </span>
   )
 }

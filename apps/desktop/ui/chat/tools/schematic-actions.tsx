@@ -6,6 +6,7 @@ import { useProjectReader } from '../../../data/accessors/projects.ts'
 import { useRunTool } from '../../../data/accessors/tool-runs.ts'
 import { Button } from '../../kit/button.tsx'
 import { Icon } from '../../kit/icon.tsx'
+import { Tooltip } from '../../kit/tooltip.tsx'
 import { schematicFocusChoicesFromResult, schematicFocusFromResult } from '../../state/schematic-focus.ts'
 import { useUiStore } from '../../state/ui-store.ts'
 
@@ -78,19 +79,19 @@ export function ChooseSchematicSheet({ choices }: { choices: SchematicFocusChoic
       <p>{reference} appears in more than one sheet. Which instance do you mean?</p>
       <div className="flex max-h-60 flex-col gap-1 overflow-auto p-0.5">
         {sheets.map(({ identity, hierarchyPath, sourcePath }) => (
-          <Button
-            key={identity}
-            size="sm"
-            className="justify-start"
-            title={sourcePath}
-            disabled={state.status === 'running'}
-            onClick={() => void choose(identity)}
-          >
-            <Icon name="schematic" width={16} height={16} aria-hidden />
-            <span className="truncate">
-              {hierarchyPath} · {sourcePath}
-            </span>
-          </Button>
+          <Tooltip key={identity} cut text={sourcePath}>
+            <Button
+              size="sm"
+              className="min-w-0 flex-1 justify-start"
+              disabled={state.status === 'running'}
+              onClick={() => void choose(identity)}
+            >
+              <Icon name="schematic" width={16} height={16} aria-hidden />
+              <span className="truncate">
+                {hierarchyPath} · {sourcePath}
+              </span>
+            </Button>
+          </Tooltip>
         ))}
       </div>
       <Notice text={notice || state.error} />

@@ -5,6 +5,7 @@ import { cn } from '../../kit/cn.ts'
 import { ErrorNotice } from '../../widgets/error-notice.tsx'
 import { Icon } from '../../kit/icon.tsx'
 import { Badge } from '../../kit/marks.tsx'
+import { useTooltip } from '../../kit/tooltip.tsx'
 import type { ToolCall } from './message-sections.ts'
 import { RawText } from './raw-text.tsx'
 import { ResultImages } from './result-images.tsx'
@@ -35,15 +36,16 @@ export const ToolCallCard = memo(function ToolCallCard({ use, result, streaming 
   const outcome: Outcome = result ? (hasFailed(result) ? 'failed' : 'done') : streaming ? 'active' : 'pending'
   const detail = kind === 'image' ? imagePath(use.input) : callDetail(use, kind)
   const label = [WORDS[kind][outcome], detail].filter(Boolean).join(kind === 'image' ? ' · ' : ' ')
+  const [tip, tipLabel] = useTooltip({ text: `${use.name}: ${label}` })
   return (
     <div>
       <button
+        {...tip}
         type="button"
         className="zq-step"
         aria-expanded={open}
         aria-busy={outcome === 'active' || undefined}
         data-tone={outcome === 'failed' ? 'danger' : undefined}
-        title={`${use.name}: ${label}`}
         onClick={() => setOpen(!open)}
       >
         <Icon
@@ -58,6 +60,7 @@ export const ToolCallCard = memo(function ToolCallCard({ use, result, streaming 
         </span>
         {outcome === 'failed' && <Badge tone="danger">Error</Badge>}
         <Icon name={open ? 'chevronDown' : 'chevronRight'} width={14} height={14} aria-hidden />
+        {tipLabel}
       </button>
       {result && outcome === 'done' && isFocusCall(use) && <FoundComponent output={result.output} />}
       {result && outcome === 'failed' && <ErrorNotice error={resultText(result.output)} />}

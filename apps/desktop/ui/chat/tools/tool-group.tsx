@@ -1,6 +1,7 @@
 import { memo, useState } from 'react'
 import { hasFailed } from '../../../data/inspections/tool-reply.ts'
 import { Icon } from '../../kit/icon.tsx'
+import { Tooltip, useTooltip } from '../../kit/tooltip.tsx'
 import type { ToolCall } from './message-sections.ts'
 import { ResultImages } from './result-images.tsx'
 import { ToolCallCard } from './tool-call-card.tsx'
@@ -41,23 +42,21 @@ function isSameGroup(a: Props, b: Props): boolean {
 function Header({ calls, open, onToggle }: { calls: ToolCall[]; open: boolean; onToggle: () => void }) {
   const onlyCommands = calls.every(({ use }) => isCommandTool(use.name))
   const isPending = calls.some(({ result }) => !result)
+  const [tip, tipLabel] = useTooltip({ text: open ? 'Hide tool calls' : 'Show tool calls' })
   const labels = isPending ? ['Commands', 'Tool activity'] : ['Ran commands', 'Used tools']
   return (
-    <button
-      type="button"
-      className="zq-step"
-      aria-expanded={open}
-      title={open ? 'Hide tool calls' : 'Show tool calls'}
-      onClick={onToggle}
-    >
+    <button {...tip} type="button" className="zq-step" aria-expanded={open} onClick={onToggle}>
       <Icon name={onlyCommands ? 'terminal' : 'tool'} width={14} height={14} aria-hidden />
       <span className="flex-1">{labels[onlyCommands ? 0 : 1]}</span>
       {calls.some(({ result }) => result && hasFailed(result)) && (
-        <span role="img" aria-label="Tool error" title="A tool failed. Expand to see details." className="text-warning">
-          <Icon name="warning" width={14} height={14} />
-        </span>
+        <Tooltip text="A tool failed. Expand to see details.">
+          <span role="img" aria-label="Tool error" className="text-warning">
+            <Icon name="warning" width={14} height={14} />
+          </span>
+        </Tooltip>
       )}
       <Icon name={open ? 'chevronDown' : 'chevronRight'} width={14} height={14} aria-hidden />
+      {tipLabel}
     </button>
   )
 }

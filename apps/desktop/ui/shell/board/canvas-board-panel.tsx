@@ -15,6 +15,7 @@ import { type BoardTab, useUiStore } from '../../state/ui-store.ts'
 import { comparedTab, comparesViews } from './comparison.ts'
 import { TabBody } from './tab-body.tsx'
 import { useBoardPanel } from './use-board-panel.ts'
+import { Tooltip } from '../../kit/tooltip.tsx'
 
 /** The board views over the whole canvas, with their controls in a row that floats above them. */
 export function CanvasBoardPanel({ navigation }: { navigation?: ReactNode }) {
@@ -161,10 +162,12 @@ function ComparisonToggle({ area, tab, projectId }: Panel) {
 
 function Tasks({ tab, openChecks }: Panel) {
   const task = (label: string, icon: IconName, run: () => void) => (
-    <Button variant="ghost" size="sm" title={label} aria-label={label} onClick={run}>
-      <Icon name={icon} width={16} height={16} aria-hidden />
-      <span className="max-[1100px]:hidden">{label}</span>
-    </Button>
+    <Tooltip cut text={label}>
+      <Button variant="ghost" size="sm" aria-label={label} onClick={run}>
+        <Icon name={icon} width={16} height={16} aria-hidden />
+        <span className="max-[1100px]:hidden">{label}</span>
+      </Button>
+    </Tooltip>
   )
   const open = (view: BoardTab) => () => useUiStore.getState().setWorkspaceTab(view)
   return (

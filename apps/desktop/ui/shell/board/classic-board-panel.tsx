@@ -11,6 +11,7 @@ import { BoardViewMenu } from './board-view-menu.tsx'
 import { OrderChecksButton } from './order-checks-button.tsx'
 import { TabBody } from './tab-body.tsx'
 import { useBoardPanel } from './use-board-panel.ts'
+import { Tooltip } from '../../kit/tooltip.tsx'
 
 /** The board as a pane beside the conversation. */
 export function ClassicBoardPanel() {
@@ -33,8 +34,10 @@ export function ClassicBoardPanel() {
         <CircuitLogo width={22} height={22} viewBox="6 6 40 40" className="flex-none text-accent" />
         <div className="min-w-0 flex-1">
           <p className="zq-hint truncate">Board workspace</p>
-          <h2 title={name} className="truncate text-base">
-            {name ?? 'Select a project'}
+          <h2 className="text-base">
+            <Tooltip cut text={name} className="block truncate">
+              {name ?? 'Select a project'}
+            </Tooltip>
           </h2>
         </div>
         <OrderAction {...panel} />

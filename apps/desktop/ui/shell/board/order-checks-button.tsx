@@ -2,6 +2,7 @@ import type { OrderReadiness } from '@orvenix/model/orders'
 import { Button } from '../../kit/button.tsx'
 import { Icon, type IconName } from '../../kit/icon.tsx'
 import { type OrderBadge, orderBadge } from './order-badge.ts'
+import { Tooltip } from '../../kit/tooltip.tsx'
 
 const FACES: Record<OrderBadge, { icon: IconName; label: string }> = {
   review: { icon: 'warning', label: 'Review issues' },
@@ -20,17 +21,12 @@ export function OrderChecksButton({ order, unavailable = false, onClick }: Props
   const badge = orderBadge(order, unavailable)
   const { icon, label } = FACES[badge]
   return (
-    <Button
-      variant="ghost"
-      size="sm"
-      title={explain(badge, order, unavailable)}
-      data-testid="order-now"
-      data-status={badge}
-      onClick={onClick}
-    >
-      <Icon name={icon} width={16} height={16} aria-hidden />
-      <span className="@max-[380px]:sr-only">{label}</span>
-    </Button>
+    <Tooltip text={explain(badge, order, unavailable)}>
+      <Button variant="ghost" size="sm" data-testid="order-now" data-status={badge} onClick={onClick}>
+        <Icon name={icon} width={16} height={16} aria-hidden />
+        <span className="@max-[380px]:sr-only">{label}</span>
+      </Button>
+    </Tooltip>
   )
 }
 

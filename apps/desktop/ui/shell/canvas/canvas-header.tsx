@@ -12,6 +12,7 @@ import type { WorkspaceProps } from '../workspace.ts'
 import type { ProjectDialog } from './project-dialogs.tsx'
 import type { Canvas } from './use-canvas.ts'
 import { WorkspaceOptions } from './workspace-options.tsx'
+import { Tooltip } from '../../kit/tooltip.tsx'
 
 interface Props {
   canvas: Canvas
@@ -67,15 +68,16 @@ function HomeButton({ projectId, onHome }: { projectId: string | null; onHome: (
     onHome()
   }
   return (
-    <button
-      type="button"
-      className="zq-brand"
-      title="Project overview"
-      disabled={projectId !== null && !AREA_SCREENS.overview}
-      onClick={projectId ? () => setWorkspaceArea('overview') : goHome}
-    >
-      <Brand />
-    </button>
+    <Tooltip text="Project overview">
+      <button
+        type="button"
+        className="zq-brand"
+        disabled={projectId !== null && !AREA_SCREENS.overview}
+        onClick={projectId ? () => setWorkspaceArea('overview') : goHome}
+      >
+        <Brand />
+      </button>
+    </Tooltip>
   )
 }
 
@@ -83,18 +85,21 @@ function ProjectTitle({ name }: { name: string }) {
   return (
     <>
       <WorkspaceBackButton />
-      <h1 title={name} className="max-w-[min(38vw,420px)] truncate max-[780px]:max-w-[180px]">
-        {name}
+      <h1 className="max-w-[min(38vw,420px)] max-[780px]:max-w-[180px]">
+        <Tooltip cut text={name} className="block truncate">
+          {name}
+        </Tooltip>
       </h1>
-      <Button
-        variant="ghost"
-        size="sm"
-        className="text-muted max-[900px]:hidden"
-        title="Close project and return to Home"
-        onClick={() => useUiStore.getState().requestProjectClose(true)}
-      >
-        Home
-      </Button>
+      <Tooltip text="Close project and return to Home" className="max-[900px]:hidden">
+        <Button
+          variant="ghost"
+          size="sm"
+          className="text-muted"
+          onClick={() => useUiStore.getState().requestProjectClose(true)}
+        >
+          Home
+        </Button>
+      </Tooltip>
     </>
   )
 }
@@ -106,13 +111,13 @@ function Connection({ coreStatus }: Pick<Props, 'coreStatus'>) {
   const connected = sseStatus === 'open' && state === 'ready'
   const place = isLoopback(baseUrl) ? 'Local workspace' : 'Remote workspace'
   return (
-    <span
+    <Tooltip
       className="flex flex-none items-center gap-1.5 px-2 text-xs text-muted max-[780px]:hidden"
-      title={coreStatus?.message ?? `Core ${state}; events ${sseStatus}`}
+      text={coreStatus?.message ?? `Core ${state}; events ${sseStatus}`}
     >
       <i className="zq-dot" data-tone={connected ? 'success' : 'warning'} />
       <span className="max-[1100px]:sr-only">{connected ? place : 'Reconnecting…'}</span>
-    </span>
+    </Tooltip>
   )
 }
 
@@ -122,14 +127,15 @@ function ReviewTools({ projectId }: { projectId: string }) {
   return (
     <>
       {BOARD_VIEWS.updates && (
-        <Button
-          size="sm"
-          title="Review source and output updates"
-          aria-current={isCurrent ? 'page' : undefined}
-          onClick={() => useUiStore.getState().setBoardTab('updates')}
-        >
-          Review
-        </Button>
+        <Tooltip text="Review source and output updates">
+          <Button
+            size="sm"
+            aria-current={isCurrent ? 'page' : undefined}
+            onClick={() => useUiStore.getState().setBoardTab('updates')}
+          >
+            Review
+          </Button>
+        </Tooltip>
       )}
       {HostedReview && <HostedReview key={projectId} projectId={projectId} shareButton />}
     </>

@@ -77,5 +77,6 @@ test.each<[string, CoreSupervisorStatus | undefined, string, string]>([
   ['the host may say more', { state: 'ready', message: 'core reloaded' }, 'Core ready', 'core reloaded'],
 ])('the state of the core service: %s', async (_case, status, text, title) => {
   await render(<TopBar coreStatus={status} />, coreThat(() => []).options)
-  await expect.element(page.getByTitle(title)).toHaveTextContent(text)
+  const badge = page.getByText(text, { exact: true }).element().closest<HTMLElement>('.zq-badge')!
+  await expect.element(badge).toHaveAccessibleDescription(title)
 })

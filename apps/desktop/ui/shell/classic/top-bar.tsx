@@ -6,6 +6,7 @@ import { Button, IconButton } from '../../kit/button.tsx'
 import { cn } from '../../kit/cn.ts'
 import { Icon } from '../../kit/icon.tsx'
 import { Badge } from '../../kit/marks.tsx'
+import { Tooltip } from '../../kit/tooltip.tsx'
 import { SCREENS } from '../../state/screens.ts'
 import { useUiStore } from '../../state/ui-store.ts'
 import { WorkspaceBackButton } from '../workspace-back-button.tsx'
@@ -46,13 +47,15 @@ export function TopBar({ coreStatus }: { coreStatus?: CoreSupervisorStatus | nul
         Tall<span className="text-accent">vine</span>
       </b>
       {host.devBuild && (
-        <Badge tone="warning" title="Development build — isolated from the installed Tallvine app">
-          Dev
-        </Badge>
+        <Tooltip text="Development build — isolated from the installed Tallvine app">
+          <Badge tone="warning">Dev</Badge>
+        </Tooltip>
       )}
       {project && (
-        <h1 title={project.name} className="max-w-60 truncate font-normal text-muted max-[1000px]:max-w-40">
-          {project.name}
+        <h1 className="max-w-60 font-normal text-muted max-[1000px]:max-w-40">
+          <Tooltip cut text={project.name} className="block truncate">
+            {project.name}
+          </Tooltip>
         </h1>
       )}
       <div className="ml-auto flex items-center gap-2" data-topbar-actions>
@@ -64,10 +67,12 @@ export function TopBar({ coreStatus }: { coreStatus?: CoreSupervisorStatus | nul
             </Button>
           </>
         )}
-        <Button variant="ghost" size="sm" title="Return to the canvas workspace" onClick={() => ui.setCanvasMode(true)}>
-          <Icon name="pcb" width={16} height={16} aria-hidden />
-          Canvas
-        </Button>
+        <Tooltip text="Return to the canvas workspace">
+          <Button variant="ghost" size="sm" onClick={() => ui.setCanvasMode(true)}>
+            <Icon name="pcb" width={16} height={16} aria-hidden />
+            Canvas
+          </Button>
+        </Tooltip>
         {WhatsNewLink && <WhatsNewLink />}
         {UpdateBadge && <UpdateBadge />}
         <CoreBadge status={coreStatus} />
@@ -87,13 +92,14 @@ function CoreBadge({ status }: { status?: CoreSupervisorStatus | null }) {
   const connected = sseStatus === 'open' && state === 'ready'
   const port = URL.parse(baseUrl)?.port
   return (
-    <Badge
-      tone={connected ? 'success' : 'warning'}
-      title={status?.message || `Core ${state}; SSE ${sseStatus}${port ? `; port ${port}` : ''}`}
-      className="max-[1000px]:size-[25px] max-[1000px]:justify-center max-[1000px]:p-0"
-    >
-      <span className="size-2 rounded-full bg-current" />
-      <span className="max-[1000px]:sr-only">Core {connected ? 'connected' : (status?.state ?? sseStatus)}</span>
-    </Badge>
+    <Tooltip text={status?.message || `Core ${state}; SSE ${sseStatus}${port ? `; port ${port}` : ''}`}>
+      <Badge
+        tone={connected ? 'success' : 'warning'}
+        className="max-[1000px]:size-[25px] max-[1000px]:justify-center max-[1000px]:p-0"
+      >
+        <span className="size-2 rounded-full bg-current" />
+        <span className="max-[1000px]:sr-only">Core {connected ? 'connected' : (status?.state ?? sseStatus)}</span>
+      </Badge>
+    </Tooltip>
   )
 }
