@@ -27,13 +27,10 @@ test('a change is reported once, with all its paths, and what others change too'
   })
   expect(reports).toEqual([['renders/pcb.svg', 'renders/pcb.svg.revision.json']])
 
-  // Long enough for a second report of the same change, if there were one.
-  await new Promise((resolve) => setTimeout(resolve, 400))
-  expect(reports).toHaveLength(1)
-
   await mkdir(join(project.folder, 'sheets'))
   await writeFile(join(project.folder, 'sheets/power.kicad_sch'), '(kicad_sch)')
   await vi.waitFor(() => expect(reports.at(-1)).toEqual(['sheets/power.kicad_sch']))
+  expect(reports.filter((paths) => paths.includes('renders/pcb.svg'))).toHaveLength(1) // by now it would be there twice
   await rm(join(project.folder, 'renders/pcb.svg'))
   await vi.waitFor(() => expect(reports.at(-1)).toEqual(['renders/pcb.svg']))
 })

@@ -1,7 +1,7 @@
 import { useQueryClient } from '@tanstack/react-query'
 import { expect, test, vi } from 'vitest'
 import { renderHook } from 'vitest-browser-react'
-import { coreThat } from '../../../../tests/core-that.tsx'
+import { coreThat } from '../../../../tests/answering-core.tsx'
 import { useAuthStore } from '../connection/auth-store.ts'
 import { refresh, threadsKey } from '../connection/query-keys.ts'
 import { useInstallRouter, useRouters } from './routing.ts'
@@ -23,7 +23,7 @@ test('a search asks once the typing rests, and not for a single letter', async (
 
 test('a change during the first reading is not missed', async () => {
   const answers: ((threads: unknown) => void)[] = []
-  const { options } = coreThat(
+  const { options, answersArrive } = coreThat(
     () =>
       new Promise((resolve) => {
         answers.push(resolve)
@@ -36,7 +36,7 @@ test('a change during the first reading is not missed', async () => {
   answers[1]?.([{ id: 'new' }])
   await vi.waitFor(() => expect(result.current.threads).toEqual([{ id: 'new' }]))
   answers[0]?.([])
-  await new Promise((resolve) => setTimeout(resolve, 20))
+  await answersArrive()
   expect(result.current.threads).toEqual([{ id: 'new' }])
 })
 
@@ -60,17 +60,18 @@ test('settings that were being read do not undo a change', async () => {
   const old = new Promise((resolve) => {
     answerOld = () => resolve({ theme: 'light' })
   })
-  const { options } = coreThat((request) => (request === 'GET /settings' ? old : { theme: 'dark' }))
+  const { options, answersArrive } = coreThat((request) => (request === 'GET /settings' ? old : { theme: 'dark' }))
   const { result } = await renderHook(() => ({ settings: useSettings().data, patch: usePatchSettings() }), options)
   await result.current.patch.mutateAsync({ theme: 'dark' })
   answerOld()
-  await new Promise((resolve) => setTimeout(resolve, 20))
+  await answersArrive()
   expect(result.current.settings).toEqual({ theme: 'dark' })
 })
 
 test('the progress of an installation is followed until it has ended', async () => {
+  vi.useFakeTimers({ toFake: ['setInterval', 'clearInterval'] })
   let state = 'not_installed'
-  const { requests, options } = coreThat(() => ({ routers: [{ id: 'krt', state }] }))
+  const { requests, options, answersArrive } = coreThat(() => ({ routers: [{ id: 'krt', state }] }))
   const { result } = await renderHook(
     () => ({ routers: useRouters().data?.routers, install: useInstallRouter() }),
     options,
@@ -82,13 +83,14 @@ test('the progress of an installation is followed until it has ended', async () 
   state = 'installed'
   await vi.waitFor(() => expect(result.current.routers).toMatchObject([{ state: 'installed' }]))
   const asked = requests.length
-  await new Promise((resolve) => setTimeout(resolve, 600))
+  vi.advanceTimersByTime(60_000)
+  await answersArrive()
   expect(requests).toHaveLength(asked)
 })
 
 test('two screens that wait for the same sign-in ask together', async () => {
   vi.useFakeTimers({ toFake: ['setInterval', 'clearInterval'] })
-  const { requests, options } = coreThat(() => ({
+  const { requests, options, answersArrive } = coreThat(() => ({
     mode: 'tallvine',
     status: requests.length < 3 ? 'pending' : 'signed_in',
   }))
@@ -102,6 +104,6 @@ test('two screens that wait for the same sign-in ask together', async () => {
     await expect.poll(() => [requests.length, result.current.isFetching()]).toEqual([count, 0])
     vi.advanceTimersByTime(2500)
   }
-  await new Promise((resolve) => setTimeout(resolve, 20))
+  await answersArrive()
   expect([requests.length, useAuthStore.getState().state?.status]).toEqual([3, 'signed_in'])
 })

@@ -1,7 +1,7 @@
 import { useQueryClient } from '@tanstack/react-query'
 import { expect, test, vi } from 'vitest'
 import { renderHook } from 'vitest-browser-react'
-import { coreThat } from '../../../../tests/core-that.tsx'
+import { coreThat } from '../../../../tests/answering-core.tsx'
 import { useAccountScope } from './account-scope.ts'
 import { useAuthStore } from '../connection/auth-store.ts'
 import { useRemixOpenSource } from './catalog.ts'

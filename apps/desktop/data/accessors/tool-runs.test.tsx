@@ -1,6 +1,6 @@
 import { expect, test, vi } from 'vitest'
 import { renderHook } from 'vitest-browser-react'
-import { coreThat } from '../../../../tests/core-that.tsx'
+import { coreThat } from '../../../../tests/answering-core.tsx'
 import { nullHost } from '../../bridge/contract/app-host.ts'
 import { useRunsStore } from '../connection/runs-store.ts'
 import { useRunTool } from './tool-runs.ts'

@@ -2,7 +2,7 @@ import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { composerHandlers } from '../chat/composer/composer-handlers.ts'
 import { SCREENS } from '../state/screens.ts'
 import { useUiStore } from '../state/ui-store.ts'
-import { coreThat } from '../../../../tests/core-that.tsx'
+import { coreThat } from '../../../../tests/answering-core.tsx'
 import { automationApi } from './automation-api.ts'
 
 const { __invoke: invoke, find } = automationApi

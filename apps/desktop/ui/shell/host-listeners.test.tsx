@@ -3,7 +3,7 @@ import type { OpenCatalogIntent, OpenSharedProjectIntent } from '@orvenix/model/
 import { beforeEach, describe, expect, test, vi } from 'vitest'
 import { page } from 'vitest/browser'
 import { render } from 'vitest-browser-react'
-import { coreThat } from '../../../../tests/core-that.tsx'
+import { coreThat } from '../../../../tests/answering-core.tsx'
 import { fillScreens } from '../../../../tests/page-screens.tsx'
 import type { ErrorReportUser } from '../../bridge/contract/channels.ts'
 import { useAuthStore } from '../../data/connection/auth-store.ts'

@@ -1,6 +1,6 @@
 import type { ToolManifestEntry } from '@orvenix/model/tools'
 import { beforeEach, expect, test, vi } from 'vitest'
-import { coreThat } from '../../../../tests/core-that.tsx'
+import { coreThat } from '../../../../tests/answering-core.tsx'
 import type { ModelContextReplacement } from './model-context-replacement.ts'
 import { startWebMcp } from './model-context.ts'
 import { useUiStore } from '../state/ui-store.ts'

@@ -1,7 +1,7 @@
 import type { ProjectBoardSources } from '@orvenix/model/assembly'
 import { beforeEach, expect, test, vi } from 'vitest'
 import { renderHook } from 'vitest-browser-react'
-import { coreThat } from '../../../../tests/core-that.tsx'
+import { coreThat } from '../../../../tests/answering-core.tsx'
 import { useOutputSource, useProjectExitGuard } from './navigation.ts'
 import { useUiStore } from './ui-store.ts'
 

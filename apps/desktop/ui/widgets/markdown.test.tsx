@@ -1,7 +1,7 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
 import { render } from 'vitest-browser-react'
-import { projectWith } from '../../../../tests/page-project.tsx'
+import { projectWith } from '../../../../tests/answering-core.tsx'
 import { nullHost } from '../../bridge/contract/app-host.ts'
 import { useUiStore } from '../state/ui-store.ts'
 import { Markdown } from './markdown.tsx'

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
 import { render } from 'vitest-browser-react'
-import { projectWith } from '../../../../tests/page-project.tsx'
+import { projectWith } from '../../../../tests/answering-core.tsx'
 import { ProjectImage } from './project-image.tsx'
 import { ProjectVideo } from './project-video.tsx'
 

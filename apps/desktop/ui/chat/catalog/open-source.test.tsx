@@ -2,7 +2,7 @@ import { beforeEach, expect, test } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
 import { render } from 'vitest-browser-react'
 import { seriousProblems } from '../../../../../tests/accessibility.ts'
-import { coreThat } from '../../../../../tests/core-that.tsx'
+import { coreThat } from '../../../../../tests/answering-core.tsx'
 import { useUiStore } from '../../state/ui-store.ts'
 import { catalogInitials } from './catalog-labels.ts'
 import { OpenSourceList } from './open-source-list.tsx'
@@ -75,13 +75,13 @@ test('a tall picture leaves room for the description', async () => {
 test('a remix that nobody waits for any more opens nothing', async () => {
   let finish: (result: unknown) => void = () => {}
   const cloning = new Promise((resolve) => (finish = resolve))
-  await open({ 'POST /opensource/projects/mira/usb-timer/remix': cloning })
+  const { answersArrive } = await open({ 'POST /opensource/projects/mira/usb-timer/remix': cloning })
   await userEvent.click(entry)
   await userEvent.click(remix)
   await expect.element(remix).toHaveTextContent('Cloning…')
   useUiStore.getState().setActiveOpenSourceId(null)
   finish({ project: { id: 'mine', files }, sourceId: timer.id })
-  await new Promise((resolve) => setTimeout(resolve, 50))
+  await answersArrive()
   expect(useUiStore.getState().activeProjectId).toBeNull()
 })
 

@@ -1,7 +1,7 @@
 import { beforeEach, expect, test } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
 import { render } from 'vitest-browser-react'
-import { coreThat } from '../../../../../tests/core-that.tsx'
+import { coreThat } from '../../../../../tests/answering-core.tsx'
 import { useUiStore } from '../../state/ui-store.ts'
 import { ThreadSidebar } from './thread-sidebar.tsx'
 

@@ -1,7 +1,7 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
 import { render } from 'vitest-browser-react'
-import { coreThat } from '../../../../../tests/core-that.tsx'
+import { coreThat } from '../../../../../tests/answering-core.tsx'
 import { fillScreens } from '../../../../../tests/page-screens.tsx'
 import type { CoreSupervisorStatus } from '../../../bridge/contract/channels.ts'
 import { useUiStore } from '../../state/ui-store.ts'
