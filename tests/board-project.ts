@@ -2,7 +2,7 @@ import { createHash } from 'node:crypto'
 import { mkdir, rm, writeFile } from 'node:fs/promises'
 import { dirname, join } from 'node:path'
 import { CoreClient } from '../apps/desktop/data/connection/client.ts'
-import type { TestCore } from './start-core.ts'
+import type { TestCore } from './core-process.ts'
 
 /** Files by path: a text, a record that is written as JSON, or null for a file that is to go. */
 export type Files = Record<string, string | object | null>

@@ -7,9 +7,9 @@ import { CoreClient } from '../apps/desktop/data/connection/client.ts'
 import { EVENT_TOPICS } from '../apps/desktop/data/connection/event-bridge.ts'
 import { handleCoreEvent } from '../apps/desktop/data/connection/events.ts'
 import { messagesKey } from '../apps/desktop/data/connection/query-keys.ts'
-import { test as base } from './core.ts'
+import { test as base } from './running-core.ts'
 import { openEventSource } from './event-source.ts'
-import type { TestCore } from './start-core.ts'
+import type { TestCore } from './core-process.ts'
 
 type Request = 'approval' | 'question'
 

@@ -18,7 +18,7 @@ import { mkdir, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { expect } from 'vitest'
 import * as z from 'zod'
-import { testWith } from '../../../tests/core-app.ts'
+import { testWith } from '../../../tests/served-routes.ts'
 import { createApp } from './server.ts'
 import { defineTool } from './tools/tool.ts'
 

@@ -1,6 +1,6 @@
 import { connect } from 'node:net'
 import { expect } from 'vitest'
-import { test } from '../../../tests/core.ts'
+import { test } from '../../../tests/running-core.ts'
 import { EventHub } from './events.ts'
 
 const change = (path: string) => ({ topic: 'project.changed' as const, projectId: 'p', paths: [path] })

@@ -5,8 +5,8 @@ import { join } from 'node:path'
 import { setTimeout } from 'node:timers/promises'
 import { DaemonHandshake } from '@orvenix/model/core-service'
 import { expect, vi } from 'vitest'
-import { test } from '../../../tests/core.ts'
-import { startCore } from '../../../tests/start-core.ts'
+import { test } from '../../../tests/running-core.ts'
+import { startCore } from '../../../tests/core-process.ts'
 
 test('answers a page from its file address, and asks for the token on all routes but /health', async ({ core }) => {
   const ask = (path: string, headers = {}) => fetch(core.url + path, { headers: { origin: 'null', ...headers } })

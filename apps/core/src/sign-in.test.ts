@@ -1,5 +1,5 @@
 import { expect } from 'vitest'
-import { testWith } from '../../../tests/core-app.ts'
+import { testWith } from '../../../tests/served-routes.ts'
 import { advance } from './clock.ts'
 
 const test = testWith({ authMode: 'tallvine' })

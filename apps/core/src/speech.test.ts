@@ -6,7 +6,7 @@ import type { AddressInfo } from 'node:net'
 import { tmpdir } from 'node:os'
 import { delimiter, join } from 'node:path'
 import { expect, vi } from 'vitest'
-import { test, type TestApp } from '../../../tests/core-app.ts'
+import { test, type TestApp } from '../../../tests/served-routes.ts'
 import { startTranscription } from '../../../tests/neighbours/transcription.ts'
 
 function speak({ ask }: TestApp, fields: Record<string, string> = {}) {

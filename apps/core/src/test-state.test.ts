@@ -1,5 +1,5 @@
 import { expect, vi } from 'vitest'
-import { test } from '../../../tests/core.ts'
+import { test } from '../../../tests/running-core.ts'
 import type { TestState } from './test-state.ts'
 
 test('a test can put other answers in the place of the real ones', async ({ core }) => {

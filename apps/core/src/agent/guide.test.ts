@@ -6,7 +6,7 @@ import { assemblyOf, boardProject } from '../../../../tests/board-project.ts'
 import { openChat, test } from '../../../../tests/chat.ts'
 import { PHRASES } from './phrases.ts'
 import { plainWords } from './wording.ts'
-import { startCore } from '../../../../tests/start-core.ts'
+import { startCore } from '../../../../tests/core-process.ts'
 
 const lamp = await readFile('apps/core/src/board/fixtures/lamp.kicad_pcb', 'utf8')
 const schematic = await readFile('apps/core/src/board/fixtures/lamp.kicad_sch', 'utf8')

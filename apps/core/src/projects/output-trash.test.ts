@@ -1,5 +1,5 @@
 import { expect } from 'vitest'
-import { test } from '../../../../tests/core-app.ts'
+import { test } from '../../../../tests/served-routes.ts'
 
 test('outputs go to the trash with their receipts and come back, but never over a newer file', async ({ app }) => {
   const project = await app.core.projects.create({ name: 'Timer' })

@@ -6,8 +6,8 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { Readable } from 'node:stream'
 import { expect } from 'vitest'
-import { test } from '../../../../tests/core.ts'
-import { startCore, type TestCore } from '../../../../tests/start-core.ts'
+import { test } from '../../../../tests/running-core.ts'
+import { startCore, type TestCore } from '../../../../tests/core-process.ts'
 
 const MiB = 2 ** 20
 

@@ -3,7 +3,7 @@ import { randomUUID } from 'node:crypto'
 import { cp, mkdir, readdir, readFile, rename, rm, symlink, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { expect, vi } from 'vitest'
-import { test } from '../../../../tests/core-app.ts'
+import { test } from '../../../../tests/served-routes.ts'
 import { openCore } from '../core.ts'
 import { watchProjectsFolder } from '../import.ts'
 

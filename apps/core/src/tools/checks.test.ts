@@ -1,6 +1,6 @@
 import { readFile } from 'node:fs/promises'
 import { expect } from 'vitest'
-import { test } from '../../../../tests/core-app.ts'
+import { test } from '../../../../tests/served-routes.ts'
 import { inspectPcbCheckRevision } from '../../../desktop/data/inspections/board-revisions.ts'
 import { normalizeReport } from '../../../desktop/data/inspections/check-reports.ts'
 import { pcbToolJson, runTool } from '../../../desktop/data/inspections/tool-reply.ts'

@@ -4,7 +4,7 @@ import { parse, serialize } from '@orvenix/common/kicad/tree'
 import { RouteRunLine } from '@orvenix/model/routing'
 import { expect, vi } from 'vitest'
 import * as z from 'zod'
-import { type TestApp, testWith } from '../../../../tests/core-app.ts'
+import { type TestApp, testWith } from '../../../../tests/served-routes.ts'
 import { inspectRouteReview } from '../../../desktop/data/inspections/route-review.ts'
 import { pcbToolJson, runTool } from '../../../desktop/data/inspections/tool-reply.ts'
 

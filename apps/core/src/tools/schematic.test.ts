@@ -2,7 +2,7 @@ import { readFile } from 'node:fs/promises'
 import { SchematicFocus, SchematicFocusChoices } from '@orvenix/model/schematic-focus'
 import { expect } from 'vitest'
 import { assemblyOf } from '../../../../tests/board-project.ts'
-import { test } from '../../../../tests/core-app.ts'
+import { test } from '../../../../tests/served-routes.ts'
 import type { CoreClient } from '../../../desktop/data/connection/client.ts'
 import {
   captureAssemblySchematicInspection,

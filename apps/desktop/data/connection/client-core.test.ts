@@ -1,5 +1,5 @@
 import { expect } from 'vitest'
-import { test as base } from '../../../../tests/core.ts'
+import { test as base } from '../../../../tests/running-core.ts'
 import { CoreClient } from './client.ts'
 import { CoreHttpError } from './http-error.ts'
 

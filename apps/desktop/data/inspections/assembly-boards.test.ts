@@ -1,7 +1,7 @@
 import { expect, vi } from 'vitest'
 import { assemblyOf, boardProject, digest, type Files, modelReceipt, PCB } from '../../../../tests/board-project.ts'
-import { test } from '../../../../tests/core.ts'
-import type { TestCore } from '../../../../tests/start-core.ts'
+import { test } from '../../../../tests/running-core.ts'
+import type { TestCore } from '../../../../tests/core-process.ts'
 import {
   type AssemblyBoardModelInspection,
   inspectAssemblyBoard,

@@ -1,6 +1,6 @@
 import { expect, vi } from 'vitest'
 import { boardProject, digest, drawingReceipt, type Files, modelReceipt, PCB } from '../../../../tests/board-project.ts'
-import { test } from '../../../../tests/core.ts'
+import { test } from '../../../../tests/running-core.ts'
 import {
   inspectBoardModelRevision,
   inspectEnclosureSourceRevision,

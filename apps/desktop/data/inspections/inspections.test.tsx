@@ -2,7 +2,7 @@ import { sha256 } from '@orvenix/common/sha256'
 import type { ReactNode } from 'react'
 import { expect, vi } from 'vitest'
 import { renderHook } from 'vitest-browser-react'
-import { test } from '../../../../tests/page-core.ts'
+import { test } from '../../../../tests/page-running-core.ts'
 import { CoreClient } from '../connection/client.ts'
 import {
   useBoardModelRevision,

@@ -1,6 +1,6 @@
 import { expect, vi } from 'vitest'
 import { assemblyOf, boardProject, digest, drawingReceipt, type Files, PCB } from '../../../../tests/board-project.ts'
-import { test } from '../../../../tests/core.ts'
+import { test } from '../../../../tests/running-core.ts'
 import { captureKeptOutput, inspectKeptOutputIdentity, keptOutputKey, keptOutputMatches } from './kept-outputs.ts'
 
 const receiptPath = 'renders/pcb.svg.revision.json'

@@ -1,6 +1,6 @@
 import { expect, test as plainTest, vi } from 'vitest'
 import { boardProject, digest, type Files, generatedAt, PCB } from '../../../../tests/board-project.ts'
-import { test } from '../../../../tests/core.ts'
+import { test } from '../../../../tests/running-core.ts'
 import {
   inspectOutputRevision,
   outputInputsNeedReview,

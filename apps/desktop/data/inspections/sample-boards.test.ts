@@ -1,5 +1,5 @@
 import { test as base, expect, vi } from 'vitest'
-import { startCore } from '../../../../tests/start-core.ts'
+import { startCore } from '../../../../tests/core-process.ts'
 import { inspectAssemblyBoard, inspectAssemblyBoardModel, inspectAssemblyPcbCheck } from './assembly-boards.ts'
 import { inspectAssemblyCheckSummaries, inspectAssemblyModelSummaries } from './assembly-summaries.ts'
 import { inspectBoardModelRevision, inspectPcbCheckRevision, inspectPcbPreviewRevision } from './board-revisions.ts'

@@ -1,6 +1,6 @@
 import { expect, vi } from 'vitest'
 import { assemblyOf, boardProject, digest, type Files, generatedAt } from '../../../../tests/board-project.ts'
-import { test } from '../../../../tests/core.ts'
+import { test } from '../../../../tests/running-core.ts'
 import {
   captureAssemblySchematicInspection,
   inspectAssemblySchematicPreview,

@@ -8,7 +8,7 @@ import {
   modelReceipt,
   PCB,
 } from '../../../../tests/board-project.ts'
-import { test } from '../../../../tests/core.ts'
+import { test } from '../../../../tests/running-core.ts'
 import { inspectVideoInputRevision, type VideoInputState } from './video-check.ts'
 
 const video = 'exports/product-video.mp4'

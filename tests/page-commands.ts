@@ -3,7 +3,7 @@ import { mkdtemp, rm } from 'node:fs/promises'
 import { type AddressInfo, connect, createServer, type Socket } from 'node:net'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import { startCore, type StartedCore } from './start-core.ts'
+import { startCore, type StartedCore } from './core-process.ts'
 
 /** What tests in a browser can have done in Node. */
 export const coreCommands = {
