@@ -110,7 +110,7 @@ function Row({ thread, actions, isStop, hasFocus, onRename }: RowProps) {
       </button>
       <RowTools isStop={isStop}>
         <IconButton title={pinLabel} size="xs" className={pinned ? 'text-accent' : 'text-muted'} onClick={pin}>
-          <Icon name="pin" width={14} height={14} />
+          <Icon name="pinned" width={14} height={14} />
         </IconButton>
         <IconButton
           title="Chat menu"

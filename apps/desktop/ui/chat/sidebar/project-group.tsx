@@ -110,7 +110,7 @@ export function ProjectGroup(props: Props) {
         </div>
       </div>
       <div className="zq-fold" inert={!isOpen}>
-        <div className={onOpenProject ? 'ps-6' : 'ps-4'}>{hasBeenOpen && children}</div>
+        <div className={onOpenProject ? 'ps-12' : 'ps-6'}>{hasBeenOpen && children}</div>
       </div>
     </li>
   )
