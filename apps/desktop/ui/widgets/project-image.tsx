@@ -56,14 +56,26 @@ export function ProjectImage({ projectId, path, className, alt = path, retryable
       )
     )
   }
-  if (image.loading) return <span className={cn('zq-skeleton block h-24 w-32', className)} />
+  // A drawing has no size of its own but millimetres: it takes the width that there is.
+  const isDrawing = /\.svg$/i.test(path)
+  if (image.loading) {
+    return (
+      <span
+        className={cn('zq-skeleton block h-24 w-32', isDrawing && 'aspect-3/2 h-auto max-h-[70vh] w-full', className)}
+      />
+    )
+  }
   if (!image.url) return fallback ?? <span className="zq-hint">Image file unavailable: {path}</span>
   return (
     // On paper in every theme: drawings have dark lines and no ground of their own.
     <img
       src={image.url}
       alt={alt}
-      className={cn('max-h-80 rounded-md border border-border bg-(--zq-paper)', className)}
+      className={cn(
+        'max-h-[70vh] rounded-md border border-border bg-(--zq-paper)',
+        isDrawing && 'w-full object-contain',
+        className,
+      )}
       onLoad={image.onDisplayed}
       onError={image.onUndisplayable}
     />

@@ -1,5 +1,6 @@
 import { useProject } from '../../../data/accessors/projects.ts'
 import { Button } from '../../kit/button.tsx'
+import { cn } from '../../kit/cn.ts'
 import { CircuitLogo } from '../../kit/pictures.tsx'
 import { SCREENS } from '../../state/screens.ts'
 import { useUiStore } from '../../state/ui-store.ts'
@@ -12,7 +13,12 @@ export function NewChatHero({ start }: { start: boolean }) {
   const isIdea = project?.manifest.ideaDraft !== undefined
   const { heading, description } = invitation({ start, isIdea, inProject: projectId !== null })
   return (
-    <div className="flex min-h-0 flex-1 flex-col items-center justify-center-safe gap-1.5 overflow-y-auto p-6 text-center">
+    <div
+      className={cn(
+        'flex min-h-0 flex-col items-center justify-center-safe gap-1.5 overflow-y-auto p-6 text-center',
+        !start && 'flex-1',
+      )}
+    >
       <CircuitLogo className="text-accent" />
       <p className="text-sm text-muted">Your PCB workspace</p>
       <h2 className={start ? 'text-2xl' : 'text-xl'}>{heading}</h2>

@@ -4,6 +4,7 @@ import { useEffect } from 'react'
 import { CoreHttpError } from '../../../data/connection/http-error.ts'
 import { useMessages, useThread } from '../../../data/accessors/threads.ts'
 import { Button } from '../../kit/button.tsx'
+import { cn } from '../../kit/cn.ts'
 import { EmptyState } from '../../kit/empty-state.tsx'
 import { Icon } from '../../kit/icon.tsx'
 import { LoadError } from '../../kit/load-error.tsx'
@@ -45,7 +46,7 @@ export function ThreadView({ presentation = 'chat', referenceStart = false }: Th
   const { freshStartActions: FreshStartActions } = SCREENS
   return (
     <section
-      className="flex h-full min-h-0 flex-col"
+      className={cn('flex h-full min-h-0 flex-col', starts && !threadId && !referenceStart && 'justify-center')}
       data-testid="thread-view"
       data-prepared-request={preparedRequest || undefined}
     >

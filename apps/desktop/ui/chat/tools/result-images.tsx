@@ -15,7 +15,7 @@ export const ResultImages = memo(function ResultImages({ output, inspection = fa
             key={index}
             src={src}
             alt="tool result"
-            className="max-h-80 rounded-md border border-border bg-(--zq-paper)"
+            className="max-h-[70vh] rounded-md border border-border bg-(--zq-paper)"
           />
         ) : (
           <ActiveProjectImage key={index} path={src} />

@@ -18,7 +18,7 @@ export function CanvasSurface({ canvas }: { canvas: Canvas }) {
   const showsReference = surface === 'sketch' && !canvas.isDraft && !canvas.fresh
   const isReturnable = page !== null && page !== 'orderFlow' // the order has a button of its own
   return (
-    <div className="zq-canvas-layers absolute inset-0">
+    <div className={cn('zq-canvas-layers absolute inset-0', isReturnable && 'bg-bg')}>
       {floats && (
         <div className="zq-canvas-bar">
           <div className="zq-float zq-toolbar">
