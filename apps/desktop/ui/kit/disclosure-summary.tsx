@@ -14,7 +14,7 @@ interface Props {
 export function DisclosureSummary({ label, icon, badge, warning = false, variant = 'section' }: Props) {
   return (
     <summary className="zq-disclosure-summary" data-variant={variant}>
-      <Icon name={icon} className="zq-disclosure-icon" aria-hidden />
+      <Icon name={icon} width={16} height={16} className="zq-disclosure-icon" aria-hidden />
       <span className="zq-disclosure-label">{label}</span>
       {badge !== undefined && badge !== null && (
         <span className="zq-disclosure-badge" data-warning={warning}>

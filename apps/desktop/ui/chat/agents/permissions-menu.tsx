@@ -12,7 +12,6 @@ import { Tooltip } from '../../kit/tooltip.tsx'
 interface Option {
   mode: RuntimeMode
   icon: IconName
-  tone: string
   label: string
   description: string
 }
@@ -21,14 +20,12 @@ const OPTIONS: readonly Option[] = [
   {
     mode: 'supervised',
     icon: 'shield',
-    tone: 'text-success',
     label: 'Ask for approval',
     description: 'Pause supported writes for your approval.',
   },
   {
     mode: 'full',
     icon: 'warning',
-    tone: 'text-warning',
     label: 'Run without approval',
     description: 'Let the agent run without approval pauses.',
   },
@@ -85,7 +82,7 @@ export function PermissionsMenu({ thread }: { thread: ThreadRecord }) {
           aria-expanded={isOpen}
           onClick={toggle}
         >
-          <Icon name={current.icon} width={16} height={16} className={current.tone} aria-hidden />
+          <Icon name={current.icon} width={16} height={16} aria-hidden />
           <span className="zq-composer-label">{current.label}</span>
           <Icon name="chevronDown" width={14} height={14} className="zq-composer-label" aria-hidden />
         </Button>
@@ -113,7 +110,7 @@ export function PermissionsMenu({ thread }: { thread: ThreadRecord }) {
               aria-disabled={!isAvailable(option)}
               onClick={() => void choose(option)}
             >
-              <Icon name={option.icon} className={`mt-0.5 flex-none ${option.tone}`} aria-hidden />
+              <Icon name={option.icon} className="mt-0.5 flex-none text-muted" aria-hidden />
               <span className="flex-1">
                 {option.label}
                 <span className="zq-hint block font-normal">{description(option)}</span>

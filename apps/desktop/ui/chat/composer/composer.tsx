@@ -192,7 +192,7 @@ export function Composer({ thread, loadingThread = false, onCreateThread, startM
 
 const Dock = ({ children }: { children: ReactNode }) => (
   <footer data-testid="composer" className="overflow-y-auto border-t border-border px-3.5 py-3">
-    <div className="mx-auto flex w-full max-w-[760px] flex-col gap-2">{children}</div>
+    <div className="mx-auto flex w-full max-w-(--zq-column) flex-col gap-2">{children}</div>
   </footer>
 )
 

@@ -27,7 +27,13 @@ export const ConversationEntry = memo(
               <FinishedRun row={row} revealedId={revealedId} />
             ) : (
               messages.map((message) => (
-                <Message key={message.id} message={message} streaming={streaming} latestReply={hasLatestReply} />
+                <Message
+                  key={message.id}
+                  message={message}
+                  streaming={streaming}
+                  latestReply={hasLatestReply}
+                  continued={message.role === 'assistant' && !hasLatestReply}
+                />
               ))
             )}
           </div>
@@ -50,7 +56,7 @@ function FinishedRun({ row: { messages, run, hasLatestReply }, revealedId }: Pro
         unanswered={parts.some((part) => part.type === 'question' && !part.answer)}
         revealed={history.some(({ id }) => id === revealedId)}
       >
-        {history.length > 0 && history.map((message) => <Message key={message.id} message={message} />)}
+        {history.length > 0 && history.map((message) => <Message key={message.id} message={message} continued />)}
       </WorkedActivity>
       {answer && <Message message={answer} latestReply={hasLatestReply} />}
     </>
@@ -68,10 +74,11 @@ interface MessageProps {
   message: MessageRecord
   streaming?: boolean
   latestReply?: boolean
+  continued?: boolean
 }
 
-const Message = ({ message, streaming = false, latestReply = false }: MessageProps) => (
+const Message = ({ message, streaming = false, ...place }: MessageProps) => (
   <article data-message-id={message.id} aria-label={AUTHORS[message.role]}>
-    <MessageBubble message={message} streaming={streaming} latestReply={latestReply} />
+    <MessageBubble message={message} streaming={streaming} {...place} />
   </article>
 )

@@ -12,9 +12,19 @@ const COPIED_MS = 2500
 /** Seen while the message is pointed at or holds the focus, and always where nothing can be pointed at. */
 const ON_DEMAND =
   'opacity-0 group-focus-within/message:opacity-100 group-hover/message:opacity-100 [@media(hover:none)]:opacity-100'
+/** Over the end of the message. */
+const FLOATING =
+  'absolute end-0 bottom-0 rounded-md border border-border bg-panel px-0.5 shadow-sm [@media(hover:none)]:static'
+
+interface Props {
+  message: MessageRecord
+  latestReply?: boolean
+  /** Takes no room of its own. */
+  floats?: boolean
+}
 
 /** Copies a message, and tells when it was written. */
-export function MessageActions({ message, latestReply = false }: { message: MessageRecord; latestReply?: boolean }) {
+export function MessageActions({ message, latestReply = false, floats = false }: Props) {
   const { host } = useCore()
   const [feedback, setFeedback] = useState<'copied' | 'error' | null>(null)
   useEffect(() => {
@@ -32,7 +42,7 @@ export function MessageActions({ message, latestReply = false }: { message: Mess
     )
   const fullTime = fullTimeText(message.createdAt)
   return (
-    <div className="flex min-h-6 items-center gap-1 text-xs text-muted">
+    <div className={cn('flex min-h-6 items-center gap-1 text-xs text-muted', floats && [FLOATING, ON_DEMAND])}>
       {text.trim() && (
         <IconButton
           title={copied ? 'Copied' : 'Copy message'}

@@ -6,7 +6,7 @@ import { useUiStore } from '../../state/ui-store.ts'
 /** A file of the project that goes with a message. */
 export function MessageAttachment({ path, mime = 'image/png' }: { path: string; mime?: string }) {
   const projectId = useUiStore((ui) => ui.activeProjectId)
-  if (mime.startsWith('image/')) return <ProjectImage projectId={projectId} path={path} />
+  if (mime.startsWith('image/')) return <ProjectImage projectId={projectId} path={path} className="max-h-80" />
   return (
     <details>
       <DisclosureSummary icon="paperclip" label={basename(path) || path} badge="File" variant="compact" />

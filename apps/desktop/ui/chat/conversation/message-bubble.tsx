@@ -1,6 +1,6 @@
 import type { MessageRecord } from '@orvenix/model/threads'
 import type { ReactNode } from 'react'
-import { DisclosureSummary } from '../../kit/disclosure-summary.tsx'
+import { Icon } from '../../kit/icon.tsx'
 import { Markdown } from '../../widgets/markdown.tsx'
 import { AssistantText } from './assistant-text.tsx'
 import { MessageActions } from './message-actions.tsx'
@@ -16,11 +16,13 @@ interface Props {
   streaming: boolean
   /** It is the thread's latest reply. */
   latestReply?: boolean
+  /** More of the same run follows, so that nothing may part them. */
+  continued?: boolean
 }
 
 /** One message: the user's in a bubble, the agent's on the plain ground, the system's as a quiet line. */
-export function MessageBubble({ message, streaming, latestReply = false }: Props) {
-  const actions = <MessageActions message={message} latestReply={latestReply} />
+export function MessageBubble({ message, streaming, latestReply = false, continued = false }: Props) {
+  const actions = <MessageActions message={message} latestReply={latestReply} floats={continued} />
   switch (message.role) {
     case 'system':
       return (
@@ -39,7 +41,7 @@ export function MessageBubble({ message, streaming, latestReply = false }: Props
     case 'assistant':
     case 'tool':
       return (
-        <div className="group/message flex flex-col gap-2">
+        <div className="group/message relative flex flex-col gap-2">
           {content(message, streaming)}
           {streaming && <LiveStatus message={message} />}
           {actions}
@@ -57,14 +59,17 @@ function content(message: MessageRecord, streaming: boolean): ReactNode {
 
 function UserBubble({ message: { contentMd, parts } }: { message: MessageRecord }) {
   return (
-    <div className="zq-message flex flex-col gap-2">
+    <div className="zq-message flex flex-col gap-1">
       {contentMd && <p>{contentMd}</p>}
       {parts.map((part, index) => {
         if (part.type === 'image') return <MessageAttachment key={index} path={part.path} mime={part.mime} />
         if (part.type !== 'workspace_context') return null
         return (
           <details key={index}>
-            <DisclosureSummary icon="info" label={`Context · ${part.context.label}`} variant="compact" />
+            <summary className="zq-context">
+              Context · {part.context.label}
+              <Icon name="chevronRight" width={12} height={12} aria-hidden />
+            </summary>
             <RawText text={part.context.details} className="max-h-45" />
           </details>
         )
@@ -76,7 +81,7 @@ function UserBubble({ message: { contentMd, parts } }: { message: MessageRecord 
 /** What the run waits for, or that it works: unless a tool or a thought shows that itself. */
 function LiveStatus({ message }: { message: MessageRecord }) {
   if (waitsForApproval(message)) return <StatusLine text="Waiting for approval" />
-  if (waitsForAnswer(message)) return <StatusLine text="Waiting for your answer" />
+  if (waitsForAnswer(message)) return null // the question says it itself
   const { parts } = message
   const ended = new Set(parts.flatMap((part) => (part.type === 'tool_result' ? part.id : [])))
   const isSeenAtWork =

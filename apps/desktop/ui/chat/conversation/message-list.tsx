@@ -83,7 +83,7 @@ function Conversation({ thread, messages, liveRun }: ConversationProps) {
     <div className="@container min-h-0 flex-1">
       <section {...list} aria-label="Conversation" className="relative h-full overflow-y-auto">
         {/* Centred in the pane, not in what a scrollbar leaves of it: the message field below has none. */}
-        <div ref={content} className="ms-[max(0px,(100cqw-788px)/2)] max-w-[788px] py-2">
+        <div ref={content} className="zq-entries">
           {thread && <BranchHeader thread={thread} />}
           {entries}
           {liveRun && written.length === 0 && (

@@ -5,7 +5,6 @@ import { useAnswerApproval } from '../../../data/accessors/threads.ts'
 import { Button } from '../../kit/button.tsx'
 import { focusIfLost } from '../../kit/focus.ts'
 import { Icon } from '../../kit/icon.tsx'
-import { Spinner } from '../../kit/marks.tsx'
 import type { ApprovalPart } from './pending-requests.ts'
 import { RawText } from '../tools/raw-text.tsx'
 import { stringifyInput } from '../tools/tool-names.ts'
@@ -29,20 +28,23 @@ export function PendingApprovalCard({ threadId, part }: { threadId: string; part
     answer({ threadId, requestId, decision: choice })
   }
 
+  const chevron = open ? 'chevronDown' : 'chevronRight'
   return (
     <div className="zq-request" data-state={decision}>
       <button
         ref={header}
         type="button"
-        className="flex w-full items-center gap-2 px-3 py-2.5 text-left"
+        className={isPending ? 'flex w-full items-center gap-2 px-3 py-2.5 text-start' : 'zq-step'}
         aria-expanded={open}
         onClick={() => setOpen(!open)}
       >
-        <Icon name={open ? 'chevronDown' : 'chevronRight'} width={14} height={14} className="text-muted" aria-hidden />
-        {isPending && <Spinner className="size-3" aria-hidden />}
+        {isPending && <Icon name={chevron} width={14} height={14} className="text-muted" aria-hidden />}
+        {decision === 'approve' && <Icon name="check" width={14} height={14} className="text-success" aria-hidden />}
+        {decision === 'deny' && <Icon name="close" width={14} height={14} className="text-danger" aria-hidden />}
         <code className="min-w-0 flex-1 truncate">{summary}</code>
-        {decision === 'approve' && <span className="text-sm text-success">approved</span>}
-        {decision === 'deny' && <span className="text-sm text-danger">denied</span>}
+        {decision === 'approve' && <span>approved</span>}
+        {decision === 'deny' && <span>denied</span>}
+        {!isPending && <Icon name={chevron} width={14} height={14} aria-hidden />}
       </button>
       {error && (
         <p role="alert" className="px-3 pb-2 text-sm text-danger">

@@ -3,7 +3,9 @@ import { useAnswerQuestion } from '../../../data/accessors/threads.ts'
 import { Button } from '../../kit/button.tsx'
 import { ErrorNotice } from '../../widgets/error-notice.tsx'
 import { Textarea } from '../../kit/field.tsx'
+import { cn } from '../../kit/cn.ts'
 import { focusIfLost } from '../../kit/focus.ts'
+import { Icon } from '../../kit/icon.tsx'
 import type { QuestionPart } from './pending-requests.ts'
 import { reviewClosedQuestion } from './review-in-composer.ts'
 import './requests.css'
@@ -48,11 +50,16 @@ export function PendingQuestionCard({ threadId, part }: { threadId: string; part
     <div
       ref={card}
       tabIndex={-1}
-      className="zq-request flex flex-col items-start gap-2.5 p-3"
+      className={cn('zq-request flex flex-col items-start gap-2.5', isAsking && 'p-3')}
       data-state={state}
       data-pending-question={state === 'waiting' ? part.requestId : undefined}
     >
-      <span role="status" className={state === 'waiting' ? 'text-xs text-warning' : 'text-xs text-muted'}>
+      <span
+        role="status"
+        className={
+          state === 'answered' ? 'sr-only' : cn('text-xs', state === 'waiting' ? 'text-warning' : 'text-muted')
+        }
+      >
         {STATUS[state]}
       </span>
       {isAsking ? (
@@ -63,19 +70,19 @@ export function PendingQuestionCard({ threadId, part }: { threadId: string; part
           review={state === 'closed'}
           onSubmit={() => answer(choice.value)}
         />
+      ) : state === 'answered' ? (
+        <p className="zq-step flex-wrap whitespace-pre-wrap">
+          <Icon name="check" width={14} height={14} className="text-success" aria-hidden />
+          <span>{part.question}</span>
+          <b className="font-medium text-fg">{resolved}</b>
+        </p>
       ) : (
         <>
           <b className="whitespace-pre-wrap">{part.question}</b>
-          {state === 'answered' ? (
-            <p className="whitespace-pre-wrap">{resolved}</p>
-          ) : (
-            <>
-              <p className="zq-hint">No answer was sent. You can continue with a follow-up message.</p>
-              <Button size="sm" onClick={() => setRecovering(true)}>
-                Answer in chat
-              </Button>
-            </>
-          )}
+          <p className="zq-hint">No answer was sent. You can continue with a follow-up message.</p>
+          <Button size="sm" onClick={() => setRecovering(true)}>
+            Answer in chat
+          </Button>
         </>
       )}
       {state === 'waiting' && error !== null && <ErrorNotice error={error} />}

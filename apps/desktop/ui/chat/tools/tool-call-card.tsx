@@ -34,9 +34,10 @@ export const ToolCallCard = memo(function ToolCallCard({ use, result, streaming 
   const [open, setOpen] = useState(false)
   const kind = isImageTool(use.name) ? 'image' : isCommandTool(use.name) ? 'command' : 'tool'
   const outcome: Outcome = result ? (hasFailed(result) ? 'failed' : 'done') : streaming ? 'active' : 'pending'
-  const detail = kind === 'image' ? imagePath(use.input) : callDetail(use, kind)
+  const args = kind === 'tool' ? summarizeArgs(use.input) : ''
+  const detail = kind === 'image' ? imagePath(use.input) : callName(use, kind)
   const label = [WORDS[kind][outcome], detail].filter(Boolean).join(kind === 'image' ? ' · ' : ' ')
-  const [tip, tipLabel] = useTooltip({ text: `${use.name}: ${label}` })
+  const [tip, tipLabel] = useTooltip({ text: `${use.name}: ${label}${args && ` · ${args}`}` })
   return (
     <div>
       <button
@@ -57,6 +58,7 @@ export const ToolCallCard = memo(function ToolCallCard({ use, result, streaming 
         />
         <span className="min-w-0 flex-1 truncate">
           <span className={cn(outcome === 'active' && 'zq-activity-shimmer')}>{label}</span>
+          {args && <span className="text-muted"> · {args}</span>}
         </span>
         {outcome === 'failed' && <Badge tone="danger">Error</Badge>}
         <Icon name={open ? 'chevronDown' : 'chevronRight'} width={14} height={14} aria-hidden />
@@ -86,11 +88,8 @@ interface Props extends ToolCall {
   streaming?: boolean
 }
 
-function callDetail({ name, input }: ToolCall['use'], kind: 'command' | 'tool'): string {
-  const shownName = withoutServer(name)
-  if (kind === 'command') return commandText(input) || shownName
-  return [shownName, summarizeArgs(input)].filter(Boolean).join(' · ')
-}
+const callName = ({ name, input }: ToolCall['use'], kind: 'command' | 'tool'): string =>
+  (kind === 'command' && commandText(input)) || withoutServer(name)
 
 function isFocusCall({ name, input }: ToolCall['use']): boolean {
   const shownName = withoutServer(name)
