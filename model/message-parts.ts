@@ -40,3 +40,7 @@ export const MessagePart = z.discriminatedUnion('type', [
   }),
 ])
 export type MessagePart = z.infer<typeof MessagePart>
+
+/** Whether the agent waits for the user with this part. */
+export const partWaits = (part: MessagePart): boolean =>
+  (part.type === 'approval' && part.decision === 'pending') || (part.type === 'question' && part.answer === null)

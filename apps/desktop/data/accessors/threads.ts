@@ -3,6 +3,7 @@ import type { ApprovalDecision } from '@orvenix/model/message-parts'
 import type { CreateThreadInput, MessageRecord, ThreadRecord, UpdateThreadInput } from '@orvenix/model/threads'
 import {
   type QueryClient,
+  queryOptions,
   skipToken,
   useInfiniteQuery,
   useMutation,
@@ -67,12 +68,14 @@ export function useListedThread(threadId: Id) {
  */
 export function useMessages<T = MessageRecord[]>(threadId: Id, select?: (messages: MessageRecord[]) => T) {
   const client = useCoreClient()
-  return useQuery({
+  return useQuery({ ...messagesQuery(client, threadId), select })
+}
+
+export const messagesQuery = (client: CoreClient, threadId: Id) =>
+  queryOptions({
     queryKey: messagesKey(threadId),
     queryFn: threadId ? ({ client: cache }) => readMessages(client, cache, threadId) : skipToken,
-    select,
   })
-}
 
 async function readMessages(client: CoreClient, cache: QueryClient, threadId: string): Promise<MessageRecord[]> {
   const fetched = await client.listMessages(threadId)

@@ -1,6 +1,7 @@
 import { setTimeout as delay } from 'node:timers/promises'
 import type * as Electron from 'electron'
 import { isOwnPage } from '../../bridge/contract/start-script.ts'
+import { windowTitle } from '../../bridge/contract/window-title.ts'
 import { crashPatience } from './after-crash.ts'
 import type {
   BridgeImage,
@@ -233,7 +234,10 @@ class ElectronWindow implements ShellWindow {
     })
     this.contents = this.native.webContents
     if (process.platform !== 'darwin') this.native.setMenuBarVisibility(false)
-    this.native.on('page-title-updated', (event) => event.preventDefault())
+    this.native.on('page-title-updated', (event, pageTitle) => {
+      event.preventDefault()
+      this.native.setTitle(windowTitle(title, pageTitle))
+    })
     this.native.once('ready-to-show', () => this.native.show())
     this.#guard()
     void this.native.loadURL(pageUrl)

@@ -11,6 +11,7 @@ import './install-board-views.ts'
 import './install-screens.ts'
 import { SCREENS } from '../state/screens.ts'
 import { useShortcuts } from './shortcuts.ts'
+import { useWindowTitle } from './window-title.ts'
 
 const CommandPalette = onDemand(async () => (await import('./command-palette.tsx')).CommandPalette)
 
@@ -20,6 +21,7 @@ export function MainScreen({ coreStatus }: { coreStatus?: CoreSupervisorStatus |
   const actions = useAppActions()
   useShortcuts(actions, host.platform)
   useMenuCommands(host, actions)
+  useWindowTitle()
   // Whoever opens the palette goes on typing at once.
   useEffect(() => {
     const idle = requestIdleCallback(() => void CommandPalette.preload())

@@ -1,7 +1,10 @@
+import { windowTitle } from '../../contract/window-title.ts'
+
 /** The system shows the page's title and icon in the window's frame; both belong to the application. */
 export function keepTitle(title: string, icon: string | null): void {
   const restore = () => {
-    if (document.title !== title) document.title = title
+    const own = windowTitle(title, document.title)
+    if (document.title !== own) document.title = own
   }
   const keep = () => {
     const link = document.querySelector<HTMLLinkElement>('link[rel="icon"]')

@@ -1,11 +1,13 @@
 import type { ThreadRecord, UpdateThreadInput } from '@orvenix/model/threads'
 import { type KeyboardEvent, memo, useState } from 'react'
+import { useWaitingCount } from '../../../data/accessors/waiting.ts'
 import { useRunsStore } from '../../../data/connection/runs-store.ts'
 import { IconButton } from '../../kit/button.tsx'
 import { Input } from '../../kit/field.tsx'
 import { Icon } from '../../kit/icon.tsx'
 import { RowTools } from '../../kit/lists/row-tools.tsx'
 import { Spinner } from '../../kit/marks.tsx'
+import { Waits } from '../../kit/waits.tsx'
 import { openChat } from '../../state/opening.ts'
 import { useUiStore } from '../../state/ui-store.ts'
 import { atPointer, useRowMenu } from './row-menu.tsx'
@@ -83,6 +85,7 @@ function Row({ thread, actions, isStop, hasFocus, onRename }: RowProps) {
   const { id, pinned } = thread
   const isActive = useUiStore((ui) => ui.activeThreadId === id)
   const isRunning = useRunsStore((runs) => runs.runsByThread[id] !== undefined)
+  const waiting = useWaitingCount(id)
   const pinLabel = pinned ? 'Unpin' : 'Pin'
   const pin = () => actions.patch({ id, patch: { pinned: !pinned } })
   const { menu, isOpen, open } = useRowMenu([
@@ -106,7 +109,8 @@ function Row({ thread, actions, isStop, hasFocus, onRename }: RowProps) {
         }}
       >
         <ScrollingTitle text={threadTitle(thread)} />
-        {isRunning && <Spinner className="zq-row-mark" aria-label="Agent working" />}
+        {isRunning && waiting === 0 && <Spinner className="zq-row-mark" aria-label="Agent working" />}
+        {waiting > 0 && <Waits count={waiting} className="zq-row-mark" />}
       </button>
       <RowTools isStop={isStop}>
         <IconButton title={pinLabel} size="xs" className={pinned ? 'text-accent' : 'text-muted'} onClick={pin}>

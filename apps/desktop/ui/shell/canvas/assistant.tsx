@@ -1,9 +1,11 @@
 import { type Ref, useRef } from 'react'
 import { useThreads } from '../../../data/accessors/threads.ts'
+import { useWaitingCount } from '../../../data/accessors/waiting.ts'
 import { IconButton } from '../../kit/button.tsx'
 import { cn } from '../../kit/cn.ts'
 import { Icon } from '../../kit/icon.tsx'
 import { selectPickerIsOpen } from '../../kit/keys.ts'
+import { Waits } from '../../kit/waits.tsx'
 import { WorkspaceMenu } from '../../kit/workspace-menu.tsx'
 import { BOARD_SCREENS } from '../../state/board-views.ts'
 import { comparedTab, comparesViews } from '../board/comparison.ts'
@@ -116,19 +118,22 @@ function Launcher({ ref }: { ref: Ref<HTMLButtonElement> }) {
       comparedTab(state.workspaceArea, state.boardTab) !== null &&
       BOARD_SCREENS.comparison !== null,
   )
+  const waiting = useWaitingCount(useUiStore((state) => state.activeThreadId))
   return (
     <button
       ref={ref}
       type="button"
       aria-label="Ask Tallvine"
+      aria-description={waiting > 0 ? 'Waiting for you' : undefined}
       className={cn('zq-launcher zq-elevated', compares && 'right-2.5 bottom-2.5 size-9 justify-center p-0')}
       onClick={() => useUiStore.getState().focusComposer()}
     >
       <Icon name="sparkles" className="text-accent" aria-hidden />
       {!compares && (
         <>
-          <span className="flex-1 text-start">Ask Tallvine</span>
-          <Icon name="mic" className="text-muted" aria-hidden />
+          Ask Tallvine
+          {waiting > 0 && <Waits />}
+          <Icon name="mic" className="ml-auto text-muted" aria-hidden />
         </>
       )}
     </button>

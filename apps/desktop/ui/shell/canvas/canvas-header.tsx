@@ -7,6 +7,7 @@ import { Brand } from '../../kit/pictures.tsx'
 import { AREA_SCREENS, BOARD_VIEWS } from '../../state/board-views.ts'
 import { SCREENS } from '../../state/screens.ts'
 import { useUiStore } from '../../state/ui-store.ts'
+import { WaitingButton } from '../waiting-button.tsx'
 import { WorkspaceBackButton } from '../workspace-back-button.tsx'
 import type { WorkspaceProps } from '../workspace.ts'
 import type { ProjectDialog } from './project-dialogs.tsx'
@@ -53,6 +54,7 @@ export function CanvasHeader({ canvas, coreStatus, listsProjects, onListProjects
         </Button>
       )}
       {projectId && ProjectActivity && <ProjectActivity key={`${baseUrl} ${projectId}`} projectId={projectId} />}
+      <WaitingButton />
       <Connection coreStatus={coreStatus} />
       {projectId && !fresh && !isDraft && <ReviewTools projectId={projectId} />}
       {ProfileButton && <ProfileButton />}

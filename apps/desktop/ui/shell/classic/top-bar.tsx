@@ -9,6 +9,7 @@ import { Badge } from '../../kit/marks.tsx'
 import { Tooltip } from '../../kit/tooltip.tsx'
 import { SCREENS } from '../../state/screens.ts'
 import { useUiStore } from '../../state/ui-store.ts'
+import { WaitingButton } from '../waiting-button.tsx'
 import { WorkspaceBackButton } from '../workspace-back-button.tsx'
 
 export function TopBar({ coreStatus }: { coreStatus?: CoreSupervisorStatus | null }) {
@@ -59,6 +60,7 @@ export function TopBar({ coreStatus }: { coreStatus?: CoreSupervisorStatus | nul
         </h1>
       )}
       <div className="ml-auto flex items-center gap-2" data-topbar-actions>
+        <WaitingButton />
         {projectId && (
           <>
             <WorkspaceBackButton />

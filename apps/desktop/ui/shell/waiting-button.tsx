@@ -1,0 +1,22 @@
+import { useListedThread } from '../../data/accessors/threads.ts'
+import { useWaitingThreads } from '../../data/accessors/waiting.ts'
+import { Button } from '../kit/button.tsx'
+import { Tooltip } from '../kit/tooltip.tsx'
+import { Waits } from '../kit/waits.tsx'
+import { openChat } from '../state/opening.ts'
+import { useUiStore } from '../state/ui-store.ts'
+
+/** Leads to a chat that can't go on without the user. The open one says so itself. */
+export function WaitingButton() {
+  const openId = useUiStore((ui) => ui.activeThreadId)
+  const waiting = useWaitingThreads().find(({ threadId }) => threadId !== openId)
+  const { data: thread } = useListedThread(waiting?.threadId)
+  if (!waiting || !thread) return null
+  return (
+    <Tooltip text={thread.title}>
+      <Button variant="ghost" size="sm" onClick={() => openChat(thread)}>
+        <Waits />
+      </Button>
+    </Tooltip>
+  )
+}
