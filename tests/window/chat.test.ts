@@ -18,6 +18,7 @@ test('a new user works on a sample project by talking with the guide', async ({ 
   await chat.getByRole('textbox', { name: 'Your answer' }).fill('R1')
   await chat.getByRole('button', { name: 'Submit answer' }).click()
   await chat.getByText(/^Place R1 at/).waitFor()
+  await page.waitForFunction(() => document.title.startsWith('(1) Tallvine')) // an approval waits
   await chat.getByRole('button', { name: 'Approve' }).click()
   await chat.getByText(/^R1 is at .* now, at an angle of/).waitFor()
 
