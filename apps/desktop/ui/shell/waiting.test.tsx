@@ -1,7 +1,7 @@
 import { beforeEach, expect, test } from 'vitest'
 import { page } from 'vitest/browser'
 import { render } from 'vitest-browser-react'
-import { coreThat } from '../../../../tests/core-that.tsx'
+import { coreThat } from '../../../../tests/answering-core.tsx'
 import { useRunsStore } from '../../data/connection/runs-store.ts'
 import { useUiStore } from '../state/ui-store.ts'
 import { WaitingButton } from './waiting-button.tsx'
