@@ -1,4 +1,5 @@
 import type { ProjectSummary } from '@orvenix/model/projects'
+import { openProject } from '../state/opening.ts'
 import { SCREENS } from '../state/screens.ts'
 import { BOARD_TABS, type BoardTab, SETTINGS_SECTIONS, type SettingsSection, useUiStore } from '../state/ui-store.ts'
 import { settle } from './settling.ts'
@@ -14,7 +15,7 @@ export async function selectProject(text: string) {
   const { client } = runtime()
   const project = client && projectCalled(text, await client.listProjects())
   const projectId = project?.id ?? text
-  useUiStore.getState().setActiveProject(projectId)
+  openProject(projectId)
   return { projectId, name: project?.name ?? null, ...(await settledSnapshot()) }
 }
 
