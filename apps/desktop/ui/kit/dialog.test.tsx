@@ -67,6 +67,21 @@ test('what takes the focus instead of a lost button is never behind an open dial
   await expect.element(dialog('Chats').getByRole('button', { name: 'Close' })).toHaveFocus()
 })
 
+test('where nothing had the focus, the dialog hands it on', async () => {
+  const field = () => document.querySelector('input')
+  const news = (open: boolean) => (
+    <>
+      <Input aria-label="Message" />
+      <Dialog open={open} onClose={() => {}} title="News" fallbackFocus={field} />
+    </>
+  )
+  ;(document.activeElement as HTMLElement | null)?.blur()
+  const { rerender } = await render(news(true))
+  await expect.element(dialog('News').getByRole('button', { name: 'Close' })).toHaveFocus()
+  await rerender(news(false))
+  await expect.element(page.getByLabelText('Message')).toHaveFocus()
+})
+
 test('a busy dialog stays open and takes the focus back afterwards', async () => {
   const onClose = vi.fn<() => void>()
   const moving = (busy: boolean) => (

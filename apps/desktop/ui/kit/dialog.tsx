@@ -71,7 +71,10 @@ function OpenDialog({
     if (others.some((dialog) => dialog.contains(document.activeElement))) return
     const parent = others.at(-1)
     const isInReach = (element: Element | null | undefined): element is HTMLElement =>
-      element instanceof HTMLElement && element.isConnected && (!parent || parent.contains(element))
+      element instanceof HTMLElement &&
+      element !== document.body &&
+      element.isConnected &&
+      (!parent || parent.contains(element))
     const target = [opener, fallbackFocus?.(), parent && firstButton(parent)].find(isInReach)
     target?.focus()
   })

@@ -4,10 +4,14 @@ export function selectPickerIsOpen(element: Element | null | undefined): boolean
   return element.closest('select')?.matches(':open') ?? false
 }
 
-/** Whether keys typed at the target belong to it: a field or a text that can be edited. */
-export function isEditable(target: EventTarget | null): boolean {
+/** Whether letters typed at the target belong to it: a field, or a text that can be edited. */
+export function takesText(target: EventTarget | null): boolean {
   return (
     target instanceof HTMLElement &&
     (target.isContentEditable || target.matches('input, textarea, select, [role="textbox"]'))
   )
 }
+
+/** Whether all keys belong to the target: it takes text, or can be pressed with Space and Enter. */
+export const isEditable = (target: EventTarget | null): boolean =>
+  takesText(target) || (target instanceof HTMLElement && target.matches('button, summary, a'))

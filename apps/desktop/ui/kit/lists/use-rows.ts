@@ -9,7 +9,7 @@ import {
   useState,
 } from 'react'
 import { focusIfLost } from '../focus.ts'
-import { isEditable } from '../keys.ts'
+import { takesText } from '../keys.ts'
 import { keysBetween, LetterSearch, type Row, stepFor } from './rows.ts'
 import { visiblePart } from './visible-part.ts'
 
@@ -104,7 +104,7 @@ export function useRows<Body extends HTMLElement>({ rows, chosen = NONE, ...acti
 
   const onKeyDown = (event: KeyboardEvent) => {
     const index = indexAt(event.target)
-    if (index < 0 || event.defaultPrevented || event.altKey || isEditable(event.target)) return
+    if (index < 0 || event.defaultPrevented || event.altKey || takesText(event.target)) return
     const { key, shiftKey } = event
     const isOnRow = event.target === focusTarget(rowOf(bodyRef, rows[index]!.key))
     if (event.ctrlKey || event.metaKey) {
