@@ -1,7 +1,7 @@
 import { useAuthStore } from '../../data/connection/auth-store.ts'
 import { composerHandlers } from '../chat/composer/composer-handlers.ts'
 import type { PageRuntime } from '../shell/start/page-runtime.ts'
-import { newChatDraftKey } from '../state/areas.ts'
+import { newChatDraftKey } from '../state/draft-key.ts'
 import { useUiStore } from '../state/ui-store.ts'
 
 export const runtime = (): PageRuntime => window.__orvenixRuntime ?? { client: null, coreInfo: null }

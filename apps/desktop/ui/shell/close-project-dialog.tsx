@@ -8,7 +8,7 @@ import { useRunsStore } from '../../data/connection/runs-store.ts'
 import { useThreads } from '../../data/accessors/threads.ts'
 import { Button } from '../kit/button.tsx'
 import { Dialog } from '../kit/dialog.tsx'
-import { newChatDraftKey } from '../state/areas.ts'
+import { newChatDraftKey } from '../state/draft-key.ts'
 import { useUiStore } from '../state/ui-store.ts'
 
 /** Asks before the project closes, and tells what stays behind or is still unfinished. */

@@ -78,6 +78,7 @@ test('messages are found in the chats of the open project, and open at the place
 test('the classic layout ranks what resembles the query, and lists chats until a search takes over', async () => {
   useUiStore.getState().setCanvasMode(false)
   await showPalette()
+  expect(items().filter((item) => /DRC/.test(item ?? ''))).toEqual([]) // no project, no board
   await expect.element(palette.getByRole('option', { name: 'Untitled' })).toBeVisible()
   expect(items()).toContain('Power stagepinned')
   await userEvent.keyboard('brnch')

@@ -3,7 +3,7 @@ import { useDeferredValue, useState } from 'react'
 import { flushSync } from 'react-dom'
 import { modKey } from '../../bridge/adapters.ts'
 import { useAuthStore } from '../../data/connection/auth-store.ts'
-import { useBoardSources, useProjects } from '../../data/accessors/projects.ts'
+import { useProjects } from '../../data/accessors/projects.ts'
 import { useCore } from '../../data/connection/provider.tsx'
 import { useChatSearch, useThreads } from '../../data/accessors/threads.ts'
 import { Dialog } from '../kit/dialog.tsx'
@@ -12,6 +12,7 @@ import { runCommand, useAppActions } from './app-actions.ts'
 import { paletteCommands } from './palette-commands.ts'
 import { filterPalette, type PaletteGroup, type PaletteItem, withEveryWord } from './palette-filter.ts'
 import { projectItems, SEARCH_LENGTH, searchGroups, threadItems } from './palette-search.ts'
+import { useIsAssembly } from '../state/navigation.ts'
 import { useUiStore } from '../state/ui-store.ts'
 
 /** Finds commands, views, projects and chats by a few letters. */
@@ -87,7 +88,7 @@ function usePaletteGroups(query: string): PaletteGroup[] {
   const projectId = useUiStore((state) => state.activeProjectId)
   const threadId = useUiStore((state) => state.activeThreadId)
   const dashboardUrl = useAuthStore((auth) => auth.state?.dashboardUrl)
-  const { data: boards } = useBoardSources(projectId)
+  const assembly = useIsAssembly()
   const { data: projects = [] } = useProjects()
   const { data: threads = [] } = useThreads({ projectId })
   const text = query.trim()
@@ -101,7 +102,7 @@ function usePaletteGroups(query: string): PaletteGroup[] {
       threadId,
       actions,
       mod: modKey(host.platform),
-      assembly: boards?.mode === 'assembly',
+      assembly,
       hasReleaseNotes: host.releaseNotes !== undefined,
       openDashboard: dashboardUrl ? () => host.openExternal(dashboardUrl) : null,
     }),

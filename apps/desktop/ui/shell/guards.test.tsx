@@ -1,5 +1,5 @@
 import type { ReactElement } from 'react'
-import { expect, test, vi } from 'vitest'
+import { beforeEach, expect, test, vi } from 'vitest'
 import { page } from 'vitest/browser'
 import { render } from 'vitest-browser-react'
 import { MissingPart } from '../kit/on-demand.tsx'
@@ -19,6 +19,11 @@ const Settings = inDialogOf('settingsOpen', Screen)!
 
 const button = (name: string) => page.getByRole('button', { name, exact: true })
 const notice = page.getByText('This couldn’t be shown')
+
+beforeEach(() => {
+  const log = vi.spyOn(console, 'error').mockImplementation(() => {}) // React tells of each
+  return () => log.mockRestore()
+})
 
 /** Shows something that can't be drawn beside what can. */
 async function show(element: ReactElement, error = new Error('No such layer')) {

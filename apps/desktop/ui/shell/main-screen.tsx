@@ -1,5 +1,7 @@
 import { type ReactNode, useEffect } from 'react'
 import type { CoreSupervisorStatus } from '../../bridge/contract/channels.ts'
+import { useProject } from '../../data/accessors/projects.ts'
+import { CoreHttpError } from '../../data/connection/http-error.ts'
 import { useCore } from '../../data/connection/provider.tsx'
 import { onDemand } from '../kit/on-demand.tsx'
 import { useAppActions } from './app-actions.ts'
@@ -9,7 +11,9 @@ import { useMenuCommands } from './menu-commands.ts'
 import { KeptScreen } from './kept-screen.tsx'
 import './install-board-views.ts'
 import './install-screens.ts'
+import { useIsAssembly } from '../state/navigation.ts'
 import { SCREENS } from '../state/screens.ts'
+import { useUiStore } from '../state/ui-store.ts'
 import { useShortcuts } from './shortcuts.ts'
 import { useWindowTitle } from './window-title.ts'
 
@@ -19,7 +23,8 @@ const CommandPalette = onDemand(async () => (await import('./command-palette.tsx
 export function MainScreen({ coreStatus }: { coreStatus?: CoreSupervisorStatus | null }) {
   const { host, sseStatus } = useCore()
   const actions = useAppActions()
-  useShortcuts(actions, host.platform)
+  const { error } = useProject(useUiStore((ui) => ui.activeProjectId))
+  useShortcuts(actions, host.platform, useIsAssembly())
   useMenuCommands(host, actions)
   useWindowTitle()
   // Whoever opens the palette goes on typing at once.
@@ -33,7 +38,16 @@ export function MainScreen({ coreStatus }: { coreStatus?: CoreSupervisorStatus |
       <AppShell
         onNewChat={actions.newChat}
         coreStatus={coreStatus}
-        banner={sseStatus === 'reconnecting' && <Banner>Reconnecting to core events...</Banner>}
+        banner={
+          sseStatus === 'reconnecting' ? (
+            <Banner>Reconnecting to core events...</Banner>
+          ) : (
+            error instanceof CoreHttpError &&
+            error.status === 404 && (
+              <Banner>This project isn’t there any more. Its folder may have been moved or deleted.</Banner>
+            )
+          )
+        }
       />
       <CloseProjectDialog />
       <KeptScreen screen={CommandPalette} open={(ui) => ui.paletteOpen} />

@@ -1,12 +1,11 @@
 import type { AppActions, Command } from './app-actions.ts'
 import { BOARD_ACTIONS, type BoardAction } from './board-actions.ts'
-import { AREA_SCREENS, BOARD_VIEWS, offeredAreas } from '../state/board-views.ts'
+import { AREA_SCREENS, BOARD_VIEWS, classicTabs, offeredAreas, offeredViews } from '../state/board-views.ts'
 import type { PaletteGroup, PaletteItem } from './palette-filter.ts'
 import { SCREENS } from '../state/screens.ts'
 import { numberedTabs } from './shortcuts.ts'
-import { WORKSPACE_AREAS, type WorkspaceArea, workspaceAreaForView } from '../state/areas.ts'
-import { BOARD_TAB_LABELS, BOARD_TABS, type BoardTab, stencilThicknessMm, useUiStore } from '../state/ui-store.ts'
-import { workspaceViewSearchTerms } from './view-search-terms.ts'
+import { type BoardTab, VIEW_FACTS, WORKSPACE_AREAS, workspaceAreaForView } from '../state/view-facts.ts'
+import { stencilThicknessMm, useUiStore } from '../state/ui-store.ts'
 
 /** What the palette's commands depend on. */
 export interface PaletteContext {
@@ -30,7 +29,7 @@ export function paletteCommands(context: PaletteContext): PaletteGroup[] {
     { heading: 'Project', items: projectId ? [CLOSE_PROJECT] : [] },
     ...(projectId && canvas ? areaCommands(context) : []),
     { heading: 'Actions', items: actionCommands(context) },
-    { heading: 'Board tabs', items: canvas ? [] : tabCommands(context) },
+    { heading: 'Board tabs', items: projectId && !canvas ? tabCommands(context) : [] },
   ]
 }
 
@@ -41,23 +40,15 @@ const CLOSE_PROJECT: PaletteItem = {
   run: () => ui.requestProjectClose(true),
 }
 
-/** The search texts of the areas that have no views. */
-const AREA_TERMS: Partial<Record<WorkspaceArea, string>> = {
-  overview: 'project overview all boards assembly',
-  status: 'status project overview all boards assembly',
-  connections: 'connections linked parts across boards cable relationships',
-  history: 'board history revisions timeline compare parts changes',
-}
-
 function areaCommands({ mod, assembly }: PaletteContext): PaletteGroup[] {
-  return WORKSPACE_AREAS.map(({ id: area, label, views }) => {
-    const offered = views.filter(
-      ({ tab }) => BOARD_VIEWS[tab] && !(assembly && area === 'boards' && (tab === 'cinema' || tab === 'art')),
+  return WORKSPACE_AREAS.map(({ id: area, label, words = label }) => {
+    const offered = offeredViews(area, assembly).filter(
+      ({ tab }) => !(assembly && area === 'boards' && (tab === 'cinema' || tab === 'art')),
     )
     const items: PaletteItem[] = offered.map((view) => ({
       id: `view:${area}:${view.tab}`,
       label: view.label,
-      terms: workspaceViewSearchTerms(area, view),
+      terms: view.terms,
       hint: workspaceAreaForView(view.tab) === area ? digitHint(mod, view.tab) : null,
       run: () => {
         ui.setWorkspaceArea(area)
@@ -68,7 +59,7 @@ function areaCommands({ mod, assembly }: PaletteContext): PaletteGroup[] {
       items.push({
         id: `area:${area}`,
         label: area === 'overview' ? 'Project overview' : label,
-        terms: AREA_TERMS[area] ?? label,
+        terms: words,
         run: () => ui.setWorkspaceArea(area),
       })
     return { heading: assembly && area === 'boards' ? 'Boards' : label, items }
@@ -81,10 +72,10 @@ function digitHint(mod: string, tab: BoardTab): string | null {
 }
 
 const tabCommands = ({ mod }: PaletteContext): PaletteItem[] =>
-  BOARD_TABS.filter((tab) => BOARD_VIEWS[tab]).map((tab) => ({
+  classicTabs().map((tab) => ({
     id: `tab:${tab}`,
-    label: BOARD_TAB_LABELS[tab],
-    terms: `tab ${BOARD_TAB_LABELS[tab]}`,
+    label: VIEW_FACTS[tab].label,
+    terms: `tab ${VIEW_FACTS[tab].label}`,
     hint: digitHint(mod, tab),
     run: () => ui.setBoardTab(tab),
   }))
@@ -105,7 +96,7 @@ function boardCommands({ projectId, actions }: PaletteContext): PaletteItem[] {
 }
 
 function actionCommands(context: PaletteContext): PaletteItem[] {
-  const { canvas, projectId, threadId, actions, mod, hasReleaseNotes, openDashboard } = context
+  const { canvas, projectId, threadId, actions, mod, assembly, hasReleaseNotes, openDashboard } = context
   const hasChat = !canvas || threadId !== null
   const sidebarLabel = canvas ? 'Browse projects & conversations' : 'Toggle sidebar'
   const command = (label: string, terms: string, run: Command, keys?: string): PaletteItem => ({
@@ -120,7 +111,7 @@ function actionCommands(context: PaletteContext): PaletteItem[] {
     SCREENS.conversation &&
       command(canvas ? 'New conversation' : 'New chat', 'new chat conversation', actions.newChat, 'Shift + O'),
     SCREENS.conversation && !canvas && command('Finish it', 'finish it', actions.finishIt),
-    ...(canvas ? [] : boardCommands(context)),
+    ...(projectId && !canvas ? boardCommands(context) : []),
     SCREENS.conversation && canvas && command('Ask Tallvine', 'ask tallvine assistant finish it', ui.focusComposer),
     SCREENS.conversation &&
       hasChat &&
@@ -141,7 +132,7 @@ function actionCommands(context: PaletteContext): PaletteItem[] {
       ui.toggleSidebar,
       'B',
     ),
-    offeredAreas().length > 0 &&
+    offeredAreas(assembly).length > 0 &&
       command(
         canvas ? 'Switch canvas / conversation' : 'Toggle board panel',
         'toggle board panel switch canvas / conversation',

@@ -2,12 +2,13 @@ import { beforeEach, expect, test } from 'vitest'
 import { userEvent } from 'vitest/browser'
 import { render, renderHook } from 'vitest-browser-react'
 import { useShortcuts } from './shortcuts.ts'
+import { BOARD_VIEWS } from '../state/board-views.ts'
 import { useUiStore } from '../state/ui-store.ts'
 
 beforeEach(() => useUiStore.setState(useUiStore.getInitialState(), true))
 
 /** The page with its shortcuts, and how often each action has run. */
-async function withShortcuts() {
+async function withShortcuts(assembly = false) {
   const ran: string[] = []
   const run = (name: string) => () => void ran.push(name)
   const actions = {
@@ -19,7 +20,7 @@ async function withShortcuts() {
     openSketch: run('openSketch'),
     openSettings: run('openSettings'),
   }
-  const { unmount } = await renderHook(() => useShortcuts(actions, 'linux'))
+  const { unmount } = await renderHook(() => useShortcuts(actions, 'linux', assembly))
   return { ran, unmount }
 }
 
@@ -39,6 +40,20 @@ test('each shortcut does one thing, also while a field has the focus', async () 
   await unmount()
   await userEvent.keyboard('{Control>}k{/Control}')
   expect(useUiStore.getState().paletteOpen).toBe(true)
+})
+
+test.each<[string, boolean, boolean, string]>([
+  ['open a view of a board', true, false, 'schematic'],
+  ['open nothing where an assembly has no overview', true, true, 'pcb'],
+  ['open views of assemblies in the classic layout', false, true, 'schematic'],
+])('digits %s', async (_case, canvasMode, assembly, tab) => {
+  const { schematic } = BOARD_VIEWS
+  BOARD_VIEWS.schematic = () => null
+  useUiStore.setState({ canvasMode })
+  await withShortcuts(assembly)
+  await userEvent.keyboard('{Control>}1{/Control}')
+  expect(useUiStore.getState().boardTab).toBe(tab)
+  BOARD_VIEWS.schematic = schematic
 })
 
 test('other keys stay with the page, and all of them while the sketch pad is open', async () => {

@@ -9,7 +9,7 @@ import { ProjectImage } from '../widgets/project-image.tsx'
 import { editableSketchPaths } from '../projects/sketches/sketch-files.ts'
 import { BOARD_VIEWS } from '../state/board-views.ts'
 import { SCREENS } from '../state/screens.ts'
-import { newChatDraftKey } from '../state/areas.ts'
+import { newChatDraftKey } from '../state/draft-key.ts'
 import { isActiveProject } from '../state/navigation.ts'
 import { useUiStore } from '../state/ui-store.ts'
 

@@ -3,8 +3,10 @@ import { useCore } from '../../data/connection/provider.tsx'
 import { Button } from '../kit/button.tsx'
 import { Icon } from '../kit/icon.tsx'
 import { Tooltip } from '../kit/tooltip.tsx'
-import { WORKSPACE_AREAS, type WorkspaceLocation } from '../state/areas.ts'
-import { offeredAreas } from '../state/board-views.ts'
+import { WORKSPACE_AREAS } from '../state/view-facts.ts'
+import type { WorkspaceLocation } from '../state/locations.ts'
+import { hasScreen } from '../state/board-views.ts'
+import { useIsAssembly } from '../state/navigation.ts'
 import { useUiStore } from '../state/ui-store.ts'
 
 /** Leads to where the user was before in the project. */
@@ -14,7 +16,9 @@ export function WorkspaceBackButton() {
   const last = useUiStore((state) => state.navigationHistory.at(-1))
   useEffect(() => useUiStore.getState().setNavigationEndpoint(baseUrl), [baseUrl])
 
-  if (!last || last.projectId !== projectId || offeredAreas().length === 0) return null
+  const assembly = useIsAssembly()
+
+  if (!last || last.projectId !== projectId || !isThere(last, assembly)) return null
   const title = `Back to ${placeName(last)}`
   return (
     <Tooltip text={title}>
@@ -25,6 +29,9 @@ export function WorkspaceBackButton() {
     </Tooltip>
   )
 }
+
+const isThere = ({ area, tab, ...page }: WorkspaceLocation, assembly: boolean): boolean =>
+  page.orderFlowOpen || page.inventoryOpen || page.openSourceId !== null || hasScreen(area, tab, assembly)
 
 function placeName(location: WorkspaceLocation): string | undefined {
   if (location.orderFlowOpen) return 'Order preparation'

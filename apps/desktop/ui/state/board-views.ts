@@ -1,7 +1,16 @@
 import type { BoardSourceSelection } from '@orvenix/model/assembly'
 import type { ComponentType } from 'react'
-import { WORKSPACE_AREAS, type WorkspaceArea, workspaceViews } from './areas.ts'
-import type { BoardTab } from './tables.ts'
+import {
+  BOARD_TABS,
+  type BoardTab,
+  VIEW_FACTS,
+  WORKSPACE_AREAS,
+  type WorkspaceArea,
+  workspaceViews,
+} from './view-facts.ts'
+
+// Each of these screens is given a place of fixed size, which scrolls what is higher than itself. One that is to fill its
+// place, as a drawing does, takes its height (`h-full`) and scrolls within itself, if at all.
 
 type BoardView = ComponentType<{
   /** Shown on the canvas, with its tools in the canvas's own controls row. */
@@ -33,8 +42,9 @@ export type AreaScreens = Partial<Record<WorkspaceArea, AreaScreen | null>>
 export type BoardScreens = { [Name in keyof BoardScreenProps]: ComponentType<BoardScreenProps[Name]> | null }
 
 /**
- * The screen of each board view. No menu, tab or shortcut leads to one that is null. The shell's own `board-views.ts`
- * fills the three tables when the workspace loads.
+ * The screen of each board view, or null while there is none. The shell's `install-board-views.ts` fills the three tables
+ * when the workspace loads. Whatever leads to a view asks `isOffered`, or one of
+ * the functions after it.
  */
 export const BOARD_VIEWS = {} as BoardViews
 
@@ -44,17 +54,25 @@ export const AREA_SCREENS: AreaScreens = {}
 /** What the board panel shows in place of a single view, or beside the views. */
 export const BOARD_SCREENS = {} as BoardScreens
 
-export const offeredViews = (area: WorkspaceArea) => workspaceViews(area).filter(({ tab }) => BOARD_VIEWS[tab])
-
-/** The areas that have something to show. */
-export const offeredAreas = () => WORKSPACE_AREAS.filter(({ id }) => AREA_SCREENS[id] || offeredViews(id).length > 0)
-
 /** The overview stands in for the boards of an assembly, and leads from one to another. */
 export const areaOnShow = (area: WorkspaceArea, tab: BoardTab, assembly: boolean): WorkspaceArea =>
-  assembly && area === 'boards' && tab !== 'cinema' && tab !== 'placement' ? 'overview' : area
+  assembly && area === 'boards' && !VIEW_FACTS[tab].toolbar ? 'overview' : area
 
-/** Whether there is anything to see at a place of the project. */
+/** Whether the canvas has anything to show at a place of the project. */
 export function hasScreen(area: WorkspaceArea, tab: BoardTab, assembly: boolean): boolean {
   const shown = areaOnShow(area, tab, assembly)
   return Boolean(workspaceViews(shown).length > 0 ? BOARD_VIEWS[tab] : AREA_SCREENS[shown])
 }
+
+/** Whether a way to the view leads to it. */
+export const isOffered = (area: WorkspaceArea, tab: BoardTab, assembly: boolean): boolean =>
+  Boolean(BOARD_VIEWS[tab]) && hasScreen(area, tab, assembly)
+
+export const offeredViews = (area: WorkspaceArea, assembly: boolean) =>
+  workspaceViews(area).filter(({ tab }) => isOffered(area, tab, assembly))
+
+export const offeredAreas = (assembly: boolean) =>
+  WORKSPACE_AREAS.filter(({ id }) => AREA_SCREENS[id] || offeredViews(id, assembly).length > 0)
+
+/** The classic layout has no areas, and shows each view itself, for assemblies as well. */
+export const classicTabs = () => BOARD_TABS.filter((tab) => BOARD_VIEWS[tab])

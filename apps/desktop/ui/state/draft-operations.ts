@@ -1,4 +1,4 @@
-import { DRAFT_KEY_NEW, newChatDraftKey } from './areas.ts'
+import { DRAFT_KEY_NEW, newChatDraftKey } from './draft-key.ts'
 import { withEntry } from './entries.ts'
 import {
   type AssistantSurface,

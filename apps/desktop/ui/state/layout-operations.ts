@@ -1,5 +1,5 @@
 import type { ThemeId } from '@orvenix/common/themes'
-import { SCREENS_CLOSED } from './navigation-rules.ts'
+import { hasListBeside, SCREENS_CLOSED } from './navigation-rules.ts'
 import { SCREENS } from './screens.ts'
 import { normalizeSidebarListTab, type SettingsSection, type SidebarListTab } from './tables.ts'
 import { NO_CHANGE, type ProfileReason, type SketchMode, type UiFields, type Write } from './ui-state.ts'
@@ -41,7 +41,7 @@ export function layoutOperations(write: Write): LayoutOperations {
     setCanvasNavigationOpen: (open) => write({ canvasNavigationOpen: open }),
     toggleSidebar: () =>
       write((state) =>
-        state.canvasMode || !(state.activeProjectId || state.activeThreadId)
+        (state.canvasMode || !(state.activeProjectId || state.activeThreadId)) && !hasListBeside(state)
           ? { canvasNavigationOpen: !state.canvasNavigationOpen }
           : { sidebarOpen: !state.sidebarOpen },
       ),

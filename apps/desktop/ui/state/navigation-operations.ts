@@ -1,4 +1,5 @@
-import { type WorkspaceArea, workspaceAreaForView, workspaceTabForArea } from './areas.ts'
+import { type WorkspaceArea, workspaceAreaForView, workspaceTabForArea, workspaceViews } from './view-facts.ts'
+import { BOARD_VIEWS } from './board-views.ts'
 import { withEntry } from './entries.ts'
 import {
   newChatInProjectState,
@@ -7,7 +8,7 @@ import {
   SCREENS_CLOSED,
   workspaceNavigationState,
 } from './navigation-rules.ts'
-import { type BoardTab, isBoardTab } from './tables.ts'
+import { type BoardTab, isBoardTab } from './view-facts.ts'
 import { NO_CHANGE, type ProjectExitBlock, type UiFields, type Write } from './ui-state.ts'
 
 export interface NavigationOperations {
@@ -88,7 +89,8 @@ export function navigationOperations(write: Write, read: () => UiFields): Naviga
           area === state.workspaceArea
             ? state.boardTab
             : state.activeProjectId && state.workspaceTabsByProject[state.activeProjectId]?.[area]
-        const tab = workspaceTabForArea(area, remembered || null) ?? state.boardTab
+        const first = workspaceViews(area).find(({ tab }) => BOARD_VIEWS[tab])?.tab
+        const tab = workspaceTabForArea(area, remembered || first) ?? state.boardTab
         return { ...workspaceNavigationState(state, area, tab), ...SCREENS_CLOSED }
       }),
 

@@ -13,6 +13,10 @@ import { useUiStore } from './ui-store.ts'
 export const isActiveProject = (projectId: string | null | undefined): boolean =>
   useUiStore.getState().activeProjectId === projectId
 
+/** Whether the open project has several boards. */
+export const useIsAssembly = (): boolean =>
+  useBoardSources(useUiStore((state) => state.activeProjectId)).data?.mode === 'assembly'
+
 /** Keeps the project open while the calling screen has an unfinished edit. The message says which; none means no edit. */
 export function useProjectExitGuard(projectId: string | null | undefined, message: string | null | undefined): void {
   const key = useId()

@@ -1,7 +1,9 @@
 import { record } from '@orvenix/common/record'
 import { parsePersistedThemeId, UI_THEME_STORAGE_KEY } from '@orvenix/common/themes'
-import { DRAFT_KEY_NEW, newChatDraftKey, workspaceAreaForView } from './areas.ts'
-import { isBoardTab, normalizeSidebarListTab } from './tables.ts'
+import { DRAFT_KEY_NEW, newChatDraftKey } from './draft-key.ts'
+import { workspaceAreaForView } from './view-facts.ts'
+import { isBoardTab } from './view-facts.ts'
+import { normalizeSidebarListTab } from './tables.ts'
 import { INITIAL_PERSISTED_FIELDS, type PersistedUiFields } from './ui-state.ts'
 
 export type TextStorage = Pick<Storage, 'getItem' | 'setItem'>

@@ -3,9 +3,11 @@ import type { SchematicFocus } from '@orvenix/model/schematic-focus'
 import type { ThemeId } from '@orvenix/common/themes'
 import type { AssemblyMapPosition, AssemblySelection } from '../../data/inspections/assembly.ts'
 import type { KeptOutputChoice } from '../../data/inspections/kept-outputs.ts'
-import type { WorkspaceArea, WorkspaceLocation } from './areas.ts'
+import type { WorkspaceArea } from './view-facts.ts'
+import type { WorkspaceLocation } from './locations.ts'
 import type { AssemblyCheckFinding, RootCheckFinding } from './findings.ts'
-import type { BoardTab, PartsView, SettingsSection, SidebarListTab, StencilThickness } from './tables.ts'
+import type { BoardTab } from './view-facts.ts'
+import type { PartsView, SettingsSection, SidebarListTab, StencilThickness } from './tables.ts'
 
 /** An unfinished edit that must be finished or discarded before its project may be closed. */
 export interface ProjectExitBlock {

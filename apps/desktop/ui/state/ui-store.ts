@@ -1,5 +1,5 @@
 import { create } from 'zustand'
-import { historyLocation, recordWorkspaceHistory, sameWorkspaceLocation } from './areas.ts'
+import { historyLocation, recordWorkspaceHistory, sameWorkspaceLocation } from './locations.ts'
 import { draftOperations, type DraftOperations } from './draft-operations.ts'
 import { layoutOperations, type LayoutOperations } from './layout-operations.ts'
 import { navigationOperations, type NavigationOperations } from './navigation-operations.ts'
@@ -10,6 +10,7 @@ import { readRecord, recordWriter } from './stored-record.ts'
 import { INITIAL_PAGE_FIELDS, INITIAL_PERSISTED_FIELDS, type UiFields, type Write } from './ui-state.ts'
 
 export * from './tables.ts'
+export { BOARD_TABS, type BoardTab } from './view-facts.ts'
 export type * from './ui-state.ts'
 
 export type UiState = UiFields &

@@ -1,5 +1,5 @@
 import { Tabs, type TabItem } from '../kit/tabs.tsx'
-import { BOARD_VIEWS } from '../state/board-views.ts'
+import { isOffered } from '../state/board-views.ts'
 
 const VIEW_TABS = [
   { id: 'pcb', label: '2D', icon: 'pcb' },
@@ -14,11 +14,13 @@ interface BoardViewTabsProps {
   /** The view that is shown, which may be one that has no tab here. */
   value: string
   disabled?: boolean
+  /** The project has several boards. */
+  assembly?: boolean
   onChange: (view: BoardView) => void
 }
 
-export function BoardViewTabs({ value, disabled = false, onChange }: BoardViewTabsProps) {
-  const tabs = VIEW_TABS.filter(({ id }) => BOARD_VIEWS[id] !== null)
+export function BoardViewTabs({ value, disabled = false, assembly = false, onChange }: BoardViewTabsProps) {
+  const tabs = VIEW_TABS.filter(({ id }) => isOffered('boards', id, assembly))
   const view = tabs.find(({ id }) => id === value)?.id
   return (
     <div className="zq-board-view-tabs" inert={disabled}>

@@ -10,7 +10,7 @@ import { Icon } from '../../kit/icon.tsx'
 import { LoadError } from '../../kit/load-error.tsx'
 import { Badge } from '../../kit/marks.tsx'
 import { Tooltip } from '../../kit/tooltip.tsx'
-import { newChatDraftKey } from '../../state/areas.ts'
+import { newChatDraftKey } from '../../state/draft-key.ts'
 import { openChat } from '../../state/opening.ts'
 import { SCREENS } from '../../state/screens.ts'
 import { useUiStore } from '../../state/ui-store.ts'
@@ -46,7 +46,10 @@ export function ThreadView({ presentation = 'chat', referenceStart = false }: Th
   const { freshStartActions: FreshStartActions } = SCREENS
   return (
     <section
-      className={cn('flex h-full min-h-0 flex-col', starts && !threadId && !referenceStart && 'justify-center')}
+      className={cn(
+        'flex h-full min-h-0 flex-col',
+        starts && !threadId && !referenceStart ? 'justify-center' : 'justify-end',
+      )}
       data-testid="thread-view"
       data-prepared-request={preparedRequest || undefined}
     >

@@ -14,9 +14,9 @@ import { enabledButtons, moveFocusInMenu } from '../../kit/focus.ts'
 import { Icon } from '../../kit/icon.tsx'
 import { Kbd } from '../../kit/marks.tsx'
 import { menuPlaceBelow } from '../../kit/popup.ts'
-import { BOARD_VIEWS } from '../../state/board-views.ts'
+import { classicTabs } from '../../state/board-views.ts'
 import { numberedTabs } from '../shortcuts.ts'
-import { BOARD_TAB_LABELS, BOARD_TABS, type BoardTab } from '../../state/ui-store.ts'
+import { type BoardTab, VIEW_FACTS } from '../../state/view-facts.ts'
 
 interface Props {
   value: BoardTab
@@ -32,7 +32,7 @@ export function BoardViewMenu({ value, onChange, modifier }: Props) {
   const [openFor, setOpenFor] = useState<BoardTab | null>(null)
   const open = openFor === value
   if (openFor && !open) setOpenFor(null) // another view has come by other means
-  const label = BOARD_TAB_LABELS[value]
+  const label = VIEW_FACTS[value].label
 
   const close = (returnFocus: boolean) => {
     setOpenFor(null)
@@ -143,7 +143,7 @@ function BoardSections({ value, onChange, modifier, trigger, menuId, onClose }: 
       <p className="zq-menu-caption" aria-hidden>
         Board sections
       </p>
-      {BOARD_TABS.filter((tab) => BOARD_VIEWS[tab]).map((tab) => {
+      {classicTabs().map((tab) => {
         const digit = numberedTabs().indexOf(tab) + 1
         return (
           <button
@@ -153,14 +153,14 @@ function BoardSections({ value, onChange, modifier, trigger, menuId, onClose }: 
             aria-checked={tab === value}
             tabIndex={-1}
             className="zq-menu-item"
-            data-label={BOARD_TAB_LABELS[tab].toLowerCase()}
+            data-label={VIEW_FACTS[tab].label.toLowerCase()}
             onClick={() => {
               onChange(tab)
               onClose(true)
             }}
           >
             <span className="w-4">{tab === value && <Icon name="check" width={16} height={16} aria-hidden />}</span>
-            <span className="flex-1">{BOARD_TAB_LABELS[tab]}</span>
+            <span className="flex-1">{VIEW_FACTS[tab].label}</span>
             {digit > 0 && (
               <span aria-hidden>
                 <Kbd>{`${modifier} ${digit}`}</Kbd>

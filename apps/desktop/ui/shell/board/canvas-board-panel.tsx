@@ -10,8 +10,8 @@ import { BoardViewTabs } from '../../widgets/board-view-tabs.tsx'
 import { WorkspaceMenu } from '../../kit/workspace-menu.tsx'
 import { BOARD_SCREENS, BOARD_VIEWS, offeredViews } from '../../state/board-views.ts'
 import { SCREENS } from '../../state/screens.ts'
-import type { WorkspaceArea } from '../../state/areas.ts'
-import { type BoardTab, useUiStore } from '../../state/ui-store.ts'
+import { type BoardTab, VIEW_FACTS, WORKSPACE_AREAS, type WorkspaceArea } from '../../state/view-facts.ts'
+import { useUiStore } from '../../state/ui-store.ts'
 import { comparedTab, comparesViews } from './comparison.ts'
 import { TabBody } from './tab-body.tsx'
 import { useBoardPanel } from './use-board-panel.ts'
@@ -25,7 +25,7 @@ export function CanvasBoardPanel({ navigation }: { navigation?: ReactNode }) {
     area === 'boards' ? setChecksOpen(true) : useUiStore.getState().setBoardTab('drc'),
   )
   const { projectId } = panel
-  const isDrawing = area === 'boards' || area === 'mechanical' // drawn over the whole canvas, also behind the controls
+  const isDrawn = WORKSPACE_AREAS.find(({ id }) => id === area)?.drawn
   const Checks = BOARD_SCREENS.checks
   return (
     <section aria-label="Board workspace" data-testid="board-panel" className="zq-canvas-layers absolute inset-0">
@@ -33,7 +33,7 @@ export function CanvasBoardPanel({ navigation }: { navigation?: ReactNode }) {
       {Checks && projectId && (
         <Checks key={projectId} projectId={projectId} open={checksOpen} onClose={() => setChecksOpen(false)} />
       )}
-      <div className={cn('relative', !isDrawing && 'mt-(--zq-canvas-bar) overflow-auto')}>
+      <div className={cn('relative overflow-auto', !isDrawn && 'mt-(--zq-canvas-bar)')}>
         <Body {...panel} area={area} />
       </div>
     </section>
@@ -48,8 +48,8 @@ function Controls({ navigation, ...panel }: Panel & { navigation?: ReactNode }) 
   const { importedBoard: ImportedBoard } = BOARD_SCREENS
   const { hostedReview: HostedReview } = SCREENS
   const isBoards = area === 'boards'
-  const showsTools = isBoards && tab !== 'cinema' && tab !== 'placement'
-  const isReviewed = area === 'review' && (tab === 'updates' || tab === 'diff' || tab === 'comments')
+  const { toolbar } = VIEW_FACTS[tab]
+  const showsTools = isBoards && !toolbar
   return (
     <div className="zq-canvas-bar zq-board-controls">
       <div className="zq-float zq-toolbar">
@@ -66,12 +66,10 @@ function Controls({ navigation, ...panel }: Panel & { navigation?: ReactNode }) 
             <BoardTools {...panel} />
           </>
         )}
-        {isBoards && tab === 'placement' && <div data-placement-toolbar-slot />}
-        {area === 'mechanical' && <div data-mechanical-toolbar-slot />}
         {area === 'review' && tab === 'diff' && projectId && HostedReview && (
           <HostedReview key={projectId} projectId={projectId} />
         )}
-        {isReviewed && <div data-review-scope-slot />}
+        {toolbar && <div key={toolbar} {...{ [toolbar]: '' }} />}
       </div>
       {showsTools && (
         <div className="zq-float zq-toolbar ml-auto">
@@ -100,13 +98,15 @@ function MemberBoardPicker({ projectId, sources }: Panel) {
   )
 }
 
-function ViewSwitcher({ area, tab }: Panel) {
+function ViewSwitcher({ area, tab, sources }: Panel) {
+  const assembly = sources.data?.mode === 'assembly'
   const { setWorkspaceTab } = useUiStore.getState()
   if (area === 'boards') {
-    if (tab === 'cinema') return <div data-routing-toolbar-slot />
-    return <BoardViewTabs value={tab === 'placement' ? 'pcb' : tab} onChange={setWorkspaceTab} />
+    if (tab === 'cinema') return null // it needs the room
+    const value = tab === 'placement' ? 'pcb' : tab
+    return <BoardViewTabs value={value} assembly={assembly} onChange={setWorkspaceTab} />
   }
-  const views = offeredViews(area)
+  const views = offeredViews(area, assembly)
   if (views.length < 2) return null
   return <Tabs tabs={views.map(({ tab: id, label }) => ({ id, label }))} value={tab} onChange={setWorkspaceTab} />
 }

@@ -4,9 +4,10 @@ import { useCore } from '../../../data/connection/provider.tsx'
 import { Button } from '../../kit/button.tsx'
 import { CircuitLogo } from '../../kit/pictures.tsx'
 import { Tabs } from '../../kit/tabs.tsx'
-import { BOARD_SCREENS, BOARD_VIEWS } from '../../state/board-views.ts'
+import { BOARD_SCREENS, classicTabs } from '../../state/board-views.ts'
 import { numberedTabs } from '../shortcuts.ts'
-import { BOARD_TAB_LABELS, BOARD_TABS, useUiStore } from '../../state/ui-store.ts'
+import { useUiStore } from '../../state/ui-store.ts'
+import { VIEW_FACTS } from '../../state/view-facts.ts'
 import { BoardViewMenu } from './board-view-menu.tsx'
 import { OrderChecksButton } from './order-checks-button.tsx'
 import { TabBody } from './tab-body.tsx'
@@ -30,7 +31,7 @@ export function ClassicBoardPanel() {
       className="@container flex h-full flex-col bg-panel"
     >
       {/* The button that hides the pane floats over the right end. */}
-      <header className="zq-head border-b border-line pr-12">
+      <header className="zq-head min-h-16 border-b border-line pr-12">
         <CircuitLogo width={22} height={22} viewBox="6 6 40 40" className="flex-none text-accent" />
         <div className="min-w-0 flex-1">
           <p className="zq-hint truncate">Board workspace</p>
@@ -46,9 +47,9 @@ export function ClassicBoardPanel() {
         <Tabs
           variant="underline"
           className="hidden @min-[760.01px]:flex"
-          tabs={BOARD_TABS.filter((id) => BOARD_VIEWS[id]).map((id) => ({
+          tabs={classicTabs().map((id) => ({
             id,
-            label: BOARD_TAB_LABELS[id],
+            label: VIEW_FACTS[id].label,
             hint: numbered.includes(id) ? `${mod} + ${numbered.indexOf(id) + 1}` : undefined,
           }))}
           value={tab}
@@ -58,7 +59,7 @@ export function ClassicBoardPanel() {
           <BoardViewMenu value={tab} onChange={setBoardTab} modifier={mod} />
         </div>
       </div>
-      <div className="relative min-h-0 flex-1">
+      <div className="relative min-h-0 flex-1 overflow-auto">
         <Stage {...panel} />
       </div>
     </section>

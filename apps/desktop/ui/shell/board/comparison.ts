@@ -1,4 +1,4 @@
-import type { WorkspaceArea } from '../../state/areas.ts'
+import type { WorkspaceArea } from '../../state/view-facts.ts'
 import type { BoardTab, UiState } from '../../state/ui-store.ts'
 
 /** The views that can stand side by side. */

@@ -1,8 +1,8 @@
 import { PCB_PATH, SCHEMATIC_PATH } from '@orvenix/model/project-files'
 import { projectSketchImagePaths } from '../../projects/sketches/sketch-files.ts'
-import type { WorkspaceArea } from '../../state/areas.ts'
+import type { WorkspaceArea } from '../../state/view-facts.ts'
 import { areaOnShow } from '../../state/board-views.ts'
-import type { BoardTab } from '../../state/tables.ts'
+import type { BoardTab } from '../../state/view-facts.ts'
 
 export interface CanvasInput {
   projectId: string | null
@@ -76,7 +76,7 @@ export function canvasState(input: CanvasInput): CanvasState {
   const hasReference = projectId !== null && undesigned && boardOpen && (showsBoard || area === 'overview')
   const sketchReference = hasReference ? (attachedSketch ?? sketches[0] ?? null) : null
 
-  const showsConversation = input.draftView === 'conversation' || sketches.length === 0
+  const showsConversation = input.draftView === 'conversation' || sketches.length === 0 || !boardOpen
   const nothingToShow = projectId !== null && !hasScreen && !sketchReference
   const chosenConversation = !boardOpen || (threadId !== null && !projectId) || (isDraft && showsConversation)
   const conversationOnly = !page && (chosenConversation || nothingToShow)

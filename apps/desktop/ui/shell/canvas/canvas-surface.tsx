@@ -36,7 +36,7 @@ export function CanvasSurface({ canvas }: { canvas: Canvas }) {
       )}
       <div
         className={cn(
-          'relative',
+          'relative overflow-auto',
           isReturnable && 'mt-[55px]',
           floats && surface !== 'sketch' && 'mt-(--zq-canvas-bar)',
         )}

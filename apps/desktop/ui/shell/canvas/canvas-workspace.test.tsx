@@ -92,6 +92,33 @@ test('an idea that is to be built asks for its project once, when the agent has 
   await expect.element(button('Not yet')).not.toBeInTheDocument()
 })
 
+test('a sketch that was put away comes back by its button', async () => {
+  await openProject(['sketches/lamp.png'], { manifest: { ideaDraft: {} } })
+  const sketch = page.getByRole('button', { name: 'Sketch', exact: true })
+  await expect.element(sketch).toHaveAttribute('aria-pressed', 'true')
+  useUiStore.getState().toggleBoard()
+  await expect.element(sketch).toHaveAttribute('aria-pressed', 'false')
+  await sketch.click()
+  await expect.element(page.getByRole('region', { name: 'Saved design reference' })).toBeVisible()
+})
+
+test('the list of chats that stands beside the canvas stays hidden', async () => {
+  const { projectHome } = SCREENS
+  SCREENS.projectHome = null
+  const { toggleSidebar, setActiveThread } = useUiStore.getState()
+  const { options } = coreThat(() => [])
+  await render(<CanvasWorkspace onNewChat={() => {}} />, options)
+  const list = page.getByRole('complementary', { name: 'Projects and conversations' })
+  await expect.element(list).toBeVisible()
+  toggleSidebar()
+  await expect.element(list).not.toBeInTheDocument()
+  setActiveThread('t1')
+  setActiveThread(null)
+  await expect.element(page.getByRole('heading', { name: 'Home' })).toBeVisible()
+  expect(list.query()).toBeNull()
+  SCREENS.projectHome = projectHome
+})
+
 test('the way back names the place', async () => {
   await openProject(['board.kicad_pcb'])
   useUiStore.getState().setWorkspaceArea('history')

@@ -1,5 +1,5 @@
 import { useState } from 'react'
-import { offeredAreas } from '../../state/board-views.ts'
+import { hasListBeside } from '../../state/navigation-rules.ts'
 import { SCREENS } from '../../state/screens.ts'
 import { useUiStore } from '../../state/ui-store.ts'
 import type { WorkspaceProps } from '../workspace.ts'
@@ -24,9 +24,8 @@ export function CanvasWorkspace({ onNewChat, coreStatus, banner }: WorkspaceProp
 
   const { home, threadId, isDraft, fresh, record } = canvas
   const { projectHome: ProjectHome, threadSidebar: ThreadSidebar } = SCREENS
-  // Without a home, or without areas to go to, the list of projects and chats stands beside the canvas.
-  const hasList = home ? !ProjectHome : offeredAreas().length === 0
-  const isToggled = useUiStore((ui) => ui.canvasNavigationOpen)
+  const hasList = useUiStore(hasListBeside)
+  const showsList = useUiStore((ui) => ui.sidebarOpen) && hasList
   const promote = () => record.data && setDialog({ promote: record.data })
   return (
     <div className="zq-canvas-workspace flex h-full flex-col overflow-hidden" data-testid="canvas-workspace">
@@ -45,7 +44,7 @@ export function CanvasWorkspace({ onNewChat, coreStatus, banner }: WorkspaceProp
           </main>
         ) : (
           <>
-            {hasList && !isToggled && ThreadSidebar && (
+            {showsList && ThreadSidebar && (
               <aside aria-label="Projects and conversations" className="w-70 flex-none border-r border-border">
                 <ThreadSidebar onNewChat={onNewChat} onOpenProject={openOnCanvas} />
               </aside>

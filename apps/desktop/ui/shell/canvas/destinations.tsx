@@ -6,13 +6,13 @@ import { draftConversation } from '../../../data/accessors/project-threads.ts'
 import { useThreads } from '../../../data/accessors/threads.ts'
 import { BOARD_VIEWS, offeredAreas } from '../../state/board-views.ts'
 import { SCREENS } from '../../state/screens.ts'
-import { WORKSPACE_AREAS } from '../../state/areas.ts'
+import { WORKSPACE_AREAS } from '../../state/view-facts.ts'
 import { useUiStore } from '../../state/ui-store.ts'
 import type { Canvas } from './use-canvas.ts'
 
 /** Whether there is anywhere to go from here. */
-export const hasDestinations = ({ isDraft, sketches }: Canvas): boolean =>
-  isDraft ? sketches.length > 0 || SCREENS.sketchPad !== null : offeredAreas().length > 0
+export const hasDestinations = ({ isDraft, sketches, isAssembly }: Canvas): boolean =>
+  isDraft ? sketches.length > 0 || SCREENS.sketchPad !== null : offeredAreas(isAssembly).length > 0
 
 /** The ways to the project's other areas, or between the sketch and the conversation of an idea. */
 export function Destinations({ canvas }: { canvas: Canvas }) {
@@ -35,6 +35,7 @@ function IdeaViews({ canvas }: { canvas: Canvas }) {
   )
   const showSketch = () => {
     setDraftView('sketch')
+    useUiStore.getState().setBoardOpen(true)
     if (sketches.length === 0) useUiStore.getState().setSketchOpen(true, 'draw')
   }
   const showConversation = () => {
@@ -68,7 +69,7 @@ function Areas({ canvas }: { canvas: Canvas }) {
         }
       >
         <p className="zq-menu-caption">Project workspace</p>
-        {offeredAreas().map((entry) => (
+        {offeredAreas(isAssembly).map((entry) => (
           <button
             key={entry.id}
             type="button"

@@ -4,7 +4,7 @@ import { useBoardSources, useProject, useProjects } from '../../../data/accessor
 import { useRunsStore } from '../../../data/connection/runs-store.ts'
 import { hasScreen } from '../../state/board-views.ts'
 import { SCREENS } from '../../state/screens.ts'
-import { newChatDraftKey } from '../../state/areas.ts'
+import { newChatDraftKey } from '../../state/draft-key.ts'
 import { type DraftAttachment, type UiState, useUiStore } from '../../state/ui-store.ts'
 import { type CanvasInput, canvasState } from './canvas-state.ts'
 
@@ -32,7 +32,7 @@ export function useCanvas() {
     sources,
     isDraft,
     isAssembly: mode === 'assembly',
-    name: project?.name ?? listed?.name ?? 'Untitled project',
+    name: project?.name ?? listed?.name ?? (record.isPending ? '' : 'Untitled project'),
     /** An agent is answering in the open chat. */
     isReplying,
     page,

@@ -13,7 +13,8 @@ interface Props {
 }
 
 export function WorkspaceOptions({ canvas, onDialog }: Props) {
-  const { projectId: id, name, isDraft } = canvas
+  const { projectId: id, name, isDraft, isAssembly } = canvas
+  const hasAreas = offeredAreas(isAssembly).length > 0
   const ui = useUiStore.getState()
   const { whatsNewLink: WhatsNewLink, updateBadge: UpdateBadge } = SCREENS
   return (
@@ -29,7 +30,7 @@ export function WorkspaceOptions({ canvas, onDialog }: Props) {
           <Option icon="close" onClick={() => ui.requestProjectClose(true)}>
             Close project · Home
           </Option>
-          {SCREENS.threadSidebar && offeredAreas().length > 0 && (
+          {SCREENS.threadSidebar && hasAreas && (
             <Option icon="sidebar" onClick={() => ui.setCanvasNavigationOpen(true)}>
               Project conversations
             </Option>
@@ -50,7 +51,7 @@ export function WorkspaceOptions({ canvas, onDialog }: Props) {
           Parts inventory
         </Option>
       )}
-      {id && offeredAreas().length > 0 && <ConversationFocus />}
+      {id && hasAreas && <ConversationFocus />}
       <Option icon="panel" onClick={() => ui.setCanvasMode(false)}>
         Use classic layout
       </Option>

@@ -3,10 +3,10 @@ import { Group, type Layout, Panel, Separator, useDefaultLayout } from 'react-re
 import { cn } from '../../kit/cn.ts'
 import { BoardPanel } from '../board/board-panel.tsx'
 import { BoardPanelToggle } from '../board/board-panel-toggle.tsx'
-import { BOARD_VIEWS } from '../../state/board-views.ts'
+import { classicTabs } from '../../state/board-views.ts'
 import { SCREENS } from '../../state/screens.ts'
 import { pageStorage } from '../../state/page-storage.ts'
-import { BOARD_TABS, type UiState, useUiStore } from '../../state/ui-store.ts'
+import { type UiState, useUiStore } from '../../state/ui-store.ts'
 import type { WorkspaceProps } from '../workspace.ts'
 import { usePaneWidth } from './pane-width.ts'
 import { useSlidingPane } from './sliding-pane.ts'
@@ -18,7 +18,7 @@ export function ClassicAppShell({ onNewChat, coreStatus, banner }: WorkspaceProp
   const main = usePaneWidth(innerWidth - 240)
   const { setSidebarOpen, setBoardOpen } = useUiStore.getState()
   const sidebarOpen = useUiStore((ui) => ui.sidebarOpen)
-  const hasBoard = BOARD_TABS.some((tab) => BOARD_VIEWS[tab])
+  const hasBoard = classicTabs().length > 0
   const hidesBoard = useUiStore((ui) => Boolean(ui.activeOpenSourceId) || ui.inventoryOpen) || !hasBoard
   const boardVisible = useUiStore((ui) => ui.boardOpen) && !hidesBoard
   const sidebar = useSlidingPane(sidebarOpen, setSidebarOpen)
@@ -50,7 +50,7 @@ export function ClassicAppShell({ onNewChat, coreStatus, banner }: WorkspaceProp
           <div ref={main.ref} className="relative h-full">
             <Panes id="orvenix-shell-content" onResize={board.syncOpen}>
               <Panel id="chat" minSize={ofMain(300)}>
-                <main className="h-full">
+                <main className="h-full overflow-auto">
                   <Centre />
                 </main>
               </Panel>

@@ -1,0 +1,5 @@
+/** The draft key of a new chat that belongs to no project. A chat that exists has its thread id as its key. */
+export const DRAFT_KEY_NEW = '__new__'
+
+export const newChatDraftKey = (projectId: string | null | undefined): string =>
+  projectId ? `${DRAFT_KEY_NEW}:${projectId}` : DRAFT_KEY_NEW
