@@ -39,6 +39,7 @@ const builtAhead = [
   'ui/kit/confirmation-toast.tsx',
   'ui/kit/device-db.ts',
   'ui/kit/download.ts',
+  'ui/kit/keys.ts',
   'ui/kit/undo.ts',
   'ui/kit/worker-call.ts',
   'ui/state/assistant.ts',
