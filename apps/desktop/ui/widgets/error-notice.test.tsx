@@ -46,13 +46,14 @@ test('in a conversation the notice speaks of its agent', async () => {
   expect(details()).toContain('Sign in with claude auth login in your terminal.')
 })
 
-test('the raw text is not repeated, and nothing at all is still explained', async () => {
+test('a reason in plain words stands beside the title and is not repeated, and nothing at all is still explained', async () => {
   await render(
     <>
       <ErrorNotice error="The disk is full" />
       <ErrorNotice error={undefined} />
     </>,
   )
+  await expect.element(page.getByText('· The disk is full')).toBeVisible()
   expect(document.querySelector('pre')).toBeNull()
   await expect.element(page.getByText('The action could not be completed').nth(1)).toBeVisible()
 })

@@ -40,6 +40,9 @@ const ACTIONS: Record<SuggestedAction, { label: string; on: keyof Screens; open:
   kicad: { label: 'KiCad settings', on: 'settings', open: (ui) => ui.setSettingsOpen(true, 'kicad') },
 }
 
+/** Longer ones wait in the details. */
+const LONGEST_REASON = 120
+
 /** Explains a failure where it happened, and leads on from it. */
 export function ErrorNotice({ error, title, description, diagnostics, tone, ...props }: Props) {
   const ambientAgent = useContext(ErrorAgentContext)
@@ -48,12 +51,17 @@ export function ErrorNotice({ error, title, description, diagnostics, tone, ...p
   const action = title === undefined ? help.action : undefined
   const isWarning = (tone ?? help.severity) === 'warning'
   const message = description ?? help.message
-  const { raw } = errorPayload(error)
+  const { raw, message: reason } = errorPayload(error)
+  const saysReason =
+    title === undefined && reason.length <= LONGEST_REASON && reason !== '' && help.message.startsWith(reason)
   const showsRaw = raw !== '' && (description !== undefined || !message.includes(raw))
   return (
     <div className="zq-error-notice" role={isWarning ? 'status' : 'alert'} data-tone={isWarning ? 'warning' : 'error'}>
       <Icon name="warning" width={17} height={17} aria-hidden />
-      <b>{title ?? help.title}</b>
+      <b>
+        {title ?? help.title}
+        {saysReason && <span className="font-normal text-muted"> · {reason}</span>}
+      </b>
       {props.onRetry && <Action label="Retry" onClick={props.onRetry} />}
       {props.onRestart && <Action label="Restart core" onClick={props.onRestart} />}
       {action && SCREENS[ACTIONS[action].on] && (

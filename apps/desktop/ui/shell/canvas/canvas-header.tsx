@@ -114,7 +114,7 @@ function Connection({ coreStatus }: Pick<Props, 'coreStatus'>) {
   const place = isLoopback(baseUrl) ? 'Local workspace' : 'Remote workspace'
   return (
     <Tooltip
-      className="flex flex-none items-center gap-1.5 px-2 text-xs text-muted max-[780px]:hidden"
+      className="zq-status flex-none px-2 max-[780px]:hidden"
       text={coreStatus?.message ?? `Core ${state}; events ${sseStatus}`}
     >
       <i className="zq-dot" data-tone={connected ? 'success' : 'warning'} />
