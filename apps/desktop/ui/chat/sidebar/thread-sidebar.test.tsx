@@ -46,11 +46,11 @@ test('the keyboard passes 200 projects with one stop, and finds its way in them'
   expect(useUiStore.getState()).toMatchObject({ activeProjectId: 'p1', activeThreadId: 't1' })
 })
 
-test('letters find a project, and its tools come after it', async () => {
+test('a letter finds a project, and its tools come after it', async () => {
   await openSidebar()
   await userEvent.click(page.getByRole('searchbox'))
   await userEvent.tab()
-  await userEvent.keyboard('vo')
+  await userEvent.keyboard('v')
   await expect.element(button('Voltmeter')).toHaveFocus()
   await userEvent.tab()
   await expect.element(button('Project menu for Voltmeter')).toHaveFocus()

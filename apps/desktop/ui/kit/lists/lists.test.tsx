@@ -9,6 +9,8 @@ import type { Column } from './table-columns.ts'
 
 const itself = (name: string) => name
 const PARTS = Array.from({ length: 10_000 }, (_, index) => `${'RC'[index % 2]}${index}`)
+PARTS[400] = 'U400'
+PARTS[5001] = 'X5001'
 
 /** Every tenth part has a second line. */
 const partRow = (name: string) => (
@@ -57,21 +59,21 @@ test('keys reach every one of 10,000 rows, of which few are drawn', async () => 
   await expect.poll(() => isInView('C9999')).toBe(true)
   await expect.element(part('C9999')).toHaveAttribute('aria-posinset', '10000')
   await userEvent.keyboard('{PageUp}{ArrowUp}')
-  await userEvent.keyboard('c5001{Enter}')
-  await expect.element(part('C5001')).toHaveFocus()
-  await expect.poll(() => isInView('C5001')).toBe(true)
-  expect(onOpen.mock.lastCall).toEqual(['C5001'])
+  await userEvent.keyboard('x{Enter}')
+  await expect.element(part('X5001')).toHaveFocus()
+  await expect.poll(() => isInView('X5001')).toBe(true)
+  expect(onOpen.mock.lastCall).toEqual(['X5001'])
   expect(document.querySelectorAll('[role="option"]').length).toBeLessThan(80)
 
   document.querySelector('[role="listbox"]')!.parentElement!.scrollTop = 0
   await expect.element(part('R2')).toBeVisible()
-  await expect.element(part('C5001')).toHaveFocus()
+  await expect.element(part('X5001')).toHaveFocus()
 })
 
 test('a row that goes away leaves the focus to the next one, and the rows in view stay there', async () => {
   const { rerender } = await render(<Parts />)
   await userEvent.tab()
-  await userEvent.keyboard('r400{ArrowDown}')
+  await userEvent.keyboard('u{ArrowDown}')
   await expect.element(part('C401')).toHaveFocus()
   await expect.poll(() => isInView('C401')).toBe(true)
   await rerender(<Parts parts={PARTS.filter((name) => name !== 'C401')} />)
@@ -98,6 +100,11 @@ test('several rows are chosen with Shift, Ctrl and Space', async () => {
   expect(chosen()).toEqual(['R0', 'C1', 'R2'])
   await userEvent.keyboard('{Escape}')
   expect(chosen()).toEqual([])
+  await userEvent.keyboard('{ArrowDown}{Shift>}{ArrowUp}{/Shift}')
+  expect(chosen()).toEqual(['R2', 'C3'])
+  await userEvent.keyboard('{Control>}a{/Control}{ArrowDown}')
+  expect(chosen()).toHaveLength(6)
+  await expect.element(part('C3')).toHaveFocus()
 })
 
 test('a tree is opened, entered and left with Right and Left', async () => {

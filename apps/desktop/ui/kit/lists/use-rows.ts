@@ -68,9 +68,9 @@ export function useRows<Body extends HTMLElement>({ rows, chosen = NONE, ...acti
   }, [rows, used, firstChosen])
   const stopKey = rows[stop]?.key
 
-  const goTo = (index: number, isAim: boolean) => {
+  const goTo = (index: number, isAim: boolean, nowChosen = firstChosen) => {
     const key = rows[index]?.key
-    if (key !== undefined) setUsed({ key, index, chosen: firstChosen, isAim })
+    if (key !== undefined) setUsed({ key, index, chosen: nowChosen, isAim })
   }
 
   useLayoutEffect(() => {
@@ -86,14 +86,19 @@ export function useRows<Body extends HTMLElement>({ rows, chosen = NONE, ...acti
     return focusIfLost(() => focusTarget(rowOf(bodyRef, stopKey)))
   }, [rows, stopKey])
 
-  const choose = (index: number, how: 'only' | 'toggle' | 'extend') => {
-    const key = rows[index]?.key
-    if (key === undefined || !actions.onChoose) return
-    const anchor = rows.findIndex((row) => row.key === (anchorRef.current ?? stopKey))
-    if (how === 'extend' && actions.several) return actions.onChoose(keysBetween(rows, Math.max(0, anchor), index))
+  const choose = (index: number, keys: string[], isAim = false) => {
+    actions.onChoose?.(keys)
+    goTo(index, isAim, keys[0])
+  }
+  const chooseUpTo = (index: number, isAim = false) => {
+    const anchor = rows.findIndex(({ key }) => key === (anchorRef.current ?? firstChosen))
+    choose(index, keysBetween(rows, anchor < 0 ? index : anchor, index), isAim)
+  }
+  const chooseOne = (index: number, isOneMore: boolean) => {
+    const { key } = rows[index]!
     anchorRef.current = key
-    if (how === 'only' || !actions.several) return actions.onChoose([key])
-    return actions.onChoose(chosen.includes(key) ? chosen.filter((other) => other !== key) : [...chosen, key])
+    if (!isOneMore || !actions.several) choose(index, [key])
+    else choose(index, chosen.includes(key) ? chosen.filter((other) => other !== key) : [...chosen, key])
   }
 
   const indexAt = (target: EventTarget): number => {
@@ -102,51 +107,52 @@ export function useRows<Body extends HTMLElement>({ rows, chosen = NONE, ...acti
     return rows.findIndex(({ key }) => key === row.dataset['row'])
   }
 
+  const move = (index: number, { key, shiftKey }: KeyboardEvent): boolean => {
+    const step = stepFor(rows, index, key, rowsInView(bodyRef, rows[index]!.key))
+    if (!step) return false
+    if ('fold' in step) {
+      actions.onFold?.(index, !step.fold)
+    } else if (shiftKey && actions.several) {
+      anchorRef.current ??= rows[index]!.key
+      chooseUpTo(step.to, true)
+    } else {
+      anchorRef.current = undefined
+      goTo(step.to, true)
+    }
+    return true
+  }
+
+  const search = (index: number, { key, timeStamp, nativeEvent }: KeyboardEvent): boolean => {
+    if (key.length !== 1 || nativeEvent.isComposing || (key === ' ' && !letters.isTyping(timeStamp))) return false
+    const found = letters.find(rows, index, key, timeStamp)
+    if (found !== undefined) goTo(found, true)
+    return true
+  }
+
+  const act = (index: number, { key }: KeyboardEvent): boolean => {
+    const { onOpen, onChoose, several } = actions
+    if (key === 'Escape' && several && chosen.length > 0) choose(index, [])
+    else if (key === 'Enter' && onOpen) onOpen(index)
+    else if ((key === 'Enter' || key === ' ') && onChoose) chooseOne(index, key === ' ')
+    else if (key === ' ' && onOpen) onOpen(index)
+    else return false
+    return true
+  }
+
   const onKeyDown = (event: KeyboardEvent) => {
     const index = indexAt(event.target)
     if (index < 0 || event.defaultPrevented || event.altKey || takesText(event.target)) return
-    const { key, shiftKey } = event
+    const { key } = event
     const isOnRow = event.target === focusTarget(rowOf(bodyRef, rows[index]!.key))
     if (event.ctrlKey || event.metaKey) {
       if (key !== 'a' || !actions.several || !isOnRow) return
-      actions.onChoose?.(rows.map((row) => row.key))
-      event.preventDefault()
-      return
+      choose(index, keysBetween(rows, 0, rows.length))
+    } else if (isOnRow) {
+      if (!move(index, event) && !search(index, event) && !act(index, event)) return
+    } else if ((key !== 'ArrowUp' && key !== 'ArrowDown') || !move(index, event)) {
+      return // the key belongs to a tool of the row
     }
-
-    const act = (): boolean => {
-      const step = stepFor(rows, index, key, rowsInView(bodyRef, rows[index]!.key))
-      if (step && (isOnRow || key === 'ArrowUp' || key === 'ArrowDown')) {
-        if ('fold' in step) {
-          actions.onFold?.(index, !step.fold)
-          return true
-        }
-        if (shiftKey && actions.several) {
-          anchorRef.current ??= rows[index]!.key
-          choose(step.to, 'extend')
-        }
-        goTo(step.to, true)
-        return true
-      }
-      if (!isOnRow) return false
-      if (key === 'Escape' && actions.several && chosen.length > 0) {
-        actions.onChoose?.([])
-        return true
-      }
-      const isLetter = key.length === 1 && !event.nativeEvent.isComposing
-      if (isLetter && (key !== ' ' || letters.isTyping(event.timeStamp))) {
-        const found = letters.find(rows, index, key, event.timeStamp)
-        if (found !== undefined) goTo(found, true)
-        return true
-      }
-      const [first, second] = key === 'Enter' ? [actions.onOpen, actions.onChoose] : [actions.onChoose, actions.onOpen]
-      const does = first ?? second
-      if ((key !== 'Enter' && key !== ' ') || !does) return false
-      if (does === actions.onOpen) actions.onOpen(index)
-      else choose(index, key === ' ' ? 'toggle' : 'only')
-      return true
-    }
-    if (act()) event.preventDefault()
+    event.preventDefault()
   }
 
   const onClick = (event: MouseEvent) => {
@@ -157,8 +163,14 @@ export function useRows<Body extends HTMLElement>({ rows, chosen = NONE, ...acti
     }
     const control = (event.target as Element).closest('button, a, input, select, textarea, label')
     if (index < 0 || (control && control !== focusTarget(rowOf(bodyRef, rows[index]!.key)))) return
-    if (!actions.onChoose || event.detail === 2) actions.onOpen?.(index)
-    else choose(index, event.shiftKey ? 'extend' : event.ctrlKey || event.metaKey ? 'toggle' : 'only')
+    if (!actions.onChoose || event.detail === 2) {
+      actions.onOpen?.(index)
+    } else if (event.shiftKey && actions.several) {
+      chooseUpTo(index)
+      getSelection()?.removeAllRanges() // of the text between
+    } else {
+      chooseOne(index, event.ctrlKey || event.metaKey)
+    }
   }
 
   const onContextMenu = (event: MouseEvent) => {

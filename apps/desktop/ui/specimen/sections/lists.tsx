@@ -91,8 +91,8 @@ const visibility = ({ reference }: Part) => (
   </IconButton>
 )
 
-function FileTree({ label, roots }: { label: string; roots: readonly File[] }) {
-  const [open, setOpen] = useState<ReadonlySet<string>>(new Set([roots[0]!.path]))
+function FileTree({ label, roots, opened }: { label: string; roots: readonly File[]; opened: readonly File[] }) {
+  const [open, setOpen] = useState<ReadonlySet<string>>(new Set(opened.map(keyOfFile)))
   const [shown, setShown] = useState('board.kicad_pcb')
   return (
     <Tree
@@ -172,10 +172,10 @@ export default function Lists() {
       note="One tab stop each. Arrow keys and letters move, Enter opens, Space chooses, Tab goes on to the tools of a row."
     >
       <div className="grid w-full grid-cols-3 gap-4">
-        <FileTree label="Files" roots={FILES} />
+        <FileTree label="Files" roots={FILES} opened={FILES.slice(0, 1)} />
         <PartList label="Components" parts={PARTS} />
         <ToolList label="Parts of the case" parts={PARTS} />
-        <FileTree label="10,000 files" roots={MANY_FILES} />
+        <FileTree label="10,000 files" roots={MANY_FILES} opened={MANY_FILES} />
         <PartList label="10,000 components" parts={MANY_PARTS} />
         <ToolList label="10,000 parts with tools" parts={MANY_PARTS} />
         {STATES.map(([label, state]) => (
