@@ -20,6 +20,12 @@ const distanceFromEnd = () => list().scrollHeight - list().scrollTop - list().cl
 /** Until what has changed is drawn. */
 const aFrame = () => new Promise((resolve) => requestAnimationFrame(() => requestAnimationFrame(resolve)))
 
+/** After scrolling. The clock stands still otherwise: a busy machine tells late of what the user has scrolled. */
+async function comeToRest() {
+  await aFrame()
+  vi.advanceTimersByTime(250)
+}
+
 /** `count` runs, each with steps and an answer. */
 const runs = (count: number): MessageRecord[] =>
   Array.from({ length: count }, (_, index) => [
@@ -50,10 +56,11 @@ test.each([
   [79, true],
   [80, false],
 ])('the list follows new words only while the user is at its end: %i px away', async (distance, follows) => {
+  vi.useFakeTimers({ toFake: ['performance'] })
   const messages = runs(10)
   const update = await show(messages)
   list().scrollTop = list().scrollHeight - list().clientHeight - distance
-  await new Promise((resolve) => setTimeout(resolve, 250)) // the user has come to rest
+  await comeToRest()
   await update([...messages, said('One more')])
   expect(distanceFromEnd() < 1).toBe(follows)
 })
@@ -76,10 +83,11 @@ test('a slow way up leads away from the end even while words arrive, and the way
 })
 
 test('whoever sends a message from further up sees it', async () => {
+  vi.useFakeTimers({ toFake: ['performance'] })
   const messages = runs(10)
   const update = await show(messages)
   list().scrollTop = 0
-  await new Promise((resolve) => setTimeout(resolve, 250)) // the user has come to rest
+  await comeToRest()
   const thread = { id: 't' } as ThreadRecord
   await sendDraft(thread.id, {
     thread,
