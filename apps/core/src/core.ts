@@ -12,6 +12,7 @@ import { EventHub } from './events.ts'
 import { storedRecord, type StoredRecord } from './stored-record.ts'
 import { installSamples } from './install-samples.ts'
 import { Jobs } from './jobs.ts'
+import { ProjectsFolder } from './projects/projects-folder.ts'
 import { Projects } from './projects/projects.ts'
 import { RouteRuns } from './route-runs.ts'
 import { Runs } from './runs.ts'
@@ -48,6 +49,7 @@ export interface Core extends CoreOptions {
   events: EventHub
   settings: StoredRecord<Settings>
   projects: Projects
+  folderWatch: ProjectsFolder
   jobs: Jobs
   routeRuns: RouteRuns
   boardMeasurements: BoardMeasurements
@@ -88,6 +90,7 @@ export async function openCore(options: CoreOptions): Promise<Core> {
     ...services,
     coreId: identity.get().coreId,
     startedAt: now(),
+    folderWatch: new ProjectsFolder(projects, events),
     finishIt,
     runs: new Runs({ ...services, finishIt }),
     signIn: new SignIn(options.home, options.authMode, events),
@@ -100,11 +103,13 @@ export async function openCore(options: CoreOptions): Promise<Core> {
 export async function closeCore({
   runs,
   threads,
+  folderWatch,
   projects,
   jobs,
-}: Pick<Core, 'runs' | 'threads' | 'projects' | 'jobs'>): Promise<void> {
+}: Pick<Core, 'runs' | 'threads' | 'folderWatch' | 'projects' | 'jobs'>): Promise<void> {
   await runs.stop()
   await threads.flush()
   for (const { id } of jobs.list()) jobs.cancel(id)
+  folderWatch.close()
   projects.close()
 }

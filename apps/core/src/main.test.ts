@@ -1,6 +1,7 @@
 import { spawn } from 'node:child_process'
 import { once } from 'node:events'
-import { readFile, stat } from 'node:fs/promises'
+import { cp, mkdir, mkdtemp, readFile, rm, stat } from 'node:fs/promises'
+import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { setTimeout } from 'node:timers/promises'
 import { DaemonHandshake } from '@orvenix/model/core-service'
@@ -51,6 +52,25 @@ test('leaves its address in a file for its user alone, and moves to a free port 
   expect(heard).toContain('"reason":"requested"')
   await vi.waitFor(() => expect(() => process.kill(second.pid, 0)).toThrow('ESRCH'))
   await second.stop()
+})
+
+test('projects that are put into the folder by hand are on the list: from the first question on, and while it runs', async ({
+  onTestFinished,
+}) => {
+  const folder = await mkdtemp(join(tmpdir(), 'orvenix-by-hand-'))
+  onTestFinished(() => rm(folder, { recursive: true, force: true, maxRetries: 5 }))
+  const sample = 'apps/core/samples/projects/USB timer'
+  await mkdir(join(folder, 'projects'))
+  await cp(sample, join(folder, 'projects/First'), { recursive: true })
+  const core = await startCore({ folder })
+  onTestFinished(() => core.stop())
+  const paths = async () => {
+    const answer = await fetch(`${core.url}/projects`, { headers: { authorization: `Bearer ${core.token}` } })
+    return ((await answer.json()) as { path: string }[]).map(({ path }) => path.slice(core.projects.length + 1))
+  }
+  expect(await paths()).toEqual(['First'])
+  await cp(sample, join(core.projects, 'Second'), { recursive: true })
+  await vi.waitFor(async () => expect((await paths()).toSorted()).toEqual(['First', 'Second']))
 })
 
 test.for([

@@ -3,9 +3,14 @@ import { randomUUID } from 'node:crypto'
 import { cp, mkdir, readdir, readFile, rename, rm, symlink, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { expect, vi } from 'vitest'
-import { test } from '../../../../tests/served-routes.ts'
+import { test, type TestApp } from '../../../../tests/served-routes.ts'
 import { openCore } from '../core.ts'
-import { watchProjectsFolder } from '../import.ts'
+
+/** The list after a look at what others have done in the projects folder. */
+async function listAfterLook({ core, read }: TestApp): Promise<{ id: string; name: string; path: string }[]> {
+  await core.folderWatch.look()
+  return read('/projects')
+}
 
 const paths = (files: { path: string }[]) => files.map(({ path }) => path)
 
@@ -42,11 +47,11 @@ test('projects that are moved, copied or taken off the list by hand stay what th
   await app.read(`/projects/${id}`, { method: 'PATCH', json: { name: 'Clock' } })
   await app.ask(`/projects/${again.id}`, { method: 'DELETE' })
   await rename(path, join(app.core.projectsFolder, 'moved'))
-  expect(await app.read('/projects')).toMatchObject([{ id, name: 'Clock', path: expect.stringMatching(/moved$/) }])
+  expect(await listAfterLook(app)).toMatchObject([{ id, name: 'Clock', path: expect.stringMatching(/moved$/) }])
   await cp(join(app.core.projectsFolder, 'moved'), join(app.core.projectsFolder, 'copy'), { recursive: true })
-  const both = await app.read('/projects')
+  const both = await listAfterLook(app)
   expect(both).toHaveLength(2)
-  expect(new Set(both.map((project: { id: string }) => project.id)).size).toBe(2)
+  expect(new Set(both.map((project) => project.id)).size).toBe(2)
   expect(String(await app.core.projects.get(id).read('orvenix.json'))).toContain('"later": 1')
 })
 
@@ -148,7 +153,7 @@ test('a folder whose manifest never ends holds up nobody', async ({ app }) => {
   await mkdir(folder)
   execFileSync('mkfifo', [join(app.core.home, 'pipe')])
   await symlink(join(app.core.home, 'pipe'), join(folder, 'orvenix.json'))
-  expect(await app.read('/projects')).toEqual([])
+  expect(await listAfterLook(app)).toEqual([])
 })
 
 test('a KiCad folder that somebody has put among the projects becomes one', async ({ app }) => {
@@ -159,9 +164,9 @@ test('a KiCad folder that somebody has put among the projects becomes one', asyn
   await mkdir(sheets)
   await writeFile(join(sheets, 'rectifier.kicad_pro'), '{}')
   await writeFile(join(sheets, 'rectifier.kicad_sch'), '(kicad_sch (version 20241229))')
-  expect(await app.read('/projects')).toEqual([]) // they may still be on their way
+  expect(await listAfterLook(app)).toEqual([]) // they may still be on their way
   vi.setSystemTime(Date.now() + 5000)
-  const projects: { id: string; name: string; path: string }[] = await app.read('/projects')
+  const projects = await listAfterLook(app)
   const sourceOf = async (path: string) => {
     const { id } = projects.find((project) => project.path === path) ?? {}
     return (await app.read(`/projects/${id}/board-sources`)).sources
@@ -169,7 +174,7 @@ test('a KiCad folder that somebody has put among the projects becomes one', asyn
   expect(projects.map(({ name }) => name).toSorted()).toEqual(['Blinker', 'Rectifier'])
   expect(await sourceOf(folder)).toMatchObject([{ status: 'available' }])
   expect(await sourceOf(sheets)).toMatchObject([{ status: 'missing', schematicPath: 'board.kicad_sch' }])
-  expect(await app.read('/projects')).toHaveLength(2)
+  expect(await listAfterLook(app)).toHaveLength(2)
 })
 
 test('the page hears of projects that come into the folder and leave it by hand', async ({ app }) => {
@@ -177,13 +182,13 @@ test('the page hears of projects that come into the folder and leave it by hand'
   vi.spyOn(app.core.events, 'emit').mockImplementation((event) => {
     if (event.topic === 'project.changed') heard.push({ projectId: event.projectId, paths: event.paths })
   })
-  const stop = await watchProjectsFolder(app.core)
+  await app.core.folderWatch.watch()
   const folder = join(app.core.projectsFolder, 'Blinker')
   await mkdir(folder)
   await writeFile(join(folder, 'blinker.kicad_pcb'), '(kicad_pcb (version 20241229))')
   vi.setSystemTime(Date.now() + 5000) // nothing is on its way any more
-  await vi.waitFor(() => expect(heard[0]?.paths).toEqual(['orvenix.json']))
+  // It is there as a whole when anybody hears of it.
+  await vi.waitFor(() => expect(heard[0]?.paths).toEqual(['board.kicad_pcb', 'orvenix.json']))
   await rm(folder, { recursive: true })
   await vi.waitFor(() => expect(heard).toContainEqual({ projectId: heard[0]?.projectId, paths: [] }))
-  stop()
 })

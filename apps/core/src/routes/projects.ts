@@ -4,7 +4,8 @@ import { someText } from '@orvenix/model/fields'
 import { Hono } from 'hono'
 import * as z from 'zod'
 import type { Core } from '../core.ts'
-import { adoptBoard, adoptFolders, importRepository } from '../import.ts'
+import { adoptBoard } from '../projects/adopt-board.ts'
+import { importRepository } from '../projects/import-repository.ts'
 import { Refusal } from '../refusal.ts'
 import { type Env, formFile, jsonBody, PICTURE_LIMIT } from '../request.ts'
 
@@ -13,14 +14,22 @@ const UpdateInput = z.object({ name: someText.optional(), manifest: z.record(z.s
 
 const ImportInput = PromoteInput.extend({ url: someText })
 
-export const projectRoutes = (core: Core) => {
-  const { projects, threads } = core
-  return new Hono<Env>()
+export const projectRoutes = ({
+  home,
+  projects,
+  folderWatch,
+  threads,
+}: Pick<Core, 'home' | 'projects' | 'folderWatch' | 'threads'>) =>
+  new Hono<Env>()
     .get('/projects/import-github/destination', async (c) =>
       c.json(await projects.destination(c.req.query('name') ?? '', c.req.query('parentDirectory'))),
     )
     .post('/projects/import-github', async (c) => {
-      const { project, ...found } = await importRepository(core, await jsonBody(c, ImportInput), c.req.raw.signal)
+      const { project, ...found } = await importRepository(
+        { home, projects },
+        await jsonBody(c, ImportInput),
+        c.req.raw.signal,
+      )
       return c.json({ project: await projects.detail(project), ...found })
     })
     .post('/projects/:id/adopt-board', async (c) => {
@@ -34,7 +43,7 @@ export const projectRoutes = (core: Core) => {
       return c.json({ path: await project.store('sketches', file.name, Readable.fromWeb(file.stream() as never)) })
     })
     .get('/projects', async (c) => {
-      await adoptFolders(projects)
+      await folderWatch.settled()
       return c.json(await projects.list())
     })
     .post('/projects', async (c) => {
@@ -63,4 +72,3 @@ export const projectRoutes = (core: Core) => {
       await projects.promote(project, name, parentDirectory)
       return c.json(await projects.detail(project))
     })
-}

@@ -14,10 +14,10 @@ export const boardAdd = defineTool({
   args: z.object({ width: millimetres, height: millimetres }),
   answer: WrittenFiles,
   run: ({ width, height }, { board, project }) =>
-    project.change(async (draft) => {
+    project.change(async (writer) => {
       const path = board.prefix + PCB_PATH
       if (await project.find(path)) throw new Error('There is a board already.')
-      await draft.write(path, newBoard(width, height))
+      await writer.write(path, newBoard(width, height))
       return { files: [path] }
     }),
 })

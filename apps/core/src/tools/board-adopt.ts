@@ -1,6 +1,6 @@
 import { someText } from '@orvenix/model/fields'
 import * as z from 'zod'
-import { adoptBoard } from '../import.ts'
+import { adoptBoard } from '../projects/adopt-board.ts'
 import { defineTool } from './tool.ts'
 
 export const boardAdopt = defineTool({

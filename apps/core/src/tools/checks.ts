@@ -77,8 +77,8 @@ export const verifyErc = defineTool({
 
 /** In the form of KiCad's own reports, which the page reads too. Gives the path in the project. */
 const writeReport = ({ project, prefix, boardSource }: Board, name: string, report: object): Promise<string> =>
-  project.change(async (draft) => {
+  project.change(async (writer) => {
     const about = { coordinate_units: 'mm', date: timestamp(), boardSource }
-    await draft.write(prefix + name, JSON.stringify({ ...about, ...report }, null, 2))
+    await writer.write(prefix + name, JSON.stringify({ ...about, ...report }, null, 2))
     return prefix + name
   })

@@ -26,9 +26,9 @@ async function readParts(project: Project): Promise<ProjectPartLine[]> {
 }
 
 function changeParts(project: Project, change: (parts: ProjectPartLine[]) => ProjectPartLine[]) {
-  return project.change(async (draft) => {
+  return project.change(async (writer) => {
     const file: ProjectPartsFile = { schema: 1, parts: change(await readParts(project)) }
-    await draft.write(PROJECT_PARTS_FILE, `${JSON.stringify(file, null, 2)}\n`)
+    await writer.write(PROJECT_PARTS_FILE, `${JSON.stringify(file, null, 2)}\n`)
     return { parts: file.parts }
   })
 }

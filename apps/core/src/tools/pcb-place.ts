@@ -31,13 +31,13 @@ export const pcbPlace = defineTool({
   summary: ({ placements }) =>
     `Place ${placements.map(({ reference, position: { x, y }, rotation }) => `${reference} at ${x}, ${y} (${rotation}°)`).join(', ')}`,
   run: ({ placements, expectedSourceSha256: expected }, { board, project }) =>
-    project.change(async (draft) => {
+    project.change(async (writer) => {
       const { data, scene } = await savedPcb(board, expected)
       const refs = placements.map(({ reference }) => reference)
       const locked = scene.parts.find((part) => part.locked && refs.includes(part.ref))
       if (locked) throw new Error(`${locked.ref} is locked. Unlock it in KiCad to move it.`)
       const text = placeParts(data.toString(), placements)
-      await draft.write(board.prefix + PCB_PATH, text)
+      await writer.write(board.prefix + PCB_PATH, text)
       return { saved: true as const, revision: sha256(text), staleCopper: staleCopper(scene, readBoard(text), refs) }
     }),
 })

@@ -40,7 +40,7 @@ export const renderBoardLayers = defineTool({
   async run({ expectedSourceSha256: expected }, { board, project }) {
     const pcb = await savedPcb(board, expected)
     const path = board.prefix + BOARD_LAYERS_PATH
-    await project.change((draft) => draft.write(path, JSON.stringify(boardLayers(pcb.scene, pcb.sha256))))
+    await project.change((writer) => writer.write(path, JSON.stringify(boardLayers(pcb.scene, pcb.sha256))))
     return { files: [path] }
   },
 })
@@ -89,9 +89,9 @@ async function saveRender<Receipt extends PcbPreviewRevision | BoardModelRevisio
     boardSource,
   }
   const path = prefix + about.artifact
-  await project.change(async (draft) => {
-    await draft.write(path, data)
-    await draft.write(`${path}.revision.json`, JSON.stringify(receipt, null, 2))
+  await project.change(async (writer) => {
+    await writer.write(path, data)
+    await writer.write(`${path}.revision.json`, JSON.stringify(receipt, null, 2))
   })
   return { files: [path] }
 }

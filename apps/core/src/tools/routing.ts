@@ -54,9 +54,9 @@ export const routeRun = defineTool({
       cancelled.throwIfAborted()
       const result = recording.end(nets)
       run.lines.push({ kind: 'result', runId: id, result })
-      await board.project.change(async (draft) => {
-        await draft.write(board.prefix + routeCandidatePath(id), candidate)
-        await draft.write(board.prefix + framesPath(id), run.lines.map((line) => JSON.stringify(line)).join('\n'))
+      await board.project.change(async (writer) => {
+        await writer.write(board.prefix + routeCandidatePath(id), candidate)
+        await writer.write(board.prefix + framesPath(id), run.lines.map((line) => JSON.stringify(line)).join('\n'))
       })
       routeRuns.update(id, { status: 'completed', candidateSha256: sha256(candidate), result })
       events.emit({ topic: 'route.done', result })
@@ -136,13 +136,13 @@ export const routeApply = defineTool({
   args: z.object({ runId, expectedPcbRevision: Hash.describe('The SHA-256 of the PCB that was routed.') }),
   answer: PcbSaveResult,
   run: (args, { board, routeRuns, project }) =>
-    project.change(async (draft) => {
+    project.change(async (writer) => {
       const run = routeRuns.of(board, args.runId)
       const candidate = await savedCandidate(board, run)
       if (!candidate) throw new Error('This routing run has no candidate.')
       if (args.expectedPcbRevision !== run.startingPcbRevision) throw new Error('This run has routed another PCB.')
       await expectedPcb(board, run.startingPcbRevision)
-      await draft.write(board.prefix + PCB_PATH, candidate.data)
+      await writer.write(board.prefix + PCB_PATH, candidate.data)
       routeRuns.update(run.id, { applied: true })
       return { saved: true as const, revision: candidate.sha256 }
     }),

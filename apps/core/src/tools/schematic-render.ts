@@ -59,14 +59,14 @@ export async function drawSchematic(board: Board, { schematic, hashes, revision 
     dependencies: 'unverified',
   }
   const receipt = { ...content, ...(boardSource ? { boardSource } : { projectId: project.id }) }
-  return project.change(async (draft) => {
-    for (const { path, svg } of drawings) await draft.write(prefix + path, svg)
+  return project.change(async (writer) => {
+    for (const { path, svg } of drawings) await writer.write(prefix + path, svg)
     // The schematic may have had more sheets before.
     for (let page = drawings.length + 1; await project.find(prefix + drawingPath(page)); page++) {
-      await draft.remove(prefix + drawingPath(page))
+      await writer.remove(prefix + drawingPath(page))
     }
-    await draft.write(prefix + SCHEMATIC_SVG_PATH, drawings[0]?.svg ?? '')
-    await draft.write(prefix + SCHEMATIC_PREVIEW_REVISION_PATH, JSON.stringify(receipt, null, 2))
+    await writer.write(prefix + SCHEMATIC_SVG_PATH, drawings[0]?.svg ?? '')
+    await writer.write(prefix + SCHEMATIC_PREVIEW_REVISION_PATH, JSON.stringify(receipt, null, 2))
     return drawings.map(({ path }) => prefix + path)
   })
 }

@@ -1,0 +1,102 @@
+import { type FSWatcher, watch } from 'node:fs'
+import { mkdir, readdir, stat } from 'node:fs/promises'
+import { join } from 'node:path'
+import { messageOf } from '@orvenix/common/message-of'
+import { createTaskQueue } from '@orvenix/common/tasks'
+import type { EventHub } from '../events.ts'
+import { logError } from '../log-error.ts'
+import { adoptFolder } from './adopt-board.ts'
+import { MANIFEST, type Projects } from './projects.ts'
+
+/** A folder that was touched more recently may still be on its way here. */
+const SETTLED_MS = 2000
+const NUDGE_MS = 500
+/** Some disks, such as those of other computers, report no changes. */
+const POLL_MS = 30_000
+
+/**
+ * Looks for projects that somebody puts into the projects folder by hand, or takes out of it. A KiCad folder becomes a
+ * project there. The page hears of each.
+ */
+export class ProjectsFolder {
+  readonly #projects: Projects
+  readonly #events: EventHub
+  /** Two looks at the same time would make two projects of one folder. */
+  readonly #oneAtATime = createTaskQueue()
+  /** The projects whose folders were missing at the last look. */
+  #missing?: Set<string>
+  #watcher?: FSWatcher
+  #polling?: NodeJS.Timeout
+  #nudge?: NodeJS.Timeout
+
+  constructor(projects: Projects, events: EventHub) {
+    this.#projects = projects
+    this.#events = events
+  }
+
+  /** Looks at once, and from then on whenever something changes. */
+  watch(): Promise<void> {
+    this.#polling = setInterval(() => this.#lookSoon(), POLL_MS).unref()
+    return this.#oneAtATime(async () => {
+      try {
+        await mkdir(this.#projects.folder, { recursive: true }) // before the first project there may be none to watch
+        this.#watcher = watch(this.#projects.folder, { persistent: false }, () => this.#lookSoon())
+        this.#watcher.on('error', logError)
+      } catch (error) {
+        logError(error)
+      }
+      await this.#look()
+    })
+  }
+
+  look(): Promise<void> {
+    return this.#oneAtATime(() => this.#look())
+  }
+
+  /** Resolves when no look is under way: what has been seen by now is on the list. */
+  settled(): Promise<void> {
+    return this.#oneAtATime(() => {})
+  }
+
+  close(): void {
+    this.#watcher?.close()
+    clearInterval(this.#polling)
+    clearTimeout(this.#nudge)
+  }
+
+  #lookSoon(): void {
+    this.#nudge ??= setTimeout(() => {
+      this.#nudge = undefined
+      this.look().catch(logError)
+    }, NUDGE_MS).unref()
+  }
+
+  async #look(): Promise<void> {
+    const changed = new Set<string>()
+    for (const entry of await readdir(this.#projects.folder, { withFileTypes: true }).catch(() => [])) {
+      const folder = join(this.#projects.folder, entry.name)
+      try {
+        const arrived = await this.#projects.takeIn(folder)
+        if (arrived) changed.add(arrived)
+        else if (entry.isDirectory()) await this.#adopt(folder, entry.name)
+      } catch (error) {
+        console.error(`${folder} can't become a project. ${messageOf(error)}`) // the others are still listed
+      }
+    }
+    const missing = await this.#projects.missing()
+    const before = this.#missing ?? missing
+    for (const id of [...before, ...missing]) if (before.has(id) !== missing.has(id)) changed.add(id)
+    this.#missing = missing
+    for (const projectId of changed) this.#events.emit({ topic: 'project.changed', projectId, paths: [] })
+  }
+
+  /** Makes a project of a KiCad folder once it has arrived as a whole. */
+  async #adopt(folder: string, name: string): Promise<void> {
+    const names = await readdir(folder)
+    const designs = names.filter((file) => /\.kicad_(pcb|pro)$/.test(file))
+    if (designs.length === 0 || names.includes(MANIFEST) || this.#projects.isBeingMade(folder)) return
+    const stats = await Promise.all([folder, ...designs.map((file) => join(folder, file))].map((path) => stat(path)))
+    if (stats.some(({ ctimeMs }) => Date.now() - ctimeMs < SETTLED_MS)) this.#lookSoon()
+    else await adoptFolder(this.#projects, folder, name)
+  }
+}
