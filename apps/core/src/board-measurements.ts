@@ -5,7 +5,7 @@ import * as z from 'zod'
 import type { Finding } from './board/checks/findings.ts'
 import { timestamp } from './clock.ts'
 import { storedRecord } from './stored-record.ts'
-import type { Project } from './projects/project.ts'
+import type { ReadableProject } from './projects/project.ts'
 
 /** The rules of the two reports that each check asks about. It passes when none of them has found an error. */
 export const RULES: Record<AcceptCode, string[]> = {
@@ -40,7 +40,7 @@ export class BoardMeasurements {
   }
 
   /** Notes what the reports said before the work and say now. */
-  async add(project: Project, before: Finding[], after: Finding[]): Promise<void> {
+  async add(project: ReadableProject, before: Finding[], after: Finding[]): Promise<void> {
     const measurements = this.#stored.get()
     const results = AcceptCode.options.map((code) => {
       const evidence = errorsOf(code, after).map(({ description }) => description)
@@ -55,7 +55,7 @@ export class BoardMeasurements {
     this.#stored.set({ ...measurements, [project.id]: measured })
   }
 
-  async summary(project: Project): Promise<BoardChecks> {
+  async summary(project: ReadableProject): Promise<BoardChecks> {
     const { records, baselineFailing, errors } = this.#stored.get()[project.id] ?? NEVER
     const sha256 = await project.sha256(PCB_PATH)
     const history = records.map((record) => {

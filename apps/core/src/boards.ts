@@ -13,7 +13,7 @@ import {
 } from '@orvenix/model/assembly'
 import { OutputRevision } from '@orvenix/model/outputs'
 import { timestamp } from './clock.ts'
-import type { ProjectWriter, Project } from './projects/project.ts'
+import type { Project, ProjectWriter, ReadableProject } from './projects/project.ts'
 import { recordIn } from './record-file.ts'
 import { Refusal } from './refusal.ts'
 
@@ -26,13 +26,13 @@ export interface Source {
 }
 
 /** One board of a project: the one at its root, or a member of its assembly. */
-export class Board {
-  readonly project: Project
+export class Board<Of extends ReadableProject = Project> {
+  readonly project: Of
   readonly directory: string
   /** Absent for the board at the root. */
   readonly selection?: BoardSourceSelection
 
-  constructor(project: Project, directory = '.', selection?: BoardSourceSelection) {
+  constructor(project: Of, directory = '.', selection?: BoardSourceSelection) {
     this.project = project
     this.directory = directory
     this.selection = selection
@@ -86,7 +86,10 @@ export class Board {
 }
 
 /** The board that a caller has chosen; without a choice the one at the root. */
-export async function boardOf(project: Project, selection?: BoardSourceSelection): Promise<Board> {
+export async function boardOf<Of extends ReadableProject>(
+  project: Of,
+  selection?: BoardSourceSelection,
+): Promise<Board<Of>> {
   if (!selection) return new Board(project)
   const { assembly, manifestSha256 } = await readAssembly(project)
   const source = assembly?.sources.find(({ id }) => id === selection.sourceId)
@@ -97,7 +100,7 @@ export async function boardOf(project: Project, selection?: BoardSourceSelection
 }
 
 /** What the project's boards are and which of them can be used. Only `observedAt` differs while nothing has changed. */
-export async function inspectBoardSources(project: Project, projectName: string): Promise<ProjectBoardSources> {
+export async function inspectBoardSources(project: ReadableProject, projectName: string): Promise<ProjectBoardSources> {
   const { assembly, manifestSha256 } = await readAssembly(project)
   const declared: AssemblyBoardSource[] = assembly?.sources ?? [
     { id: 'main', name: projectName.slice(0, 120), location: 'project', directory: '.' },
@@ -114,21 +117,21 @@ export async function inspectBoardSources(project: Project, projectName: string)
 }
 
 /** Where the project's boards lie. */
-export async function boardDirectories(project: Project): Promise<{ directory: string }[]> {
+export async function boardDirectories(project: ReadableProject): Promise<{ directory: string }[]> {
   const { assembly } = await readAssembly(project)
   const members = (assembly?.sources ?? []).filter((source) => source.location === 'project')
   return [{ directory: '.' }, ...members]
 }
 
 async function readAssembly(
-  project: Project,
+  project: ReadableProject,
 ): Promise<{ assembly: ProjectAssembly; manifestSha256: string } | { assembly: null; manifestSha256: null }> {
   if (!(await project.find(ASSEMBLY_MANIFEST_PATH))) return { assembly: null, manifestSha256: null }
   const data = await project.read(ASSEMBLY_MANIFEST_PATH)
   return { assembly: recordIn(ASSEMBLY_MANIFEST_PATH, data, ProjectAssembly), manifestSha256: sha256(data) }
 }
 
-async function inspectSource(project: Project, source: AssemblyBoardSource): Promise<InspectedBoardSource> {
+async function inspectSource(project: ReadableProject, source: AssemblyBoardSource): Promise<InspectedBoardSource> {
   if (source.location === 'unresolved') {
     return { source, status: 'unresolved', reason: 'This board has not been imported into the project.' }
   }

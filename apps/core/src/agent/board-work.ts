@@ -8,7 +8,7 @@ import { RoutedNets } from '@orvenix/model/route-runs'
 import * as z from 'zod'
 import type { Finding } from '../board/checks/findings.ts'
 import { type Board, boardOf, inspectBoardSources } from '../boards.ts'
-import type { Project } from '../projects/project.ts'
+import type { ReadableProject } from '../projects/project.ts'
 import { Refusal } from '../refusal.ts'
 import type { Turn } from './turn.ts'
 
@@ -22,7 +22,7 @@ export class Declined extends Refusal {
 /** The board that a message is about. */
 export interface BoardWork {
   turn: Turn
-  board: Board
+  board: Board<ReadableProject>
   /** Calls a tool for this board. */
   call: (tool: string, args?: Record<string, unknown>) => Promise<Record<string, unknown>>
 }
@@ -47,7 +47,7 @@ export async function workOn(turn: Turn): Promise<BoardWork> {
 const View = z.object({ board: z.object({ sourceId: z.string() }) })
 
 /** In a project with several boards the one in view, the only one there is, or the one that the user names. */
-async function chosenBoard(project: Project, turn: Turn): Promise<BoardSourceSelection | undefined> {
+async function chosenBoard(project: ReadableProject, turn: Turn): Promise<BoardSourceSelection | undefined> {
   const { context, ask } = turn
   const { manifestSha256, sources } = await inspectBoardSources(project, project.id)
   if (!manifestSha256) {
@@ -66,7 +66,7 @@ async function chosenBoard(project: Project, turn: Turn): Promise<BoardSourceSel
 }
 
 /** A folder that came with several boards works on the one that the user chooses. */
-async function adoptChosenBoard(project: Project, turn: Turn): Promise<void> {
+async function adoptChosenBoard(project: ReadableProject, turn: Turn): Promise<void> {
   const files = (await project.files()).map(({ path }) => path)
   const boards = files.filter((path) => path.endsWith('.kicad_pcb'))
   if (boards.length === 0 || boards.includes(PCB_PATH)) return

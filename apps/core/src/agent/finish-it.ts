@@ -16,7 +16,7 @@ import { timestamp } from '../clock.ts'
 import type { BoardMeasurements } from '../board-measurements.ts'
 import type { EventHub, NewEvent } from '../events.ts'
 import { storedRecord, type StoredRecord } from '../stored-record.ts'
-import type { Project } from '../projects/project.ts'
+import type { ReadableProject } from '../projects/project.ts'
 import type { Projects } from '../projects/projects.ts'
 import { Refusal } from '../refusal.ts'
 import type { Threads } from '../threads.ts'
@@ -31,7 +31,7 @@ const isActive = ({ status }: FinishItSession) => status === 'running' || status
 interface Services {
   home: string
   events: EventHub
-  projects: Projects
+  projects: Pick<Projects, 'manifest'>
   settings: StoredRecord<Settings>
   boardMeasurements: BoardMeasurements
 }
@@ -59,11 +59,11 @@ export class FinishIt {
     }
   }
 
-  session({ id }: Project): FinishItSession | undefined {
+  session({ id }: ReadableProject): FinishItSession | undefined {
     return this.#stored.get()[id]?.session
   }
 
-  async state(project: Project): Promise<FinishItState> {
+  async state(project: ReadableProject): Promise<FinishItState> {
     const revision = await revisionOf(project)
     const { session = null, finished } = this.#stored.get()[project.id] ?? {}
     return { session, needsWork: finished !== revision }
@@ -71,7 +71,7 @@ export class FinishIt {
 
   /** Has the agent of the chat do the work; without a chat it gets one of its own. */
   async start(
-    project: Project,
+    project: ReadableProject,
     { threadId, agentId, model }: ThreadAgentChoice,
     { threads, runs }: Chats,
   ): Promise<FinishItSession> {
@@ -91,7 +91,7 @@ export class FinishIt {
   }
 
   /** The work ends at once; whoever follows it hears so. */
-  async stop(project: Project, { runs }: Pick<Chats, 'runs'>): Promise<FinishItSession | null> {
+  async stop(project: ReadableProject, { runs }: Pick<Chats, 'runs'>): Promise<FinishItSession | null> {
     const session = this.session(project)
     if (session?.status === 'running') {
       session.status = 'stopping'
@@ -146,7 +146,7 @@ export class FinishIt {
     return all
   }
 
-  async #checkKind(project: Project): Promise<void> {
+  async #checkKind(project: ReadableProject): Promise<void> {
     const { name, ideaDraft } = await this.#services.projects.manifest(project)
     if (ideaDraft || (await inspectBoardSources(project, name)).mode === 'assembly') {
       throw new Refusal(409, 'not_supported', 'Only a project with a single board can be finished this way.')
@@ -154,7 +154,7 @@ export class FinishIt {
   }
 
   /** The session that is under way, or a new one. */
-  #begin(project: Project, threadId: string): FinishItSession {
+  #begin(project: ReadableProject, threadId: string): FinishItSession {
     const active = this.session(project)
     if (active && isActive(active)) return active
     const session: FinishItSession = {
@@ -244,7 +244,7 @@ const checked = (findings: Finding[]): Outcome => ({
 })
 
 /** Changes whenever a board or a schematic of the project does. */
-async function revisionOf(project: Project): Promise<string> {
+async function revisionOf(project: ReadableProject): Promise<string> {
   const sources = (await project.files()).filter(({ path }) => /\.kicad_(pcb|sch)$/.test(path))
   const hashes = await Promise.all(sources.map(async ({ path }) => `${path} ${await project.sha256(path)}`))
   return sha256(hashes.toSorted().join('\n'))

@@ -8,7 +8,7 @@ import type { MessageRecord, RunRecord } from '@orvenix/model/threads'
 import type { WorkspaceContext } from '@orvenix/model/workspace-context'
 import { sleep, timestamp } from '../clock.ts'
 import type { NewEvent } from '../events.ts'
-import type { Project } from '../projects/project.ts'
+import type { ReadableProject } from '../projects/project.ts'
 import type { Projects } from '../projects/projects.ts'
 import { Refusal } from '../refusal.ts'
 import type { StoredRecord } from '../stored-record.ts'
@@ -32,8 +32,7 @@ export interface Turn {
   text: string
   /** What the user was looking at. */
   context?: WorkspaceContext
-  project?: Project
-  /** What is known of projects. Changing them is a matter of tools, which ask for approval where that is wanted. */
+  project?: ReadableProject
   projects: Pick<Projects, 'folder' | 'manifest'>
   /** Those that `call` knows. */
   tools: Tool[]

@@ -39,6 +39,9 @@ const POLL_MS = 2000
 /** Two changes of a file within this time can leave it with the same times. */
 const CLOCK_TICK_MS = 20
 
+/** What a project lets everybody do. Changing it takes the whole `Project`, which agents don't get. */
+export type ReadableProject = Pick<Project, 'id' | 'folder' | 'files' | 'find' | 'read' | 'sha256'>
+
 /** The files of one project. All paths are relative to its folder, with "/" between their segments. */
 export class Project {
   readonly id: string

@@ -13,7 +13,7 @@ import * as z from 'zod'
 import { newestFirst, timestamp } from '../clock.ts'
 import type { EventHub } from '../events.ts'
 import { storedRecord, type StoredRecord } from '../stored-record.ts'
-import { Project, type ProjectWriter } from './project.ts'
+import { Project, type ProjectWriter, type ReadableProject } from './project.ts'
 import { recordIn } from '../record-file.ts'
 import { Refusal } from '../refusal.ts'
 import { checked } from '../request.ts'
@@ -69,7 +69,7 @@ export class Projects {
     return project
   }
 
-  async manifest(project: Project): Promise<ProjectManifest> {
+  async manifest(project: ReadableProject): Promise<ProjectManifest> {
     const manifest = await readManifest(project.folder)
     if (manifest) return { ...manifest, id: project.id }
     throw new Refusal(404, 'project_not_found', `${join(project.folder, MANIFEST)} is missing or can't be read.`)

@@ -37,12 +37,12 @@ test('files come back byte for byte under any name', async ({ core }) => {
 })
 
 test.runIf(process.platform === 'linux')('large files pass through without filling the memory', async ({ core }) => {
-  const bytes = randomBytes(100 * MiB) // first of all: it takes so long that open connections may time out
   const ask = asking(core)
   const { id } = await newProject(core)
   const { pid } = (await (await ask('/health')).json()) as { pid: number }
   const memory = async () => Number(/VmHWM:\s+(\d+)/.exec(await readFile(`/proc/${pid}/status`, 'utf8'))?.[1]) / 1024
   const before = await memory()
+  const bytes = randomBytes(100 * MiB)
   await ask(`/projects/${id}/files/model.glb`, { method: 'PUT', body: bytes })
   const hash = createHash('sha256')
   for await (const chunk of (await ask(`/projects/${id}/files/model.glb`)).body ?? []) hash.update(chunk)
