@@ -40,6 +40,7 @@ const builtAhead = [
   'ui/kit/device-db.ts',
   'ui/kit/download.ts',
   'ui/kit/keys.ts',
+  'ui/kit/toolbar-slot.ts',
   'ui/kit/undo.ts',
   'ui/kit/worker-call.ts',
   'ui/state/assistant.ts',

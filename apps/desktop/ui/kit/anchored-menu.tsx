@@ -1,8 +1,9 @@
-import { type ReactNode, type RefObject, useEffect, useEffectEvent, useLayoutEffect, useRef } from 'react'
+import { type ReactNode, type RefObject, useLayoutEffect, useRef } from 'react'
 import { createPortal } from 'react-dom'
 import { cn } from './cn.ts'
-import { enabledButtons, moveFocusInMenu } from './focus.ts'
-import { anchoredMenuPlace, type AnchoredMenuLimits } from './popup.ts'
+import { enabledButtons } from './focus.ts'
+import { anchoredMenuPlace, type AnchoredMenuLimits, keepPlaced } from './popup.ts'
+import { usePopup } from './use-popup.ts'
 
 interface Props extends AnchoredMenuLimits {
   /** The button that opened the menu. It gets the focus back. */
@@ -21,6 +22,7 @@ export function AnchoredMenu({ anchorRef, label, busy, onClose, className, child
   const { reserve, maxHeight, align } = limits
   const menuRef = useRef<HTMLDivElement>(null)
   const contentRef = useRef<HTMLDivElement>(null)
+  usePopup({ popupRef: menuRef, openerRef: anchorRef, onClose })
 
   useLayoutEffect(() => {
     const [anchor, menu, content] = [anchorRef.current, menuRef.current, contentRef.current]
@@ -34,52 +36,15 @@ export function AnchoredMenu({ anchorRef, label, busy, onClose, className, child
       menu.style.top = `${found.top}px`
       menu.style.maxHeight = `${found.maxHeight}px`
     }
-    place()
-    const sizes = new ResizeObserver(place)
-    sizes.observe(content)
-    addEventListener('resize', place)
-    addEventListener('scroll', place, true)
-    return () => {
-      sizes.disconnect()
-      removeEventListener('resize', place)
-      removeEventListener('scroll', place, true)
-    }
+    return keepPlaced(place, [content])
   }, [anchorRef, reserve, maxHeight, align])
 
   useLayoutEffect(() => {
-    const [anchor, menu] = [anchorRef.current, menuRef.current]
-    if (!menu) return undefined
+    const menu = menuRef.current
+    if (!menu) return
     const chosen = menu.querySelector<HTMLElement>(':is([aria-checked="true"], [aria-current]):enabled')
     const first = chosen ?? enabledButtons(menu)[0]
     first?.focus()
-    return () => {
-      if (menu.contains(document.activeElement)) anchor?.focus()
-    }
-  }, [anchorRef])
-
-  const onKeyDown = useEffectEvent((event: KeyboardEvent) => {
-    const menu = menuRef.current
-    if (!menu) return
-    if (event.key === 'Tab') onClose()
-    const handled = event.key === 'Escape' || moveFocusInMenu(menu, event.key)
-    if (!handled) return
-    event.preventDefault()
-    event.stopPropagation()
-    if (event.key === 'Escape') onClose()
-  })
-  const onPress = useEffectEvent(({ target }: MouseEvent) => {
-    const isOutside = [menuRef, anchorRef].every(({ current }) => !current?.contains(target as Node))
-    if (isOutside) onClose()
-  })
-  useEffect(() => {
-    const keyDown = (event: KeyboardEvent) => onKeyDown(event)
-    const press = (event: MouseEvent) => onPress(event)
-    addEventListener('keydown', keyDown, true)
-    addEventListener('mousedown', press, true)
-    return () => {
-      removeEventListener('keydown', keyDown, true)
-      removeEventListener('mousedown', press, true)
-    }
   }, [])
 
   return createPortal(

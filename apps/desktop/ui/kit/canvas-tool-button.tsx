@@ -3,12 +3,19 @@ import { cn } from './cn.ts'
 import { Icon, type IconName } from './icon.tsx'
 import { Tooltip } from './tooltip.tsx'
 
-type Props = Omit<ButtonProps, 'children'> & { label: string; icon: IconName; active?: boolean }
+type Props = Omit<ButtonProps, 'children'> & {
+  label: string
+  icon: IconName
+  active?: boolean | undefined
+  /** Takes the label's place beside the tool: what it will do now, or why it is off. */
+  hint?: string | undefined
+  keys?: string | undefined
+}
 
 /** A tool shown by its glyph alone. Its label floats beside it, also while the tool is off, to say why. */
-export function CanvasToolButton({ label, icon, active, variant = 'ghost', className, ...rest }: Props) {
+export function CanvasToolButton({ label, icon, active, hint, keys, variant = 'ghost', className, ...rest }: Props) {
   return (
-    <Tooltip text={label} eager className="zq-canvas-tool">
+    <Tooltip text={hint ?? label} keys={keys} eager className="zq-canvas-tool">
       <Button
         {...rest}
         size="sm"

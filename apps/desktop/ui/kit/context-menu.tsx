@@ -1,7 +1,7 @@
-import { type ComponentProps, type ReactNode, useEffect, useEffectEvent, useLayoutEffect, useRef } from 'react'
+import { type ComponentProps, type ReactNode, useLayoutEffect, useRef } from 'react'
 import { createPortal } from 'react-dom'
-import { moveFocusInMenu } from './focus.ts'
 import { menuPlaceAt } from './popup.ts'
+import { usePopup } from './use-popup.ts'
 
 interface Props {
   /** Where the menu was asked for, in the window. */
@@ -14,12 +14,11 @@ interface Props {
 
 export function ContextMenu({ x, y, onClose, children }: Props) {
   const menuRef = useRef<HTMLDivElement>(null)
-  const openerRef = useRef<Element | null>(null)
+  usePopup({ popupRef: menuRef, closesOn: ['blur', 'resize'], onClose })
 
   useLayoutEffect(() => {
     const menu = menuRef.current
     if (!menu) return
-    if (!menu.contains(document.activeElement)) openerRef.current = document.activeElement
     const viewport = { width: innerWidth, height: innerHeight }
     const { left, top } = menuPlaceAt(x, y, { width: menu.offsetWidth, height: menu.offsetHeight }, viewport)
     menu.style.left = `${left}px`
@@ -27,44 +26,8 @@ export function ContextMenu({ x, y, onClose, children }: Props) {
     menu.querySelector('button')?.focus({ preventScroll: true })
   }, [x, y])
 
-  useLayoutEffect(() => {
-    const menu = menuRef.current
-    return () => {
-      const opener = openerRef.current
-      if (menu?.contains(document.activeElement) && opener instanceof HTMLElement) opener.focus()
-    }
-  }, [])
-
-  const close = useEffectEvent(() => onClose())
-  useEffect(() => {
-    const ending = new AbortController()
-    const listen = { signal: ending.signal, capture: true }
-    const closeOutside = (event: Event) => {
-      if (!menuRef.current?.contains(event.target as Node)) close()
-    }
-    addEventListener('mousedown', closeOutside, listen)
-    addEventListener('blur', (event) => event.target === window && close(), listen)
-    addEventListener('resize', () => close(), listen)
-    addEventListener(
-      'keydown',
-      (event) => {
-        if (event.key === 'Escape') event.stopPropagation() // it closes the menu and nothing behind it
-        if (event.key === 'Escape' || event.key === 'Tab') close()
-      },
-      listen,
-    )
-    return () => ending.abort()
-  }, [])
-
   return createPortal(
-    <div
-      ref={menuRef}
-      role="menu"
-      className="zq-menu zq-elevated"
-      onKeyDown={(event) => {
-        if (moveFocusInMenu(event.currentTarget, event.key)) event.preventDefault()
-      }}
-    >
+    <div ref={menuRef} role="menu" className="zq-menu zq-elevated">
       {children}
     </div>,
     document.body,

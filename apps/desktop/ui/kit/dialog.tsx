@@ -17,6 +17,7 @@ export interface DialogProps {
   headerActions?: ReactNode
   ariaLabel?: string | undefined
   children?: ReactNode
+  /** "w-narrow" asks one thing, "w-wide" holds a list and its details; a form has the usual width. */
   className?: string | undefined
   /** Without the usual width and padding. */
   bare?: boolean

@@ -63,3 +63,17 @@ export function anchoredMenuPlace(
     maxHeight,
   }
 }
+
+/** Places something beside its anchor, and again whenever either may have moved. The result ends it. */
+export function keepPlaced(place: () => void, observed: Iterable<Element>): () => void {
+  place()
+  const sizes = new ResizeObserver(place)
+  for (const element of observed) sizes.observe(element)
+  addEventListener('resize', place)
+  addEventListener('scroll', place, true) // on its way down: scrolling containers don't let the event bubble
+  return () => {
+    sizes.disconnect()
+    removeEventListener('resize', place)
+    removeEventListener('scroll', place, true)
+  }
+}

@@ -17,13 +17,13 @@ import {
 import { createPortal } from 'react-dom'
 import { cn } from './cn.ts'
 import { Kbd } from './marks.tsx'
-import { labelPlace } from './popup.ts'
+import { keepPlaced, labelPlace } from './popup.ts'
 
 interface TooltipOptions {
   /** What the control's own word doesn't say. Without it there is no tooltip. */
   text: string | undefined
   /** The chord that does the same, as in "Ctrl + K". */
-  keys?: string
+  keys?: string | undefined
   /** The text stands in the control already: it is repeated only where it is cut off. */
   cut?: boolean
   /** Shows the label at once and whenever the focus is there, as tools without a word need it. */
@@ -158,17 +158,9 @@ function FloatingLabel({ anchor, text, keys }: { anchor: HTMLElement; text: stri
       label.style.left = `${left}px`
       label.style.top = `${top}px`
     }
-    place()
-    const sizes = new ResizeObserver(place)
-    sizes.observe(label)
-    for (let element: Element | null = anchor; element; element = element.parentElement) sizes.observe(element)
-    addEventListener('resize', place)
-    addEventListener('scroll', place, true) // on their way down: scrolling containers don't let the event bubble
-    return () => {
-      sizes.disconnect()
-      removeEventListener('resize', place)
-      removeEventListener('scroll', place, true)
-    }
+    const around = [label]
+    for (let element: HTMLElement | null = anchor; element; element = element.parentElement) around.push(element)
+    return keepPlaced(place, around)
   }, [anchor, text, keys])
   return (
     <span ref={labelRef} className="zq-floating-tool-label" aria-hidden>

@@ -1,6 +1,7 @@
-import { type ReactNode, useEffect, useRef, useState } from 'react'
+import { type ReactNode, useRef, useState } from 'react'
 import { cn } from './cn.ts'
 import { useTooltip } from './tooltip.tsx'
+import { usePopup } from './use-popup.ts'
 
 interface Props {
   /** What the button shows. */
@@ -19,30 +20,11 @@ export function WorkspaceMenu({ label, children, className, ariaLabel, align = '
   const summaryRef = useRef<HTMLElement>(null)
   const [tip, tipLabel] = useTooltip({ text: ariaLabel })
 
-  useEffect(() => {
-    const closeOutside = (event: PointerEvent) => {
-      if (!menuRef.current?.contains(event.target as Node)) setOpen(false)
-    }
-    document.addEventListener('pointerdown', closeOutside)
-    return () => document.removeEventListener('pointerdown', closeOutside)
-  }, [])
+  const close = () => setOpen(false)
+  usePopup({ popupRef: menuRef, openerRef: summaryRef, isOpen: open, isMenu: false, onClose: close })
 
-  const closeToSummary = () => {
-    setOpen(false)
-    summaryRef.current?.focus()
-  }
   return (
-    <details
-      ref={menuRef}
-      open={open}
-      data-align={align}
-      className={cn('zq-workspace-menu', className)}
-      onKeyDown={(event) => {
-        if (event.key !== 'Escape' || !open) return
-        event.stopPropagation()
-        closeToSummary()
-      }}
-    >
+    <details ref={menuRef} open={open} data-align={align} className={cn('zq-workspace-menu', className)}>
       <summary
         {...tip}
         ref={summaryRef}
@@ -62,7 +44,10 @@ export function WorkspaceMenu({ label, children, className, ariaLabel, align = '
         className="zq-workspace-menu-content zq-elevated"
         onClick={(event) => {
           const row = event.target instanceof Element && event.target.closest('button:enabled')
-          if (row && event.currentTarget.contains(row)) closeToSummary()
+          if (row && event.currentTarget.contains(row)) {
+            close()
+            summaryRef.current?.focus()
+          }
         }}
       >
         {children}

@@ -29,7 +29,7 @@ const stay = () => useUiStore.getState().requestProjectClose(false)
 
 function OpenEdits({ messages }: { messages: string[] }) {
   return (
-    <Dialog open className="w-[480px]" title="Finish your open edit first" onClose={stay}>
+    <Dialog open className="w-narrow" title="Finish your open edit first" onClose={stay}>
       <p>Resolve these edits before returning to Home:</p>
       <ul className="my-3 list-disc pl-5">
         {messages.map((message, index) => (
@@ -59,7 +59,7 @@ function Close({ projectId }: { projectId: string }) {
   ].filter(Boolean)
 
   return (
-    <Dialog open className="w-[480px]" title={`Close ${noun}?`} onClose={stay}>
+    <Dialog open className="w-narrow" title={`Close ${noun}?`} onClose={stay}>
       <div className="space-y-3">
         <p>
           Close <strong>{project?.name ?? 'this project'}</strong> and return to Home.

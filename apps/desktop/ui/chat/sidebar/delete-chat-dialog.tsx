@@ -27,7 +27,14 @@ export function DeleteChatDialog({ thread, onClose }: Props) {
   }
 
   return (
-    <Dialog open title="Delete chat?" closeDisabled={isPending} onClose={onClose} fallbackFocus={messageField}>
+    <Dialog
+      open
+      className="w-narrow"
+      title="Delete chat?"
+      closeDisabled={isPending}
+      onClose={onClose}
+      fallbackFocus={messageField}
+    >
       <form
         onSubmit={(event) => {
           event.preventDefault()

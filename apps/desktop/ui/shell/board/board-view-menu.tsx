@@ -10,10 +10,11 @@ import {
 } from 'react'
 import { createPortal } from 'react-dom'
 import { Button } from '../../kit/button.tsx'
-import { enabledButtons, moveFocusInMenu } from '../../kit/focus.ts'
+import { enabledButtons } from '../../kit/focus.ts'
 import { Icon } from '../../kit/icon.tsx'
 import { Kbd } from '../../kit/marks.tsx'
 import { menuPlaceBelow } from '../../kit/popup.ts'
+import { usePopup } from '../../kit/use-popup.ts'
 import { classicTabs } from '../../state/board-views.ts'
 import { numberedTabs } from '../shortcuts.ts'
 import { type BoardTab, VIEW_FACTS } from '../../state/view-facts.ts'
@@ -86,12 +87,7 @@ function BoardSections({ value, onChange, modifier, trigger, menuId, onClose }: 
     menu.current.querySelector<HTMLElement>('[aria-checked="true"]')?.focus({ preventScroll: true })
   }, [trigger])
 
-  const dismiss = useEffectEvent((event: Event) => {
-    const isInside =
-      event.target instanceof Node && [menu, trigger].some(({ current }) => current?.contains(event.target as Node))
-    if (!isInside) onClose(false)
-  })
-  const closeByResize = useEffectEvent(() => {
+  const closeByResize = () => {
     const hadFocus = menu.current?.contains(document.activeElement)
     onClose(false)
     if (!hadFocus || !trigger.current) return
@@ -99,38 +95,28 @@ function BoardSections({ value, onChange, modifier, trigger, menuId, onClose }: 
     const tab = trigger.current.closest('.zq-board-controls')?.querySelector<HTMLElement>('[aria-selected="true"]')
     const target = trigger.current.offsetParent ? trigger.current : tab
     target?.focus()
-  })
+  }
+  const onRowResize = useEffectEvent(closeByResize)
   useEffect(() => {
-    const ending = new AbortController()
-    const { signal } = ending
-    const dismissOutside = (event: Event) => dismiss(event)
-    document.addEventListener('pointerdown', dismissOutside, { signal, capture: true })
-    document.addEventListener('scroll', dismissOutside, { signal, capture: true })
-    addEventListener('blur', dismissOutside, { signal })
-    addEventListener('resize', () => closeByResize(), { signal })
     const controls = trigger.current?.closest('.zq-board-controls')
     let width: number | undefined
     const sizes = new ResizeObserver(([entry]) => {
       const now = entry?.contentRect.width
-      if (width !== undefined && now !== width) closeByResize()
+      if (width !== undefined && now !== width) onRowResize()
       width = now
     })
     if (controls) sizes.observe(controls)
-    return () => {
-      ending.abort()
-      sizes.disconnect()
-    }
+    return () => sizes.disconnect()
   }, [trigger])
 
-  const onKeyDown = (event: ReactKeyboardEvent<HTMLDivElement>) => {
-    if (event.key === 'Tab') return onClose(true)
-    const moved = moveFocusInMenu(event.currentTarget, event.key)
-    if (moved || event.key === 'Escape') {
-      event.preventDefault()
-      event.stopPropagation()
-      if (!moved) onClose(true)
-    } else if (typeAhead(event)) event.preventDefault()
-  }
+  usePopup({
+    popupRef: menu,
+    openerRef: trigger,
+    closesOn: ['blur', 'resize', 'scroll'],
+    returnsFocus: false,
+    onClose: (reason) => (reason === 'resize' ? closeByResize() : onClose(reason === 'escape' || reason === 'tab')),
+  })
+
   return createPortal(
     <div
       ref={menu}
@@ -138,7 +124,9 @@ function BoardSections({ value, onChange, modifier, trigger, menuId, onClose }: 
       role="menu"
       aria-label="Board sections"
       className="zq-menu zq-elevated w-[268px]"
-      onKeyDown={onKeyDown}
+      onKeyDown={(event) => {
+        if (typeAhead(event)) event.preventDefault()
+      }}
     >
       <p className="zq-menu-caption" aria-hidden>
         Board sections

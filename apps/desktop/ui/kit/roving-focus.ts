@@ -1,0 +1,64 @@
+import { type KeyboardEvent, type RefObject, useLayoutEffect, useRef } from 'react'
+import { tabDestination } from './tab-stops.ts'
+
+const CONTROLS = ':is(button, a[href], summary):not(:disabled, [role="tab"], .zq-workspace-menu-content *)'
+
+/**
+ * Makes a row of buttons one tab stop: the one last used, else the one that is on. Arrow keys, Home and End move in it.
+ * Fields and tab lists in it stay stops of their own, since they need the arrow keys themselves.
+ */
+export function useRovingFocus(boxRef: RefObject<HTMLElement | null>) {
+  const usedRef = useRef<Element | null>(null)
+
+  useLayoutEffect(() => {
+    const box = boxRef.current
+    if (!box || isInToolbar(box)) return undefined
+    const mark = () => {
+      const controls = controlsIn(box)
+      const stop =
+        controls.find((control) => control === usedRef.current) ??
+        controls.find((control) => control.matches('[aria-pressed="true"], [aria-current]')) ??
+        controls[0]
+      for (const control of controls) {
+        const tabIndex = control === stop ? 0 : -1
+        if (control.tabIndex !== tabIndex) control.tabIndex = tabIndex
+      }
+    }
+    mark()
+    // Its buttons come, go and are switched off by themselves.
+    const changes = new MutationObserver(mark)
+    changes.observe(box, {
+      subtree: true,
+      childList: true,
+      attributeFilter: ['disabled', 'aria-pressed', 'aria-current'],
+    })
+    const keepUsed = ({ target }: FocusEvent) => {
+      const used = (target as Element).closest(CONTROLS)
+      if (!used) return
+      usedRef.current = used
+      mark()
+    }
+    box.addEventListener('focusin', keepUsed)
+    return () => {
+      changes.disconnect()
+      box.removeEventListener('focusin', keepUsed)
+    }
+  }, [boxRef])
+
+  return (event: KeyboardEvent<HTMLElement>) => {
+    if (event.defaultPrevented || isInToolbar(event.currentTarget)) return
+    const controls = controlsIn(event.currentTarget)
+    const index = controls.findIndex((control) => control === event.target)
+    if (index < 0) return
+    const target = tabDestination(event.key, index, controls.length)
+    if (target === undefined) return
+    event.preventDefault()
+    controls[target]?.focus()
+  }
+}
+
+/** The buttons of a segment in a toolbar are that toolbar's. */
+const isInToolbar = (box: Element): boolean => box.parentElement?.closest('[role="toolbar"]') !== null
+
+const controlsIn = (box: Element): HTMLElement[] =>
+  [...box.querySelectorAll<HTMLElement>(CONTROLS)].filter((control) => control.getClientRects().length > 0)
