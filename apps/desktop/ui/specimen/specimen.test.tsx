@@ -23,7 +23,7 @@ async function colorsSettle() {
 
 test('a dialog has a name, takes the focus and gives it back', async () => {
   await render(<Specimen />)
-  const opener = page.getByRole('button', { name: 'Create PCB copy…' })
+  const opener = page.getByRole('button', { name: 'Create PCB copy' })
   await opener.click()
   const dialog = page.getByRole('dialog', { name: 'Create PCB copy' })
   await expect.element(dialog.getByRole('textbox', { name: 'File name' })).toHaveFocus()

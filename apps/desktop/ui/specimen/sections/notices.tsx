@@ -1,4 +1,6 @@
+import { useState } from 'react'
 import { Button } from '../../kit/button.tsx'
+import { ConfirmationToast } from '../../kit/confirmation-toast.tsx'
 import { EmptyState } from '../../kit/empty-state.tsx'
 import { FeedbackNotice } from '../../kit/feedback-notice.tsx'
 import { LoadError } from '../../kit/load-error.tsx'
@@ -10,6 +12,7 @@ const nothing = () => {}
 const STARTED_AT = Date.now()
 
 export default function Notices() {
+  const [isToldElsewhere, setToldElsewhere] = useState(false)
   return (
     <Section
       title="Empty, failed, done"
@@ -48,6 +51,21 @@ export default function Notices() {
         </div>
         <ErrorNotice error="Not logged in · Please run /login" agentId="claude" onDismiss={nothing} />
       </div>
+      <div className="grid w-full grid-cols-3 items-center gap-6">
+        <progress aria-label="Unknown length" />
+        <span className="grid gap-2">
+          <i className="zq-skeleton h-4 w-2/3" />
+          <i className="zq-skeleton h-4" />
+        </span>
+        <Button className="justify-self-start" onClick={() => setToldElsewhere(true)}>
+          Export
+        </Button>
+      </div>
+      {isToldElsewhere && (
+        <div className="fixed inset-x-0 bottom-0">
+          <ConfirmationToast title="Gerber files exported" onDismiss={() => setToldElsewhere(false)} />
+        </div>
+      )}
     </Section>
   )
 }
