@@ -36,7 +36,6 @@ const builtAhead = [
   'data/inspections/tool-reply.ts',
   'data/inspections/video-check.ts',
   'ui/kit/byte-size.ts',
-  'ui/kit/confirmation-toast.tsx',
   'ui/kit/device-db.ts',
   'ui/kit/download.ts',
   'ui/kit/keys.ts',
