@@ -41,13 +41,35 @@ export function setPose(footprint: KicadList, pose: Pose, boardVersion: number, 
 /** Turns items of a footprint by some degrees. KiCad writes the angles of pads and texts with the footprint's own added. */
 export function turnItems(footprint: KicadList, heads: ('pad' | 'property' | 'fp_text')[], degrees: number): void {
   for (const item of heads.flatMap((head) => children(footprint, head))) {
-    const [, x = '0', y = '0', ...rest] = child(item, 'at') ?? []
+    const at = child(item, 'at')
+    if (!at && item[0] !== 'pad') continue // KiCad 6 and 7 can't open a board with a place in a property that had none
+    const [, x = '0', y = '0', ...rest] = at ?? []
     const angle = Number(rest[0] ?? 0)
     // Older boards write "unlocked" after the place of a text, with or without an angle before it.
     const more = Number.isNaN(angle) ? rest : rest.slice(1)
     set(item, 'at', [x, y, decimal((angle || 0) + degrees), ...more])
   }
 }
+
+/**
+ * Takes along what stands in a footprint in board coordinates: the outlines and fills of its own zones, and the outlines of
+ * letters that KiCad keeps of texts.
+ */
+export function moveOutlines(footprint: KicadList, from: Pose, to: Pose, decimals = 4): void {
+  const place = onBoard({ x: to.x, y: to.y, angle: to.angle - from.angle })
+  const move = (list: KicadList) => {
+    for (const item of list) if (typeof item !== 'string') move(item)
+    if (!POINTS.has(String(list[0]))) return
+    const moved = place(Number(list[1]) - from.x, Number(list[2]) - from.y)
+    list.splice(1, 2, ...moved.map((value) => decimal(value, decimals)))
+  }
+  for (const zone of children(footprint, 'zone')) move(zone)
+  for (const text of [...children(footprint, 'property'), ...children(footprint, 'fp_text')]) {
+    for (const letters of children(text, 'render_cache')) move(letters)
+  }
+}
+
+const POINTS = new Set(['xy', 'start', 'mid', 'end'])
 
 /** The version that a board names; 0 when it names none. */
 export function boardVersion(board: KicadList): number {

@@ -65,6 +65,14 @@ test('changes single values of a text and leaves all other characters alone', ()
   expect(patch(BOARD, before, before)).toBe(BOARD)
 })
 
+test('thousands of added corners don’t make one long line', () => {
+  const before = parse('(pts (xy 0 0))')
+  const after = [...before, ...Array.from({ length: 5000 }, (_, index) => ['xy', String(index), '7.5'])]
+  const text = patch('(pts (xy 0 0))', before, after)
+  expect(Math.max(...text.split('\n').map((line) => line.length))).toBeLessThan(50)
+  expect(parse(text)).toEqual(after)
+})
+
 test('a text may hold tabs, which JSON would refuse', () => {
   expect(['"10\tk"', String.raw`"\"10${'\t'}k\"\n"`, '"µ\u0001"'].map(val)).toEqual(['10\tk', '"10\tk"\n', 'µ\u0001'])
   expect(() => val('"never closed')).toThrow(SyntaxError)

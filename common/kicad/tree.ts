@@ -182,7 +182,9 @@ export function patch(text: string, before: KicadList, after: KicadList): string
     }
     skipSpace()
     if (now.length > old.length) {
-      pieces.push(text.slice(copied, at), ...now.slice(old.length).map((added) => ' ' + written(added)))
+      // On lines of their own: KiCad refuses lines of more than a million characters, and a filled zone has more.
+      const added = now.slice(old.length).map((element, index) => (index > 0 ? '\n' : ' ') + written(element))
+      pieces.push(text.slice(copied, at), ...added)
       copied = at
     }
     at++

@@ -1,4 +1,4 @@
-import { boardVersion, pose, setPose, turnItems } from '@orvenix/common/kicad/pose'
+import { boardVersion, moveOutlines, pose, setPose, turnItems } from '@orvenix/common/kicad/pose'
 import { patch } from '@orvenix/common/kicad/tree'
 import { readBoard } from './scene.ts'
 
@@ -13,7 +13,7 @@ export interface PartPlacement {
 const DECIMALS = 6
 
 /**
- * The text of a board with some parts at new places, their pads and texts turned along. Every other character stays. Parts
+ * The text of a board with some parts at new places, with everything that belongs to them. Every other character stays. Parts
  * that the board doesn't have exactly once are refused.
  */
 export function placeParts(text: string, placements: PartPlacement[]): string {
@@ -25,8 +25,10 @@ export function placeParts(text: string, placements: PartPlacement[]): string {
     if (!node) throw new Error(`This board has no part ${reference}.`)
     if (found.length > 1) throw new Error(`This board has ${found.length} parts called ${reference}.`)
     const copy = structuredClone(node)
-    const turn = rotation - pose(node).angle
-    setPose(copy, { ...position, angle: rotation }, boardVersion(root), DECIMALS)
+    const [before, after] = [pose(node), { ...position, angle: rotation }]
+    const turn = after.angle - before.angle
+    setPose(copy, after, boardVersion(root), DECIMALS)
+    moveOutlines(copy, before, after, DECIMALS)
     if (turn !== 0) turnItems(copy, ['pad', 'property', 'fp_text'], turn)
     moved[root.indexOf(node)] = copy
   }
