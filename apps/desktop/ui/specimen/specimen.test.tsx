@@ -15,10 +15,10 @@ test.each(THEME_IDS)('every control can be read and operated by everybody: %s', 
   expect(await seriousProblems()).toEqual([])
 })
 
-/** Controls pass slowly from one theme's colours to the next one's. */
+/** Controls pass slowly from one theme's colours to the next one's, and some appear late. Spinners never end. */
 async function colorsSettle() {
-  const transitions = document.getAnimations().filter((animation) => animation instanceof CSSTransition)
-  await Promise.allSettled(transitions.map((transition) => transition.finished))
+  const movements = document.getAnimations().filter(({ effect }) => effect?.getComputedTiming().endTime !== Infinity)
+  await Promise.allSettled(movements.map((movement) => movement.finished))
 }
 
 test('a dialog has a name, takes the focus and gives it back', async () => {
