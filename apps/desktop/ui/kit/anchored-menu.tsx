@@ -51,6 +51,7 @@ export function AnchoredMenu({ anchorRef, label, busy, onClose, className, child
     <div
       ref={menuRef}
       role="menu"
+      tabIndex={-1} // a press between its rows leaves the focus in it
       aria-label={label}
       aria-busy={busy || undefined}
       className={cn('zq-menu zq-elevated', className)}

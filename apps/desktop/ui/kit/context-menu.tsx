@@ -27,7 +27,7 @@ export function ContextMenu({ x, y, onClose, children }: Props) {
   }, [x, y])
 
   return createPortal(
-    <div ref={menuRef} role="menu" className="zq-menu zq-elevated">
+    <div ref={menuRef} role="menu" tabIndex={-1} className="zq-menu zq-elevated">
       {children}
     </div>,
     document.body,

@@ -112,6 +112,46 @@ test('a menu of choices starts at the chosen one and gives the focus back to its
   await expect.element(page.getByRole('menu')).not.toBeInTheDocument()
 })
 
+test('of two menus, the upper one alone answers to Escape, and a press in it leaves the lower one open', async () => {
+  function Layers() {
+    const anchorRef = useRef<HTMLButtonElement>(null)
+    const [open, setOpen] = useState<'layers' | 'colors' | null>(null)
+    return (
+      <>
+        <button ref={anchorRef} onClick={() => setOpen('layers')}>
+          Layers
+        </button>
+        {open && (
+          <AnchoredMenu
+            {...{ anchorRef, reserve: 12, maxHeight: 300 }}
+            align="start"
+            label="Layers"
+            onClose={() => setOpen(null)}
+          >
+            <MenuItem onClick={() => setOpen('colors')}>Front copper</MenuItem>
+          </AnchoredMenu>
+        )}
+        {open === 'colors' && (
+          <ContextMenu x={300} y={200} onClose={() => setOpen('layers')}>
+            <p>Colour</p>
+            <MenuItem>Red</MenuItem>
+          </ContextMenu>
+        )}
+      </>
+    )
+  }
+  await render(<Layers />)
+  await page.getByRole('button').click()
+  await item('Front copper').click()
+  await page.getByText('Colour').click()
+  await userEvent.keyboard('{Escape}')
+  await expect.element(item('Red')).not.toBeInTheDocument()
+  await expect.element(item('Front copper')).toHaveFocus()
+  await userEvent.keyboard('{Escape}')
+  await expect.element(page.getByRole('menu')).not.toBeInTheDocument()
+  await expect.element(page.getByRole('button')).toHaveFocus()
+})
+
 test('the arrow keys select the next tab, around the ends', async () => {
   const tabs = ['Library', 'Models', 'Exports'].map((label) => ({ id: label.toLowerCase(), label }))
   function Outputs() {
