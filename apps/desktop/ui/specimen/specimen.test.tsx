@@ -31,3 +31,19 @@ test('a dialog has a name, takes the focus and gives it back', async () => {
   await userEvent.keyboard('{Escape}')
   await expect.element(opener).toHaveFocus()
 })
+
+test('whatever has arrow keys of its own is one tab stop', async () => {
+  await page.viewport(1400, 1000)
+  await render(<Specimen />)
+  await expect.element(page.getByRole('toolbar').first()).toBeVisible()
+  const lists = [...document.querySelectorAll('[role=tablist], [role=tree], [role=listbox], [role=toolbar]')]
+  const others = lists.filter((list) => {
+    const items = [
+      ...list.querySelectorAll<HTMLElement>(
+        '[role=tab], [role=treeitem], [role=option], [role=toolbar] button:enabled',
+      ),
+    ]
+    return items.length > 0 && items.filter((item) => item.tabIndex === 0).length !== 1
+  })
+  expect(others.map((list) => list.outerHTML)).toEqual([])
+})
