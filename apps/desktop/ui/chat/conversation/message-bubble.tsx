@@ -33,7 +33,7 @@ export function MessageBubble({ message, streaming, latestReply = false, continu
       )
     case 'user':
       return (
-        <div className="group/message flex flex-col items-end">
+        <div className="group/message flex flex-row-reverse items-end gap-1 pb-2">
           <UserBubble message={message} />
           {actions}
         </div>
@@ -59,7 +59,7 @@ function content(message: MessageRecord, streaming: boolean): ReactNode {
 
 function UserBubble({ message: { contentMd, parts } }: { message: MessageRecord }) {
   return (
-    <div className="zq-message flex flex-col gap-1">
+    <div className="zq-message ms-0 flex flex-col gap-1">
       {contentMd && <p>{contentMd}</p>}
       {parts.map((part, index) => {
         if (part.type === 'image') return <MessageAttachment key={index} path={part.path} mime={part.mime} />
