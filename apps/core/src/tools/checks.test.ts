@@ -24,7 +24,6 @@ test('reports are about the board as it was checked, and the page reads every fi
     'copper_edge_clearance',
     'extra_footprint',
     'missing_footprint',
-    'net_conflict',
     'shorting_items',
     'unconnected_items',
   ])

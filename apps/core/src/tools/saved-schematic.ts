@@ -1,6 +1,8 @@
+import { SCHEMATIC_PATH } from '@orvenix/model/project-files'
 import { hierarchyRevision } from '../board/schematic/schematic-inspection.ts'
 import { readSchematic, type Schematic } from '../board/schematic/schematic.ts'
 import type { Board } from '../boards.ts'
+import { projectSettings } from './saved-pcb.ts'
 
 export interface SavedSchematic {
   schematic: Schematic
@@ -13,11 +15,12 @@ export interface SavedSchematic {
 /** The board's schematic with all its sheets as they are saved now; refuses another than the expected one. */
 export async function savedSchematic(board: Board, expectedRevision?: string): Promise<SavedSchematic> {
   const hashes = new Map<string, string>()
-  const schematic = await readSchematic(async (path) => {
+  const read = async (path: string) => {
     const source = await board.find(path)
     if (source) hashes.set(path, source.sha256)
     return source?.data.toString()
-  })
+  }
+  const schematic = await readSchematic(read, SCHEMATIC_PATH, await projectSettings(board))
   const revision = await hierarchyRevision(hashes)
   if (expectedRevision !== undefined && revision !== expectedRevision) {
     throw new Error('The schematic has changed in the meantime. Look at it again.')

@@ -1,7 +1,7 @@
 import { round } from '@orvenix/common/kicad/tree'
 import type { Finding, FindingItem } from './findings.ts'
 import type { BoardPart, BoardScene } from '../pcb/scene.ts'
-import { schematicNets } from '../schematic/schematic-nets.ts'
+import { schematicNets, type SchematicNet } from '../schematic/schematic-nets.ts'
 import type { Schematic } from '../schematic/schematic.ts'
 
 /** The rules that `checkParity` knows, as KiCad names them. */
@@ -22,7 +22,7 @@ export function checkParity({ parts }: BoardScene, schematic: Schematic): Findin
   for (const part of parts) {
     const { ref, attributes } = part
     const known = placed.get(ref)
-    if (attributes.includes('board_only')) continue
+    if (attributes.includes('board_only') && !symbols.has(ref)) continue
     if (!symbols.has(ref)) report('extra_footprint', `Extra footprint ${ref}`, [partItem(part)])
     else if (known) report('duplicate_footprints', `Duplicate footprints ${ref}`, [partItem(part), partItem(known)])
     placed.set(ref, part)
@@ -32,19 +32,42 @@ export function checkParity({ parts }: BoardScene, schematic: Schematic): Findin
     const item = { description: `Symbol ${ref} [${symbol.value}]`, pos: { x: round(symbol.x), y: round(symbol.y) } }
     report('missing_footprint', `Missing footprint ${ref} (${symbol.value})`, [item])
   }
-  for (const { name, pins } of schematicNets(schematic)) {
-    if (name.startsWith('unconnected-')) continue // boards made by older versions give such pads no net
-    for (const { symbol, pin } of pins) {
-      const part = placed.get(symbol.ref)
-      for (const pad of part?.pads ?? []) {
-        if (!part || pad.number !== pin.number || pad.net === name) continue
-        const description = `Pad ${pad.number} [${pad.net || '<no net>'}] of ${part.ref}`
-        const items = [{ description, pos: { x: round(pad.x), y: round(pad.y) } }]
-        report('net_conflict', `Pad net (${pad.net || '<no net>'}) doesn't match the schematic (${name})`, items)
-      }
-    }
+  for (const { part, pad, name } of misplacedPads(placed, schematicNets(schematic))) {
+    const description = `Pad ${pad.number} [${pad.net || '<no net>'}] of ${part.ref}`
+    const items = [{ description, pos: { x: round(pad.x), y: round(pad.y) } }]
+    report('net_conflict', `Pad net (${pad.net || '<no net>'}) doesn't match the schematic (${name})`, items)
   }
   return findings
+}
+
+/**
+ * The pads that hang together with others than in the schematic. What a net is called doesn't matter: each version of KiCad
+ * makes up names in its own way, and a board keeps those that it was made with.
+ */
+function misplacedPads(placed: ReadonlyMap<string, BoardPart>, nets: SchematicNet[]) {
+  const wanted = nets.map(({ name, pins }) => {
+    const pads = pins.flatMap(({ symbol, pin }) => {
+      const part = placed.get(symbol.ref)
+      return (part?.pads ?? []).flatMap((pad) => (part && pad.number === pin.number ? [{ part, pad, name }] : []))
+    })
+    return { name, pads, mayHaveNone: pins.length === 1 || name.startsWith('unconnected-') }
+  })
+  // Each net of the schematic is the one on the board that has its name, or else most of its pads.
+  const pairs = wanted.flatMap((net) => {
+    const counts = new Map<string, number>()
+    for (const { pad } of net.pads) counts.set(pad.net, (counts.get(pad.net) ?? 0) + 1)
+    return [...counts].map(([onBoard, count]) => ({ net, onBoard, rank: onBoard === net.name ? Infinity : count }))
+  })
+  const found = new Map<object, string>()
+  const taken = new Set([''])
+  for (const { net, onBoard } of pairs.toSorted((a, b) => (a.rank === b.rank ? 0 : b.rank - a.rank))) {
+    if (found.has(net) || taken.has(onBoard)) continue
+    found.set(net, onBoard)
+    taken.add(onBoard)
+  }
+  return wanted.flatMap((net) =>
+    net.pads.filter(({ pad }) => pad.net !== found.get(net) && !(net.mayHaveNone && pad.net === '')),
+  )
 }
 
 const partItem = ({ ref, x, y, uuid }: BoardPart): FindingItem => ({

@@ -60,4 +60,9 @@ test('compares the parts and nets of a board with those of its schematic', async
   expect(await compare(part('R1', '/IN', '/OUT'), part('R2', '/MID'))).toEqual([
     "Pad net (/OUT) doesn't match the schematic (/MID)",
   ])
+  // Other names for the same nets are no mistake, and neither is an only pad without a net.
+  expect(await compare(part('R1', 'Net-(R1-Pad1)', '+5V'), part('R2', '+5V', ''))).toEqual([])
+  expect(await compare(part('R1', 'A', '+5V'), part('R2', '+5V', '+5V'))).toEqual([
+    "Pad net (+5V) doesn't match the schematic (/OUT)",
+  ])
 })

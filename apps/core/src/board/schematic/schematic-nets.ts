@@ -1,7 +1,8 @@
-import { children, num, type KicadList } from '@orvenix/common/kicad/tree'
+import { child, children, num, type KicadList } from '@orvenix/common/kicad/tree'
 import type { Point } from '@orvenix/common/polygons'
 import { Groups } from '../groups.ts'
 import { cornersOf, plainText, pointOf, textOf } from '../read.ts'
+import { busWires, type BusAliases, type BusWire } from './bus-names.ts'
 import type { Schematic, SchematicPin, SchematicSheet, SchematicSymbol } from './schematic.ts'
 
 export interface SchematicNet {
@@ -25,62 +26,97 @@ const everywhere = (name: string) => `global:${name}`
 /** Names that hold on one sheet: of its labels and of its pins seen from inside. */
 const onSheet = (identity: string, name: string) => `sheet:${identity}:${name}`
 
+interface NetLabel {
+  name: string
+  /** Where a net has several names, the one of the lowest rank is its own. */
+  rank: number
+  /** How many sheets lie above. */
+  depth: number
+}
+
+const GLOBAL = 0
+const SUPPLY = 1
+const LOCAL_SUPPLY = 2
+const LOCAL = 3
+/** Joins a sheet with the one above. */
+const HIERARCHICAL = 4
+
 /** All nets of a schematic that reach a part's pin. */
 export function schematicNets(schematic: Schematic): SchematicNet[] {
   const groups = new Groups<string>()
-  const names = new Map<string, { name: string; rank: number }[]>()
+  const labels = new Map<string, NetLabel>()
   const pins: { place: string; pin: NetPin }[] = []
-  const name = (place: string, text: string, rank: number) => {
-    const known = names.get(place)
-    if (known) known.push({ name: text, rank })
-    else names.set(place, [{ name: text, rank }])
-  }
-  for (const sheet of schematic.sheets) joinSheet(sheet, groups, name, pins)
+  const given: { place: string; label: NetLabel }[] = []
+  for (const sheet of schematic.sheets) joinSheet(sheet, schematic.busAliases, groups, given, pins)
 
-  const labels = new Map<string, { name: string; rank: number }>()
-  for (const [place, given] of names) {
+  for (const { place, label } of given) {
     const net = groups.find(place)
-    for (const label of given) {
-      const best = labels.get(net)
-      if (!best || before(label, best)) labels.set(net, label)
-    }
+    const best = labels.get(net)
+    if (!best || before(label, best)) labels.set(net, label)
   }
   const nets = new Map<string, NetPin[]>()
   for (const { place, pin } of pins) {
+    if (pin.symbol.power) continue
     const net = groups.find(place)
-    nets.set(net, [...(nets.get(net) ?? []), pin])
+    const members = nets.get(net)
+    if (members) members.push(pin)
+    else nets.set(net, [pin])
   }
-  return [...nets].flatMap(([net, members]) => {
-    const parts = members.filter(({ symbol }) => !symbol.power)
-    if (parts.length === 0) return []
+  return [...nets].map(([net, members]) => {
     const label = labels.get(net)
-    return [{ name: label?.name ?? generatedName(parts), named: label !== undefined, pins: parts }]
+    return { name: label?.name ?? generatedName(members), named: label !== undefined, pins: members }
   })
 }
 
-/** Global names come first, then those nearest to the root, then the order of the alphabet. */
-const before = (a: { name: string; rank: number }, b: { name: string; rank: number }) =>
-  a.rank === b.rank ? a.name < b.name : a.rank < b.rank
+const before = (a: NetLabel, b: NetLabel) =>
+  a.rank !== b.rank ? a.rank < b.rank : a.depth !== b.depth ? a.depth < b.depth : a.name < b.name
 
-function generatedName(pins: NetPin[]) {
-  const [first] = pins.map(({ symbol, pin }) => `${symbol.ref}-Pad${pin.number}`).toSorted()
-  const open = pins.length === 1 && pins.some(({ pin, noConnect }) => noConnect || pin.type === 'no_connect')
-  return `${open ? 'unconnected' : 'Net'}-(${first})`
+/** After one of the pins, by what the part calls it. Names that need its number come last. */
+function generatedName(pins: NetPin[]): string {
+  const open = pins.length === 1 || pins.some(({ noConnect }) => noConnect)
+  const names = pins.map(({ symbol, pin }) => {
+    const unconnected = open || pin.type === 'no_connect'
+    const start = `${unconnected ? 'unconnected' : 'Net'}-(${symbol.ref}`
+    const number = `-Pad${netText(pin.number)}`
+    if (!pin.name || pin.name === '~' || pin.name === pin.number) return { name: `${start}${number})`, numbered: true }
+    const numbered =
+      unconnected ||
+      symbol.pins.some(
+        ({ name, number: other, type }) => name === pin.name && other !== pin.number && type !== 'no_connect',
+      )
+    const unit = symbol.units > 1 ? unitLetters(symbol.unit) : ''
+    return { name: `${start}${unit}-${netText(pin.name)}${numbered ? number : ''})`, numbered }
+  })
+  const [first] = names.toSorted((a, b) => Number(a.numbered) - Number(b.numbered) || (a.name < b.name ? -1 : 1))
+  return first?.name ?? ''
 }
 
-/** A label's text as it stands in the names of nets, where a slash parts the sheets. */
-const netText = (label: KicadList) => plainText(label[1]).replaceAll('/', '{slash}')
+/** A to Z, then AA. */
+const unitLetters = (unit: number): string =>
+  unit > 26
+    ? unitLetters(Math.floor((unit - 1) / 26)) + unitLetters(((unit - 1) % 26) + 1)
+    : String.fromCharCode(64 + unit)
 
+/** A text as it stands in the names of nets, where a slash parts the sheets. */
+const netText = (text: string) => text.replaceAll('/', '{slash}')
+
+const labelText = (label: KicadList) => plainText(label[1]).replaceAll('{slash}', '/')
+
+/** Joins what hangs together on one sheet, and its nets with those of the sheets below. */
 function joinSheet(
   sheet: SchematicSheet,
+  aliases: BusAliases,
   groups: Groups<string>,
-  name: (place: string, text: string, rank: number) => void,
+  names: { place: string; label: NetLabel }[],
   pins: { place: string; pin: NetPin }[],
 ) {
   const { identity, root } = sheet
-  const at = ([x, y]: Point) => `${identity}@${Math.round(x * 1e4)},${Math.round(y * 1e4)}`
   const depth = identity.split('/').length
-  const path = (text: string) => sheet.hierarchyPath + text
+  const at = ([x, y]: Point) => `${identity}@${Math.round(x * 1e4)},${Math.round(y * 1e4)}`
+  const name = (place: string, text: string, rank: number) => {
+    const path = rank <= SUPPLY ? '' : sheet.hierarchyPath
+    names.push({ place, label: { name: path + netText(text), rank, depth } })
+  }
   const wires = [...children(root, 'wire'), ...children(root, 'bus')].map(segment)
   for (const [from, to] of wires) groups.join(at(from), at(to))
   // What may sit in the middle of a wire.
@@ -89,55 +125,77 @@ function joinSheet(
   }
   for (const junction of children(root, 'junction')) attach(pointOf(junction, 'at'))
 
-  const buses: { place: string; members: string[] }[] = []
-  const local = (text: string, place: Point) => {
-    attach(place)
-    groups.join(at(place), onSheet(identity, text))
-    const members = busMembers(text)
-    if (members.length > 0) buses.push({ place: at(place), members })
-    for (const member of members) name(onSheet(identity, member), path(member), depth)
-    if (members.length === 0) name(at(place), path(text), depth)
+  /** What labels and supplies call the same on one sheet is one net, also when only some of them hold everywhere. */
+  const global = (place: string, text: string, rank: number) => {
+    groups.join(place, everywhere(text))
+    groups.join(place, onSheet(identity, text))
+    name(place, text, rank)
   }
-  for (const head of ['label', 'hierarchical_label']) {
-    for (const label of children(root, head)) local(netText(label), pointOf(label, 'at'))
+  const local = (place: string, text: string, rank: number) => {
+    groups.join(place, onSheet(identity, text))
+    name(place, text, rank)
   }
-  for (const label of children(root, 'global_label')) {
-    const text = netText(label)
-    attach(pointOf(label, 'at'))
-    groups.join(at(pointOf(label, 'at')), everywhere(text))
-    for (const member of busMembers(text)) groups.join(onSheet(identity, member), everywhere(member))
-    name(everywhere(text), text, 0)
-  }
-
-  const busNames = new Map(buses.map(({ place, members }) => [groups.find(place), members]))
-  const sheetPins = children(root, 'sheet').flatMap((below) =>
-    children(below, 'pin').map((pin) => {
-      const place = at(pointOf(pin, 'at'))
-      const inside = `${identity}/${textOf(below, 'uuid')}`
-      return { text: netText(pin), place, inside, outside: busNames.get(groups.find(place)) }
+  const ranks = { global_label: GLOBAL, label: LOCAL, hierarchical_label: HIERARCHICAL }
+  const labels = Object.entries(ranks).flatMap(([head, rank]) =>
+    children(root, head).map((label) => {
+      const [text, point] = [labelText(label), pointOf(label, 'at')]
+      attach(point)
+      return { text, rank, place: at(point), wires: busWires(text, aliases) }
     }),
   )
-  for (const { text, place, inside, outside } of sheetPins) {
-    groups.join(place, onSheet(inside, text))
-    // The wires of a bus go through a sheet's pin in their order, whatever they are called outside.
-    busMembers(text).forEach((member, index) => {
-      groups.join(onSheet(identity, (outside ?? [])[index] ?? member), onSheet(inside, member))
-    })
+  const inBuses = new Set(labels.flatMap(({ wires: members }) => members.map((wire) => wire.name)))
+  for (const { text, rank, place, wires: members } of labels) {
+    const join = rank === GLOBAL ? global : local
+    for (const wire of members) join(onSheet(identity, wire.name), wire.name, rank)
+    if (members.length > 0) continue
+    // The wire of a bus has its name from there, which may hold on more sheets than its own label does.
+    if (rank === LOCAL && inBuses.has(text)) groups.join(place, onSheet(identity, text))
+    else join(place, text, rank)
   }
 
-  // Since KiCad 7 a power symbol's value names the net, before that its pin did.
-  const valueNamesNet = num(root, 'version') > 20211123
+  // Since KiCad 8 the value of every power symbol names its net, before that a hidden pin did.
+  const valueNamesNet = num(root, 'version') >= 20230221
   const open = new Set(children(root, 'no_connect').map((mark) => at(pointOf(mark, 'at'))))
   for (const symbol of sheet.symbols) {
+    const isLocal = child(symbol.library, 'power')?.[1] === 'local'
     for (const pin of symbol.pins) {
       const place = at([pin.x, pin.y])
       const supplies = symbol.power || (pin.hidden && pin.type === 'power_in')
       if (supplies && pin.type === 'power_in') {
-        const text = symbol.power && valueNamesNet ? symbol.value : pin.name
-        groups.join(place, everywhere(text))
-        name(everywhere(text), text, 0)
+        const text = symbol.power && (valueNamesNet || !pin.hidden) ? symbol.value : pin.name
+        if (isLocal) local(place, text, LOCAL_SUPPLY)
+        else global(place, text, SUPPLY)
       }
-      pins.push({ place, pin: { symbol, pin, sheet, noConnect: open.has(place) } })
+      // Such pins touch wires only, never each other.
+      const alone = pin.type === 'no_connect' && !wires.some((wire) => onSegment([pin.x, pin.y], wire))
+      const own = alone ? `${place}#${symbol.uuid}${pin.number}` : place
+      pins.push({ place: own, pin: { symbol, pin, sheet, noConnect: open.has(place) } })
+    }
+  }
+
+  const sheetPins = children(root, 'sheet').flatMap((below) =>
+    children(below, 'pin').map((pin) => {
+      const text = labelText(pin)
+      return {
+        text,
+        place: at(pointOf(pin, 'at')),
+        inside: `${identity}/${textOf(below, 'uuid')}`,
+        wires: busWires(text, aliases),
+      }
+    }),
+  )
+  // A bus without a label goes by the name that the first sheet has for it.
+  const busNames = new Map<string, BusWire[]>()
+  for (const bus of [...labels, ...sheetPins]) {
+    const net = groups.find(bus.place)
+    if (bus.wires.length > 0 && !busNames.has(net)) busNames.set(net, bus.wires)
+  }
+  const outside = sheetPins.map(({ place }) => busNames.get(groups.find(place)) ?? [])
+  for (const [index, { text, place, inside, wires: members }] of sheetPins.entries()) {
+    if (members.length === 0) groups.join(place, onSheet(inside, text))
+    for (const { key, name: inner } of members) {
+      const outer = outside[index]?.find((wire) => wire.key === key)?.name ?? inner
+      groups.join(onSheet(identity, outer), onSheet(inside, inner))
     }
   }
 }
@@ -157,28 +215,4 @@ function onSegment([x, y]: Point, [[fromX, fromY], [toX, toY]]: [Point, Point]) 
     y >= Math.min(fromY, toY) - 1e-4 &&
     y <= Math.max(fromY, toY) + 1e-4
   return inBox && Math.abs((toX - fromX) * (y - fromY) - (toY - fromY) * (x - fromX)) < 1e-3
-}
-
-/** More than any real bus has; a typing error must not fill the memory. */
-const WIDEST_BUS = 1024
-
-/** The wires of a bus: "D[0..7]" has D0 to D7, "{SCL SDA}" the two it lists. */
-export function busMembers(name: string): string[] {
-  const range = /^(.*)\[(\d+)\.\.(\d+)\]$/.exec(name)
-  if (range) {
-    const [from, to] = [Number(range[2]), Number(range[3])]
-    const [least, most] = [Math.min(from, to), Math.max(from, to)]
-    if (most - least >= WIDEST_BUS) return []
-    return Array.from({ length: most - least + 1 }, (_, index) => `${range[1]}${least + index}`)
-  }
-  const group = /^([^{}~^_]*)\{([^{}]+)\}$/.exec(name)
-  if (!group) return []
-  const prefix = group[1] ? `${group[1]}.` : ''
-  return (group[2] ?? '')
-    .split(/\s+/)
-    .filter(Boolean)
-    .flatMap((member) => {
-      const members = busMembers(member)
-      return (members.length > 0 ? members : [member]).map((wire) => prefix + wire)
-    })
 }

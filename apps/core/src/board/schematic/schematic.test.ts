@@ -5,7 +5,7 @@ import { AssemblySchematicInspection } from '@orvenix/model/assembly'
 import { shapeOf, textStyle } from '../read.ts'
 import { textShapes } from '../stroke-text.ts'
 import { inspectSchematic } from './schematic-inspection.ts'
-import { busMembers, schematicNets } from './schematic-nets.ts'
+import { schematicNets } from './schematic-nets.ts'
 import { sheetSvg } from './schematic-svg.ts'
 import { readSchematic } from './schematic.ts'
 
@@ -48,14 +48,6 @@ test('joins pins by wires, labels, sheet pins and the wires of a bus', () => {
     ['GND', 'R1.1'],
   ])
 })
-
-test.each([
-  ['D[2..0]', ['D0', 'D1', 'D2']],
-  ['I2C{SCL SDA}', ['I2C.SCL', 'I2C.SDA']],
-  ['{A[0..1] B}', ['A0', 'A1', 'B']],
-  ['~{RESET}', []],
-  ['X[0..999999999]', []],
-])('the wires of %s', (name, members) => expect(busMembers(name)).toEqual(members))
 
 test('draws each sheet on its own paper', () => {
   const [root, right] = schematic.sheets.map((sheet) => sheetSvg(sheet, schematic.sheets.length))
