@@ -19,6 +19,15 @@ import { useWindowTitle } from './window-title.ts'
 
 const CommandPalette = onDemand(async () => (await import('./command-palette.tsx')).CommandPalette)
 
+// From the window down to the screens of the features:
+//
+//   main.tsx                     finds out where the page runs
+//     start/desktop-app.tsx      waits for the core service; start/browser-app.tsx in a plain browser
+//       start/app-inner.tsx      privacy choice and sign-in, each once
+//         main-screen.tsx        shortcuts, menu, palette and dialogs
+//           app-shell.tsx        the layout: canvas/canvas-workspace.tsx or classic/classic-app-shell.tsx
+//             board/, SCREENS    the board's views, the conversation and all others, see install-screens.ts
+
 /** The workspace with all that can open above it. */
 export function MainScreen({ coreStatus }: { coreStatus?: CoreSupervisorStatus | null }) {
   const { host, sseStatus } = useCore()

@@ -12,6 +12,15 @@ import { ProjectDialogs, useProjectDialog } from './project-dialogs.tsx'
 import { useFirstArea, usePlanningContext, useProjectVisit } from './project-opening.ts'
 import { useCanvas } from './use-canvas.ts'
 
+// canvas-state.ts decides what shows, everything here only shows it:
+//
+//   canvas-header.tsx        the window's bar, with workspace-options.tsx
+//   canvas-surface.tsx       what fills the canvas: a page, an area, a sketch, or ../board/canvas-board-panel.tsx
+//     destinations.tsx       the ways from there to the project's other areas
+//   assistant.tsx            the conversation, over the whole canvas or in a dock above it
+//   navigation-drawer.tsx    projects and chats
+//   project-dialogs.tsx
+
 /** The layout with the project over the whole window and the assistant above it. */
 export function CanvasWorkspace({ onNewChat, coreStatus, banner }: WorkspaceProps) {
   const canvas = useCanvas()
