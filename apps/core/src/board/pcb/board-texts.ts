@@ -3,17 +3,18 @@ import { bounds, rect, type Point } from '@orvenix/common/polygons'
 import { cornersOf, flag, lineWidth, plainText, pointOf, textOf, textStyle } from '../read.ts'
 import { filled, line, type Drawn, type PathPoint, type Shape } from '../shapes.ts'
 import { textShapes } from '../stroke-text.ts'
+import type { LayerNames } from './scene.ts'
 
 /** Texts, text boxes and dimensions that stand directly on a board. */
-export function readTexts(root: KicadList, layers: Set<string>): Drawn[] {
+export function readTexts(root: KicadList, layers: LayerNames): Drawn[] {
   const readers: Record<string, ((item: KicadList) => Shape[]) | undefined> = {
     gr_text: (item) => boardText(item, plainText(item[1])),
     gr_text_box: textBox,
     dimension,
   }
   return root.flatMap((item) => {
-    const layer = typeof item === 'string' ? '' : textOf(item, 'layer')
-    if (typeof item === 'string' || !layers.has(layer)) return []
+    const layer = typeof item === 'string' ? undefined : layers.get(textOf(item, 'layer'))
+    if (typeof item === 'string' || !layer) return []
     return (readers[String(item[0])]?.(item) ?? []).map((shape) => ({ ...shape, layer }))
   })
 }

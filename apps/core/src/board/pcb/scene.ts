@@ -41,6 +41,8 @@ export interface BoardLayer {
   name: string
   /** The name that the board's designer gave it. */
   label: string
+  /** What the file calls it, if that is another name: before KiCad 6 copper layers could be renamed. */
+  written?: string
 }
 
 export interface BoardPart extends Pose {
@@ -142,9 +144,12 @@ export function readBoard(text: string): BoardScene {
   }
 }
 
+export type LayerNames = ReadonlyMap<string, string>
+
 interface BoardContext {
   layers: BoardLayer[]
-  names: Set<string>
+  /** KiCad's own names of the layers by those in the file. */
+  names: LayerNames
   copper: string[]
   nets: Map<string, string>
   netOf: (node: KicadList) => string
@@ -155,10 +160,13 @@ interface BoardContext {
 function boardContext(root: KicadList): BoardContext {
   const entries = (child(root, 'layers') ?? []).filter((entry): entry is KicadList => typeof entry !== 'string')
   const layers = entries.map((entry) => {
-    const name = plainText(entry[1])
-    return { name, label: (typeof entry[3] === 'string' && entry[3] !== 'hide' && plainText(entry[3])) || name }
+    const written = plainText(entry[1])
+    const label = (typeof entry[3] === 'string' && entry[3] !== 'hide' && plainText(entry[3])) || written
+    const name = entry[2] === 'user' ? written : copperName(written, Number(entry[0]))
+    return name === written ? { name, label } : { name, label, written }
   })
   const copper = layers.map(({ name }) => name).filter((name) => name.endsWith('.Cu'))
+  const names = new Map(layers.map(({ name, written = name }) => [written, name]))
   const nets = new Map(children(root, 'net').map((net) => [plainText(net[1]), plainText(net[2] ?? net[1])]))
   const setup = child(root, 'setup') ?? []
   const sided = new Map<string, string[]>()
@@ -168,14 +176,14 @@ function boardContext(root: KicadList): BoardContext {
       const [sides, kind] = name.split('.') as [string, string | undefined]
       if (sides === '*') found = layers.flatMap((layer) => (layer.name.endsWith(`.${kind}`) ? [layer.name] : []))
       else if (sides === 'F&B') found = [`F.${kind}`, `B.${kind}`]
-      else found = [name]
+      else found = [names.get(name) ?? name]
       sided.set(name, found)
     }
     return found
   }
   return {
     layers,
-    names: new Set(layers.map(({ name }) => name)),
+    names,
     copper,
     nets,
     // The net is named by its number, its name or both, as the file's version has it.
@@ -193,12 +201,20 @@ function boardContext(root: KicadList): BoardContext {
   }
 }
 
+const BACK_COPPER = 31
+
+/** KiCad's own name of a copper layer. In older files the designer's may stand in its place, and only the number is sure. */
+function copperName(written: string, number: number): string {
+  if (written.endsWith('.Cu')) return written
+  return number === 0 ? 'F.Cu' : number === BACK_COPPER ? 'B.Cu' : `In${number}.Cu`
+}
+
 /** Lines and areas that stand directly in a board or a footprint. */
-function readDrawings(list: KicadList, prefix: 'gr_' | 'fp_', names: Set<string>): Drawn[] {
+function readDrawings(list: KicadList, prefix: 'gr_' | 'fp_', names: LayerNames): Drawn[] {
   return list.flatMap((item) => {
     if (typeof item === 'string' || !String(item[0]).startsWith(prefix)) return []
-    const [shape, layer] = [shapeOf(item), textOf(item, 'layer')]
-    return shape && names.has(layer) ? [{ ...shape, layer }] : []
+    const [shape, layer] = [shapeOf(item), names.get(textOf(item, 'layer'))]
+    return shape && layer ? [{ ...shape, layer }] : []
   })
 }
 
@@ -217,7 +233,7 @@ function readPart(node: KicadList, context: BoardContext): BoardPart {
     value: names.value,
     footprint: plainText(node[1]),
     uuid: textOf(node, 'uuid') || textOf(node, 'tstamp'),
-    flipped: textOf(node, 'layer').startsWith('B.'),
+    flipped: context.names.get(textOf(node, 'layer'))?.startsWith('B.') ?? false,
     locked: flag(node, 'locked'),
     attributes: (child(node, 'attr') ?? []).slice(1).map(plainText),
     pads,
@@ -249,12 +265,12 @@ function partTexts(
   node: KicadList,
   at: Pose,
   names: { reference: string; value: string },
-  layers: Set<string>,
+  layers: LayerNames,
 ): PartText[] {
   const kinds = { reference: 'reference', Reference: 'reference', value: 'value', Value: 'value' } as const
   return [...children(node, 'property'), ...children(node, 'fp_text')].flatMap((item) => {
-    const layer = textOf(item, 'layer')
-    if (!layers.has(layer) || hidden(item)) return []
+    const layer = layers.get(textOf(item, 'layer'))
+    if (!layer || hidden(item)) return []
     const kind = kinds[plainText(item[1]) as keyof typeof kinds] ?? 'other'
     const text = plainText(item[2])
       .replaceAll(/%R|\$\{REFERENCE\}/g, names.reference)
@@ -275,11 +291,11 @@ function readable(item: KicadList, angle: number) {
   return turned > 90 && turned <= 270 ? turned - 180 : turned
 }
 
-function readTracks(root: KicadList, { netOf }: BoardContext): Track[] {
+function readTracks(root: KicadList, { netOf, names }: BoardContext): Track[] {
   return [...children(root, 'segment'), ...children(root, 'arc')].map((node) => {
-    const [start, end] = [pointOf(node, 'start'), pointOf(node, 'end')]
+    const [start, end, layer] = [pointOf(node, 'start'), pointOf(node, 'end'), textOf(node, 'layer')]
     return {
-      layer: textOf(node, 'layer'),
+      layer: names.get(layer) ?? layer,
       net: netOf(node),
       points: [start, node[0] === 'arc' ? [...end, ...pointOf(node, 'mid')] : end],
       width: num(node, 'width'),
@@ -289,9 +305,9 @@ function readTracks(root: KicadList, { netOf }: BoardContext): Track[] {
   })
 }
 
-function readVias(root: KicadList, { netOf, copper }: BoardContext): Via[] {
+function readVias(root: KicadList, { netOf, layersOf, copper }: BoardContext): Via[] {
   return children(root, 'via').map((node) => {
-    const layers = (child(node, 'layers') ?? []).slice(1).map(plainText)
+    const layers = (child(node, 'layers') ?? []).slice(1).flatMap((name) => layersOf(plainText(name)))
     const [x, y] = pointOf(node, 'at')
     return {
       x,
@@ -324,7 +340,7 @@ function readZones(root: KicadList, { netOf, layersOf }: BoardContext): Zone[] {
       fills: children(node, 'filled_polygon').map((polygon) => ({
         ...filled(cornersOf(polygon)),
         width,
-        layer: textOf(polygon, 'layer') || (layers[0] ?? ''),
+        layer: layersOf(textOf(polygon, 'layer'))[0] || (layers[0] ?? ''),
       })),
       keepout: keepout.flatMap((rule) => (rule[1] === 'not_allowed' ? [String(rule[0])] : [])),
       priority: num(node, 'priority'),

@@ -3,7 +3,7 @@ import { child, children, patch, q, set, type KicadList } from '@orvenix/common/
 import { plainText } from '../read.ts'
 import { routeBoard, type RouteStep, type Routing } from './router.ts'
 import type { DesignRules } from '../pcb/rules.ts'
-import { readBoard } from '../pcb/scene.ts'
+import { readBoard, type BoardScene } from '../pcb/scene.ts'
 import { flatten, type Drawn } from '../shapes.ts'
 import { fillZones } from '../pcb/zone-fill.ts'
 
@@ -43,19 +43,27 @@ async function withRouting(
   rules: DesignRules,
   newId: () => string,
 ): Promise<string> {
-  const { root, copper, version } = readBoard(text)
+  const scene = readBoard(text)
+  const { root, copper, version } = scene
   const numbers = new Map(children(root, 'net').map((net) => [plainText(net[2]), net[1] ?? '0']))
   const net = (name: string): KicadList => ['net', numbers.get(name) ?? q(name)]
   // Older versions know these ids by another name, or not at all.
   const id = (): KicadList[] => (version >= 20231212 ? [['uuid', q(newId())]] : [])
   const at = (head: string, x: number, y: number): KicadList => [head, decimal(x), decimal(y)]
-  const outer = [copper[0] ?? 'F.Cu', copper.at(-1) ?? 'B.Cu'].map(q)
+  const outer = [copper[0] ?? 'F.Cu', copper.at(-1) ?? 'B.Cu'].map((layer) => writtenLayer(scene, layer))
   const added = [
     ...routing.tracks.flatMap(({ points, width, layer, net: name }) =>
       points.slice(1).map(([x, y], index): KicadList => {
         const [fromX, fromY] = points[index] ?? [x, y]
         const ends = [at('start', fromX, fromY), at('end', x, y)]
-        return ['segment', ...ends, ['width', decimal(width)], ['layer', q(layer)], net(name), ...id()]
+        return [
+          'segment',
+          ...ends,
+          ['width', decimal(width)],
+          ['layer', writtenLayer(scene, layer)],
+          net(name),
+          ...id(),
+        ]
       }),
     ),
     ...routing.vias.map(({ x, y, size, drill, net: name }): KicadList => {
@@ -73,12 +81,16 @@ async function withRouting(
 async function withFilledZones(text: string, rules: DesignRules): Promise<string> {
   const scene = readBoard(text)
   const fills = await fillZones(scene, rules)
-  const zones = new Map([...fills].map(([{ node }, fill]) => [node, filledZone(node, fill)]))
+  const zones = new Map([...fills].map(([{ node }, fill]) => [node, filledZone(scene, node, fill)]))
   const root = scene.root.map((item) => (typeof item === 'string' ? item : (zones.get(item) ?? item)))
   return patch(text, scene.root, root)
 }
 
-function filledZone(node: KicadList, fills: Drawn[]): KicadList {
+/** A layer as the board's file names it. */
+const writtenLayer = ({ layers }: BoardScene, layer: string) =>
+  q(layers.find(({ name }) => name === layer)?.written ?? layer)
+
+function filledZone(scene: BoardScene, node: KicadList, fills: Drawn[]): KicadList {
   const zone = node.filter((item) => typeof item === 'string' || !/^fill(ed_polygon|_segments)$/.test(String(item[0])))
   const settings = (child(zone, 'fill') ?? []).slice(1)
   set(zone, 'fill', ['yes', ...settings.filter((item) => typeof item !== 'string')])
@@ -86,7 +98,7 @@ function filledZone(node: KicadList, fills: Drawn[]): KicadList {
   set(zone, 'filled_areas_thickness', ['no'])
   const areas = fills.map(({ layer, points }): KicadList => {
     const corners = flatten(points).map(([x, y]): KicadList => ['xy', decimal(x), decimal(y)])
-    return ['filled_polygon', ['layer', q(layer)], ['pts', ...corners]]
+    return ['filled_polygon', ['layer', writtenLayer(scene, layer)], ['pts', ...corners]]
   })
   return [...zone, ...areas]
 }

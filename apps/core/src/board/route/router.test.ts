@@ -76,3 +76,11 @@ test('pads of a filled zone reach it through vias, and the zone keeps off all ot
   expect(routing.vias.map(({ net }) => net)).toEqual(['GND'])
   expect(scene.zones[0]?.fills).toHaveLength(1)
 })
+
+test('new copper names its layers as the board does, also where they were renamed', async () => {
+  const content = board(pad(1, 2, 5, 'A'), pad(2, 18, 5, 'A'), wall(10, 0.6, 9.4))
+  const { scene, types } = await routed(content.replaceAll('F.Cu', 'Top').replace('2 "B.Cu"', '31 "Bottom"'))
+  expect(types).toEqual([])
+  expect(scene.vias[0]?.node).toContainEqual(['layers', '"Top"', '"Bottom"'])
+  expect(JSON.stringify(scene.tracks.map(({ node }) => node))).not.toContain('.Cu')
+})
