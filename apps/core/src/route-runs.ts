@@ -1,3 +1,4 @@
+import { rm } from 'node:fs/promises'
 import { join } from 'node:path'
 import { directoryPrefix } from '@orvenix/common/project-paths'
 import { BoardSourceSelection } from '@orvenix/model/assembly'
@@ -6,11 +7,13 @@ import { RouteResult, type RouteRunLine } from '@orvenix/model/routing'
 import * as z from 'zod'
 import type { Board } from './boards.ts'
 import { timestamp } from './clock.ts'
+import { logError } from './log-error.ts'
 import { storedRecord, type StoredRecord } from './stored-record.ts'
 import type { Projects } from './projects/projects.ts'
 import { Refusal } from './refusal.ts'
 
-const KEPT_RUNS = 100
+/** Of each project. A run takes some megabytes. */
+const KEPT_RUNS = 20
 const ACTIVE = ['running', 'cancel_requested']
 
 const RouteRun = z.object({
@@ -82,7 +85,11 @@ export class RouteRuns {
       startingPcbRevision,
       applied: false,
     }
-    this.#stored.set([run, ...this.#stored.get()].slice(0, KEPT_RUNS))
+    const ended = this.list(board.project.id).slice(KEPT_RUNS - 1)
+    this.#stored.set([run, ...this.#stored.get().filter((known) => !ended.includes(known))])
+    for (const { id: old, directory } of ended) {
+      rm(join(board.project.folder, directory, runFolder(old)), { recursive: true, force: true }).catch(logError)
+    }
     return { signal: live.abort.signal, lines: live.lines }
   }
 
@@ -116,4 +123,7 @@ export class RouteRuns {
   }
 }
 
-export const framesPath = (id: string): string => `.orvenix/runs/${id}/frames.jsonl`
+/** Also where its candidate lies. */
+const runFolder = (id: string) => `.orvenix/runs/${id}`
+
+export const framesPath = (id: string): string => `${runFolder(id)}/frames.jsonl`

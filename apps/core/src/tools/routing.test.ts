@@ -1,3 +1,5 @@
+import { readdir } from 'node:fs/promises'
+import { join } from 'node:path'
 import { setTimeout } from 'node:timers/promises'
 import { fileURLToPath } from 'node:url'
 import { parse, serialize } from '@orvenix/common/kicad/tree'
@@ -7,6 +9,8 @@ import * as z from 'zod'
 import { type TestApp, testWith } from '../../../../tests/served-routes.ts'
 import { inspectRouteReview } from '../../../desktop/data/inspections/route-review.ts'
 import { pcbToolJson, runTool } from '../../../desktop/data/inspections/tool-reply.ts'
+import { Board } from '../boards.ts'
+import { framesPath } from '../route-runs.ts'
 
 const test = testWith({ samples: fileURLToPath(new URL('../../samples', import.meta.url)) })
 const PCB = 'board.kicad_pcb'
@@ -50,6 +54,17 @@ test('a board is routed beside the saved one, which a user can then replace', as
   expect(await inspectRouteReview(client, projectId, runId)).toMatchObject({ canApply: false, applied: true })
   expect(await check()).toEqual({ errors: 0, warnings: 0 })
   expect(await apply()).toMatchObject({ result: { isError: true } }) // the PCB is another now
+})
+
+test('the files of a run go with its record', async ({ app: { core } }) => {
+  const project = await core.projects.create({ name: 'Timer' })
+  for (let run = 1; run <= 21; run++) {
+    core.routeRuns.begin(`run ${run}`, new Board(project), 'a'.repeat(64))
+    await project.change((writer) => writer.write(framesPath(`run ${run}`), ''))
+  }
+  expect(core.routeRuns.list(project.id).map(({ id }) => id)).not.toContain('run 1')
+  const kept = () => readdir(join(project.folder, '.orvenix/runs'))
+  await vi.waitFor(async () => expect(await kept()).toHaveLength(20))
 })
 
 test('a run can be cancelled, and leaves the board as it is', async ({ app }) => {
