@@ -35,6 +35,17 @@ test('a change is reported once, with all its paths, and what others change too'
   await vi.waitFor(() => expect(reports.at(-1)).toEqual(['renders/pcb.svg']))
 })
 
+test.for(['files/orvenix.json', 'board-sources'])(
+  'whoever has read %s hears of changes',
+  async (address, { app, project }) => {
+    const emit = vi.spyOn(app.core.events, 'emit')
+    await app.read(`/projects/${project.id}/${address}`)
+    await writeFile(join(project.folder, 'new.txt'), '')
+    await vi.waitFor(() => expect(emit.mock.lastCall?.[0]).toMatchObject({ paths: ['new.txt'] }))
+    project.close()
+  },
+)
+
 test('writers take turns, so nobody overwrites what he has not read', async ({ project }) => {
   await project.change((writer) => writer.write('count', '0'))
   const add = () =>

@@ -61,13 +61,21 @@ export class Project {
     this.#changed = changed
   }
 
-  /** All files, by path. From the first call on, changes that others make are reported too. */
+  /** From the first call on, changes that others make are reported too. */
+  async follow(): Promise<void> {
+    if (!this.#reported) this.#follow(await this.#list())
+  }
+
+  #follow(listing: Listing): void {
+    if (this.#reported) return
+    this.#reported = stamps(listing)
+    this.#watch(listing.folders)
+  }
+
+  /** All files, by path. Whoever asks also hears of their changes. */
   async files(): Promise<FileEntry[]> {
     const listing = await this.#list()
-    if (!this.#reported) {
-      this.#reported = stamps(listing)
-      this.#watch(listing.folders)
-    }
+    this.#follow(listing)
     const entries = [...listing.files].map(async ([path, { size, mtimeMs }]): Promise<FileEntry> => {
       const generatedAt = listing.files.has(`${path}.revision.json`) ? await this.#generatedAt(path) : undefined
       return { path, size, mtime: new Date(mtimeMs).toISOString(), generatedAt }

@@ -11,6 +11,7 @@ export const boardRoutes = ({ projects, boardMeasurements }: Pick<Core, 'project
     .get('/projects/:id/board-sources', async (c) => {
       const project = projects.get(c.req.param('id'))
       const { name } = await projects.manifest(project)
+      await project.follow()
       return c.json(await inspectBoardSources(project, name))
     })
     .get('/projects/:id/output-dependencies', (c) => {

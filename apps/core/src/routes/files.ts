@@ -1,9 +1,13 @@
 import { createReadStream } from 'node:fs'
+import { readFile } from 'node:fs/promises'
 import { Readable } from 'node:stream'
+import { ProjectManifest } from '@orvenix/model/projects'
 import { type Context, Hono } from 'hono'
 import type { Core } from '../core.ts'
 import { mediaType } from '../media-types.ts'
 import { internal } from '../projects/project.ts'
+import { MANIFEST } from '../projects/projects.ts'
+import { recordIn } from '../record-file.ts'
 import { Refusal } from '../refusal.ts'
 import { bodyOf, type Env, FILE_LIMIT } from '../request.ts'
 
@@ -12,7 +16,9 @@ export const fileRoutes = ({ projects }: Pick<Core, 'projects'>) =>
   new Hono<Env>()
     .get('/projects/:id/files/*', async (c) => {
       const path = pathOf(c)
-      const found = await projects.get(c.req.param('id')).find(path)
+      const project = projects.get(c.req.param('id'))
+      await project.follow()
+      const found = await project.find(path)
       if (!found) throw new Refusal(404, 'file_not_found', `"${path}" does not exist.`)
       const { file, stats } = found
       // A file that grows while it is read must not become longer than announced.
@@ -29,7 +35,13 @@ export const fileRoutes = ({ projects }: Pick<Core, 'projects'>) =>
       const project = projects.get(c.req.param('id'))
       if (await project.isInternal(path)) throw internal(path)
       const received = await project.receive(path, bodyOf(c, FILE_LIMIT))
-      await project.change((writer) => writer.write(path, received))
+      try {
+        // Without a sound manifest the project would be gone from the list.
+        if (path.toLowerCase() === MANIFEST) recordIn(path, await readFile(received.file), ProjectManifest)
+        await project.change((writer) => writer.write(path, received))
+      } finally {
+        await received.discard()
+      }
       return c.body(null, 204)
     })
 

@@ -10,7 +10,10 @@ import { Refusal } from '../refusal.ts'
 import { type Env, formFile, jsonBody, PICTURE_LIMIT } from '../request.ts'
 
 const PromoteInput = CreateProjectInput.omit({ draft: true })
-const UpdateInput = z.object({ name: someText.optional(), manifest: z.record(z.string(), z.unknown()).optional() })
+const UpdateInput = z.object({
+  name: CreateProjectInput.shape.name.optional(),
+  manifest: z.record(z.string(), z.unknown()).optional(),
+})
 
 const ImportInput = PromoteInput.extend({ url: someText })
 
