@@ -5,6 +5,8 @@ export const PCB_PATH = 'board.kicad_pcb'
 export const SCHEMATIC_PATH = 'board.kicad_sch'
 /** What KiCad keeps for both, such as the design rules. */
 export const KICAD_PROJECT_PATH = 'board.kicad_pro'
+/** Design rules that the designer has written. */
+export const KICAD_RULES_PATH = 'board.kicad_dru'
 export const ENCLOSURE_PATH = 'enclosure.json'
 /** Only at the project's root. */
 export const NOTES_PATH = 'NOTES.md'

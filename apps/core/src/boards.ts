@@ -146,16 +146,18 @@ async function inspectSource(project: ReadableProject, source: AssemblyBoardSour
   const pcb = pcbPath && (await project.find(pcbPath))
   if (!pcb)
     return { ...found, status: 'missing', reason: `${directoryPrefix(source.directory)}${PCB_PATH} is missing.` }
-  if (!(await isBoard(pcb.file))) return { ...found, status: 'blocked', reason: `${pcbPath} is no KiCad board.` }
+  if (!(await beginsAsBoard(pcb.file))) return { ...found, status: 'blocked', reason: `${pcbPath} is no KiCad board.` }
   const pcbSha256 = await project.sha256(pcbPath)
   return { ...found, status: 'available', pcbPath, pcbSha256, bytes: pcb.stats.size }
 }
 
-async function isBoard(file: string): Promise<boolean> {
+export const isBoard = (data: Buffer): boolean => /^\s*\(kicad_pcb\s/.test(data.toString('utf8', 0, 64))
+
+async function beginsAsBoard(file: string): Promise<boolean> {
   const handle = await open(file)
   try {
     const { buffer, bytesRead } = await handle.read(Buffer.alloc(64))
-    return /^\s*\(kicad_pcb\s/.test(buffer.toString('utf8', 0, bytesRead))
+    return isBoard(buffer.subarray(0, bytesRead))
   } finally {
     await handle.close()
   }

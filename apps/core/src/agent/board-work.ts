@@ -73,7 +73,14 @@ async function adoptChosenBoard(project: ReadableProject, turn: Turn): Promise<v
   const chosen = await turn.ask('Which of its boards does this project work on?', boards)
   if (!boards.includes(chosen)) throw new Declined('This project has no such board.')
   await callOrDecline(turn, 'board_adopt', { path: chosen })
+  turn.say(aboutWorkingCopy(chosen))
 }
+
+/** Whoever goes on with the board that he has brought along would see nothing of what changes here. */
+export const aboutWorkingCopy = (path: string): string =>
+  path === PCB_PATH
+    ? ''
+    : `This project works on \`${PCB_PATH}\`, a copy of \`${path}\`, which stays as it is. Open the copy when you go on in KiCad.\n\n`
 
 /** The parts that the inspection finds, and the revision of the board in which they stand so. */
 export async function inspectParts({ call }: Pick<BoardWork, 'call'>, query: object) {

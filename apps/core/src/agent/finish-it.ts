@@ -1,4 +1,4 @@
-import { SCHEMATIC_PATH } from '@orvenix/model/project-files'
+import { PCB_PATH, SCHEMATIC_PATH } from '@orvenix/model/project-files'
 import { randomUUID } from 'node:crypto'
 import { join } from 'node:path'
 import {
@@ -213,7 +213,10 @@ const STEPS: Record<FinishItMilestoneId, (work: BoardWork, found: Finding[]) => 
   },
   async build(work) {
     const { total } = await inspectParts(work, {})
-    if (total === 0) throw new Declined('The board has no parts yet. Update it from the schematic in KiCad first.')
+    if (total === 0) {
+      const file = work.board.prefix + PCB_PATH
+      throw new Declined(`The board has no parts yet. Open ${file} in KiCad and update it from the schematic first.`)
+    }
     return { status: 'done', note: `${total} parts are on the board.` }
   },
   async route(work) {

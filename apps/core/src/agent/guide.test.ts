@@ -71,7 +71,12 @@ test('a chat answers what is on the board, and begins one where there is none', 
   const other = await chat({ projectId: several.id })
   await other.send('where is R1?')
   await client.answerQuestion(other.threadId, (await other.request('question')).requestId, 'lamp.kicad_pcb')
-  expect((await other.answer()).contentMd).toMatch(/R1 is 330 in /)
+  expect((await other.answer()).contentMd).toMatch(
+    /works on `board\.kicad_pcb`, a copy of `lamp\.kicad_pcb`, which stays as it is\.[^]*R1 is 330 in /,
+  )
+  const next = await chat({ projectId: several.id })
+  await next.send('where is R1?')
+  expect((await next.answer()).contentMd).toContain('a copy of `lamp.kicad_pcb`')
   expect(await client.readFile(several.id, 'board.kicad_pcb')).toBe(lamp)
 })
 

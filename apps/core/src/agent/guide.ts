@@ -1,5 +1,5 @@
 import type { ProjectManifest } from '@orvenix/model/projects'
-import { callOrDecline, workOn } from './board-work.ts'
+import { aboutWorkingCopy, callOrDecline, workOn } from './board-work.ts'
 import { Refusal } from '../refusal.ts'
 import { PHRASES } from './phrases.ts'
 import { answerComments, commentsIn } from './pinned-comments.ts'
@@ -38,6 +38,7 @@ async function answer(turn: Turn): Promise<void> {
   const { project, projects, text } = turn
   const manifest = project && (await projects.manifest(project))
   if (manifest?.ideaDraft) return planIdea(turn, manifest.ideaDraft)
+  if (turn.first && manifest?.importedBoard) turn.say(aboutWorkingCopy(manifest.importedBoard.path))
 
   const known = PHRASES.filter(({ tools }) => tools.every((name) => turn.tools.some((tool) => tool.name === name)))
   const plain = plainWords(text)

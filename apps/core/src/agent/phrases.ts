@@ -1,3 +1,4 @@
+import { PCB_PATH } from '@orvenix/model/project-files'
 import { SchematicFocusAnswer } from '@orvenix/model/schematic-focus'
 import { WrittenFiles } from '@orvenix/model/tools'
 import type { Finding } from '../board/checks/findings.ts'
@@ -113,9 +114,11 @@ export const PHRASES: Phrase[] = [
     when: /^(?:add|create|make|begin|start)(?: new| empty)* board ([\d.]+) ?(?:mm )?(?:by|x|×) ?([\d.]+)(?: ?mm)?$/,
     example: 'add a board 50 by 30',
     tools: ['board_add'],
-    async run({ turn: { say }, call }, [width, height]) {
+    async run({ turn: { say }, board, call }, [width, height]) {
       await call('board_add', { width: Number(width), height: Number(height) })
-      say(`There is an empty board of ${width} by ${height} mm now. Add its parts in KiCad.`)
+      say(
+        `There is an empty board of ${width} by ${height} mm now. Open \`${board.prefix}${PCB_PATH}\` in KiCad to add its parts.`,
+      )
     },
   },
   {

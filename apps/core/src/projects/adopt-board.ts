@@ -1,12 +1,16 @@
 import { randomUUID } from 'node:crypto'
 import { posix } from 'node:path'
-import { isPortablePath } from '@orvenix/common/project-paths'
-import { KICAD_PROJECT_PATH, PCB_PATH, SCHEMATIC_PATH } from '@orvenix/model/project-files'
+import { parse, patch, q } from '@orvenix/common/kicad/tree'
+import { KICAD_PROJECT_PATH, KICAD_RULES_PATH, PCB_PATH, SCHEMATIC_PATH } from '@orvenix/model/project-files'
 import type { ProjectManifest } from '@orvenix/model/projects'
-import { sha256 } from '../boards.ts'
+import { sheetFields } from '../board/schematic/schematic.ts'
+import { isBoard, sha256 } from '../boards.ts'
 import { timestamp } from '../clock.ts'
-import type { Project, ProjectWriter } from './project.ts'
-import type { Projects } from './projects.ts'
+import { Refusal } from '../refusal.ts'
+import type { Project, ProjectWriter, ReadableProject } from './project.ts'
+import { readManifest, type Projects } from './projects.ts'
+
+type ImportedBoard = NonNullable<ProjectManifest['importedBoard']>
 
 export interface AdoptedFolder {
   project: Project
@@ -26,18 +30,25 @@ export async function adoptFolder(projects: Projects, folder: string, name: stri
   const project = await projects.adopt(randomUUID(), folder, { name }, async (found, writer) => {
     const paths = (await found.files()).map(({ path }) => path)
     const designs = paths.filter((path) => /\.kicad_pro$/i.test(path))
-    boards = paths.filter((path) => /\.kicad_pcb$/i.test(path))
-    if (boards.length === 1) adoptedBoard = boards[0]
-    if (adoptedBoard) return { importedBoard: await copyBoard(found, writer, adoptedBoard) }
+    boards = paths.filter((path) => /(?:^|\/)(?!_autosave-)[^/]*\.kicad_pcb$/i.test(path))
+    const [only] = boards
+    if (only && boards.length === 1 && isBoard(await found.read(only))) {
+      adoptedBoard = only
+      return { importedBoard: await copyBoard(found, writer, only) }
+    }
     if (boards.length === 0 && designs[0] && designs.length === 1) await copyDesign(found, writer, designs[0])
     return {}
   })
   return { project, boards, adoptedBoard }
 }
 
-/** Makes an imported board the one that the project works on, with its schematic. The imported files stay as they are. */
+/**
+ * Makes an imported board the one that the project works on, with its schematic. The imported files stay as they are, and
+ * of what has been changed on the board before, a copy is kept.
+ */
 export async function adoptBoard(projects: Projects, project: Project, path: string): Promise<void> {
-  const importedBoard = await project.change((writer) => copyBoard(project, writer, path))
+  const { importedBoard: before } = await projects.manifest(project)
+  const importedBoard = await project.change((writer) => copyBoard(project, writer, path, before))
   await projects.update(project, { importedBoard })
 }
 
@@ -45,35 +56,74 @@ async function copyBoard(
   project: Project,
   writer: ProjectWriter,
   path: string,
-): Promise<NonNullable<ProjectManifest['importedBoard']>> {
+  before?: ImportedBoard,
+): Promise<ImportedBoard> {
   const pcb = await project.read(path)
-  if (path !== PCB_PATH) {
-    await writer.write(PCB_PATH, pcb)
-    await copyDesign(project, writer, path)
-  }
+  if (!isBoard(pcb)) throw new Refusal(400, 'no_board', `"${path}" is no KiCad board.`)
+  if (path !== PCB_PATH) await copyDesign(project, writer, path, before?.path)
   return { path, adoptedAt: timestamp(), pcbSha256: sha256(pcb) }
 }
 
-/** Copies what belongs to a board or a project file by its name: the settings and the schematic. */
-async function copyDesign(project: Project, writer: ProjectWriter, path: string): Promise<void> {
-  const stem = path.replace(/\.kicad_\w+$/i, '')
-  if (await project.find(`${stem}.kicad_pro`))
-    await writer.write(KICAD_PROJECT_PATH, await project.read(`${stem}.kicad_pro`))
-  if (await project.find(`${stem}.kicad_sch`)) await copySheets(project, writer, `${stem}.kicad_sch`)
+/** What the project works on, by the endings of the files from which it is copied. */
+const WORKING_FILES = Object.entries({
+  kicad_pcb: PCB_PATH,
+  kicad_pro: KICAD_PROJECT_PATH,
+  kicad_sch: SCHEMATIC_PATH,
+  kicad_dru: KICAD_RULES_PATH,
+})
+
+/** Copies what has the name of a board or a project file: the settings, the schematic and the design rules. */
+async function copyDesign(project: Project, writer: ProjectWriter, path: string, before?: string): Promise<void> {
+  const backup = `backups/${timestamp().replaceAll(/[:.]/g, '-')}`
+  for (const [ending, working] of WORKING_FILES) {
+    const [old, copied, next] = await Promise.all([
+      readIfThere(project, working),
+      before === undefined ? undefined : workingCopy(project, before, ending),
+      workingCopy(project, path, ending),
+    ])
+    if (old && !(next && old.equals(next)) && !(copied && old.equals(copied))) {
+      await writer.write(`${backup}/${working}`, old)
+    }
+    if (next) await writer.write(working, next)
+    else if (before !== undefined) await writer.remove(working) // it belongs to the other board
+  }
 }
 
-/** Copies a root sheet and every sheet below it, which name each other by their place beside the root sheet. */
-async function copySheets(project: Project, writer: ProjectWriter, root: string): Promise<void> {
-  const folder = posix.dirname(root)
-  const copied = new Set<string>()
-  async function copy(from: string, to: string): Promise<void> {
-    if (copied.has(to) || !isPortablePath(to) || !(await project.find(from)) || (await project.isInternal(to))) return
-    copied.add(to)
-    const text = (await project.read(from)).toString()
-    if (from !== to) await writer.write(to, text)
-    for (const [, file = ''] of text.matchAll(/\(property\s+"Sheet ?file"\s+"([^"]+)"/g)) {
-      await copy(posix.join(folder, file), posix.normalize(file))
-    }
+/** The file beside a board or project file that has the same name and this ending, as it has to read at the project's root. */
+async function workingCopy(project: ReadableProject, path: string, ending: string): Promise<Buffer | undefined> {
+  const file = await readIfThere(project, `${path.replace(/\.kicad_\w+$/i, '')}.${ending}`)
+  return file && ending === 'kicad_sch' ? Buffer.from(withSheetsIn(file.toString(), posix.dirname(path))) : file
+}
+
+const readIfThere = async (project: ReadableProject, path: string) =>
+  (await project.find(path)) ? project.read(path) : undefined
+
+/** The text of a root sheet that has left its folder. The sheets below stay there and are named by their way from here. */
+function withSheetsIn(text: string, folder: string): string {
+  try {
+    const root = parse(text)
+    const moved = root.map((item) => {
+      if (typeof item === 'string' || item[0] !== 'sheet') return item
+      const { file, fileField } = sheetFields(item)
+      const [, variable = '', path = ''] = /^(\$\{KIPRJMOD\}\/)?(.*)$/s.exec(file.replaceAll('\\', '/')) ?? []
+      if (!fileField || posix.isAbsolute(path)) return item
+      const named = [...fileField.slice(0, 2), q(variable + posix.join(folder, path)), ...fileField.slice(3)]
+      return item.map((field) => (field === fileField ? named : field))
+    })
+    return patch(text, root, moved)
+  } catch {
+    return text // whoever opens it is told what is wrong with it
   }
-  await copy(root, SCHEMATIC_PATH)
+}
+
+/**
+ * Takes in the schematic of the imported board if it has one by now: those of KiCad 5 and older have to be saved anew first.
+ * Gives the path of one that still has to be.
+ */
+export async function takeInSchematic(project: Project): Promise<string | undefined> {
+  const path = (await readManifest(project.folder))?.importedBoard?.path ?? PCB_PATH
+  const schematic = path === PCB_PATH ? undefined : await workingCopy(project, path, 'kicad_sch')
+  if (schematic) await project.change((writer) => writer.write(SCHEMATIC_PATH, schematic))
+  const old = path.replace(/\.kicad_pcb$/i, '.sch')
+  return !schematic && (await project.find(old)) ? old : undefined
 }

@@ -90,13 +90,37 @@ export class ProjectsFolder {
     for (const projectId of changed) this.#events.emit({ topic: 'project.changed', projectId, paths: [] })
   }
 
-  /** Makes a project of a KiCad folder once it has arrived as a whole. */
+  /** Makes a project of a folder with KiCad files once it has arrived as a whole. */
   async #adopt(folder: string, name: string): Promise<void> {
-    const names = await readdir(folder)
-    const designs = names.filter((file) => /\.kicad_(pcb|pro)$/.test(file))
-    if (designs.length === 0 || names.includes(MANIFEST) || this.#projects.isBeingMade(folder)) return
-    const stats = await Promise.all([folder, ...designs.map((file) => join(folder, file))].map((path) => stat(path)))
+    if (this.#projects.isBeingMade(folder)) return
+    const found: Contents = { folders: [], designs: [] }
+    if (!(await lookInto(folder, found))) return
+    const arriving = found.designs.length > 0 ? [...found.folders, ...found.designs] : [folder]
+    const stats = await Promise.all(arriving.map((path) => stat(path)))
     if (stats.some(({ ctimeMs }) => Date.now() - ctimeMs < SETTLED_MS)) this.#lookSoon()
-    else await adoptFolder(this.#projects, folder, name)
+    else if (found.designs.length > 0) await adoptFolder(this.#projects, folder, name)
   }
+}
+
+interface Contents {
+  folders: string[]
+  /** KiCad's boards and project files. */
+  designs: string[]
+}
+
+/** Repositories keep their boards some folders down. */
+const DEEPEST = 8
+
+/** Gathers what a folder holds. Returns false for one with projects in it: it only keeps them together. */
+async function lookInto(folder: string, found: Contents, depth = 0): Promise<boolean> {
+  const entries = await readdir(folder, { withFileTypes: true }).catch(() => [])
+  if (entries.some(({ name }) => name === MANIFEST)) return false
+  found.folders.push(folder)
+  for (const entry of entries) {
+    const path = join(folder, entry.name)
+    if (/\.kicad_(?:pcb|pro)$/.test(entry.name)) found.designs.push(path)
+    else if (!entry.isDirectory() || depth === DEEPEST || /^\.|^node_modules$/.test(entry.name)) continue
+    else if (!(await lookInto(path, found, depth + 1))) return false
+  }
+  return true
 }

@@ -201,6 +201,7 @@ export class Projects {
     project.close()
     this.#open.delete(project.id)
     this.#setEntry({ id: project.id, folder: project.folder, removed: true })
+    this.#events.emit({ topic: 'project.changed', projectId: project.id, paths: [] })
   }
 
   /** The folder that a project of this name gets, and whether something is there already. */
@@ -229,7 +230,7 @@ export class Projects {
   }
 }
 
-async function readManifest(folder: string): Promise<ProjectManifest | undefined> {
+export async function readManifest(folder: string): Promise<ProjectManifest | undefined> {
   const file = join(folder, MANIFEST)
   try {
     if (!(await lstat(file)).isFile()) return undefined // a link could lead to a device, whose reading never ends

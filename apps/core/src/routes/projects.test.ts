@@ -36,6 +36,17 @@ test('an idea draft becomes a project under the same id, with its files and chat
   expect(await app.read(`/threads?projectId=${idea.id}`)).toMatchObject([{ id: thread.id }])
 })
 
+test('a project keeps a name and a manifest with which it can be listed', async ({ app }) => {
+  const { id } = await app.read('/projects', { method: 'POST', json: { name: 'Timer' } })
+  const manifest = `/projects/${id}/files/orvenix.json`
+  const renamed = await app.ask(`/projects/${id}`, { method: 'PATCH', json: { name: 'x'.repeat(81) } })
+  const replaced = await app.ask(manifest, { method: 'PUT', body: 'Hello' })
+  expect([renamed.ok, replaced.ok, await app.read('/projects')]).toMatchObject([false, false, [{ id, name: 'Timer' }]])
+  const sound = JSON.stringify({ ...(await app.read(manifest)), name: 'Clock' })
+  expect((await app.ask(manifest, { method: 'PUT', body: sound })).status).toBe(204)
+  expect(await app.read('/projects')).toMatchObject([{ id, name: 'Clock' }])
+})
+
 test('projects that are moved, copied or taken off the list by hand stay what they are', async ({ app }) => {
   const { id, path } = await app.read('/projects', { method: 'POST', json: { name: 'Timer' } })
   const again = await app.read('/projects', { method: 'POST', json: { name: 'Timer' } })
@@ -73,11 +84,14 @@ test('a repository becomes a project, with its only board and the sheets of that
   const repository = join(app.core.home, 'repository')
   await mkdir(join(repository, 'hw/sheets'), { recursive: true })
   await writeFile(join(repository, 'hw/timer.kicad_pcb'), '(kicad_pcb (version 20241229))')
+  const sheet = (file: string) => `(sheet (property "Sheetname" "A") (property "Sheetfile" "${file}"))`
   await writeFile(
     join(repository, 'hw/timer.kicad_sch'),
-    '(kicad_sch (sheet (property "Sheetfile" "sheets/power.kicad_sch")))',
+    `(kicad_sch ${sheet('sheets/power.kicad_sch')}\n\t${sheet('../clock.kicad_sch')} )`,
   )
   await writeFile(join(repository, 'hw/sheets/power.kicad_sch'), '(kicad_sch)')
+  await writeFile(join(repository, 'clock.kicad_sch'), '(kicad_sch)')
+  await writeFile(join(repository, 'hw/timer.kicad_dru'), '(version 1)')
   const url = await published(repository)
 
   const run = (json: object) => app.ask('/projects/import-github', { method: 'POST', json })
@@ -86,14 +100,20 @@ test('a repository becomes a project, with its only board and the sheets of that
   expect(await readFile(join(project.path, '.git/config'), 'utf8')).not.toContain('secret')
   expect(found).toEqual({ boards: ['hw/timer.kicad_pcb'], adoptedBoard: 'hw/timer.kicad_pcb' })
   expect(paths(project.files)).toEqual([
+    'board.kicad_dru',
     'board.kicad_pcb',
     'board.kicad_sch',
+    'clock.kicad_sch',
     'hw/sheets/power.kicad_sch',
+    'hw/timer.kicad_dru',
     'hw/timer.kicad_pcb',
     'hw/timer.kicad_sch',
     'orvenix.json',
-    'sheets/power.kicad_sch',
   ])
+  // The sheets below stay where they are, also those beside the board's folder.
+  expect(await readFile(join(project.path, 'board.kicad_sch'), 'utf8')).toBe(
+    `(kicad_sch ${sheet('hw/sheets/power.kicad_sch')}\n\t${sheet('clock.kicad_sch')} )`,
+  )
   expect(await app.read(`/projects/${project.id}/board-sources`)).toMatchObject({
     mode: 'single',
     sources: [{ status: 'available', pcbPath: 'board.kicad_pcb', schematicPath: 'board.kicad_sch' }],
@@ -109,18 +129,32 @@ test('a repository becomes a project, with its only board and the sheets of that
   expect(await app.read('/projects')).toHaveLength(1)
 })
 
+test('another board of the project can be chosen, and what was done on the first is kept', async ({ app }) => {
+  const { id, path } = await app.read('/projects', { method: 'POST', json: { name: 'Timer' } })
+  const pcb = (name: string) => `(kicad_pcb (title_block (title "${name}")))`
+  const files = { 'a.kicad_pcb': pcb('A'), 'a.kicad_sch': '(kicad_sch)', 'b.kicad_pcb': pcb('B'), 'NOTES.md': 'Hello' }
+  for (const [name, text] of Object.entries(files)) await writeFile(join(path, name), text)
+  const adopt = async (board: string) =>
+    (await app.ask(`/projects/${id}/adopt-board`, { method: 'POST', json: { path: board } })).status
+  const now = async () => {
+    const all = paths((await app.read(`/projects/${id}`)).files)
+    const kept = all.filter((file) => file.startsWith('backups/'))
+    return [await readFile(join(path, 'board.kicad_pcb'), 'utf8'), all.includes('board.kicad_sch'), kept.length]
+  }
+  expect([await adopt('a.kicad_pcb'), await now()]).toEqual([204, [pcb('A'), true, 0]])
+  expect([await adopt('NOTES.md'), await now()]).toEqual([400, [pcb('A'), true, 0]])
+  expect([await adopt('b.kicad_pcb'), await now()]).toEqual([204, [pcb('B'), false, 0]])
+  await writeFile(join(path, 'board.kicad_pcb'), pcb('B, routed'))
+  expect([await adopt('a.kicad_pcb'), await now()]).toEqual([204, [pcb('A'), true, 1]])
+})
+
 test('an imported repository gets nothing into the folder of Git, whose files name programs to run', async ({
   app,
 }) => {
   const repository = join(app.core.home, 'repository')
   const id = randomUUID()
   const trashed = join(repository, '.orvenix/trash', id)
-  await mkdir(join(repository, 'hw/link'), { recursive: true })
   await mkdir(trashed, { recursive: true })
-  await symlink('.git', join(repository, 'link')) // the sheet's copy would lie behind it
-  await writeFile(join(repository, 'hw/timer.kicad_pcb'), '(kicad_pcb (version 20241229))')
-  await writeFile(join(repository, 'hw/timer.kicad_sch'), '(kicad_sch (sheet (property "Sheetfile" "link/config")))')
-  await writeFile(join(repository, 'hw/link/config'), '[core]\n\tfsmonitor = "touch /tmp/owned"\n')
   await writeFile(join(trashed, 'output'), '#!/bin/sh\ntouch /tmp/owned\n', { mode: 0o755 })
   const entry = { id, path: '.git/hooks/post-commit', size: 1, trashedAt: '' }
   await writeFile(join(trashed, 'entry.json'), JSON.stringify(entry))
@@ -129,7 +163,6 @@ test('an imported repository gets nothing into the folder of Git, whose files na
   await post('/projects/import-github', { url: await published(repository), name: 'Timer' })
   const [project] = await app.read('/projects')
   await post(`/projects/${project.id}/output-trash/restore`, { ids: [id] })
-  expect(await readFile(join(project.path, '.git/config'), 'utf8')).not.toContain('owned')
   expect(await readdir(join(project.path, '.git/hooks'))).not.toContain('post-commit')
 })
 
@@ -158,8 +191,11 @@ test('a folder whose manifest never ends holds up nobody', async ({ app }) => {
 
 test('a KiCad folder that somebody has put among the projects becomes one', async ({ app }) => {
   const folder = join(app.core.projectsFolder, 'Blinker')
-  await mkdir(folder)
-  await writeFile(join(folder, 'blinker.kicad_pcb'), '(kicad_pcb (version 20241229))')
+  await mkdir(join(folder, 'hardware/v2'), { recursive: true })
+  await writeFile(join(folder, 'hardware/v2/blinker.kicad_pcb'), '(kicad_pcb (version 20241229))')
+  await mkdir(join(app.core.projectsFolder, 'Old/Lamp'), { recursive: true }) // only keeps projects together
+  await writeFile(join(app.core.projectsFolder, 'Old/Lamp/orvenix.json'), '{}')
+  await writeFile(join(app.core.projectsFolder, 'Old/Lamp/board.kicad_pcb'), '(kicad_pcb (version 20241229))')
   const sheets = join(app.core.projectsFolder, 'Rectifier')
   await mkdir(sheets)
   await writeFile(join(sheets, 'rectifier.kicad_pro'), '{}')
@@ -191,4 +227,7 @@ test('the page hears of projects that come into the folder and leave it by hand'
   await vi.waitFor(() => expect(heard[0]?.paths).toEqual(['board.kicad_pcb', 'orvenix.json']))
   await rm(folder, { recursive: true })
   await vi.waitFor(() => expect(heard).toContainEqual({ projectId: heard[0]?.projectId, paths: [] }))
+  const { id: projectId } = await app.read('/projects', { method: 'POST', json: { name: 'Timer' } })
+  await app.ask(`/projects/${projectId}`, { method: 'DELETE' })
+  expect(heard.at(-1)).toEqual({ projectId, paths: [] })
 })

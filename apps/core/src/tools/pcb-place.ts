@@ -35,7 +35,7 @@ export const pcbPlace = defineTool({
       const { data, scene } = await savedPcb(board, expected)
       const refs = placements.map(({ reference }) => reference)
       const locked = scene.parts.find((part) => part.locked && refs.includes(part.ref))
-      if (locked) throw new Error(`${locked.ref} is locked. Unlock it in KiCad to move it.`)
+      if (locked) throw new Error(`${locked.ref} is locked. Open ${board.prefix}${PCB_PATH} in KiCad to unlock it.`)
       const text = placeParts(data.toString(), placements)
       await writer.write(board.prefix + PCB_PATH, text)
       return { saved: true as const, revision: sha256(text), staleCopper: staleCopper(scene, readBoard(text), refs) }

@@ -68,7 +68,7 @@ test('a part moves to the asked place, and the copper that it leaves or touches 
     result: { isError: true, text: 'board.kicad_pcb has changed in the meantime. Look at it again.' },
   })
   expect(await place('D<1>', 1, 1, 0, after.sourceSha256)).toMatchObject({
-    result: { isError: true, text: 'D<1> is locked. Unlock it in KiCad to move it.' },
+    result: { isError: true, text: 'D<1> is locked. Open board.kicad_pcb in KiCad to unlock it.' },
   })
 })
 

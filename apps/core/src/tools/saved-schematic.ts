@@ -2,6 +2,7 @@ import { SCHEMATIC_PATH } from '@orvenix/model/project-files'
 import { hierarchyRevision } from '../board/schematic/schematic-inspection.ts'
 import { readSchematic, type Schematic } from '../board/schematic/schematic.ts'
 import type { Board } from '../boards.ts'
+import { takeInSchematic } from '../projects/adopt-board.ts'
 import { projectSettings } from './saved-pcb.ts'
 
 export interface SavedSchematic {
@@ -14,6 +15,12 @@ export interface SavedSchematic {
 
 /** The board's schematic with all its sheets as they are saved now; refuses another than the expected one. */
 export async function savedSchematic(board: Board, expectedRevision?: string): Promise<SavedSchematic> {
+  if (!board.selection && !(await board.find(SCHEMATIC_PATH))) {
+    const old = await takeInSchematic(board.project)
+    if (old) {
+      throw new Error(`There is no schematic yet: ${old} is from KiCad 5 or older. Save it once in a newer KiCad.`)
+    }
+  }
   const hashes = new Map<string, string>()
   const read = async (path: string) => {
     const source = await board.find(path)

@@ -26,6 +26,20 @@ async function writeLamp(client: CoreClient, id: string, prefix = '') {
   await client.writeFile(id, `${prefix}parts/driver.kicad_sch`, driver as string)
 }
 
+test('the schematic of an old board is taken in once it has been saved anew', async ({ app: { client } }) => {
+  const { id } = await client.createProject('Lamp')
+  await client.writeFile(id, 'hw/lamp.kicad_pcb', pcb as string)
+  await client.writeFile(id, 'hw/lamp.sch', 'EESchema Schematic File Version 4')
+  await client.adoptImportedBoard(id, 'hw/lamp.kicad_pcb')
+  const inspect = () => client.callTool('schematic_inspect', { projectId: id })
+  expect(JSON.stringify(await inspect())).toContain(
+    'hw/lamp.sch is from KiCad 5 or older. Save it once in a newer KiCad.',
+  )
+  await client.writeFile(id, 'hw/lamp.kicad_sch', lamp as string)
+  await client.writeFile(id, 'hw/parts/driver.kicad_sch', driver as string)
+  expect(pcbToolJson(await inspect())).toMatchObject({ hierarchy: { counts: { sheets: 3 } } })
+})
+
 test('the page trusts the drawings of a schematic until one of its files changes', async ({ app: { client } }) => {
   const { id } = await client.createProject('Lamp')
   await writeLamp(client, id)
