@@ -25,7 +25,7 @@ export const TallvineLogo = () => (
 export const Brand = () => (
   <>
     <TallvineLogo />
-    <span className="max-[1100px]:sr-only">Tallvine</span>
+    <span className="max-[1100.01px]:sr-only">Tallvine</span>
   </>
 )
 

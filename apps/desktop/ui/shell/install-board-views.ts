@@ -36,7 +36,7 @@ Object.assign(
     diff: null,
     comments: null,
     updates: null,
-    placement: null,
+    placement: null, // onDemand(…, 'Opening placement workspace…')
     layers: BOARD_SCREENS.preview && AssemblyLayers,
   } satisfies BoardViews),
 )

@@ -56,9 +56,9 @@ export function SketchStartReference(props: Props) {
       data-testid="sketch-reference"
       className={cn(
         'absolute inset-0 flex flex-col items-center justify-center gap-3 px-6 pt-20',
-        conversation ? (isDraft ? 'pb-28' : 'pb-[42px]') : 'pb-[280px] max-[1050px]:pb-[270px]',
-        assistantOpen && 'max-[780px]:pointer-events-none max-[780px]:opacity-25',
-        conversation && assistantOpen && 'pr-[408px] max-[780px]:pr-6',
+        conversation ? (isDraft ? 'pb-28' : 'pb-[42px]') : 'pb-[280px] max-[1050.01px]:pb-[270px]',
+        assistantOpen && 'max-[780.01px]:pointer-events-none max-[780.01px]:opacity-25',
+        conversation && assistantOpen && 'pr-[408px] max-[780.01px]:pr-6',
       )}
       onKeyDown={(event) => {
         if (event.key !== 'Escape' || !isSelected) return
@@ -107,7 +107,7 @@ function SketchTools({ projectId, path, onDeselect }: { projectId: string; path:
   )
   return (
     <div role="toolbar" aria-label="Sketch actions" className="zq-float zq-toolbar">
-      <span className="flex items-center gap-1.5 px-2 text-sm font-medium max-[1050px]:hidden">
+      <span className="flex items-center gap-1.5 px-2 text-sm font-medium max-[1050.01px]:hidden">
         <Icon name="image" size={16} aria-hidden />
         Sketch
       </span>

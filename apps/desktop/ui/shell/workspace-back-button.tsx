@@ -24,7 +24,7 @@ export function WorkspaceBackButton() {
     <Tooltip text={title}>
       <Button variant="ghost" size="sm" aria-label={title} onClick={() => useUiStore.getState().navigateBack()}>
         <Icon name="chevronLeft" width={16} height={16} aria-hidden />
-        <span className="max-[900px]:hidden">Back</span>
+        <span className="max-[900.01px]:hidden">Back</span>
       </Button>
     </Tooltip>
   )

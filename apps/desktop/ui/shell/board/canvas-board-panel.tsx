@@ -165,7 +165,7 @@ function Tasks({ tab, openChecks }: Panel) {
     <Tooltip cut text={label}>
       <Button variant="ghost" size="sm" aria-label={label} onClick={run}>
         <Icon name={icon} width={16} height={16} aria-hidden />
-        <span className="max-[1100px]:hidden">{label}</span>
+        <span className="max-[1100.01px]:hidden">{label}</span>
       </Button>
     </Tooltip>
   )

@@ -24,7 +24,7 @@ export function OrderChecksButton({ order, unavailable = false, onClick }: Props
     <Tooltip text={explain(badge, order, unavailable)}>
       <Button variant="ghost" size="sm" data-testid="order-now" data-status={badge} onClick={onClick}>
         <Icon name={icon} width={16} height={16} aria-hidden />
-        <span className="@max-[380px]:sr-only">{label}</span>
+        <span className="@max-[380.01px]:sr-only">{label}</span>
       </Button>
     </Tooltip>
   )

@@ -38,7 +38,7 @@ export function CanvasHeader({ canvas, coreStatus, listsProjects, onListProjects
       )}
       {isDraft && <Badge>Draft</Badge>}
       {fresh && canvas.sketchReference && (
-        <span className="truncate text-muted max-[1100px]:hidden">/ Start with sketch</span>
+        <span className="truncate text-muted max-[1100.01px]:hidden">/ Start with sketch</span>
       )}
       <span className="flex-1" />
       {home && !listsProjects && SCREENS.createProject && (
@@ -87,12 +87,12 @@ function ProjectTitle({ name }: { name: string }) {
   return (
     <>
       <WorkspaceBackButton />
-      <h1 className="max-w-[min(38vw,420px)] max-[780px]:max-w-[180px]">
+      <h1 className="max-w-[min(38vw,420px)] max-[780.01px]:max-w-[180px]">
         <Tooltip cut text={name} className="block truncate">
           {name}
         </Tooltip>
       </h1>
-      <Tooltip text="Close project and return to Home" className="max-[900px]:hidden">
+      <Tooltip text="Close project and return to Home" className="max-[900.01px]:hidden">
         <Button
           variant="ghost"
           size="sm"
@@ -114,11 +114,11 @@ function Connection({ coreStatus }: Pick<Props, 'coreStatus'>) {
   const place = isLoopback(baseUrl) ? 'Local workspace' : 'Remote workspace'
   return (
     <Tooltip
-      className="zq-status flex-none px-2 max-[780px]:hidden"
+      className="zq-status flex-none px-2 max-[780.01px]:hidden"
       text={coreStatus?.message ?? `Core ${state}; events ${sseStatus}`}
     >
       <i className="zq-dot" data-tone={connected ? 'success' : 'warning'} />
-      <span className="max-[1100px]:sr-only">{connected ? place : 'Reconnecting…'}</span>
+      <span className="max-[1100.01px]:sr-only">{connected ? place : 'Reconnecting…'}</span>
     </Tooltip>
   )
 }

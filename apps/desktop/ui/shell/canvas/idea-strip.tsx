@@ -17,7 +17,7 @@ export function IdeaStrip({ canvas, onPromote }: { canvas: Canvas; onPromote: ()
       className={cn(
         'pointer-events-none absolute inset-x-0 bottom-6 flex justify-center px-6',
         canvas.assistant === 'dock' && // neither below the dock nor below what opens it
-          (assistantOpen ? 'right-[384px] max-[780px]:hidden' : 'max-[1100px]:right-[312px]'),
+          (assistantOpen ? 'right-[384px] max-[780.01px]:hidden' : 'max-[1100.01px]:right-[312px]'),
       )}
     >
       <div className="zq-float pointer-events-auto flex items-center gap-3 py-1.5 pr-1.5 pl-3.5 text-sm">

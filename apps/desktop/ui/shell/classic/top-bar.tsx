@@ -53,7 +53,7 @@ export function TopBar({ coreStatus }: { coreStatus?: CoreSupervisorStatus | nul
         </Tooltip>
       )}
       {project && (
-        <h1 className="max-w-60 font-normal text-muted max-[1000px]:max-w-40">
+        <h1 className="max-w-60 font-normal text-muted max-[1000.01px]:max-w-40">
           <Tooltip cut text={project.name} className="block truncate">
             {project.name}
           </Tooltip>
@@ -97,10 +97,10 @@ function CoreBadge({ status }: { status?: CoreSupervisorStatus | null }) {
     <Tooltip text={status?.message || `Core ${state}; SSE ${sseStatus}${port ? `; port ${port}` : ''}`}>
       <Badge
         tone={connected ? 'success' : 'warning'}
-        className="max-[1000px]:size-[25px] max-[1000px]:justify-center max-[1000px]:p-0"
+        className="max-[1000.01px]:size-[25px] max-[1000.01px]:justify-center max-[1000.01px]:p-0"
       >
         <span className="size-2 rounded-full bg-current" />
-        <span className="max-[1000px]:sr-only">Core {connected ? 'connected' : (status?.state ?? sseStatus)}</span>
+        <span className="max-[1000.01px]:sr-only">Core {connected ? 'connected' : (status?.state ?? sseStatus)}</span>
       </Badge>
     </Tooltip>
   )
