@@ -57,6 +57,27 @@ test('writers take turns, so nobody overwrites what he has not read', async ({ p
   expect(String(await project.read('count'))).toBe('20')
 })
 
+test('what KiCad saves while a tool works on the same file stays', async ({ project }) => {
+  await project.change((writer) => writer.write('board.kicad_pcb', 'old'))
+  const work = project.change(async (writer) => {
+    const text = String(await project.read('board.kicad_pcb'))
+    await writeFile(join(project.folder, 'board.kicad_pcb'), 'from KiCad')
+    await project.read('board.kicad_pcb') // for somebody else
+    await writer.write('board.kicad_pcb', `${text} and moved`)
+  })
+  await expect(work).rejects.toThrow('board.kicad_pcb has changed in the meantime. Look at it again.')
+  expect(String(await project.read('board.kicad_pcb'))).toBe('from KiCad')
+  // What the change itself has written is no surprise to it.
+  await project.change(async (writer) => {
+    for (const more of ['1', '2']) {
+      await writer.write('board.kicad_pcb', String(await project.read('board.kicad_pcb')) + more)
+    }
+    await writer.remove('board.kicad_pcb')
+    await writer.write('board.kicad_pcb', 'new')
+  })
+  expect(String(await project.read('board.kicad_pcb'))).toBe('new')
+})
+
 test('every version of a file differs in its time, also when one follows at once', async ({ project }) => {
   const times = new Set<string>()
   const hashes = new Set<string | undefined>()

@@ -52,6 +52,8 @@ export class Project {
   readonly #digests = new Map<string, { stamp: string; sha256: string }>()
   /** The stamps of all files as last reported. Present while the folder is watched. */
   #reported?: Map<string, string>
+  /** The stamps of the files that have been read since the current change began. */
+  #seen?: Map<string, string>
   #watchers = new Map<string, FSWatcher>()
   #nudge?: NodeJS.Timeout
 
@@ -110,7 +112,10 @@ export class Project {
     try {
       const [root, file] = await Promise.all([this.#root(), realpath(join(this.folder, path))])
       const stats = await stat(file)
-      return isInside(file, root) && stats.isFile() ? { file, stats } : undefined
+      if (!isInside(file, root) || !stats.isFile()) return undefined
+      // The first one counts: others may read the file again after it has changed.
+      if (this.#seen?.has(file) === false) this.#seen.set(file, stamp(stats))
+      return { file, stats }
     } catch (error) {
       if (isMissing(error)) return undefined
       throw error
@@ -118,16 +123,19 @@ export class Project {
   }
 
   /**
-   * Changes files, one caller after another: what `edit` has read is still true when it writes. Afterwards all its changes
-   * are reported at once. A change can't be made from within another.
+   * Changes files, one caller after another: what `edit` has read is still true when it writes, or else it is refused, since
+   * KiCad or an editor has saved the file in between. Afterwards all its changes are reported at once. A change can't be
+   * made from within another.
    */
   change<T>(edit: (writer: ProjectWriter) => Promise<T>): Promise<T> {
     return this.#oneAtATime(async () => {
+      this.#seen = new Map()
       const paths = new Set<string>()
       const writer: ProjectWriter = {
         write: async (path, content) => void paths.add(await this.#write(path, content)),
         remove: async (path) => {
           const file = await this.#target(path)
+          this.#seen?.delete(file)
           await rm(file)
             .then(async () => paths.add(await this.#relative(file)))
             .catch((error: unknown) => {
@@ -139,12 +147,14 @@ export class Project {
           if (await this.find(to)) throw new Refusal(409, 'file_exists', `"${to}" already exists.`)
           await mkdir(dirname(target), { recursive: true })
           await rename(source, target)
+          this.#seen?.delete(source)
           for (const file of [source, target]) paths.add(await this.#relative(file))
         },
       }
       try {
         return await edit(writer)
       } finally {
+        this.#seen = undefined
         await this.#report(paths)
       }
     })
@@ -208,7 +218,15 @@ export class Project {
         const time = new Date(earliest + 0.5) // a whole millisecond can come back from the disk as the one before
         await utimes(received.file, time, time)
       }
+      const seen = this.#seen?.get(file)
+      if (seen !== undefined) {
+        const now = await stat(file).catch(() => undefined)
+        if (!now || stamp(now) !== seen) {
+          throw new Refusal(409, 'file_changed', `${path} has changed in the meantime. Look at it again.`)
+        }
+      }
       await rename(received.file, file)
+      if (seen !== undefined) this.#seen?.set(file, stamp(await stat(file)))
       return await this.#relative(file)
     } finally {
       await received.discard()
