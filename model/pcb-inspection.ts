@@ -90,6 +90,12 @@ export const StaleCopper = z.object({
   staleCount: count,
   /** Copper of other nets that the part's pads now touch. */
   shortedCount: count,
+  /** The nets of that copper; "" for copper without one. */
+  shortedNets: z.array(z.string()).default([]),
+  /** The part's nets of which a pad was joined to copper before and no longer is. */
+  openNets: z.array(z.string()).default([]),
+  /** Whether none of the part's pads lies on the board. */
+  offBoard: z.boolean().default(false),
 })
 export type StaleCopper = z.infer<typeof StaleCopper>
 

@@ -1,14 +1,27 @@
 import * as z from 'zod'
 import { BoardSourceSelection } from './assembly.ts'
-import { Hash, someText } from './fields.ts'
+import { count, Hash, someText } from './fields.ts'
 import { Directory } from './paths.ts'
 import { RouteResult } from './routing.ts'
 
 /** The routed board that a run has made, in the folder of its board. */
 export const routeCandidatePath = (runId: string): string => `.orvenix/runs/${runId}/candidate.kicad_pcb`
 
-/** The answer of "route_run": its nets as in the result of the run. */
-export const RoutedNets = RouteResult.pick({ runId: true, complete: true, open: true })
+export const routeDrawingPath = (runId: string): string => `.orvenix/runs/${runId}/candidate.svg`
+
+/** The answer of "route_run": its nets as in the result of the run, and what it has done to the board. */
+export const RoutedNets = RouteResult.pick({ runId: true, complete: true, open: true }).extend({
+  /** Whether the candidate differs from the saved PCB. */
+  changed: z.boolean(),
+  tracks: count,
+  vias: count,
+  /** Old tracks and vias that lay on pads of other nets. */
+  lifted: count,
+  /** Pads of two parts that lie on each other, such as "R1 and D1": no routing can part them. */
+  shorts: z.array(z.string()),
+  /** A drawing of the candidate. */
+  drawing: someText,
+})
 export type RoutedNets = z.infer<typeof RoutedNets>
 
 /** The answer of "route_status": a run, and whether what it has made can be applied. */

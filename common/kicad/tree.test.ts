@@ -65,6 +65,14 @@ test('changes single values of a text and leaves all other characters alone', ()
   expect(patch(BOARD, before, before)).toBe(BOARD)
 })
 
+test('a list that is taken out leaves those behind it as they are', () => {
+  const text = '(board\n\t(net 1)\n\t(via\n\t\t(at 1 2))\n\t(net  2))'
+  const before = parse(text)
+  expect(patch(text, before, [...before.filter(([head]) => head !== 'via'), ['zone']])).toBe(
+    '(board\n\t(net 1)\n\t(net  2) (zone))',
+  )
+})
+
 test('thousands of added corners don’t make one long line', () => {
   const before = parse('(pts (xy 0 0))')
   const after = [...before, ...Array.from({ length: 5000 }, (_, index) => ['xy', String(index), '7.5'])]

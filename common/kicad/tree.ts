@@ -166,24 +166,38 @@ export function patch(text: string, before: KicadList, after: KicadList): string
   const walk = (old: KicadList, now: KicadList) => {
     skipSpace()
     at++
-    for (let index = 0; index < old.length; index++) {
-      const element = old[index] as KicadNode
+    let known: Set<KicadNode> | undefined
+    let index = 0
+    for (const element of old) {
       const next = now[index]
-      if (next !== undefined && next !== element && typeof next !== 'string' && typeof element !== 'string') {
-        walk(element, next)
-        continue
-      }
-      skipSpace()
       const from = at
+      if (next !== undefined && next !== element && typeof next !== 'string') {
+        known ??= new Set(old)
+        if (known.has(next)) {
+          // What stood before it has gone, with the space before that.
+          skip(element)
+          pieces.push(text.slice(copied, from))
+          copied = at
+          continue
+        }
+        if (typeof element !== 'string') {
+          walk(element, next)
+          index++
+          continue
+        }
+      }
+      index++
+      skipSpace()
+      const start = at
       skip(element)
       if (next === element) continue
-      pieces.push(text.slice(copied, from), next === undefined ? '' : written(next))
+      pieces.push(text.slice(copied, start), next === undefined ? '' : written(next))
       copied = at
     }
     skipSpace()
-    if (now.length > old.length) {
+    if (now.length > index) {
       // On lines of their own: KiCad refuses lines of more than a million characters, and a filled zone has more.
-      const added = now.slice(old.length).map((element, index) => (index > 0 ? '\n' : ' ') + written(element))
+      const added = now.slice(index).map((element, place) => (place > 0 ? '\n' : ' ') + written(element))
       pieces.push(text.slice(copied, at), ...added)
       copied = at
     }

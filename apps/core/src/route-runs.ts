@@ -27,6 +27,8 @@ const RouteRun = z.object({
   router: z.literal('qel_router'),
   startedAt: dateTime,
   startingPcbRevision: Hash,
+  /** The digest of the rules by which the board was routed; older runs lack it. */
+  rulesSha256: Hash.optional(),
   /** Of the routed board, once it is saved. */
   candidateSha256: Hash.optional(),
   applied: z.boolean(),
@@ -71,7 +73,11 @@ export class RouteRuns {
   }
 
   /** Notes that a run has begun. Its work ends when the signal fires; `lines` takes what it records. */
-  begin(id: string, board: Board, startingPcbRevision: string): { signal: AbortSignal; lines: RouteRunLine[] } {
+  begin(
+    id: string,
+    board: Board,
+    from: Pick<RouteRun, 'startingPcbRevision' | 'rulesSha256'>,
+  ): { signal: AbortSignal; lines: RouteRunLine[] } {
     const live = { lines: [], abort: new AbortController() }
     this.#live.set(id, live)
     const run: RouteRun = {
@@ -82,7 +88,7 @@ export class RouteRuns {
       status: 'running',
       router: 'qel_router',
       startedAt: timestamp(),
-      startingPcbRevision,
+      ...from,
       applied: false,
     }
     const ended = this.list(board.project.id).slice(KEPT_RUNS - 1)

@@ -107,11 +107,11 @@ export async function check({ board, call }: BoardWork, tool: 'verify_drc' | 've
 }
 
 /** Routes the board beside the saved one. `apply` saves the result, unless the board has been changed since. */
-export async function route({ board, call }: BoardWork): Promise<{ open: string[]; apply: () => Promise<unknown> }> {
+export async function route({ board, call }: BoardWork): Promise<RoutedNets & { apply: () => Promise<unknown> }> {
   const { sha256 } = await board.read(PCB_PATH)
-  const { runId, open } = RoutedNets.parse(await call('route_run', { expectedSourceSha256: sha256 }))
-  const apply = () => call('route_apply', { runId, expectedPcbRevision: sha256 })
-  return { open, apply }
+  const routed = RoutedNets.parse(await call('route_run', { expectedSourceSha256: sha256 }))
+  const apply = () => call('route_apply', { runId: routed.runId, expectedPcbRevision: sha256 })
+  return { ...routed, apply }
 }
 
 const LISTED = 5

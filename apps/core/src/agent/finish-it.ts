@@ -21,6 +21,7 @@ import type { Projects } from '../projects/projects.ts'
 import { Refusal } from '../refusal.ts'
 import type { Threads } from '../threads.ts'
 import { type BoardWork, check, Declined, inspectParts, listed, route } from './board-work.ts'
+import { counted } from './wording.ts'
 
 /** The last session of each project, and the revision of the sources that it has left finished. */
 const Sessions = z.record(z.string(), z.object({ session: FinishItSession, finished: z.string().optional() }))
@@ -221,7 +222,8 @@ const STEPS: Record<FinishItMilestoneId, (work: BoardWork, found: Finding[]) => 
   },
   async route(work) {
     const before = await check(work, 'verify_drc')
-    const open = before.filter(({ type }) => type === 'unconnected_items').length
+    // After a part was moved, its old tracks can lie on pads of other nets: the router takes them off.
+    const open = before.filter(({ type }) => type === 'unconnected_items' || type === 'shorting_items').length
     if (open === 0) return { status: 'done', note: 'Every connection is routed.', before }
     try {
       const { apply } = await route(work)
@@ -230,7 +232,7 @@ const STEPS: Record<FinishItMilestoneId, (work: BoardWork, found: Finding[]) => 
       if (!(error instanceof Declined)) throw error
       return { status: 'skipped', note: error.message, before } // the next check tells what is still open
     }
-    return { status: 'done', note: `The router has worked on ${open} open connections.`, before }
+    return { status: 'done', note: `The router has worked on ${counted(open, 'open or shorted connection')}.`, before }
   },
   verify: async (work) => checked(await check(work, 'verify_drc')),
   async review({ turn }, findings) {

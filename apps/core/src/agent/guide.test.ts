@@ -5,7 +5,7 @@ import { expect, vi } from 'vitest'
 import { assemblyOf, boardProject } from '../../../../tests/board-project.ts'
 import { openChat, test } from '../../../../tests/chat.ts'
 import { PHRASES } from './phrases.ts'
-import { plainWords } from './wording.ts'
+import { agrees, plainWords } from './wording.ts'
 import { startCore } from '../../../../tests/core-process.ts'
 
 const lamp = await readFile('apps/core/src/board/fixtures/lamp.kicad_pcb', 'utf8')
@@ -44,6 +44,15 @@ test.for<[words: string, example: string]>([
 ])('"%s" means "%s"', ([words, example]) => {
   expect(PHRASES.find(({ when }) => when.test(plainWords(words)))?.example).toBe(example)
 })
+
+test.for<[answer: string, agreed: boolean | undefined]>([
+  ['Apply it', true],
+  ['yes please', true],
+  ['OK, go ahead', true],
+  ['Keep the board as it is', false],
+  ['no, don’t', false],
+  ['What would that change?', undefined],
+])('"%s" as an answer', ([answer, agreed]) => expect(agrees(answer)).toBe(agreed))
 
 test('every example is understood as what it stands for', () => {
   for (const { example, asWritten } of PHRASES.filter((phrase) => !phrase.asWritten)) {
@@ -140,14 +149,16 @@ test('the guide draws and moves what is on the board, and tells what it cannot',
   })
   expect(session?.milestones.map(({ status }) => status)).toEqual(['failed', 'done', 'done', 'failed', 'failed'])
   await write({ 'board.kicad_pcb': lamp }) // without the tracks that were added just now
-  for (const choice of ['Keep the board as it is', 'Apply it']) {
+  for (const choice of ['Keep the board as it is', 'yes please']) {
     await send('route the board')
     await client.answerQuestion(threadId, (await request('question')).requestId, choice)
-    expect((await answer()).contentMd).toMatch(choice === 'Apply it' ? /is saved\.$/ : /stays as it was\.$/)
-    expect((await client.readFile(projectId, 'board.kicad_pcb')) === lamp).toBe(choice !== 'Apply it')
+    expect((await answer()).contentMd).toMatch(choice === 'yes please' ? /is saved\.$/ : /stays as it was\.$/)
+    expect((await client.readFile(projectId, 'board.kicad_pcb')) === lamp).toBe(choice !== 'yes please')
   }
   expect((await says('please move r1 to 112.5, 62')).contentMd).toBe(
-    'R1 is at 112.5, 62 now, at an angle of 90°. Tracks that no longer reach it: 3.',
+    `R1 is at 112.5, 62 now, at an angle of 90°. No longer joined: GND and /LED_A. Tracks that no longer reach it: 3.
+
+To lay the tracks anew, write "route the board". To put it back, write "move R1 to 110, 60".`,
   )
   await send('turn by -180')
   await client.answerQuestion(threadId, (await request('question')).requestId, 'R1')

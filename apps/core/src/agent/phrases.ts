@@ -3,9 +3,10 @@ import { SchematicFocusAnswer } from '@orvenix/model/schematic-focus'
 import { WrittenFiles } from '@orvenix/model/tools'
 import type { Finding } from '../board/checks/findings.ts'
 import { boardSize, listParts, whereIs } from './board-questions.ts'
-import { type BoardWork, check, Declined, listed, route } from './board-work.ts'
+import { type BoardWork, check, Declined, listed } from './board-work.ts'
 import { changeHardware } from './hardware.ts'
 import { move, place, rotate } from './placing.ts'
+import { routeBoard } from './routing.ts'
 
 /** Something that a user can write, and what the guide does then. */
 export interface Phrase {
@@ -93,16 +94,7 @@ export const PHRASES: Phrase[] = [
     when: /^(?:auto-?)?route(?: (?:board|it|tracks|nets|everything))?$/,
     example: 'route the board',
     tools: ['route_run', 'route_apply'],
-    async run(work) {
-      const { say, ask, supervised } = work.turn
-      const { open, apply } = await route(work)
-      say(open.length > 0 ? `Nets that are still open: ${open.join(', ')}.` : 'Every net is joined.')
-      // In a supervised chat the approval of the next call asks the same.
-      const answer = supervised || (await ask('Apply this routing?', ['Apply it', 'Keep the board as it is']))
-      if (answer !== true && answer !== 'Apply it') return say('The saved board stays as it was.')
-      await apply()
-      say('The routed board is saved.')
-    },
+    run: routeBoard,
   },
   {
     when: /^finish(?: (?:board|it))?$/,

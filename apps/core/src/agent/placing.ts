@@ -1,7 +1,8 @@
-import { type PcbPartPosition, PcbPlacementResult } from '@orvenix/model/pcb-inspection'
+import { type PcbPartPosition, PcbPlacementResult, type StaleCopper } from '@orvenix/model/pcb-inspection'
 import { type BoardWork, Declined, inspectParts } from './board-work.ts'
+import { enumerated } from './wording.ts'
 
-/** Puts a part where `change` says, and tells what that has left of the copper around it. */
+/** Puts a part where `change` says, tells what that has done to the copper around it, and how to take it back. */
 export async function place(
   { turn: { say, ask }, ...work }: BoardWork,
   named: string | undefined,
@@ -16,11 +17,29 @@ export async function place(
   const placed = PcbPlacementResult.parse(
     await work.call('pcb_place', { placements, staleCopper: 'keep', expectedSourceSha256: revision }),
   )
-  const { staleCount = 0, shortedCount = 0 } = placed.staleCopper[reference] ?? {}
   say(`${reference} is at ${x}, ${y} now, at an angle of ${rotation}°.`)
-  if (staleCount > 0) say(` Tracks that no longer reach it: ${staleCount}.`)
-  if (shortedCount > 0) say(` Copper of other nets that it touches: ${shortedCount}.`)
+  const left = placed.staleCopper[reference]
+  if (!left) return
+  say(consequences(left))
+  const isBroken = left.shortedCount > 0 || left.openNets.length > 0
+  if (!isBroken && !left.offBoard) return
+  const back = part.rotation === rotation ? `move ${reference} to ${part.x}, ${part.y}` : undoTurn(part, rotation)
+  say(`\n\n${isBroken ? 'To lay the tracks anew, write "route the board". ' : ''}To put it back, write "${back}".`)
 }
+
+function consequences({ staleCount, shortedCount, shortedNets, openNets, offBoard }: StaleCopper): string {
+  const nets = shortedNets.filter(Boolean)
+  return [
+    offBoard && ' It lies outside the board.',
+    shortedCount > 0 && ` It touches copper of ${nets.length > 0 ? enumerated(nets) : 'no net'}: a short.`,
+    openNets.length > 0 && ` No longer joined: ${enumerated(openNets)}.`,
+    staleCount > 0 && ` Tracks that no longer reach it: ${staleCount}.`,
+  ]
+    .filter(Boolean)
+    .join('')
+}
+
+const undoTurn = ({ ref, rotation }: PcbPartPosition, now: number) => `turn ${ref} by ${rotation - now}`
 
 const WAYS: Record<string, [x: number, y: number]> = { left: [-1, 0], right: [1, 0], up: [0, -1], down: [0, 1] }
 

@@ -35,6 +35,27 @@ export function plainWords(text: string): string {
   return words
 }
 
+const YES = /\b(?:y|yes|yeah|yep|ok|okay|sure|apply|save|use it|take it|do it|go ahead|go on|fine|good)\b/
+const NO = /\b(?:n|no|nope|not|don't|never|keep|leave|cancel|discard|stop|wait)\b/
+
+/** Whether somebody agrees, in words of his own; undefined when that can't be told. */
+export function agrees(answer: string): boolean | undefined {
+  const words = answer.toLowerCase().replaceAll('’', "'")
+  const [yes, no] = [YES.test(words), NO.test(words)]
+  return yes === no ? undefined : yes
+}
+
+const NAMED = 5
+
+/** "A, B and C"; of a long list only the first. */
+export function enumerated(names: string[]): string {
+  const shown = names.length > NAMED ? [...names.slice(0, NAMED - 1), `${names.length - NAMED + 1} more`] : names
+  return shown.length > 1 ? `${shown.slice(0, -1).join(', ')} and ${shown.at(-1)}` : (shown[0] ?? '')
+}
+
+/** "1 track", "2 tracks". */
+export const counted = (count: number, what: string): string => `${count} ${what}${count === 1 ? '' : 's'}`
+
 /** Those of the examples that share the most words with a request; none when it has nothing to do with them. */
 export function closest(request: string, examples: string[]): string[] {
   const wanted = tellingWords(request)

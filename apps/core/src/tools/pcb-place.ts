@@ -2,10 +2,10 @@ import { PcbPlacementResult } from '@orvenix/model/pcb-inspection'
 import { PCB_PATH } from '@orvenix/model/project-files'
 import * as z from 'zod'
 import { placeParts } from '../board/pcb/place.ts'
-import { readBoard } from '../board/pcb/scene.ts'
 import { staleCopper } from '../board/pcb/stale-copper.ts'
+import { flag } from '../board/read.ts'
 import { sha256 } from '../boards.ts'
-import { expectedSourceSha256, savedPcb } from './saved-pcb.ts'
+import { expectedPcb, expectedSourceSha256 } from './saved-pcb.ts'
 import { defineTool } from './tool.ts'
 
 export const pcbPlace = defineTool({
@@ -32,12 +32,13 @@ export const pcbPlace = defineTool({
     `Place ${placements.map(({ reference, position: { x, y }, rotation }) => `${reference} at ${x}, ${y} (${rotation}°)`).join(', ')}`,
   run: ({ placements, expectedSourceSha256: expected }, { board, project }) =>
     project.change(async (writer) => {
-      const { data, scene } = await savedPcb(board, expected)
-      const refs = placements.map(({ reference }) => reference)
-      const locked = scene.parts.find((part) => part.locked && refs.includes(part.ref))
-      if (locked) throw new Error(`${locked.ref} is locked. Open ${board.prefix}${PCB_PATH} in KiCad to unlock it.`)
-      const text = placeParts(data.toString(), placements)
-      await writer.write(board.prefix + PCB_PATH, text)
-      return { saved: true as const, revision: sha256(text), staleCopper: staleCopper(scene, readBoard(text), refs) }
+      const { data } = await expectedPcb(board, expected)
+      const placed = placeParts(data.toString(), placements)
+      const locked = placed.moved.find(({ from }) => flag(from, 'locked'))
+      if (locked) {
+        throw new Error(`${locked.reference} is locked. Open ${board.prefix}${PCB_PATH} in KiCad to unlock it.`)
+      }
+      await writer.write(board.prefix + PCB_PATH, placed.text)
+      return { saved: true as const, revision: sha256(placed.text), staleCopper: staleCopper(placed) }
     }),
 })

@@ -14,6 +14,7 @@ import { framesPath } from '../route-runs.ts'
 
 const test = testWith({ samples: fileURLToPath(new URL('../../samples', import.meta.url)) })
 const PCB = 'board.kicad_pcb'
+const PROJECT = 'board.kicad_pro'
 
 /** The USB timer without its tracks. */
 async function unrouted({ client }: TestApp) {
@@ -49,6 +50,12 @@ test('a board is routed beside the saved one, which a user can then replace', as
   expect(review).toMatchObject({ canApply: true, applied: false, openNets: [] })
   const apply = () =>
     client.callTool('route_apply', { projectId, runId, expectedPcbRevision: review.expectedPcbRevision })
+  // Under other rules it has to be routed again.
+  const settings = await client.readFile(projectId, PROJECT)
+  await client.writeFile(projectId, PROJECT, settings.replace('"clearance": 0.2', '"clearance": 0.3'))
+  expect(await apply()).toMatchObject({ result: { isError: true, text: expect.stringContaining('rules') as string } })
+  expect(await inspectRouteReview(client, projectId, runId)).toMatchObject({ canApply: false })
+  await client.writeFile(projectId, PROJECT, settings)
   pcbToolJson(await apply())
   expect(await client.readFile(projectId, PCB)).toBe(await client.readFile(projectId, review.candidatePath))
   expect(await inspectRouteReview(client, projectId, runId)).toMatchObject({ canApply: false, applied: true })
@@ -59,7 +66,7 @@ test('a board is routed beside the saved one, which a user can then replace', as
 test('the files of a run go with its record', async ({ app: { core } }) => {
   const project = await core.projects.create({ name: 'Timer' })
   for (let run = 1; run <= 21; run++) {
-    core.routeRuns.begin(`run ${run}`, new Board(project), 'a'.repeat(64))
+    core.routeRuns.begin(`run ${run}`, new Board(project), { startingPcbRevision: 'a'.repeat(64) })
     await project.change((writer) => writer.write(framesPath(`run ${run}`), ''))
   }
   expect(core.routeRuns.list(project.id).map(({ id }) => id)).not.toContain('run 1')

@@ -1,14 +1,16 @@
 import { PCB_PATH } from '@orvenix/model/project-files'
 import { randomUUID } from 'node:crypto'
 import { Hash } from '@orvenix/model/fields'
-import { RoutedNets, routeCandidatePath, RouteStatus } from '@orvenix/model/route-runs'
+import { RoutedNets, routeCandidatePath, routeDrawingPath, RouteStatus } from '@orvenix/model/route-runs'
 import { PcbSaveResult } from '@orvenix/model/pcb-inspection'
 import type { RouteCinemaLine } from '@orvenix/model/routing'
 import * as z from 'zod'
 import { RouteRecording } from '../board/route/route-recording.ts'
 import { routedBoard } from '../board/route/routed-board.ts'
 import type { RouteStep, Routing } from '../board/route/router.ts'
-import { designRules } from '../board/pcb/rules.ts'
+import { designRules, rulesText } from '../board/pcb/rules.ts'
+import { readBoard } from '../board/pcb/scene.ts'
+import { boardSvg } from '../board/draw/board-svg.ts'
 import { type Board, sha256 } from '../boards.ts'
 import type { EventHub } from '../events.ts'
 import { inSlices } from '../jobs.ts'
@@ -34,16 +36,19 @@ export const routeRun = defineTool({
   job: true,
   async run({ expectedSourceSha256: expected }, { board, events, routeRuns, signal, progress }) {
     const pcb = await savedPcb(board, expected)
-    const rules = designRules(pcb.scene.root, await projectSettings(board))
+    const settings = await projectSettings(board)
+    const rules = designRules(pcb.scene.root, settings)
     const id = randomUUID()
-    const run = routeRuns.begin(id, board, pcb.sha256)
+    const from = { startingPcbRevision: pcb.sha256, rulesSha256: sha256(rulesText(settings)) }
+    const run = routeRuns.begin(id, board, from)
     const cancelled = AbortSignal.any([signal, run.signal])
     try {
       const recording = new RouteRecording(id, pcb.scene, (line) => {
         run.lines.push(line)
         report(events, line)
       })
-      const { text: candidate, ...nets } = await routedBoard(pcb.data.toString(), rules, randomUUID, (steps) => {
+      const source = pcb.data.toString()
+      const { text: candidate, ...routed } = await routedBoard(source, rules, randomUUID, (steps) => {
         recording.pass()
         const watch = (step: RouteStep) => {
           recording.step(step)
@@ -52,15 +57,18 @@ export const routeRun = defineTool({
         return inSlices(watched(steps, watch), cancelled)
       })
       cancelled.throwIfAborted()
-      const result = recording.end(nets)
+      const result = recording.end(routed)
       run.lines.push({ kind: 'result', runId: id, result })
+      const drawing = board.prefix + routeDrawingPath(id)
       await board.project.change(async (writer) => {
         await writer.write(board.prefix + routeCandidatePath(id), candidate)
+        await writer.write(drawing, boardSvg(readBoard(candidate)))
         await writer.write(board.prefix + framesPath(id), run.lines.map((line) => JSON.stringify(line)).join('\n'))
       })
       routeRuns.update(id, { status: 'completed', candidateSha256: sha256(candidate), result })
       events.emit({ topic: 'route.done', result })
-      return { runId: id, complete: result.complete, open: result.open }
+      const { complete, open } = result
+      return { ...routed, runId: id, complete, open, changed: candidate !== source, drawing }
     } catch (error) {
       const reason = cancelled.aborted ? 'The routing was cancelled.' : (error as Error).message
       routeRuns.update(id, { status: cancelled.aborted ? 'interrupted' : 'failed', error: reason })
@@ -114,7 +122,8 @@ export const routeStatus = defineTool({
       run: {
         ...run,
         sourceDirectory: run.directory,
-        canonicalMatchesStart: (await board.find(PCB_PATH))?.sha256 === run.startingPcbRevision,
+        canonicalMatchesStart:
+          (await board.find(PCB_PATH))?.sha256 === run.startingPcbRevision && (await hasSameRules(board, run)),
         candidate: {
           available: candidate !== undefined,
           reopenable: candidate !== undefined,
@@ -142,11 +151,17 @@ export const routeApply = defineTool({
       if (!candidate) throw new Error('This routing run has no candidate.')
       if (args.expectedPcbRevision !== run.startingPcbRevision) throw new Error('This run has routed another PCB.')
       await expectedPcb(board, run.startingPcbRevision)
+      if (!(await hasSameRules(board, run))) {
+        throw new Error('The rules of the board have changed since this run. Route the board again.')
+      }
       await writer.write(board.prefix + PCB_PATH, candidate.data)
       routeRuns.update(run.id, { applied: true })
       return { saved: true as const, revision: candidate.sha256 }
     }),
 })
+
+const hasSameRules = async (board: Board, { rulesSha256 }: RouteRun) =>
+  rulesSha256 === undefined || rulesSha256 === sha256(rulesText(await projectSettings(board)))
 
 /** The routed board, if it is still the one that the run has saved. */
 async function savedCandidate(board: Board, { id, candidateSha256 }: RouteRun) {

@@ -34,7 +34,8 @@ export function solids(): Promise<ManifoldToplevel> {
   return loading
 }
 
-export async function loadAreas(): Promise<Areas> {
+/** Corners of what it makes may lie beside the true ones by `detail`. */
+export async function loadAreas(detail = DETAIL): Promise<Areas> {
   const { CrossSection, triangulate } = await solids()
   return {
     combine(add, remove, within) {
@@ -43,7 +44,7 @@ export async function loadAreas(): Promise<Areas> {
       const last = () => made.at(-1) as CrossSection
       if (remove?.length) made.push(last().subtract(usable(remove)))
       if (within) made.push(last().intersect(usable(within)))
-      made.push(last().simplify(DETAIL))
+      made.push(last().simplify(detail))
       const polygons = last().toPolygons()
       for (const area of made) area.delete()
       return polygons
@@ -51,7 +52,7 @@ export async function loadAreas(): Promise<Areas> {
     grow(polygons, distance) {
       const area = new CrossSection(usable(polygons))
       const grown = area.offset(distance, 'Round', 2, ROUNDNESS)
-      const simple = grown.simplify(DETAIL / 2)
+      const simple = grown.simplify(detail / 2)
       const result = simple.toPolygons()
       for (const made of [area, grown, simple]) made.delete()
       return result

@@ -2,7 +2,7 @@ import { worldPoint } from '@orvenix/common/kicad/pose'
 import { num } from '@orvenix/common/kicad/tree'
 
 import { type Body, disc, type Outline } from './close-pairs.ts'
-import { isBareHole, padOffset, padShapes, type BoardPad } from './pads.ts'
+import { holeShape, isBareHole, padOffset, padShapes, type BoardPad } from './pads.ts'
 import { plainText } from '../read.ts'
 import type { DesignRules } from './rules.ts'
 import type { BoardPart, BoardScene, Track, Via, Zone } from './scene.ts'
@@ -84,6 +84,31 @@ export function areOne(a: Copper, b: Copper): boolean {
 /** A pad or a footprint may have a clearance of its own, which then counts in place of the net's. */
 export function ownClearance(copper: Copper): number {
   return copper.kind === 'pad' ? num(copper.pad.node, 'clearance') || num(copper.part.node, 'clearance') : 0
+}
+
+/** How far copper of other nets has to stay away from a piece of copper, also because of a hole in it. */
+export function clearanceOf(copper: Copper, rules: DesignRules): number {
+  return Math.max(ownClearance(copper) || rules.of(copper.net).clearance, rules.holeClearance - ringOf(copper))
+}
+
+/** Drilled holes without copper, and how far copper has to stay away from each. */
+export function bareHoles({ parts }: BoardScene, rules: DesignRules): (Body & { clearance: number })[] {
+  return parts.flatMap((part) =>
+    part.pads.flatMap((pad) => {
+      if (!pad.hole || !isBareHole(pad)) return []
+      const outlines = [{ points: flatten(holeShape(pad.hole).points), radius: 0, filled: true }]
+      const own = num(pad.node, 'clearance') || num(part.node, 'clearance')
+      return [{ layers: -1, outlines, clearance: Math.max(own, rules.holeClearance) }]
+    }),
+  )
+}
+
+/** The copper around a drilled hole at its narrowest. */
+export function ringOf(copper: Copper): number {
+  if (copper.kind === 'via') return (copper.via.size - copper.via.drill) / 2
+  if (copper.kind !== 'pad' || !copper.pad.hole) return Infinity
+  const { width, height, hole } = copper.pad
+  return Math.min(width - hole.width, height - hole.height) / 2
 }
 
 export function clearanceBetween(a: Copper, b: Copper, rules: DesignRules): number {

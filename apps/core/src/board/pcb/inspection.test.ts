@@ -44,7 +44,7 @@ test('lists the outline with its own ids, and what a locked group holds as locke
 })
 
 test('moves a part with its pads and texts and leaves the rest of the file alone', () => {
-  const text = placeParts(lamp, [{ reference: 'R1', position: { x: 12.3456789, y: 60 }, rotation: 0 }])
+  const { text } = placeParts(lamp, [{ reference: 'R1', position: { x: 12.3456789, y: 60 }, rotation: 0 }])
   const changed = lamp.split('\n').flatMap((line, index) => {
     const now = text.split('\n')[index]
     return now === line ? [] : [now?.match(/\(at [^)]*\)/)?.[0]]

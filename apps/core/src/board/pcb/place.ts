@@ -1,6 +1,6 @@
 import { boardVersion, moveOutlines, pose, setPose, turnItems } from '@orvenix/common/kicad/pose'
-import { patch } from '@orvenix/common/kicad/tree'
-import { readBoard } from './scene.ts'
+import { parse, patch, type KicadList } from '@orvenix/common/kicad/tree'
+import { referenceOf } from './scene.ts'
 
 export interface PartPlacement {
   reference: string
@@ -9,28 +9,37 @@ export interface PartPlacement {
   rotation: number
 }
 
+/** A board after some of its parts were moved. */
+export interface PlacedParts {
+  text: string
+  after: KicadList
+  /** The footprints that have moved, as they were and as they are. */
+  moved: { reference: string; from: KicadList; to: KicadList }[]
+}
+
 /** As KiCad writes them: to a millionth of a millimetre. */
 const DECIMALS = 6
 
 /**
- * The text of a board with some parts at new places, with everything that belongs to them. Every other character stays. Parts
- * that the board doesn't have exactly once are refused.
+ * Puts some parts of a board at new places, with everything that belongs to them. Every other character of its text stays.
+ * Parts that the board doesn't have exactly once are refused.
  */
-export function placeParts(text: string, placements: PartPlacement[]): string {
-  const { parts, root } = readBoard(text)
-  const moved = [...root]
-  for (const { reference, position, rotation } of placements) {
-    const found = parts.filter((part) => part.ref === reference)
-    const node = found[0]?.node
-    if (!node) throw new Error(`This board has no part ${reference}.`)
+export function placeParts(text: string, placements: PartPlacement[]): PlacedParts {
+  const before = parse(text)
+  const after = [...before]
+  const parts = before.filter((item) => item[0] === 'footprint' || item[0] === 'module') as KicadList[]
+  const moved = placements.map(({ reference, position, rotation }) => {
+    const found = parts.filter((part) => referenceOf(part) === reference)
+    const [from] = found
+    if (!from) throw new Error(`This board has no part ${reference}.`)
     if (found.length > 1) throw new Error(`This board has ${found.length} parts called ${reference}.`)
-    const copy = structuredClone(node)
-    const [before, after] = [pose(node), { ...position, angle: rotation }]
-    const turn = after.angle - before.angle
-    setPose(copy, after, boardVersion(root), DECIMALS)
-    moveOutlines(copy, before, after, DECIMALS)
-    if (turn !== 0) turnItems(copy, ['pad', 'property', 'fp_text'], turn)
-    moved[root.indexOf(node)] = copy
-  }
-  return patch(text, root, moved)
+    const to = structuredClone(from)
+    const [old, now] = [pose(from), { ...position, angle: rotation }]
+    setPose(to, now, boardVersion(before), DECIMALS)
+    moveOutlines(to, old, now, DECIMALS)
+    if (now.angle !== old.angle) turnItems(to, ['pad', 'property', 'fp_text'], now.angle - old.angle)
+    after[before.indexOf(from)] = to
+    return { reference, from, to }
+  })
+  return { text: patch(text, before, after), after, moved }
 }

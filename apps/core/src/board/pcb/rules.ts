@@ -17,10 +17,15 @@ export interface DesignRules {
   largestClearance: number
   /** Between copper and the board's edge. */
   edgeClearance: number
+  /** Between a drilled hole and copper of other nets. */
+  holeClearance: number
+  /** Between the edges of two drilled holes. */
+  holeDistance: number
 }
 
 const DEFAULT_CLASS: NetClass = { clearance: 0.2, trackWidth: 0.25, viaSize: 0.6, viaDrill: 0.3 }
 const DEFAULT_EDGE_CLEARANCE = 0.3
+const DEFAULT_HOLE_DISTANCE = 0.25
 
 const length = z.number().nonnegative()
 /** The part of a project file (.kicad_pro) that holds rules. Each that is missing or odd falls back to its usual value. */
@@ -31,6 +36,12 @@ const ProjectFile = z.object({
         rules: z.object({
           min_clearance: length.catch(0),
           min_copper_edge_clearance: length.catch(DEFAULT_EDGE_CLEARANCE),
+          min_hole_clearance: length.catch(DEFAULT_HOLE_DISTANCE),
+          min_hole_to_hole: length.catch(DEFAULT_HOLE_DISTANCE),
+          min_track_width: length.catch(0),
+          min_via_diameter: length.catch(0),
+          min_via_annular_width: length.catch(0),
+          min_through_hole_diameter: length.catch(0),
         }),
       }),
     })
@@ -55,11 +66,14 @@ const ProjectFile = z.object({
     .catch(undefined),
 })
 
+/** All rules of a project file as a text, which differs when any of them does. */
+export const rulesText = (projectFile: unknown): string =>
+  JSON.stringify(ProjectFile.safeParse(projectFile).data ?? null)
+
 /** The rules of a board: since KiCad 6 they stand in its project file, before that in the board itself. */
 export function designRules(board: KicadList, projectFile?: unknown): DesignRules {
   const project = ProjectFile.safeParse(projectFile).data
   const rules = project?.board?.design_settings.rules
-  const least = rules?.min_clearance ?? 0
   const settings = project?.net_settings
   const classes = new Map(
     settings?.classes.map(({ name, clearance, track_width, via_diameter, via_drill }) => [
@@ -67,7 +81,16 @@ export function designRules(board: KicadList, projectFile?: unknown): DesignRule
       { clearance, trackWidth: track_width, viaSize: via_diameter, viaDrill: via_drill },
     ]) ?? boardClasses(board),
   )
-  for (const netClass of classes.values()) netClass.clearance = Math.max(netClass.clearance, least)
+  const usual = classes.get('Default') ?? { ...DEFAULT_CLASS }
+  // What the board's maker can do at the least counts for every class.
+  for (const netClass of new Set([usual, ...classes.values()])) {
+    if (!rules) break
+    netClass.clearance = Math.max(netClass.clearance, rules.min_clearance)
+    netClass.trackWidth = Math.max(netClass.trackWidth, rules.min_track_width)
+    netClass.viaDrill = Math.max(netClass.viaDrill, rules.min_through_hole_diameter)
+    const ring = 2 * rules.min_via_annular_width
+    netClass.viaSize = Math.max(netClass.viaSize, rules.min_via_diameter, netClass.viaDrill + ring)
+  }
 
   const assigned = new Map<string, string>([
     ...children(board, 'net_class').flatMap((entry) =>
@@ -82,7 +105,6 @@ export function designRules(board: KicadList, projectFile?: unknown): DesignRule
     netclass,
     matches: wildcard(pattern),
   }))
-  const usual = classes.get('Default') ?? DEFAULT_CLASS
   const known = new Map<string, NetClass>()
   return {
     of(net) {
@@ -96,6 +118,8 @@ export function designRules(board: KicadList, projectFile?: unknown): DesignRule
     },
     largestClearance: Math.max(usual.clearance, ...[...classes.values()].map(({ clearance }) => clearance)),
     edgeClearance: rules?.min_copper_edge_clearance ?? DEFAULT_EDGE_CLEARANCE,
+    holeClearance: rules?.min_hole_clearance ?? DEFAULT_HOLE_DISTANCE,
+    holeDistance: rules?.min_hole_to_hole ?? DEFAULT_HOLE_DISTANCE,
   }
 }
 

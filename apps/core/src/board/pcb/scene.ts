@@ -113,8 +113,10 @@ export interface Zone {
 const BODY_LAYERS = /\.(Cu|SilkS|Fab|CrtYd)$/
 
 /** Reads a .kicad_pcb text; throws a sentence when it is none. */
-export function readBoard(text: string): BoardScene {
-  const root = parse(text)
+export const readBoard = (text: string): BoardScene => sceneOf(parse(text))
+
+/** The same for a tree, or for a part of one. */
+export function sceneOf(root: KicadList): BoardScene {
   if (root[0] !== 'kicad_pcb') throw new Error('This file is not a KiCad board.')
   const context = boardContext(root)
   const parts = [...children(root, 'footprint'), ...children(root, 'module')].map((node) => readPart(node, context))
@@ -254,6 +256,9 @@ function roomOf(node: KicadList): Pick<FootprintGeometry, 'contours' | 'geometry
     return { contours: [], geometrySource: 'fabrication/pad fallback' }
   }
 }
+
+/** The reference of a footprint. */
+export const referenceOf = (node: KicadList): string => namedText(node, 'Reference')
 
 function namedText(node: KicadList, name: 'Reference' | 'Value') {
   const property = children(node, 'property').find((entry) => plainText(entry[1]) === name)

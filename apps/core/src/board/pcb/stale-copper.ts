@@ -1,43 +1,131 @@
-import { apart } from '@orvenix/common/polygons'
+import { pose } from '@orvenix/common/kicad/pose'
+import { children, num, type KicadList, type KicadNode } from '@orvenix/common/kicad/tree'
+import { apart, bounds, clip, encloses, type Box, type Point } from '@orvenix/common/polygons'
+import { OUTLINE_LAYER } from '@orvenix/model/board-layers'
 import type { StaleCopper } from '@orvenix/model/pcb-inspection'
 import { boxOf, closePairs } from './close-pairs.ts'
 import { boardCopper, type Copper } from './copper.ts'
-import type { BoardScene } from './scene.ts'
+import { padsOf } from './pads.ts'
+import type { PlacedParts } from './place.ts'
+import { cornersOf, pointOf, textOf } from '../read.ts'
+import { boardAreas, sceneOf } from './scene.ts'
 
-/** What moving parts has left of the copper around each of them. */
-export function staleCopper(before: BoardScene, after: BoardScene, refs: string[]): Record<string, StaleCopper> {
-  const [old, now] = [boardCopper(before), boardCopper(after)]
-  const counts = refs.map((ref): [string, StaleCopper] => {
-    const others = now.filter((copper) => !belongsTo(copper, ref))
-    const stillReached = new Set(touched(padsOf(now, ref), others, sameNet))
-    const left = touched(padsOf(old, ref), others, sameNet).filter((copper) => !stillReached.has(copper))
-    const shorted = touched(padsOf(now, ref), others, (pad, copper) => !sameNet(pad, copper))
-    return [ref, { staleCount: left.filter(isRouted).length, shortedCount: shorted.length }]
+/** In millimetres: less room than this is none. */
+const TOUCHING = 1e-4
+/** What the rest of a board can't be read without. */
+const FRAME = new Set(['version', 'layers', 'setup', 'net'])
+
+/** What moving parts has left of the copper around each of them. Only what lies near them is read: boards are large. */
+export function staleCopper({ after, moved }: PlacedParts): Record<string, StaleCopper> {
+  const frame = after.filter((item) => typeof item === 'string' || FRAME.has(String(item[0])))
+  const copperOf = (items: KicadNode[]) => boardCopper(sceneOf([...frame, ...items]))
+  const drawings = after.filter((item) => typeof item !== 'string' && textOf(item, 'layer') === OUTLINE_LAYER)
+  const areas = boardAreas(sceneOf([...frame, ...drawings]))
+  const isOnBoard = (place: Point) =>
+    areas.some(({ edge, holes }) => encloses(edge, place) && !holes.some((hole) => encloses(hole, place)))
+
+  /** Each pad of a part with the copper that touches it. */
+  const contacts = (part: KicadList, board: KicadNode[]) => {
+    const pads = copperOf([part]).filter((copper) => copper.kind === 'pad')
+    if (pads.length === 0) return []
+    const boxes = pads.map(boxOf)
+    const room = {
+      minX: Math.min(...boxes.map(({ minX }) => minX)) - 1,
+      minY: Math.min(...boxes.map(({ minY }) => minY)) - 1,
+      maxX: Math.max(...boxes.map(({ maxX }) => maxX)) + 1,
+      maxY: Math.max(...boxes.map(({ maxY }) => maxY)) + 1,
+    }
+    const others = copperOf(board.filter((item) => item !== part && typeof item !== 'string' && isNear(item, room)))
+    const touched = new Map(pads.map((pad) => [pad as Copper, new Set<Copper>()]))
+    for (const pair of closePairs([...pads, ...others.flatMap((copper) => within(copper, room))], TOUCHING)) {
+      if (!pair || (touched.has(pair.a) && touched.has(pair.b))) continue
+      touched.get(pair.a)?.add(pair.b)
+      touched.get(pair.b)?.add(pair.a)
+    }
+    return pads.map((pad) => ({ pad, touched: [...(touched.get(pad) ?? [])] }))
+  }
+
+  const counts = moved.map(({ reference, from, to }): [string, StaleCopper] => {
+    // Other parts that have moved count where they are now.
+    const [old, now] = [
+      contacts(
+        from,
+        after.filter((item) => item !== to),
+      ),
+      contacts(to, after),
+    ]
+    const joined = (list: typeof old) =>
+      list.map(({ pad, touched }) => touched.filter(({ net }) => net !== '' && net === pad.net))
+    const [joinedBefore, joinedNow] = [joined(old), joined(now)]
+    const reached = new Set(joinedNow.flat().map(nodeOf))
+    const left = new Set(joinedBefore.flat().map(nodeOf))
+    const shorted = new Set(
+      now.flatMap(({ touched }, index) => touched.filter((copper) => !joinedNow[index]?.includes(copper))),
+    )
+    const open = now.flatMap(({ pad }, index) =>
+      joinedBefore[index]?.length && !joinedNow[index]?.length ? [pad.net] : [],
+    )
+    const offBoard = areas.length > 0 && now.length > 0 && !now.some(({ pad }) => isOnBoard([pad.pad.x, pad.pad.y]))
+    return [
+      reference,
+      {
+        staleCount: [...left].filter((node) => node && !reached.has(node)).length,
+        shortedCount: shorted.size,
+        shortedNets: [...new Set([...shorted].map(({ net }) => net))],
+        openNets: [...new Set(open)],
+        offBoard,
+      },
+    ]
   })
   return Object.fromEntries(counts)
 }
 
-const belongsTo = (copper: Copper, ref: string) => 'part' in copper && copper.part?.ref === ref
-const padsOf = (copper: Copper[], ref: string) => copper.filter((item) => item.kind === 'pad' && belongsTo(item, ref))
-const isRouted = ({ kind }: Copper) => kind === 'track' || kind === 'via'
-const sameNet = (a: Copper, b: Copper) => a.net !== '' && a.net === b.net
+/** The list of a track or a via in the board's file. */
+const nodeOf = (copper: Copper) =>
+  copper.kind === 'track' ? copper.track.node : copper.kind === 'via' ? copper.via.node : undefined
 
-/** The copper that touches any of the pads, each piece once. */
-function touched(pads: Copper[], others: Copper[], counts: (pad: Copper, copper: Copper) => boolean): Copper[] {
-  const own = new Set(pads)
-  const boxes = pads.map(boxOf)
-  const nearby = others.filter((copper) => {
-    const box = boxOf(copper)
-    return boxes.some((pad) => !apart(pad, box))
-  })
-  const found = new Set<Copper>()
-  for (const pair of closePairs([...pads, ...nearby], TOUCHING)) {
-    if (!pair) continue
-    const [pad, copper] = own.has(pair.a) ? [pair.a, pair.b] : [pair.b, pair.a]
-    if (own.has(pad) && !own.has(copper) && counts(pad, copper)) found.add(copper)
+/** Whether copper of a list may reach into a box, without reading all of it. */
+function isNear(item: KicadList, room: Box): boolean {
+  const reaches = ([x, y]: Point, distance: number) =>
+    !apart({ minX: x - distance, minY: y - distance, maxX: x + distance, maxY: y + distance }, room)
+  switch (item[0]) {
+    case 'segment':
+    case 'arc': {
+      const [start, end] = [pointOf(item, 'start'), pointOf(item, 'end')]
+      const mid = item[0] === 'arc' ? pointOf(item, 'mid') : start
+      const length = Math.hypot(end[0] - start[0], end[1] - start[1]) + Math.hypot(mid[0] - start[0], mid[1] - start[1])
+      return reaches(start, length + num(item, 'width'))
+    }
+    case 'via':
+      return reaches(pointOf(item, 'at'), num(item, 'size'))
+    case 'zone':
+      return children(item, 'polygon').some((outline) => {
+        return !apart(bounds([cornersOf(outline).map(([x, y]): Point => [x, y])]), room)
+      })
+    case 'footprint':
+    case 'module': {
+      const { x, y } = pose(item)
+      const drawn = item.some(
+        (part) => String(part[0]).startsWith('fp_') && textOf(part as KicadList, 'layer').endsWith('.Cu'),
+      )
+      const sizes = padsOf(item).map((pad) => {
+        const [[padX, padY], [width, height]] = [pointOf(pad, 'at'), pointOf(pad, 'size')]
+        return Math.hypot(padX, padY) + (pad[3] === 'custom' ? Infinity : width + height)
+      })
+      return drawn || reaches([x, y], Math.max(0, ...sizes))
+    }
+    default:
+      return textOf(item, 'layer').endsWith('.Cu')
   }
-  return [...found]
 }
 
-/** In millimetres: less room than this is none. */
-const TOUCHING = 1e-4
+/** What of a filled area lies in a box: the whole one may have a hundred thousand corners. */
+function within(copper: Copper, { minX, minY, maxX, maxY }: Box): Copper[] {
+  if (copper.kind !== 'zone') return [copper]
+  const outlines = copper.outlines.flatMap((outline) => {
+    const left = clip(clip(outline.points, 0, minX, 1), 0, maxX, -1)
+    const points = clip(clip(left, 1, minY, 1), 1, maxY, -1)
+    return points.length > 2 ? [{ ...outline, points }] : []
+  })
+  return outlines.length > 0 ? [{ ...copper, outlines }] : []
+}

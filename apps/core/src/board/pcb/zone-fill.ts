@@ -1,134 +1,250 @@
 import { setImmediate } from 'node:timers/promises'
-import { worldPoint } from '@orvenix/common/kicad/pose'
-import { child, num } from '@orvenix/common/kicad/tree'
-import { encloses, type Point, type Polygon } from '@orvenix/common/polygons'
+import { child, num, val } from '@orvenix/common/kicad/tree'
+import { apart, bounds, edges, type Box, type Point, type Polygon } from '@orvenix/common/polygons'
 import { type Areas, asArea, loadAreas, outlinesOf } from './areas.ts'
-import type { Outline } from './close-pairs.ts'
-import { boardCopper, type Copper, ownClearance } from './copper.ts'
-import { holeShape, isBareHole, padOffset } from './pads.ts'
+import { boxOf, type Outline } from './close-pairs.ts'
+import { bareHoles, boardCopper, clearanceOf, type Copper, ownClearance } from './copper.ts'
 import type { DesignRules } from './rules.ts'
-import { boardAreas, type BoardScene, type Zone } from './scene.ts'
-import { filled, flatten, type Drawn } from '../shapes.ts'
+import { boardAreas, type BoardPart, type BoardScene, type Zone } from './scene.ts'
+import { filled, flatten, type Drawn, type Shape } from '../shapes.ts'
+import { thermalPads, thermalSpokes } from './thermals.ts'
 
 /** Corners to the full circle of round pads and the ends of tracks. */
-const ROUNDNESS = 32
-/** In millimetres: what straight lines between the corners of a curve may take away from a clearance. */
-const SAFETY = 0.01
-const HOLE_CLEARANCE = 0.25
+const ROUNDNESS = 64
+/** In millimetres: what rounding may take away from a clearance. KiCad counts half a thousandth as an error. */
+const SAFETY = 0.005
+/** The same where curves have been flattened. */
+const CURVE_SAFETY = 0.025
+/** Corners may move by this much where an area is made simpler. */
+const DETAIL = 0.0005
+/** Copper reaches so far into a clearance, or is missing over twice this width, when a fill is out of date. */
+const TOO_CLOSE = 0.02
+const MISSING = 0.15
+/** How far around such a place a zone is filled anew. */
+const AROUND = 0.4
+
+/** What keeps a zone away, or belongs to its net. */
+interface Item {
+  copper?: Copper
+  net: string
+  layers: number
+  outlines: Outline[]
+  clearance: number
+  /** Whether that holds however much room a zone asks for. */
+  isOwnClearance: boolean
+  box: Box
+}
 
 /**
- * The copper with which each zone is to be filled: its whole area as far as it keeps off other nets, joined to its own pads
- * by narrow spokes, so that they can be soldered. Pieces that reach nothing of their net are left out.
+ * The zones whose copper is out of date, with what they are to be filled with: their whole area as far as it keeps off other
+ * nets, joined to their own pads by narrow spokes, so that they can be soldered. Pieces that reach nothing of their net are
+ * left out. Where a fill still fits its surroundings it stays as KiCad has made it.
  */
 export async function fillZones(scene: BoardScene, rules: DesignRules): Promise<Map<Zone, Drawn[]>> {
-  const areas = await loadAreas()
-  const solid = boardAreas(scene).flatMap(({ edge, holes }) => [
-    asArea(edge),
-    ...holes.map((hole) => asArea(hole).toReversed()),
-  ])
-  const board = solid.length > 0 ? areas.grow(solid, -rules.edgeClearance - SAFETY) : undefined
-  const copper = boardCopper(scene).filter(({ kind }) => kind !== 'zone')
-  const holes = scene.parts
-    .flatMap(({ pads }) => pads.flatMap((pad) => (isBareHole(pad) && pad.hole ? [pad.hole] : [])))
-    .map((hole) => ({ points: flatten(holeShape(hole).points), radius: 0, filled: true }))
-
-  const fills = new Map<Zone, Drawn[]>()
+  const filler = new Filler(scene, rules, await loadAreas(DETAIL))
+  const changed = new Map<Zone, Drawn[]>()
   const zones = scene.zones.filter(({ keepout }) => keepout.length === 0)
-  for (const zone of zones.toSorted((a, b) => b.priority - a.priority)) {
-    const clearance = Math.max(rules.of(zone.net).clearance, num(child(zone.node, 'connect_pads') ?? [], 'clearance'))
-    const fillLayer = (layer: string) => {
-      const onLayer = copper.filter(({ layers }) => layers & (1 << scene.copper.indexOf(layer)))
-      const own = onLayer.filter(({ net }) => net === zone.net)
-      const above = [...fills].flatMap(([other, drawn]) =>
-        other.net === zone.net ? [] : drawn.filter((fill) => fill.layer === layer),
-      )
-      const away = [
-        ...around(areas, holes, HOLE_CLEARANCE),
-        ...areas.grow(
-          above.map(({ points }) => asArea(flatten(points))),
-          clearance + SAFETY,
-        ),
-        ...onLayer.flatMap((item) => {
-          const needed = ownClearance(item) || rules.of(item.net).clearance
-          return item.net === zone.net ? [] : around(areas, item.outlines, Math.max(clearance, needed))
-        }),
-      ]
-      const room = areas.combine(
-        zone.outlines.map((outline) => asArea(flatten(outline))),
-        away,
-        board,
-      )
-      return joinedTo(own, withSpokes(areas, zone, room, own, away), areas).map((points) => {
-        return { ...filled(points), layer }
-      })
-    }
-    const fill: Drawn[] = []
+  const size = new Map(zones.map((zone) => [zone, boxSize(bounds(zone.outlines.map(flatten)))]))
+  const order = (a: Zone, b: Zone) => b.priority - a.priority || (size.get(a) as number) - (size.get(b) as number)
+  for (const zone of zones.toSorted(order)) {
+    const fills: Drawn[] = []
+    let isChanged = false
     for (const layer of zone.layers) {
-      fill.push(...fillLayer(layer))
+      const before = zone.fills.filter((fill) => fill.layer === layer)
+      const after = filler.fill(zone, layer, before)
+      fills.push(...(after ?? before))
+      isChanged ||= after !== undefined
       await setImmediate() // large boards take a second for a layer
     }
-    fills.set(zone, fill)
+    if (isChanged) changed.set(zone, fills)
+    filler.done(zone, fills)
   }
-  return fills
+  return changed
 }
 
-/** Everything that is closer to outlines than a distance. */
-const around = (areas: Areas, outlines: Outline[], distance: number): Polygon[] =>
-  outlines.flatMap(({ points, radius, filled: isFilled }) => {
-    const more = radius + distance + SAFETY
-    if (isFilled) return areas.grow([asArea(points)], more)
-    return outlinesOf([{ points, closed: false, filled: false, width: 2 * more }], ROUNDNESS)
-  })
+class Filler {
+  readonly #scene: BoardScene
+  readonly #rules: DesignRules
+  readonly #areas: Areas
+  readonly #board?: Polygon[]
+  readonly #items: Item[]
+  /** The zones that are filled already; the later ones keep off them. */
+  readonly #done: { zone: Zone; fill: Drawn; box: Box }[] = []
+  readonly #grown = new Map<Outline, { distance: number; area: Polygon[] }>()
 
-/** The area with gaps around its own pads, which narrow spokes cross wherever they reach it. */
-function withSpokes(areas: Areas, zone: Zone, room: Polygon[], own: Copper[], away: Polygon[]): Polygon[] {
-  const fill = child(zone.node, 'fill') ?? []
-  const [gap, width] = [num(fill, 'thermal_gap', 1, 0.5), num(fill, 'thermal_bridge_width', 1, 0.5)]
-  const connection = child(zone.node, 'connect_pads')?.[1]
-  const pads = own.filter((item) => {
-    if (item.kind !== 'pad' || connection === 'yes') return false
-    return connection !== 'thru_hole_only' || item.pad.hole !== undefined
-  })
-  const open = areas.combine(
-    room,
-    pads.flatMap(({ outlines }) => around(areas, outlines, gap)),
-  )
-  const spokes = connection === 'no' ? [] : pads.flatMap((item) => spokesOf(item, gap, width))
-  const reaching = spokes.filter(({ points }) => isIn(points[1] as Point, open))
-  const joined = areas.combine([...open, ...around(areas, reaching, -SAFETY)], away)
-  // What is narrower than the zone allows can't be etched reliably.
-  const half = num(zone.node, 'min_thickness', 1, 0.25) / 2
-  return areas.grow(areas.grow(joined, -half), half)
+  constructor(scene: BoardScene, rules: DesignRules, areas: Areas) {
+    this.#scene = scene
+    this.#rules = rules
+    this.#areas = areas
+    const solid = boardAreas(scene).flatMap(({ edge, holes }) => [
+      asArea(edge),
+      ...holes.map((hole) => asArea(hole).toReversed()),
+    ])
+    if (solid.length > 0) this.#board = areas.grow(solid, -rules.edgeClearance - CURVE_SAFETY)
+    const copper = boardCopper(scene).filter(({ kind }) => kind !== 'zone')
+    this.#items = [
+      ...copper.map((item): Item => {
+        const { net, layers, outlines } = item
+        const clearance = clearanceOf(item, rules)
+        const isOwnClearance = ownClearance(item) > 0
+        return { copper: item, net, layers, outlines, clearance, isOwnClearance, box: boxOf(item) }
+      }),
+      ...bareHoles(scene, rules).map((hole): Item => ({ ...hole, net: '', isOwnClearance: true, box: boxOf(hole) })),
+    ]
+  }
+
+  done(zone: Zone, fills: Drawn[]): void {
+    for (const fill of fills) this.#done.push({ zone, fill, box: bounds([flatten(fill.points)]) })
+  }
+
+  /** What a zone's copper on a layer has to become; nothing when it can stay. */
+  fill(zone: Zone, layer: string, before: Drawn[]): Drawn[] | undefined {
+    const areas = this.#areas
+    const outline = this.#smoothed(zone)
+    const clearance = Math.max(this.#rules.of(zone.net).clearance, zoneClearance(zone))
+    const bit = 1 << this.#scene.copper.indexOf(layer)
+    const box = bounds(outline)
+    const near = this.#items.filter(
+      (item) => item.layers & bit && !apart(item.box, box, Math.max(clearance, item.clearance) + CURVE_SAFETY),
+    )
+    const isOwn = ({ net, copper }: Item) => copper !== undefined && net !== '' && net === zone.net
+    const own = near.flatMap((item) => (isOwn(item) && item.copper) || [])
+    // Net ties join nets on purpose: their copper may touch the zones of each.
+    const isTied = ({ copper }: Item) =>
+      copper !== undefined && 'part' in copper && copper.part !== undefined && tiedNets(copper.part).has(zone.net)
+    const away = [
+      ...this.#keptFree(layer),
+      ...this.#otherZones(zone, layer, box, clearance),
+      ...near.flatMap((item) => (isOwn(item) || isTied(item) ? [] : this.#around(item, clearance))),
+    ]
+
+    const pads = thermalPads(zone, own)
+    const half = num(zone.node, 'min_thickness', 1, 0.25) / 2
+    // What is narrower than the zone allows can't be etched reliably.
+    const etched = (area: Polygon[]) => areas.grow(areas.grow(area, -half), half)
+    const gaps = pads.flatMap(({ copper, gap }) => copper.outlines.flatMap((part) => this.#grow(part, gap)))
+    const open = etched(areas.combine(outline, [...away, ...gaps], this.#board))
+    const shape = (polygons: Polygon[]) =>
+      this.#joined(zone, own, polygons).map((points) => ({ ...filled(points), layer }))
+    const fresh = () => {
+      const spokes = thermalSpokes(pads, isInside(open)).flatMap((spoke) => this.#grow(spoke, 0))
+      return etched(areas.combine([...open, ...spokes], away, this.#board))
+    }
+    if (zone.fills.length === 0) return shape(fresh())
+
+    const old = this.#areaOf(before)
+    const others = this.#done.flatMap(({ zone: other, fill }) =>
+      other.net === zone.net && fill.layer === layer ? [asArea(flatten(fill.points))] : [],
+    )
+    const tooClose = old.length > 0 && away.length > 0 ? areas.grow(areas.combine(old, [], away), -TOO_CLOSE) : []
+    const reached = this.#joined(zone, own, open)
+    const missing = areas.grow(areas.combine(reached, [...old, ...others]), -MISSING)
+    if (tooClose.length === 0 && missing.length === 0) return undefined
+    const outdated = [...areas.grow(tooClose, TOO_CLOSE + AROUND), ...areas.grow(missing, MISSING + AROUND)]
+    // Old and new copper overlap a little, so that no gap is left between them.
+    const anew = areas.combine(fresh(), [], areas.grow(outdated, AROUND / 4))
+    return shape(areas.combine([...areas.combine(old, outdated), ...anew]))
+  }
+
+  /** The area that the designer has drawn, its corners cut or round as asked. */
+  #smoothed({ node, outlines }: Zone): Polygon[] {
+    const area = outlines.map((points) => asArea(flatten(points)))
+    const fill = child(node, 'fill') ?? []
+    const radius = child(fill, 'smoothing') ? num(fill, 'radius') : 0
+    return radius > 0 ? this.#areas.grow(this.#areas.grow(area, -radius), radius) : area
+  }
+
+  /** Areas from which the designer keeps the copper of zones. */
+  #keptFree(layer: string): Polygon[] {
+    const areas = this.#scene.zones.filter(({ keepout, layers }) => {
+      return keepout.includes('copperpour') && layers.includes(layer)
+    })
+    return areas.flatMap(({ outlines }) => outlines.map((points) => asArea(flatten(points))))
+  }
+
+  #otherZones(zone: Zone, layer: string, box: Box, clearance: number): Polygon[] {
+    return this.#done.flatMap(({ zone: other, fill, box: otherBox }) => {
+      const needed = Math.max(clearance, zoneClearance(other), this.#rules.of(other.net).clearance)
+      const isAway = (other.net === zone.net && zone.net !== '') || fill.layer !== layer || apart(otherBox, box, needed)
+      return isAway ? [] : this.#areas.grow([asArea(flatten(fill.points))], needed + fill.width / 2 + SAFETY)
+    })
+  }
+
+  /** Everything that is too close to an item for a zone that asks for some clearance. */
+  #around({ outlines, clearance: own, isOwnClearance }: Item, clearance: number): Polygon[] {
+    const distance = isOwnClearance ? own : Math.max(own, clearance)
+    return outlines.flatMap((outline) => {
+      const isExact = !outline.filled && outline.points.length === 2
+      return this.#grow(outline, distance + (isExact ? SAFETY : CURVE_SAFETY))
+    })
+  }
+
+  #grow(outline: Outline, distance: number): Polygon[] {
+    const known = this.#grown.get(outline)
+    if (known?.distance === distance) return known.area // mostly from another layer
+    // The corners lie on a larger circle, so that the lines between them don't cut into the true one.
+    const radius = (outline.radius + distance) / Math.cos(Math.PI / ROUNDNESS)
+    const area = outline.filled
+      ? this.#areas.grow([asArea(outline.points)], radius)
+      : outlinesOf([{ points: outline.points, closed: false, filled: false, width: 2 * radius }], ROUNDNESS)
+    this.#grown.set(outline, { distance, area })
+    return area
+  }
+
+  /** Older boards leave a half of the line around each area outside of its corners. */
+  #areaOf(fills: Drawn[]): Polygon[] {
+    const width = fills[0]?.width ?? 0
+    const polygons = fills.map((fill: Shape) => asArea(flatten(fill.points)))
+    return width > 0 ? this.#areas.grow(polygons, width / 2) : this.#areas.combine(polygons)
+  }
+
+  /** The pieces on which something of the net lies, each as a single outline. */
+  #joined(zone: Zone, own: Copper[], area: Polygon[]): Polygon[] {
+    const keepsAll = val(child(child(zone.node, 'fill') ?? [], 'island_removal_mode')?.[1]) === '1'
+    const places = own.flatMap((item): Point[] => [
+      ...item.outlines.flatMap(({ points }) => points),
+      ...(item.kind === 'pad' ? [[item.pad.x, item.pad.y] as Point] : []),
+    ])
+    return this.#areas
+      .islands(area)
+      .filter((island) => {
+        if (keepsAll) return true
+        const { minX, minY, maxX, maxY } = bounds(island)
+        const near = places.filter(([x, y]) => x >= minX && x <= maxX && y >= minY && y <= maxY)
+        if (near.length === 0) return false
+        return near.some(isInside(island))
+      })
+      .map(withoutHoles)
+  }
 }
 
-/** Four ways from the middle of a pad to just beyond the gap around it. */
-function spokesOf(item: Copper, gap: number, width: number): Outline[] {
-  if (item.kind !== 'pad') return []
-  const { pad } = item
-  const [x, y] = padOffset(pad.node)
-  const end = gap + width / 2
-  const [right, down] = [pad.width / 2 + end, pad.height / 2 + end]
-  const ends: Point[] = [
-    [x + right, y],
-    [x - right, y],
-    [x, y + down],
-    [x, y - down],
-  ]
-  return ends.map((to) => {
-    return { points: [worldPoint(pad, x, y), worldPoint(pad, ...to)], radius: width / 2, filled: false }
-  })
+/** The nets that a part joins; none for ordinary parts. */
+function tiedNets({ node, pads }: BoardPart): Set<string> {
+  return new Set(child(node, 'net_tie_pad_groups') ? pads.map(({ net }) => net) : [])
 }
 
-const isIn = (point: Point, area: Polygon[]) => area.filter((polygon) => encloses(polygon, point)).length % 2 === 1
+const zoneClearance = ({ node }: Zone) => num(child(node, 'connect_pads') ?? [], 'clearance')
 
-/** The pieces on which something of the net lies, each as a single outline. */
-function joinedTo(own: Copper[], area: Polygon[], areas: Areas): Polygon[] {
-  const places = own.flatMap(({ outlines }) => outlines.flatMap(({ points }) => points))
-  const centres = own.flatMap((item): Point[] => (item.kind === 'pad' ? [[item.pad.x, item.pad.y]] : []))
-  return areas
-    .islands(area)
-    .filter((island) => [...places, ...centres].some((place) => isIn(place, island)))
-    .map(withoutHoles)
+const boxSize = ({ minX, minY, maxX, maxY }: Box) => (maxX - minX) * (maxY - minY)
+
+/** Tells whether points lie in an area, and looks only at the edges beside each. */
+function isInside(area: Polygon[]): (point: Point) => boolean {
+  const rows = new Map<number, [Point, Point][]>()
+  for (const edge of area.flatMap(edges)) {
+    const [[, from], [, to]] = edge
+    for (let row = Math.floor(Math.min(from, to)); row <= Math.max(from, to); row++) {
+      const known = rows.get(row)
+      if (known) known.push(edge)
+      else rows.set(row, [edge])
+    }
+  }
+  return ([x, y]) => {
+    let isIn = false
+    for (const [a, b] of rows.get(Math.floor(y)) ?? []) {
+      if (a[1] > y !== b[1] > y && x < a[0] + ((y - a[1]) * (b[0] - a[0])) / (b[1] - a[1])) isIn = !isIn
+    }
+    return isIn
+  }
 }
 
 /** Boards store filled areas without holes: a cut leads from each hole to the edge and back. */

@@ -15,8 +15,8 @@ export interface Claim {
   net: number
   /** How far all others stay away. */
   clearance: number
-  /** Whether its own net's vias have to stay off it, too. */
-  keepsVias?: boolean
+  /** How far the middle of its own net's vias has to stay away; without it they can be anywhere. */
+  ownVias?: number
 }
 
 /** For each cell of the grid the only net whose tracks, and whose vias, may have their middle there. */
@@ -26,10 +26,12 @@ export class Claims {
   readonly #grid: RoutingGrid
   readonly #class: NetClass
   readonly #layers: number
+  readonly #holeClearance: number
   #fixed?: { tracks: Int32Array; vias: Int32Array }
 
-  constructor(grid: RoutingGrid, layers: number, netClass: NetClass) {
+  constructor(grid: RoutingGrid, layers: number, netClass: NetClass, holeClearance: number) {
     this.#grid = grid
+    this.#holeClearance = holeClearance
     this.#class = netClass
     this.#layers = layers
     this.tracks = new Int32Array(grid.size * layers)
@@ -43,8 +45,8 @@ export class Claims {
       (node) => take(this.tracks, node, net),
       (cell) => take(this.vias, cell, net),
     )
-    if (claim.keepsVias) {
-      this.#grid.visitNear(claim.outline, this.#class.viaSize / 2, (cell) => take(this.vias, cell, BLOCKED))
+    if (claim.ownVias !== undefined) {
+      this.#grid.visitNear(claim.outline, claim.ownVias, (cell) => take(this.vias, cell, BLOCKED))
     }
   }
 
@@ -68,7 +70,8 @@ export class Claims {
         for (let layer = 0; layer < this.#layers; layer++) if (layers & (1 << layer)) visitTrack(layer * size + cell)
       })
     }
-    this.#grid.visitNear(outline, clearance + this.#class.viaSize / 2, visitVia)
+    const { viaSize, viaDrill } = this.#class
+    this.#grid.visitNear(outline, Math.max(clearance + viaSize / 2, this.#holeClearance + viaDrill / 2), visitVia)
   }
 
   /** Keeps what is claimed now when later claims are given up. */

@@ -1,22 +1,34 @@
+import { compareReferences } from '@orvenix/common/collate'
 import { decimal } from '@orvenix/common/kicad/pose'
-import { child, children, patch, q, set, type KicadList } from '@orvenix/common/kicad/tree'
+import { child, children, patch, q, set, type KicadList, type KicadNode } from '@orvenix/common/kicad/tree'
 import { plainText } from '../read.ts'
 import { routeBoard, type RouteStep, type Routing } from './router.ts'
+import { closePairs } from '../pcb/close-pairs.ts'
+import { areOne, boardCopper, clearanceBetween } from '../pcb/copper.ts'
 import type { DesignRules } from '../pcb/rules.ts'
-import { readBoard, type BoardScene } from '../pcb/scene.ts'
+import { type BoardScene, readBoard } from '../pcb/scene.ts'
 import { flatten, type Drawn } from '../shapes.ts'
 import { fillZones } from '../pcb/zone-fill.ts'
 
 /** Filling a zone around new tracks can cut it into pieces, which the next pass joins. */
 const MOST_PASSES = 4
+/** In millimetres: curves are stored as short lines, which lie beside them by less than this. */
+const TOLERANCE = 0.02
 
 export interface RoutedBoard extends Pick<Routing, 'nets' | 'open'> {
   text: string
+  /** How much has been laid, and how many old tracks and vias were taken off the pads of other nets. */
+  tracks: number
+  vias: number
+  lifted: number
+  /** Parts whose pads lie on each other, two in each text. */
+  shorts: string[]
 }
 
 /**
- * Routes a board until nothing is left that could be joined, and fills its zones. Each pass goes through `run`, which works
- * off the router's steps.
+ * Routes a board until nothing is left that could be joined, and fills its zones where they no longer fit. Tracks that lie on
+ * pads of other nets, as after a part was moved, are laid anew. Each pass goes through `run`, which works off the router's
+ * steps.
  */
 export async function routedBoard(
   text: string,
@@ -25,15 +37,40 @@ export async function routedBoard(
   run: (steps: Generator<RouteStep | undefined, Routing>) => Promise<Routing>,
 ): Promise<RoutedBoard> {
   const [nets, open] = [new Set<string>(), new Set<string>()]
-  let routed = text
+  const scene = readBoard(text)
+  const { astray, shorts } = copperAstray(scene, rules)
+  const kept = scene.root.filter((item) => !astray.has(item))
+  let routed = await withFilledZones(patch(text, scene.root, kept), rules)
+  let [tracks, vias] = [0, 0]
   for (let pass = 1; pass <= MOST_PASSES; pass++) {
     const routing = await run(routeBoard(readBoard(routed), rules, open))
     if (routing.nets.length === 0) break
     for (const net of routing.nets) nets.add(net)
     for (const net of routing.open) open.add(net)
+    tracks += routing.tracks.length
+    vias += routing.vias.length
     routed = await withRouting(routed, routing, rules, newId)
   }
-  return { text: routed, nets: [...nets], open: [...open] }
+  return { text: routed, nets: [...nets], open: [...open], tracks, vias, lifted: astray.size, shorts }
+}
+
+/** The tracks and vias that are too close to a pad of another net, and the parts whose pads lie on each other. */
+function copperAstray(scene: BoardScene, rules: DesignRules): { astray: Set<KicadNode>; shorts: string[] } {
+  const astray = new Set<KicadNode>()
+  const shorts = new Set<string>()
+  const copper = boardCopper(scene).filter(({ kind }) => kind === 'pad' || kind === 'track' || kind === 'via')
+  for (const pair of closePairs(copper, rules.largestClearance)) {
+    if (!pair || areOne(pair.a, pair.b)) continue
+    const [pad, other] = pair.a.kind === 'pad' ? [pair.a, pair.b] : [pair.b, pair.a]
+    if (pad.kind !== 'pad') continue
+    const laid = other.kind === 'track' ? other.track : other.kind === 'via' ? other.via : undefined
+    const isTooClose = pair.gap < clearanceBetween(pad, other, rules) - TOLERANCE
+    if (laid && !laid.locked && isTooClose) astray.add(laid.node)
+    else if (other.kind === 'pad' && other.part !== pad.part && pair.gap === 0) {
+      shorts.add([pad.part.ref, other.part.ref].toSorted(compareReferences).join(' and '))
+    }
+  }
+  return { astray, shorts: [...shorts] }
 }
 
 /** The text of a board with the tracks and vias of a router, and with its zones filled around them. */
@@ -77,10 +114,11 @@ async function withRouting(
   return withFilledZones(patch(text, root, [...root, ...added]), rules)
 }
 
-/** The text of a board with all its zones filled as its copper asks for now. */
-async function withFilledZones(text: string, rules: DesignRules): Promise<string> {
+/** The text of a board with its zones filled as its copper asks for now. */
+export async function withFilledZones(text: string, rules: DesignRules): Promise<string> {
   const scene = readBoard(text)
   const fills = await fillZones(scene, rules)
+  if (fills.size === 0) return text
   const zones = new Map([...fills].map(([{ node }, fill]) => [node, filledZone(scene, node, fill)]))
   const root = scene.root.map((item) => (typeof item === 'string' ? item : (zones.get(item) ?? item)))
   return patch(text, scene.root, root)

@@ -19,9 +19,12 @@ const board = (...content: string[]) => `(kicad_pcb (version 20241229)
   (gr_rect (start 0 0) (end 20 10) (layer "Edge.Cuts") (stroke (width 0.1)))
   ${content.join('\n')})`
 
-async function routed(text: string): Promise<{ routing: Routing; types: string[]; scene: BoardScene }> {
+async function routed(
+  text: string,
+  projectFile?: object,
+): Promise<{ routing: Routing; types: string[]; scene: BoardScene; text: string }> {
   const scene = readBoard(text)
-  const rules = designRules(scene.root)
+  const rules = designRules(scene.root, projectFile)
   const passes: Routing[] = []
   const { text: routedText } = await routedBoard(text, rules, randomUUID, async (steps) => {
     passes.push(await inSlices(steps, never))
@@ -29,7 +32,12 @@ async function routed(text: string): Promise<{ routing: Routing; types: string[]
   })
   const saved = readBoard(routedText)
   const { violations, unconnected } = await inSlices(checkPcb(saved, rules), never)
-  return { routing: passes[0] as Routing, scene: saved, types: [...violations, ...unconnected].map(({ type }) => type) }
+  return {
+    routing: passes[0] as Routing,
+    scene: saved,
+    text: routedText,
+    types: [...violations, ...unconnected].map(({ type }) => type),
+  }
 }
 
 test.each<[string, string[], { bends: number[]; vias: number }]>([
@@ -83,4 +91,38 @@ test('new copper names its layers as the board does, also where they were rename
   expect(types).toEqual([])
   expect(scene.vias[0]?.node).toContainEqual(['layers', '"Top"', '"Bottom"'])
   expect(JSON.stringify(scene.tracks.map(({ node }) => node))).not.toContain('.Cu')
+})
+
+test('a track under the pad of a moved part is laid anew, and a filled zone keeps off the pad', async () => {
+  const track = '(segment (start 2 5) (end 18 5) (width 0.25) (layer "F.Cu") (net "A"))'
+  const corners = '(pts (xy 1 1) (xy 19 1) (xy 19 9) (xy 1 9))'
+  const zone = `(zone (net "GND") (layer "B.Cu") (connect_pads (clearance 0.3)) (min_thickness 0.25) (fill yes)
+    (polygon ${corners}) (filled_polygon (layer "B.Cu") ${corners}))`
+  const moved = `(footprint "Pin" (layer "F.Cu") (at 10 5) (property "Reference" "J1")
+    (pad "1" thru_hole circle (at 0 0) (size 1.7 1.7) (drill 1) (layers "*.Cu") (net "B"))
+    (pad "2" thru_hole circle (at 4 2) (size 1.7 1.7) (drill 1) (layers "*.Cu") (net "GND")))`
+  const first = await routed(board(pad(1, 2, 5, 'A'), pad(2, 18, 5, 'A'), track, zone, moved))
+  expect(first.types).toEqual([])
+  expect(first.routing.nets).toEqual(['A'])
+  expect(first.text).not.toContain(track)
+  // What fits by now stays as it is, to the last character.
+  expect((await routed(first.text)).text).toBe(first.text)
+})
+
+test('tracks and vias are as large as the board’s maker needs them', async () => {
+  const rules = {
+    min_track_width: 0.4,
+    min_via_diameter: 0.7,
+    min_through_hole_diameter: 0.5,
+    min_via_annular_width: 0.2,
+  }
+  const { routing, types } = await routed(board(pad(1, 2, 5, 'A'), pad(2, 18, 5, 'A'), wall(10, 0.6, 9.4)), {
+    board: { design_settings: { rules } },
+  })
+  expect(types).toEqual([])
+  expect(routing.tracks.map(({ width }) => width)).toEqual([0.4, 0.4, 0.4])
+  expect(routing.vias).toMatchObject([
+    { size: 0.9, drill: 0.5 },
+    { size: 0.9, drill: 0.5 },
+  ])
 })

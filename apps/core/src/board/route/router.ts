@@ -2,9 +2,8 @@ import type { Point } from '@orvenix/common/polygons'
 import { BLOCKED, type Claim, Claims, FREE } from './claims.ts'
 import { closePairs, disc } from '../pcb/close-pairs.ts'
 import { type Connection, missingConnections, type PadCopper } from '../pcb/connections.ts'
-import { areOne, boardCopper, type Copper, ownClearance } from '../pcb/copper.ts'
+import { areOne, bareHoles, boardCopper, clearanceOf, type Copper, ownClearance, ringOf } from '../pcb/copper.ts'
 import { Groups } from '../groups.ts'
-import { holeShape, isBareHole } from '../pcb/pads.ts'
 import { type Node, PathSearch } from './path-search.ts'
 import { RoutingGrid } from './routing-grid.ts'
 import type { DesignRules, NetClass } from '../pcb/rules.ts'
@@ -86,8 +85,6 @@ const ZONE_COST = 1
 const MOST_TRIES = 4
 /** For a via in the room of a part, where it may lie under its body. */
 const COVERED_COST = 15
-/** In millimetres, around holes without copper. */
-const HOLE_CLEARANCE = 0.25
 
 /**
  * Lays the missing tracks on the outer layers of a board, but not those of nets that were `givenUp` before. What is there
@@ -209,8 +206,8 @@ class Router {
   }
 
   #claimBoard(netClass: NetClass, copper: Copper[]): Claims {
-    const { outline, parts, zones } = this.#scene
-    const claims = new Claims(this.#grid, this.#layers.length, netClass)
+    const { outline, zones } = this.#scene
+    const claims = new Claims(this.#grid, this.#layers.length, netClass, this.#rules.holeClearance)
     const all = this.#bits(-1)
     const onBoard = new Uint8Array(this.#grid.size)
     this.#grid.visitInside(outline.loops, (cell) => (onBoard[cell] = 1))
@@ -219,29 +216,39 @@ class Router {
       const edge = { points: [...loop, ...loop.slice(0, 1)], radius: 0, filled: false }
       claims.add({ outline: edge, layers: all, net: BLOCKED, clearance: this.#rules.edgeClearance })
     }
-    for (const zone of zones) {
-      if (!zone.keepout.includes('tracks') && !zone.keepout.includes('vias')) continue
-      this.#grid.visitInside(zone.outlines.map(flatten), (cell) => claims.block(cell))
+    for (const { keepout, layers, outlines } of zones) {
+      if (!keepout.includes('tracks') && !keepout.includes('vias')) continue
+      const kept = keepout.includes('tracks') ? this.#scene.copper.map((name) => layers.includes(name)) : []
+      const bits = kept.reduce((all, isKept, index) => (isKept ? all | (1 << index) : all), 0)
+      for (const outline of outlines) {
+        const area = { points: flatten(outline), radius: 0, filled: true }
+        claims.add({ outline: area, layers: this.#bits(bits), net: BLOCKED, clearance: 0 })
+      }
     }
-    for (const hole of parts.flatMap(({ pads }) => pads.flatMap((pad) => (isBareHole(pad) && pad.hole) || []))) {
-      const area = { points: flatten(holeShape(hole).points), radius: 0, filled: true }
-      claims.add({ outline: area, layers: all, net: BLOCKED, clearance: HOLE_CLEARANCE })
+    for (const { outlines, clearance } of bareHoles(this.#scene, this.#rules)) {
+      for (const outline of outlines) claims.add({ outline, layers: all, net: BLOCKED, clearance })
     }
     for (const item of copper) {
       if (item.kind === 'zone') continue
-      const clearance = ownClearance(item) || this.#rules.of(item.net).clearance
+      const clearance = clearanceOf(item, this.#rules)
+      const ring = ringOf(item)
       for (const outline of item.outlines) {
         claims.add({
           outline,
           layers: this.#bits(item.layers),
           net: item.net ? this.#netOf(item.net).id : BLOCKED,
-          clearance: Math.max(clearance, netClass.clearance),
-          keepsVias: item.kind === 'pad' || item.kind === 'via',
+          clearance: ownClearance(item) ? clearance : Math.max(clearance, netClass.clearance),
+          ownVias: item.kind === 'pad' || item.kind === 'via' ? this.#viaDistance(netClass, ring) : undefined,
         })
       }
     }
     claims.fix()
     return claims
+  }
+
+  /** How far the middle of a via stays off copper of its own net with a ring of this width around its hole. */
+  #viaDistance({ viaSize, viaDrill }: NetClass, ring: number) {
+    return Math.max(viaSize / 2, this.#rules.holeDistance + viaDrill / 2 - ring)
   }
 
   /** Layers of the board as layers that are routed. */
@@ -430,8 +437,9 @@ class Router {
         const outline = { points, radius: width / 2, filled: false }
         return { ...about, outline, layers: 1 << this.#layers.indexOf(layer) }
       }),
-      ...vias.map(({ x, y, size }) => {
-        return { ...about, outline: disc([x, y], size / 2), layers: this.#bits(-1), keepsVias: true }
+      ...vias.map(({ x, y, size, drill }) => {
+        const ownVias = this.#viaDistance(other, (size - drill) / 2)
+        return { ...about, outline: disc([x, y], size / 2), layers: this.#bits(-1), ownVias }
       }),
     ]
   }

@@ -1,0 +1,44 @@
+import type { RoutedNets } from '@orvenix/model/route-runs'
+import { type BoardWork, route } from './board-work.ts'
+import { agrees, counted, enumerated } from './wording.ts'
+
+const APPLY = 'Apply it'
+const KEEP = 'Keep the board as it is'
+
+/** Routes the board, shows what has come out, and saves it when the user wants that. */
+export async function routeBoard(work: BoardWork): Promise<void> {
+  const { say, ask, supervised } = work.turn
+  const { apply, ...routed } = await route(work)
+  if (!routed.changed) return say(`Nothing to route.${leftOpen(routed)}`)
+  say(`${done(routed)}${leftOpen(routed)}\n\n![The routed board](<${routed.drawing}>)`)
+  // In a supervised chat the approval of the next call asks the same.
+  let answer = supervised || agrees(await ask('Apply this routing?', [APPLY, KEEP]))
+  while (answer === undefined) answer = agrees(await ask('Apply this routing? Yes or no?', [APPLY, KEEP]))
+  if (!answer) return say('The saved board stays as it was.')
+  await apply()
+  say('The routed board is saved.')
+}
+
+function done({ complete, open, tracks, vias, lifted }: RoutedNets): string {
+  const laid = [tracks > 0 && counted(tracks, 'track'), vias > 0 && counted(vias, 'via')].filter(
+    (part) => part !== false,
+  )
+  return [
+    laid.length > 0 && `${enumerated(laid)} for ${enumerated([...complete, ...open])}.`,
+    lifted > 0 && `${counted(lifted, 'old track')} lay on pads of other nets and ${lifted === 1 ? 'is' : 'are'} gone.`,
+    laid.length + lifted === 0 && 'No track was missing, but filled areas had to be fitted to the board.',
+  ]
+    .filter(Boolean)
+    .join(' ')
+}
+
+function leftOpen({ open, shorts }: RoutedNets): string {
+  return [
+    open.length > 0
+      ? ` Nets that are still open: ${enumerated(open)}.`
+      : shorts.length === 0 && ' Every net is joined.',
+    ...shorts.map((parts) => ` The pads of ${parts} lie on each other: move one of them.`),
+  ]
+    .filter(Boolean)
+    .join('')
+}

@@ -1,0 +1,63 @@
+import { worldPoint } from '@orvenix/common/kicad/pose'
+import { child, num, val } from '@orvenix/common/kicad/tree'
+import type { Point } from '@orvenix/common/polygons'
+import type { Outline } from './close-pairs.ts'
+import type { Copper } from './copper.ts'
+import { padOffset } from './pads.ts'
+import type { Zone } from './scene.ts'
+
+/** A pad in a zone of its net with a gap around it, so that the copper doesn't carry off all heat when it is soldered. */
+export interface ThermalPad {
+  copper: Extract<Copper, { kind: 'pad' }>
+  gap: number
+  /** Of the spokes that cross the gap; 0 without any. */
+  width: number
+}
+
+/** KiCad's numbers for how pads are joined to zones. */
+const WAYS: Record<string, string> = { 0: 'no', 1: 'thermal', 2: 'yes', 3: 'thru_hole_only' }
+/** Fewer spokes than this make a poor joint. */
+const ENOUGH = 2
+
+/** Those of a zone's own pads that aren't simply covered by its copper. Pad and footprint can say so for themselves. */
+export function thermalPads(zone: Zone, own: Copper[]): ThermalPad[] {
+  const fill = child(zone.node, 'fill') ?? []
+  const usual = val(child(zone.node, 'connect_pads')?.[1])
+  return own.flatMap((copper): ThermalPad[] => {
+    if (copper.kind !== 'pad') return []
+    const { pad, part } = copper
+    const told = child(pad.node, 'zone_connect') ?? child(part.node, 'zone_connect')
+    const way = (told && WAYS[val(told[1])]) ?? usual
+    if (way === 'yes' || (way === 'thru_hole_only' && !pad.hole)) return []
+    const gap = num(pad.node, 'thermal_gap', 1, num(fill, 'thermal_gap', 1, 0.5))
+    const bridge = num(pad.node, 'thermal_bridge_width', 1, num(fill, 'thermal_bridge_width', 1, 0.5))
+    return [{ copper, gap, width: way === 'no' ? 0 : Math.min(bridge, pad.width, pad.height) }]
+  })
+}
+
+/** The ways over the gaps that end on the zone's copper. */
+export function thermalSpokes(pads: ThermalPad[], isCopper: (place: Point) => boolean): Outline[] {
+  return pads.flatMap((thermal) => {
+    if (thermal.width === 0) return []
+    const { node } = thermal.copper.pad
+    const usual = num(node, 'thermal_bridge_angle', 1, val(node[3]) === 'circle' ? 45 : 0)
+    const reaching = (angle: number) => spokes(thermal, angle).filter(({ points }) => isCopper(points[1] as Point))
+    const found = reaching(usual)
+    return found.length >= ENOUGH ? found : [...found, ...reaching(usual + 45)]
+  })
+}
+
+/** Four ways from the middle of a pad to just beyond the gap around it, the first at an angle to the pad's own. */
+function spokes({ copper: { pad }, gap, width }: ThermalPad, angle: number): Outline[] {
+  const [x, y] = padOffset(pad.node)
+  const isRound = val(pad.node[3]) === 'circle'
+  const end = gap + width / 2
+  return [0, 90, 180, 270].map((turn) => {
+    const radians = ((angle + turn) * Math.PI) / 180
+    const [cos, sin] = [Math.cos(radians), Math.sin(radians)]
+    // To the edge of the pad, and on over the gap.
+    const edge = Math.min(pad.width / Math.abs(cos), pad.height / Math.abs(sin), isRound ? pad.width : Infinity) / 2
+    const to = worldPoint(pad, x + cos * (edge + end), y + sin * (edge + end))
+    return { points: [worldPoint(pad, x, y), to], radius: width / 2, filled: false }
+  })
+}
