@@ -52,8 +52,8 @@ test.each<[string, string, string[]]>([
   ],
   ['by unit and pin', part('R1', 0, 0) + part('U1', 0, 0, 'DUAL'), ['Net-(U1A-IN) R11 U11']],
   [
-    'for each of the pins that stay open on one place',
-    part('J1', 0, 0, 'NC'),
+    'for each of the pins that stay open, whatever touches them',
+    part('J1', 0, 0, 'NC') + line('wire', 0, 0, 9, 0),
     ['unconnected-(J1-NC-Pad1) J11', 'unconnected-(J1-NC-Pad2) J12'],
   ],
   [
@@ -67,6 +67,12 @@ test.each<[string, string, string[]]>([
     ['GND R11 R21'],
   ],
 ])('a net is named %s', async (_case, content, nets) => expect(await netsOf(content)).toEqual(nets))
+
+test('the pin of a sheet reaches hierarchical labels there, and no others', async () => {
+  const root = sheet('A', label('IN', 0, 0, 'pin'), label('OUT', 5, 0, 'pin')) + part('R1', 0, 0) + part('R2', 5, 0)
+  const inside = part('R3', 0, 0) + label('IN', 0, 0, 'hierarchical_label') + part('R4', 5, 0) + label('OUT', 5, 0)
+  expect(await netsOf(root, { A: inside })).toEqual(['/A/IN R11 R31', '/OUT R21', '/A/OUT R41'])
+})
 
 test('the wires of a bus go through sheets, whatever the bus is called there', async () => {
   const row = { A: below('R1', 'D[0..1]', 'D1'), B: below('R2', 'Q[4..5]', 'Q5') }
