@@ -89,25 +89,31 @@ async function copyDesign(project: Project, writer: ProjectWriter, path: string,
   }
 }
 
-/** The file beside a board or project file that has the same name and this ending, as it has to read at the project's root. */
+/**
+ * The file that has the name of a board or project file and this ending, as it has to read at the project's root; nothing
+ * when it lies there already. What it names beside itself, such as models of parts, stays where it is.
+ */
 async function workingCopy(project: ReadableProject, path: string, ending: string): Promise<Buffer | undefined> {
-  const file = await readIfThere(project, `${path.replace(/\.kicad_\w+$/i, '')}.${ending}`)
-  return file && ending === 'kicad_sch' ? Buffer.from(withSheetsIn(file.toString(), posix.dirname(path))) : file
+  const source = `${path.replace(/\.kicad_\w+$/i, '')}.${ending}`
+  const file = WORKING_FILES.some(([, working]) => working === source) ? undefined : await readIfThere(project, source)
+  const folder = posix.dirname(path)
+  if (!file || folder === '.') return file
+  const text = file.toString().replaceAll('${KIPRJMOD}/', `\${KIPRJMOD}/${q(folder).slice(1, -1)}/`)
+  return Buffer.from(ending === 'kicad_sch' ? withSheetsIn(text, folder) : text)
 }
 
 const readIfThere = async (project: ReadableProject, path: string) =>
   (await project.find(path)) ? project.read(path) : undefined
 
-/** The text of a root sheet that has left its folder. The sheets below stay there and are named by their way from here. */
+/** The text of a root sheet that names the sheets below it by their way from outside its folder. */
 function withSheetsIn(text: string, folder: string): string {
   try {
     const root = parse(text)
     const moved = root.map((item) => {
       if (typeof item === 'string' || item[0] !== 'sheet') return item
       const { file, fileField } = sheetFields(item)
-      const [, variable = '', path = ''] = /^(\$\{KIPRJMOD\}\/)?(.*)$/s.exec(file.replaceAll('\\', '/')) ?? []
-      if (!fileField || posix.isAbsolute(path)) return item
-      const named = [...fileField.slice(0, 2), q(variable + posix.join(folder, path)), ...fileField.slice(3)]
+      if (!fileField || /^(?:\$|\/|\w:)/.test(file)) return item // names its place in full
+      const named = [...fileField.slice(0, 2), q(posix.join(folder, file.replaceAll('\\', '/'))), ...fileField.slice(3)]
       return item.map((field) => (field === fileField ? named : field))
     })
     return patch(text, root, moved)

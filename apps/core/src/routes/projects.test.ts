@@ -83,7 +83,8 @@ async function published(folder: string): Promise<string> {
 test('a repository becomes a project, with its only board and the sheets of that', async ({ app }) => {
   const repository = join(app.core.home, 'repository')
   await mkdir(join(repository, 'hw/sheets'), { recursive: true })
-  await writeFile(join(repository, 'hw/timer.kicad_pcb'), '(kicad_pcb (version 20241229))')
+  const model = (folder: string) => `(kicad_pcb (version 20241229) (model "\${KIPRJMOD}/${folder}r.step"))`
+  await writeFile(join(repository, 'hw/timer.kicad_pcb'), model(''))
   const sheet = (file: string) => `(sheet (property "Sheetname" "A") (property "Sheetfile" "${file}"))`
   await writeFile(
     join(repository, 'hw/timer.kicad_sch'),
@@ -110,6 +111,7 @@ test('a repository becomes a project, with its only board and the sheets of that
     'hw/timer.kicad_sch',
     'orvenix.json',
   ])
+  expect(await readFile(join(project.path, 'board.kicad_pcb'), 'utf8')).toBe(model('hw/'))
   // The sheets below stay where they are, also those beside the board's folder.
   expect(await readFile(join(project.path, 'board.kicad_sch'), 'utf8')).toBe(
     `(kicad_sch ${sheet('hw/sheets/power.kicad_sch')}\n\t${sheet('clock.kicad_sch')} )`,
@@ -146,6 +148,10 @@ test('another board of the project can be chosen, and what was done on the first
   expect([await adopt('b.kicad_pcb'), await now()]).toEqual([204, [pcb('B'), false, 0]])
   await writeFile(join(path, 'board.kicad_pcb'), pcb('B, routed'))
   expect([await adopt('a.kicad_pcb'), await now()]).toEqual([204, [pcb('A'), true, 1]])
+  // A board that came under the name of the working one is the only one of its kind.
+  await writeFile(join(path, 'board.kicad_pcb'), pcb('Mine'))
+  expect(await adopt('board.kicad_pcb')).toBe(204)
+  expect([await adopt('b.kicad_pcb'), await now()]).toEqual([204, [pcb('B'), false, 3]])
 })
 
 test('an imported repository gets nothing into the folder of Git, whose files name programs to run', async ({

@@ -8,7 +8,7 @@ export const boardAdopt = defineTool({
   toolset: 'project',
   title: 'Choose the board',
   description:
-    'Makes one of the boards that came with the project the one that it works on. The imported files stay as they are.',
+    'Makes one of the boards that came with the project the one that it works on. The imported files stay as they are, and of a changed working board a copy is kept in backups/.',
   args: z.object({ path: someText.describe('Where the board lies in the project.') }),
   answer: z.object({}),
   summary: ({ path }) => `Work on the board ${path}`,
