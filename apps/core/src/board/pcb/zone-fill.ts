@@ -1,13 +1,13 @@
 import { setImmediate } from 'node:timers/promises'
 import { child, num, val } from '@orvenix/common/kicad/tree'
-import { apart, bounds, edges, type Box, type Point, type Polygon } from '@orvenix/common/polygons'
+import { apart, bounds, edges, rect, type Box, type Point, type Polygon } from '@orvenix/common/polygons'
 import { type Areas, asArea, loadAreas, outlinesOf } from './areas.ts'
 import { boxOf, type Outline } from './close-pairs.ts'
 import { bareHoles, boardCopper, clearanceOf, type Copper, ownClearance } from './copper.ts'
 import type { DesignRules } from './rules.ts'
 import { boardAreas, type BoardPart, type BoardScene, type Zone } from './scene.ts'
 import { filled, flatten, type Drawn, type Shape } from '../shapes.ts'
-import { thermalPads, thermalSpokes } from './thermals.ts'
+import { type ThermalPad, thermalPads, thermalSpokes } from './thermals.ts'
 
 /** Corners to the full circle of round pads and the ends of tracks. */
 const ROUNDNESS = 64
@@ -15,13 +15,18 @@ const ROUNDNESS = 64
 const SAFETY = 0.005
 /** The same where curves have been flattened. */
 const CURVE_SAFETY = 0.025
+/** Letters on copper are drawn a little differently here than in KiCad. */
+const LETTER_SLACK = 0.15
+/** Zones may be closer to each other by this much, since KiCad fills them in the same way. */
+const ZONE_SLACK = 0.001
 /** Corners may move by this much where an area is made simpler. */
 const DETAIL = 0.0005
-/** Copper reaches so far into a clearance, or is missing over twice this width, when a fill is out of date. */
-const TOO_CLOSE = 0.02
+/** A fill is out of date where it reaches into a clearance by twice this, or where copper is missing twice as wide. */
+const TOO_CLOSE = 0.0002
 const MISSING = 0.15
-/** How far around such a place a zone is filled anew. */
+/** How far around such a place a zone is filled anew, and how far the old copper reaches into that, so that no gap is left. */
 const AROUND = 0.4
+const SEAM = 0.1
 
 /** What keeps a zone away, or belongs to its net. */
 interface Item {
@@ -38,9 +43,10 @@ interface Item {
 /**
  * The zones whose copper is out of date, with what they are to be filled with: their whole area as far as it keeps off other
  * nets, joined to their own pads by narrow spokes, so that they can be soldered. Pieces that reach nothing of their net are
- * left out. Where a fill still fits its surroundings it stays as KiCad has made it.
+ * left out. Where a fill still fits its surroundings it stays as KiCad has made it. When the fills were up to date before
+ * something was added, `added` tells where, and only that is looked at.
  */
-export async function fillZones(scene: BoardScene, rules: DesignRules): Promise<Map<Zone, Drawn[]>> {
+export async function fillZones(scene: BoardScene, rules: DesignRules, added?: Box[]): Promise<Map<Zone, Drawn[]>> {
   const filler = new Filler(scene, rules, await loadAreas(DETAIL))
   const changed = new Map<Zone, Drawn[]>()
   const zones = scene.zones.filter(({ keepout }) => keepout.length === 0)
@@ -51,7 +57,7 @@ export async function fillZones(scene: BoardScene, rules: DesignRules): Promise<
     let isChanged = false
     for (const layer of zone.layers) {
       const before = zone.fills.filter((fill) => fill.layer === layer)
-      const after = filler.fill(zone, layer, before)
+      const after = filler.fill(zone, layer, before, added)
       fills.push(...(after ?? before))
       isChanged ||= after !== undefined
       await setImmediate() // large boards take a second for a layer
@@ -70,6 +76,7 @@ class Filler {
   readonly #items: Item[]
   /** The zones that are filled already; the later ones keep off them. */
   readonly #done: { zone: Zone; fill: Drawn; box: Box }[] = []
+  readonly #zoneAreas = new Map<Zone, Polygon[]>()
   readonly #grown = new Map<Outline, { distance: number; area: Polygon[] }>()
 
   constructor(scene: BoardScene, rules: DesignRules, areas: Areas) {
@@ -98,60 +105,108 @@ class Filler {
   }
 
   /** What a zone's copper on a layer has to become; nothing when it can stay. */
-  fill(zone: Zone, layer: string, before: Drawn[]): Drawn[] | undefined {
+  fill(zone: Zone, layer: string, before: Drawn[], added?: Box[]): Drawn[] | undefined {
     const areas = this.#areas
-    const outline = this.#smoothed(zone)
-    const clearance = Math.max(this.#rules.of(zone.net).clearance, zoneClearance(zone))
-    const bit = 1 << this.#scene.copper.indexOf(layer)
-    const box = bounds(outline)
-    const near = this.#items.filter(
-      (item) => item.layers & bit && !apart(item.box, box, Math.max(clearance, item.clearance) + CURVE_SAFETY),
-    )
-    const isOwn = ({ net, copper }: Item) => copper !== undefined && net !== '' && net === zone.net
-    const own = near.flatMap((item) => (isOwn(item) && item.copper) || [])
-    // Net ties join nets on purpose: their copper may touch the zones of each.
-    const isTied = ({ copper }: Item) =>
-      copper !== undefined && 'part' in copper && copper.part !== undefined && tiedNets(copper.part).has(zone.net)
-    const away = [
-      ...this.#keptFree(layer),
-      ...this.#otherZones(zone, layer, box, clearance),
-      ...near.flatMap((item) => (isOwn(item) || isTied(item) ? [] : this.#around(item, clearance))),
-    ]
-
-    const pads = thermalPads(zone, own)
-    const half = num(zone.node, 'min_thickness', 1, 0.25) / 2
-    // What is narrower than the zone allows can't be etched reliably.
-    const etched = (area: Polygon[]) => areas.grow(areas.grow(area, -half), half)
-    const gaps = pads.flatMap(({ copper, gap }) => copper.outlines.flatMap((part) => this.#grow(part, gap)))
-    const open = etched(areas.combine(outline, [...away, ...gaps], this.#board))
+    const whole = this.#areaOf(zone)
+    const box = bounds(whole)
+    const { own } = this.#near(zone, layer, [box])
     const shape = (polygons: Polygon[]) =>
       this.#joined(zone, own, polygons).map((points) => ({ ...filled(points), layer }))
-    const fresh = () => {
-      const spokes = thermalSpokes(pads, isInside(open)).flatMap((spoke) => this.#grow(spoke, 0))
-      return etched(areas.combine([...open, ...spokes], away, this.#board))
-    }
-    if (zone.fills.length === 0) return shape(fresh())
+    if (zone.fills.length === 0) return shape(this.#fresh(zone, layer, whole))
 
-    const old = this.#areaOf(before)
+    const view = added?.filter((place) => !apart(place, box))
+    if (view?.length === 0) return undefined
+    const old = this.#copperOf(before)
+    const outdated = this.#outdated(zone, layer, old, view)
+    if (outdated.length === 0) return undefined
+    const half = minThickness(zone) / 2
+    const anew = this.#fresh(zone, layer, areas.combine(whole, [], areas.grow(outdated, SEAM + 2 * half)))
+    return shape(
+      areas.combine([...areas.combine(old, outdated), ...areas.combine(anew, [], areas.grow(outdated, SEAM))]),
+    )
+  }
+
+  /** Where old copper of a zone is too close to something, or missing; only in `view` when that is given. */
+  #outdated(zone: Zone, layer: string, old: Polygon[], view?: Box[]): Polygon[] {
+    const areas = this.#areas
+    const inView = (area: Polygon[]) => (view ? areas.combine(area, [], view.map(corners)) : area)
+    const area = inView(this.#areaOf(zone))
+    const { own, away } = this.#near(zone, layer, view ?? [bounds(area)])
+    const room = areas.combine(area, away(false))
+    const tooClose = areas.grow(areas.combine(inView(old), room), -TOO_CLOSE)
+    const outdated = areas.grow(tooClose, TOO_CLOSE + AROUND)
+    if (view) return outdated
+
     const others = this.#done.flatMap(({ zone: other, fill }) =>
       other.net === zone.net && fill.layer === layer ? [asArea(flatten(fill.points))] : [],
     )
-    const tooClose = old.length > 0 && away.length > 0 ? areas.grow(areas.combine(old, [], away), -TOO_CLOSE) : []
-    const reached = this.#joined(zone, own, open)
-    const missing = areas.grow(areas.combine(reached, [...old, ...others]), -MISSING)
-    if (tooClose.length === 0 && missing.length === 0) return undefined
-    const outdated = [...areas.grow(tooClose, TOO_CLOSE + AROUND), ...areas.grow(missing, MISSING + AROUND)]
-    // Old and new copper overlap a little, so that no gap is left between them.
-    const anew = areas.combine(fresh(), [], areas.grow(outdated, AROUND / 4))
-    return shape(areas.combine([...areas.combine(old, outdated), ...anew]))
+    const gaps = this.#gaps(thermalPads(zone, own))
+    const least = Math.max(MISSING, minThickness(zone) / 2)
+    const missingIn = (polygons: Polygon[]) => areas.grow(areas.combine(polygons, [...gaps, ...old, ...others]), -least)
+    if (missingIn(room).length === 0) return outdated
+    // Mostly these are pieces that reach nothing of their net.
+    const missing = missingIn(this.#joined(zone, own, this.#etched(zone, areas.combine(room, gaps))))
+    return areas.combine([...outdated, ...areas.grow(missing, least + AROUND)])
   }
 
-  /** The area that the designer has drawn, its corners cut or round as asked. */
-  #smoothed({ node, outlines }: Zone): Polygon[] {
-    const area = outlines.map((points) => asArea(flatten(points)))
-    const fill = child(node, 'fill') ?? []
+  /** The copper of a zone in a part of its area, as if nothing were there yet. */
+  #fresh(zone: Zone, layer: string, part: Polygon[]): Polygon[] {
+    const area = this.#areas.grow(part, -SAFETY)
+    const { own, away } = this.#near(
+      zone,
+      layer,
+      area.map((polygon) => bounds([polygon])),
+    )
+    const keptFree = away(true)
+    const pads = thermalPads(zone, own)
+    const open = this.#etched(zone, this.#areas.combine(area, [...keptFree, ...this.#gaps(pads)]))
+    const spokes = thermalSpokes(pads, isInside(open)).flatMap((spoke) => this.#grow(spoke, 0))
+    return this.#etched(zone, this.#areas.combine([...open, ...spokes], keptFree, area))
+  }
+
+  /** What is narrower than the zone allows can't be etched reliably. */
+  #etched(zone: Zone, area: Polygon[]): Polygon[] {
+    const half = minThickness(zone) / 2
+    return this.#areas.grow(this.#areas.grow(area, -half), half)
+  }
+
+  #gaps(pads: ThermalPad[]): Polygon[] {
+    return pads.flatMap(({ copper, gap }) => copper.outlines.flatMap((outline) => this.#grow(outline, gap)))
+  }
+
+  /** The copper of a zone's own net near some places, and the areas from which others keep it away, if need be with reserve. */
+  #near(zone: Zone, layer: string, places: Box[]): { own: Copper[]; away: (withReserve: boolean) => Polygon[] } {
+    const clearance = Math.max(this.#rules.of(zone.net).clearance, zoneClearance(zone))
+    const bit = 1 << this.#scene.copper.indexOf(layer)
+    const isNear = (box: Box, distance: number) =>
+      places.some((place) => !apart(box, place, Math.max(clearance, distance) + CURVE_SAFETY))
+    const near = this.#items.filter((item) => item.layers & bit && isNear(item.box, item.clearance))
+    const isOwn = ({ net, copper }: Item) => copper !== undefined && net !== '' && net === zone.net
+    // Net ties join nets on purpose: what is drawn between their pads may touch the zones of each.
+    const isTied = ({ copper }: Item) =>
+      copper?.kind === 'drawing' && copper.part !== undefined && tiedNets(copper.part).has(zone.net)
+    return {
+      own: near.flatMap((item) => (isOwn(item) && item.copper) || []),
+      away: (withReserve) => [
+        ...this.#keptFree(layer),
+        ...this.#otherZones(zone, layer, isNear, clearance, withReserve),
+        ...near.flatMap((item) => (isOwn(item) || isTied(item) ? [] : this.#around(item, clearance, withReserve))),
+      ],
+    }
+  }
+
+  /** The area that the designer has drawn, its corners cut or round as asked, as far as it lies on the board. */
+  #areaOf(zone: Zone): Polygon[] {
+    const known = this.#zoneAreas.get(zone)
+    if (known) return known
+    const areas = this.#areas
+    const drawn = drawnArea(zone)
+    const fill = child(zone.node, 'fill') ?? []
     const radius = child(fill, 'smoothing') ? num(fill, 'radius') : 0
-    return radius > 0 ? this.#areas.grow(this.#areas.grow(area, -radius), radius) : area
+    const smooth = radius > 0 ? areas.grow(areas.grow(drawn, -radius), radius) : drawn
+    const area = areas.combine(smooth, [], this.#board)
+    this.#zoneAreas.set(zone, area)
+    return area
   }
 
   /** Areas from which the designer keeps the copper of zones. */
@@ -159,23 +214,39 @@ class Filler {
     const areas = this.#scene.zones.filter(({ keepout, layers }) => {
       return keepout.includes('copperpour') && layers.includes(layer)
     })
-    return areas.flatMap(({ outlines }) => outlines.map((points) => asArea(flatten(points))))
+    return areas.flatMap(drawnArea)
   }
 
-  #otherZones(zone: Zone, layer: string, box: Box, clearance: number): Polygon[] {
-    return this.#done.flatMap(({ zone: other, fill, box: otherBox }) => {
+  #otherZones(
+    zone: Zone,
+    layer: string,
+    isNear: (box: Box, distance: number) => boolean,
+    clearance: number,
+    withReserve: boolean,
+  ): Polygon[] {
+    return this.#done.flatMap(({ zone: other, fill, box }) => {
       const needed = Math.max(clearance, zoneClearance(other), this.#rules.of(other.net).clearance)
-      const isAway = (other.net === zone.net && zone.net !== '') || fill.layer !== layer || apart(otherBox, box, needed)
-      return isAway ? [] : this.#areas.grow([asArea(flatten(fill.points))], needed + fill.width / 2 + SAFETY)
+      if ((other.net === zone.net && zone.net !== '') || fill.layer !== layer || !isNear(box, needed)) return []
+      return this.#areas.grow(
+        [asArea(flatten(fill.points))],
+        needed + fill.width / 2 + (withReserve ? SAFETY : -ZONE_SLACK),
+      )
     })
   }
 
   /** Everything that is too close to an item for a zone that asks for some clearance. */
-  #around({ outlines, clearance: own, isOwnClearance }: Item, clearance: number): Polygon[] {
-    const distance = isOwnClearance ? own : Math.max(own, clearance)
+  #around(
+    { copper, outlines, clearance: own, isOwnClearance }: Item,
+    clearance: number,
+    withReserve: boolean,
+  ): Polygon[] {
+    const slack = copper?.kind === 'drawing' ? (withReserve ? LETTER_SLACK : -LETTER_SLACK) : 0
+    const distance = (isOwnClearance ? own : Math.max(own, clearance)) + slack
     return outlines.flatMap((outline) => {
       const isExact = !outline.filled && outline.points.length === 2
-      return this.#grow(outline, distance + (isExact ? SAFETY : CURVE_SAFETY))
+      if (withReserve) return this.#grow(outline, distance + (isExact ? SAFETY : CURVE_SAFETY))
+      // The corners of this lie on the true circle, so that nothing counts as too close that isn't.
+      return this.#grow(outline, (outline.radius + distance) * Math.cos(Math.PI / ROUNDNESS) - outline.radius)
     })
   }
 
@@ -192,7 +263,7 @@ class Filler {
   }
 
   /** Older boards leave a half of the line around each area outside of its corners. */
-  #areaOf(fills: Drawn[]): Polygon[] {
+  #copperOf(fills: Drawn[]): Polygon[] {
     const width = fills[0]?.width ?? 0
     const polygons = fills.map((fill: Shape) => asArea(flatten(fill.points)))
     return width > 0 ? this.#areas.grow(polygons, width / 2) : this.#areas.combine(polygons)
@@ -218,12 +289,20 @@ class Filler {
   }
 }
 
+/** An outline, and the holes that were cut out of it. */
+const drawnArea = ({ outlines }: Zone): Polygon[] =>
+  outlines.map((points, index) => (index === 0 ? asArea(flatten(points)) : asArea(flatten(points)).toReversed()))
+
 /** The nets that a part joins; none for ordinary parts. */
 function tiedNets({ node, pads }: BoardPart): Set<string> {
   return new Set(child(node, 'net_tie_pad_groups') ? pads.map(({ net }) => net) : [])
 }
 
 const zoneClearance = ({ node }: Zone) => num(child(node, 'connect_pads') ?? [], 'clearance')
+
+const minThickness = ({ node }: Zone) => num(node, 'min_thickness', 1, 0.25)
+
+const corners = ({ minX, minY, maxX, maxY }: Box): Polygon => rect([minX, minY], [maxX, maxY])
 
 const boxSize = ({ minX, minY, maxX, maxY }: Box) => (maxX - minX) * (maxY - minY)
 

@@ -50,9 +50,11 @@ export class Claims {
     }
   }
 
-  /** Keeps everybody from a cell, on all layers. */
-  block(cell: number): void {
-    for (let layer = 0; layer < this.#layers; layer++) this.tracks[layer * this.#grid.size + cell] = BLOCKED
+  /** Keeps all vias from a cell, and all tracks on some layers. */
+  block(cell: number, layers = -1): void {
+    for (let layer = 0; layer < this.#layers; layer++) {
+      if (layers & (1 << layer)) this.tracks[layer * this.#grid.size + cell] = BLOCKED
+    }
     this.vias[cell] = BLOCKED
   }
 

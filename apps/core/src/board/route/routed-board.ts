@@ -1,10 +1,12 @@
 import { compareReferences } from '@orvenix/common/collate'
 import { decimal } from '@orvenix/common/kicad/pose'
+import { bounds, type Box } from '@orvenix/common/polygons'
 import { child, children, patch, q, set, type KicadList, type KicadNode } from '@orvenix/common/kicad/tree'
 import { plainText } from '../read.ts'
 import { routeBoard, type RouteStep, type Routing } from './router.ts'
+import { Groups } from '../groups.ts'
 import { closePairs } from '../pcb/close-pairs.ts'
-import { areOne, boardCopper, clearanceBetween } from '../pcb/copper.ts'
+import { areOne, boardCopper, clearanceBetween, type Copper } from '../pcb/copper.ts'
 import type { DesignRules } from '../pcb/rules.ts'
 import { type BoardScene, readBoard } from '../pcb/scene.ts'
 import { flatten, type Drawn } from '../shapes.ts'
@@ -14,6 +16,10 @@ import { fillZones } from '../pcb/zone-fill.ts'
 const MOST_PASSES = 4
 /** In millimetres: curves are stored as short lines, which lie beside them by less than this. */
 const TOLERANCE = 0.02
+/** Wider than half a track with its clearance. */
+const ROOM = 2
+/** Less room than this is none. */
+const TOUCHING = 1e-4
 
 export interface RoutedBoard extends Pick<Routing, 'nets' | 'open'> {
   text: string
@@ -39,6 +45,7 @@ export async function routedBoard(
   const [nets, open] = [new Set<string>(), new Set<string>()]
   const scene = readBoard(text)
   const { astray, shorts } = copperAstray(scene, rules)
+  for (const item of leftOver(scene, astray)) astray.add(item)
   const kept = scene.root.filter((item) => !astray.has(item))
   let routed = await withFilledZones(patch(text, scene.root, kept), rules)
   let [tracks, vias] = [0, 0]
@@ -71,6 +78,21 @@ function copperAstray(scene: BoardScene, rules: DesignRules): { astray: Set<Kica
     }
   }
   return { astray, shorts: [...shorts] }
+}
+
+/** The tracks and vias of nets with pads that lead to none of these, once some others are gone. */
+function leftOver(scene: BoardScene, gone: ReadonlySet<KicadNode>): KicadNode[] {
+  const nodeOf = (item: Copper) =>
+    item.kind === 'track' ? item.track.node : item.kind === 'via' ? item.via.node : undefined
+  const copper = boardCopper(scene).filter((item) => item.net !== '' && !gone.has(nodeOf(item) ?? ''))
+  const joined = new Groups<Copper>()
+  for (const pair of closePairs(copper, TOUCHING)) if (pair && pair.a.net === pair.b.net) joined.join(pair.a, pair.b)
+  const held = new Set(copper.flatMap((item) => (nodeOf(item) ? [] : [joined.find(item)])))
+  const nets = new Set(copper.flatMap((item) => (item.kind === 'pad' ? [item.net] : [])))
+  return copper.flatMap((item) => {
+    const isLocked = (item.kind === 'track' && item.track.locked) || (item.kind === 'via' && item.via.locked)
+    return isLocked || !nets.has(item.net) || held.has(joined.find(item)) ? [] : [nodeOf(item) as KicadNode]
+  })
 }
 
 /** The text of a board with the tracks and vias of a router, and with its zones filled around them. */
@@ -111,13 +133,19 @@ async function withRouting(
       return ['via', at('at', x, y), ...sizes, ['layers', ...outer], net(name), ...id()]
     }),
   ]
-  return withFilledZones(patch(text, root, [...root, ...added]), rules)
+  const places = [
+    ...routing.tracks.flatMap(({ points }) =>
+      points.slice(1).map((end, index) => bounds([[points[index] ?? end, end]])),
+    ),
+    ...routing.vias.map(({ x, y }) => bounds([[[x, y]]])),
+  ]
+  return withFilledZones(patch(text, root, [...root, ...added]), rules, places.map(withRoom))
 }
 
 /** The text of a board with its zones filled as its copper asks for now. */
-export async function withFilledZones(text: string, rules: DesignRules): Promise<string> {
+export async function withFilledZones(text: string, rules: DesignRules, added?: Box[]): Promise<string> {
   const scene = readBoard(text)
-  const fills = await fillZones(scene, rules)
+  const fills = await fillZones(scene, rules, added)
   if (fills.size === 0) return text
   const zones = new Map([...fills].map(([{ node }, fill]) => [node, filledZone(scene, node, fill)]))
   const root = scene.root.map((item) => (typeof item === 'string' ? item : (zones.get(item) ?? item)))
@@ -127,6 +155,14 @@ export async function withFilledZones(text: string, rules: DesignRules): Promise
 /** A layer as the board's file names it. */
 const writtenLayer = ({ layers }: BoardScene, layer: string) =>
   q(layers.find(({ name }) => name === layer)?.written ?? layer)
+
+/** With what lies around it, as far as filled areas keep away. */
+const withRoom = ({ minX, minY, maxX, maxY }: Box): Box => ({
+  minX: minX - ROOM,
+  minY: minY - ROOM,
+  maxX: maxX + ROOM,
+  maxY: maxY + ROOM,
+})
 
 function filledZone(scene: BoardScene, node: KicadList, fills: Drawn[]): KicadList {
   const zone = node.filter((item) => typeof item === 'string' || !/^fill(ed_polygon|_segments)$/.test(String(item[0])))

@@ -62,6 +62,8 @@ interface Net {
   links: Link[]
   /** The layer on which a filled zone reaches most of its pads. */
   zoneLayer?: number
+  /** The cells over which inner layers are filled with its copper, so that a via reaches it. */
+  plane?: Uint8Array
 }
 
 /** A connection to be laid. Without `to` it leads to the net's filled zone. */
@@ -167,14 +169,24 @@ class Router {
 
   #findZones() {
     const { size } = this.#grid
+    const inner = this.#scene.copper.slice(1, -1)
     for (const zone of this.#scene.zones.toSorted((a, b) => a.priority - b.priority)) {
       if (!zone.net || zone.keepout.length > 0) continue
       const net = this.#netOf(zone.net)
+      const within = zone.fills.filter(({ layer }) => inner.includes(layer))
+      for (const fill of within) {
+        const plane = (net.plane ??= new Uint8Array(size))
+        this.#grid.visitInside([flatten(fill.points)], (cell) => (plane[cell] = 1))
+      }
       for (const [layer, name] of this.#layers.entries()) {
-        if (!zone.layers.includes(name)) continue
+        const fills = zone.fills.filter((fill) => fill.layer === name)
+        if (fills.length === 0) continue
         net.zoneLayer = Math.max(net.zoneLayer ?? 0, layer)
         const mark = (cell: number) => (this.#zones[layer * size + cell] = net.id)
-        this.#grid.visitInside(zone.outlines.map(flatten), mark)
+        this.#grid.visitInside(
+          fills.map(({ points }) => flatten(points)),
+          mark,
+        )
       }
     }
   }
@@ -183,17 +195,19 @@ class Router {
   #tasks(missing: Connection[]): Task[] {
     const tasks: Task[] = []
     const reaching = new Set<Copper>()
-    for (const { copper, zoneLayer } of this.#nets.values()) {
+    for (const { copper, zoneLayer, plane } of this.#nets.values()) {
       for (const item of copper) {
-        const isIn = zoneLayer !== undefined && item.kind === 'zone' && this.#bits(item.layers) & (1 << zoneLayer)
-        if (isIn) reaching.add(this.#joined.find(item))
+        if (item.kind !== 'zone') continue
+        const isOuter = zoneLayer !== undefined && this.#bits(item.layers) & (1 << zoneLayer)
+        if (isOuter || (plane && this.#bits(item.layers) === 0)) reaching.add(this.#joined.find(item))
       }
     }
     for (const { net: name, from, to } of missing) {
       const net = this.#netOf(name)
       const apart = [from, to].filter((pad) => !reaching.has(this.#joined.find(pad)))
       // Each pad finds its own way to a filled zone, but two pieces of one have to be joined like pads.
-      if (net.zoneLayer === undefined || apart.length === 0) tasks.push({ net, from, to, tries: 0 })
+      const hasZone = net.zoneLayer !== undefined || net.plane !== undefined
+      if (!hasZone || apart.length === 0) tasks.push({ net, from, to, tries: 0 })
       else {
         for (const pad of apart) {
           tasks.push({ net, from: pad, tries: 0 })
@@ -220,9 +234,11 @@ class Router {
       if (!keepout.includes('tracks') && !keepout.includes('vias')) continue
       const kept = keepout.includes('tracks') ? this.#scene.copper.map((name) => layers.includes(name)) : []
       const bits = kept.reduce((all, isKept, index) => (isKept ? all | (1 << index) : all), 0)
-      for (const outline of outlines) {
-        const area = { points: flatten(outline), radius: 0, filled: true }
-        claims.add({ outline: area, layers: this.#bits(bits), net: BLOCKED, clearance: 0 })
+      const loops = outlines.map(flatten) // after the first these are holes in it
+      this.#grid.visitInside(loops, (cell) => claims.block(cell, this.#bits(bits)))
+      for (const loop of loops) {
+        const edge = { points: [...loop, ...loop.slice(0, 1)], radius: 0, filled: false }
+        claims.add({ outline: edge, layers: this.#bits(bits), net: BLOCKED, clearance: 0 })
       }
     }
     for (const { outlines, clearance } of bareHoles(this.#scene, this.#rules)) {
@@ -306,7 +322,9 @@ class Router {
         this.#grid.visitNear({ points, radius: 0, filled: false }, this.#grid.pitch / 2, collect)
       }
     }
-    const nodes = this.#nodes(item, cells).filter((node) => node < size * this.#layers.length)
+    // Old tracks may run closer to others than a new one beside them could.
+    const isFree = (node: Node) => node < size * this.#layers.length && claims.tracks[node] === net.id
+    const nodes = this.#nodes(item, cells).filter((node) => item.kind === 'pad' || isFree(node))
     this.#copperNodes.set(item, nodes)
     return nodes
   }
@@ -345,9 +363,9 @@ class Router {
     const zoneLayers = new Set([...this.#nets.values()].map(({ zoneLayer }) => zoneLayer))
     const layerCosts = this.#layers.map((_, layer) => (zoneLayers.has(layer) ? ZONE_COST : 0))
     const targets = to && new Set(this.#groupOf(net, to).nodes())
-    const zoneStart = (net.zoneLayer ?? 0) * size
     const isZone = (node: Node) =>
-      node >= zoneStart && node < zoneStart + size && this.#zones[node] === net.id && cost('tracks', node) === 0
+      cost('tracks', node) === 0 &&
+      (this.#isInZone(node, net) || (net.plane?.[node % size] === 1 && cost('vias', node % size) === 0))
     const ground = {
       columns,
       rows,
@@ -358,6 +376,10 @@ class Router {
       near: targets && this.#boxOf(targets),
     }
     return this.#search.find(ground, this.#groupOf(net, from).nodes())
+  }
+
+  #isInZone(node: Node, net: Net) {
+    return Math.floor(node / this.#grid.size) === net.zoneLayer && this.#zones[node] === net.id
   }
 
   #boxOf(nodes: Iterable<Node>) {
@@ -416,7 +438,8 @@ class Router {
         const { trackWidth: width } = net.class
         link.tracks.push({ id: ++this.#lastId, net: net.name, layer: this.#layers[layer] as string, points, width })
       }
-      if (end + 1 < way.length) {
+      const isAbovePlane = end + 1 === way.length && !task.to && !this.#isInZone(way[end] as Node, net)
+      if (end + 1 < way.length || isAbovePlane) {
         const [x, y] = this.#grid.placeOf(cells.at(-1) as number)
         link.vias.push({ id: ++this.#lastId, net: net.name, x, y, size: net.class.viaSize, drill: net.class.viaDrill })
       }
