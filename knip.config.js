@@ -35,6 +35,7 @@ const builtAhead = [
   'data/inspections/schematic-inspection.ts',
   'data/inspections/tool-reply.ts',
   'data/inspections/video-check.ts',
+  'ui/drawings/pins/comment-anchors.ts',
   'ui/kit/byte-size.ts',
   'ui/kit/device-db.ts',
   'ui/kit/download.ts',
