@@ -1,9 +1,13 @@
 import { sha256 } from '@orvenix/common/sha256'
-import type { DigestReply, DigestRequest } from './digest-worker.ts'
+import { lastingWorker } from './worker-requests.ts'
 
 /** Browsers compute a digest before they do anything else: a file of 20 MB would hold up the page for 20 ms. */
 const WORKER_SIZE = 1_000_000
 const REMEMBERED_CHARACTERS = 32_000_000
+
+const digestInWorker = lastingWorker<Blob, string>(
+  () => new Worker(new URL('./digest-worker.ts', import.meta.url), { type: 'module' }),
+)
 
 const fileDigests = new WeakMap<Blob, Promise<string>>()
 const textDigests = new Map<string, Promise<string>>()
@@ -37,29 +41,4 @@ export function sha256Text(text: string): Promise<string> {
 
 function forget(text: string) {
   if (textDigests.delete(text)) rememberedCharacters -= text.length
-}
-
-/** Starts with the first large file and stays as long as the page. */
-let worker: Worker | undefined
-
-async function digestInWorker(file: Blob): Promise<string> {
-  const digester = (worker ??= new Worker(new URL('./digest-worker.ts', import.meta.url), { type: 'module' }))
-  const { port1: answer, port2: reply } = new MessageChannel()
-  const finished = new AbortController()
-  try {
-    const received = await new Promise<DigestReply>((resolve, reject) => {
-      const fail = () => {
-        worker = undefined // it never answers again
-        reject(new Error('Part of the application could not be loaded. Reload it and try again.'))
-      }
-      digester.addEventListener('error', fail, { signal: finished.signal })
-      answer.onmessage = ({ data }) => resolve(data)
-      digester.postMessage({ file, reply } satisfies DigestRequest, [reply])
-    })
-    if ('error' in received) throw received.error
-    return received.digest
-  } finally {
-    finished.abort()
-    answer.close()
-  }
 }

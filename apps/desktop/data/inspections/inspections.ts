@@ -17,6 +17,7 @@ import { useCoreClient } from '../connection/provider.tsx'
 import { type Id, projectDataKey } from '../connection/query-keys.ts'
 import { inspectRouteReview } from './route-review.ts'
 import { inspectAssemblySchematicPreview, inspectRootSchematicPreview } from './schematic-inspection.ts'
+import { inspectSelectionIndex } from './selection-index.ts'
 import { inspectVideoInputRevision } from './video-check.ts'
 
 // What screens ask of a project's boards and saved outputs. However many of them ask, each question is answered once, and
@@ -161,6 +162,18 @@ export function useVideoInputRevisions(projectId: Id, paths: readonly string[]) 
 }
 
 // Parts, outlines and routing of a saved PCB
+
+/** Where the board's parts lie on its drawings. `scope` names the core service and the board, for all views of it alike. */
+export function usePartSelectionIndex(projectId: Id, scope: string, { enabled, board }: BoardOptions = {}) {
+  const client = useCoreClient()
+  return useQuery({
+    queryKey: projectDataKey('part-selection-index', projectId, scope),
+    queryFn: projectId ? () => inspectSelectionIndex(client, projectId, board) : skipToken,
+    enabled,
+    staleTime: 30_000,
+    retry: false,
+  })
+}
 
 /** How far from a click on the drawing a part may lie, in millimetres. */
 const NEAR_MM = 5

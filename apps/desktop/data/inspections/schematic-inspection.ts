@@ -57,7 +57,7 @@ export async function inspectSchematicPreview(
   const prefix = directoryPrefix(before.directory)
   const files = new InspectedFiles(client, projectId, prefix)
   const saved = await files.text(SCHEMATIC_PREVIEW_REVISION_PATH, MAX_RECEIPT_BYTES)
-  const receipt = ownReceipt(saved, projectId, board)
+  const receipt = schematicReceiptOf(saved, projectId, board)
 
   const sheets = receipt?.sheets ?? []
   const sheet = (selectedPath ? sheets.find(({ path }) => path === selectedPath) : sheets[0]) ?? null
@@ -107,7 +107,8 @@ async function schematicSource(client: Client, projectId: string, board: BoardSo
   return { directory: '.' }
 }
 
-function ownReceipt(text: string | null, projectId: string, board: BoardSourceSelection | null) {
+/** What the receipt's text says of this board's drawings; null when they belong to another one. */
+export function schematicReceiptOf(text: string | null, projectId: string, board: BoardSourceSelection | null) {
   if (board) {
     const receipt = parseReceipt(AssemblySchematicPreviewRevision, text)
     return namesBoard(receipt?.boardSource, projectId, board) ? receipt : null
