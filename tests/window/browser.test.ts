@@ -62,6 +62,6 @@ test('parts of the page that are gone, as after an update, lock nobody out', asy
     await page.unrouteAll()
     await button('Leave this chat and project').click()
     await page.getByText('What would you like to make?').waitFor()
-    expect(await button('USB timer').isVisible()).toBe(true)
+    await expect.poll(() => button('USB timer').isVisible()).toBe(true)
   })
 })
