@@ -163,12 +163,15 @@ export function patch(text: string, before: KicadList, after: KicadList): string
     skipSpace()
     at++
   }
+  // Behind the last change in a board nobody has to find his way.
+  const last = before.length === after.length ? before.findLastIndex((element, index) => element !== after[index]) : NaN
   const walk = (old: KicadList, now: KicadList) => {
     skipSpace()
     at++
     let known: Set<KicadNode> | undefined
     let index = 0
     for (const element of old) {
+      if (old === before && index > last) return
       const next = now[index]
       const from = at
       if (next !== undefined && next !== element && typeof next !== 'string') {

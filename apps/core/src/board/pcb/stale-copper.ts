@@ -1,5 +1,5 @@
 import { pose } from '@orvenix/common/kicad/pose'
-import { children, num, type KicadList, type KicadNode } from '@orvenix/common/kicad/tree'
+import { child, children, num, type KicadList, type KicadNode } from '@orvenix/common/kicad/tree'
 import { apart, bounds, clip, encloses, type Box, type Point } from '@orvenix/common/polygons'
 import { OUTLINE_LAYER } from '@orvenix/model/board-layers'
 import type { StaleCopper } from '@orvenix/model/pcb-inspection'
@@ -26,7 +26,7 @@ export function staleCopper({ after, moved }: PlacedParts): Record<string, Stale
 
   /** Each pad of a part with the copper that touches it. */
   const contacts = (part: KicadList, board: KicadNode[]) => {
-    const pads = copperOf([part]).filter((copper) => copper.kind === 'pad')
+    const pads = copperOf([withoutTexts(part)]).filter((copper) => copper.kind === 'pad')
     if (pads.length === 0) return []
     const boxes = pads.map(boxOf)
     const room = {
@@ -35,7 +35,9 @@ export function staleCopper({ after, moved }: PlacedParts): Record<string, Stale
       maxX: Math.max(...boxes.map(({ maxX }) => maxX)) + 1,
       maxY: Math.max(...boxes.map(({ maxY }) => maxY)) + 1,
     }
-    const others = copperOf(board.filter((item) => item !== part && typeof item !== 'string' && isNear(item, room)))
+    const others = copperOf(
+      board.flatMap((item) => (item === part || typeof item === 'string' ? [] : near(item, room))),
+    )
     const touched = new Map(pads.map((pad) => [pad as Copper, new Set<Copper>()]))
     for (const pair of closePairs([...pads, ...others.flatMap((copper) => within(copper, room))], TOUCHING)) {
       if (!pair || (touched.has(pair.a) && touched.has(pair.b))) continue
@@ -84,7 +86,14 @@ export function staleCopper({ after, moved }: PlacedParts): Record<string, Stale
 const nodeOf = (copper: Copper) =>
   copper.kind === 'track' ? copper.track.node : copper.kind === 'via' ? copper.via.node : undefined
 
-/** Whether copper of a list may reach into a box, without reading all of it. */
+/** A list if copper of it may reach into a box, found out without reading all of it. Filled areas lose their far corners. */
+function near(item: KicadList, room: Box): KicadList[] {
+  if (!isNear(item, room)) return []
+  if (item[0] === 'footprint' || item[0] === 'module') return [withoutTexts(item)]
+  if (item[0] !== 'zone') return [item]
+  return [item.map((part) => (part[0] === 'filled_polygon' ? withoutFarCorners(part as KicadList, room) : part))]
+}
+
 function isNear(item: KicadList, room: Box): boolean {
   const reaches = ([x, y]: Point, distance: number) =>
     !apart({ minX: x - distance, minY: y - distance, maxX: x + distance, maxY: y + distance }, room)
@@ -119,12 +128,37 @@ function isNear(item: KicadList, room: Box): boolean {
   }
 }
 
-/** What of a filled area lies in a box: the whole one may have a hundred thousand corners. */
+/**
+ * A polygon that is the same in a box, and has only few corners elsewhere: of those that follow each other on one side of the
+ * box the first and the last are enough. A filled area may have a hundred thousand.
+ */
+function withoutFarCorners(polygon: KicadList, { minX, minY, maxX, maxY }: Box): KicadList {
+  const corners: KicadNode[] = []
+  const sides: number[] = []
+  for (const corner of child(polygon, 'pts') ?? []) {
+    const [x, y] = corner[0] === 'xy' ? [Number(corner[1]), Number(corner[2])] : [minX, minY]
+    const side = (x < minX ? 1 : 0) | (x > maxX ? 2 : 0) | (y < minY ? 4 : 0) | (y > maxY ? 8 : 0)
+    if ((sides.at(-1) ?? 0) & (sides.at(-2) ?? 0) & side) {
+      corners.pop()
+      sides.pop()
+    }
+    corners.push(corner)
+    sides.push(side)
+  }
+  return polygon.map((part) => (part[0] === 'pts' ? corners : part))
+}
+
+const TEXTS = new Set(['property', 'fp_text', 'model'])
+
+/** Their letters would take longer to draw than all the rest. */
+const withoutTexts = (footprint: KicadList): KicadList => footprint.filter((item) => !TEXTS.has(String(item[0])))
+
+/** What of a filled area lies in a box. */
 function within(copper: Copper, { minX, minY, maxX, maxY }: Box): Copper[] {
   if (copper.kind !== 'zone') return [copper]
   const outlines = copper.outlines.flatMap((outline) => {
-    const left = clip(clip(outline.points, 0, minX, 1), 0, maxX, -1)
-    const points = clip(clip(left, 1, minY, 1), 1, maxY, -1)
+    const across = clip(clip(outline.points, 0, minX, 1), 0, maxX, -1)
+    const points = clip(clip(across, 1, minY, 1), 1, maxY, -1)
     return points.length > 2 ? [{ ...outline, points }] : []
   })
   return outlines.length > 0 ? [{ ...copper, outlines }] : []

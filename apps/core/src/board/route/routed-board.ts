@@ -1,3 +1,4 @@
+import { setImmediate } from 'node:timers/promises'
 import { compareReferences } from '@orvenix/common/collate'
 import { decimal } from '@orvenix/common/kicad/pose'
 import { bounds, type Box } from '@orvenix/common/polygons'
@@ -12,6 +13,7 @@ import { type BoardScene, readBoard } from '../pcb/scene.ts'
 import { flatten, type Drawn } from '../shapes.ts'
 import { fillZones } from '../pcb/zone-fill.ts'
 
+const SLICE_MS = 20
 /** Filling a zone around new tracks can cut it into pieces, which the next pass joins. */
 const MOST_PASSES = 4
 /** In millimetres: curves are stored as short lines, which lie beside them by less than this. */
@@ -44,8 +46,8 @@ export async function routedBoard(
 ): Promise<RoutedBoard> {
   const [nets, open] = [new Set<string>(), new Set<string>()]
   const scene = readBoard(text)
-  const { astray, shorts } = copperAstray(scene, rules)
-  for (const item of leftOver(scene, astray)) astray.add(item)
+  const { astray, shorts } = await copperAstray(scene, rules)
+  for (const item of await leftOver(scene, astray)) astray.add(item)
   const kept = scene.root.filter((item) => !astray.has(item))
   let routed = await withFilledZones(patch(text, scene.root, kept), rules)
   let [tracks, vias] = [0, 0]
@@ -61,13 +63,27 @@ export async function routedBoard(
   return { text: routed, nets: [...nets], open: [...open], tracks, vias, lifted: astray.size, shorts }
 }
 
+/** What a long search finds. Others get to work in between. */
+async function* withPauses<T>(found: Iterable<T | undefined>): AsyncGenerator<T> {
+  let pause = performance.now() + SLICE_MS
+  for (const item of found) {
+    if (item) yield item
+    if (performance.now() < pause) continue
+    await setImmediate()
+    pause = performance.now() + SLICE_MS
+  }
+}
+
 /** The tracks and vias that are too close to a pad of another net, and the parts whose pads lie on each other. */
-function copperAstray(scene: BoardScene, rules: DesignRules): { astray: Set<KicadNode>; shorts: string[] } {
+async function copperAstray(
+  scene: BoardScene,
+  rules: DesignRules,
+): Promise<{ astray: Set<KicadNode>; shorts: string[] }> {
   const astray = new Set<KicadNode>()
   const shorts = new Set<string>()
   const copper = boardCopper(scene).filter(({ kind }) => kind === 'pad' || kind === 'track' || kind === 'via')
-  for (const pair of closePairs(copper, rules.largestClearance)) {
-    if (!pair || areOne(pair.a, pair.b)) continue
+  for await (const pair of withPauses(closePairs(copper, rules.largestClearance))) {
+    if (areOne(pair.a, pair.b)) continue
     const [pad, other] = pair.a.kind === 'pad' ? [pair.a, pair.b] : [pair.b, pair.a]
     if (pad.kind !== 'pad') continue
     const laid = other.kind === 'track' ? other.track : other.kind === 'via' ? other.via : undefined
@@ -81,12 +97,12 @@ function copperAstray(scene: BoardScene, rules: DesignRules): { astray: Set<Kica
 }
 
 /** The tracks and vias of nets with pads that lead to none of these, once some others are gone. */
-function leftOver(scene: BoardScene, gone: ReadonlySet<KicadNode>): KicadNode[] {
+async function leftOver(scene: BoardScene, gone: ReadonlySet<KicadNode>): Promise<KicadNode[]> {
   const nodeOf = (item: Copper) =>
     item.kind === 'track' ? item.track.node : item.kind === 'via' ? item.via.node : undefined
   const copper = boardCopper(scene).filter((item) => item.net !== '' && !gone.has(nodeOf(item) ?? ''))
   const joined = new Groups<Copper>()
-  for (const pair of closePairs(copper, TOUCHING)) if (pair && pair.a.net === pair.b.net) joined.join(pair.a, pair.b)
+  for await (const { a, b } of withPauses(closePairs(copper, TOUCHING))) if (a.net === b.net) joined.join(a, b)
   const held = new Set(copper.flatMap((item) => (nodeOf(item) ? [] : [joined.find(item)])))
   const nets = new Set(copper.flatMap((item) => (item.kind === 'pad' ? [item.net] : [])))
   return copper.flatMap((item) => {

@@ -1,4 +1,4 @@
-import type { Point } from '@orvenix/common/polygons'
+import { bounds, type Box, type Point } from '@orvenix/common/polygons'
 import { BLOCKED, type Claim, Claims, FREE } from './claims.ts'
 import { closePairs, disc } from '../pcb/close-pairs.ts'
 import { type Connection, missingConnections, type PadCopper } from '../pcb/connections.ts'
@@ -83,6 +83,8 @@ interface Link extends RoutedCopper {
 const LIFT_COST = 12
 /** For each step through a filled zone, which the track cuts. */
 const ZONE_COST = 1
+/** In millimetres: how far a way may lead beyond the pads that it joins. */
+const DETOUR = 25
 /** How often a connection may be laid, or lift others. */
 const MOST_TRIES = 4
 /** For a via in the room of a part, where it may lie under its body. */
@@ -97,7 +99,29 @@ export function* routeBoard(
   rules: DesignRules,
   givenUp: ReadonlySet<string> = new Set(),
 ): Generator<RouteStep | undefined, Routing> {
-  return yield* new Router(scene, rules).run(givenUp)
+  const copper = boardCopper(scene)
+  const joined = new Groups<Copper>()
+  for (const pair of closePairs(copper, 1e-6)) {
+    if (pair && areOne(pair.a, pair.b)) joined.join(pair.a, pair.b)
+    yield
+  }
+  const all = yield* missingConnections(copper, joined)
+  const missing = all.filter(({ net }) => !givenUp.has(net))
+  if (missing.length === 0) return { tracks: [], vias: [], nets: [], open: [] }
+  return yield* new Router(scene, rules, copper, joined, missing).run()
+}
+
+/** The part of the board in which ways between pads may run: the smaller it is, the finer is its grid. */
+function roomFor(missing: Connection[], board: Box): Box {
+  const { minX, minY, maxX, maxY } = bounds([
+    missing.flatMap(({ from, to }) => [from, to].map(({ pad }) => [pad.x, pad.y] as Point)),
+  ])
+  return {
+    minX: Math.max(board.minX, minX - DETOUR),
+    minY: Math.max(board.minY, minY - DETOUR),
+    maxX: Math.min(board.maxX, maxX + DETOUR),
+    maxY: Math.min(board.maxY, maxY + DETOUR),
+  }
 }
 
 class Router {
@@ -114,14 +138,19 @@ class Router {
   /** The cells in the room of parts. */
   readonly #covered: Uint8Array
   /** What was joined before. */
-  readonly #joined = new Groups<Copper>()
+  readonly #joined: Groups<Copper>
+  readonly #copper: Copper[]
+  readonly #missing: Connection[]
   readonly #copperNodes = new Map<Copper, Node[]>()
   #lastId = 0
 
-  constructor(scene: BoardScene, rules: DesignRules) {
+  constructor(scene: BoardScene, rules: DesignRules, copper: Copper[], joined: Groups<Copper>, missing: Connection[]) {
     this.#scene = scene
     this.#rules = rules
-    this.#grid = new RoutingGrid(scene.box)
+    this.#copper = copper
+    this.#joined = joined
+    this.#missing = missing
+    this.#grid = new RoutingGrid(roomFor(missing, scene.box))
     this.#layers = [...new Set([scene.copper[0], scene.copper.at(-1)])].filter((layer) => layer !== undefined)
     this.#search = new PathSearch(this.#grid.size * this.#layers.length)
     this.#zones = new Int32Array(this.#grid.size * this.#layers.length)
@@ -129,19 +158,13 @@ class Router {
     for (const { contours } of scene.parts) this.#grid.visitInside(contours, (cell) => (this.#covered[cell] = 1))
   }
 
-  *run(givenUp: ReadonlySet<string>): Generator<RouteStep | undefined, Routing> {
-    const copper = boardCopper(this.#scene)
-    for (const pair of closePairs(copper, 1e-6)) {
-      if (pair && areOne(pair.a, pair.b)) this.#joined.join(pair.a, pair.b)
-      yield
-    }
-    for (const item of copper) if (item.net) this.#netOf(item.net).copper.push(item)
+  *run(): Generator<RouteStep | undefined, Routing> {
+    for (const item of this.#copper) if (item.net) this.#netOf(item.net).copper.push(item)
     this.#findZones()
-    const missing = yield* missingConnections(copper, this.#joined)
-    const queue = this.#tasks(missing.filter(({ net }) => !givenUp.has(net)))
+    const queue = this.#tasks(this.#missing)
     const nets = [...new Set(queue.map(({ net }) => net))]
     for (const netClass of new Set(nets.map((net) => net.class))) {
-      this.#claims.set(netClass, this.#claimBoard(netClass, copper))
+      this.#claims.set(netClass, this.#claimBoard(netClass))
       yield
     }
 
@@ -219,7 +242,7 @@ class Router {
     return tasks.toSorted((a, b) => length(a) - length(b))
   }
 
-  #claimBoard(netClass: NetClass, copper: Copper[]): Claims {
+  #claimBoard(netClass: NetClass): Claims {
     const { outline, zones } = this.#scene
     const claims = new Claims(this.#grid, this.#layers.length, netClass, this.#rules.holeClearance)
     const all = this.#bits(-1)
@@ -244,7 +267,7 @@ class Router {
     for (const { outlines, clearance } of bareHoles(this.#scene, this.#rules)) {
       for (const outline of outlines) claims.add({ outline, layers: all, net: BLOCKED, clearance })
     }
-    for (const item of copper) {
+    for (const item of this.#copper) {
       if (item.kind === 'zone') continue
       const clearance = clearanceOf(item, this.#rules)
       const ring = ringOf(item)
@@ -301,7 +324,7 @@ class Router {
     const { size } = this.#grid
     let cells: number[] = []
     const collect = (cell: number) => cells.push(cell)
-    if (item.kind === 'pad') {
+    if (item.kind === 'pad' && this.#grid.holds([item.pad.x, item.pad.y])) {
       const { x, y } = item.pad
       cells.push(this.#grid.cellAt([x, y]))
       const isFree = (cell: number) => this.#nodes(item, [cell]).some((node) => claims.tracks[node] === net.id)

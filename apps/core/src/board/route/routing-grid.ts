@@ -3,9 +3,9 @@ import type { Outline } from '../pcb/close-pairs.ts'
 
 /** In millimetres, the finest first. */
 const PITCHES = [0.1, 0.2, 0.25, 0.5]
-const MOST_CELLS = 500_000
+const MOST_CELLS = 1_000_000
 
-/** The places where tracks may run: a grid over the board whose lines lie on round millimetres. */
+/** The places where tracks may run: a grid over a part of the board whose lines lie on round millimetres. */
 export class RoutingGrid {
   readonly pitch: number
   readonly columns: number
@@ -26,7 +26,13 @@ export class RoutingGrid {
     return this.columns * this.rows
   }
 
-  /** The cell nearest to a place on the board. */
+  /** Whether a place lies in the part of the board over which the grid goes. */
+  holds([x, y]: Point): boolean {
+    const [column, row] = [Math.round(x / this.pitch) - this.#left, Math.round(y / this.pitch) - this.#top]
+    return column >= 0 && column < this.columns && row >= 0 && row < this.rows
+  }
+
+  /** The cell nearest to a place on the grid. */
   cellAt([x, y]: Point): number {
     const column = Math.round(x / this.pitch) - this.#left
     const row = Math.round(y / this.pitch) - this.#top

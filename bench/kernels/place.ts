@@ -1,0 +1,22 @@
+import { children, parse } from '@orvenix/common/kicad/tree'
+import { placeParts } from '../../apps/core/src/board/pcb/place.ts'
+import { referenceOf } from '../../apps/core/src/board/pcb/scene.ts'
+import { staleCopper } from '../../apps/core/src/board/pcb/stale-copper.ts'
+import { boards } from '../boards.ts'
+import { compare } from '../compare.ts'
+
+/** A part is moved: the board's new text, and what the part has left and touches now. */
+export default async function placeOnBoards() {
+  for (const { name, text } of await boards()) {
+    const tree = parse(text)
+    const references = children(tree, 'footprint').map(referenceOf)
+    const reference = references.find((one) => one && references.indexOf(one) === references.lastIndexOf(one))
+    if (!reference) continue
+    const json = JSON.stringify(tree)
+    const placements = [{ reference, position: { x: 100, y: 100 }, rotation: 90 }]
+    await compare(`Moving ${reference} of ${name}, ${(text.length / 1e6).toFixed(2)} M characters`, {
+      floor: { 'JSON.parse of the same tree': () => JSON.parse(json) },
+      ours: { 'board/pcb/place': () => staleCopper(placeParts(text, placements)) },
+    })
+  }
+}
