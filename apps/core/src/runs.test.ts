@@ -222,6 +222,9 @@ test('after a crash the chat is whole: the run has failed, and what waited is an
   const headers = { authorization: `Bearer ${app.core.token}` }
   expect(await (await atOnce.request('/threads', { headers })).json()).toMatchObject([{ id, title: 'ask' }])
   expect(texts(await (await atOnce.request(`/threads/${id}/messages`, { headers })).json())).toContain('(hello)')
+  expect(await (await atOnce.request(`/threads/${id}`, { headers })).json()).toMatchObject({
+    run: { status: 'failed' },
+  })
 
   await vi.waitFor(() => expect(app.core.threads.get(id).messages).toHaveLength(3))
   await app.core.threads.save(id)
@@ -244,8 +247,8 @@ test('search shows what was said around other work as sentences of their own', a
   expect(found.messages).toMatchObject([{ snippet: 'Every net is joined. The board is saved.' }])
 })
 
-test('a branch goes on from its message, and search finds both chats', async ({ app }) => {
-  const { id, project, send, messages, finished } = await newThread(app)
+test('a branch goes on from its message as supervised as before, and search finds both chats', async ({ app }) => {
+  const { id, project, send, messages, finished } = await newThread(app, 'supervised')
   await send('hello')
   await finished()
   await send('fail')
@@ -253,6 +256,7 @@ test('a branch goes on from its message, and search finds both chats', async ({ 
   const answer = (await messages())[1]
   const json = { agentId: 'claude', parentThreadId: id, branchFromMessageId: answer?.id, title: 'hello (branch)' }
   const branch = ThreadRecord.parse(await app.read('/threads', { method: 'POST', json }))
+  expect(branch.runtimeMode).toBe('supervised')
   expect(texts(await app.read(`/threads/${branch.id}/messages`))).toEqual(['hello', 'Hello, there'])
   const whole = await app.read('/threads', { method: 'POST', json: { ...json, branchFromMessageId: 'gone' } })
   expect(await app.read(`/threads/${whole.id}/messages`)).toHaveLength(4)

@@ -3,6 +3,7 @@ import { basename, isAbsolute } from 'node:path'
 import { open } from 'node:fs/promises'
 import { messageOf } from '@orvenix/common/message-of'
 import { createTaskQueue } from '@orvenix/common/tasks'
+import type { AgentId } from '@orvenix/model/agents'
 import type { Attachment, MessageRecord, RunRecord, SendMessageInput } from '@orvenix/model/threads'
 import { type Agent, LiveTurn, type RunServices } from './agent/turn.ts'
 import { timestamp } from './clock.ts'
@@ -38,7 +39,7 @@ export class Runs {
   }
 
   /** Stores a message and lets the agent answer it, or keeps it until the run before it has ended. */
-  async send(threadId: string, input: SendMessageInput): Promise<MessageRecord> {
+  async send(threadId: string, input: SendMessageInput, accepted?: () => void): Promise<MessageRecord> {
     const { threads, projects, agents } = this.#services
     const { thread, messages } = threads.get(threadId)
     const project = thread.projectId ? projects.get(thread.projectId) : undefined
@@ -60,20 +61,28 @@ export class Runs {
       }
       Object.assign(thread, { agentId, model: input.model ?? thread.model })
       const waits = this.#live.has(threadId) || messages.some(({ status }) => status === 'queued')
-      const message = await threads.add({
-        threadId,
-        role: 'user',
-        contentMd: input.content,
-        parts: [
-          ...(input.workspaceContext ? [{ type: 'workspace_context' as const, context: input.workspaceContext }] : []),
-          { type: 'text', text: input.content },
-          ...attachments.map((file) => ({ type: 'image' as const, ...file })),
-        ],
-        runId: null,
-        ...(waits && { status: 'queued' as const }),
-      })
-      if (waits) await this.#next(threadId)
-      else this.#start(threadId, message)
+      // It is stored with its run: after a crash the chat tells that nobody has answered.
+      const run = waits ? undefined : newRun(threadId, agentId)
+      const message = await threads.add(
+        {
+          threadId,
+          role: 'user',
+          contentMd: input.content,
+          parts: [
+            ...(input.workspaceContext
+              ? [{ type: 'workspace_context' as const, context: input.workspaceContext }]
+              : []),
+            { type: 'text', text: input.content },
+            ...attachments.map((file) => ({ type: 'image' as const, ...file })),
+          ],
+          runId: null,
+          ...(waits && { status: 'queued' as const }),
+        },
+        run,
+      )
+      accepted?.()
+      if (run) this.#start(message, run)
+      else await this.#next(threadId)
       if (project) await projects.noteAgent(project, agentId).catch(logError) // the chat goes on without it
       return message
     })
@@ -92,7 +101,9 @@ export class Runs {
 
   /** Starts the oldest waiting message, unless a run is live. */
   async #next(threadId: string): Promise<void> {
-    const { messages = [] } = this.#services.threads.find(threadId) ?? {} // it may have been deleted since
+    const conversation = this.#services.threads.find(threadId)
+    if (!conversation) return // it has been deleted since
+    const { thread, messages, runs } = conversation
     const place = messages.findIndex(({ status }) => status === 'queued')
     const message = messages[place]
     if (!message || this.#live.has(threadId) || this.#closed) return
@@ -101,28 +112,17 @@ export class Runs {
     delete message.status
     messages.splice(messages.findIndex(({ status }) => status === 'queued') >>> 0, 0, message)
     message.createdAt = timestamp()
-    this.#start(threadId, message)
+    const run = newRun(threadId, thread.agentId)
+    runs.push(run)
+    this.#start(message, run)
     await this.#services.threads.update(threadId, {})
   }
 
-  #start(threadId: string, message: MessageRecord): void {
+  #start(message: MessageRecord, run: RunRecord): void {
     const { events, threads, agents } = this.#services
-    const conversation = threads.get(threadId)
-    const { agentId } = conversation.thread
-    const run: RunRecord = {
-      id: randomUUID(),
-      threadId,
-      agentId,
-      agentSessionId: null,
-      status: 'running',
-      startedAt: timestamp(),
-      endedAt: null,
-      exitCode: null,
-    }
-    conversation.runs.push(run)
-    const live = new LiveTurn(this.#services, conversation, run)
+    const { threadId, agentId } = run
+    const live = new LiveTurn(this.#services, threads.get(threadId), run)
     this.#live.set(threadId, live)
-    threads.saveSoon(threadId)
     events.emit({ topic: 'agent.started', runId: run.id, threadId, agentId })
 
     const agent = agents.find(({ info }) => info.id === agentId)
@@ -168,11 +168,12 @@ export class Runs {
   /** Everybody may look at the finished answer before they hear that the run has ended. */
   async #end(live: LiveTurn, status: 'completed' | 'aborted' | 'failed'): Promise<void> {
     const { run, reply } = live
-    const { threads, events } = this.#services
+    const { threads, events, finishIt } = this.#services
     if (this.#live.get(run.threadId) !== live) return // it was stopped before
     if (reply) settle(reply)
     Object.assign(run, { status, endedAt: timestamp() })
     this.#live.delete(run.threadId)
+    finishIt.runEnded(run, reply?.contentMd)
     await threads.update(run.threadId, {}).catch(logError) // a full disk must not hold up the queue
     events.emit({ topic: 'agent.done', runId: run.id, threadId: run.threadId, status })
     await this.#next(run.threadId)
@@ -188,3 +189,14 @@ export class Runs {
     return { path: await project.store('attachments', name, file.createReadStream()), mime }
   }
 }
+
+const newRun = (threadId: string, agentId: AgentId): RunRecord => ({
+  id: randomUUID(),
+  threadId,
+  agentId,
+  agentSessionId: null,
+  status: 'running',
+  startedAt: timestamp(),
+  endedAt: null,
+  exitCode: null,
+})

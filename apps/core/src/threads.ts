@@ -85,7 +85,7 @@ export class Threads {
       model: input.model || null,
       parentThreadId: input.parentThreadId ?? null,
       branchFromMessageId: input.branchFromMessageId ?? null,
-      runtimeMode: input.runtimeMode ?? runtimeMode,
+      runtimeMode: input.runtimeMode ?? parent?.thread.runtimeMode ?? runtimeMode,
       createdAt: time,
       updatedAt: time,
     }
@@ -125,16 +125,19 @@ export class Threads {
     }
   }
 
-  /** Adds a message; the first one of a chat without a title gives it one. */
-  async add(message: Omit<MessageRecord, 'id' | 'createdAt'>): Promise<MessageRecord> {
-    const { thread, messages } = this.get(message.threadId)
+  /** Adds a message, and the run that is to answer it; the first one of a chat without a title gives it one. */
+  async add(message: Omit<MessageRecord, 'id' | 'createdAt'>, run?: RunRecord): Promise<MessageRecord> {
+    const { thread, messages, runs } = this.get(message.threadId)
     const added = { id: randomUUID(), ...message, createdAt: timestamp() }
     const title = messages.length === 0 && thread.title === NEW_TITLE ? titleOf(message.contentMd) : ''
     messages.push(added)
+    if (run) runs.push(run)
     try {
       await this.update(thread.id, title ? { title } : {})
     } catch (error) {
-      messages.splice(messages.indexOf(added), 1) // whoever sent it is told that it failed, and will send it again
+      // Whoever sent it is told that it failed, and will send it again.
+      messages.splice(messages.indexOf(added), 1)
+      if (run) runs.splice(runs.indexOf(run), 1)
       throw error
     }
     return added

@@ -1,9 +1,9 @@
 import { setTimeout } from 'node:timers/promises'
 import { fileURLToPath } from 'node:url'
 import { parse, serialize } from '@orvenix/common/kicad/tree'
-import { expect, test, vi } from 'vitest'
+import { expect, vi } from 'vitest'
 import * as z from 'zod'
-import { testWith } from '../../../../tests/served-routes.ts'
+import { test, testWith } from '../../../../tests/served-routes.ts'
 import type { CoreClient } from '../../../desktop/data/connection/client.ts'
 import { PARITY_RULES } from '../board/checks/check-parity.ts'
 import { PCB_RULES } from '../board/checks/check-pcb.ts'
@@ -67,6 +67,23 @@ testWith({ samples })('a board is routed and finished until it changes', async (
   await client.writeFile(id, 'board.kicad_pcb', unrouted)
   expect(await client.getFinishIt(id)).toMatchObject({ session: { status: 'completed' }, needsWork: true })
   expect(await client.getBoardChecks(id)).toMatchObject({ ...measured, state: 'stale', review: { state: 'stale' } })
+})
+
+const boards = { 'a.kicad_pcb': '(kicad_pcb)', 'b.kicad_pcb': '(kicad_pcb)' }
+test.for<[string, Record<string, string>, object]>([
+  ['there is no board', {}, { status: 'failed', error: expect.stringContaining('no board') }],
+  ['it is stopped while it asks for the board', boards, { status: 'stopped', error: null }],
+])('it ends with its run, also before the work begins: %s', async ([, files, end], { app: { client } }) => {
+  const { id } = await client.createProject('Timer')
+  for (const [path, text] of Object.entries(files)) await client.writeFile(id, path, text)
+  const { session } = await client.startFinishIt(id)
+  if (Object.keys(files).length > 0) {
+    await vi.waitFor(async () => {
+      expect((await client.listMessages(session.threadId)).at(-1)?.parts.at(-1)).toMatchObject({ type: 'question' })
+    })
+    await client.stopFinishIt(id)
+  }
+  expect(await ended(client, id)).toMatchObject(end)
 })
 
 test('the acceptance checks ask about every rule of the reports, each once', () => {

@@ -8,7 +8,7 @@ import {
   type FinishItState,
 } from '@orvenix/model/finish-it'
 import type { Settings, ThreadAgentChoice } from '@orvenix/model/settings'
-import type { SendMessageInput } from '@orvenix/model/threads'
+import type { RunRecord, SendMessageInput } from '@orvenix/model/threads'
 import * as z from 'zod'
 import type { Finding } from '../board/checks/findings.ts'
 import { inspectBoardSources, sha256 } from '../boards.ts'
@@ -18,6 +18,7 @@ import type { EventHub, NewEvent } from '../events.ts'
 import { storedRecord, type StoredRecord } from '../stored-record.ts'
 import type { ReadableProject } from '../projects/project.ts'
 import type { Projects } from '../projects/projects.ts'
+import { logError } from '../log-error.ts'
 import { Refusal } from '../refusal.ts'
 import type { Threads } from '../threads.ts'
 import { type BoardWork, check, Declined, inspectParts, listed, route } from './board-work.ts'
@@ -41,7 +42,8 @@ interface Services {
 interface Chats {
   threads: Threads
   runs: {
-    send(threadId: string, input: SendMessageInput): Promise<unknown>
+    /** `accepted` is called before anybody answers. */
+    send(threadId: string, input: SendMessageInput, accepted?: () => void): Promise<unknown>
     abort(threadId: string): Promise<void>
   }
 }
@@ -87,8 +89,10 @@ export class FinishIt {
       throw new Refusal(409, 'other_project', 'This chat belongs to another project.')
     }
     // The guide knows these words, and finds the session that is begun here.
-    await runs.send(thread.id, { content: 'Finish the board.', attachments: [], agentId, model })
-    return this.#begin(project, thread.id)
+    const message = { content: 'Finish the board.', attachments: [], agentId, model }
+    let session: FinishItSession | undefined
+    await runs.send(thread.id, message, () => (session = this.#begin(project, thread.id)))
+    return session ?? this.#begin(project, thread.id)
   }
 
   /** The work ends at once; whoever follows it hears so. */
@@ -98,8 +102,19 @@ export class FinishIt {
       session.status = 'stopping'
       this.#report(session, { topic: 'finish_it.progress' })
       await runs.abort(session.threadId)
+      this.#end(session, { status: 'stopped' }, { topic: 'finish_it.stopped' })
     }
     return session ?? null
+  }
+
+  /** The agent may end before it comes to the work, such as in a project without a board. `said` is its answer. */
+  runEnded({ threadId, status }: RunRecord, said = ''): void {
+    for (const { session } of Object.values(this.#stored.get())) {
+      if (session.threadId !== threadId || !isActive(session)) continue
+      const error = said.trim().split('\n\n').at(-1) || 'The agent ended before the board was finished.'
+      if (status === 'aborted') this.#end(session, { status: 'stopped' }, { topic: 'finish_it.stopped' })
+      else this.#end(session, { status: 'failed', error }, { topic: 'finish_it.failed', error })
+    }
   }
 
   /** Does the work, as the answer to a message. */
@@ -185,6 +200,7 @@ export class FinishIt {
     event: NewEvent<'session'>,
     finished?: string,
   ): void {
+    if (!isActive(session)) return // it was stopped before
     const broken = session.milestones.find(({ status }) => status === 'running')
     if (broken) Object.assign(broken, { status: outcome.error ? 'failed' : 'pending', note: outcome.error })
     Object.assign(session, outcome, { runId: null, currentMilestone: broken?.id ?? null, endedAt: timestamp() })
@@ -192,7 +208,11 @@ export class FinishIt {
   }
 
   #report(session: FinishItSession, event: NewEvent<'session'>, finished?: string): void {
-    this.#stored.set({ ...this.#stored.get(), [session.projectId]: { session, finished } })
+    try {
+      this.#stored.set({ ...this.#stored.get(), [session.projectId]: { session, finished } })
+    } catch (error) {
+      logError(error) // a full disk must not hold up whoever follows the work
+    }
     this.#services.events.emit({ ...event, session } as NewEvent)
   }
 }
