@@ -16,3 +16,12 @@ function isProgram(file: string): boolean {
     return false
   }
 }
+
+/** Whether a process of this user has this number. */
+export function isRunning(pid: number): boolean {
+  try {
+    return process.kill(pid, 0)
+  } catch {
+    return false
+  }
+}

@@ -1,13 +1,14 @@
-import { spawn } from 'node:child_process'
+import { execFileSync, spawn } from 'node:child_process'
 import { once } from 'node:events'
 import { cp, mkdir, mkdtemp, readFile, rm, stat } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { setTimeout } from 'node:timers/promises'
 import { DaemonHandshake } from '@orvenix/model/core-service'
-import { expect, vi } from 'vitest'
+import { expect, onTestFinished, vi } from 'vitest'
+import { startCore, type TestCore } from '../../../tests/core-process.ts'
 import { test } from '../../../tests/running-core.ts'
-import { startCore } from '../../../tests/core-process.ts'
+import { CoreClient } from '../../desktop/data/connection/client.ts'
 
 test('answers a page from its file address, and asks for the token on all routes but /health', async ({ core }) => {
   const ask = (path: string, headers = {}) => fetch(core.url + path, { headers: { origin: 'null', ...headers } })
@@ -52,6 +53,50 @@ test('leaves its address in a file for its user alone, and moves to a free port 
   expect(heard).toContain('"reason":"requested"')
   await vi.waitFor(() => expect(() => process.kill(second.pid, 0)).toThrow('ESRCH'))
   await second.stop()
+})
+
+async function ownFolder(): Promise<string> {
+  const folder = await mkdtemp(join(tmpdir(), 'orvenix-same-home-'))
+  onTestFinished(() => rm(folder, { recursive: true, force: true, maxRetries: 5 }))
+  return folder
+}
+
+test('one that starts beside another lets it finish and takes over, unless its application is open', async () => {
+  const folder = await ownFolder()
+  const first = await startCore({ folder })
+  const clientOf = ({ url, token }: TestCore) => new CoreClient({ baseUrl: url, token })
+  const { id: projectId } = await clientOf(first).createProject('Timer')
+  const { id } = await clientOf(first).createThread({ agentId: 'claude', projectId })
+  await clientOf(first).sendMessage(id, { content: 'rehearse [{"wait": 500}, {"say": "Done."}]', attachments: [] })
+
+  const second = await startCore({ folder })
+  onTestFinished(() => second.stop())
+  expect(() => process.kill(first.pid, 0)).toThrow('ESRCH')
+  const { run } = await clientOf(second).getThread(id)
+  const [, answer, ...more] = await clientOf(second).listMessages(id)
+  expect([run, answer, more]).toMatchObject([
+    { status: 'completed' },
+    { contentMd: expect.stringMatching(/Done\.$/) },
+    [],
+  ])
+
+  const application = spawn('sleep', ['60'])
+  onTestFinished(() => void application.kill())
+  const third = startCore({ folder, args: ['--parent-pid', String(application.pid)], stderr: 'ignore' })
+  await expect(third).rejects.toThrow()
+  expect((await fetch(`${second.url}/health`)).ok).toBe(true)
+})
+
+test.skipIf(process.platform !== 'linux')('starts on a full disk, so that one can still read', async () => {
+  const folder = await ownFolder()
+  const first = await startCore({ folder, samples: true })
+  await first.stop()
+  const allowFilesOf = (size: string) => execFileSync('prlimit', ['--pid', `${process.pid}`, `--fsize=${size}:`])
+  allowFilesOf('0')
+  const second = await startCore({ folder, stderr: 'ignore' }).finally(() => allowFilesOf('unlimited'))
+  onTestFinished(() => second.stop())
+  const projects = await new CoreClient({ baseUrl: second.url, token: second.token }).listProjects()
+  expect(projects).not.toEqual([])
 })
 
 test('projects that are put into the folder by hand are on the list: from the first question on, and while it runs', async ({

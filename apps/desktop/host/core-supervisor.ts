@@ -5,6 +5,7 @@ import { join } from 'node:path'
 import { createInterface } from 'node:readline'
 import { setTimeout as sleep } from 'node:timers/promises'
 import { readJsonFile } from '@orvenix/common/node/json-file'
+import { isRunning } from '@orvenix/common/node/programs'
 import { record } from '@orvenix/common/record'
 import { createTaskQueue } from '@orvenix/common/tasks'
 import type { CoreInfo, CoreSupervisorStatus } from '../bridge/contract/channels.ts'
@@ -142,7 +143,7 @@ export class CoreSupervisor extends EventEmitter<{ status: [CoreInfo] }> {
   async #tryAttach(): Promise<boolean> {
     const { pid, port, token, host, authMode } = record(readJsonFile(this.#handshakeFile)) ?? {}
     if (typeof pid !== 'number' || typeof port !== 'number' || typeof token !== 'string') return false
-    if (!pidAlive(pid)) return false
+    if (!isRunning(pid)) return false
     const address = `http://${typeof host === 'string' ? host : '127.0.0.1'}:${port}`
     const health = record(await readJson(`${address}/health`, token, REQUEST_TIMEOUT_MS))
     if (health?.['runtimeId'] !== this.#options.runtimeId || health['parentPid'] !== process.pid) return false
@@ -151,7 +152,7 @@ export class CoreSupervisor extends EventEmitter<{ status: [CoreInfo] }> {
     this.#log.write(`attached to running daemon pid=${pid} port=${port}`)
     this.#setStatus({ state: 'ready', port, pid, attached: true, localAuth: authMode === 'local' })
     this.#attachedWatch = setInterval(() => {
-      if (this.#stopping || pidAlive(pid)) return
+      if (this.#stopping || isRunning(pid)) return
       clearInterval(this.#attachedWatch)
       this.#attachedWatch = undefined
       this.#core = null
@@ -319,13 +320,5 @@ async function askToShutDown(core: RunningCore): Promise<boolean> {
 
 /** Waits until a core service that isn't our child has ended: a start that comes next would take it over once more. */
 async function hasGone(pid: number): Promise<void> {
-  for (const deadline = Date.now() + 3_000; pidAlive(pid) && Date.now() < deadline;) await sleep(50)
-}
-
-function pidAlive(pid: number): boolean {
-  try {
-    return process.kill(pid, 0)
-  } catch {
-    return false
-  }
+  for (const deadline = Date.now() + 3_000; isRunning(pid) && Date.now() < deadline;) await sleep(50)
 }
