@@ -1,5 +1,5 @@
 import { PCB_PATH } from '@orvenix/model/project-files'
-import { cp, readdir, readFile } from 'node:fs/promises'
+import { readdir, readFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { isPortablePath } from '@orvenix/common/project-paths'
 import { OpenCatalogEntry, type OpenSourceRemixResult } from '@orvenix/model/catalog'
@@ -40,8 +40,7 @@ export async function remix(
   slug: string,
 ): Promise<OpenSourceRemixResult> {
   const { id, name } = await catalogEntry(core, owner, slug)
-  const project = await core.projects.create({ name })
-  await cp(folderOf(core, owner, slug, 'project'), project.folder, { recursive: true })
+  const project = await core.projects.create({ name }, folderOf(core, owner, slug, 'project'))
   const detail = await core.projects.detail(project)
   return { project: detail, sourceId: id, pcbPath: detail.files.find(({ path }) => path === PCB_PATH)?.path }
 }

@@ -64,8 +64,7 @@ export interface Core extends CoreOptions {
 export async function openCore(options: CoreOptions): Promise<Core> {
   mkdirSync(options.home, { recursive: true, mode: 0o700 })
   const identity = storedRecord(join(options.home, 'core.json'), z.object({ coreId: z.string() }), { coreId: '' })
-  const isNew = !identity.get().coreId
-  if (isNew) identity.set({ coreId: randomUUID() })
+  const { coreId } = identity.get()
   const events = new EventHub()
   const projects = new Projects(options.home, options.projectsFolder, events)
   const services = {
@@ -88,14 +87,18 @@ export async function openCore(options: CoreOptions): Promise<Core> {
   const core: Core = {
     ...options,
     ...services,
-    coreId: identity.get().coreId,
+    coreId: coreId || randomUUID(),
     startedAt: now(),
     folderWatch: new ProjectsFolder(projects, events),
     finishIt,
     runs: new Runs({ ...services, finishIt }),
     signIn: new SignIn(options.home, options.authMode, events),
   }
-  if (isNew) await installSamples(core)
+  if (!coreId) {
+    await installSamples(core)
+    identity.set({ coreId: core.coreId }) // last, so that the next start goes on with what was interrupted
+  }
+  await projects.resume()
   return core
 }
 

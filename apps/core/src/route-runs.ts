@@ -47,10 +47,16 @@ export class RouteRuns {
   constructor(home: string, projects: Projects) {
     this.#projects = projects
     this.#stored = storedRecord(join(home, 'route-runs.json'), z.array(RouteRun), [])
-    const error = 'The core service ended before this was done.'
-    this.#stored.set(
-      this.#stored.get().map((run) => (ACTIVE.includes(run.status) ? { ...run, status: 'interrupted', error } : run)),
-    )
+    const runs = this.#stored.get()
+    const interrupted = runs.filter(({ status }) => ACTIVE.includes(status))
+    for (const run of interrupted) {
+      Object.assign(run, { status: 'interrupted', error: 'The core service ended before this was done.' })
+    }
+    try {
+      if (interrupted.length > 0) this.#stored.set(runs)
+    } catch (error) {
+      logError(error) // a full disk keeps nobody from reading
+    }
   }
 
   list(projectId: string): RouteRun[] {

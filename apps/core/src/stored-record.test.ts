@@ -1,4 +1,4 @@
-import { mkdtemp, readdir, readFile, rm, writeFile } from 'node:fs/promises'
+import { mkdir, mkdtemp, readdir, readFile, rm, writeFile } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { expect, test, vi } from 'vitest'
@@ -20,6 +20,11 @@ test('a record that cannot be read is kept for repair, and one that another proc
 
     storedRecord(file, Theme, { theme: 'light' }).set({ theme: 'dark' })
     expect(record.get()).toEqual({ theme: 'dark' })
+
+    // What the system doesn't let us read, such as a file that a virus scanner holds, may be sound.
+    await mkdir(join(folder, 'closed.json'))
+    expect(() => storedRecord(join(folder, 'closed.json'), Theme, { theme: 'light' }).get()).toThrow('EISDIR')
+    expect(await readdir(folder)).toContain('closed.json')
   } finally {
     await rm(folder, { recursive: true })
   }

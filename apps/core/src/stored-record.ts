@@ -1,5 +1,5 @@
-import { existsSync, renameSync, statSync } from 'node:fs'
-import { readJsonFile, replaceFile } from '@orvenix/common/node/json-file'
+import { readFileSync, renameSync, statSync } from 'node:fs'
+import { replaceFile } from '@orvenix/common/node/json-file'
 import type * as z from 'zod'
 import { now } from './clock.ts'
 
@@ -30,14 +30,27 @@ export function storedRecord<T>(file: string, schema: z.ZodType<T>, initial: T):
 
 /** Keeps a file that can't be read under another name, so that the next change doesn't overwrite what may be repaired. */
 function readRecord<T>(file: string, schema: z.ZodType<T>): T | undefined {
-  const stored = schema.safeParse(readJsonFile(file))
-  if (stored.success) return stored.data
-  if (existsSync(file)) {
-    const kept = `${file}.unreadable-${now()}`
-    renameSync(file, kept)
-    console.error(`${file} can't be read. It was kept as ${kept}, and a new one is begun.`)
+  let text: string
+  try {
+    text = readFileSync(file, 'utf8')
+  } catch (error) {
+    if ((error as NodeJS.ErrnoException).code === 'ENOENT') return undefined
+    throw error // closed for now, such as by a virus scanner: what it holds may be sound
   }
+  const stored = schema.safeParse(parsed(text))
+  if (stored.success) return stored.data
+  const kept = `${file}.unreadable-${now()}`
+  renameSync(file, kept)
+  console.error(`${file} can't be read. It was kept as ${kept}, and a new one is begun.`)
   return undefined
+}
+
+function parsed(text: string): unknown {
+  try {
+    return JSON.parse(text)
+  } catch {
+    return undefined
+  }
 }
 
 function stampOf(file: string): string {

@@ -93,14 +93,32 @@ export async function restoreOutputs(project: Project, ids: string[]): Promise<R
         results.push({ ok: false, path, id, reason: 'There is a newer file at its place.' })
         continue
       }
-      await writer.remove(receiptOf(path)) // left over from another output
+      // Another output's may be left at its place, or its own: where the way to the trash or back was interrupted.
+      if (await project.find(`${TRASH}/${id}/receipt`)) {
+        await writer.remove(receiptOf(path))
+        await writer.move(`${TRASH}/${id}/receipt`, receiptOf(path))
+      } else if (!(await isReceiptOf(project, receiptOf(path), `${TRASH}/${id}/output`))) {
+        await writer.remove(receiptOf(path))
+      }
       await writer.move(`${TRASH}/${id}/output`, path)
-      if (await project.find(`${TRASH}/${id}/receipt`)) await writer.move(`${TRASH}/${id}/receipt`, receiptOf(path))
       await rm(join(project.folder, TRASH, id), { recursive: true })
       results.push({ ok: true, path, id, reason: 'Restored.' })
     }
     return results
   })
+}
+
+async function isReceiptOf(project: Project, receipt: string, output: string): Promise<boolean> {
+  const { artifactSha256 } = z
+    .object({ artifactSha256: z.string().optional() })
+    .catch({})
+    .parse(
+      await project.read(receipt).then(
+        (text) => JSON.parse(text.toString()) as unknown,
+        () => undefined,
+      ),
+    )
+  return artifactSha256 !== undefined && artifactSha256 === (await project.sha256(output))
 }
 
 /** What a crash has left half moved is in the trash only if the output itself has arrived there. */

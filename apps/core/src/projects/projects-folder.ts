@@ -6,6 +6,7 @@ import { createTaskQueue } from '@orvenix/common/tasks'
 import type { EventHub } from '../events.ts'
 import { logError } from '../log-error.ts'
 import { adoptFolder } from './adopt-board.ts'
+import { isPartFile, removeLeftover } from './part-file.ts'
 import { MANIFEST, type Projects } from './projects.ts'
 
 /** A folder that was touched more recently may still be on its way here. */
@@ -72,13 +73,15 @@ export class ProjectsFolder {
   }
 
   async #look(): Promise<void> {
-    const changed = new Set<string>()
-    for (const entry of await readdir(this.#projects.folder, { withFileTypes: true }).catch(() => [])) {
-      const folder = join(this.#projects.folder, entry.name)
+    const all = await readdir(this.#projects.folder, { withFileTypes: true }).catch(() => [])
+    const entries = all.filter(({ name }) => !isPartFile(name))
+    const placeOf = ({ name }: { name: string }) => join(this.#projects.folder, name)
+    for (const entry of all) if (isPartFile(entry.name)) await removeLeftover(placeOf(entry)).catch(logError)
+    const changed = new Set(await this.#projects.takeIn(entries.map(placeOf)))
+    for (const entry of entries) {
+      const folder = placeOf(entry)
       try {
-        const arrived = await this.#projects.takeIn(folder)
-        if (arrived) changed.add(arrived)
-        else if (entry.isDirectory()) await this.#adopt(folder, entry.name)
+        if (entry.isDirectory()) await this.#adopt(folder, entry.name)
       } catch (error) {
         console.error(`${folder} can't become a project. ${messageOf(error)}`) // the others are still listed
       }

@@ -2,9 +2,10 @@ import { execFileSync } from 'node:child_process'
 import { randomUUID } from 'node:crypto'
 import { cp, mkdir, readdir, readFile, rename, rm, symlink, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
+import { fileURLToPath } from 'node:url'
 import { expect, vi } from 'vitest'
 import { test, type TestApp } from '../../../../tests/served-routes.ts'
-import { openCore } from '../core.ts'
+import { closeCore, openCore } from '../core.ts'
 
 /** The list after a look at what others have done in the projects folder. */
 async function listAfterLook({ core, read }: TestApp): Promise<{ id: string; name: string; path: string }[]> {
@@ -34,6 +35,32 @@ test('an idea draft becomes a project under the same id, with its files and chat
   expect([project.isDraft, project.manifest.ideaDraft]).toEqual([undefined, undefined])
   expect(paths(project.files)).toEqual(['orvenix.json', 'sketches/sketch.scene-2.png', 'sketches/sketch.scene.png'])
   expect(await app.read(`/threads?projectId=${idea.id}`)).toMatchObject([{ id: thread.id }])
+})
+
+test.for([true, false])(
+  'a promotion that was interrupted is ended by the next start (moved: %s)',
+  async (hasMoved, { app }) => {
+    const { home, projectsFolder } = app.core
+    const idea = await app.read('/projects', { method: 'POST', json: { name: 'Untitled idea', draft: true } })
+    const folder = join(projectsFolder, 'Lamp')
+    if (hasMoved) await rename(idea.path, folder)
+    const entry = { id: idea.id, folder, promotion: { from: idea.path, name: 'Lamp' } }
+    await writeFile(join(home, 'projects.json'), JSON.stringify({ projects: [entry] }))
+    const next = await openCore({ ...app.core })
+    const [project, ...others] = await next.projects.list()
+    expect([project, others]).toMatchObject([{ id: idea.id, name: 'Lamp', path: folder, isDraft: undefined }, []])
+    await closeCore(next)
+  },
+)
+
+test('sample projects that a first start has not finished are there after the next', async ({ app }) => {
+  const samples = fileURLToPath(new URL('../../samples', import.meta.url))
+  const options = { ...app.core, samples, home: join(app.core.home, 'new') }
+  await writeFile(join(options.projectsFolder, 'not a folder'), '')
+  await expect(openCore({ ...options, projectsFolder: join(options.projectsFolder, 'not a folder') })).rejects.toThrow()
+  const next = await openCore(options)
+  expect(await next.projects.list()).toHaveLength((await readdir(join(samples, 'projects'))).length)
+  await closeCore(next)
 })
 
 test('a project keeps a name and a manifest with which it can be listed', async ({ app }) => {
