@@ -83,7 +83,7 @@ test('one that starts beside another lets it finish and takes over, unless its a
   const application = spawn('sleep', ['60'])
   onTestFinished(() => void application.kill())
   const third = startCore({ folder, args: ['--parent-pid', String(application.pid)], stderr: 'ignore' })
-  await expect(third).rejects.toThrow()
+  await expect(third).rejects.toThrow('ended with code 1')
   expect((await fetch(`${second.url}/health`)).ok).toBe(true)
 })
 

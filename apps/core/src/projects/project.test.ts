@@ -150,7 +150,7 @@ test.skipIf(process.platform !== 'linux')(
     const allowFilesOf = (size: string) => execFileSync('prlimit', ['--pid', `${process.pid}`, `--fsize=${size}:`])
     allowFilesOf('1000')
     try {
-      await expect(write('new'.repeat(1000))).rejects.toThrow()
+      await expect(write('new'.repeat(1000))).rejects.toThrow('EFBIG')
     } finally {
       allowFilesOf('unlimited')
     }

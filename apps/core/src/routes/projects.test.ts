@@ -57,7 +57,9 @@ test('sample projects that a first start has not finished are there after the ne
   const samples = fileURLToPath(new URL('../../samples', import.meta.url))
   const options = { ...app.core, samples, home: join(app.core.home, 'new') }
   await writeFile(join(options.projectsFolder, 'not a folder'), '')
-  await expect(openCore({ ...options, projectsFolder: join(options.projectsFolder, 'not a folder') })).rejects.toThrow()
+  await expect(openCore({ ...options, projectsFolder: join(options.projectsFolder, 'not a folder') })).rejects.toThrow(
+    'EEXIST',
+  )
   const next = await openCore(options)
   expect(await next.projects.list()).toHaveLength((await readdir(join(samples, 'projects'))).length)
   await closeCore(next)
