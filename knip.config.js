@@ -64,7 +64,7 @@ export default {
   treatConfigHintsAsErrors: true,
   vitest: false, // it would take every test for a program
   workspaces: {
-    '.': { entry: ['tools/*.js', 'tests/**/*.{ts,tsx}', 'vitest.config.ts'], project: ['{tools,tests}/**'] },
+    '.': { entry: ['tools/*.js', 'tests/**/*.{js,ts,tsx}', 'vitest.config.ts'], project: ['{tools,tests}/**'] },
     common: { project: ['**', '!**/*.test.*'] },
     'apps/core': { entry: ['src/main.ts'], project: ['src/**', '!**/*.test.*'] },
     'apps/desktop': {

@@ -94,6 +94,7 @@ const answers: [route: string, record: z.ZodType | null, body?: unknown][] = [
 /** Tested where what they do is tested: they need a state, a form or a stream. */
 const elsewhere = [
   'GET /events',
+  'POST /mcp',
   'GET /projects/:id/output-trash',
   'POST /projects/:id/output-trash',
   'POST /projects/:id/output-trash/review',

@@ -3,7 +3,7 @@ import { mkdirSync } from 'node:fs'
 import { join } from 'node:path'
 import { Settings } from '@orvenix/model/settings'
 import * as z from 'zod'
-import { AGENTS } from './agent/agents.ts'
+import { agentsOf } from './agent/agents.ts'
 import { FinishIt } from './agent/finish-it.ts'
 import type { Agent } from './agent/turn.ts'
 import { BoardMeasurements } from './board-measurements.ts'
@@ -18,10 +18,9 @@ import { RouteRuns } from './route-runs.ts'
 import { Runs } from './runs.ts'
 import { SignIn } from './sign-in.ts'
 import { Threads } from './threads.ts'
+import { ToolSessions } from './tool-sessions.ts'
 import { TOOLS } from './tools/index.ts'
 import type { Tool } from './tools/tool.ts'
-
-export const VERSION = '0.1.0'
 
 export interface CoreOptions {
   /** The folder of everything that the core service keeps for itself. */
@@ -59,6 +58,7 @@ export interface Core extends CoreOptions {
   runs: Runs
   finishIt: FinishIt
   signIn: SignIn
+  toolSessions: ToolSessions
 }
 
 export async function openCore(options: CoreOptions): Promise<Core> {
@@ -67,6 +67,14 @@ export async function openCore(options: CoreOptions): Promise<Core> {
   const { coreId } = identity.get()
   const events = new EventHub()
   const projects = new Projects(options.home, options.projectsFolder, events)
+  const threads = new Threads(options.home, events)
+  const toolSessions = new ToolSessions()
+  // Nothing ever leaves this computer, so the choice about sharing conversations is made from the start: not shared.
+  const settings = storedRecord(
+    join(options.home, 'settings.json'),
+    Settings,
+    Settings.parse({ usageArchiveChoiceComplete: true }),
+  )
   const services = {
     events,
     projects,
@@ -74,14 +82,9 @@ export async function openCore(options: CoreOptions): Promise<Core> {
     routeRuns: new RouteRuns(options.home, projects),
     boardMeasurements: new BoardMeasurements(options.home),
     tools: options.tools ?? TOOLS,
-    agents: options.agents ?? AGENTS,
-    threads: new Threads(options.home, events),
-    // Nothing ever leaves this computer, so the choice about sharing conversations is made from the start: not shared.
-    settings: storedRecord(
-      join(options.home, 'settings.json'),
-      Settings,
-      Settings.parse({ usageArchiveChoiceComplete: true }),
-    ),
+    agents: options.agents ?? agentsOf({ home: options.home, settings, threads, toolSessions }),
+    threads,
+    settings,
   }
   const finishIt = new FinishIt({ ...services, home: options.home })
   const core: Core = {
@@ -93,6 +96,7 @@ export async function openCore(options: CoreOptions): Promise<Core> {
     finishIt,
     runs: new Runs({ ...services, finishIt }),
     signIn: new SignIn(options.home, options.authMode, events),
+    toolSessions,
   }
   if (!coreId) {
     await installSamples(core)
@@ -105,14 +109,16 @@ export async function openCore(options: CoreOptions): Promise<Core> {
 /** Ends what is going on, and writes down how far it has come. */
 export async function closeCore({
   runs,
+  agents,
   threads,
   folderWatch,
   projects,
   jobs,
-}: Pick<Core, 'runs' | 'threads' | 'folderWatch' | 'projects' | 'jobs'>): Promise<void> {
+}: Pick<Core, 'runs' | 'agents' | 'threads' | 'folderWatch' | 'projects' | 'jobs'>): Promise<void> {
   await runs.stop()
   await threads.flush()
   for (const { id } of jobs.list()) jobs.cancel(id)
   folderWatch.close()
   projects.close()
+  await Promise.all(agents.map(async (agent) => agent.ended?.()))
 }

@@ -1,11 +1,13 @@
-import { execFile } from 'node:child_process'
-import { promisify } from 'node:util'
 import { findProgram } from '@orvenix/common/node/programs'
 import type { CoreStatusReport } from '@orvenix/model/core-service'
-import { type Core, VERSION } from './core.ts'
+import { sleep } from './clock.ts'
+import type { Core } from './core.ts'
+import { versionOf } from './program-version.ts'
 import { routerCatalog } from './routers.ts'
+import { VERSION } from './version.ts'
 
-const ANSWER_MS = 3000
+/** An agent that takes longer to tell what it offers is known the next time. */
+const LOOK_MS = 4000
 
 /** What is really there on this computer, as it is found now. */
 export async function inspectComputer(
@@ -14,6 +16,7 @@ export async function inspectComputer(
   const { kicadCliPath, ngspicePath } = core.settings.get()
   const kicad = findProgram([kicadCliPath ?? process.env['KICAD_CLI'] ?? 'kicad-cli'])
   const ngspice = findProgram([ngspicePath ?? 'ngspice'])
+  await Promise.race([Promise.all(core.agents.map(async (agent) => agent.look?.())), sleep(LOOK_MS)])
   const warnings = [
     kicadCliPath && !kicad ? `The KiCad program ${kicadCliPath} of the settings is missing.` : '',
     ngspicePath && !ngspice ? `The ngspice program ${ngspicePath} of the settings is missing.` : '',
@@ -33,14 +36,5 @@ export async function inspectComputer(
     agents: core.agents.map(({ info }) => info),
     warnings: warnings.filter(Boolean),
     node: process.version,
-  }
-}
-
-async function versionOf(program: string): Promise<string | undefined> {
-  try {
-    const { stdout } = await promisify(execFile)(program, ['--version'], { timeout: ANSWER_MS })
-    return stdout.trim().split('\n')[0]
-  } catch {
-    return undefined
   }
 }

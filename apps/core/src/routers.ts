@@ -1,5 +1,6 @@
 import type { RouterCatalog, RouterSnapshot } from '@orvenix/model/routers'
-import { type Core, VERSION } from './core.ts'
+import type { Core } from './core.ts'
+import { VERSION } from './version.ts'
 
 /** The routers that can be chosen, and the one that the user has pinned. */
 export function routerCatalog({ settings, tools }: Pick<Core, 'settings' | 'tools'>): RouterCatalog {

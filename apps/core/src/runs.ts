@@ -175,7 +175,8 @@ export class Runs {
     this.#live.delete(run.threadId)
     finishIt.runEnded(run, reply?.contentMd)
     await threads.update(run.threadId, {}).catch(logError) // a full disk must not hold up the queue
-    events.emit({ topic: 'agent.done', runId: run.id, threadId: run.threadId, status })
+    const about = { sessionId: run.agentSessionId ?? undefined, exitCode: run.exitCode ?? undefined }
+    events.emit({ topic: 'agent.done', runId: run.id, threadId: run.threadId, status, ...about })
     await this.#next(run.threadId)
   }
 

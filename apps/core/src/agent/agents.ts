@@ -1,13 +1,43 @@
-import type { AgentId } from '@orvenix/model/agents'
+import { join } from 'node:path'
+import { AgentId } from '@orvenix/model/agents'
+import * as z from 'zod'
+import { storedRecord } from '../stored-record.ts'
 import { guide } from './guide.ts'
+import { AGENT_PROGRAMS } from './programs/agent-programs.ts'
+import { type AgentServices, ProgramAgent } from './programs/program-agent.ts'
 import type { Agent } from './turn.ts'
 
-const REASON = 'This core service answers with its own guide and can run no other agent.'
+/** Who can answer in chats: the programs that the user has installed. The guide keeps the place of one that isn't. */
+export function agentsOf(services: AgentServices): Agent[] {
+  const programs = AGENT_PROGRAMS.map((program) => new ProgramAgent(program, services))
+  const beginWithInstalled = chooserForNewChats(programs, services)
+  beginWithInstalled()
+  return programs.map((agent) => ({
+    get info() {
+      const { info } = agent
+      return info.id === guide.info.id && !info.installed ? { ...guide.info, installHint: info.installHint } : info
+    },
+    async look() {
+      beginWithInstalled()
+      await agent.look()
+    },
+    run: (turn) => (agent.info.id === guide.info.id && !agent.info.installed ? guide : agent).run(turn),
+    ended: () => agent.ended(),
+  }))
+}
 
-const missing = (id: AgentId, displayName: string): Agent => ({
-  info: { id, displayName, installed: false, installHint: REASON, models: [] },
-  run: () => Promise.reject(new Error(REASON)),
-})
-
-/** Who can answer in chats. A new agent is one more file beside this and its name here. */
-export const AGENTS: Agent[] = [guide, missing('codex', 'Codex'), missing('cursor', 'Cursor'), missing('grok', 'Grok')]
+/**
+ * New chats begin with an agent that is installed. That is looked after only when one has come or gone, so that whoever
+ * prefers the guide keeps it.
+ */
+function chooserForNewChats(programs: ProgramAgent[], { home, settings }: AgentServices): () => void {
+  const known = storedRecord(join(home, 'agents', 'installed.json'), z.array(AgentId), [])
+  return () => {
+    const installed = programs.flatMap(({ info }) => (info.installed ? info.id : []))
+    if (installed.join() === known.get().join()) return
+    known.set(installed)
+    const current = settings.get()
+    if (installed.includes(current.defaultAgent)) return
+    settings.set({ ...current, defaultAgent: installed[0] ?? guide.info.id })
+  }
+}

@@ -3,6 +3,7 @@ import { aboutWorkingCopy, callOrDecline, workOn } from './board-work.ts'
 import { Refusal } from '../refusal.ts'
 import { PHRASES } from './phrases.ts'
 import { answerComments, commentsIn } from './pinned-comments.ts'
+import { AGENT_PROGRAMS } from './programs/agent-programs.ts'
 import { rehearse } from './rehearsal.ts'
 import type { Agent, Turn } from './turn.ts'
 import { closest, plainWords } from './wording.ts'
@@ -16,7 +17,7 @@ export const guide: Agent = {
     displayName: 'Board guide',
     installed: true,
     installHint: '',
-    models: [MODEL],
+    models: [], // nobody can choose it, so that no chat asks another agent for it later
     defaultModel: MODEL,
     modelEfforts: { [MODEL]: ['low', 'high'] },
     supportsSupervised: true,
@@ -24,7 +25,7 @@ export const guide: Agent = {
   async run(turn) {
     const rehearsal = /^\s*rehearse\s+(.+?)\s*$/is.exec(turn.text)?.[1]
     if (rehearsal) return rehearse(turn, rehearsal)
-    if (turn.first) turn.say('I am the board guide. I follow fixed phrases and know no language model.\n\n')
+    if (turn.first) turn.say(`${introduction()}\n\n`)
     try {
       await answer(turn)
     } catch (error) {
@@ -32,6 +33,13 @@ export const guide: Agent = {
       turn.say(error.message)
     }
   },
+}
+
+/** Says also how to get somebody who understands everything. */
+function introduction(): string {
+  const [first, ...others] = AGENT_PROGRAMS
+  const names = others.map(({ displayName }) => displayName)
+  return `I am the board guide. I follow fixed phrases and know no language model. For free conversation, install an agent, such as ${first?.displayName}: run \`${first?.install}\`, then \`${first?.signIn}\`. ${names.join(', ')} work here as well: choose one below to see how to get it.`
 }
 
 async function answer(turn: Turn): Promise<void> {

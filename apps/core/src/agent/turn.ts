@@ -4,7 +4,7 @@ import type { AgentInfo, ReasoningEffort } from '@orvenix/model/agents'
 import type { ApprovalDecision, ApprovalResolvedBy, MessagePart } from '@orvenix/model/message-parts'
 import { SchematicFocusAnswer } from '@orvenix/model/schematic-focus'
 import type { Settings } from '@orvenix/model/settings'
-import type { MessageRecord, RunRecord } from '@orvenix/model/threads'
+import type { Attachment, MessageRecord, RunRecord } from '@orvenix/model/threads'
 import type { WorkspaceContext } from '@orvenix/model/workspace-context'
 import { sleep, timestamp } from '../clock.ts'
 import type { NewEvent } from '../events.ts'
@@ -21,9 +21,13 @@ const APPROVAL_MS = 30 * 60_000
 
 /** Whoever answers in a chat. */
 export interface Agent {
-  info: AgentInfo
+  readonly info: AgentInfo
+  /** Finds out what has changed about it on this computer. */
+  look?(): Promise<void>
   /** Answers one message. An error that it throws ends the run as failed, and its message is shown. */
   run(turn: Turn): Promise<void>
+  /** Resolves once nothing is left of the answers that have ended or were stopped. */
+  ended?(): Promise<void>
 }
 
 /** One message and everything that an agent can do about it. Each step is stored and reported as it happens. */
@@ -32,6 +36,8 @@ export interface Turn {
   text: string
   /** What the user was looking at. */
   context?: WorkspaceContext
+  /** Files of the project, or of this computer in a chat without one. */
+  attachments: Attachment[]
   project?: ReadableProject
   projects: Pick<Projects, 'folder' | 'manifest'>
   /** Those that `call` knows. */
@@ -47,12 +53,15 @@ export interface Turn {
 
   say: (text: string) => void
   think: (text: string) => void
-  /** Calls a tool of the core service. In a supervised thread one that changes something waits for approval. */
-  call: (tool: string, args: Record<string, unknown>) => Promise<ToolResult>
+  /**
+   * Calls a tool of the core service. In a supervised thread one that changes something waits for approval, unless the user
+   * has `allowed` this very call before.
+   */
+  call: (tool: string, args: Record<string, unknown>, allowed?: boolean) => Promise<ToolResult>
   /** Waits for the user's answer; without options it is free text. */
   ask: (question: string, options?: string[]) => Promise<string>
 
-  /** Shows a call that the agent makes by itself; what it returns takes the outcome. */
+  /** Shows a call that the agent makes by itself; what it returns takes the outcome, or a newer one. */
   show: (tool: string, input: unknown) => (output: unknown, isError?: boolean) => void
   /** Waits until somebody allows or denies a call, and says whether it may be made. */
   approve: (tool: string, input: unknown, summary: string) => Promise<boolean>
@@ -108,6 +117,7 @@ export class LiveTurn {
       run: this.run,
       text: message.contentMd,
       context,
+      attachments: message.parts.filter((part) => part.type === 'image').map(({ path, mime }) => ({ path, mime })),
       project: thread.projectId ? projects.get(thread.projectId) : undefined,
       projects,
       tools,
@@ -119,7 +129,7 @@ export class LiveTurn {
       signal,
       say: (text) => this.#grow('text', text),
       think: (text) => this.#grow('thinking', text),
-      call: (tool, args) => this.#call(tool, args),
+      call: (tool, args, allowed) => this.#call(tool, args, allowed),
       ask: (question, options) => this.#ask(question, options),
       show: (tool, input) => this.#show(tool, input),
       approve: (tool, input, summary) => this.#approve(tool, input, summary),
@@ -172,21 +182,23 @@ export class LiveTurn {
   }
 
   #show(name: string, input: unknown): (output: unknown, isError?: boolean) => void {
-    const { id: messageId } = this.#message()
+    const { id: messageId, parts } = this.#message()
     const id = randomUUID()
     this.#add({ type: 'tool_use', id, name, input })
     this.#reportChange({ topic: 'agent.tool_use', messageId, id, name, input })
     return (output, isError) => {
       if (this.signal.aborted) return
-      this.#add({ type: 'tool_result', id, output, isError })
+      const before = parts.find((part) => part.type === 'tool_result' && part.id === id)
+      if (before) Object.assign(before, { output, isError })
+      else this.#add({ type: 'tool_result', id, output, isError })
       this.#reportChange({ topic: 'agent.tool_result', messageId, id, output, isError })
     }
   }
 
-  async #call(name: string, args: Record<string, unknown>): Promise<ToolResult> {
+  async #call(name: string, args: Record<string, unknown>, allowed = false): Promise<ToolResult> {
     this.signal.throwIfAborted()
     const end = this.#show(name, args)
-    const result = await this.#resultOf(name, args)
+    const result = await this.#resultOf(name, args, allowed)
     this.signal.throwIfAborted()
     const content = result.text ? [{ type: 'text', text: result.text }] : []
     end({ content, structuredContent: result.json }, result.isError)
@@ -196,11 +208,11 @@ export class LiveTurn {
     return result
   }
 
-  async #resultOf(name: string, args: Record<string, unknown>): Promise<ToolResult> {
+  async #resultOf(name: string, args: Record<string, unknown>, allowed: boolean): Promise<ToolResult> {
     const { thread } = this.#conversation
     try {
       const tool = toolNamed(this.#services, name)
-      const asks = this.#supervised && !tool.readOnly
+      const asks = this.#supervised && !tool.readOnly && !allowed
       const mayRun = !asks || (await this.#approve(name, args, summaryOf(tool, args)))
       if (!mayRun) return { text: 'The user did not allow this call.', isError: true }
       const answer = await callTool(

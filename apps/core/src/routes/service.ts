@@ -2,13 +2,16 @@ import type { CoreHealth } from '@orvenix/model/core-service'
 import type { PrivacyScreenState } from '@orvenix/model/privacy'
 import { Hono } from 'hono'
 import { now } from '../clock.ts'
-import { type Core, VERSION } from '../core.ts'
+import type { Core } from '../core.ts'
 import { inspectComputer } from '../doctor.ts'
 import type { Env } from '../request.ts'
 import { routerCatalog } from '../routers.ts'
+import { VERSION } from '../version.ts'
 
 /** The one answer that needs no token: with it a host finds out whether this is the core service that it has started. */
-export const healthRoutes = (core: Pick<Core, 'authMode' | 'startedAt' | 'coreId' | 'runtimeId' | 'parentPid'>) =>
+export const healthRoutes = (
+  core: Pick<Core, 'authMode' | 'startedAt' | 'coreId' | 'runtimeId' | 'parentPid' | 'toolSessions'>,
+) =>
   new Hono<Env>().get('/health', (c) => {
     const health: CoreHealth = {
       ok: true,
@@ -17,7 +20,7 @@ export const healthRoutes = (core: Pick<Core, 'authMode' | 'startedAt' | 'coreId
       channel: 'public',
       authMode: core.authMode,
       uptimeMs: now() - core.startedAt,
-      mcpSessions: 0,
+      mcpSessions: core.toolSessions.size,
       coreId: core.coreId,
     }
     return c.json({ ...health, runtimeId: core.runtimeId, parentPid: core.parentPid })

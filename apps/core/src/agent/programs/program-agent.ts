@@ -1,0 +1,163 @@
+import { mkdirSync, realpathSync, statSync } from 'node:fs'
+import { join } from 'node:path'
+import { messageOf } from '@orvenix/common/message-of'
+import { findProgram } from '@orvenix/common/node/programs'
+import { AgentInfo } from '@orvenix/model/agents'
+import type { Settings } from '@orvenix/model/settings'
+import * as z from 'zod'
+import { logError } from '../../log-error.ts'
+import { versionOf } from '../../program-version.ts'
+import { type StoredRecord, storedRecord } from '../../stored-record.ts'
+import type { Threads } from '../../threads.ts'
+import type { ToolSessions } from '../../tool-sessions.ts'
+import type { Agent, Turn } from '../turn.ts'
+import { agentPath, type AgentProgram, installHint } from './agent-programs.ts'
+import { AgentProcess } from './process.ts'
+import { withoutSecrets } from './secrets.ts'
+
+const LOOK_MS = 10_000
+const CANCEL_MS = 3000
+
+/** What agents work with beside their turn. */
+export interface AgentServices {
+  /** The folder of everything that the core service keeps for itself. */
+  home: string
+  settings: StoredRecord<Settings>
+  threads: Threads
+  toolSessions: ToolSessions
+}
+
+/** What an agent's program offers. */
+export const AgentModels = AgentInfo.pick({ models: true, modelAliases: true, defaultModel: true, modelEfforts: true })
+export type AgentModels = z.infer<typeof AgentModels>
+
+/** What is known of a program, and the state of its file when it was asked. */
+const Known = AgentModels.extend({
+  stamp: z.string(),
+  version: z.string().optional(),
+  /** False when it has told no models, most likely since nobody is signed in: then it is asked again. */
+  hasTold: z.boolean(),
+})
+
+/** An agent whose program the user has installed. It speaks the Agent Client Protocol, one process for each message. */
+export class ProgramAgent implements Agent {
+  readonly #program: AgentProgram
+  readonly #services: AgentServices
+  readonly #known
+  #looking?: Promise<void>
+  /** The last process of each chat. */
+  readonly #processes = new Map<string, AgentProcess>()
+  /** What the sessions have cost so far. */
+  readonly #costs = new Map<string, number>()
+
+  constructor(program: AgentProgram, services: AgentServices) {
+    this.#program = program
+    this.#services = services
+    const file = join(services.home, 'agents', `${program.id}.json`)
+    this.#known = storedRecord(file, Known, { stamp: '', models: [], hasTold: false })
+  }
+
+  get info(): AgentInfo {
+    const { id, displayName } = this.#program
+    const path = this.#find()
+    const { stamp, hasTold: _, ...known } = this.#known.get()
+    const about = path && stamp === stampOf(path) ? known : { models: [] }
+    return {
+      id,
+      displayName,
+      installed: Boolean(path),
+      installHint: installHint(this.#program),
+      path,
+      ...about,
+      supportsSupervised: true,
+    }
+  }
+
+  /** Asks a program that is new, or was updated, for its version and its models. */
+  look(): Promise<void> {
+    return (this.#looking ??= this.#look()
+      .catch(logError)
+      .finally(() => (this.#looking = undefined)))
+  }
+
+  async #look(): Promise<void> {
+    const path = this.#find()
+    if (!path) return
+    const stamp = stampOf(path)
+    const known = this.#known.get()
+    if (known.stamp === stamp && known.hasTold) return
+    const version = known.stamp === stamp ? known.version : /\d+(\.\d+)+/.exec((await versionOf(path)) ?? '')?.[0]
+    if (known.stamp !== stamp) this.#known.set({ stamp, version, models: [], hasTold: false })
+
+    const folder = this.#emptyFolder()
+    const agent = new AgentProcess(this.#program, path, folder)
+    try {
+      const asked = import('./models.ts').then(({ modelsOf }) => modelsOf(agent, this.#program, folder))
+      const models = await Promise.race([agent.during(asked), late(LOOK_MS)])
+      this.#known.set({ stamp, version, ...models, hasTold: true })
+    } catch {
+      // the chat tells why, as soon as somebody writes to it
+    } finally {
+      agent.end().catch(logError)
+    }
+  }
+
+  async run(turn: Turn): Promise<void> {
+    const path = this.#find()
+    if (!path) throw new Error(`${this.#program.displayName} could not be started. It is not installed.`)
+    const { threadId } = turn.run
+    await this.#processes.get(threadId)?.gone // two must not work on one session
+    turn.signal.throwIfAborted()
+
+    const cwd = turn.project?.folder ?? this.#emptyFolder()
+    const agent = new AgentProcess(this.#program, path, cwd)
+    this.#processes.set(threadId, agent)
+    try {
+      // What speaks the protocol loads while the program starts.
+      const { answer } = await import('./answer.ts')
+      const at = { ...this.#services, program: this.#program, cwd, costs: this.#costs }
+      await Promise.race([agent.during(answer(turn, agent, at)), stopped(turn.signal)])
+    } catch (error) {
+      throw new Error(withoutSecrets(messageOf(error)))
+    } finally {
+      turn.run.exitCode = agent.exitCode
+      agent
+        .end()
+        .then(() => this.#processes.get(threadId) === agent && this.#processes.delete(threadId))
+        .catch(logError)
+    }
+  }
+
+  async ended(): Promise<void> {
+    await Promise.all([...this.#processes.values()].map(({ gone }) => gone))
+  }
+
+  #find(): string | undefined {
+    const chosen = this.#services.settings.get().agents[this.#program.id]?.binaryPath
+    return findProgram(chosen ? [chosen] : this.#program.names, { PATH: agentPath() }) ?? undefined
+  }
+
+  /** Where an agent works in a chat without a project. */
+  #emptyFolder(): string {
+    const folder = join(this.#services.home, 'agents', 'no project')
+    mkdirSync(folder, { recursive: true })
+    return folder
+  }
+}
+
+/** Changes with every update of the program. */
+function stampOf(path: string): string {
+  const { mtimeMs, size } = statSync(path)
+  return `${realpathSync(path)} ${mtimeMs} ${size}`
+}
+
+/** A stopped agent gets some time to put its session in order. */
+const stopped = (signal: AbortSignal) =>
+  new Promise<never>((_resolve, reject) => {
+    signal.addEventListener('abort', () => setTimeout(() => reject(signal.reason as Error), CANCEL_MS).unref())
+  })
+
+const late = (ms: number) =>
+  new Promise<never>((_resolve, reject) => {
+    setTimeout(() => reject(new Error('timed out')), ms).unref()
+  })
