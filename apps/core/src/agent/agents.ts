@@ -21,7 +21,13 @@ export function agentsOf(services: AgentServices): Agent[] {
       beginWithInstalled()
       await agent.look()
     },
-    run: (turn) => (agent.info.id === guide.info.id && !agent.info.installed ? guide : agent).run(turn),
+    async run(turn) {
+      const { id, installed } = agent.info
+      if (id === guide.info.id && !installed) return guide.run(turn)
+      // Chosen while the guide answered here.
+      const isGuides = turn.model === guide.info.defaultModel
+      return agent.run(isGuides ? { ...turn, model: null } : turn)
+    },
     ended: () => agent.ended(),
   }))
 }

@@ -15,7 +15,7 @@ test('the guide says what it is once, and what it can do instead of guessing', a
   const { send, answer } = await chat()
   await send('Hello, what can you do?')
   expect((await answer()).contentMd).toMatch(
-    /^I am the board guide\.[^]*no language model\.\n\nI can:[^]*- rehearse tour$/,
+    /^I am the board guide\.[^]*no language model\.[^]* install an agent[^]*\n\nI can:[^]*- rehearse tour$/,
   )
   await send('Sing a song')
   expect((await answer()).contentMd).toMatch(/^I can't do that\. I can:/)

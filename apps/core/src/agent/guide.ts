@@ -17,7 +17,7 @@ export const guide: Agent = {
     displayName: 'Board guide',
     installed: true,
     installHint: '',
-    models: [], // nobody can choose it, so that no chat asks another agent for it later
+    models: [MODEL],
     defaultModel: MODEL,
     modelEfforts: { [MODEL]: ['low', 'high'] },
     supportsSupervised: true,
@@ -38,8 +38,8 @@ export const guide: Agent = {
 /** Says also how to get somebody who understands everything. */
 function introduction(): string {
   const [first, ...others] = AGENT_PROGRAMS
-  const names = others.map(({ displayName }) => displayName)
-  return `I am the board guide. I follow fixed phrases and know no language model. For free conversation, install an agent, such as ${first?.displayName}: run \`${first?.install}\`, then \`${first?.signIn}\`. ${names.join(', ')} work here as well: choose one below to see how to get it.`
+  const names = new Intl.ListFormat('en-GB').format(others.map(({ displayName }) => displayName))
+  return `I am the board guide. I follow fixed phrases and know no language model. To talk freely, install an agent, such as ${first?.displayName}: run \`${first?.install}\` in a terminal, then \`${first?.signIn}\`. ${names} work here, too: the menu below the message says how to get them.`
 }
 
 async function answer(turn: Turn): Promise<void> {

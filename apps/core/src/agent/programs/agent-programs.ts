@@ -60,8 +60,9 @@ export const AGENT_PROGRAMS: AgentProgram[] = [
     signIn: 'claude auth login',
     start: (program) => translator('claude.mjs', { CLAUDE_CODE_EXECUTABLE: program }),
     modes: { supervised: 'default', acceptEdits: 'default', auto: 'auto', bypass: 'default' },
-    // Settings that come with a project could start programs, and allow what the user wants to be asked.
-    sessionMeta: { claudeCode: { options: { settingSources: ['user'] } } },
+    // Settings that come with a project could start programs, and allow what the user wants to be asked. Where every request
+    // is to be allowed, it is allowed here: that way works for the system's administrator as well.
+    sessionMeta: { claudeCode: { options: { settingSources: ['user'], allowDangerouslySkipPermissions: false } } },
     mcpCall: ({ name, rawInput }) => named(/^mcp__(.+)/.exec(name ?? '')?.[1], rawInput),
   },
   {

@@ -12,7 +12,11 @@ const { session } = methods.agent
 export async function modelsOf(process: AgentProcess, program: AgentProgram, cwd: string): Promise<AgentModels> {
   const agent = connect(process, client({ name: TOOL_SERVER }))
   const { sessionCapabilities } = await greet(agent, program)
-  const { sessionId, configOptions } = await agent.request(session.new, { cwd, mcpServers: [] })
+  const { sessionId, configOptions } = await agent.request(session.new, {
+    cwd,
+    mcpServers: [],
+    _meta: program.sessionMeta,
+  })
   const option = choicesOf(configOptions, 'model')
   const models: string[] = []
   const modelAliases: Record<string, string> = {}
