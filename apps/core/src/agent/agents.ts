@@ -1,6 +1,7 @@
 import { join } from 'node:path'
 import { AgentId } from '@orvenix/model/agents'
 import * as z from 'zod'
+import { logError } from '../log-error.ts'
 import { storedRecord } from '../stored-record.ts'
 import { guide } from './guide.ts'
 import { AGENT_PROGRAMS } from './programs/agent-programs.ts'
@@ -41,9 +42,14 @@ function chooserForNewChats(programs: ProgramAgent[], { home, settings }: AgentS
   return () => {
     const installed = programs.flatMap(({ info }) => (info.installed ? info.id : []))
     if (installed.join() === known.get().join()) return
-    known.set(installed)
     const current = settings.get()
-    if (installed.includes(current.defaultAgent)) return
-    settings.set({ ...current, defaultAgent: installed[0] ?? guide.info.id })
+    try {
+      if (!installed.includes(current.defaultAgent)) {
+        settings.set({ ...current, defaultAgent: installed[0] ?? guide.info.id })
+      }
+      known.set(installed)
+    } catch (error) {
+      logError(error) // on a full disk, chats go on as they are
+    }
   }
 }
