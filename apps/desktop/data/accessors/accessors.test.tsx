@@ -13,8 +13,8 @@ test('a search asks once the typing rests, and not for a single letter', async (
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] }) // nobody types slowly because the machine is busy
   const { requests, options } = coreThat(() => ({ titles: [], messages: [] }))
   const search = (text: string) => ({ initialProps: text, ...options })
-  const { result, rerender } = await renderHook((text?: string) => useChatSearch(text ?? ''), search(''))
-  for (const text of ['u', 'us', ' usb ', 'usb']) await rerender(text)
+  const { result, rerender } = await renderHook((text?: string) => useChatSearch(text ?? ''), search('us'))
+  for (const text of [' usb ', 'usb']) await rerender(text)
   await vi.waitFor(() => expect(result.current).toMatchObject({ isSuccess: true, hasNextPage: false }))
   await rerender('u')
   vi.advanceTimersByTime(300)

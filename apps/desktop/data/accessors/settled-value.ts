@@ -1,8 +1,11 @@
 import { useEffect, useState } from 'react'
 
-/** The value once it has stood unchanged for this long, else the one before it: spares a request for every letter typed. */
-export function useSettledValue<T>(value: T, milliseconds: number): T {
-  const [settled, setSettled] = useState(value)
+/**
+ * The value once it has stood unchanged for this long, else the one before it, at first none: spares a request for every
+ * letter typed.
+ */
+export function useSettledValue<T>(value: T, milliseconds: number): T | undefined {
+  const [settled, setSettled] = useState<T>()
   useEffect(() => {
     const timer = setTimeout(() => setSettled(value), milliseconds)
     return () => clearTimeout(timer)

@@ -12,6 +12,13 @@ export function takesText(target: EventTarget | null): boolean {
   )
 }
 
+/** Whether the focus is in a text field: moving it would take the next letters elsewhere. An empty message field can wait. */
+export function userIsTyping(): boolean {
+  const { activeElement } = document
+  const isEmptyMessage = activeElement instanceof HTMLTextAreaElement && activeElement.value === ''
+  return takesText(activeElement) && !isEmptyMessage
+}
+
 /** Whether all keys belong to the target: it takes text, or can be pressed with Space and Enter. */
 export const isEditable = (target: EventTarget | null): boolean =>
   takesText(target) || (target instanceof HTMLElement && target.matches('button, summary, a'))

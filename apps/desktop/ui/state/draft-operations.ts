@@ -28,7 +28,7 @@ export function draftOperations(write: Write): DraftOperations {
     write(({ attachments }) => ({ attachments: { ...attachments, [key]: change(attachments[key] ?? []) } }))
 
   return {
-    setDraft: (key, text) => write((state) => ({ drafts: { ...state.drafts, [key]: text } })),
+    setDraft: (key, text) => write((state) => ({ drafts: withEntry(state.drafts, key, text || null) })),
     addAttachment: (key, attachment) => setAttachments(key, (attachments) => [...attachments, attachment]),
     removeAttachment: (key, path) =>
       setAttachments(key, (attachments) => attachments.filter((attachment) => attachment.path !== path)),

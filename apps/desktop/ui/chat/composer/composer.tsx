@@ -6,6 +6,7 @@ import { useCore } from '../../../data/connection/provider.tsx'
 import { useRunsStore } from '../../../data/connection/runs-store.ts'
 import { useMessages, useStopRun } from '../../../data/accessors/threads.ts'
 import { Button } from '../../kit/button.tsx'
+import { userIsTyping } from '../../kit/keys.ts'
 import { ErrorNotice } from '../../widgets/error-notice.tsx'
 import { newChatDraftKey } from '../../state/draft-key.ts'
 import { SCREENS } from '../../state/screens.ts'
@@ -125,8 +126,13 @@ export function Composer({ thread, loadingThread = false, onCreateThread, startM
     setAgent: choice.setAgent,
   })
 
+  const wasCollapsed = useRef(isCollapsed)
   useEffect(() => {
-    if (!useUiStore.getState().agentPickerOpen) fieldRef.current?.focus()
+    // A field that only comes back, since the question was answered elsewhere, takes no letters from another one.
+    const comesBack = wasCollapsed.current && !isCollapsed
+    wasCollapsed.current = isCollapsed
+    if (useUiStore.getState().agentPickerOpen || (comesBack && userIsTyping())) return
+    fieldRef.current?.focus()
   }, [draftKey, focusNonce, isCollapsed])
   useFocusAfter(sending || stopping, fieldRef)
 

@@ -1,4 +1,3 @@
-import { messageOf } from '@orvenix/common/message-of'
 import {
   useFinishIt,
   useFinishItNeedsWork,
@@ -48,7 +47,7 @@ export function useFinishItRun({ draftKey, projectId, threadId, choice, qualifie
       if (!isActiveProject(projectId)) return // its chat would ask to close the one opened since
       useUiStore.getState().setActiveThread(started.threadId)
     } catch (error) {
-      setError(messageOf(error))
+      setError(error)
     }
   }
 
@@ -57,7 +56,7 @@ export function useFinishItRun({ draftKey, projectId, threadId, choice, qualifie
     try {
       await requestStop(projectId)
     } catch (error) {
-      setError(messageOf(error))
+      setError(error)
     }
   }
 

@@ -24,5 +24,6 @@ test.each([
   [' /finish-it ', true],
   ['/finish-it with care', true],
   ['/finish-it with care\nand soon', false],
+  ['/finish-it\nleaves errors behind. Why?', false],
   ['/finish-items', false],
 ])('whether %j finishes the board: %s', (text, does) => expect(isFinishItCommand(text)).toBe(does))

@@ -53,7 +53,7 @@ export function slashSuggestions(draft: string): SlashCommand[] {
 }
 
 /** Words may follow on the same line. A text that goes on below is a message about the command. */
-export const isFinishItCommand = (text: string): boolean => /^\/finish-it(?:\s.*)?$/.test(text.trim())
+export const isFinishItCommand = (text: string): boolean => /^\/finish-it(?:[^\S\n].*)?$/.test(text.trim())
 
 /** What the agent is told for a text that begins with a command; null for any other text. */
 export function expandSlashCommand(text: string): string | null {

@@ -1,7 +1,7 @@
 import type { WorkspaceContext } from '@orvenix/model/workspace-context'
 import type { MessageRecord, ThreadRecord } from '@orvenix/model/threads'
-import { beforeEach, expect, test, vi } from 'vitest'
-import { page } from 'vitest/browser'
+import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
+import { page, userEvent } from 'vitest/browser'
 import { render } from 'vitest-browser-react'
 import { coreThat } from '../../../../../tests/answering-core.tsx'
 import { call, message, result, said } from '../../../../../tests/messages.ts'
@@ -142,4 +142,21 @@ test('a question comes into view once, with the focus', async () => {
   await aFrame()
   await update([...runs(5), { ...asking }])
   expect(list().scrollTop).toBe(0)
+})
+
+test('a question takes no letters from what the user writes', async () => {
+  const runId = 'live'
+  useRunsStore.getState().startRun({ runId, threadId: 't', agentId: 'claude', startedAt: Date.now() })
+  const update = await show(runs(5))
+  const search = document.body.appendChild(document.createElement('input'))
+  onTestFinished(() => search.remove())
+  search.focus()
+  await userEvent.keyboard('lamp')
+  await update([
+    ...runs(5),
+    message([{ type: 'question', requestId: 'q', question: 'Which side?', answer: null }], { runId }),
+  ])
+  await expect.element(page.getByText('Which side?')).toBeInViewport()
+  await userEvent.keyboard(' driver')
+  expect(search.value).toBe('lamp driver')
 })

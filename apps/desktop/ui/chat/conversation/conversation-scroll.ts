@@ -1,5 +1,6 @@
 import type { MessageRecord } from '@orvenix/model/threads'
 import { useCallback, useEffect, useLayoutEffect, useRef } from 'react'
+import { userIsTyping } from '../../kit/keys.ts'
 import { useUiStore } from '../../state/ui-store.ts'
 
 const NEAR_END = 80
@@ -93,6 +94,7 @@ export function useConversationScroll({ messages, revealedId, isSending, questio
     list.current.scrollTop +=
       card.getBoundingClientRect().top - list.current.getBoundingClientRect().top - ABOVE_QUESTION
     noticeEnd()
+    if (userIsTyping()) return // the next letters would be lost
     const legend = card.querySelector('legend')
     if (legend) legend.tabIndex = -1
     legend?.focus({ preventScroll: true })

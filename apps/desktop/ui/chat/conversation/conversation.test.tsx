@@ -97,6 +97,7 @@ test('a stopped run leaves a question that a message can still answer', async ({
   await expect.element(text(/^Worked for \d+s · Stopped$/)).toBeVisible()
 
   await button('Answer in chat').click()
+  await expect.element(conversation.getByRole('textbox')).toHaveValue('The top')
   await conversation.getByRole('radio', { name: 'Right' }).click()
   await button('Review answer in chat').click()
   const draft = page.getByRole('textbox', { name: 'Message' })

@@ -151,6 +151,20 @@ test('what another window does to the chat is seen at once', async ({ core }) =>
   await expect.element(page.getByRole('heading', { name: 'This chat was deleted' })).toBeVisible()
 })
 
+test('a chat whose messages cannot be read says so, and tries again', async ({ core }) => {
+  const client = new CoreClient({ baseUrl: core.url, token: core.token })
+  const { id } = await client.createThread({ agentId: 'claude', title: 'Shared' })
+  await client.queueMessage(id, { content: 'Hello' })
+  const rules = [{ on: `GET /threads/${id}/messages`, status: 500, body: {} }]
+  await client.request('/test-state', { method: 'PUT', json: { rules } })
+  await open(core)
+  ui().setActiveThread(id)
+  await expect.element(page.getByText('Could not load this chat')).toBeVisible()
+  await client.request('/test-state', { method: 'PUT', json: { rules: [] } })
+  await page.getByRole('button', { name: 'Try again' }).click()
+  await expect.element(conversation).toHaveTextContent('Hello')
+})
+
 test('an old message is found and shown', async ({ core }) => {
   const client = await open(core)
   const { id: projectId } = await client.createProject('Scale')

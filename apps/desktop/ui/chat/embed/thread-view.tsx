@@ -34,6 +34,8 @@ export function ThreadView({ presentation = 'chat', referenceStart = false }: Th
   const projectId = useUiStore((ui) => ui.activeProjectId)
   const { data: thread, error, refetch } = useThread(threadId)
   const messages = useMessages(threadId)
+  const isUnreadable = !thread || (messages.isError && !messages.data) // without its messages a chat would look empty
+  const failure = error ?? messages.error
   const preparedRequest = usePreparedRequest()
   useProjectOfThread(thread, projectId)
 
@@ -55,8 +57,8 @@ export function ThreadView({ presentation = 'chat', referenceStart = false }: Th
     >
       <ThreadHeader thread={thread} title={!threadId ? 'New chat' : error ? 'Chat' : 'Loading chat…'} />
       {threadId &&
-        (error && !thread ? (
-          <ThreadFailure error={error} onRetry={() => void refetch()} />
+        (failure && isUnreadable ? (
+          <ThreadFailure error={failure} onRetry={() => void Promise.all([refetch(), messages.refetch()])} />
         ) : (
           <MessageList thread={thread ?? null} messages={messages.data ?? NO_MESSAGES} loading={messages.isPending} />
         ))}

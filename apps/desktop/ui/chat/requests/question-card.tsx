@@ -6,6 +6,7 @@ import { Textarea } from '../../kit/field.tsx'
 import { cn } from '../../kit/cn.ts'
 import { focusIfLost } from '../../kit/focus.ts'
 import { Icon } from '../../kit/icon.tsx'
+import { useUiStore } from '../../state/ui-store.ts'
 import type { QuestionPart } from './pending-requests.ts'
 import { reviewClosedQuestion } from './review-in-composer.ts'
 import './requests.css'
@@ -19,7 +20,7 @@ const STATUS = {
 /** A question of the agent, which waits for the answer. One that has closed can still be answered by a message. */
 export function PendingQuestionCard({ threadId, part }: { threadId: string; part: QuestionPart }) {
   const { mutate: submit, isPending: busy, isSuccess, variables, error } = useAnswerQuestion()
-  const choice = useAnswerChoice(part.options)
+  const choice = useAnswerChoice(part)
   const [recovering, setRecovering] = useState(false)
   const isSending = useRef(false) // a second press can come before the form is drawn disabled
   const card = useRef<HTMLDivElement>(null)
@@ -34,7 +35,9 @@ export function PendingQuestionCard({ threadId, part }: { threadId: string; part
 
   const answer = (value: string) => {
     if (state !== 'waiting') {
-      if (recovering && reviewClosedQuestion(threadId, part, value)) setRecovering(false)
+      if (!recovering || !reviewClosedQuestion(threadId, part, value)) return
+      choice.forget()
+      setRecovering(false)
       return
     }
     if (!value.trim() || isSending.current) return
@@ -42,7 +45,7 @@ export function PendingQuestionCard({ threadId, part }: { threadId: string; part
     const onError = () => {
       isSending.current = false
     }
-    submit({ threadId, requestId: part.requestId, answer: value }, { onError })
+    submit({ threadId, requestId: part.requestId, answer: value }, { onError, onSuccess: choice.forget })
   }
 
   const isAsking = state === 'waiting' || (state === 'closed' && recovering)
@@ -93,12 +96,18 @@ export function PendingQuestionCard({ threadId, part }: { threadId: string; part
 /** The place of the user's own answer beside the options. */
 const OWN = -1
 
-/** What the user has chosen or written so far. It outlives the form: a question may close over a half-written answer. */
-function useAnswerChoice(options: readonly string[] = []) {
-  const [selected, setSelected] = useState<number | null>(options.length > 0 ? null : OWN)
-  const [ownAnswer, setOwnAnswer] = useState('')
+/**
+ * What the user has chosen or written so far. The text is kept like that of a message: the card goes when another chat is
+ * opened, and when the question closes over a half-written answer.
+ */
+function useAnswerChoice({ requestId, options = [] }: QuestionPart) {
+  const draftKey = `answer:${requestId}`
+  const ownAnswer = useUiStore((ui) => ui.drafts[draftKey] ?? '')
+  const [selected, setSelected] = useState<number | null>(options.length > 0 && !ownAnswer ? null : OWN)
+  const setOwnAnswer = (text: string) => useUiStore.getState().setDraft(draftKey, text)
+  const forget = () => setOwnAnswer('')
   const value = selected === OWN ? ownAnswer.trim() : selected === null ? '' : (options[selected] ?? '')
-  return { options, selected, setSelected, ownAnswer, setOwnAnswer, value }
+  return { options, selected, setSelected, ownAnswer, setOwnAnswer, forget, value }
 }
 
 interface AnswerFormProps {

@@ -8,7 +8,7 @@ export const ResultImages = memo(function ResultImages({ output, inspection = fa
   const images = extractImages(output, 0, inspection)
   if (images.length === 0) return null
   return (
-    <div className="flex flex-wrap gap-2 py-1">
+    <div className="flex flex-wrap items-start gap-2 py-1">
       {images.map(({ kind, src }, index) =>
         kind === 'data' ? (
           <img

@@ -1,0 +1,24 @@
+import { expect, test } from 'vitest'
+import { useUiStore } from '../../state/ui-store.ts'
+import { draftsDatabase, keepDrafts } from './kept-drafts.ts'
+
+/** As when the page starts with what the plain storage had a minute ago. */
+async function startAgain(old: string): Promise<Record<string, string>> {
+  useUiStore.setState({ drafts: { t: old } })
+  const stop = await keepDrafts()
+  stop()
+  return useUiStore.getState().drafts
+}
+
+test('what was typed before a crash of the browser is back, unless something newer is there', async () => {
+  const stop = await keepDrafts()
+  useUiStore.getState().setDraft('t', 'Move R1 to the')
+  useUiStore.getState().setDraft('t', 'Move R1 to the left')
+  await expect.poll(() => draftsDatabase.read('all')).toMatchObject({ drafts: { t: 'Move R1 to the left' } })
+  stop()
+  localStorage.clear()
+  expect(await startAgain('Move')).toEqual({ t: 'Move R1 to the left' })
+
+  localStorage.setItem('orvenix-drafts-changed', String(Date.now() + 1000))
+  expect(await startAgain('Sent later')).toEqual({ t: 'Sent later' })
+})
