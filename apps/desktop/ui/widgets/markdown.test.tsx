@@ -44,6 +44,18 @@ test('nothing in a text reaches files outside the project', async () => {
   expect(document.querySelector('.zq-prose :is([href], [src])')).toBeNull()
 })
 
+test('pictures from other computers show once they are asked for, those of this one never', async () => {
+  const addresses = ['https://pictures.example/?told=secret', 'http://pictures.example/', 'https://[::ffff:127.0.0.1]/']
+  const local = ['localhost', '127.1', '0x7f.1', '[::1]', 'a.localhost', '0'].map((host) => `https://${host}/`)
+  const text = [...addresses, ...local].map((address) => `![](${address})`).join(' ')
+  await render(<Markdown text={text} />, projectWith({}))
+  expect(document.querySelector('.zq-prose img')).toBeNull()
+  await page.getByRole('button').click()
+  expect([...document.querySelectorAll<HTMLImageElement>('.zq-prose img')].map(({ src }) => src)).toEqual([
+    addresses[0],
+  ])
+})
+
 test('in a browser, a page of the project opens as text', async () => {
   await render(<Markdown text="[report](report.html)" />, projectWith({ 'report.html': '<script>steal()</script>' }))
   await expect.element(link('report')).toHaveAttribute('href', expect.stringMatching(/^blob:/))
@@ -78,6 +90,7 @@ test.each([
   ['quotes', '>'.repeat(2500)],
   ['lists', '- '.repeat(2500)],
   ['emphasis', '*a_'.repeat(4000)],
+  ['emphasis for a minute', '*a_ '.repeat(30_000)],
 ])('%s within each other that nothing can draw show as they were written', async (_case, marks) => {
   const { container } = await render(<Markdown text={`Look:\n\n${marks}hello`} />, projectWith({}))
   expect(container).toHaveTextContent(/^Look:.*hello$/)

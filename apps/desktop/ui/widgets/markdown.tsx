@@ -1,13 +1,15 @@
 import { projectRelativePath } from '@orvenix/common/project-paths'
-import { type ComponentProps, isValidElement, memo, type ReactNode, useMemo } from 'react'
+import { type ComponentProps, isValidElement, memo, type ReactNode, useMemo, useState } from 'react'
 import ReactMarkdown, { type Components, defaultUrlTransform, type ExtraProps } from 'react-markdown'
 import gfm from 'remark-gfm'
 import { useProject } from '../../data/accessors/projects.ts'
 import { useUiStore } from '../state/ui-store.ts'
+import { Button } from '../kit/button.tsx'
 import { cn } from '../kit/cn.ts'
 import { ErrorBoundary } from '../kit/error-boundary.tsx'
 import { CodeBlock } from './code-block.tsx'
 import { isImagePath } from '../kit/file-kinds.ts'
+import { Icon } from '../kit/icon.tsx'
 import { Tooltip } from '../kit/tooltip.tsx'
 import { linkBareFileUrls } from './link-file-urls.ts'
 import { splitMarkdown } from './markdown-blocks.ts'
@@ -54,9 +56,20 @@ const BlockGroup = memo(
 /** Quotes and lists within each other, more than any text needs. Thousands would hold the page up or overflow its stack. */
 const TOO_DEEP = /^(?:[ \t]*(?:>|(?:[-*+]|\d{1,9}[.)])[ \t])){100}/m
 
+/** The time that emphasis takes grows with the square of its marks in one paragraph. So many take a tenth of a second. */
+const MOST_MARKS = 2000
+
+/** Whether the text of a paragraph would hold the page up. The marks in code are none. */
+const hasTooManyMarks = (text: string): boolean =>
+  text.length > MOST_MARKS &&
+  text.split(/^\s*(?:`{3,}|~{3,}).*$/m).some((part, index) => {
+    if (index % 2 === 1) return false
+    return part.split(/\n\s*\n/).some((paragraph) => (paragraph.match(/[*_~]+/g)?.length ?? 0) > MOST_MARKS)
+  })
+
 const Block = memo(function Block({ text }: { text: string }) {
   const asWritten = <p className="whitespace-pre-wrap">{text}</p>
-  if (TOO_DEEP.test(text)) return asWritten
+  if (TOO_DEEP.test(text) || hasTooManyMarks(text)) return asWritten
   return (
     <ErrorBoundary subject={text} fallback={() => asWritten}>
       <ReactMarkdown remarkPlugins={PLUGINS} components={COMPONENTS} urlTransform={urlTransform}>
@@ -114,7 +127,33 @@ function Image({ src, alt, className }: ComponentProps<'img'>) {
   if (path && isImagePath(path))
     return <ProjectImage projectId={projectId} path={path} alt={alt} className={className} />
   if (!leadsOut(src)) return <OutOfReach address={src}>{alt}</OutOfReach> // merely showing it would call on other computers
-  return <img src={src} alt={alt} className={className} />
+  return /^(?:data|blob):/i.test(src ?? '') ? (
+    <img src={src} alt={alt} className={className} />
+  ) : (
+    <RemoteImage key={src} src={src ?? ''} alt={alt} className={className} />
+  )
+}
+
+/** In the forms to which the browser brings every spelling of these addresses. */
+const THIS_COMPUTER = /^(?:(?:.+\.)?localhost\.?|127(?:\.\d+){3}|0\.0\.0\.0|\[::(?:1|ffff:(?:7f\w\w|0):\w+)?\])$/
+
+/**
+ * A picture from another computer, once the user asks for it: its address alone can carry away what an agent has read. One
+ * from this computer would call on its other programs.
+ */
+function RemoteImage({ src, alt, className }: { src: string; alt?: string; className?: string }) {
+  const [isWanted, setWanted] = useState(false)
+  const { protocol, hostname: host } = URL.canParse(src) ? new URL(src) : { protocol: '', hostname: '' }
+  if (protocol !== 'https:' || THIS_COMPUTER.test(host)) return <OutOfReach address={src}>{alt}</OutOfReach>
+  if (isWanted) return <img src={src} alt={alt} className={className} referrerPolicy="no-referrer" />
+  return (
+    <Tooltip text={src} className="inline">
+      <Button size="sm" onClick={() => setWanted(true)}>
+        <Icon name="image" width={16} height={16} aria-hidden />
+        Show picture from {host}
+      </Button>
+    </Tooltip>
+  )
 }
 
 /** Tells where a link or picture would have led. */
