@@ -26,7 +26,6 @@ const PLACING = ['pcb_inspect', 'pcb_place']
 export const PHRASES: Phrase[] = [
   drawing('board', 'render_pcb_svg'),
   drawing('schematic', 'render_schematic_svg'),
-  drawing('layers', 'render_board_layers'),
   drawing('3D view', 'render_glb'),
   {
     when: /^(?:show|find|where is) (\w*\d\w*) (?:on|in) schematic$/,
@@ -34,7 +33,12 @@ export const PHRASES: Phrase[] = [
     tools: ['schematic_focus'],
     async run({ turn: { say }, call }, [reference = '']) {
       const answer = SchematicFocusAnswer.parse(await call('schematic_focus', { reference: reference.toUpperCase() }))
-      say('focusChoices' in answer ? 'It stands on several sheets. Choose one above.' : 'There it is.')
+      if ('focus' in answer) {
+        const { sheet, svgPath } = answer.focus
+        return say(`It stands on the sheet \`${sheet?.hierarchyPath ?? '/'}\`.\n\n![The sheet](<${svgPath}>)`)
+      }
+      const sheets = answer.focusChoices.sheets.map(({ hierarchyPath }) => `\`${hierarchyPath}\``)
+      say(`It stands on several sheets: ${sheets.join(', ')}.`)
     },
   },
   {
@@ -150,8 +154,9 @@ function drawing(what: string, tool: string): Phrase {
     async run({ turn: { say }, call }) {
       const { files } = WrittenFiles.parse(await call(tool))
       const pictures = files.filter((path) => path.endsWith('.svg')).map((path) => `\n\n![The ${what}](<${path}>)`)
-      const place = pictures.length === 0 ? `: ${files.join(', ')}` : '' // the chat can't show these
-      say(`The ${what} ${what === 'layers' ? 'are' : 'is'} drawn from the saved files${place}.${pictures.join('')}`)
+      // Other programs can open what the chat can't show.
+      const place = pictures.length === 0 ? `: ${files.map((path) => `[${path}](<${path}>)`).join(', ')}` : ''
+      say(`The ${what} is drawn from the saved files${place}.${pictures.join('')}`)
     },
   }
 }
