@@ -43,7 +43,6 @@ const builtAhead = [
   'ui/drawings/selection/checked-value.ts',
   'ui/drawings/selection/part-selection.ts',
   'ui/kit/byte-size.ts',
-  'ui/kit/device-db.ts',
   'ui/kit/download.ts',
   'ui/kit/keys.ts',
   'ui/kit/toolbar-slot.ts',
