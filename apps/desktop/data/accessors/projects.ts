@@ -86,8 +86,11 @@ function parseJson(text: string | null | undefined): { data: unknown; parseError
 
 /** For actions: reads how a project is at this moment, whatever the screens still show of it. */
 export function useProjectReader() {
-  const { getProject, inspectBoardSources } = useCoreClient()
-  return useMemo(() => ({ getProject, inspectBoardSources }), [getProject, inspectBoardSources])
+  const client = useCoreClient()
+  return useMemo(() => {
+    const { getProject, inspectBoardSources } = client
+    return { getProject, inspectBoardSources, readFile: client.readFile.bind(client) }
+  }, [client])
 }
 
 /** Makes the project for an idea. */

@@ -1,0 +1,124 @@
+import { type ReactNode, use, useRef } from 'react'
+import { createPortal } from 'react-dom'
+import { Button } from '../../kit/button.tsx'
+import { Select } from '../../kit/field.tsx'
+import { useRovingFocus } from '../../kit/roving-focus.ts'
+import { Tooltip } from '../../kit/tooltip.tsx'
+import { ComparisonControls } from '../selection/comparison-controls.ts'
+
+interface Props {
+  /** The selected part. */
+  reference: string | null
+  /** The parts to choose from. */
+  references: readonly string[]
+  onSelect: (reference: string) => void
+  onClear: () => void
+  /** Without it the selected part isn't in this view. */
+  onFocus?: (() => void) | undefined
+  onActions?: (() => void) | undefined
+  /** What stands in the way of selecting. */
+  notice?: string | undefined
+  onRetry?: (() => void) | undefined
+  retrying?: boolean
+  /** Where to stand instead of in its own place; null while that isn't there yet. */
+  target?: HTMLElement | null | undefined
+}
+
+/** Which part is selected, in all views of the board, and what one can do with it here. */
+export function PartSelectionBar(props: Props) {
+  const pane = use(ComparisonControls)
+  if (pane) return pane.target && createPortal(<PaneBar {...props} label={pane.label} />, pane.target)
+  if (props.target === undefined) return <SelectionBar {...props} />
+  return props.target && createPortal(<SelectionBar {...props} />, props.target)
+}
+
+function SelectionBar({ reference, references, onSelect, onClear, notice, target, ...actions }: Props) {
+  const boxRef = useRef<HTMLDivElement>(null)
+  const onKeyDown = useRovingFocus(boxRef)
+  const invitation = target === undefined ? 'Click a part to highlight it across views' : ''
+  const hasActions = reference !== null || actions.onRetry
+  return (
+    <div
+      ref={boxRef}
+      role="toolbar"
+      aria-label="Selected part"
+      className="zq-float zq-toolbar min-w-0"
+      onKeyDown={onKeyDown}
+    >
+      <Select
+        aria-label="Selected component across views"
+        className="flex-none"
+        disabled={references.length === 0}
+        value={reference !== null && references.includes(reference) ? reference : ''}
+        onChange={({ target: { value } }) => (value ? onSelect(value) : onClear())}
+      >
+        <option value="">Select a part…</option>
+        {references.map((name) => (
+          <option key={name}>{name}</option>
+        ))}
+      </Select>
+      <Status
+        notice={notice}
+        text={notice ?? (reference === null ? invitation : `${reference} selected across views`)}
+      />
+      {hasActions && <hr />}
+      <Retry {...actions} name="Retry component inspection" />
+      {reference !== null && (
+        <>
+          {actions.onActions && <Action onClick={actions.onActions}>Actions</Action>}
+          <Action onClick={actions.onFocus}>Focus selected</Action>
+          <Action onClick={onClear}>Clear</Action>
+        </>
+      )}
+    </div>
+  )
+}
+
+/** In the head of a comparison's pane: the list and "Clear" stand above all panes. */
+function PaneBar({ reference, notice, label, onActions, onFocus, ...retry }: Props & { label: string }) {
+  return (
+    <>
+      <Status notice={notice} text={notice ?? ''} />
+      <Retry {...retry} name={`Retry component inspection in ${label}`} />
+      {reference !== null && (
+        <>
+          {onActions && (
+            <Action aria-label={`Actions for selected part in ${label}`} onClick={onActions}>
+              Actions
+            </Action>
+          )}
+          <Action aria-label={`Focus selected in ${label}`} onClick={onFocus}>
+            Focus
+          </Action>
+        </>
+      )}
+    </>
+  )
+}
+
+/** Its place stays when there is nothing to say, so that screen readers hear what comes next. */
+const Status = ({ notice, text }: { notice: string | undefined; text: string }) => (
+  <Tooltip cut text={notice} className="min-w-0">
+    <span role="status" className="block truncate px-2 text-sm text-muted empty:hidden">
+      {text}
+    </span>
+  </Tooltip>
+)
+
+const Retry = ({ name, onRetry, retrying = false }: Pick<Props, 'onRetry' | 'retrying'> & { name: string }) =>
+  onRetry && (
+    <Action aria-label={name} disabled={retrying} onClick={onRetry}>
+      {retrying ? 'Retrying…' : 'Retry'}
+    </Action>
+  )
+
+const Action = ({
+  onClick,
+  disabled = !onClick,
+  ...rest
+}: {
+  onClick: (() => void) | undefined
+  disabled?: boolean
+  'aria-label'?: string
+  children: ReactNode
+}) => <Button {...rest} variant="ghost" size="sm" className="flex-none" disabled={disabled} onClick={onClick} />

@@ -1,0 +1,75 @@
+import { type ReactNode, type RefObject, useEffect, useEffectEvent, useRef } from 'react'
+import { cn } from '../../kit/cn.ts'
+import '../../kit/drawings.css'
+
+interface Props {
+  description: string
+  detail: string
+  /** On the board, in millimetres. */
+  point: { x: number; y: number }
+  /** On the drawing, in percent; null hides the marker. */
+  position: { left: number; top: number } | null
+  /** Whether the finding lies beside the drawing. */
+  outside: boolean
+  /** Another key is another finding, whose card may take the focus again. */
+  focusKey: unknown
+  canFocus: () => boolean
+  /** Buttons. */
+  children: ReactNode
+}
+
+/** Where a check has found something, and what. Lies over the whole drawing; only the card takes the pointer. */
+export function SavedFindingOverlay({ description, detail, point, position, outside, ...rest }: Props) {
+  const cardRef = useRef<HTMLElement>(null)
+  useFocusOnceShown(cardRef, rest.focusKey, rest.canFocus)
+  const isBelow = position !== null && position.top > 50
+  return (
+    <div data-canvas-tools className="pointer-events-none absolute inset-0">
+      {position && (
+        <i
+          role="img"
+          aria-label={`Saved PCB finding at ${point.x}, ${point.y} mm`}
+          className="zq-finding"
+          style={{ left: `${position.left}%`, top: `${position.top}%` }}
+        />
+      )}
+      <section
+        ref={cardRef}
+        aria-label="Selected saved PCB finding"
+        tabIndex={-1}
+        className={cn(
+          'zq-float pointer-events-auto absolute left-3.5 w-80 max-w-[calc(100%-28px)] p-3.5 select-text',
+          isBelow ? 'top-3.5' : 'bottom-3.5',
+        )}
+      >
+        <b className="block pr-7">{description}</b>
+        <p className="zq-hint mt-1">{detail}</p>
+        {outside && <p className="zq-hint mt-1">This reported position lies outside the displayed drawing.</p>}
+        <div className="mt-2.5 flex flex-wrap gap-1.5">{rest.children}</div>
+      </section>
+    </div>
+  )
+}
+
+/** Gives the card the focus as soon as it shows, unless the user is somewhere else on the page. */
+function useFocusOnceShown(cardRef: RefObject<HTMLElement | null>, focusKey: unknown, canFocus: () => boolean) {
+  const mayFocus = useEffectEvent(canFocus)
+  useEffect(() => {
+    const card = cardRef.current
+    if (!card) return undefined
+    const look = () => {
+      if (card.getClientRects().length === 0) return
+      stop()
+      const { activeElement, body } = document
+      if (mayFocus() && (!activeElement || activeElement === body)) card.focus({ preventScroll: true })
+    }
+    const sizes = new ResizeObserver(look)
+    const frame = requestAnimationFrame(look)
+    const stop = () => {
+      cancelAnimationFrame(frame)
+      sizes.disconnect()
+    }
+    sizes.observe(card)
+    return stop
+  }, [cardRef, focusKey])
+}

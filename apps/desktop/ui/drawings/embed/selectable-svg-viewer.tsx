@@ -1,0 +1,154 @@
+import { type KeyboardEvent, type ReactNode, useMemo, useRef, useState } from 'react'
+import { sha256Text } from '../../../data/inspections/digests.ts'
+import { takesText } from '../../kit/keys.ts'
+import { type SelectionSource, useBoardPartSelection } from '../selection/board-part-selection.ts'
+import { useCheckedValue } from '../selection/checked-value.ts'
+import { useRetry, useSelectedSheet } from '../selection/follow-selection.ts'
+import { PartHighlight } from '../selection/part-highlight.tsx'
+import { hitSelectionPart } from '../selection/part-selection.ts'
+import {
+  hasNativeFrame,
+  referencesOf,
+  regionAround,
+  selectableParts,
+  selectionNotice,
+} from '../selection/selectable-parts.ts'
+import type { FocusRegion } from '../viewer/use-focus-region.ts'
+import { PartSelectionBar } from './part-selection-bar.tsx'
+import { SvgViewer, type SvgViewerProps } from './svg-viewer.tsx'
+
+interface Props extends Omit<SvgViewerProps, 'focusRegion' | 'focusMotionEnabled' | 'onRegionFocused'> {
+  selectionSource: SelectionSource | null
+  selectionView: 'pcb' | 'schematic'
+  /** The drawing of the shown sheet; for schematics only. */
+  sheetPath?: string | undefined
+  /** Shows another sheet. */
+  onSelectionSheet?: ((path: string) => void) | undefined
+  /** Is told before a part is selected here. */
+  onPartSelected?: (() => void) | undefined
+  /** Stands beside the bar for the selected part, above the drawing. */
+  drawingHeader?: ReactNode
+}
+
+/** The part that was brought into sight last, on the drawing and board on which that was asked for. */
+interface PartFocus {
+  svg: string
+  scope: string
+  ref: string
+  region: FocusRegion
+}
+
+/** A drawing on which parts can be selected, in step with all other views of the board. */
+export function SelectableSvgViewer({
+  selectionSource,
+  selectionView: view,
+  sheetPath,
+  onSelectionSheet,
+  onPartSelected,
+  drawingHeader,
+  ...viewer
+}: Props) {
+  const { svg, commentMode = false, onDrawingClick, onDrawingEscape, overlay } = viewer
+  const selection = useBoardPartSelection(selectionSource)
+  const { scope, ref, ready, linkedFocus, select, clear } = selection
+  const index = selection.index.data
+  const boxRef = useRef<HTMLDivElement>(null)
+
+  const sha256 = useCheckedValue([svg], sha256Text)
+  const hasFrame = useMemo(() => hasNativeFrame(view, svg), [view, svg])
+  const parts = ready ? selectableParts(index, { view, sheetPath, sha256, hasFrame }) : null
+  const references = useMemo(() => referencesOf(parts ?? []), [parts])
+  const targets = parts?.filter((part) => part.ref === ref) ?? []
+
+  const [focus, setFocus] = useState<PartFocus | null>(null)
+  const [followedFocus, setFollowedFocus] = useState<number | null>(null)
+  const bringIntoSight = (request: number) => {
+    if (ref === null || targets.length === 0) return
+    const region = { ...regionAround(targets), key: `${scope}/${ref}/${request}`, animate: true }
+    setFocus({ svg, scope, ref, region })
+  }
+  if (linkedFocus !== null && linkedFocus !== followedFocus && targets.length > 0) {
+    setFollowedFocus(linkedFocus)
+    bringIntoSight(linkedFocus)
+  }
+  const isFocused = parts !== null && focus?.svg === svg && focus.scope === scope
+
+  useSelectedSheet(selection, sheetPath, onSelectionSheet)
+  const retry = useRetry(selection, svg, boxRef)
+
+  const choose = (reference: string) => {
+    onPartSelected?.()
+    select(reference)
+  }
+  /** Tells whether there was anything to take back. */
+  const takeBack = () => {
+    if (commentMode) return false
+    if (onDrawingEscape?.()) return true
+    if (ref === null) return false
+    clear()
+    return true
+  }
+  const onKeyDown = (event: KeyboardEvent) => {
+    if (event.key !== 'Escape' || event.defaultPrevented || ref === null || commentMode) return
+    if (takesText(event.target) || (event.target as Element).closest('[role="dialog"]')) return
+    takeBack()
+    event.preventDefault()
+    event.stopPropagation()
+  }
+
+  const [target] = targets
+  return (
+    <div
+      ref={boxRef}
+      className="flex h-full min-h-0 min-w-0 flex-col"
+      data-selected-component={ref ?? ''}
+      onKeyDown={onKeyDown}
+    >
+      <div className="flex flex-none flex-wrap items-center gap-2 px-(--zq-canvas-gutter) pb-2 empty:hidden">
+        <PartSelectionBar
+          reference={ref}
+          references={references}
+          onSelect={choose}
+          onClear={clear}
+          onFocus={target && (() => bringIntoSight(performance.now()))}
+          onActions={
+            target &&
+            onDrawingClick &&
+            (() => onDrawingClick({ x: target.box.x + target.box.width / 2, y: target.box.y + target.box.height / 2 }))
+          }
+          notice={selectionNotice({
+            isLoading: selection.index.isFetching,
+            hasFailed: selection.index.isError,
+            index,
+            parts,
+            ref,
+            sheetPath,
+          })}
+          onRetry={selection.index.isError ? retry : undefined}
+          retrying={selection.index.isFetching}
+        />
+        {drawingHeader}
+      </div>
+      <div className="min-h-0 flex-1">
+        <SvgViewer
+          {...viewer}
+          focusRegion={isFocused ? focus.region : undefined}
+          focusMotionEnabled={isFocused && focus.ref === ref}
+          onDrawingClick={(point, event) => {
+            const hit = commentMode || !parts ? null : hitSelectionPart(parts, point)
+            if (hit) choose(hit.ref)
+            else onDrawingClick?.(point, event)
+          }}
+          onDrawingEscape={takeBack}
+          overlay={(box) => (
+            <>
+              {typeof overlay === 'function' ? overlay(box) : overlay}
+              {box &&
+                targets.map((part) => <PartHighlight key={`${part.uuid}/${part.unit}`} part={part} drawing={box} />)}
+            </>
+          )}
+        />
+      </div>
+    </div>
+  )
+}
