@@ -1,3 +1,4 @@
+import { existsSync } from 'node:fs'
 import { join } from 'node:path'
 import { resolveCoreHome } from '@orvenix/common/node/folders'
 import type { Shell } from './shell/shell.ts'
@@ -81,5 +82,6 @@ export function systemLocaleEnv(shell: Pick<Shell, 'locales'>): Record<string, s
 export function developmentIconPath(packaged: boolean, platform = process.platform): string | undefined {
   if (packaged) return undefined
   const icons: Partial<Record<NodeJS.Platform, string>> = { win32: 'icon.ico', linux: 'icons/512x512.png' }
-  return join(import.meta.dirname, '../../build', icons[platform] ?? 'icon.png')
+  const file = join(import.meta.dirname, '../../build', icons[platform] ?? 'icon.png')
+  return existsSync(file) ? file : undefined // Electron refuses a missing one
 }
