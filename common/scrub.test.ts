@@ -7,6 +7,13 @@ test.each([
   ['Cannot read /home/ada/lamp/orvenix.json', 'Cannot read [project]/orvenix.json'],
   ['in C:\\Users\\ada\\circuit.routed.tsx:12', 'in [project]/circuit.routed.tsx:12'],
   ['in lamp/orvenix.json', 'in lamp/orvenix.json'],
+  ["open '/home/ada/Orvenix Projects/Acme secret/orvenix.json'", "open '[project]/orvenix.json'"],
+  ['open D:\\Customers\\Acme secret\\Acme 2.kicad_pcb:12', 'open [project]/*.kicad_pcb:12'],
+  [
+    "mkdir 'C:\\Users\\Ada Holm\\Orvenix Projects\\Acme\\a.md'",
+    "mkdir 'C:\\Users\\[user]\\Orvenix Projects\\[project]\\a.md'",
+  ],
+  ['open /Users/ada/.config/orvenix/core.json', 'open /Users/[user]/.config/orvenix/core.json'],
 ])('%s', (message, scrubbed) => {
   expect(scrubEvent({ message, exception: { values: [{ value: message }] } })).toEqual({
     message: scrubbed,

@@ -7,8 +7,11 @@ const SECRET_DATA_KEYS = [...SECRET_QUERY_KEYS, 'password', 'secret', 'cookie']
 const SECRET_EXTRA_KEY_RE = /prompt|circuit|source|content|file|path|body|token|secret|password|cookie|auth|env/i
 const QUERY_SECRET_RE = new RegExp(`([?&#](?:${SECRET_QUERY_KEYS.join('|')})=)[^&#\\s"']*`, 'gi')
 const BEARER_RE = /\b(Bearer\s+)[A-Za-z0-9._~+/=-]+/g
+/** Folders can have blanks in their names: the one for projects has one. Boards are called after what they are for. */
 const PROJECT_FILE_RE =
-  /(?<![\w:./\\-])(?:[A-Za-z]:)?[/\\](?:[^\s"'`<>]*[/\\])?(orvenix\.json|circuit(?:\.netlist|\.routed)?\.(?:tsx|json))\b/g
+  /(?<![\w:./\\-])(?:[A-Za-z]:)?[/\\](?:[^\n"'`<>]{0,1000}[/\\])?(?:(orvenix\.json|circuit(?:\.netlist|\.routed)?\.(?:tsx|json))|[^/\\\n"'`<>]*(\.kicad_[a-z]+))\b/g
+const USER_RE = /([/\\](?:home|Users)[/\\]+)(?:[^/\\\n"'`<>]+(?=[/\\])|[^/\\\s"'`<>]+)/g
+const PROJECT_FOLDER_RE = /((?:Orvenix Projects|\[user\][/\\]+orvenix)[/\\]+)[^/\\\n"'`<>]+/gi
 const TOKEN_STREAM_RE = /\/(?:events|ws)\?(?:.*&)?token=/i
 const MAX_DEPTH = 4
 
@@ -104,5 +107,7 @@ function scrubText(text: string): string {
   return text
     .replace(QUERY_SECRET_RE, `$1${FILTERED}`)
     .replace(BEARER_RE, `$1${FILTERED}`)
-    .replace(PROJECT_FILE_RE, '[project]/$1')
+    .replace(PROJECT_FILE_RE, (_path, name?: string, ending = '') => `[project]/${name ?? `*${ending}`}`)
+    .replace(USER_RE, '$1[user]')
+    .replace(PROJECT_FOLDER_RE, '$1[project]')
 }
