@@ -47,7 +47,7 @@ test('a client that never reads its stream delays nobody', async ({ core }) => {
   const headers = { authorization: `Bearer ${core.token}` }
   const ask = (path: string, init: RequestInit = {}) => fetch(core.url + path, { ...init, headers })
   const deaf = connect(Number(new URL(core.url).port), '127.0.0.1')
-  deaf.write(`GET /events?token=${core.token} HTTP/1.1\r\nhost: x\r\n\r\n`)
+  deaf.write(`GET /events?token=${core.token} HTTP/1.1\r\nhost: localhost\r\n\r\n`)
   deaf.pause()
   const title = 'x'.repeat(500_000)
   const thread = await ask('/threads', { method: 'POST', body: JSON.stringify({ agentId: 'claude' }) })

@@ -1,6 +1,7 @@
 import { execFileSync, spawn } from 'node:child_process'
 import { once } from 'node:events'
 import { cp, mkdir, mkdtemp, readFile, rm, stat } from 'node:fs/promises'
+import { type IncomingMessage, request } from 'node:http'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { setTimeout } from 'node:timers/promises'
@@ -21,10 +22,16 @@ test('answers a page from its file address, and asks for the token on all routes
     ask('/events?token=wrong'),
   ])
   expect(answers.map((answer) => answer.status)).toEqual([200, 401, 200, 401, 401, 401])
-  for (const answer of answers) expect(answer.headers.get('access-control-allow-origin')).toBe('null')
+  // A frame of any website has the same origin: without the token it may read nothing.
+  const readable = answers.map((answer) => answer.headers.get('access-control-allow-origin') === 'null')
+  expect(readable).toEqual([false, false, true, false, false, false])
 
   const website = await fetch(`${core.url}/health`, { headers: { origin: 'https://example.com' } })
   expect(website.headers.has('access-control-allow-origin')).toBe(false)
+  // Neither may a website whose name leads to this computer.
+  const renamed = request(`${core.url}/health`, { headers: { host: 'example.com' } }).end()
+  const [answer] = (await once(renamed, 'response')) as [IncomingMessage]
+  expect(answer.resume().statusCode).toBe(421)
 })
 
 test('leaves its address in a file for its user alone, and moves to a free port when the wanted one is taken', async ({

@@ -89,7 +89,7 @@ test('no path leads out of the project or into its Git folder', async ({ core })
       const socket = connect(Number(new URL(core.url).port), '127.0.0.1')
       const head = `${verb} /projects/${id}/files/${path} HTTP/1.1`
       socket.write(
-        `${head}\r\nhost: x\r\nauthorization: Bearer ${core.token}\r\ncontent-length: 1\r\nconnection: close\r\n\r\nx`,
+        `${head}\r\nhost: localhost\r\nauthorization: Bearer ${core.token}\r\ncontent-length: 1\r\nconnection: close\r\n\r\nx`,
       )
       socket.once('data', (data) => resolve(String(data).slice(9, 12)))
     })
