@@ -1,3 +1,4 @@
+import { ChildProcess } from 'node:child_process'
 import { once } from 'node:events'
 import { readFileSync } from 'node:fs'
 import { mkdtemp, rm } from 'node:fs/promises'
@@ -105,6 +106,19 @@ test('starts, restarts and stops that overlap leave one core service, and none a
   expect(supervisor.info().status).toEqual({ state: 'stopped' })
   const pids = readFileSync(join(folder, 'logs/core.log'), 'utf8').matchAll(/"pid":(\d+)/g)
   expect([...pids].filter(([, pid]) => isAlive(Number(pid)))).toEqual([])
+})
+
+test('one whose code is watched is started again when it dies, and ends as fast', async ({ supervise }) => {
+  vi.stubEnv('ORVENIX_CORE_RELOAD', '')
+  const supervisor = supervise()
+  await supervisor.start()
+  process.kill((await until(supervisor, 'ready')).status.pid ?? 0, 'SIGKILL')
+  expect((await until(supervisor, 'restarting')).status.message).toMatch(/^core exited/)
+  const { status } = await until(supervisor, 'ready')
+  const kill = vi.spyOn(ChildProcess.prototype, 'kill')
+  await supervisor.stop({ shutdown: true })
+  expect(kill).not.toHaveBeenCalledWith('SIGKILL') // that comes after seconds
+  expect(isAlive(status.pid ?? 0)).toBe(false)
 })
 
 test('a core service that the user keeps running is left alone, found again, and missed when it ends', async ({

@@ -20,6 +20,8 @@ const REQUEST_TIMEOUT_MS = 1_500
 const SHUTDOWN_TIMEOUT_MS = 2_000
 const ATTACHED_WATCH_MS = 2_000
 const OUTPUT_END_MS = 250
+/** What Node says when it watches the code for changes and the core service has ended. It would wait for the next change. */
+const WATCHED_END = /^(?:Failed|Completed) running /
 
 export interface CoreSupervisorOptions {
   localAuth: boolean
@@ -197,6 +199,7 @@ export class CoreSupervisor extends EventEmitter<{ status: [CoreInfo] }> {
       this.#setStatus({ state: 'crashed', message })
     }
     let rejected = false
+    let endedUnderWatch = false
     const readyTimer = setTimeout(() => {
       write('ready timeout; killing core')
       reject(`core did not become ready within ${READY_TIMEOUT_MS / 1000} s`)
@@ -224,6 +227,9 @@ export class CoreSupervisor extends EventEmitter<{ status: [CoreInfo] }> {
       write(`[out] ${line}`)
       const ready = parseReadyLine(line)
       if (ready) onReady(ready)
+      if (!WATCHED_END.test(line)) return
+      endedUnderWatch = true
+      child.kill()
     })
     const tail = new StderrTail()
     eachLine(child.stderr, (line) => {
@@ -245,7 +251,8 @@ export class CoreSupervisor extends EventEmitter<{ status: [CoreInfo] }> {
         if (this.#child !== child || this.#stopping) return
         this.#child = null
         this.#core = null
-        this.#scheduleRestart(coreExitReason(code, signal, tail.lastRecent()))
+        const how = endedUnderWatch ? ([null, null] as const) : ([code, signal] as const)
+        this.#scheduleRestart(coreExitReason(...how, tail.lastRecent()))
       })
     })
   }

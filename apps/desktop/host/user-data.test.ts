@@ -30,6 +30,12 @@ test('the data of an earlier release moves into an empty folder, and never over 
   expect(migrateLegacyUserData(current)).toBe(join(folder, '@orvenix/desktop'))
   expect(readFileSync(join(current, 'theme.json'), 'utf8')).toBe('{}')
 
+  rmSync(current, { recursive: true })
+  writeFileSync(join(folder, 'Orvenix/core.json'), '{}')
+  vi.stubEnv('ORVENIX_HOME', join(folder, 'orvenix')) // the same folder on most Macs and on Windows
+  expect(migrateLegacyUserData(current)).toBeNull()
+  mkdirSync(current)
+  writeFileSync(join(current, 'theme.json'), '{}')
   writeFileSync(join(folder, 'Orvenix/theme.json'), 'older')
   expect(migrateLegacyUserData(current)).toBeNull()
   expect(existsSync(join(folder, 'Orvenix'))).toBe(true)

@@ -1,5 +1,6 @@
 import { existsSync, readdirSync, renameSync, rmdirSync } from 'node:fs'
-import { dirname, join } from 'node:path'
+import { dirname, join, resolve } from 'node:path'
+import { coreHome } from '@orvenix/common/node/folders'
 
 /** What the user-data folder was called in earlier releases. */
 const EARLIER_NAMES = ['Orvenix', 'Tallvine', join('@orvenix', 'desktop')]
@@ -26,11 +27,14 @@ export function isVacantUserData(folder: string): boolean {
   }
 }
 
+/** Also where the system doesn't tell "Orvenix" from "orvenix", the core service's folder. */
+const isSameFolder = (a: string, b: string) => resolve(a).toLowerCase() === resolve(b).toLowerCase()
+
 /** Takes over the data of an earlier release, whose folder had another name. Gives the folder that was moved. */
 export function migrateLegacyUserData(userDataDir: string): string | null {
   if (!isVacantUserData(userDataDir)) return null
   const earlier = EARLIER_NAMES.map((name) => join(dirname(userDataDir), name)).find(
-    (folder) => folder !== userDataDir && !isVacantUserData(folder),
+    (folder) => !isSameFolder(folder, userDataDir) && !isSameFolder(folder, coreHome()) && !isVacantUserData(folder),
   )
   if (!earlier) return null
   try {

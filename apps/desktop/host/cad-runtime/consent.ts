@@ -44,7 +44,7 @@ export async function confirmDownload(shell: Pick<Shell, 'ask'>, offer: CadRunti
       `Version ${offer.version}`,
       `Platform: Apple Silicon Mac (ARM64), macOS ${offer.minimumOS} or later`,
       `Download ${mebibytes(offer.downloadBytes)} (${offer.downloadBytes} bytes)`,
-      `Installed ${mebibytes(offer.installedBytes)}`,
+      `Installed ${mebibytes(offer.installedBytes)} (${offer.installedBytes} bytes)`,
       `From ${offer.sourceUrl}`,
       'The signed runtime is cached outside the app. The local core restarts to enable CAD. PCB works without it.',
     ].join('\n'),

@@ -241,7 +241,7 @@ test('the question says what is downloaded, and only its second button is a yes'
   const shell = (button: number) => ({ ask: async (question: unknown) => (asked.push(question), button) })
   expect([await confirmDownload(shell(0), OFFER), await confirmDownload(shell(1), OFFER)]).toEqual([false, true])
   expect(asked[0]).toMatchObject({
-    detail: expect.stringContaining('Download 0.2 MiB (200000 bytes)\nInstalled 1.0 MiB\n'),
+    detail: expect.stringContaining('Download 0.2 MiB (200000 bytes)\nInstalled 1.0 MiB (1000000 bytes)\n'),
     cancelId: 0,
   })
 })
