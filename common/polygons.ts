@@ -193,24 +193,27 @@ export function clip(polygon: Polygon, axis: 0 | 1, bound: number, sign: 1 | -1)
 }
 
 /** Joins lines, each a row of points, to closed loops. What doesn't close is only counted. */
-export function joinPieces(lines: Point[][]): { loops: Polygon[]; open: number } {
+export function joinPieces(lines: Point[][], reach = NEAR): { loops: Polygon[]; open: number } {
   const remaining = lines.filter((line) => line.length > 0)
   const loops: Polygon[] = []
   let open = 0
   for (let first = remaining.shift(); first; first = remaining.shift()) {
     const chain = [...first]
     const start = chain[0] as Point
-    for (let end = chain.at(-1) as Point; !near(start, end); end = chain.at(-1) as Point) {
-      const index = remaining.findIndex((piece) => near(piece[0] as Point, end) || near(piece.at(-1) as Point, end))
+    for (let end = chain.at(-1) as Point; !near(start, end, reach); end = chain.at(-1) as Point) {
+      const index = remaining.findIndex(
+        (piece) => near(piece[0] as Point, end, reach) || near(piece.at(-1) as Point, end, reach),
+      )
       if (index < 0) break
       const next = remaining.splice(index, 1)[0] as Point[]
-      chain.push(...(near(next[0] as Point, end) ? next : next.toReversed()).slice(1))
+      chain.push(...(near(next[0] as Point, end, reach) ? next : next.toReversed()).slice(1))
     }
-    if (!near(start, chain.at(-1) as Point)) open++
+    if (!near(start, chain.at(-1) as Point, reach)) open++
     else if (chain.length > 3) loops.push(chain.slice(0, -1))
   }
   return { loops, open }
 }
 
 /** An outline drawn in thousands of lines is compared millions of times, nearly always with points far away. */
-const near = (a: Point, b: Point) => Math.abs(a[0] - b[0]) < NEAR && Math.hypot(a[0] - b[0], a[1] - b[1]) < NEAR
+const near = (a: Point, b: Point, reach: number) =>
+  Math.abs(a[0] - b[0]) < reach && Math.hypot(a[0] - b[0], a[1] - b[1]) < reach

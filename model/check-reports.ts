@@ -7,5 +7,7 @@ export const CheckSummary = z.object({
   counts: z.object({ errors: count, warnings: count }),
   /** The report in the project. */
   path: AssemblyRelativePath,
+  /** What the check didn't look at, in a sentence. */
+  note: z.string().optional(),
 })
 export type CheckSummary = z.infer<typeof CheckSummary>

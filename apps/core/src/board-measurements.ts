@@ -7,18 +7,30 @@ import { timestamp } from './clock.ts'
 import { storedRecord } from './stored-record.ts'
 import type { ReadableProject } from './projects/project.ts'
 
-/** The rules of the two reports that each check asks about. It passes when none of them has found an error. */
+/** The rules of the two reports that each check asks about. It passes when none of them has found what has to be mended. */
 export const RULES: Record<AcceptCode, string[]> = {
   A1: ['unannotated', 'duplicate_reference'],
   A2: ['missing_sheet'],
-  A3: ['pin_not_connected'],
+  A3: ['pin_not_connected', 'power_pin_not_driven'],
   A4: ['missing_footprint', 'extra_footprint', 'duplicate_footprints', 'net_conflict'],
   A5: ['invalid_outline'],
   A6: ['footprint_off_board'],
-  A7: ['courtyards_overlap'],
-  A8: ['unconnected_items'],
-  A9: ['clearance', 'shorting_items', 'copper_edge_clearance'],
+  A7: ['courtyards_overlap', 'malformed_courtyard'],
+  A8: ['unconnected_items', 'track_dangling', 'via_dangling'],
+  A9: [
+    'clearance',
+    'shorting_items',
+    'hole_clearance',
+    'hole_to_hole',
+    'annular_width',
+    'track_width',
+    'items_not_allowed',
+    'copper_edge_clearance',
+  ],
 }
+
+/** A board that lacks parts of its schematic isn't done, although KiCad only warns of it. */
+export const mustBeMended = ({ type, severity }: Finding): boolean => severity === 'error' || RULES.A4.includes(type)
 
 const KEPT = 20
 
@@ -39,18 +51,19 @@ export class BoardMeasurements {
     this.#stored = storedRecord(join(home, 'board-checks.json'), z.record(z.string(), Measured), {})
   }
 
-  /** Notes what the reports said before the work and say now. */
-  async add(project: ReadableProject, before: Finding[], after: Finding[]): Promise<void> {
+  /** Notes what the reports said before the work and say now. `rules` are those by which they have looked. */
+  async add(project: ReadableProject, before: Finding[], after: Finding[], rules: string[]): Promise<void> {
     const measurements = this.#stored.get()
     const results = AcceptCode.options.map((code) => {
-      const evidence = errorsOf(code, after).map(({ description }) => description)
-      return { code, status: evidence.length > 0 ? ('fail' as const) : ('pass' as const), figures: {}, evidence }
+      const evidence = faultsOf(code, after).map(({ description }) => description)
+      const unseen = RULES[code].some((rule) => rules.includes(rule)) ? ('pass' as const) : ('na' as const)
+      return { code, status: evidence.length > 0 ? ('fail' as const) : unseen, figures: {}, evidence }
     })
     const record: AcceptRecord = { at: timestamp(), sha256: (await project.sha256(PCB_PATH)) ?? '', results }
     const measured = {
-      baselineFailing: AcceptCode.options.filter((code) => errorsOf(code, before).length > 0),
+      baselineFailing: AcceptCode.options.filter((code) => faultsOf(code, before).length > 0),
       records: [record, ...(measurements[project.id]?.records ?? [])].slice(0, KEPT),
-      errors: after.filter(isError).length,
+      errors: after.filter(mustBeMended).length,
     }
     this.#stored.set({ ...measurements, [project.id]: measured })
   }
@@ -87,6 +100,5 @@ export class BoardMeasurements {
 
 const NEVER: z.infer<typeof Measured> = { baselineFailing: [], records: [], errors: 0 }
 
-const isError = ({ severity }: Finding) => severity === 'error'
-const errorsOf = (code: AcceptCode, findings: Finding[]) =>
-  findings.filter((finding) => isError(finding) && RULES[code].includes(finding.type))
+const faultsOf = (code: AcceptCode, findings: Finding[]) =>
+  findings.filter((finding) => mustBeMended(finding) && RULES[code].includes(finding.type))

@@ -6,7 +6,7 @@ import { PcbInspection } from '@orvenix/model/pcb-inspection'
 import { PCB_PATH } from '@orvenix/model/project-files'
 import { RoutedNets } from '@orvenix/model/route-runs'
 import * as z from 'zod'
-import type { Finding } from '../board/checks/findings.ts'
+import { type Finding, openFindings } from '../board/checks/findings.ts'
 import { type Board, boardOf, inspectBoardSources } from '../boards.ts'
 import type { ReadableProject } from '../projects/project.ts'
 import { Refusal } from '../refusal.ts'
@@ -89,21 +89,31 @@ export async function inspectParts({ call }: Pick<BoardWork, 'call'>, query: obj
   return { revision, parts, total }
 }
 
+/** What a check has found, and by which rules. */
+export interface Checked {
+  findings: Finding[]
+  rules: string[]
+  /** What it didn't look at. */
+  note?: string
+}
+
 /** What the reports of both checks can hold. */
 interface Report {
+  rules: string[]
   violations?: Finding[]
   unconnected_items?: Finding[]
   schematic_parity?: Finding[]
   sheets?: { violations: Finding[] }[]
 }
 
-/** Runs a check and reads its report, the errors first. */
-export async function check({ board, call }: BoardWork, tool: 'verify_drc' | 'verify_erc'): Promise<Finding[]> {
-  const { path } = CheckSummary.parse(await call(tool))
+/** Runs a check and reads its report, the errors first. What the designer accepts is left out. */
+export async function check({ board, call }: BoardWork, tool: 'verify_drc' | 'verify_erc'): Promise<Checked> {
+  const { path, note } = CheckSummary.parse(await call(tool))
   const report = JSON.parse((await board.project.read(path)).toString()) as Report
-  const { violations = [], unconnected_items = [], schematic_parity = [], sheets = [] } = report
+  const { rules, violations = [], unconnected_items = [], schematic_parity = [], sheets = [] } = report
   const all = [...violations, ...unconnected_items, ...schematic_parity, ...sheets.flatMap((sheet) => sheet.violations)]
-  return all.toSorted((a, b) => Number(b.severity === 'error') - Number(a.severity === 'error'))
+  const findings = openFindings(all).toSorted((a, b) => Number(b.severity === 'error') - Number(a.severity === 'error'))
+  return { findings, rules, note }
 }
 
 /** Routes the board beside the saved one. `apply` saves the result, unless the board has been changed since. */

@@ -1,6 +1,9 @@
+import { readFile } from 'node:fs/promises'
+import { join } from 'node:path'
 import { setTimeout } from 'node:timers/promises'
 import { fileURLToPath } from 'node:url'
 import { parse, serialize } from '@orvenix/common/kicad/tree'
+import type { AcceptRecord } from '@orvenix/model/board-checks'
 import { expect, vi } from 'vitest'
 import * as z from 'zod'
 import { test, testWith } from '../../../../tests/served-routes.ts'
@@ -85,6 +88,36 @@ test.for<[string, Record<string, string>, object]>([
   }
   expect(await ended(client, id)).toMatchObject(end)
 })
+
+testWith({ samples })(
+  'a board without all parts of its schematic is not finished',
+  async ({ app: { client, core } }) => {
+    const { id = '' } = (await client.listProjects()).find(({ name }) => name === 'USB timer') ?? {}
+    const board = parse(await client.readFile(id, 'board.kicad_pcb'))
+    const isR5 = (item: unknown) => JSON.stringify(item).includes('"\\"Reference\\"","\\"R5\\""')
+    await client.writeFile(id, 'board.kicad_pcb', serialize(board.filter((item) => !isR5(item))))
+    await client.startFinishIt(id)
+    const { status, milestones, needsWork } = await ended(client, id)
+    expect({ status, needsWork }).toEqual({ status: 'failed', needsWork: true })
+    expect(milestones?.[1]).toMatchObject({
+      status: 'failed',
+      note: expect.stringContaining('lacks 1 part') as string,
+    })
+    expect(await client.getBoardChecks(id)).toMatchObject({ failing: ['A4'], review: { state: 'open' } })
+
+    // What nobody has looked at hasn't passed.
+    await core.projects.get(id).change((writer) => writer.remove('board.kicad_sch'))
+    await client.startFinishIt(id)
+    await ended(client, id)
+    const stored = JSON.parse(await readFile(join(core.home, 'board-checks.json'), 'utf8')) as Record<string, Measured>
+    const statuses = stored[id]?.records[0]?.results.map(({ status: result }) => result)
+    expect(statuses?.slice(0, 5)).toEqual(['na', 'na', 'na', 'na', 'pass'])
+  },
+)
+
+interface Measured {
+  records: AcceptRecord[]
+}
 
 test('the acceptance checks ask about every rule of the reports, each once', () => {
   const rules = [...PCB_RULES, ...PARITY_RULES, ...SCHEMATIC_RULES]

@@ -13,7 +13,7 @@ import * as z from 'zod'
 import type { Finding } from '../board/checks/findings.ts'
 import { inspectBoardSources, sha256 } from '../boards.ts'
 import { timestamp } from '../clock.ts'
-import type { BoardMeasurements } from '../board-measurements.ts'
+import { type BoardMeasurements, mustBeMended } from '../board-measurements.ts'
 import type { EventHub, NewEvent } from '../events.ts'
 import { storedRecord, type StoredRecord } from '../stored-record.ts'
 import type { ReadableProject } from '../projects/project.ts'
@@ -27,7 +27,6 @@ import { counted } from './wording.ts'
 /** The last session of each project, and the revision of the sources that it has left finished. */
 const Sessions = z.record(z.string(), z.object({ session: FinishItSession, finished: z.string().optional() }))
 
-const isError = ({ severity }: Finding) => severity === 'error'
 const isActive = ({ status }: FinishItSession) => status === 'running' || status === 'stopping'
 
 interface Services {
@@ -128,12 +127,12 @@ export class FinishIt {
     }
     session.runId = run.id
     try {
-      const { before, findings } = await this.#walk(session, work)
+      const { before, findings, rules } = await this.#walk(session, work)
       if (this.#services.settings.get().boardChecksInFinishIt !== false) {
-        await this.#services.boardMeasurements.add(project, before, findings)
+        await this.#services.boardMeasurements.add(project, before, findings, rules)
       }
-      const errors = findings.filter(isError).length
-      if (errors > 0) throw new Declined(`${errors === 1 ? 'One error is' : `${errors} errors are`} left for you.`)
+      const left = findings.filter(mustBeMended).length
+      if (left > 0) throw new Declined(`${left === 1 ? 'One finding is' : `${left} findings are`} left for you.`)
       const finished = await revisionOf(project)
       this.#end(session, { status: 'completed' }, { topic: 'finish_it.done' }, finished)
     } catch (error) {
@@ -147,15 +146,16 @@ export class FinishIt {
   }
 
   /** Takes the milestones in their order, and gives what the checks said before and what is left for a person. */
-  async #walk(session: FinishItSession, work: BoardWork): Promise<{ before: Finding[]; findings: Finding[] }> {
-    const all = { before: [] as Finding[], findings: [] as Finding[] }
+  async #walk(session: FinishItSession, work: BoardWork): Promise<Found> {
+    const all: Found = { before: [], findings: [], rules: [] }
     for (const milestone of session.milestones) {
       session.currentMilestone = milestone.id
       Object.assign(milestone, { status: 'running', startedAt: timestamp() })
       this.#report(session, { topic: 'finish_it.progress' })
-      const { findings = [], before = [], ...outcome } = await STEPS[milestone.id](work, all.findings)
+      const { findings = [], before = [], rules = [], ...outcome } = await STEPS[milestone.id](work, all)
       all.findings.push(...findings)
       all.before.push(...before)
+      all.rules.push(...rules)
       Object.assign(milestone, outcome, { endedAt: timestamp() })
       this.#report(session, { topic: 'finish_it.milestone', milestone: milestone.id })
     }
@@ -217,20 +217,26 @@ export class FinishIt {
   }
 }
 
-/** How a milestone has ended, and what it leaves for a person. */
-interface Outcome {
-  status: 'done' | 'skipped' | 'failed'
-  note: string
-  findings?: Finding[]
+interface Found {
+  /** What is left for a person. */
+  findings: Finding[]
   /** What a check found before the work that it is to judge. */
-  before?: Finding[]
+  before: Finding[]
+  /** Everything that the checks have looked for. */
+  rules: string[]
 }
 
-const STEPS: Record<FinishItMilestoneId, (work: BoardWork, found: Finding[]) => Promise<Outcome>> = {
+/** How a milestone has ended. */
+interface Outcome extends Partial<Found> {
+  status: 'done' | 'skipped' | 'failed'
+  note: string
+}
+
+const STEPS: Record<FinishItMilestoneId, (work: BoardWork, found: Found) => Promise<Outcome>> = {
   async schematic(work) {
     if (!(await work.board.find(SCHEMATIC_PATH))) return { status: 'skipped', note: 'There is no schematic.' }
-    const findings = await check(work, 'verify_erc')
-    return { ...checked(findings), before: findings }
+    const { findings, rules } = await check(work, 'verify_erc')
+    return { ...checked(findings), before: findings, rules }
   },
   async build(work) {
     const { total } = await inspectParts(work, {})
@@ -238,32 +244,38 @@ const STEPS: Record<FinishItMilestoneId, (work: BoardWork, found: Finding[]) => 
       const file = work.board.prefix + PCB_PATH
       throw new Declined(`The board has no parts yet. Open ${file} in KiCad and update it from the schematic first.`)
     }
-    return { status: 'done', note: `${total} parts are on the board.` }
+    const { findings: before } = await check(work, 'verify_drc')
+    const missing = before.filter(({ type }) => type === 'missing_footprint').length
+    if (missing === 0) return { status: 'done', note: `${total} parts are on the board.`, before }
+    const note = `The board lacks ${counted(missing, 'part')} of its schematic. Update it from there in KiCad.`
+    return { status: 'failed', note, before }
   },
-  async route(work) {
-    const before = await check(work, 'verify_drc')
+  async route(work, { before }) {
     // After a part was moved, its old tracks can lie on pads of other nets: the router takes them off.
     const open = before.filter(({ type }) => type === 'unconnected_items' || type === 'shorting_items').length
-    if (open === 0) return { status: 'done', note: 'Every connection is routed.', before }
+    if (open === 0) return { status: 'done', note: 'Every connection is routed.' }
     try {
       const { apply } = await route(work)
       await apply()
     } catch (error) {
       if (!(error instanceof Declined)) throw error
-      return { status: 'skipped', note: error.message, before } // the next check tells what is still open
+      return { status: 'skipped', note: error.message } // the next check tells what is still open
     }
-    return { status: 'done', note: `The router has worked on ${counted(open, 'open or shorted connection')}.`, before }
+    return { status: 'done', note: `The router has worked on ${counted(open, 'open or shorted connection')}.` }
   },
-  verify: async (work) => checked(await check(work, 'verify_drc')),
-  async review({ turn }, findings) {
+  async verify(work) {
+    const { findings, rules } = await check(work, 'verify_drc')
+    return { ...checked(findings), rules }
+  },
+  async review({ turn }, { findings }) {
     turn.say(findings.length > 0 ? `Please look at these:${listed(findings)}\n\n` : 'Every check has passed.')
     return { ...checked(findings), findings: [] }
   },
 }
 
-/** A milestone with errors has failed, but the next ones are worked on all the same. */
+/** A milestone with something to mend has failed, but the next ones are worked on all the same. */
 const checked = (findings: Finding[]): Outcome => ({
-  status: findings.some(isError) ? 'failed' : 'done',
+  status: findings.some(mustBeMended) ? 'failed' : 'done',
   note: `Findings: ${findings.length}`,
   findings,
 })

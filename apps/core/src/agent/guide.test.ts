@@ -140,14 +140,14 @@ test('the guide draws and moves what is on the board, and tells what it cannot',
   const checked = /^On the board: \d+ found\.\n\n- error: [^]*\nOn the schematic: \d+ found\./
   expect((await says('Run the checks')).contentMd).toMatch(checked)
   await client.startFinishIt(projectId, { threadId })
-  expect((await answer()).contentMd).toMatch(/^Please look at these:\n\n- error: [^]* errors are left for you\.$/)
+  expect((await answer()).contentMd).toMatch(/^Please look at these:\n\n- error: [^]* findings are left for you\.$/)
   const { session } = await client.getFinishIt(projectId)
   expect(session).toMatchObject({
     threadId,
     status: 'failed',
-    error: expect.stringContaining('errors are left') as string,
+    error: expect.stringContaining('findings are left') as string,
   })
-  expect(session?.milestones.map(({ status }) => status)).toEqual(['failed', 'done', 'done', 'failed', 'failed'])
+  expect(session?.milestones.map(({ status }) => status)).toEqual(['failed', 'failed', 'done', 'failed', 'failed'])
   await write({ 'board.kicad_pcb': lamp }) // without the tracks that were added just now
   for (const choice of ['Keep the board as it is', 'yes please']) {
     await send('route the board')

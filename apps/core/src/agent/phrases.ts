@@ -1,9 +1,8 @@
 import { PCB_PATH } from '@orvenix/model/project-files'
 import { SchematicFocusAnswer } from '@orvenix/model/schematic-focus'
 import { WrittenFiles } from '@orvenix/model/tools'
-import type { Finding } from '../board/checks/findings.ts'
 import { boardSize, listParts, whereIs } from './board-questions.ts'
-import { type BoardWork, check, Declined, listed } from './board-work.ts'
+import { type BoardWork, check, type Checked, Declined, listed } from './board-work.ts'
 import { changeHardware } from './hardware.ts'
 import { move, place, rotate } from './placing.ts'
 import { routeBoard } from './routing.ts'
@@ -82,8 +81,9 @@ export const PHRASES: Phrase[] = [
     example: 'run the checks',
     tools: ['verify_drc', 'verify_erc'],
     async run(work) {
-      const inWords = (findings: Finding[]) =>
-        findings.length > 0 ? `${findings.length} found.${listed(findings)}` : 'nothing found.'
+      const inWords = ({ findings, note }: Checked) =>
+        (findings.length > 0 ? `${findings.length} found.${listed(findings)}` : 'nothing found.') +
+        (note ? `\n\n${note}` : '')
       const whyNot = (error: unknown) => {
         if (error instanceof Declined) return error.message // the other check still says something
         throw error

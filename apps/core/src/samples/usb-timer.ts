@@ -31,7 +31,7 @@ const power: Sheet = {
     [
       [24, 16],
       [28, 16],
-      [32, 16],
+      [31, 16],
       [35, 16],
     ],
     [
@@ -62,6 +62,7 @@ const power: Sheet = {
   ],
   ends: [
     { net: 'VBUS', at: [17, 16], to: 'up' },
+    { net: 'PWR_FLAG', at: [21, 16], to: 'up' },
     { net: 'PWR_FLAG', at: [31, 16], to: 'up' },
     { net: '+5V', at: [35, 16], to: 'up' },
     { net: 'PWR_FLAG', at: [33, 21], to: 'up' },

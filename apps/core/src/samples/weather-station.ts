@@ -71,11 +71,17 @@ export const controller: Design = {
         [30, 13],
         [32, 13],
       ],
+      [
+        [26, 17],
+        [26, 18],
+      ],
     ],
     ends: [
       { net: '+5V', at: [15, 13], to: 'up' },
       { net: 'PWR_FLAG', at: [18, 13], to: 'up' },
       { net: '+3V3', at: [32, 13], to: 'up' },
+      { net: 'PWR_FLAG', at: [26, 17], to: 'up' },
+      { net: 'GND', at: [26, 18], to: 'down' },
     ],
   },
 }
@@ -136,6 +142,22 @@ export const sensor: Design = {
       },
       { ref: 'C1', part: 'capacitor', at: [47, 15.5], pins: { 1: '+3V3', 2: 'GND' } },
       { ref: 'C2', part: 'capacitor', at: [52, 15.5], pins: { 1: '+3V3', 2: 'GND' } },
+    ],
+    wires: [
+      [
+        [9, 22],
+        [13, 22],
+      ],
+      [
+        [19, 21],
+        [19, 22],
+      ],
+    ],
+    ends: [
+      { net: '+3V3', at: [9, 22], to: 'up' },
+      { net: 'PWR_FLAG', at: [13, 22], to: 'up' },
+      { net: 'PWR_FLAG', at: [19, 21], to: 'up' },
+      { net: 'GND', at: [19, 22], to: 'down' },
     ],
   },
 }

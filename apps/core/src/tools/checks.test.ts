@@ -3,6 +3,9 @@ import { expect } from 'vitest'
 import { test } from '../../../../tests/served-routes.ts'
 import { inspectPcbCheckRevision } from '../../../desktop/data/inspections/board-revisions.ts'
 import { normalizeReport } from '../../../desktop/data/inspections/check-reports.ts'
+import { Board } from '../boards.ts'
+import { verifyDrc, verifyErc } from './checks.ts'
+import { renderGlb } from './pcb-renders.ts'
 import { pcbToolJson, runTool } from '../../../desktop/data/inspections/tool-reply.ts'
 
 const fixture = (name: string) => readFile(new URL(`../board/fixtures/${name}`, import.meta.url), 'utf8')
@@ -23,9 +26,12 @@ test('reports are about the board as it was checked, and the page reads every fi
     'clearance',
     'copper_edge_clearance',
     'extra_footprint',
+    'hole_clearance',
     'missing_footprint',
     'shorting_items',
+    'track_dangling',
     'unconnected_items',
+    'via_dangling',
   ])
   const errors = findings.filter(({ severity }) => severity === 'error').length
   expect(drc.counts).toEqual({ errors, warnings: findings.length - errors })
@@ -44,4 +50,17 @@ test('reports are about the board as it was checked, and the page reads every fi
 
   await client.writeFile(id, 'board.kicad_pcb', `${pcb}\n`)
   expect(await inspectPcbCheckRevision(client, id)).toBe('source-changed')
+})
+
+test('a cancelled job writes nothing', async ({ app: { client, core } }) => {
+  const { id } = await client.createProject('Lamp')
+  await client.writeFile(id, 'board.kicad_pcb', pcb as string)
+  await client.writeFile(id, 'board.kicad_sch', schematic as string)
+  const project = core.projects.get(id)
+  const before = await project.files()
+  for (const tool of [verifyDrc, verifyErc, renderGlb]) {
+    const at = { ...core, project, board: new Board(project), signal: AbortSignal.abort(), progress: () => {} }
+    await expect(tool.run(tool.args.parse({}), at)).rejects.toThrow('aborted')
+  }
+  expect(await project.files()).toEqual(before)
 })

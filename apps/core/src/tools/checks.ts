@@ -1,5 +1,5 @@
 import { CheckSummary } from '@orvenix/model/check-reports'
-import { DRC_REPORT_PATH, ERC_REPORT_PATH, SCHEMATIC_PATH } from '@orvenix/model/project-files'
+import { DRC_REPORT_PATH, ERC_REPORT_PATH, KICAD_RULES_PATH, SCHEMATIC_PATH } from '@orvenix/model/project-files'
 import * as z from 'zod'
 import { checkParity, PARITY_RULES } from '../board/checks/check-parity.ts'
 import { checkPcb, PCB_RULES } from '../board/checks/check-pcb.ts'
@@ -39,13 +39,16 @@ export const verifyDrc = defineTool({
       unconnected_items: chosen(unconnected),
       schematic_parity: compares ? chosen(checkParity(scene, (await savedSchematic(board)).schematic)) : [],
     }
-    const path = await writeReport(board, DRC_REPORT_PATH, {
+    const ownRules = (await board.find(KICAD_RULES_PATH))?.data.includes('(rule')
+    const note = ownRules ? `The board's own rules in ${board.prefix}${KICAD_RULES_PATH} were not checked.` : undefined
+    const path = await writeReport(board, signal, DRC_REPORT_PATH, {
       pcbRevision: { sha256, bytes: data.length },
       schematicParityChecked: compares,
       rules: [...PCB_RULES, ...(compares ? PARITY_RULES : [])],
+      note,
       ...findings,
     })
-    return { counts: countFindings(Object.values(findings).flat()), path }
+    return { counts: countFindings(Object.values(findings).flat()), path, note }
   },
 })
 
@@ -58,7 +61,7 @@ export const verifyErc = defineTool({
   answer: CheckSummary,
   readOnly: true,
   job: true,
-  async run(_args, { board }) {
+  async run(_args, { board, signal }) {
     const { schematic, revision } = await savedSchematic(board)
     const chosen = chosenSeverities(await projectSettings(board), 'erc')
     const sheets = checkSchematic(schematic).map(({ sheet, violations }) => ({
@@ -66,7 +69,7 @@ export const verifyErc = defineTool({
       uuid_path: `/${sheet.identity}`,
       violations: chosen(violations),
     }))
-    const path = await writeReport(board, ERC_REPORT_PATH, {
+    const path = await writeReport(board, signal, ERC_REPORT_PATH, {
       schematicRevision: revision,
       rules: SCHEMATIC_RULES,
       sheets,
@@ -76,8 +79,14 @@ export const verifyErc = defineTool({
 })
 
 /** In the form of KiCad's own reports, which the page reads too. Gives the path in the project. */
-const writeReport = ({ project, prefix, boardSource }: Board, name: string, report: object): Promise<string> =>
+const writeReport = (
+  { project, prefix, boardSource }: Board,
+  signal: AbortSignal,
+  name: string,
+  report: object,
+): Promise<string> =>
   project.change(async (writer) => {
+    signal.throwIfAborted()
     const about = { coordinate_units: 'mm', date: timestamp(), boardSource }
     await writer.write(prefix + name, JSON.stringify({ ...about, ...report }, null, 2))
     return prefix + name

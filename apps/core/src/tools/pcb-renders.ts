@@ -20,9 +20,9 @@ export const renderPcbSvg = defineTool({
   args: z.object({ expectedSourceSha256 }),
   answer: WrittenFiles,
   readOnly: true,
-  async run({ expectedSourceSha256: expected }, { board }) {
+  async run({ expectedSourceSha256: expected }, { board, signal }) {
     const pcb = await savedPcb(board, expected)
-    return saveRender<PcbPreviewRevision>(board, pcb, boardSvg(pcb.scene), {
+    return saveRender<PcbPreviewRevision>(board, signal, pcb, boardSvg(pcb.scene), {
       contract: 'tallvine.pcb-preview-revision.v1',
       artifact: PCB_SVG_PATH,
     })
@@ -59,10 +59,10 @@ export const renderGlb = defineTool({
   answer: BoardModelFiles,
   readOnly: true,
   job: true,
-  async run({ expectedSourceSha256: expected }, { board }) {
+  async run({ expectedSourceSha256: expected }, { board, signal }) {
     const pcb = await savedPcb(board, expected)
     const { glb, warnings, parts } = await boardModel(pcb.scene)
-    const { files } = await saveRender<BoardModelRevision>(board, pcb, glb, {
+    const { files } = await saveRender<BoardModelRevision>(board, signal, pcb, glb, {
       contract: 'tallvine.board-model-revision.v1',
       artifact: BOARD_MODEL_PATH,
       dependencies: 'unverified',
@@ -76,6 +76,7 @@ export const renderGlb = defineTool({
 /** Saves what was made from the PCB, and then its receipt. */
 async function saveRender<Receipt extends PcbPreviewRevision | BoardModelRevision>(
   { project, prefix, boardSource }: Board,
+  signal: AbortSignal,
   pcb: Source,
   data: string | Uint8Array,
   about: Omit<Receipt, 'source' | 'sourceSha256' | 'artifactSha256' | 'generatedAt'>,
@@ -90,6 +91,7 @@ async function saveRender<Receipt extends PcbPreviewRevision | BoardModelRevisio
   }
   const path = prefix + about.artifact
   await project.change(async (writer) => {
+    signal.throwIfAborted()
     await writer.write(path, data)
     await writer.write(`${path}.revision.json`, JSON.stringify(receipt, null, 2))
   })

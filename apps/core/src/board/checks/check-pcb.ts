@@ -1,24 +1,37 @@
-import { round } from '@orvenix/common/kicad/tree'
-
-import { apart, bounds, encloses, overlap, type Point } from '@orvenix/common/polygons'
+import { child, type KicadList, round } from '@orvenix/common/kicad/tree'
+import { encloses, type Point, pointDistance, type Polygon } from '@orvenix/common/polygons'
 import { OUTLINE_LAYER } from '@orvenix/model/board-layers'
+import { Groups } from '../groups.ts'
 import { type Body, closePairs, type ClosePair } from '../pcb/close-pairs.ts'
 import { missingConnections } from '../pcb/connections.ts'
-import { areOne, boardCopper, clearanceBetween, type Copper, ownClearance } from '../pcb/copper.ts'
-import type { Finding, FindingItem } from './findings.ts'
-import { Groups } from '../groups.ts'
+import { areOne, boardCopper, clearanceBetween, type Copper, ownClearance, zoneClearance } from '../pcb/copper.ts'
 import type { DesignRules } from '../pcb/rules.ts'
-import { boardAreas, type BoardPart, type BoardScene } from '../pcb/scene.ts'
+import type { BoardScene } from '../pcb/scene.ts'
+import { flatten } from '../shapes.ts'
+import { item, itemOf } from './board-items.ts'
+import { holeFindings, type OpenHole, openHoles } from './drilled-holes.ts'
+import { type Finding, inWords } from './findings.ts'
+import { looseCopper } from './loose-copper.ts'
+import { partFindings } from './part-findings.ts'
+import { hasRemovedRings, ringLayers } from './removed-rings.ts'
 
 /** The rules that `checkPcb` knows, as KiCad names them. */
 export const PCB_RULES = [
   'clearance',
   'shorting_items',
+  'hole_clearance',
+  'hole_to_hole',
+  'annular_width',
+  'track_width',
+  'items_not_allowed',
   'copper_edge_clearance',
   'courtyards_overlap',
+  'malformed_courtyard',
   'invalid_outline',
   'footprint_off_board',
   'unconnected_items',
+  'track_dangling',
+  'via_dangling',
 ]
 
 export interface PcbFindings {
@@ -27,29 +40,48 @@ export interface PcbFindings {
 }
 
 type Edge = Body & { kind: 'edge' }
+/** An area from which the designer keeps something. */
+type Keepout = Body & { kind: 'keepout'; holes: Polygon[]; rules: string[]; node: KicadList }
+type Checked = Copper | Edge | Keepout | OpenHole
+type CopperPair = ClosePair<Copper>
 
-/** In millimetres. Curves are stored as short lines, which lie beside them by less than this. */
+/** In millimetres: less room than this is none. */
+const TOUCHING = 1e-6
+/** Curves are stored as short lines, which lie beside them by less than this. */
 const TOLERANCE = 6e-3
+/** The same for filled areas, whose curves are stored more roughly. */
+const ZONE_TOLERANCE = 0.025
 
 /** Checks a board against its design rules. It gives nothing now and then, so that its caller can pause. */
 export function* checkPcb(scene: BoardScene, rules: DesignRules): Generator<undefined, PcbFindings> {
-  const copper = boardCopper(scene).filter((item) => item.kind !== 'drawing' || !item.part)
-  const edges = scene.outline.loops.map((loop): Edge => {
-    return {
-      kind: 'edge',
-      layers: -1,
-      outlines: [{ points: [...loop, ...loop.slice(0, 1)], radius: 0, filled: false }],
-    }
-  })
+  const copper = boardCopper(scene).filter((piece) => piece.kind !== 'drawing' || !piece.part)
+  const others = [...edgesOf(scene), ...keepoutsOf(scene), ...openHoles(scene, copper, rules)]
   const joined = new Groups<Copper>()
+  const touching = new Map<Copper, Copper[]>()
   const violations: Finding[] = []
-  const limit = Math.max(rules.largestClearance, rules.edgeClearance, ...copper.map(ownClearance))
-  for (const pair of closePairs<Copper | Edge>([...edges, ...copper], limit)) {
-    const finding = pair && judge(pair, rules, joined)
-    if (finding) violations.push(finding)
+  /** They can be judged only when it is known what else they touch. */
+  const [drawn, ringless]: [CopperPair[], CopperPair[]] = [[], []]
+  for (const pair of closePairs<Checked>([...others, ...copper], mostRoom(copper, others, rules))) {
     yield
+    if (!pair) continue
+    if (!isCopperPair(pair)) violations.push(...judgeOther(pair, rules))
+    else if (areOne(pair.a, pair.b)) {
+      if (pair.gap < TOUCHING) {
+        joined.join(pair.a, pair.b)
+        noteTouch(touching, pair)
+      }
+    } else if (pair.a.kind === 'drawing' || pair.b.kind === 'drawing') drawn.push(pair)
+    else if (hasRemovedRings(pair.a) || hasRemovedRings(pair.b)) ringless.push(pair)
+    else violations.push(...judgeCopper(pair, rules))
   }
+  for (const pair of ringless) {
+    const [a, b] = [pair.a, pair.b].map((piece) => ringLayers(piece, touching.get(piece) ?? [], scene))
+    if ((a ?? 0) & (b ?? 0)) violations.push(...judgeCopper(pair, rules))
+  }
+  violations.push(...judgeDrawings(drawn, touching, joined, rules))
+  violations.push(...(yield* holeFindings(scene, copper, rules)), ...trackWidths(copper, rules))
   violations.push(...outlineFindings(scene), ...partFindings(scene))
+  violations.push(...(yield* looseCopper(copper, touching)))
   const missing = yield* missingConnections(copper, joined)
   return {
     violations,
@@ -62,92 +94,158 @@ export function* checkPcb(scene: BoardScene, rules: DesignRules): Generator<unde
   }
 }
 
-/** Two pieces of copper of one net are joined when they touch; any others need room between them. */
-function judge(
-  { a, b, gap, at }: ClosePair<Copper | Edge>,
-  rules: DesignRules,
-  joined: Groups<Copper>,
-): Finding | undefined {
-  if (a.kind === 'edge' || b.kind === 'edge') {
-    const copper = [a, b].find((item): item is Copper => item.kind !== 'edge')
-    if (!copper || gap > rules.edgeClearance - TOLERANCE) return undefined
+const edgesOf = ({ outline }: BoardScene): Edge[] =>
+  outline.loops.map((loop) => {
+    return {
+      kind: 'edge',
+      layers: -1,
+      outlines: [{ points: [...loop, ...loop.slice(0, 1)], radius: 0, filled: false }],
+    }
+  })
+
+const keepoutsOf = ({ zones, copper }: BoardScene): Keepout[] =>
+  zones
+    .filter(({ keepout }) => keepout.length > 0)
+    .map(({ keepout, outlines: [edge = [], ...holes], layers: names, node }) => {
+      const layers = copper.reduce((bits, name, index) => (names.includes(name) ? bits | (1 << index) : bits), 0)
+      const outlines = [{ points: flatten(edge), radius: 0, filled: true }]
+      return { kind: 'keepout', layers, outlines, holes: holes.map(flatten), rules: keepout, node }
+    })
+
+/** Boards hold too many pieces of copper to hand them all to one call. */
+function mostRoom(copper: Copper[], others: (Edge | Keepout | OpenHole)[], rules: DesignRules): number {
+  let most = Math.max(rules.largestClearance, rules.edgeClearance)
+  for (const piece of copper) most = Math.max(most, ownClearance(piece), zoneClearance(piece))
+  for (const other of others) if (other.kind === 'hole') most = Math.max(most, other.clearance)
+  return most
+}
+
+const isCopper = (body: Checked): body is Copper =>
+  body.kind !== 'edge' && body.kind !== 'keepout' && body.kind !== 'hole'
+const isCopperPair = (pair: ClosePair<Checked>): pair is CopperPair => isCopper(pair.a) && isCopper(pair.b)
+
+function noteTouch(touching: Map<Copper, Copper[]>, { a, b }: CopperPair) {
+  for (const [piece, other] of [
+    [a, b],
+    [b, a],
+  ] as const) {
+    if (piece.kind === 'zone') continue
+    const known = touching.get(piece)
+    if (known) known.push(other)
+    else touching.set(piece, [other])
+  }
+}
+
+/** Copper beside something that is none. */
+function judgeOther({ a, b, gap, at }: ClosePair<Checked>, rules: DesignRules): Finding[] {
+  const [copper, other] = isCopper(a) ? [a, b] : [b, a]
+  if (!isCopper(copper) || isCopper(other)) return []
+  const tolerance = copper.kind === 'zone' ? ZONE_TOLERANCE : TOLERANCE
+  if (other.kind === 'edge') {
+    if (gap > rules.edgeClearance - tolerance) return []
     const description = `Board edge clearance violation (${inWords(rules.edgeClearance, gap)})`
-    return { type: 'copper_edge_clearance', severity: 'error', description, items: [itemOf(copper, at)] }
+    return [{ type: 'copper_edge_clearance', severity: 'error', description, items: [itemOf(copper, at)] }]
   }
-  if (areOne(a, b)) {
-    if (gap === 0) joined.join(a, b)
-    return undefined
+  if (other.kind === 'hole') {
+    const isOwn = other.own === copper || (other.net !== '' && other.net === copper.net)
+    if (isOwn || gap > other.clearance - tolerance) return []
+    const description = `Hole clearance violation (${inWords(other.clearance, gap)})`
+    return [{ type: 'hole_clearance', severity: 'error', description, items: [other.item, itemOf(copper, at)] }]
   }
+  if (gap >= TOUCHING || !isKeptOut(copper, other)) return []
+  const area = item('Keep-out area', at[0], at[1], other.node)
+  const description = 'Items not allowed (keep-out area)'
+  return [{ type: 'items_not_allowed', severity: 'error', description, items: [itemOf(copper, at), area] }]
+}
+
+/** What each kind of copper is called in such a rule. Drawings are always allowed. */
+const KEPT_OUT = { pad: 'pads', track: 'tracks', via: 'vias', zone: 'copperpour', drawing: '' } as const
+
+function isKeptOut(copper: Copper, { rules, holes, outlines }: Keepout): boolean {
+  if (!rules.includes(KEPT_OUT[copper.kind])) return false
+  const isFree = (point: Point) => holes.some((hole) => encloses(hole, point))
+  if (copper.kind !== 'zone') return !copper.outlines.every(({ points }) => points.every(isFree))
+  // Zones are filled up to the very edge of such areas, and teardrops reach into them.
+  if (child(child(copper.zone.node, 'attr') ?? [], 'teardrop')) return false
+  return outlines.some(({ points: area }) => {
+    const middle: Point = [mean(area, 0), mean(area, 1)]
+    const within = [middle, ...area.map((corner) => towards(corner, middle))].filter(
+      (point) => encloses(area, point) && !isFree(point),
+    )
+    return copper.outlines.some(
+      ({ points }) =>
+        within.some((point) => encloses(points, point)) ||
+        points.some((point) => !isFree(point) && isDeepIn(point, area)),
+    )
+  })
+}
+
+const mean = (polygon: Polygon, axis: 0 | 1) => polygon.reduce((sum, point) => sum + point[axis], 0) / polygon.length
+
+/** A little way from a corner, so that an area that only ends there doesn't hold it. */
+function towards([x, y]: Point, [toX, toY]: Point): Point {
+  const way = Math.min(1, (4 * ZONE_TOLERANCE) / Math.hypot(toX - x, toY - y))
+  return [x + (toX - x) * way, y + (toY - y) * way]
+}
+
+const isDeepIn = (point: Point, area: Polygon) =>
+  encloses(area, point) &&
+  area.every((from, index) => pointDistance(point, from, area[(index + 1) % area.length] as Point) > ZONE_TOLERANCE)
+
+/** Copper of two nets needs room between it. */
+function judgeCopper({ a, b, gap, at }: CopperPair, rules: DesignRules): Finding[] {
   const items = [itemOf(a, at), itemOf(b, at)]
-  if (gap === 0) {
+  if (gap < TOUCHING) {
     const nets = [a.net, b.net].map((net) => net || '<no net>').join(' and ')
-    return { type: 'shorting_items', severity: 'error', description: `Items shorting two nets (${nets})`, items }
+    return [{ type: 'shorting_items', severity: 'error', description: `Items shorting two nets (${nets})`, items }]
   }
   const required = clearanceBetween(a, b, rules)
-  if (gap > required - TOLERANCE) return undefined
-  return { type: 'clearance', severity: 'error', description: `Clearance violation (${inWords(required, gap)})`, items }
+  const tolerance = a.kind === 'zone' || b.kind === 'zone' ? ZONE_TOLERANCE : TOLERANCE
+  if (gap > required - tolerance) return []
+  return [
+    { type: 'clearance', severity: 'error', description: `Clearance violation (${inWords(required, gap)})`, items },
+  ]
 }
 
-const inWords = (required: number, gap: number) => `required ${round(required)} mm; actual ${round(gap, 3)} mm`
-
-function itemOf(copper: Copper, at?: Point): FindingItem {
-  const net = `[${copper.net || '<no net>'}]`
-  const place = (x: number, y: number) => ({ pos: { x: round(x), y: round(y) } })
-  switch (copper.kind) {
-    case 'pad': {
-      const { pad, part } = copper
-      const side = pad.hole ? '' : ` on ${pad.layers.find((layer) => layer.endsWith('.Cu'))}`
-      return { description: `Pad ${pad.number} ${net} of ${part.ref}${side}`, ...place(pad.x, pad.y) }
-    }
-    case 'via':
-      return { description: `Via ${net}`, ...place(copper.via.x, copper.via.y) }
-    case 'track':
-      return { description: `Track ${net} on ${copper.track.layer}`, ...place(...nearestPoint(copper, at)) }
-    case 'zone':
-      return { description: `Zone ${net} on ${copper.fill.layer}`, ...place(...nearestPoint(copper, at)) }
-    case 'drawing':
-      return { description: `Drawing on ${copper.layer}`, ...place(...nearestPoint(copper, at)) }
+/** What is drawn on copper belongs to the net that it touches first, and joins what else it touches of that. */
+function judgeDrawings(
+  pairs: CopperPair[],
+  touching: Map<Copper, Copper[]>,
+  joined: Groups<Copper>,
+  rules: DesignRules,
+): Finding[] {
+  const owners = new Map<Copper, Copper>()
+  const groups = new Groups<Copper>()
+  for (const [piece, others] of touching) {
+    if (piece.kind === 'drawing') for (const other of others) groups.join(piece, other)
   }
+  const ordered = pairs
+    .map((pair) => (pair.a.kind === 'drawing' ? pair : { ...pair, a: pair.b, b: pair.a }))
+    .toSorted((one, other) => one.gap - other.gap)
+  return ordered.flatMap((pair) => {
+    const group = groups.find(pair.a)
+    const owner = owners.get(group)
+    if (pair.gap < TOUCHING && pair.b.net !== '' && (!owner || owner.net === pair.b.net)) {
+      if (owner) joined.join(owner, pair.b)
+      else owners.set(group, pair.b)
+      noteTouch(touching, pair)
+      return []
+    }
+    if (owner && owner.net === pair.b.net) return []
+    return judgeCopper(owner ? { ...pair, a: { ...pair.a, net: owner.net } } : pair, rules)
+  })
 }
 
-/** Long pieces are shown where something is wrong with them. */
-const nearestPoint = ({ outlines }: Copper, at?: Point): Point => at ?? outlines[0]?.points[0] ?? [0, 0]
+const trackWidths = (copper: Copper[], { leastTrack }: DesignRules): Finding[] =>
+  copper.flatMap((piece) => {
+    if (piece.kind !== 'track' || piece.track.width > leastTrack - 1e-3) return []
+    const description = `Track width (${inWords(leastTrack, piece.track.width)})`
+    return [{ type: 'track_width', severity: 'error', description, items: [itemOf(piece)] }]
+  })
 
 function outlineFindings({ outline, box }: BoardScene): Finding[] {
   if (outline.loops.length > 0 && outline.open === 0) return []
   const description = outline.open > 0 ? "The board's outline is not closed" : 'The board has no outline'
-  const item = { description: OUTLINE_LAYER, pos: { x: round(box.minX), y: round(box.minY) } }
-  return [{ type: 'invalid_outline', severity: 'error', description, items: [item] }]
-}
-
-function partFindings(scene: BoardScene): Finding[] {
-  const areas = boardAreas(scene)
-  const isOnBoard = ({ x, y }: { x: number; y: number }) =>
-    areas.some(({ edge, holes }) => encloses(edge, [x, y]) && !holes.some((hole) => encloses(hole, [x, y])))
-  const isOff = ({ pads }: BoardPart) => pads.length > 0 && areas.length > 0 && !pads.some(isOnBoard)
-  const item = ({ ref, x, y, uuid }: BoardPart): FindingItem => {
-    return { description: `Footprint ${ref}`, pos: { x: round(x), y: round(y) }, uuid }
-  }
-  const placed = scene.parts.filter(({ hasCourtyard }) => hasCourtyard)
-  const boxes = new Map(placed.map((part) => [part, bounds(part.contours)]))
-  const collisions = placed.flatMap((part, index) =>
-    placed.slice(index + 1).flatMap((other) => {
-      if (part.flipped !== other.flipped || apart(boxes.get(part)!, boxes.get(other)!)) return []
-      return part.contours.some((one) => other.contours.some((two) => overlap(one, two))) ? [[part, other]] : []
-    }),
-  )
-  return [
-    ...scene.parts.filter(isOff).map((part): Finding => {
-      const description = `${part.ref} lies outside the board`
-      return { type: 'footprint_off_board', severity: 'error', description, items: [item(part)] }
-    }),
-    ...collisions.map((parts): Finding => {
-      return {
-        type: 'courtyards_overlap',
-        severity: 'error',
-        description: 'Courtyards overlap',
-        items: parts.map(item),
-      }
-    }),
-  ]
+  const place = { description: OUTLINE_LAYER, pos: { x: round(box.minX), y: round(box.minY) } }
+  return [{ type: 'invalid_outline', severity: 'error', description, items: [place] }]
 }

@@ -1,3 +1,4 @@
+import { round } from '@orvenix/common/kicad/tree'
 import { record } from '@orvenix/common/record'
 
 /** What a check has found, in the form of KiCad's own reports. */
@@ -6,6 +7,8 @@ export interface Finding {
   severity: 'error' | 'warning'
   description: string
   items: FindingItem[]
+  /** The designer has looked at it and accepts it. */
+  excluded?: boolean
 }
 
 export interface FindingItem {
@@ -15,20 +18,51 @@ export interface FindingItem {
   uuid?: string
 }
 
+/** What a check measured against what it asks for, in millimetres. */
+export const inWords = (required: number, gap: number): string =>
+  `required ${round(required)} mm; actual ${round(gap, 3)} mm`
+
+/** Those that the designer hasn't accepted. */
+export const openFindings = (findings: Finding[]): Finding[] => findings.filter(({ excluded }) => !excluded)
+
 export function countFindings(findings: Finding[]): { errors: number; warnings: number } {
-  const errors = findings.filter(({ severity }) => severity === 'error').length
-  return { errors, warnings: findings.length - errors }
+  const open = openFindings(findings)
+  const errors = open.filter(({ severity }) => severity === 'error').length
+  return { errors, warnings: open.length - errors }
 }
 
-/** How grave the designer takes each type of finding: a project file can raise, lower or silence it. */
+/**
+ * The findings as the project file wants to have them: it can raise, lower or silence each type, and names those that the
+ * designer accepts.
+ */
 export function chosenSeverities(projectFile: unknown, check: 'drc' | 'erc'): (findings: Finding[]) => Finding[] {
   const project = record(projectFile)
   const settings = check === 'erc' ? record(project?.erc) : record(record(project?.board)?.design_settings)
   const severities = record(settings?.rule_severities)
+  const isExcluded = exclusions(settings?.[`${check}_exclusions`])
   return (findings) =>
     findings.flatMap((finding) => {
       const chosen = severities?.[finding.type]
       if (chosen === 'ignore') return []
-      return [chosen === 'error' || chosen === 'warning' ? { ...finding, severity: chosen } : finding]
+      return [
+        {
+          ...finding,
+          ...((chosen === 'error' || chosen === 'warning') && { severity: chosen }),
+          ...(isExcluded(finding) && { excluded: true }),
+        },
+      ]
     })
+}
+
+/** KiCad writes down type, place and the ids of what is concerned, and since version 8 a comment beside them. */
+function exclusions(listed: unknown): (finding: Finding) => boolean {
+  const known = new Map<string, string[][]>()
+  for (const entry of Array.isArray(listed) ? listed : []) {
+    const [type = '', , , ...ids] = String([entry].flat()[0]).split('|')
+    known.set(type, [...(known.get(type) ?? []), ids])
+  }
+  return ({ type, items }) => {
+    const concerned = items.flatMap(({ uuid }) => uuid ?? [])
+    return concerned.length > 0 && (known.get(type) ?? []).some((ids) => concerned.every((id) => ids.includes(id)))
+  }
 }

@@ -1,5 +1,5 @@
 import { worldPoint } from '@orvenix/common/kicad/pose'
-import { num } from '@orvenix/common/kicad/tree'
+import { child, num } from '@orvenix/common/kicad/tree'
 
 import { type Body, disc, type Outline } from './close-pairs.ts'
 import { holeShape, isBareHole, padOffset, padShapes, type BoardPad } from './pads.ts'
@@ -86,6 +86,10 @@ export function ownClearance(copper: Copper): number {
   return copper.kind === 'pad' ? num(copper.pad.node, 'clearance') || num(copper.part.node, 'clearance') : 0
 }
 
+/** A zone may ask for more room than its net does. */
+export const zoneClearance = (copper: Copper): number =>
+  copper.kind === 'zone' ? num(child(copper.zone.node, 'connect_pads') ?? [], 'clearance') : 0
+
 /** How far copper of other nets has to stay away from a piece of copper, also because of a hole in it. */
 export function clearanceOf(copper: Copper, rules: DesignRules): number {
   return Math.max(ownClearance(copper) || rules.of(copper.net).clearance, rules.holeClearance - ringOf(copper))
@@ -112,5 +116,6 @@ export function ringOf(copper: Copper): number {
 }
 
 export function clearanceBetween(a: Copper, b: Copper, rules: DesignRules): number {
-  return Math.max(ownClearance(a), ownClearance(b)) || Math.max(rules.of(a.net).clearance, rules.of(b.net).clearance)
+  const own = Math.max(ownClearance(a), ownClearance(b))
+  return own || Math.max(rules.between(a.net, b.net), zoneClearance(a), zoneClearance(b))
 }

@@ -8,11 +8,15 @@ export interface NetClass {
   trackWidth: number
   viaSize: number
   viaDrill: number
+  /** Between the two nets of a differential pair, when they may run closer than others. */
+  pairGap: number
 }
 
 export interface DesignRules {
   /** The rules for a net; copper without one has those of the default class. */
   of: (net: string) => NetClass
+  /** The clearance between two nets. */
+  between: (a: string, b: string) => number
   /** The largest clearance that any net asks for. */
   largestClearance: number
   /** Between copper and the board's edge. */
@@ -21,9 +25,13 @@ export interface DesignRules {
   holeClearance: number
   /** Between the edges of two drilled holes. */
   holeDistance: number
+  /** The narrowest track that can be made. */
+  leastTrack: number
+  /** The least copper around a plated hole. */
+  leastRing: number
 }
 
-const DEFAULT_CLASS: NetClass = { clearance: 0.2, trackWidth: 0.25, viaSize: 0.6, viaDrill: 0.3 }
+const DEFAULT_CLASS: NetClass = { clearance: 0.2, trackWidth: 0.25, viaSize: 0.6, viaDrill: 0.3, pairGap: Infinity }
 const DEFAULT_EDGE_CLEARANCE = 0.3
 const DEFAULT_HOLE_DISTANCE = 0.25
 
@@ -56,6 +64,7 @@ const ProjectFile = z.object({
           track_width: length.catch(DEFAULT_CLASS.trackWidth),
           via_diameter: length.catch(DEFAULT_CLASS.viaSize),
           via_drill: length.catch(DEFAULT_CLASS.viaDrill),
+          diff_pair_gap: length.optional().catch(undefined),
           nets: z.array(z.string()).catch([]),
         }),
       ),
@@ -76,9 +85,15 @@ export function designRules(board: KicadList, projectFile?: unknown): DesignRule
   const rules = project?.board?.design_settings.rules
   const settings = project?.net_settings
   const classes = new Map(
-    settings?.classes.map(({ name, clearance, track_width, via_diameter, via_drill }) => [
+    settings?.classes.map(({ name, clearance, track_width, via_diameter, via_drill, diff_pair_gap }) => [
       name,
-      { clearance, trackWidth: track_width, viaSize: via_diameter, viaDrill: via_drill },
+      {
+        clearance,
+        trackWidth: track_width,
+        viaSize: via_diameter,
+        viaDrill: via_drill,
+        pairGap: diff_pair_gap ?? Infinity,
+      },
     ]) ?? boardClasses(board),
   )
   const usual = classes.get('Default') ?? { ...DEFAULT_CLASS }
@@ -86,6 +101,7 @@ export function designRules(board: KicadList, projectFile?: unknown): DesignRule
   for (const netClass of new Set([usual, ...classes.values()])) {
     if (!rules) break
     netClass.clearance = Math.max(netClass.clearance, rules.min_clearance)
+    netClass.pairGap = Math.max(netClass.pairGap, rules.min_clearance)
     netClass.trackWidth = Math.max(netClass.trackWidth, rules.min_track_width)
     netClass.viaDrill = Math.max(netClass.viaDrill, rules.min_through_hole_diameter)
     const ring = 2 * rules.min_via_annular_width
@@ -106,21 +122,35 @@ export function designRules(board: KicadList, projectFile?: unknown): DesignRule
     matches: wildcard(pattern),
   }))
   const known = new Map<string, NetClass>()
+  const of = (net: string): NetClass => {
+    let found = known.get(net)
+    if (!found) {
+      const name = assigned.get(net) ?? patterns.find(({ matches }) => matches.test(net))?.netclass
+      found = classes.get(name ?? '') ?? usual
+      known.set(net, found)
+    }
+    return found
+  }
   return {
-    of(net) {
-      let found = known.get(net)
-      if (!found) {
-        const name = assigned.get(net) ?? patterns.find(({ matches }) => matches.test(net))?.netclass
-        found = classes.get(name ?? '') ?? usual
-        known.set(net, found)
-      }
-      return found
+    of,
+    between(a, b) {
+      const [one, other] = [of(a), of(b)]
+      const clearance = Math.max(one.clearance, other.clearance)
+      return one === other && one.pairGap < clearance && arePair(a, b) ? one.pairGap : clearance
     },
     largestClearance: Math.max(usual.clearance, ...[...classes.values()].map(({ clearance }) => clearance)),
     edgeClearance: rules?.min_copper_edge_clearance ?? DEFAULT_EDGE_CLEARANCE,
     holeClearance: rules?.min_hole_clearance ?? DEFAULT_HOLE_DISTANCE,
     holeDistance: rules?.min_hole_to_hole ?? DEFAULT_HOLE_DISTANCE,
+    leastTrack: rules?.min_track_width ?? 0,
+    leastRing: rules?.min_via_annular_width ?? 0,
   }
+}
+
+/** Whether two nets are the halves of a differential pair, such as "USB+" and "USB-" or "CLK_P" and "CLK_N". */
+function arePair(a: string, b: string): boolean {
+  const partner = (net: string) => net.replace(/[+P]$/, (sign) => (sign === '+' ? '-' : 'N'))
+  return a !== b && (partner(a) === b || partner(b) === a)
 }
 
 function boardClasses(board: KicadList): [string, NetClass][] {
@@ -131,6 +161,7 @@ function boardClasses(board: KicadList): [string, NetClass][] {
       trackWidth: num(entry, 'trace_width', 1, DEFAULT_CLASS.trackWidth),
       viaSize: num(entry, 'via_dia', 1, DEFAULT_CLASS.viaSize),
       viaDrill: num(entry, 'via_drill', 1, DEFAULT_CLASS.viaDrill),
+      pairGap: num(entry, 'diff_pair_gap', 1, Infinity),
     },
   ])
 }

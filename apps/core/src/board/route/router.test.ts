@@ -36,7 +36,7 @@ async function routed(
     routing: passes[0] as Routing,
     scene: saved,
     text: routedText,
-    types: [...violations, ...unconnected].map(({ type }) => type),
+    types: [...violations, ...unconnected].flatMap(({ type, severity }) => (severity === 'error' ? [type] : [])),
   }
 }
 

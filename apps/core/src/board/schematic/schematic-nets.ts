@@ -8,6 +8,8 @@ export interface SchematicNet {
   /** Whether somebody gave it its name. */
   named: boolean
   pins: NetPin[]
+  /** Pins of power symbols and flags. */
+  supplies: NetPin[]
 }
 
 /** All nets of a schematic that reach a part's pin. */
@@ -22,17 +24,18 @@ export function schematicNets(schematic: Schematic): SchematicNet[] {
     const best = labels.get(net)
     if (!best || before(label, best)) labels.set(net, label)
   }
-  const nets = new Map<string, NetPin[]>()
+  const [nets, supplies] = [new Map<string, NetPin[]>(), new Map<string, NetPin[]>()]
   for (const { place, pin } of joints.pins) {
-    if (pin.symbol.power) continue
     const net = groups.find(place)
-    const members = nets.get(net)
+    const known = pin.symbol.power ? supplies : nets
+    const members = known.get(net)
     if (members) members.push(pin)
-    else nets.set(net, [pin])
+    else known.set(net, [pin])
   }
-  return [...nets].map(([net, members]) => {
+  return [...nets].map(([net, pins]) => {
     const label = labels.get(net)
-    return { name: label?.name ?? generatedName(members), named: label !== undefined, pins: members }
+    const name = label?.name ?? generatedName(pins)
+    return { name, named: label !== undefined, pins, supplies: supplies.get(net) ?? [] }
   })
 }
 
