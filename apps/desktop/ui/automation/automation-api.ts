@@ -2,7 +2,7 @@ import { messageOf } from '@orvenix/common/message-of'
 import { record } from '@orvenix/common/record'
 import { send, sendMessage, setAgent, setComposer } from './composer-actions.ts'
 import { find } from './element-finder.ts'
-import { newChat, openSettings, openTab, openThread, selectProject } from './navigation-actions.ts'
+import { clearSelection, newChat, openSettings, openTab, openThread, selectProject } from './navigation-actions.ts'
 import { sleep } from './settling.ts'
 import { type UiSnapshot, uiSnapshot } from './snapshot.ts'
 
@@ -16,6 +16,7 @@ export const automationApi = {
   state: uiSnapshot,
   find,
   selectProject,
+  clearSelection,
   openTab,
   openThread,
   newChat,

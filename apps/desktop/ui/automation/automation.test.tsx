@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { composerHandlers } from '../chat/composer/composer-handlers.ts'
 import { SCREENS } from '../state/screens.ts'
+import { partScopeKey, usePartSelection } from '../drawings/selection/part-selection.ts'
 import { useUiStore } from '../state/ui-store.ts'
 import { coreThat } from '../../../../tests/answering-core.tsx'
 import { automationApi } from './automation-api.ts'
@@ -81,6 +82,17 @@ test('projects are found by id before name, and by name in any case', async () =
   expect(await invoke('selectProject', ['1'])).toMatchObject({ name: 'Lamp', activeProjectId: '1' })
   expect(await invoke('selectProject', ['radio'])).toMatchObject({ projectId: '3', activeProjectId: '1' })
   expect(useUiStore.getState().projectExitRequested).toBe(true)
+})
+
+test('only the selection of the open project is cleared', async () => {
+  const [open, other] = ['p', 'q'].map((projectId) => partScopeKey({ endpoint: 'http://localhost:1', projectId }))
+  useUiStore.setState({ activeProjectId: 'p' })
+  const cleared = async (scope: string) => {
+    usePartSelection.getState().select(scope, 'R1')
+    expect(await invoke('clearSelection')).toMatchObject({ projectId: 'p', selectedComponent: null })
+    return usePartSelection.getState().selection === null
+  }
+  expect([await cleared(open!), await cleared(other!)]).toEqual([true, false])
 })
 
 test('settings open only where there are any', async () => {

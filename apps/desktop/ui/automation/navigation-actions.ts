@@ -1,4 +1,5 @@
 import type { ProjectSummary } from '@orvenix/model/projects'
+import { projectOfScope, usePartSelection } from '../drawings/selection/part-selection.ts'
 import { openProject } from '../state/opening.ts'
 import { SCREENS } from '../state/screens.ts'
 import { BOARD_TABS, type BoardTab, SETTINGS_SECTIONS, type SettingsSection, useUiStore } from '../state/ui-store.ts'
@@ -54,4 +55,13 @@ export async function openSettings(section?: SettingsSection | null) {
   // A screen that isn't there could never be closed again, and the shortcuts would stay off.
   if (SCREENS[section === 'auth' ? 'profile' : 'settings']) useUiStore.getState().setSettingsOpen(true, section)
   return settledSnapshot()
+}
+
+/** Clears the selected part of the open project, and with the event the place that was picked on its drawing. */
+export async function clearSelection() {
+  const projectId = useUiStore.getState().activeProjectId
+  const { selection, clear } = usePartSelection.getState()
+  if (selection && projectOfScope(selection.scope) === projectId) clear(selection.scope)
+  window.dispatchEvent(new CustomEvent('orvenix-clear-selection', { detail: { projectId } }))
+  return { projectId, selectedComponent: null, ...(await settledSnapshot()) }
 }

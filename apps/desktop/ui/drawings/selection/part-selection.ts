@@ -14,6 +14,8 @@ export interface PartScope {
 export const partScopeKey = ({ endpoint, projectId, sourceId, manifestSha256 }: PartScope): string =>
   JSON.stringify([endpoint, projectId, sourceId ?? null, manifestSha256 ?? null])
 
+export const projectOfScope = (scope: string): unknown => (JSON.parse(scope) as unknown[])[1]
+
 interface PartSelection {
   selection: { scope: string; ref: string } | null
   select: (scope: string, ref: string) => void
