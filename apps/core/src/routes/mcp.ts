@@ -1,3 +1,4 @@
+import type { ToolManifestEntry } from '@orvenix/model/tools'
 import { type Context, Hono } from 'hono'
 import { streamSSE } from 'hono/streaming'
 import * as z from 'zod'
@@ -33,8 +34,9 @@ const Call = z.object({
  * The tools as agent programs know them: the Model Context Protocol over HTTP. Their key says which run it is, and with it
  * the project and whose approval counts.
  */
-export const mcpRoutes = ({ tools, toolSessions }: Pick<Core, 'tools' | 'toolSessions'>) =>
-  new Hono<Env>()
+export const mcpRoutes = ({ tools, toolSessions }: Pick<Core, 'tools' | 'toolSessions'>) => {
+  let offered: ToolManifestEntry[] | undefined // every run asks for it before it answers
+  return new Hono<Env>()
     .use('/mcp', async (c, next) => {
       if (c.req.header('origin')) throw new Refusal(403, 'forbidden', 'Agents are no pages of the web.')
       await next()
@@ -58,7 +60,7 @@ export const mcpRoutes = ({ tools, toolSessions }: Pick<Core, 'tools' | 'toolSes
           return answer({})
         case 'tools/list':
           session.hasListed()
-          return answer({ tools: toolManifest(tools) })
+          return answer({ tools: (offered ??= toolManifest(tools)) })
         case 'tools/call': {
           const { data: call, error } = Call.safeParse(params)
           if (!call) return refuse(WRONG_PARAMS, z.prettifyError(error))
@@ -71,6 +73,7 @@ export const mcpRoutes = ({ tools, toolSessions }: Pick<Core, 'tools' | 'toolSes
       }
     })
     .all('/mcp', (c) => c.body(null, 405))
+}
 
 /** Not every agent shows its model the structured part. */
 const resultOf = ({ text, json, isError }: ToolResult) => ({

@@ -38,10 +38,22 @@ export function usePatchSettings() {
   })
 }
 
+/** Agents that were only just found tell their models some seconds later. */
+const LOOKS = 4
+const LOOK_AGAIN_MS = 5000
+
 /** What the core service has found on its computer: KiCad, agents, routers. */
 export function useDoctor() {
   const client = useCoreClient()
-  return useQuery({ queryKey: ['doctor'], queryFn: () => client.doctor(), staleTime: 60_000 })
+  return useQuery({
+    queryKey: ['doctor'],
+    queryFn: () => client.doctor(),
+    staleTime: 60_000,
+    refetchInterval({ state: { data, dataUpdateCount } }) {
+      const isMissing = data?.agents.some(({ installed, models }) => installed && models.length === 0)
+      return isMissing && dataUpdateCount < LOOKS ? LOOK_AGAIN_MS : false
+    },
+  })
 }
 
 export function useToolManifest() {

@@ -81,10 +81,10 @@ async function converse(
     },
     { model: turn.model, thought_level: turn.effort, mode: program.modes?.[said.mode] },
   )
-  turn.run.agentSessionId = sessionId
   // An agent that hasn't read the list yet would say that it has no such tools.
   if (turn.project) await Promise.race([tools.listed, sleep(TOOLS_MS)])
   turn.signal.throwIfAborted()
+  turn.run.agentSessionId = sessionId // not before: whoever stops earlier has said nothing to the agent yet
 
   turn.signal.addEventListener('abort', () => {
     agent.notify(methods.agent.session.cancel, { sessionId }).catch(() => {}) // it has ended already

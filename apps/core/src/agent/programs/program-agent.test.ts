@@ -33,8 +33,8 @@ async function openThread({ core, read, ask }: TestApp, runtimeMode = 'full') {
     post,
     parts,
     /** Sends a message and gives what the agent has answered. */
-    answer: async (content: string) => {
-      const sent = await post('messages', { content })
+    answer: async (content: string, more?: object) => {
+      const sent = await post('messages', { content, ...more })
       if (!sent.ok) throw new Error(await sent.text())
       await vi.waitFor(() => expect(core.runs.list()).toEqual([]))
       return core.threads.get(id).messages.at(-1)
@@ -62,6 +62,41 @@ test('an installed program answers, uses the tools of the project, and remembers
   expect((await answer('recall'))?.contentMd).toBe('You said: hello, use, plan')
   expect(new Set(core.threads.get(id).runs.map(({ agentSessionId }) => agentSessionId)).size).toBe(1)
   expect(core.toolSessions.size).toBe(0)
+})
+
+test('models, efforts and files reach the agent as the user has chosen them', async ({ installed }) => {
+  const { core, read, client } = installed
+  const agents = (await client.doctor()).agents
+  expect(agents.find(({ id }) => id === 'grok')).toMatchObject({
+    installed: true,
+    version: '1.2.3',
+    models: ['small', 'large'],
+    modelEfforts: { small: [], large: ['low', 'high'] },
+  })
+  expect(agents.find(({ id }) => id === 'codex')).toMatchObject({
+    installed: false,
+    installHint: expect.stringMatching(/npm install .*https:.*`codex login`/),
+  })
+  const { id, project, answer } = await openThread(installed)
+  await project.change((writer) => writer.write('case.step', 'ISO'))
+  await read('/settings/agent-effort', { method: 'PUT', json: { agentId: 'grok', effort: 'high' } })
+  const attachments = [{ path: 'case.step', mime: 'model/step' }]
+  expect((await answer('describe', { model: 'large', attachments }))?.contentMd).toBe('large, high: case.step')
+  expect(core.threads.get(id).thread.model).toBe('large')
+})
+
+test('new chats begin with an agent that is installed, unless the user prefers the guide', async ({ installed }) => {
+  const { client } = installed
+  const chosen = async () => {
+    await client.doctor()
+    return (await client.getSettings()).defaultAgent
+  }
+  expect(await chosen()).toBe('grok')
+  await client.saveAgentPreference({ agentId: 'claude', model: null })
+  expect(await chosen()).toBe('claude')
+  await client.saveAgentPreference({ agentId: 'grok', model: null })
+  vi.stubEnv('ORVENIX_AGENT_PATH', '')
+  expect(await chosen()).toBe('claude')
 })
 
 test.for([

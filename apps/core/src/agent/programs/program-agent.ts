@@ -5,6 +5,7 @@ import { findProgram } from '@orvenix/common/node/programs'
 import { AgentInfo } from '@orvenix/model/agents'
 import type { Settings } from '@orvenix/model/settings'
 import * as z from 'zod'
+import { now } from '../../clock.ts'
 import { logError } from '../../log-error.ts'
 import { versionOf } from '../../program-version.ts'
 import { type StoredRecord, storedRecord } from '../../stored-record.ts'
@@ -16,6 +17,8 @@ import { AgentProcess } from './process.ts'
 import { withoutSecrets } from './secrets.ts'
 
 const LOOK_MS = 10_000
+/** A program that has told nothing isn't started anew for every report. */
+const LOOK_AGAIN_MS = 30_000
 const CANCEL_MS = 3000
 
 /** What agents work with beside their turn. */
@@ -45,6 +48,7 @@ export class ProgramAgent implements Agent {
   readonly #services: AgentServices
   readonly #known
   #looking?: Promise<void>
+  #lookedAt = -Infinity
   /** The last process of each chat. */
   readonly #processes = new Map<string, AgentProcess>()
   /** What the sessions have cost so far. */
@@ -85,7 +89,8 @@ export class ProgramAgent implements Agent {
     if (!path) return
     const stamp = stampOf(path)
     const known = this.#known.get()
-    if (known.stamp === stamp && known.hasTold) return
+    if (known.stamp === stamp && (known.hasTold || now() - this.#lookedAt < LOOK_AGAIN_MS)) return
+    this.#lookedAt = now()
     const version = known.stamp === stamp ? known.version : /\d+(\.\d+)+/.exec((await versionOf(path)) ?? '')?.[0]
     if (known.stamp !== stamp) this.#known.set({ stamp, version, models: [], hasTold: false })
 
