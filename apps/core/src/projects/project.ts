@@ -11,6 +11,15 @@ import { type Listing, listFolder } from './listing.ts'
 import { writePartFile } from './part-file.ts'
 import { Refusal } from '../refusal.ts'
 
+/** What the system says about a place in which nothing can be saved. Its own words name files that nobody knows. */
+const REFUSALS: Record<string, string> = {
+  EACCES: 'permission denied for its folder.',
+  EPERM: 'permission denied for its folder.',
+  EROFS: 'it lies on a read-only file system.',
+  ENOSPC: 'no space left on device.',
+  EDQUOT: 'no space left on device.',
+}
+
 /** What `change` hands to its caller: the only way to write into a project. */
 export interface ProjectWriter {
   write(path: string, content: Uint8Array | string | ReceivedFile): Promise<void>
@@ -163,8 +172,13 @@ export class Project {
   /** Takes in what `chunks` send, apart from the other files, so that a slow sender holds up nobody. */
   async receive(path: string, chunks: AsyncIterable<Uint8Array> | Iterable<Uint8Array>): Promise<ReceivedFile> {
     const file = await this.#target(path)
-    await mkdir(dirname(file), { recursive: true })
-    return new ReceivedFile(await writePartFile(dirname(file), chunks))
+    try {
+      await mkdir(dirname(file), { recursive: true })
+      return new ReceivedFile(await writePartFile(dirname(file), chunks))
+    } catch (error) {
+      const reason = REFUSALS[(error as NodeJS.ErrnoException).code ?? '']
+      throw reason ? new Refusal(500, 'not_saved', `"${path}" can't be saved: ${reason}`) : error
+    }
   }
 
   /** Saves a new file under its own name, or one like it where that is taken, and gives its path. */
@@ -360,7 +374,8 @@ const stamp = ({ size, mtimeMs, ino }: Stats) => `${size} ${mtimeMs} ${ino}`
 
 const isInside = (file: string, folder: string) => file.startsWith(folder.endsWith(sep) ? folder : folder + sep)
 
-const isMissing = (error: unknown) => ['ENOENT', 'ENOTDIR'].includes((error as NodeJS.ErrnoException).code ?? '')
+const isMissing = (error: unknown) =>
+  ['ENOENT', 'ENOTDIR', 'ELOOP'].includes((error as NodeJS.ErrnoException).code ?? '')
 
 const missing = (path: string) => new Refusal(404, 'file_not_found', `"${path}" does not exist.`)
 
@@ -370,5 +385,7 @@ export const internal = (path: string): Refusal =>
 const gone = (folder: string) => new Refusal(404, 'project_not_found', `The folder ${folder} is missing.`)
 
 function checkPath(path: string): void {
-  if (!isPortablePath(path)) throw new Refusal(400, 'invalid_path', `"${path}" is no path inside a project.`)
+  const isTooLong = path.split('/').some((name) => Buffer.byteLength(name) > 255) // for most disks
+  if (!isPortablePath(path) || isTooLong)
+    throw new Refusal(400, 'invalid_path', `"${path}" is no path inside a project.`)
 }

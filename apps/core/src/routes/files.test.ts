@@ -102,6 +102,7 @@ test('no path leads out of the project or into its Git folder', async ({ core })
     'c:%5cx',
     '%00',
     '%zz',
+    'a'.repeat(256),
   ]
   for (const path of paths) {
     expect([path, await status('GET', path)]).toEqual([path, expect.stringMatching(/40[04]/)])
