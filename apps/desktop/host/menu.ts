@@ -32,8 +32,6 @@ export function menuTemplate(shell: Shell, cadRelease: string, isMac = process.p
         command('New chat', 'CmdOrCtrl+Shift+O', 'new-chat'),
         command('Command palette…', 'CmdOrCtrl+K', 'palette'),
         LINE,
-        command('Settings…', 'CmdOrCtrl+,', 'settings'),
-        LINE,
         { role: isMac ? 'close' : 'quit' },
       ],
     },

@@ -39,6 +39,7 @@ interface ScreenProps {
   /** Whom the project is shared with. */
   hostedReview: { projectId: string; shareButton?: boolean }
   sketchPad: object
+  /** With it comes its entry in the application menu: host/menu. */
   settings: object
   profile: object
   profileButton: object

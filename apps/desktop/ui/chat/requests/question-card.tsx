@@ -122,6 +122,7 @@ interface AnswerFormProps {
 function AnswerForm({ question, choice, busy, review, onSubmit }: AnswerFormProps) {
   const { options, selected, setSelected, ownAnswer, setOwnAnswer, value } = choice
   const group = useId()
+  const [writes, setWrites] = useState(false)
   const radio = (index: number, text: string) => (
     <label key={index} className="flex items-start gap-2 whitespace-pre-wrap">
       <input
@@ -129,7 +130,11 @@ function AnswerForm({ question, choice, busy, review, onSubmit }: AnswerFormProp
         name={group}
         className="mt-0.5"
         checked={selected === index}
-        onChange={() => setSelected(index)}
+        onChange={(event) => {
+          setSelected(index)
+          // Arrow keys only pass through the choices.
+          setWrites(index === OWN && (event.nativeEvent as MouseEvent).detail > 0)
+        }}
       />
       {text}
     </label>
@@ -152,6 +157,7 @@ function AnswerForm({ question, choice, busy, review, onSubmit }: AnswerFormProp
         {selected === OWN && (
           <Textarea
             rows={3}
+            autoFocus={writes}
             aria-label="Your answer"
             placeholder="Tell me what you prefer…"
             value={ownAnswer}

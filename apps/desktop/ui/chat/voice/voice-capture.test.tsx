@@ -32,6 +32,13 @@ test.each<[string, Error | undefined, MicrophoneError['type'], string]>([
   expect(told).toEqual([{ type, message: expect.stringContaining(message) }])
 })
 
+test('that there is no microphone is told also after the button was let go', async () => {
+  const { capture, told } = take({ openMicrophone: () => Promise.reject(new DOMException('', 'NotFoundError')) })
+  void capture.start('en', true)
+  await capture.stop()
+  expect(told).toMatchObject([{ type: 'unavailable' }])
+})
+
 test('what the page understands is told as it settles', async () => {
   let hear: (resultIndex: number, ...results: [text: string, isFinal: boolean][]) => void = () => {}
   class Recognition {

@@ -55,6 +55,8 @@ export function createVoiceCapture(handlers: Handlers, devices: Devices = pageDe
   let recorded: Promise<unknown> | null = null
   let chunks: Blob[] = []
   let understood = ''
+  let opening: Promise<void> | undefined
+  let isOver = false
 
   /** Ends it with the take. */
   const untilEnd = (end: () => void) => signal.addEventListener('abort', end, { once: true })
@@ -112,30 +114,34 @@ export function createVoiceCapture(handlers: Handlers, devices: Devices = pageDe
     }
   }
 
+  async function open(language: string, recognises: boolean): Promise<void> {
+    if (!devices.openMicrophone) {
+      handlers.onError({ type: 'unavailable', message: 'This window cannot open the microphone.' })
+      return
+    }
+    try {
+      const stream = await devices.openMicrophone({ audio: true })
+      const close = () => {
+        for (const track of stream.getTracks()) track.stop()
+      }
+      // The user may have let go of the key while the browser was still asking for the microphone.
+      if (signal.aborted || isOver) return close()
+      untilEnd(close)
+      for (const track of stream.getTracks()) track.addEventListener('ended', handlers.onLost, { signal })
+      record(stream)
+      meter(stream)
+      if (recognises) recognise(language)
+    } catch (error) {
+      if (!signal.aborted) handlers.onError(classifyMediaError(error))
+    }
+  }
+
   return {
-    async start(language, recognises) {
-      if (!devices.openMicrophone) {
-        handlers.onError({ type: 'unavailable', message: 'This window cannot open the microphone.' })
-        return
-      }
-      try {
-        const stream = await devices.openMicrophone({ audio: true })
-        const close = () => {
-          for (const track of stream.getTracks()) track.stop()
-        }
-        // The user may have let go of the key while the browser was still asking for the microphone.
-        if (signal.aborted) return close()
-        untilEnd(close)
-        for (const track of stream.getTracks()) track.addEventListener('ended', handlers.onLost, { signal })
-        record(stream)
-        meter(stream)
-        if (recognises) recognise(language)
-      } catch (error) {
-        if (!signal.aborted) handlers.onError(classifyMediaError(error))
-      }
-    },
+    start: (language, recognises) => (opening = open(language, recognises)),
 
     async stop() {
+      isOver = true
+      if (!recorder) await opening // the browser may still say that there is no microphone
       const onDeviceText = understood
       const mime = recorder?.mimeType || 'audio/webm'
       if (recorder) stopRecorder(recorder)

@@ -71,9 +71,11 @@ export function createVoiceInput(first: Connections, createCapture = createVoice
 
   /** The key was only touched. The services may be ready all the same. */
   function nothingRecorded(): void {
-    const { status, native } = connections
+    const { status, native, voice } = connections
     if (!canStart(provider(), status, native.available)) return unavailable()
-    dispatch({ type: 'unavailable', message: 'Nothing was recorded. Speak while the microphone is on.' })
+    const how =
+      voice?.pushToTalkMode === 'toggle' ? 'Speak while the microphone is on.' : 'Hold the button while you speak.'
+    dispatch({ type: 'unavailable', message: `Nothing was recorded. ${how}` })
   }
 
   function start(): void {
@@ -117,6 +119,7 @@ export function createVoiceInput(first: Connections, createCapture = createVoice
   async function deliver(ended: VoiceCapture, signal: AbortSignal): Promise<void> {
     try {
       const recording = await ended.stop()
+      if (!voiceBusy(store.getState())) return // there is no microphone, and the user knows
       const text = signal.aborted ? null : await transcribe(recording, signal)
       if (signal.aborted) return
       if (text === null) return recording.blob.size > 0 ? unavailable() : nothingRecorded()

@@ -3,6 +3,7 @@ import { Icon, type IconName } from '../../kit/icon.tsx'
 import { WorkspaceMenu } from '../../kit/workspace-menu.tsx'
 import { offeredAreas } from '../../state/board-views.ts'
 import { SCREENS } from '../../state/screens.ts'
+import { hasListBeside } from '../../state/navigation-rules.ts'
 import { useUiStore } from '../../state/ui-store.ts'
 import type { ProjectDialog } from './project-dialogs.tsx'
 import type { Canvas } from './use-canvas.ts'
@@ -15,6 +16,7 @@ interface Props {
 export function WorkspaceOptions({ canvas, onDialog }: Props) {
   const { projectId: id, name, isDraft, isAssembly } = canvas
   const hasAreas = offeredAreas(isAssembly).length > 0
+  const isListHidden = useUiStore((state) => hasListBeside(state) && !state.sidebarOpen)
   const ui = useUiStore.getState()
   const { whatsNewLink: WhatsNewLink, updateBadge: UpdateBadge } = SCREENS
   return (
@@ -37,6 +39,11 @@ export function WorkspaceOptions({ canvas, onDialog }: Props) {
           )}
           <div className="zq-menu-divider" />
         </>
+      )}
+      {isListHidden && (
+        <Option icon="sidebar" onClick={ui.toggleSidebar}>
+          Show projects and chats
+        </Option>
       )}
       <Option icon="search" onClick={() => ui.setPaletteOpen(true)}>
         Search commands
