@@ -1,16 +1,16 @@
 import { CheckSummary } from '@orvenix/model/check-reports'
 import { DRC_REPORT_PATH, ERC_REPORT_PATH, KICAD_RULES_PATH, SCHEMATIC_PATH } from '@orvenix/model/project-files'
 import * as z from 'zod'
-import { checkParity, PARITY_RULES } from '../board/checks/check-parity.ts'
-import { checkPcb, PCB_RULES } from '../board/checks/check-pcb.ts'
-import { checkSchematic, SCHEMATIC_RULES } from '../board/checks/check-schematic.ts'
-import { chosenSeverities, countFindings } from '../board/checks/findings.ts'
-import { designRules } from '../board/pcb/rules.ts'
+import { PARITY_RULES } from '../board/checks/check-parity.ts'
+import { PCB_RULES } from '../board/checks/check-pcb.ts'
+import { SCHEMATIC_RULES } from '../board/checks/check-schematic.ts'
+import { countFindings } from '../board/checks/findings.ts'
+import { hierarchyRevision } from '../board/schematic/schematic-inspection.ts'
 import type { Board } from '../boards.ts'
 import { timestamp } from '../clock.ts'
-import { inSlices } from '../jobs.ts'
-import { expectedSourceSha256, projectSettings, savedPcb } from './saved-pcb.ts'
-import { savedSchematic } from './saved-schematic.ts'
+import { inWorker } from '../heavy/in-worker.ts'
+import { expectedPcb, expectedSourceSha256, projectSettings } from './saved-pcb.ts'
+import { schematicFiles } from './saved-schematic.ts'
 import { defineTool } from './tool.ts'
 
 export const verifyDrc = defineTool({
@@ -29,16 +29,11 @@ export const verifyDrc = defineTool({
   readOnly: true,
   job: true,
   async run({ schematicParity, expectedSourceSha256: expected }, { board, signal }) {
-    const { scene, sha256, data } = await savedPcb(board, expected)
+    const { sha256, data } = await expectedPcb(board, expected)
     const settings = await projectSettings(board)
-    const chosen = chosenSeverities(settings, 'drc')
-    const { violations, unconnected } = await inSlices(checkPcb(scene, designRules(scene.root, settings)), signal)
     const compares = schematicParity && (await board.find(SCHEMATIC_PATH)) !== undefined
-    const findings = {
-      violations: chosen(violations),
-      unconnected_items: chosen(unconnected),
-      schematic_parity: compares ? chosen(checkParity(scene, (await savedSchematic(board)).schematic)) : [],
-    }
+    const sheets = compares ? await schematicFiles(board) : undefined
+    const findings = await inWorker('checkBoard', { data, settings, compares }, signal, { read: sheets?.read })
     const ownRules = (await board.find(KICAD_RULES_PATH))?.data.includes('(rule')
     const note = ownRules ? `The board's own rules in ${board.prefix}${KICAD_RULES_PATH} were not checked.` : undefined
     const path = await writeReport(board, signal, DRC_REPORT_PATH, {
@@ -62,15 +57,10 @@ export const verifyErc = defineTool({
   readOnly: true,
   job: true,
   async run(_args, { board, signal }) {
-    const { schematic, revision } = await savedSchematic(board)
-    const chosen = chosenSeverities(await projectSettings(board), 'erc')
-    const sheets = checkSchematic(schematic).map(({ sheet, violations }) => ({
-      path: sheet.hierarchyPath,
-      uuid_path: `/${sheet.identity}`,
-      violations: chosen(violations),
-    }))
+    const { read, hashes } = await schematicFiles(board)
+    const sheets = await inWorker('checkSheets', { settings: await projectSettings(board) }, signal, { read })
     const path = await writeReport(board, signal, ERC_REPORT_PATH, {
-      schematicRevision: revision,
+      schematicRevision: await hierarchyRevision(hashes),
       rules: SCHEMATIC_RULES,
       sheets,
     })

@@ -4,12 +4,10 @@ import { BOARD_MODEL_PATH, PCB_PATH, PCB_SVG_PATH } from '@orvenix/model/project
 import type { BoardModelRevision, PcbPreviewRevision } from '@orvenix/model/receipts'
 import { WrittenFiles } from '@orvenix/model/tools'
 import * as z from 'zod'
-import { boardModel } from '../board/draw/board-glb.ts'
-import { boardLayers } from '../board/draw/board-layers.ts'
-import { boardSvg } from '../board/draw/board-svg.ts'
 import { type Board, sha256, type Source } from '../boards.ts'
 import { timestamp } from '../clock.ts'
-import { expectedSourceSha256, savedPcb } from './saved-pcb.ts'
+import { inWorker } from '../heavy/in-worker.ts'
+import { expectedPcb, expectedSourceSha256 } from './saved-pcb.ts'
 import { defineTool } from './tool.ts'
 
 export const renderPcbSvg = defineTool({
@@ -21,8 +19,8 @@ export const renderPcbSvg = defineTool({
   answer: WrittenFiles,
   readOnly: true,
   async run({ expectedSourceSha256: expected }, { board, signal }) {
-    const pcb = await savedPcb(board, expected)
-    return saveRender<PcbPreviewRevision>(board, signal, pcb, boardSvg(pcb.scene), {
+    const pcb = await expectedPcb(board, expected)
+    return saveRender<PcbPreviewRevision>(board, signal, pcb, await inWorker('drawBoard', pcb, signal), {
       contract: 'tallvine.pcb-preview-revision.v1',
       artifact: PCB_SVG_PATH,
     })
@@ -37,10 +35,11 @@ export const renderBoardLayers = defineTool({
   args: z.object({ expectedSourceSha256 }),
   answer: WrittenFiles,
   readOnly: true,
-  async run({ expectedSourceSha256: expected }, { board, project }) {
-    const pcb = await savedPcb(board, expected)
+  async run({ expectedSourceSha256: expected }, { board, project, signal }) {
+    const pcb = await expectedPcb(board, expected)
     const path = board.prefix + BOARD_LAYERS_PATH
-    await project.change((writer) => writer.write(path, JSON.stringify(boardLayers(pcb.scene, pcb.sha256))))
+    const layers = await inWorker('drawLayers', pcb, signal)
+    await project.change((writer) => writer.write(path, layers))
     return { files: [path] }
   },
 })
@@ -60,8 +59,8 @@ export const renderGlb = defineTool({
   readOnly: true,
   job: true,
   async run({ expectedSourceSha256: expected }, { board, signal }) {
-    const pcb = await savedPcb(board, expected)
-    const { glb, warnings, parts } = await boardModel(pcb.scene)
+    const pcb = await expectedPcb(board, expected)
+    const { glb, warnings, parts } = await inWorker('makeModel', pcb, signal)
     const { files } = await saveRender<BoardModelRevision>(board, signal, pcb, glb, {
       contract: 'tallvine.board-model-revision.v1',
       artifact: BOARD_MODEL_PATH,

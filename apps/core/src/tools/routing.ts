@@ -5,17 +5,12 @@ import { RoutedNets, routeCandidatePath, routeDrawingPath, RouteStatus } from '@
 import { PcbSaveResult } from '@orvenix/model/pcb-inspection'
 import type { RouteCinemaLine } from '@orvenix/model/routing'
 import * as z from 'zod'
-import { RouteRecording } from '../board/route/route-recording.ts'
-import { routedBoard } from '../board/route/routed-board.ts'
-import type { RouteStep, Routing } from '../board/route/router.ts'
-import { designRules, rulesText } from '../board/pcb/rules.ts'
-import { readBoard } from '../board/pcb/scene.ts'
-import { boardSvg } from '../board/draw/board-svg.ts'
+import { rulesText } from '../board/pcb/rules.ts'
 import { type Board, sha256 } from '../boards.ts'
 import type { EventHub } from '../events.ts'
-import { inSlices } from '../jobs.ts'
+import { inWorker } from '../heavy/in-worker.ts'
 import { framesPath, type RouteRun } from '../route-runs.ts'
-import { expectedPcb, expectedSourceSha256, projectSettings, savedPcb } from './saved-pcb.ts'
+import { expectedPcb, expectedSourceSha256, projectSettings } from './saved-pcb.ts'
 import { defineTool } from './tool.ts'
 
 const toolset = 'route'
@@ -35,40 +30,32 @@ export const routeRun = defineTool({
   answer: RoutedNets,
   job: true,
   async run({ expectedSourceSha256: expected }, { board, events, routeRuns, signal, progress }) {
-    const pcb = await savedPcb(board, expected)
+    const pcb = await expectedPcb(board, expected)
     const settings = await projectSettings(board)
-    const rules = designRules(pcb.scene.root, settings)
     const id = randomUUID()
     const from = { startingPcbRevision: pcb.sha256, rulesSha256: sha256(rulesText(settings)) }
     const run = routeRuns.begin(id, board, from)
     const cancelled = AbortSignal.any([signal, run.signal])
     try {
-      const recording = new RouteRecording(id, pcb.scene, (line) => {
-        run.lines.push(line)
-        report(events, line)
-      })
-      const source = pcb.data.toString()
-      const { text: candidate, ...routed } = await routedBoard(source, rules, randomUUID, (steps) => {
-        recording.pass()
-        const watch = (step: RouteStep) => {
-          recording.step(step)
-          progress(step.done, `Routing ${step.net}`)
-        }
-        return inSlices(watched(steps, watch), cancelled)
-      })
+      const line = (written: RouteCinemaLine) => {
+        run.lines.push(written)
+        report(events, written)
+      }
+      const task = { data: pcb.data, settings, runId: id }
+      const done = await inWorker('routeBoard', task, cancelled, { progress, line })
       cancelled.throwIfAborted()
-      const result = recording.end(routed)
+      const { text: candidate, routed, result } = done
       run.lines.push({ kind: 'result', runId: id, result })
       const drawing = board.prefix + routeDrawingPath(id)
       await board.project.change(async (writer) => {
         await writer.write(board.prefix + routeCandidatePath(id), candidate)
-        await writer.write(drawing, boardSvg(readBoard(candidate)))
+        await writer.write(drawing, done.drawing)
         await writer.write(board.prefix + framesPath(id), run.lines.map((line) => JSON.stringify(line)).join('\n'))
       })
       routeRuns.update(id, { status: 'completed', candidateSha256: sha256(candidate), result })
       events.emit({ topic: 'route.done', result })
       const { complete, open } = result
-      return { ...routed, runId: id, complete, open, changed: candidate !== source, drawing }
+      return { ...routed, runId: id, complete, open, changed: done.isChanged, drawing }
     } catch (error) {
       const reason = cancelled.aborted ? 'The routing was cancelled.' : (error as Error).message
       routeRuns.update(id, { status: cancelled.aborted ? 'interrupted' : 'failed', error: reason })
@@ -76,16 +63,6 @@ export const routeRun = defineTool({
     }
   },
 })
-
-/** Hands on every step, and gives nothing but pauses. */
-function* watched(steps: Generator<RouteStep | undefined, Routing>, watch: (step: RouteStep) => void) {
-  for (;;) {
-    const step = steps.next()
-    if (step.done) return step.value
-    if (step.value) watch(step.value)
-    yield
-  }
-}
 
 function report(events: EventHub, line: RouteCinemaLine) {
   if (line.kind === 'meta') events.emit({ topic: 'route.meta', meta: line })

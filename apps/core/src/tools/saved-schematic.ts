@@ -13,8 +13,15 @@ export interface SavedSchematic {
   revision: string
 }
 
-/** The board's schematic with all its sheets as they are saved now; refuses another than the expected one. */
-export async function savedSchematic(board: Board, expectedRevision?: string): Promise<SavedSchematic> {
+export interface SchematicFiles {
+  /** Gives a schematic file as a text, if it is there. */
+  read: (path: string) => Promise<string | undefined>
+  /** The SHA-256 of each file that has been read. */
+  hashes: Map<string, string>
+}
+
+/** The files of a board's schematic, for whoever reads it; refuses one that is too old. */
+export async function schematicFiles(board: Board): Promise<SchematicFiles> {
   if (!board.selection && !(await board.find(SCHEMATIC_PATH))) {
     const old = await takeInSchematic(board.project)
     if (old) {
@@ -27,6 +34,12 @@ export async function savedSchematic(board: Board, expectedRevision?: string): P
     if (source) hashes.set(path, source.sha256)
     return source?.data.toString()
   }
+  return { read, hashes }
+}
+
+/** The board's schematic with all its sheets as they are saved now; refuses another than the expected one. */
+export async function savedSchematic(board: Board, expectedRevision?: string): Promise<SavedSchematic> {
+  const { read, hashes } = await schematicFiles(board)
   const schematic = await readSchematic(read, SCHEMATIC_PATH, await projectSettings(board))
   const revision = await hierarchyRevision(hashes)
   if (expectedRevision !== undefined && revision !== expectedRevision) {
