@@ -35,10 +35,10 @@ function middle() {
 }
 
 /** At a place in fractions of the frame. */
-function wheel(deltaY: number, { x = 0.5, y = 0.5, ...more } = {}) {
+function wheel(deltaY: number, { x = 0.5, y = 0.5, deltaMode = 0 } = {}) {
   const { left, top, width, height } = frame().getBoundingClientRect()
   const at = { clientX: left + x * width, clientY: top + y * height }
-  frame().dispatchEvent(new WheelEvent('wheel', { deltaY, ...at, ...more, bubbles: true, cancelable: true }))
+  frame().dispatchEvent(new WheelEvent('wheel', { deltaY, deltaMode, ...at, bubbles: true, cancelable: true }))
   return at
 }
 
