@@ -30,6 +30,7 @@ Object.assign(SCREENS, {
   inventory: inPlace(null),
   orderFlow: inPlace(null),
   openSource: inPlace(onDemand(async () => (await import('../chat/catalog/open-source-view.tsx')).default)),
+  drawing: inDialog(onDemand(async () => (await import('../drawings/viewer/drawing-dialog.tsx')).DrawingDialog)),
   sharedProject: inDialog(null),
   teamProjects: inDialog(null),
 } satisfies Screens)

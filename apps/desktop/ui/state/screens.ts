@@ -50,6 +50,8 @@ interface ScreenProps {
   inventory: object
   orderFlow: object
   openSource: object
+  /** A drawing in the whole window. */
+  drawing: Closable & { name: string; svg: string }
   sharedProject: Closable & { shareId: string }
   teamProjects: Closable & { initialProjectId?: string }
 }

@@ -2,6 +2,7 @@ import type { ReactNode } from 'react'
 import type { Id } from '../../data/connection/query-keys.ts'
 import { Button } from '../kit/button.tsx'
 import { cn } from '../kit/cn.ts'
+import { Enlargeable } from './enlargeable.tsx'
 import { useProjectMedia } from './project-media.ts'
 
 interface Props {
@@ -66,7 +67,7 @@ export function ProjectImage({ projectId, path, className, alt = path, retryable
     )
   }
   if (!image.url) return fallback ?? <span className="zq-hint">Image file unavailable: {path}</span>
-  return (
+  const picture = (
     // On paper in every theme: drawings have dark lines and no ground of their own.
     <img
       src={image.url}
@@ -79,5 +80,11 @@ export function ProjectImage({ projectId, path, className, alt = path, retryable
       onLoad={image.onDisplayed}
       onError={image.onUndisplayable}
     />
+  )
+  if (!isDrawing) return picture
+  return (
+    <Enlargeable name={path} read={image.text}>
+      {picture}
+    </Enlargeable>
   )
 }

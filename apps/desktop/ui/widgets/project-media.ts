@@ -24,6 +24,7 @@ export function useProjectMedia(projectId: Id, path: string) {
 
   return {
     url,
+    text: async () => (data ? data.text() : null),
     /** The bytes are on their way, or are there but can't be shown yet. */
     loading: isLoading || (data !== undefined && !missing && !url),
     fetching: isFetching,
