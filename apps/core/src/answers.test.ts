@@ -6,6 +6,7 @@ import { CoreHealth, CoreStatusReport } from '@orvenix/model/core-service'
 import { Hash } from '@orvenix/model/fields'
 import { FinishItState } from '@orvenix/model/finish-it'
 import { Job } from '@orvenix/model/jobs'
+import { ProjectOrder } from '@orvenix/model/orders'
 import { PrivacyScreenState } from '@orvenix/model/privacy'
 import { ProjectDetail, ProjectSummary } from '@orvenix/model/projects'
 import { RouterCatalog } from '@orvenix/model/routers'
@@ -62,6 +63,7 @@ const answers: [route: string, record: z.ZodType | null, body?: unknown][] = [
   ['GET /projects/:id/board-sources', ProjectBoardSources],
   ['GET /projects/:id/output-dependencies', z.object({ revision: Hash })],
   ['GET /projects/:id/board-checks', BoardChecks],
+  ['GET /projects/:id/order', ProjectOrder],
   ['GET /projects/:id/finish-it', FinishItState],
   ['POST /projects/:id/finish-it/stop', z.object({ session: z.null() })],
   ['GET /projects/:id/notes', z.object({ content: z.string() })],

@@ -1,6 +1,7 @@
 import { Hono } from 'hono'
 import { inspectBoardSources, sha256 } from '../boards.ts'
 import type { Core } from '../core.ts'
+import { orderReadiness } from '../order.ts'
 import type { Env } from '../request.ts'
 
 /** Outputs of this core service depend on nothing but the files that their receipts name, so this never changes. */
@@ -18,6 +19,7 @@ export const boardRoutes = ({ projects, boardMeasurements }: Pick<Core, 'project
       projects.get(c.req.param('id'))
       return c.json({ revision: NO_DEPENDENCIES })
     })
+    .get('/projects/:id/order', async (c) => c.json(await orderReadiness(projects.get(c.req.param('id')))))
     .get('/projects/:id/board-checks', async (c) =>
       c.json(await boardMeasurements.summary(projects.get(c.req.param('id')))),
     )

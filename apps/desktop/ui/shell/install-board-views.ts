@@ -1,3 +1,4 @@
+import { PrepareSource } from '../drawings/previews/prepare-source.tsx'
 import { inDialog, inPlace, inPlaces, inRow } from './guards.tsx'
 import { AssemblyLayers } from './board/assembly-layers.tsx'
 import {
@@ -15,7 +16,7 @@ Object.assign(BOARD_SCREENS, {
   checks: inDialog(null),
   outputs: inPlace(null),
   importedBoard: inRow(null),
-  previewUpdates: inRow(null),
+  previewUpdates: inRow(PrepareSource),
 } satisfies BoardScreens)
 
 /** Give large ones as `onDemand(...)`: they are loaded when they are first opened. */

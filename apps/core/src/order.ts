@@ -1,0 +1,84 @@
+import { PcbCheckSourceReceipt } from '@orvenix/model/receipts'
+import { Hash } from '@orvenix/model/fields'
+import type { OrderCheckStatus, OrderVendor, ProjectOrder } from '@orvenix/model/orders'
+import { DRC_REPORT_PATH, ERC_REPORT_PATH, PCB_PATH, SCHEMATIC_PATH } from '@orvenix/model/project-files'
+import * as z from 'zod'
+import { Board } from './boards.ts'
+import type { Project } from './projects/project.ts'
+import { savedSchematic } from './tools/saved-schematic.ts'
+
+const VENDORS: OrderVendor[] = [
+  { id: 'jlcpcb', label: 'JLCPCB', enabled: true },
+  { id: 'pcbway', label: 'PCBWay', enabled: true },
+  { id: 'laser', label: 'Laser cutting', enabled: false },
+  { id: 'cnc', label: 'CNC milling', enabled: false },
+]
+
+const Findings = z.array(z.object({ severity: z.string(), excluded: z.boolean().optional() })).default([])
+const DrcReport = PcbCheckSourceReceipt.extend({
+  violations: Findings,
+  unconnected_items: Findings,
+  schematic_parity: Findings,
+})
+const ErcReport = z.object({ schematicRevision: Hash, sheets: z.array(z.object({ violations: Findings })) })
+
+/** Whether the board at the project's root can be ordered, by its files and reports as they are saved. */
+export async function orderReadiness(project: Project): Promise<ProjectOrder> {
+  const board = new Board(project)
+  const files = (await project.files()).map(({ path }) => path)
+  const pcb = await board.find(PCB_PATH)
+  const checks = { drc: await drcStatus(board, pcb?.sha256), erc: await ercStatus(board) }
+  const hasFabricationZip = files.some((path) => /^exports\/.*\.zip$/i.test(path))
+  const reasons = [
+    ...(pcb ? [] : ['There is no board yet.']),
+    ...reasonsOf('board', checks.drc),
+    ...reasonsOf('schematic', checks.erc),
+    ...(pcb && !hasFabricationZip ? ['There is no fabrication package yet.'] : []),
+  ]
+  return {
+    ready: reasons.length === 0,
+    hasGerbers: files.some((path) => /^exports\/.*\.(?:gbr|g[tb][lospa]|gm1|gko)$/i.test(path)),
+    hasFabricationZip,
+    hasRouted: /\((?:segment|arc)\s/.test(pcb?.data.toString() ?? ''),
+    hasKicadPcb: pcb !== undefined,
+    checks,
+    reasons,
+    warnings: pcb && checks.erc === 'not_applicable' ? ['There is no schematic with which the board agrees.'] : [],
+    vendors: VENDORS,
+  }
+}
+
+function reasonsOf(design: string, status: OrderCheckStatus): string[] {
+  if (status === 'missing') return [`The ${design} has not been checked.`]
+  if (status === 'stale') return [`The ${design} has changed since its last check.`]
+  return status === 'fail' ? [`The last check of the ${design} has found errors.`] : []
+}
+
+async function drcStatus(board: Board, pcbSha256: string | undefined): Promise<OrderCheckStatus> {
+  if (pcbSha256 === undefined) return 'not_applicable'
+  const report = await savedReport(board, DRC_REPORT_PATH, DrcReport)
+  if (!report) return 'missing'
+  if (report.pcbRevision.sha256 !== pcbSha256) return 'stale'
+  return judge(report.violations, report.unconnected_items, report.schematic_parity)
+}
+
+async function ercStatus(board: Board): Promise<OrderCheckStatus> {
+  if (!(await board.project.find(SCHEMATIC_PATH))) return 'not_applicable'
+  const report = await savedReport(board, ERC_REPORT_PATH, ErcReport)
+  if (!report) return 'missing'
+  if (report.schematicRevision !== (await savedSchematic(board)).revision) return 'stale'
+  return judge(...report.sheets.map(({ violations }) => violations))
+}
+
+const judge = (...findings: z.infer<typeof Findings>[]): OrderCheckStatus =>
+  findings.flat().some(({ severity, excluded }) => severity === 'error' && !excluded) ? 'fail' : 'pass'
+
+/** Undefined also for a report that doesn't name what it has checked: it proves nothing. */
+async function savedReport<T>(board: Board, path: string, record: z.ZodType<T>): Promise<T | undefined> {
+  const report = await board.find(path)
+  try {
+    return record.safeParse(JSON.parse(report?.data.toString() ?? '')).data
+  } catch {
+    return undefined
+  }
+}

@@ -1,0 +1,167 @@
+import { directoryPrefix } from '@orvenix/common/project-paths'
+import type { BoardSourceSelection, ProjectBoardSources } from '@orvenix/model/assembly'
+import { PCB_PATH, SCHEMATIC_PATH } from '@orvenix/model/project-files'
+import type { FileEntry } from '@orvenix/model/projects'
+import { onlineManager, skipToken, useQuery, useQueryClient } from '@tanstack/react-query'
+import { useEffect, useMemo, useState } from 'react'
+import { useBoardSources, useProject } from '../accessors/projects.ts'
+import { useSettledValue } from '../accessors/settled-value.ts'
+import {
+  type PreviewKind,
+  PreviewInTrashError,
+  type PreviewScope,
+  refreshPreviewPresence,
+} from '../connection/preview-cache.ts'
+import { useCoreClient } from '../connection/provider.tsx'
+import { livePreviewKey, projectDataKey, refreshProjectData } from '../connection/query-keys.ts'
+import { selectedSource } from '../inspections/assembly.ts'
+import { ARTIFACTS, type PreviewResults, preparePreview } from './prepare-preview.ts'
+import { previewRevision, readPreviewInputs, sourcesOf } from './preview-inputs.ts'
+import { previewInputStamp, previewQueue, priority } from './preview-queue.ts'
+
+export interface PreviewOptions {
+  projectId: string
+  /** The board's folder in the project. */
+  directory?: string | undefined
+  /** Only for a member board of an assembly. */
+  board?: BoardSourceSelection | undefined
+  /** Off while it isn't certain which board is meant. */
+  enabled?: boolean | undefined
+  /** The user is looking at it: it is prepared before all others. */
+  foreground?: boolean | undefined
+}
+
+const SETTLE_MS = 500
+
+/** What may have changed when a preview has been made. */
+const MADE_WITH_PREVIEWS = [
+  'project',
+  'file',
+  'board-sources',
+  'part-selection-index',
+  'pcb-preview-revision',
+  'board-model-revision',
+  'assembly-board-model',
+  'root-schematic-preview',
+  'assembly-schematic-preview',
+] as const
+
+/**
+ * One kind of picture of a saved board, made anew whenever the board is saved. Until the new one has come, `data` is the one
+ * before, and `isEarlier` says so.
+ */
+export function useLivePreview<Kind extends PreviewKind>(kind: Kind, options: PreviewOptions) {
+  const { projectId, directory = '.', board, enabled = true, foreground = false } = options
+  const client = useCoreClient()
+  const cache = useQueryClient()
+  const { baseUrl } = client
+  const { sourceId = 'root', manifestSha256 = '' } = board ?? {}
+  const scope = useMemo<PreviewScope>(
+    () => [projectId, baseUrl, directory, sourceId, manifestSha256],
+    [projectId, baseUrl, directory, sourceId, manifestSha256],
+  )
+  const viewKey = JSON.stringify([...scope, kind])
+
+  const project = useProject(projectId)
+  const boards = useBoardSources(projectId)
+  const files = project.data?.files
+  const has = (name: string) => files?.some(({ path }) => path === directoryPrefix(directory) + name)
+  const isOwned = boards.data !== undefined && ownsDirectory(boards.data, projectId, directory, board)
+  const isKnown = !project.isError && !boards.isError
+  const available = enabled && isOwned && isKnown && has(kind === 'schematic' ? SCHEMATIC_PATH : PCB_PATH) === true
+
+  const { stamp, isSettled } = useInputStamp(files)
+  const inputs = useQuery({
+    queryKey: projectDataKey('preview-inputs', ...scope, stamp),
+    queryFn: files ? () => readPreviewInputs(client, projectId, directory, files) : skipToken,
+    enabled: available && isSettled,
+    staleTime: 10_000,
+    refetchInterval: 15_000, // a change may escape the core service
+    retry: false,
+  })
+
+  const revision = inputs.data && previewRevision(kind, inputs.data, directory)
+  const queryKey = [...livePreviewKey(projectId), ...scope.slice(1), kind, revision]
+  const prepare = async (sources: Record<string, string>, signal: AbortSignal) =>
+    preparePreview(kind, {
+      client,
+      projectId,
+      directory,
+      board,
+      sources,
+      signal,
+      isOnline: onlineManager.isOnline(),
+      shownModel: () => cache.getQueryData<PreviewResults['model']>(queryKey)?.model,
+      showLocal: (model) => cache.setQueryData(queryKey, { model }),
+      onOutputs: () => refreshProjectData(cache, projectId, ...MADE_WITH_PREVIEWS),
+    })
+  const preview = useQuery<PreviewResults[Kind]>({
+    queryKey,
+    queryFn: inputs.data
+      ? ({ signal }) =>
+          previewQueue(baseUrl).enqueue(viewKey, priority[kind], signal, () =>
+            prepare(sourcesOf(kind, inputs.data, directory), signal),
+          )
+      : skipToken,
+    enabled: available && isSettled && !inputs.isError,
+    staleTime: Infinity,
+    gcTime: 5 * 60_000,
+    retry: false,
+    retryOnMount: false,
+    // A model that was made offline may lack the part models of others.
+    refetchOnReconnect: ({ state: { data } }) => (data && lacksModels(data) ? 'always' : true),
+  })
+
+  useEffect(
+    () => (foreground && projectId ? previewQueue(baseUrl).prefer(viewKey) : undefined),
+    [foreground, projectId, baseUrl, viewKey],
+  )
+  const isPresent = isOwned && !project.isError ? has(ARTIFACTS[kind]) : undefined
+  useEffect(() => {
+    if (isPresent !== undefined) refreshPreviewPresence(cache, scope, kind, isPresent)
+  }, [cache, scope, kind, isPresent])
+
+  const data = useLatest(viewKey, preview.data)
+  const isEarlier = data !== undefined && data !== preview.data
+  const error = inputs.error ?? preview.error
+  return {
+    data: error instanceof PreviewInTrashError ? undefined : data,
+    isEarlier,
+    /** There is a saved board to show. */
+    available,
+    isFetching: preview.isFetching,
+    updating: available && (!isSettled || inputs.isPending || preview.isFetching || (isEarlier && !error)),
+    error,
+    retry: () => void (inputs.isError ? inputs.refetch() : preview.refetch()),
+  }
+}
+
+export type LivePreview<Kind extends PreviewKind> = ReturnType<typeof useLivePreview<Kind>>
+
+/** The stamp of the files from which previews are made, once they have stood unchanged for a while. */
+function useInputStamp(files: readonly FileEntry[] | undefined) {
+  const current = useMemo(() => files && previewInputStamp(files), [files])
+  const stamp = useSettledValue(current, SETTLE_MS) ?? current // the first list is as good as any
+  return { stamp, isSettled: stamp === current }
+}
+
+/** The value, or the last one that the same view had: also after a failure, the picture before it stays. */
+function useLatest<T>(viewKey: string, value: T | undefined): T | undefined {
+  const [latest, setLatest] = useState({ viewKey, value })
+  if (latest.viewKey === viewKey && (value === undefined || value === latest.value)) return latest.value
+  setLatest({ viewKey, value })
+  return value
+}
+
+const lacksModels = (data: PreviewResults[PreviewKind]): boolean => 'model' in data && data.model.pendingModels > 0
+
+/** Whether the board that lies there is the one that is meant. */
+function ownsDirectory(
+  boards: ProjectBoardSources,
+  projectId: string,
+  directory: string,
+  board: BoardSourceSelection | undefined,
+): boolean {
+  if (!board) return boards.mode === 'single' && directory === '.'
+  return selectedSource(boards, projectId, board)?.source.directory === directory
+}

@@ -1,0 +1,169 @@
+import { directoryPrefix } from '@orvenix/common/project-paths'
+import type { BoardSourceSelection } from '@orvenix/model/assembly'
+import { BOARD_LAYERS_PATH, BoardLayers } from '@orvenix/model/board-layers'
+import { BOARD_MODEL_PATH, PCB_PATH, PCB_SVG_PATH, SCHEMATIC_SVG_PATH } from '@orvenix/model/project-files'
+import type { CoreClient } from '../connection/client.ts'
+import { type PreviewKind, respectPreviewTrash } from '../connection/preview-cache.ts'
+import { inspectPcbPreviewRevision } from '../inspections/board-revisions.ts'
+import { InspectedFiles, parseReceipt } from '../inspections/inspected-files.ts'
+import {
+  captureAssemblySchematicInspection,
+  inspectSchematicPreview,
+  type SchematicPreviewInspection,
+} from '../inspections/schematic-inspection.ts'
+import { acceptedResult, runTool } from '../inspections/tool-reply.ts'
+import { type LivePreviewModel, loadProgressiveBoardModel } from './board-model.ts'
+
+/** What each kind of preview gives. */
+export interface PreviewResults {
+  pcb: { svg: string }
+  /** The drawing of the first sheet, and all sheets. */
+  schematic: { svg: string; sheets: SchematicPreviewInspection['sheets'] }
+  layers: { layers: BoardLayers }
+  model: { model: LivePreviewModel }
+}
+
+/** The file whose presence tells that there is a preview. */
+export const ARTIFACTS: Record<PreviewKind, string> = {
+  pcb: PCB_SVG_PATH,
+  schematic: SCHEMATIC_SVG_PATH,
+  layers: BOARD_LAYERS_PATH,
+  model: BOARD_MODEL_PATH,
+}
+
+interface PreviewJob {
+  client: CoreClient
+  projectId: string
+  directory: string
+  /** Only for a member board. */
+  board: BoardSourceSelection | undefined
+  /** The SHA-256 of each source by its path, as the preview is to show it. */
+  sources: Record<string, string>
+  signal: AbortSignal
+  isOnline: boolean
+  /** The model that views have already. */
+  shownModel: () => LivePreviewModel | undefined
+  /** Shows a model that isn't complete yet. */
+  showLocal: (model: LivePreviewModel) => void
+  /** When tools have run, and may have written files. */
+  onOutputs: () => void
+}
+
+/** Gives the saved preview of a board, and has it made first unless it is there and belongs to the sources as they are. */
+export async function preparePreview<Kind extends PreviewKind>(
+  kind: Kind,
+  job: PreviewJob,
+): Promise<PreviewResults[Kind]> {
+  const { client, projectId, directory, board, sources, signal } = job
+  signal.throwIfAborted()
+  const saved = new InspectedFiles(client, projectId)
+  for (const [path, sha256] of Object.entries(sources)) {
+    if ((await saved.requiredDigest(path)) !== sha256) {
+      throw new Error('Source changed; preparing the latest saved version.')
+    }
+  }
+
+  const prefix = directoryPrefix(directory)
+  let hasRun = false
+  const render = async (tool: string, options: object): Promise<void> => {
+    signal.throwIfAborted()
+    if (kind !== 'layers' && !hasRun) {
+      await respectPreviewTrash(client, projectId, prefix + ARTIFACTS[kind])
+      signal.throwIfAborted()
+    }
+    await runPreviewTool(client, tool, { projectId, board, ...options })
+    hasRun = true
+  }
+  try {
+    const preview = await PREPARE[kind]({ ...job, prefix, pcbSha256: sources[prefix + PCB_PATH] ?? '', render })
+    signal.throwIfAborted()
+    return preview
+  } finally {
+    if (hasRun) job.onOutputs()
+  }
+}
+
+interface Preparation extends PreviewJob {
+  prefix: string
+  pcbSha256: string
+  render: (tool: string, options: object) => Promise<void>
+}
+
+const PREPARE: { [Kind in PreviewKind]: (preparation: Preparation) => Promise<PreviewResults[Kind]> } = {
+  async pcb({ client, projectId, directory, prefix, pcbSha256, render }) {
+    const state = await inspectPcbPreviewRevision(client, projectId, directory, pcbSha256)
+    if (state !== 'matches-source') await render('render_pcb_svg', { expectedSourceSha256: pcbSha256 })
+    return { svg: await client.readFile(projectId, prefix + PCB_SVG_PATH) }
+  },
+
+  async schematic(preparation) {
+    const { client, projectId, board, render } = preparation
+    const inspect = () => inspectSchematicPreview(client, projectId, board ?? null)
+    let found = await inspect()
+    if (found.state !== 'source-unchanged' || !found.svg?.includes(CIRCUIT_VIEW)) {
+      await render('render_schematic_svg', {
+        circuit: true,
+        automaticPreview: true,
+        ...(board && { expectedHierarchyRevision: await wholeHierarchy(preparation, board) }),
+      })
+      found = await inspect()
+    }
+    const { state, svg, sheets } = found
+    if (state !== 'source-unchanged' || !svg) throw new Error('Schematic changed while preparing its preview.')
+    return { svg, sheets }
+  },
+
+  async layers({ client, projectId, prefix, pcbSha256, render }) {
+    const read = () => readBoardLayers(client, projectId, prefix + BOARD_LAYERS_PATH, pcbSha256)
+    let layers = await read()
+    if (!layers) {
+      await render('render_board_layers', { expectedSourceSha256: pcbSha256 })
+      layers = await read()
+    }
+    if (!layers) throw new Error('Layers changed during preview preparation.')
+    return { layers }
+  },
+
+  async model({ render, shownModel, showLocal, signal, ...request }) {
+    const withKnownBlob = (model: LivePreviewModel): LivePreviewModel => {
+      const shown = shownModel()
+      return shown?.digest === model.digest ? { ...model, blob: shown.blob } : model
+    }
+    const model = await loadProgressiveBoardModel({
+      ...request,
+      render: (options) => render('render_glb', { expectedSourceSha256: request.pcbSha256, ...options }),
+      showLocal(local) {
+        signal.throwIfAborted()
+        showLocal(withKnownBlob(local))
+      },
+    })
+    return { model: withKnownBlob(model) }
+  },
+}
+
+/** Marks a drawing without its sheet's frame. */
+const CIRCUIT_VIEW = 'data-tallvine-schematic-view="circuit'
+
+/** The revision of a member's schematic, which has to have all its sheets. */
+async function wholeHierarchy({ client, projectId }: Preparation, board: BoardSourceSelection): Promise<string> {
+  const result = await runPreviewTool(client, 'schematic_inspect', { projectId, board, detail: 'summary' })
+  const { hierarchy } = captureAssemblySchematicInspection(result, projectId, board)
+  if (!hierarchy.complete) {
+    throw new Error('A referenced schematic sheet is missing. Restore it to prepare the preview.')
+  }
+  return hierarchy.aggregateRevision
+}
+
+const runPreviewTool = async (client: CoreClient, name: string, args: object): Promise<unknown> =>
+  acceptedResult(await runTool(client, name, args, 'Preview preparation stopped.'), 'Preview preparation failed.')
+
+/** The saved layers, if they are those of the PCB with this SHA-256. */
+async function readBoardLayers(
+  client: Pick<CoreClient, 'readFileBlob'>,
+  projectId: string,
+  path: string,
+  pcbSha256: string,
+): Promise<BoardLayers | null> {
+  const layers = parseReceipt(BoardLayers, await new InspectedFiles(client, projectId).text(path))
+  return layers?.sourceSha256 === pcbSha256 ? layers : null
+}

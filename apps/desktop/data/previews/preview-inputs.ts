@@ -1,0 +1,44 @@
+import { compareTexts } from '@orvenix/common/collate'
+import { directoryPrefix } from '@orvenix/common/project-paths'
+import { PCB_PATH } from '@orvenix/model/project-files'
+import type { CoreClient } from '../connection/client.ts'
+import type { PreviewKind } from '../connection/preview-cache.ts'
+import { InspectedFiles } from '../inspections/inspected-files.ts'
+import { isOutput } from './preview-queue.ts'
+
+/** What the previews of a board are made from, as it is saved. */
+export interface PreviewInputs {
+  /** The SHA-256 of the PCB and of each sheet, by their paths in the project. */
+  hashes: Record<string, string>
+  /** The revision of the further files on which outputs depend. */
+  dependencies: string
+}
+
+export async function readPreviewInputs(
+  client: Pick<CoreClient, 'readFileBlob' | 'inspectOutputDependencies'>,
+  projectId: string,
+  directory: string,
+  files: readonly { path: string }[],
+): Promise<PreviewInputs> {
+  const prefix = directoryPrefix(directory)
+  const sources = files
+    .map(({ path }) => path)
+    .filter((path) => path === prefix + PCB_PATH || (path.startsWith(prefix) && path.endsWith('.kicad_sch')))
+    .filter((path) => !isOutput(path))
+    .toSorted(compareTexts)
+  const saved = new InspectedFiles(client, projectId)
+  const hashes: Record<string, string> = {}
+  for (const path of sources) hashes[path] = await saved.requiredDigest(path)
+  const { revision } = await client.inspectOutputDependencies(projectId, directory)
+  return { hashes, dependencies: revision }
+}
+
+/** The sources of one kind of preview: a change of the schematic alone leaves what is made from the PCB as it is. */
+export function sourcesOf(kind: PreviewKind, { hashes }: PreviewInputs, directory: string): Record<string, string> {
+  const pcb = directoryPrefix(directory) + PCB_PATH
+  return kind === 'schematic' ? hashes : pcb in hashes ? { [pcb]: hashes[pcb]! } : {}
+}
+
+/** Two previews of one revision are the same. */
+export const previewRevision = (kind: PreviewKind, inputs: PreviewInputs, directory: string): string =>
+  JSON.stringify([sourcesOf(kind, inputs, directory), inputs.dependencies])

@@ -1,0 +1,24 @@
+import { messageOf } from '@orvenix/common/message-of'
+import type { PreviewKind } from '../../../data/connection/preview-cache.ts'
+import { type PreviewOptions, useLivePreview } from '../../../data/previews/live-preview.ts'
+import { PreviewRecovery } from './preview-error.tsx'
+
+/** One line on how a preview stands, for screens that show it themselves. */
+export function AutomaticPreviewStatus({ kind, ...options }: PreviewOptions & { kind: PreviewKind }) {
+  const { error, available, updating, retry } = useLivePreview(kind, options)
+  return (
+    <span role="status" className="zq-status" data-tone={error ? 'danger' : undefined}>
+      {error ? (
+        <>
+          {messageOf(error)} <PreviewRecovery error={error} retry={retry} />
+        </>
+      ) : !available ? (
+        'Waiting for saved source…'
+      ) : updating ? (
+        'Updating preview automatically…'
+      ) : (
+        'Preview follows saved source'
+      )}
+    </span>
+  )
+}
