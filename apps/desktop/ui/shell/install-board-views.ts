@@ -1,4 +1,6 @@
 import { PrepareSource } from '../drawings/previews/prepare-source.tsx'
+import { RootBoardPreview } from '../drawings/previews/root-board-preview.tsx'
+import { PcbTab, SchematicTab } from '../drawings/tab/svg-tab.tsx'
 import { inDialog, inPlace, inPlaces, inRow } from './guards.tsx'
 import { AssemblyLayers } from './board/assembly-layers.tsx'
 import {
@@ -11,7 +13,7 @@ import {
 } from '../state/board-views.ts'
 
 Object.assign(BOARD_SCREENS, {
-  preview: inPlace(null),
+  preview: inPlace(RootBoardPreview),
   comparison: inPlace(null),
   checks: inDialog(null),
   outputs: inPlace(null),
@@ -23,8 +25,8 @@ Object.assign(BOARD_SCREENS, {
 Object.assign(
   BOARD_VIEWS,
   inPlaces({
-    schematic: null,
-    pcb: null,
+    schematic: SchematicTab,
+    pcb: PcbTab,
     cinema: null,
     '3d': null,
     cad: null,

@@ -72,7 +72,7 @@ function Controls({ navigation, ...panel }: Panel & { navigation?: ReactNode }) 
         {toolbar && <div key={toolbar} {...{ [toolbar]: '' }} />}
       </div>
       {showsTools && (
-        <div className="zq-float zq-toolbar ml-auto">
+        <div className="zq-float zq-toolbar ml-auto empty:hidden">
           <ComparisonToggle {...panel} />
           <Tasks {...panel} />
         </div>
@@ -116,15 +116,17 @@ function BoardTools({ tab, order, drawing, openOrder }: Panel) {
   return (
     <WorkspaceMenu ariaLabel="More board tools" label={<Icon name="more" aria-hidden />}>
       <p className="zq-menu-caption">Board tools</p>
-      <button
-        type="button"
-        onClick={() => {
-          drawing.toggle()
-          setWorkspaceTab('pcb')
-        }}
-      >
-        {drawing.native ? 'Realistic board view' : 'PCB drawing & comments'}
-      </button>
+      {BOARD_VIEWS['3d'] && (
+        <button
+          type="button"
+          onClick={() => {
+            drawing.toggle()
+            setWorkspaceTab('pcb')
+          }}
+        >
+          {drawing.native ? 'Realistic board view' : 'PCB drawing & comments'}
+        </button>
+      )}
       {BOARD_VIEWS.placement && (
         <button type="button" onClick={() => setWorkspaceTab('placement')}>
           Edit placement

@@ -1,6 +1,7 @@
 import { useState } from 'react'
 import { useProjectOrder } from '../../../data/accessors/project-order.ts'
 import { useBoardSources } from '../../../data/accessors/projects.ts'
+import { BOARD_VIEWS } from '../../state/board-views.ts'
 import { SCREENS } from '../../state/screens.ts'
 import { isActiveProject } from '../../state/navigation.ts'
 import { type UiState, useUiStore } from '../../state/ui-store.ts'
@@ -50,7 +51,7 @@ function useNativeDrawing(projectId: string | null) {
   return {
     native,
     toggle: () => setChosen({ projectId, native: !native }),
-    /** Findings and comments show only there. */
-    needed: native || finding || reveal,
+    /** Findings and comments show only there, and how the board will look shows only in 3D. */
+    needed: native || finding || reveal || !BOARD_VIEWS['3d'],
   }
 }

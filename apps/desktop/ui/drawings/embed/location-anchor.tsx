@@ -1,0 +1,58 @@
+import { type ReactNode, useRef } from 'react'
+import { Button, IconButton } from '../../kit/button.tsx'
+import { cn } from '../../kit/cn.ts'
+import { Icon } from '../../kit/icon.tsx'
+import { useRovingFocus } from '../../kit/roving-focus.ts'
+import type { AnchorPlace } from '../tab/location-anchor.ts'
+import '../../kit/drawings.css'
+
+interface Props {
+  place: AnchorPlace
+  /** What the place is called, as in "12.5, 30.0 mm". */
+  name: string
+  hidden?: boolean
+  onAsk: () => void
+  onClose: () => void
+  /** Further tools for the place. */
+  children?: ReactNode
+}
+
+const ALIGN = { start: 'left-0', center: 'left-0 -translate-x-1/2', end: 'right-0' }
+
+/** The place that the user has chosen on a drawing, with what can be done there. */
+export function LocationAnchor({ place, name, hidden = false, onAsk, onClose, children }: Props) {
+  const barRef = useRef<HTMLDivElement>(null)
+  const onKeyDown = useRovingFocus(barRef)
+  return (
+    <div
+      data-canvas-tools
+      hidden={hidden}
+      className="absolute size-0 cursor-auto"
+      style={{ left: `${place.left}%`, top: `${place.top}%` }}
+    >
+      <i className="zq-target" />
+      <div
+        ref={barRef}
+        role="toolbar"
+        aria-label="Selected drawing location"
+        className={cn(
+          'zq-float zq-toolbar absolute w-max',
+          ALIGN[place.align],
+          place.opensAbove ? 'bottom-5' : 'top-5',
+        )}
+        onKeyDown={onKeyDown}
+      >
+        <span className="px-2 text-sm text-muted tabular-nums">{name}</span>
+        <hr />
+        <Button variant="ghost" size="sm" onClick={onAsk}>
+          <Icon name="sparkles" width={16} height={16} aria-hidden />
+          Ask about this
+        </Button>
+        {children}
+        <IconButton title="Deselect location" size="sm" onClick={onClose}>
+          <Icon name="close" width={16} height={16} aria-hidden />
+        </IconButton>
+      </div>
+    </div>
+  )
+}

@@ -1,0 +1,6 @@
+/** Stands where a drawing will be. */
+export const Loading = () => (
+  <div className="grid h-full place-items-center">
+    <i role="status" aria-label="Loading" className="zq-spin zq-late size-5" />
+  </div>
+)

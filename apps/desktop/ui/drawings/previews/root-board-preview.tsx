@@ -1,0 +1,35 @@
+import { PCB_PATH } from '@orvenix/model/project-files'
+import { useBoardSources, useProject } from '../../../data/accessors/projects.ts'
+import { EmptyState } from '../../kit/empty-state.tsx'
+import { LoadError } from '../../kit/load-error.tsx'
+import { BoardOutline } from '../../kit/pictures.tsx'
+import { BoardPreview } from '../embed/board-preview.tsx'
+import { Loading } from './loading.tsx'
+
+interface Props {
+  projectId: string
+  mode: 'pcb' | '3d' | 'layers'
+}
+
+/** The board of a project that has one. */
+export function RootBoardPreview({ projectId, mode }: Props) {
+  const project = useProject(projectId)
+  const boards = useBoardSources(projectId)
+  if (!project.data || !boards.data) {
+    if (!project.isError && !boards.isError) return <Loading />
+    const retry = () => {
+      void project.refetch()
+      void boards.refetch()
+    }
+    return <LoadError title="Could not inspect board source" onRetry={retry} />
+  }
+  if (boards.data.mode !== 'single' || !project.data.files.some(({ path }) => path === PCB_PATH)) {
+    return (
+      <EmptyState icon={<BoardOutline />} title="Your board preview will appear here">
+        Save a PCB to see its 2D, 3D and layer views automatically.
+      </EmptyState>
+    )
+  }
+  const isCertain = !boards.isFetching && !boards.isError
+  return <BoardPreview projectId={projectId} mode={mode === 'layers' ? mode : 'pcb'} enabled={isCertain} />
+}

@@ -1,0 +1,183 @@
+import { type KeyboardEvent, useEffect, useRef, useState } from 'react'
+import { useCore } from '../../../data/connection/provider.tsx'
+import { usePcbPreviewRevision } from '../../../data/inspections/inspections.ts'
+import { Button } from '../../kit/button.tsx'
+import { useAssistantSurface } from '../../state/assistant.ts'
+import { BOARD_VIEWS } from '../../state/board-views.ts'
+import { isActiveProject } from '../../state/navigation.ts'
+import { useUiStore } from '../../state/ui-store.ts'
+import { LocationAnchor } from '../embed/location-anchor.tsx'
+import { SvgViewer } from '../embed/svg-viewer.tsx'
+import { PcbPreviewStatus } from '../previews/pcb-preview-status.tsx'
+import { SchematicPreviewStatus } from '../previews/schematic-preview-status.tsx'
+import { drawingKind, type Point } from '../viewer/svg-geometry.ts'
+import { askAboutLocation, askAboutSheet, sheetSurface } from './asking.ts'
+import type { ShownDrawing } from './drawing.ts'
+import { anchorPlace } from './location-anchor.ts'
+import type { NativeKind } from './missing-source.ts'
+
+interface Props {
+  projectId: string
+  kind: NativeKind
+  /** Whether this is the view that the user works in. */
+  active: boolean
+  drawing: ShownDrawing
+  svg: string
+}
+
+/** A saved drawing, and what can be done on it. Mount it afresh for each project and kind. */
+export function DrawingView({ projectId, kind, active, drawing, svg }: Props) {
+  const { baseUrl } = useCore()
+  const boxRef = useRef<HTMLDivElement>(null)
+  const canvas = useUiStore((ui) => ui.canvasMode)
+  const pinsFinding = useUiStore((ui) => kind === 'pcb' && ui.rootFinding?.projectId === projectId)
+  const revision = usePcbPreviewRevision(projectId, { enabled: kind === 'pcb' && (canvas || pinsFinding) })
+  const { nativeCoordinates, sheet } = drawing
+  const nativeSheet = sheet?.nativeSheet
+
+  const [point, setPoint] = useState<Point | null>(null)
+  const [frame, setFrame] = useState(nativeCoordinates)
+  if (frame !== nativeCoordinates) {
+    setFrame(nativeCoordinates)
+    setPoint(null) // it would be another place there
+  }
+  useClearedSelection(projectId, () => setPoint(null))
+
+  const shownSheet = nativeSheet && {
+    projectId,
+    sheet: nativeSheet,
+    sourceRevision: drawing.sourceRevision,
+    previewState: drawing.sheetState,
+  }
+  useAssistantSurface(active && shownSheet ? sheetSurface(shownSheet) : null)
+
+  const focusDrawing = () =>
+    requestAnimationFrame(() =>
+      boxRef.current?.querySelector<HTMLElement>('.zq-svg-host')?.focus({ preventScroll: true }),
+    )
+  const deselect = () => {
+    setPoint(null)
+    focusDrawing()
+  }
+  const onKeyDown = (event: KeyboardEvent) => {
+    if (event.key !== 'Escape') return
+    event.stopPropagation() // elsewhere it would close something else
+    if (point) deselect()
+    else if (pinsFinding) {
+      useUiStore.getState().dismissRootFinding()
+      focusDrawing()
+    }
+  }
+  const ask = () => {
+    if (!point || !isActiveProject(projectId)) return
+    const previewRevision = (kind === 'pcb' ? revision.data : drawing.sheetState) ?? 'unverified'
+    askAboutLocation({ projectId, kind, sheet: nativeSheet, point, nativeCoordinates, previewRevision })
+    setPoint(null)
+  }
+
+  const isRootSheet = !nativeSheet || (nativeSheet.nativePath === drawing.source && nativeSheet.hierarchyPath === '/')
+  const sheetKey = nativeSheet?.identity ?? sheet?.path
+  return (
+    <div
+      ref={boxRef}
+      className={`board-${kind}-svg flex h-full flex-col pt-(--zq-canvas-bar)`}
+      data-testid={`${kind}-drawing`}
+      onKeyDown={onKeyDown}
+    >
+      {canvas && (
+        <div className="flex flex-none flex-wrap items-center justify-end gap-2 px-(--zq-canvas-gutter) pb-2">
+          <DrawingStatus projectId={projectId} kind={kind} drawing={drawing} />
+        </div>
+      )}
+      <div className="min-h-0 flex-1">
+        <SvgViewer
+          svg={svg}
+          viewKey={`${projectId}:${kind}:${kind === 'schematic' ? (sheet?.path ?? 'legacy') : ''}`}
+          viewportKey={kind === 'schematic' ? JSON.stringify([baseUrl, projectId, kind, sheetKey]) : undefined}
+          initialFit={kind === 'schematic' && !drawingKind(svg).isCircuit ? 'width' : 'sheet'}
+          fitLabel={kind === 'pcb' ? 'Fit board' : undefined}
+          toolbar={
+            <>
+              {kind === 'pcb' && !canvas && BOARD_VIEWS.placement && (
+                <Button variant="ghost" size="sm" onClick={() => useUiStore.getState().setBoardTab('placement')}>
+                  Edit placement
+                </Button>
+              )}
+              {!isRootSheet && shownSheet && (
+                <Button
+                  variant="ghost"
+                  size="sm"
+                  onClick={() => isActiveProject(projectId) && askAboutSheet(shownSheet)}
+                >
+                  Ask about this sheet
+                </Button>
+              )}
+            </>
+          }
+          overlay={(box) => {
+            const place = canvas ? anchorPlace(box, point) : null
+            return (
+              place && (
+                <LocationAnchor
+                  place={place}
+                  name={nativeCoordinates && point ? millimetres(point) : 'Drawing location'}
+                  hidden={!active}
+                  onAsk={ask}
+                  onClose={deselect}
+                />
+              )
+            )
+          }}
+          onDrawingClick={canvas ? setPoint : undefined}
+          onDrawingEscape={() => {
+            setPoint(null)
+            return point !== null
+          }}
+        />
+      </div>
+    </div>
+  )
+}
+
+const millimetres = ({ x, y }: Point) => `${x.toFixed(1)}, ${y.toFixed(1)} mm`
+
+/** How far the drawing can be trusted. */
+function DrawingStatus({ projectId, kind, drawing }: Pick<Props, 'projectId' | 'kind' | 'drawing'>) {
+  const { scopeReady, isUpdating, error, live, boards, sheet } = drawing
+  const status = {
+    scopeReady,
+    busy: isUpdating,
+    error,
+    onUpdate: live.retry,
+    onRetryScope: boards.isError ? () => void boards.refetch() : undefined,
+  }
+  if (kind === 'pcb') {
+    return <PcbPreviewStatus projectId={projectId} coordinatesVerified={drawing.nativeCoordinates} {...status} />
+  }
+  const openSource = () => {
+    if (isActiveProject(projectId)) {
+      useUiStore.getState().openProjectFile(sheet?.nativeSheet?.nativePath ?? drawing.source)
+    }
+  }
+  return (
+    <SchematicPreviewStatus
+      sourceState={drawing.sheetState}
+      hasSource={drawing.hasSource}
+      updated={!isUpdating && error === null}
+      onOpenSource={BOARD_VIEWS.files ? openSource : undefined}
+      {...status}
+    />
+  )
+}
+
+/** Other programs that drive the window may take back what is selected in it. */
+function useClearedSelection(projectId: string, clear: () => void): void {
+  useEffect(() => {
+    const onClear = (event: Event) => {
+      const { detail } = event as CustomEvent<{ projectId?: unknown } | null>
+      if (detail?.projectId === projectId) clear()
+    }
+    addEventListener('orvenix-clear-selection', onClear)
+    return () => removeEventListener('orvenix-clear-selection', onClear)
+  })
+}
