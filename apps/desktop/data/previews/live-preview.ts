@@ -136,8 +136,6 @@ export function useLivePreview<Kind extends PreviewKind>(kind: Kind, options: Pr
   }
 }
 
-export type LivePreview<Kind extends PreviewKind> = ReturnType<typeof useLivePreview<Kind>>
-
 /** The stamp of the files from which previews are made, once they have stood unchanged for a while. */
 function useInputStamp(files: readonly FileEntry[] | undefined) {
   const current = useMemo(() => files && previewInputStamp(files), [files])

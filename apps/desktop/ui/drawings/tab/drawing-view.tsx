@@ -7,7 +7,8 @@ import { BOARD_VIEWS } from '../../state/board-views.ts'
 import { isActiveProject } from '../../state/navigation.ts'
 import { useUiStore } from '../../state/ui-store.ts'
 import { LocationAnchor } from '../embed/location-anchor.tsx'
-import { SvgViewer } from '../embed/svg-viewer.tsx'
+import { SchematicSheetNav } from '../embed/schematic-sheet-nav.tsx'
+import { SelectableSvgViewer } from '../embed/selectable-svg-viewer.tsx'
 import { PcbPreviewStatus } from '../previews/pcb-preview-status.tsx'
 import { SchematicPreviewStatus } from '../previews/schematic-preview-status.tsx'
 import { drawingKind, type Point } from '../viewer/svg-geometry.ts'
@@ -15,6 +16,7 @@ import { askAboutLocation, askAboutSheet, sheetSurface } from './asking.ts'
 import type { ShownDrawing } from './drawing.ts'
 import { anchorPlace } from './location-anchor.ts'
 import type { NativeKind } from './missing-source.ts'
+import { RootFindingOverlay } from './root-finding-overlay.tsx'
 
 interface Props {
   projectId: string
@@ -23,16 +25,26 @@ interface Props {
   active: boolean
   drawing: ShownDrawing
   svg: string
+  onSelectSheet: (path: string) => void
+  onOpenChecks?: (() => void) | undefined
 }
 
 /** A saved drawing, and what can be done on it. Mount it afresh for each project and kind. */
-export function DrawingView({ projectId, kind, active, drawing, svg }: Props) {
+export function DrawingView({ projectId, kind, active, drawing, svg, onSelectSheet, onOpenChecks }: Props) {
   const { baseUrl } = useCore()
   const boxRef = useRef<HTMLDivElement>(null)
   const canvas = useUiStore((ui) => ui.canvasMode)
   const pinsFinding = useUiStore((ui) => kind === 'pcb' && ui.rootFinding?.projectId === projectId)
   const revision = usePcbPreviewRevision(projectId, { enabled: kind === 'pcb' && (canvas || pinsFinding) })
-  const { nativeCoordinates, sheet } = drawing
+  const { nativeCoordinates, scopeReady, sheet } = drawing
+  /** What is shown is proven to be the board as it is saved, in its own millimetres. */
+  const isCurrent =
+    scopeReady &&
+    nativeCoordinates &&
+    !drawing.isUpdating &&
+    revision.data === 'matches-source' &&
+    !revision.isFetching &&
+    !revision.isError
   const nativeSheet = sheet?.nativeSheet
 
   const [point, setPoint] = useState<Point | null>(null)
@@ -77,47 +89,51 @@ export function DrawingView({ projectId, kind, active, drawing, svg }: Props) {
 
   const isRootSheet = !nativeSheet || (nativeSheet.nativePath === drawing.source && nativeSheet.hierarchyPath === '/')
   const sheetKey = nativeSheet?.identity ?? sheet?.path
+  const selectSheet = (path: string) => {
+    setPoint(null)
+    onSelectSheet(path)
+  }
   return (
     <div
       ref={boxRef}
-      className={`board-${kind}-svg flex h-full flex-col pt-(--zq-canvas-bar)`}
+      className={`board-${kind}-svg h-full pt-(--zq-canvas-bar)`}
       data-testid={`${kind}-drawing`}
       onKeyDown={onKeyDown}
     >
-      {canvas && (
-        <div className="flex flex-none flex-wrap items-center justify-end gap-2 px-(--zq-canvas-gutter) pb-2">
-          <DrawingStatus projectId={projectId} kind={kind} drawing={drawing} />
-        </div>
-      )}
-      <div className="min-h-0 flex-1">
-        <SvgViewer
-          svg={svg}
-          viewKey={`${projectId}:${kind}:${kind === 'schematic' ? (sheet?.path ?? 'legacy') : ''}`}
-          viewportKey={kind === 'schematic' ? JSON.stringify([baseUrl, projectId, kind, sheetKey]) : undefined}
-          initialFit={kind === 'schematic' && !drawingKind(svg).isCircuit ? 'width' : 'sheet'}
-          fitLabel={kind === 'pcb' ? 'Fit board' : undefined}
-          toolbar={
+      <SelectableSvgViewer
+        svg={svg}
+        selectionSource={{ projectId, enabled: scopeReady }}
+        selectionView={kind}
+        sheetPath={sheet?.path}
+        onSelectionSheet={selectSheet}
+        onPartSelected={() => setPoint(null)}
+        drawingHeader={<DrawingHeader {...{ projectId, kind, drawing, canvas }} onSelectSheet={selectSheet} />}
+        viewKey={`${projectId}:${kind}:${kind === 'schematic' ? (sheet?.path ?? 'legacy') : ''}`}
+        viewportKey={kind === 'schematic' ? JSON.stringify([baseUrl, projectId, kind, sheetKey]) : undefined}
+        initialFit={kind === 'schematic' && !drawingKind(svg).isCircuit ? 'width' : 'sheet'}
+        fitLabel={kind === 'pcb' ? 'Fit board' : undefined}
+        toolbar={
+          <>
+            {kind === 'pcb' && !canvas && BOARD_VIEWS.placement && (
+              <Button variant="ghost" size="sm" onClick={() => useUiStore.getState().setBoardTab('placement')}>
+                Edit placement
+              </Button>
+            )}
+            {!isRootSheet && shownSheet && (
+              <Button variant="ghost" size="sm" onClick={() => isActiveProject(projectId) && askAboutSheet(shownSheet)}>
+                Ask about this sheet
+              </Button>
+            )}
+          </>
+        }
+        overlay={(box) => {
+          const place = canvas ? anchorPlace(box, point) : null
+          return (
             <>
-              {kind === 'pcb' && !canvas && BOARD_VIEWS.placement && (
-                <Button variant="ghost" size="sm" onClick={() => useUiStore.getState().setBoardTab('placement')}>
-                  Edit placement
-                </Button>
+              {kind === 'pcb' && active && (
+                <RootFindingOverlay {...{ projectId, svg, box, onOpenChecks }} ready={isCurrent} />
               )}
-              {!isRootSheet && shownSheet && (
-                <Button
-                  variant="ghost"
-                  size="sm"
-                  onClick={() => isActiveProject(projectId) && askAboutSheet(shownSheet)}
-                >
-                  Ask about this sheet
-                </Button>
-              )}
-            </>
-          }
-          overlay={(box) => {
-            const place = canvas ? anchorPlace(box, point) : null
-            return (
-              place && (
+              {place && (
                 <LocationAnchor
                   place={place}
                   name={nativeCoordinates && point ? millimetres(point) : 'Drawing location'}
@@ -125,23 +141,45 @@ export function DrawingView({ projectId, kind, active, drawing, svg }: Props) {
                   onAsk={ask}
                   onClose={deselect}
                 />
-              )
-            )
-          }}
-          onDrawingClick={canvas ? setPoint : undefined}
-          onDrawingEscape={() => {
-            setPoint(null)
-            return point !== null
-          }}
-        />
-      </div>
+              )}
+            </>
+          )
+        }}
+        onDrawingClick={canvas ? setPoint : undefined}
+        onDrawingEscape={() => {
+          setPoint(null)
+          return point !== null
+        }}
+      />
     </div>
   )
 }
 
 const millimetres = ({ x, y }: Point) => `${x.toFixed(1)}, ${y.toFixed(1)} mm`
 
-/** How far the drawing can be trusted. */
+interface HeaderProps extends Pick<Props, 'projectId' | 'kind' | 'drawing' | 'onSelectSheet'> {
+  canvas: boolean
+}
+
+/** The way to other sheets, and how far the drawing can be trusted. */
+const DrawingHeader = ({ canvas, onSelectSheet, ...shown }: HeaderProps) => (
+  <>
+    {shown.kind === 'schematic' && (
+      <SchematicSheetNav
+        sheets={shown.drawing.sheets}
+        selected={shown.drawing.sheet?.path}
+        busy={shown.drawing.live.updating}
+        onSelect={onSelectSheet}
+      />
+    )}
+    {canvas && (
+      <div className="ml-auto">
+        <DrawingStatus {...shown} />
+      </div>
+    )}
+  </>
+)
+
 function DrawingStatus({ projectId, kind, drawing }: Pick<Props, 'projectId' | 'kind' | 'drawing'>) {
   const { scopeReady, isUpdating, error, live, boards, sheet } = drawing
   const status = {

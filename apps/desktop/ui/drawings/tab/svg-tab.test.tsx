@@ -1,3 +1,4 @@
+import type { ReactNode } from 'react'
 import { beforeEach, expect, vi } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
 import { render } from 'vitest-browser-react'
@@ -17,11 +18,7 @@ beforeEach(async () => {
 })
 
 /** A project with the lamp's board, open on a screen; picking files gives these. */
-async function openLamp(
-  core: TestCore,
-  Screen: (props: { projectId: string }) => React.ReactNode,
-  picked: string[] = [],
-) {
+async function openLamp(core: TestCore, screen: (projectId: string) => ReactNode, picked: string[] = []) {
   const client = new CoreClient({ baseUrl: core.url, token: core.token })
   const { id } = await client.createProject('Lamp')
   await client.writeFile(id, 'board.kicad_pcb', pcb)
@@ -29,7 +26,7 @@ async function openLamp(
   await render(
     <div className="zq-canvas-main h-screen">
       <CoreProvider client={client} host={{ ...nullHost, pickFile: async () => picked }}>
-        <Screen projectId={id} />
+        {screen(id)}
       </CoreProvider>
     </div>,
   )
@@ -38,9 +35,10 @@ async function openLamp(
 
 const button = (name: string) => page.getByRole('button', { name })
 const drawing = page.getByRole('group', { name: 'Drawing canvas' })
+const CORNER = { x: 4, y: 4 } // with no part below
 
 test('the drawing follows the saved board, and stays where the user looks', async ({ core }) => {
-  const { client, id } = await openLamp(core, PcbTab)
+  const { client, id } = await openLamp(core, () => <PcbTab />)
   await expect.element(page.getByText('Preview matches PCB')).toBeVisible()
   await button('Zoom in').click()
   await button('Zoom in').click()
@@ -62,14 +60,14 @@ test('the drawing follows the saved board, and stays where the user looks', asyn
 })
 
 test('a place of the board can be asked about, and Escape takes it back', async ({ core }) => {
-  const { id, draftKey } = await openLamp(core, PcbTab)
-  await drawing.click()
+  const { id, draftKey } = await openLamp(core, () => <PcbTab />)
+  await drawing.click({ position: CORNER })
   const tools = page.getByRole('toolbar', { name: 'Selected drawing location' })
   await expect.element(tools).toHaveTextContent(/^-?\d+\.\d, -?\d+\.\d mm/)
   await userEvent.keyboard('{Escape}')
   await expect.element(tools).not.toBeInTheDocument()
 
-  await drawing.click()
+  await drawing.click({ position: CORNER })
   await button('Ask about this').click()
   await expect.element(tools).not.toBeInTheDocument()
   const { drafts, draftBoardContexts } = useUiStore.getState()
@@ -79,7 +77,7 @@ test('a place of the board can be asked about, and Escape takes it back', async 
 })
 
 test('a missing schematic can be looked for, imported or made with the agent', async ({ core }) => {
-  const { draftKey } = await openLamp(core, SchematicTab, ['/home/ada/lamp.kicad_sch'])
+  const { draftKey } = await openLamp(core, () => <SchematicTab />, ['/home/ada/lamp.kicad_sch'])
   await expect.element(page.getByText('Add a schematic')).toBeVisible()
   await button('Find with agent').click()
   await button('Find with agent').click()
@@ -93,7 +91,7 @@ test('a missing schematic can be looked for, imported or made with the agent', a
 })
 
 test('layers are shown and hidden, also with the keyboard alone', async ({ core }) => {
-  await openLamp(core, ({ projectId }) => <RootBoardPreview projectId={projectId} mode="layers" />)
+  await openLamp(core, (projectId) => <RootBoardPreview projectId={projectId} mode="layers" />)
   const first = page.getByRole('checkbox', { name: 'Top copper' })
   await expect.element(first).toBeChecked()
   const boxes = page.getByRole('checkbox').elements()

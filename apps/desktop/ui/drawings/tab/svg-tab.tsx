@@ -1,11 +1,14 @@
 import { useCore } from '../../../data/connection/provider.tsx'
 import { Button } from '../../kit/button.tsx'
+import { cn } from '../../kit/cn.ts'
 import { EmptyState } from '../../kit/empty-state.tsx'
 import { LoadError } from '../../kit/load-error.tsx'
 import { BoardOutline } from '../../kit/pictures.tsx'
 import { useUiStore } from '../../state/ui-store.ts'
 import { MissingNativeSource } from '../embed/missing-native-source.tsx'
+import { SchematicFocusView } from '../embed/schematic-focus-view.tsx'
 import { Loading } from '../previews/loading.tsx'
+import { rootSheetKey, useChosenSheet, useSheetFollowing } from '../schematic/sheet-choice.ts'
 import { DrawingView } from './drawing-view.tsx'
 import { type ShownDrawing, useDrawing } from './drawing.ts'
 import type { NativeKind } from './missing-source.ts'
@@ -14,19 +17,47 @@ interface Props {
   kind: NativeKind
   /** Off while another of several views side by side is in use. */
   active?: boolean
+  onOpenChecks?: (() => void) | undefined
 }
 
-export const PcbTab = () => <SvgTab kind="pcb" />
-export const SchematicTab = () => <SvgTab kind="schematic" />
+type ViewProps = Pick<Props, 'onOpenChecks'>
 
-/** The saved drawing of the open project's board. */
-function SvgTab({ kind, active = true }: Props) {
+export const PcbTab = ({ onOpenChecks }: ViewProps) => <SvgTab kind="pcb" onOpenChecks={onOpenChecks} />
+export const SchematicTab = ({ onOpenChecks }: ViewProps) => <SvgTab kind="schematic" onOpenChecks={onOpenChecks} />
+
+/** The saved drawing of the open project's board. A part that is looked for shows over it, and leaves it as it was. */
+function SvgTab(props: Props) {
+  const { kind, active = true } = props
+  const projectId = useUiStore((ui) => ui.activeProjectId)
+  const request = useUiStore((ui) => ui.schematicFocus)
+  const isOwn = request !== null && request.focus.projectId === projectId && !request.focus.board
+  const focus = kind === 'schematic' && active && isOwn ? request : null
+  return (
+    <div className="relative h-full">
+      <div inert={focus !== null} className={cn('h-full', focus && 'invisible')}>
+        <SvgTabContent {...props} />
+      </div>
+      {focus && (
+        <div className="absolute inset-0 pt-(--zq-canvas-bar)">
+          <div className="relative h-full">
+            <SchematicFocusView key={focus.focus.id} focus={focus.focus} endpoint={focus.endpoint} />
+          </div>
+        </div>
+      )}
+    </div>
+  )
+}
+
+function SvgTabContent({ kind, active = true, onOpenChecks }: Props) {
   const { baseUrl } = useCore()
   const projectId = useUiStore((ui) => ui.activeProjectId)
-  const pageKey = JSON.stringify([baseUrl, projectId, 'root-schematic'])
-  const page = useUiStore((ui) => ui.schematicPageBySource[pageKey] ?? null)
-  const drawing = useDrawing(projectId, kind, active, page)
-  const { project, boards, saved, schematic } = drawing
+  const sheetKey = rootSheetKey(baseUrl, projectId ?? '')
+  const chosen = useChosenSheet(sheetKey)
+  const drawing = useDrawing(projectId, kind, active, chosen)
+  const { project, boards, saved, schematic, live, sheet } = drawing
+  const latest = live.data && 'sheets' in live.data && !live.isEarlier ? live.data.sheets : undefined
+  useSheetFollowing(sheetKey, sheet, latest)
+  const selectSheet = (path: string | null) => useUiStore.getState().setSchematicPage(sheetKey, path)
 
   switch (drawing.state) {
     case 'no-project':
@@ -46,11 +77,17 @@ function SvgTab({ kind, active = true }: Props) {
     case 'drawing-failed':
       return <LoadError title="Could not load board preview" onRetry={() => void saved.refetch()} />
     case 'sheet-failed': {
-      const retry = () => (page ? useUiStore.getState().setSchematicPage(pageKey, null) : void schematic.refetch())
+      const retry = () => (chosen ? selectSheet(null) : void schematic.refetch())
       return <LoadError title="Could not verify the selected schematic sheet" onRetry={retry} />
     }
     case 'drawing':
-      return <DrawingView key={projectId} {...{ projectId: projectId!, kind, active, drawing, svg: drawing.svg! }} />
+      return (
+        <DrawingView
+          key={projectId}
+          {...{ projectId: projectId!, kind, active, drawing, svg: drawing.svg!, onOpenChecks }}
+          onSelectSheet={selectSheet}
+        />
+      )
     case 'missing-source':
       return (
         <MissingNativeSource
