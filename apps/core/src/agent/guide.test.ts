@@ -113,6 +113,9 @@ test('an idea draft keeps what is to be built, and nothing else', async ({ chat 
     await draft.send(wish)
     expect((await draft.answer()).contentMd).toMatch(/^I have noted/)
   }
+  const attachments = [{ path: 'attachments/lamp.kicad_pcb', mime: 'text/plain' }]
+  await client.queueMessage(draft.threadId, { content: 'Here is my board, check it', attachments })
+  expect((await draft.answer()).contentMd).toContain('Copy its folder into')
   await draft.send('Thanks, that is all')
   expect((await draft.answer()).contentMd).toContain('Write "build me ..."')
   const { manifest } = await client.getProject(projectId)

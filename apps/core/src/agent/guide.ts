@@ -82,7 +82,12 @@ const WISH = /(?:^\s*|\b(?:please|you|to) )(?:build|make|design|create)\b|^\s*i(
  * no question, however it is worded, and later wishes.
  */
 async function planIdea(turn: Turn, { requestedBuild }: NonNullable<ProjectManifest['ideaDraft']>): Promise<void> {
-  const { projects, text, say } = turn
+  const { projects, text, say, attachments } = turn
+  if (attachments.some(({ path }) => /\.kicad_\w+$/.test(path))) {
+    return say(
+      `I can't work on an attached board. Copy its folder into \`${projects.folder}\`: there it becomes a project, and I can draw, check and route it.`,
+    )
+  }
   const isIdea = !requestedBuild && !text.trim().endsWith('?') && !SMALL_TALK.test(plainWords(text))
   if (!isIdea && !WISH.test(text)) {
     return say(
@@ -91,6 +96,6 @@ async function planIdea(turn: Turn, { requestedBuild }: NonNullable<ProjectManif
   }
   await callOrDecline(turn, 'idea_note', { requestedBuild: text.slice(0, 12_000) })
   say(
-    `I have noted what you want to build. An idea has no board that I could work on. I can work on the sample projects, and on KiCad projects that you copy into \`${projects.folder}\`.`,
+    `I have noted what you want to build. An idea has no board that I could work on yet. To see what I can do, go Home, open "USB timer" and write "draw the board". KiCad projects of your own that you copy into \`${projects.folder}\` are on the same list.`,
   )
 }

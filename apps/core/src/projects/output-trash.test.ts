@@ -1,3 +1,4 @@
+import { createHash, randomUUID } from 'node:crypto'
 import { expect } from 'vitest'
 import { test } from '../../../../tests/served-routes.ts'
 
@@ -34,4 +35,19 @@ test('outputs go to the trash with their receipts and come back, but never over 
   expect(await listed()).toContain('exports/bom.csv.revision.json')
   expect(String(await project.read('exports/bom.csv'))).toBe('R1')
   expect(await app.read(`/projects/${project.id}/output-trash`)).toEqual({ files: [] })
+})
+
+test('an output whose way to the trash was interrupted comes back with its receipt', async ({ app }) => {
+  const project = await app.core.projects.create({ name: 'Timer' })
+  const receipt = JSON.stringify({ artifactSha256: createHash('sha256').update('R1').digest('hex') })
+  const id = randomUUID()
+  const entry = { id, path: 'exports/bom.csv', size: 2, trashedAt: '2027-01-01T12:00:00.000Z' }
+  await project.change(async (writer) => {
+    await writer.write(`.orvenix/trash/${id}/entry.json`, JSON.stringify(entry))
+    await writer.write(`.orvenix/trash/${id}/output`, 'R1')
+    await writer.write('exports/bom.csv.revision.json', receipt)
+  })
+  await app.read(`/projects/${project.id}/output-trash/restore`, { method: 'POST', json: { ids: [id] } })
+  expect(String(await project.read('exports/bom.csv'))).toBe('R1')
+  expect(String(await project.read('exports/bom.csv.revision.json'))).toBe(receipt)
 })
