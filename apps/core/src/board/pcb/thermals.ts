@@ -14,6 +14,10 @@ export interface ThermalPad {
   width: number
 }
 
+interface Spoke extends Outline {
+  points: [middle: Point, end: Point]
+}
+
 /** KiCad's numbers for how pads are joined to zones. */
 const WAYS: Record<string, string> = { 0: 'no', 1: 'thermal', 2: 'yes', 3: 'thru_hole_only' }
 /** Fewer spokes than this make a poor joint. */
@@ -35,20 +39,37 @@ export function thermalPads(zone: Zone, own: Copper[]): ThermalPad[] {
   })
 }
 
-/** The ways over the gaps that end on the zone's copper. */
-export function thermalSpokes(pads: ThermalPad[], isCopper: (place: Point) => boolean): Outline[] {
-  return pads.flatMap((thermal) => {
+/**
+ * The ways over the gaps that end on the zone's copper. Pads that too few of them reach are `crowded`: they need copper all
+ * around.
+ */
+export function thermalSpokes(
+  pads: ThermalPad[],
+  isCopper: (place: Point) => boolean,
+  isFree: (place: Point) => boolean,
+) {
+  const crowded: ThermalPad[] = []
+  const reaching = pads.flatMap((thermal) => {
     if (thermal.width === 0) return []
     const { node } = thermal.copper.pad
     const usual = num(node, 'thermal_bridge_angle', 1, val(node[3]) === 'circle' ? 45 : 0)
-    const reaching = (angle: number) => spokes(thermal, angle).filter(({ points }) => isCopper(points[1] as Point))
-    const found = reaching(usual)
-    return found.length >= ENOUGH ? found : [...found, ...reaching(usual + 45)]
+    const found = spokes(thermal, usual).filter(({ points: [middle, end] }) => {
+      return isCopper(end) && isFree(shortOf(end, middle, (thermal.gap + thermal.width) / 2))
+    })
+    if (found.length < ENOUGH) crowded.push(thermal)
+    return found
   })
+  return { spokes: reaching, crowded }
+}
+
+/** A place on the way between two others, at some distance from the first. */
+function shortOf([x, y]: Point, [toX, toY]: Point, distance: number): Point {
+  const part = distance / Math.hypot(toX - x, toY - y)
+  return [x + (toX - x) * part, y + (toY - y) * part]
 }
 
 /** Four ways from the middle of a pad to just beyond the gap around it, the first at an angle to the pad's own. */
-function spokes({ copper: { pad }, gap, width }: ThermalPad, angle: number): Outline[] {
+function spokes({ copper: { pad }, gap, width }: ThermalPad, angle: number): Spoke[] {
   const [x, y] = padOffset(pad.node)
   const isRound = val(pad.node[3]) === 'circle'
   const end = gap + width / 2

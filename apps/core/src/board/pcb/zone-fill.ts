@@ -159,9 +159,11 @@ class Filler {
     )
     const keptFree = away(true)
     const pads = thermalPads(zone, own)
-    const open = this.#etched(zone, this.#areas.combine(area, [...keptFree, ...this.#gaps(pads)]))
-    const spokes = thermalSpokes(pads, isInside(open)).flatMap((spoke) => this.#grow(spoke, 0))
-    return this.#etched(zone, this.#areas.combine([...open, ...spokes], keptFree, area))
+    const room = this.#areas.combine(area, keptFree)
+    const open = this.#etched(zone, this.#areas.combine(room, this.#gaps(pads)))
+    const { spokes, crowded } = thermalSpokes(pads, isInside(open), isInside(room))
+    const bridges = [...spokes.flatMap((spoke) => this.#grow(spoke, 0)), ...this.#gaps(crowded, SEAM)]
+    return this.#etched(zone, this.#areas.combine([...open, ...bridges], [], room))
   }
 
   /** What is narrower than the zone allows can't be etched reliably. */
@@ -170,8 +172,8 @@ class Filler {
     return this.#areas.grow(this.#areas.grow(area, -half), half)
   }
 
-  #gaps(pads: ThermalPad[]): Polygon[] {
-    return pads.flatMap(({ copper, gap }) => copper.outlines.flatMap((outline) => this.#grow(outline, gap)))
+  #gaps(pads: ThermalPad[], more = 0): Polygon[] {
+    return pads.flatMap(({ copper, gap }) => copper.outlines.flatMap((outline) => this.#grow(outline, gap + more)))
   }
 
   /** The copper of a zone's own net near some places, and the areas from which others keep it away, if need be with reserve. */
