@@ -53,9 +53,12 @@ export function thermalSpokes(
     if (thermal.width === 0) return []
     const { node } = thermal.copper.pad
     const usual = num(node, 'thermal_bridge_angle', 1, val(node[3]) === 'circle' ? 45 : 0)
-    const found = spokes(thermal, usual).filter(({ points: [middle, end] }) => {
-      return isCopper(end) && isFree(shortOf(end, middle, (thermal.gap + thermal.width) / 2))
-    })
+    const at = (angle: number) =>
+      spokes(thermal, angle).filter(({ points: [middle, end] }) => {
+        return isCopper(end) && isFree(shortOf(end, middle, (thermal.gap + thermal.width) / 2))
+      })
+    const found = at(usual)
+    if (found.length < ENOUGH) found.push(...at(usual + 45))
     if (found.length < ENOUGH) crowded.push(thermal)
     return found
   })

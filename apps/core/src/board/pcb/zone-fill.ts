@@ -20,10 +20,10 @@ const LETTER_SLACK = 0.15
 /** Zones may be closer to each other by this much, since KiCad fills them in the same way. */
 const ZONE_SLACK = 0.001
 /** Corners may move by this much where an area is made simpler. */
-const DETAIL = 0.0005
+const DETAIL = 0.0001
 /** A fill is out of date where it reaches into a clearance by twice this, or where copper is missing twice as wide. */
 const TOO_CLOSE = 0.0002
-const MISSING = 0.15
+const MISSING = 0.08
 /** How far around such a place a zone is filled anew, and how far the old copper reaches into that, so that no gap is left. */
 const AROUND = 0.4
 const SEAM = 0.1
@@ -141,12 +141,12 @@ class Filler {
       other.net === zone.net && fill.layer === layer ? [asArea(flatten(fill.points))] : [],
     )
     const gaps = this.#gaps(thermalPads(zone, own))
-    const least = Math.max(MISSING, minThickness(zone) / 2)
-    const missingIn = (polygons: Polygon[]) => areas.grow(areas.combine(polygons, [...gaps, ...old, ...others]), -least)
+    const missingIn = (polygons: Polygon[]) =>
+      areas.grow(areas.combine(polygons, [...gaps, ...old, ...others]), -MISSING)
     if (missingIn(room).length === 0) return outdated
     // Mostly these are pieces that reach nothing of their net.
     const missing = missingIn(this.#joined(zone, own, this.#etched(zone, areas.combine(room, gaps))))
-    return areas.combine([...outdated, ...areas.grow(missing, least + AROUND)])
+    return areas.combine([...outdated, ...areas.grow(missing, MISSING + AROUND)])
   }
 
   /** The copper of a zone in a part of its area, as if nothing were there yet. */
@@ -190,7 +190,7 @@ class Filler {
     return {
       own: near.flatMap((item) => (isOwn(item) && item.copper) || []),
       away: (withReserve) => [
-        ...this.#keptFree(layer),
+        ...(withReserve ? this.#areas.grow(this.#keptFree(layer), SAFETY) : this.#keptFree(layer)),
         ...this.#otherZones(zone, layer, isNear, clearance, withReserve),
         ...near.flatMap((item) => (isOwn(item) || isTied(item) ? [] : this.#around(item, clearance, withReserve))),
       ],

@@ -187,7 +187,8 @@ function filledZone(scene: BoardScene, node: KicadList, fills: Drawn[]): KicadLi
   // Without this the outer half of a line around each area would belong to it, too.
   set(zone, 'filled_areas_thickness', ['no'])
   const areas = fills.map(({ layer, points }): KicadList => {
-    const corners = flatten(points).map(([x, y]): KicadList => ['xy', decimal(x), decimal(y)])
+    // As exact as KiCad: where old copper stays, rounding could bring it too close to something.
+    const corners = flatten(points).map(([x, y]): KicadList => ['xy', decimal(x, 6), decimal(y, 6)])
     return ['filled_polygon', ['layer', writtenLayer(scene, layer)], ['pts', ...corners]]
   })
   return [...zone, ...areas]
