@@ -1,12 +1,21 @@
-import { expect } from 'vitest'
+import { expect, vi } from 'vitest'
 import { boardProject, digest, drawingReceipt, modelReceipt } from '../../../../tests/board-project.ts'
 import { startCore } from '../../../../tests/core-process.ts'
 import { test } from '../../../../tests/running-core.ts'
 import { CoreClient } from '../connection/client.ts'
+import { readDesignParts } from './design-parts.ts'
 import { inspectSelectionIndex } from './selection-index.ts'
 import { runTool } from './tool-reply.ts'
 
+/** Node has no such workers: this one reads large boards where it is called. */
+class HereWorker extends EventTarget {
+  postMessage({ request, reply }: { request: Parameters<typeof readDesignParts>[0]; reply: MessagePort }) {
+    void readDesignParts(request).then((answer) => reply.postMessage({ answer }))
+  }
+}
+
 test('finds the parts of a board on the drawings and in the model that were made from it', async () => {
+  vi.stubGlobal('Worker', HereWorker)
   const core = await startCore({ samples: true })
   const client = new CoreClient({ baseUrl: core.url, token: core.token })
   const projects = await client.listProjects()
