@@ -11,8 +11,8 @@ export interface Shape {
   filled: boolean
   /** Of the line, which has round ends; 0 for a filled outline alone. */
   width: number
-  /** A drilled hole in a filled outline. */
-  hole?: PathPoint[]
+  /** What a filled outline leaves open, such as a drilled hole. */
+  holes?: PathPoint[][]
 }
 
 /** A shape on a layer. */

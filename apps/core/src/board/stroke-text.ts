@@ -35,14 +35,21 @@ interface Glyph {
 const glyphs = new Map<string, Glyph>()
 
 /** What the font doesn't know shows as a box, so that nobody takes the text for complete. */
-const UNKNOWN = '20|3,0 3,21 17,21 17,0 3,0'
+const UNKNOWN = '24|5,0 5,21 19,21 19,0 5,0'
+/** The same for the letters of East Asia, which are wider. */
+const UNKNOWN_WIDE = '31|2,0 2,24 28,24 28,0 2,0'
+const WIDE = /[\u3000-\u30ff\u3400-\u9fff\uac00-\ud7af\uff00-\uff60]/
 
 function glyph(character: string): Glyph {
   let known = glyphs.get(character)
   if (!known) {
     const shapes = font.glyphs as Record<string, string>
     const base = character.normalize('NFKD').charAt(0)
-    const [advance, ...strokes] = (shapes[character] ?? shapes[base] ?? UNKNOWN).split('|')
+    const [advance, ...strokes] = (
+      shapes[character] ??
+      shapes[base] ??
+      (WIDE.test(character) ? UNKNOWN_WIDE : UNKNOWN)
+    ).split('|')
     const point = (pair: string) => pair.split(',').map(Number) as [number, number]
     known = { advance: Number(advance), strokes: strokes.map((stroke) => stroke.split(' ').map(point)) }
     glyphs.set(character, known)
@@ -114,6 +121,20 @@ function layOut(text: string): Line {
 /** How much room a line of text takes, in millimetres. */
 export function textWidth(text: string, width: number): number {
   return (layOut(text).advance * width) / CAPITAL
+}
+
+/** The text with line ends where its words would leave the room that they have. */
+export function wrapped(text: string, width: number, room: number): string {
+  const fit = (row: string) => {
+    const rows: string[] = []
+    for (const word of row.split(' ')) {
+      const longer = rows.length > 0 ? `${rows.at(-1)} ${word}` : word
+      if (rows.length === 0 || textWidth(longer, width) > room) rows.push(word)
+      else rows[rows.length - 1] = longer
+    }
+    return rows.join('\n')
+  }
+  return text.split('\n').map(fit).join('\n')
 }
 
 /** The lines of which a text consists. */

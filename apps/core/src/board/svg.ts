@@ -33,7 +33,8 @@ export function paths(shapes: Shape[]): string {
   const lines = new Map<number, string>()
   let areas = ''
   for (const shape of shapes) {
-    if (shape.hole) areas += `<path fill-rule="evenodd" ${strokeWidth(shape.width)} d="${drilled(shape, shape.hole)}"/>`
+    if (shape.holes)
+      areas += `<path fill-rule="evenodd" ${strokeWidth(shape.width)} d="${pierced(shape, shape.holes)}"/>`
     else if (shape.filled) areas += `<path ${strokeWidth(shape.width)} d="${pathData(shape)}"/>`
     else lines.set(shape.width, (lines.get(shape.width) ?? '') + pathData(shape))
   }
@@ -41,6 +42,7 @@ export function paths(shapes: Shape[]): string {
   return areas
 }
 
-const drilled = (shape: Shape, hole: PathPoint[]) => pathData(shape) + pathData({ points: hole, closed: true })
+const pierced = (shape: Shape, holes: PathPoint[][]) =>
+  pathData(shape) + holes.map((points) => pathData({ points, closed: true })).join('')
 
 export const strokeWidth = (width: number) => (width > 0 ? `stroke-width="${short(width)}"` : 'stroke="none"')

@@ -31,7 +31,8 @@ export async function schematicFiles(board: Board): Promise<SchematicFiles> {
   const hashes = new Map<string, string>()
   const read = async (path: string) => {
     const source = await board.find(path)
-    if (source) hashes.set(path, source.sha256)
+    // The frame around the sheets is no part of the circuit.
+    if (source && !path.endsWith('.kicad_wks')) hashes.set(path, source.sha256)
     return source?.data.toString()
   }
   return { read, hashes }

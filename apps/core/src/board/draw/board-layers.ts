@@ -69,19 +69,19 @@ export function layerContent(scene: BoardScene): Map<string, LayerContent> {
   for (const zone of scene.zones) for (const fill of zone.fills) on(fill.layer).areas.push(fill)
   for (const track of scene.tracks) draw({ ...track, closed: false, filled: false })
   for (const via of scene.vias) {
-    const hole = circlePoints([via.x, via.y], via.drill / 2)
+    const holes = [circlePoints([via.x, via.y], via.drill / 2)]
     for (const layer of spanned(scene.copper, via.layers)) {
-      draw({ ...filled(circlePoints([via.x, via.y], via.size / 2)), hole, layer })
+      draw({ ...filled(circlePoints([via.x, via.y], via.size / 2)), holes, layer })
     }
   }
   for (const part of scene.parts) {
     part.drawings.forEach(draw)
     for (const text of part.texts) on(text.layer).shapes.push(...text.shapes)
     for (const pad of part.pads) {
-      const hole = pad.hole && holeShape(pad.hole).points
+      const holes = pad.hole && [holeShape(pad.hole).points]
       for (const layer of pad.layers) {
         if (layer.endsWith('.Cu') && isBareHole(pad)) continue
-        if (layer.endsWith('.Cu')) on(layer).shapes.push(...padShapes(pad).map((shape) => ({ ...shape, hole })))
+        if (layer.endsWith('.Cu')) on(layer).shapes.push(...padShapes(pad).map((shape) => ({ ...shape, holes })))
         else on(layer).areas.push(...padShapes(pad, opening(layer, pad)))
       }
     }

@@ -84,7 +84,9 @@ function partGroup(part: BoardPart, role: string | undefined) {
     role === undefined ? '' : ` data-role="${escaped(role)}"`,
     part.flipped ? ' opacity="0.55">' : '>',
     `<path class="bp-body" fill="none" d="${outline}"/>`,
-    ...part.pads.map(padElements),
+    ...part.pads.toSorted((a, b) => Number(onFront(a)) - Number(onFront(b))).map(padCopper),
+    ...part.pads.map(({ hole }) => (hole ? `<path fill="${COLOURS.hole}" d="${pathData(holeShape(hole))}"/>` : '')),
+    ...part.pads.map(pinName),
     print([...part.drawings.filter((drawn) => drawn.layer === `${side}.SilkS`), ...others]),
     // Viewers colour the label's inside, which lines of a pen don't have.
     labels.length > 0 ? `<g class="bp-label" fill-opacity="0">${print(labels)}</g>` : '',
@@ -92,12 +94,13 @@ function partGroup(part: BoardPart, role: string | undefined) {
   ].join('')
 }
 
-function padElements(pad: BoardPad) {
-  const onFront = pad.layers.some((layer) => layer.startsWith('F.'))
+const onFront = (pad: BoardPad) => pad.layers.some((layer) => layer.startsWith('F.'))
+
+function padCopper(pad: BoardPad) {
   const name = pad.number && ` data-pin="${escaped(pad.number)}"`
-  const colour = onFront ? COLOURS.frontPad : COLOURS.backPad
+  const colour = onFront(pad) ? COLOURS.frontPad : COLOURS.backPad
   const copper = pad.layers.some((layer) => layer.endsWith('.Cu')) ? padShapes(pad) : []
-  const areas = copper
+  return copper
     .map((shape) => {
       const edge = shape.width > 0 ? ` stroke="${colour}" stroke-linecap="round" stroke-linejoin="round"` : ''
       // Viewers colour the inside of pads, which the lines of some antennas and switches don't have.
@@ -105,8 +108,6 @@ function padElements(pad: BoardPad) {
       return `<path class="bp-pad"${name} fill="${colour}"${inside}${edge} ${strokeWidth(shape.width)} d="${pathData(shape)}"/>`
     })
     .join('')
-  const hole = pad.hole ? `<path fill="${COLOURS.hole}" d="${pathData(holeShape(pad.hole))}"/>` : ''
-  return areas + hole + pinName(pad)
 }
 
 /** Hidden until a viewer emphasises the part. */

@@ -91,7 +91,9 @@ export function outlinesOf(shapes: Shape[], roundness = 8): Polygon[] {
   return shapes.flatMap((shape) => {
     const edge = shape.width > 0 ? closedWay(shape) : []
     const lines = edge.slice(1).map((end, index) => capsule(edge[index] as Point, end, shape.width / 2, roundness))
-    return shape.filled ? [asArea(flatten(shape.points)), ...lines] : lines
+    if (!shape.filled) return lines
+    const open = shape.holes?.map((hole) => asArea(flatten(hole)).toReversed()) ?? []
+    return [asArea(flatten(shape.points)), ...open, ...lines]
   })
 }
 

@@ -1,32 +1,81 @@
+import { boardVersion } from '@orvenix/common/kicad/pose'
 import { child, children, num, type KicadList } from '@orvenix/common/kicad/tree'
 import { bounds, rect, type Point } from '@orvenix/common/polygons'
+import { knockedOut } from '../knockout.ts'
 import { cornersOf, flag, lineWidth, plainText, pointOf, textOf, textStyle } from '../read.ts'
 import { filled, line, type Drawn, type PathPoint, type Shape } from '../shapes.ts'
-import { textShapes } from '../stroke-text.ts'
+import { textShapes, type Text } from '../stroke-text.ts'
+import { expanded, firstOf, quotedFields, titleVariables, type Variables } from '../text-variables.ts'
 import type { LayerNames } from './scene.ts'
 
+/** A text as it shows, given what the file says, its layer and the variables of the part that it belongs to. */
+export type ShownText = (text: string, layer: string, own?: Variables) => string
+
+/** Boards since then mark a bar above a text with `~{` and `}`, older ones with a tilde at either end. */
+const BRACED_BARS = 20210606
+
+/** What texts of a board can name: its title block, the project's variables, of which the board keeps a copy, and its parts. */
+export function shownTexts(root: KicadList): ShownText {
+  const named = new Map(children(root, 'property').map((entry) => [plainText(entry[1]), plainText(entry[2])]))
+  const project: Variables = (name) => named.get(name)
+  const quoted = quotedFields((id, field) => {
+    const part = children(root, 'footprint').find(
+      (footprint) => textOf(footprint, 'uuid') === id || partFields(footprint)('REFERENCE') === id,
+    )
+    return part && partFields(part)(field)
+  })
+  const board = firstOf(project, titleVariables(root, project), quoted)
+  const hasOldBars = boardVersion(root) < BRACED_BARS
+  return (text, layer, own = () => undefined) => {
+    const written = hasOldBars ? text.replaceAll(/~~|~([^~ })]*)~?/g, bracedBar) : text
+    return expanded(
+      written,
+      firstOf((name) => (name === 'LAYER' ? layer : undefined), own, board),
+    )
+  }
+}
+
+const bracedBar = (marked: string, barred: string | undefined) =>
+  barred === undefined ? '~' : barred ? `~{${barred}}` : marked
+
+/** The fields of a footprint by their names, as texts quote them. */
+export function partFields(footprint: KicadList): Variables {
+  return (name) => {
+    const field = children(footprint, 'property').find(
+      (entry) => plainText(entry[1]).toUpperCase() === name.toUpperCase(),
+    )
+    return field && plainText(field[2])
+  }
+}
+
 /** Texts, text boxes and dimensions that stand directly on a board. */
-export function readTexts(root: KicadList, layers: LayerNames): Drawn[] {
-  const readers: Record<string, ((item: KicadList) => Shape[]) | undefined> = {
-    gr_text: (item) => boardText(item, plainText(item[1])),
-    gr_text_box: textBox,
-    dimension,
+export function readTexts(root: KicadList, layers: LayerNames, shown: ShownText): Drawn[] {
+  const text = (item: KicadList, layer: string) => boardText(item, shown(plainText(item[1]), layer))
+  const readers: Record<string, ((item: KicadList, layer: string) => Shape[]) | undefined> = {
+    gr_text: text,
+    gr_text_box: (item, layer) => textBox(item, shown(plainText(item[1]), layer)),
+    dimension: (item, layer) => [
+      ...dimensionLines(item).map((points) => line(points, dimensionPen(item))),
+      ...children(item, 'gr_text').flatMap((label) => text(label, layer)),
+    ],
   }
   return root.flatMap((item) => {
     const layer = typeof item === 'string' ? undefined : layers.get(textOf(item, 'layer'))
     if (typeof item === 'string' || !layer) return []
-    return (readers[String(item[0])]?.(item) ?? []).map((shape) => ({ ...shape, layer }))
+    return (readers[String(item[0])]?.(item, layer) ?? []).map((shape) => ({ ...shape, layer }))
   })
 }
 
 /** A text's lines. Texts in fonts of the designer's computer bring their outlines along. */
-export function boardText(item: KicadList, text: string): Shape[] {
+export function boardText(item: KicadList, text: string, place: Partial<Text> = {}): Shape[] {
   const cached = child(item, 'render_cache')
-  if (cached) return children(cached, 'polygon').map((polygon) => filled(cornersOf(polygon)))
-  return textShapes({ ...textStyle(item, 1), text })
+  const style = { ...textStyle(item, 1), ...place, text }
+  const shapes = cached ? children(cached, 'polygon').map((polygon) => filled(cornersOf(polygon))) : textShapes(style)
+  if (!child(item, 'layer')?.includes('knockout')) return shapes
+  return knockedOut(shapes, style.angle, Math.max(style.thickness, style.height / 9))
 }
 
-function textBox(item: KicadList): Shape[] {
+function textBox(item: KicadList, text: string): Shape[] {
   const box = child(item, 'start')
     ? [pointOf(item, 'start'), pointOf(item, 'end')]
     : cornersOf(item).map(([x, y]): Point => [x, y])
@@ -35,16 +84,12 @@ function textBox(item: KicadList): Shape[] {
   const margin = style.height * 0.75
   const x = { left: minX + margin, center: (minX + maxX) / 2, right: maxX - margin }[style.horizontal]
   const y = { top: minY + margin, center: (minY + maxY) / 2, bottom: maxY - margin }[style.vertical]
-  const text = textShapes({ ...style, x, y, angle: num(item, 'angle'), text: plainText(item[1]) })
-  if (!flag(item, 'border')) return text
-  return [{ points: rect([minX, minY], [maxX, maxY]), closed: true, filled: false, width: lineWidth(item) }, ...text]
+  const shapes = textShapes({ ...style, x, y, angle: num(item, 'angle'), text })
+  if (!flag(item, 'border')) return shapes
+  return [{ points: rect([minX, minY], [maxX, maxY]), closed: true, filled: false, width: lineWidth(item) }, ...shapes]
 }
 
-function dimension(item: KicadList): Shape[] {
-  const texts = children(item, 'gr_text').flatMap((text) => boardText(text, plainText(text[1])))
-  const width = num(child(item, 'style') ?? item, 'thickness', 1, num(item, 'width', 1, 0.15))
-  return [...dimensionLines(item).map((points) => line(points, width)), ...texts]
-}
+const dimensionPen = (item: KicadList) => num(child(item, 'style') ?? item, 'thickness', 1, num(item, 'width', 1, 0.15))
 
 function dimensionLines(item: KicadList): PathPoint[][] {
   const [start, end] = cornersOf(item)

@@ -15,7 +15,7 @@ test('reads a board with its outline, its cut-out and its layers', () => {
   expect(scene).toMatchObject({
     version: 20241229,
     thickness: 1.2,
-    copper: ['F.Cu', 'In1.Cu', 'B.Cu'],
+    copper: ['F.Cu', 'In1.Cu', 'In2.Cu', 'B.Cu'],
     nets: ['GND', '/LED_A'],
     outline: { open: 0 },
   })
@@ -60,7 +60,11 @@ test('places the pads of turned parts and of parts on the back', () => {
     locked: true,
     value: 'LED\tred\\x',
     pads: [
-      { net: 'GND', layers: ['F.Cu', 'In1.Cu', 'B.Cu', 'F.Mask', 'B.Mask'], hole: { width: 0.9, plated: true } },
+      {
+        net: 'GND',
+        layers: ['F.Cu', 'In1.Cu', 'In2.Cu', 'B.Cu', 'F.Mask', 'B.Mask'],
+        hole: { width: 0.9, plated: true },
+      },
       { net: '/LED_A', hole: { width: 0.9, height: 1.4 } },
       { number: '', hole: { plated: false } },
     ],
@@ -113,12 +117,21 @@ test('draws pads that consist of lines as lines', () => {
   expect(boardSvg(antenna)).toMatch(/fill-opacity="0" stroke="#\w{6}" [^>]* stroke-width="0.5" d="M-3 0A/)
 })
 
+test('draws pads of the back below those of the front, and holes above both', () => {
+  const edge = readBoard(`(kicad_pcb (layers (0 F.Cu signal) (31 B.Cu signal)) (footprint A (layer F.Cu) (at 0 0)
+    (pad 1 thru_hole circle (at 0 0) (size 2 2) (drill 1) (layers *.Cu))
+    (pad 2 smd rect (at 0 0) (size 3 3) (layers B.Cu))))`)
+  const order = boardSvg(edge).match(/data-pin="\d"|fill="#17211a"/g)
+  expect(order).toEqual(['data-pin="2"', 'data-pin="1"', 'fill="#17211a"'])
+})
+
 test('draws each layer in the same frame', () => {
   const record = boardLayers(scene, 'a'.repeat(64))
   expect(BoardLayers.parse(record)).toEqual(record)
   expect(record.layers.map(({ name }) => name)).toEqual([
     'F.Cu',
     'In1.Cu',
+    'In2.Cu',
     'B.Cu',
     'F.SilkS',
     'B.SilkS',

@@ -3,11 +3,10 @@ import { boardVersion, pose, transform, worldPoint, type Pose } from '@orvenix/c
 import { child, children, num, parse, type KicadList } from '@orvenix/common/kicad/tree'
 import { bounds, inside, joinPieces, type Box, type Point, type Polygon } from '@orvenix/common/polygons'
 import { OUTLINE_LAYER } from '@orvenix/model/board-layers'
-import { boardText, readTexts } from './board-texts.ts'
+import { boardText, partFields, readTexts, shownTexts, type ShownText } from './board-texts.ts'
 import { openingsOf, padShapes, padsOf, readPad, type BoardPad, type Openings } from './pads.ts'
 import { cornersOf, flag, hidden, plainText, pointOf, shapeOf, textOf, textStyle } from '../read.ts'
 import { filled, flatten, closedWay, placed, type Drawn, type PathPoint, type Shape } from '../shapes.ts'
-import { textShapes } from '../stroke-text.ts'
 
 /**
  * A saved board as everything that draws, checks, routes or exports it sees it. All places are KiCad's own board
@@ -132,7 +131,7 @@ export function sceneOf(root: KicadList): BoardScene {
     nets: [...context.nets.values()].filter(Boolean),
     outline,
     drawings,
-    texts: readTexts(root, context.names),
+    texts: readTexts(root, context.names, context.shownText),
     parts,
     tracks,
     vias,
@@ -157,6 +156,7 @@ interface BoardContext {
   netOf: (node: KicadList) => string
   layersOf: (name: string) => string[]
   openings: Openings
+  shownText: ShownText
 }
 
 function boardContext(root: KicadList): BoardContext {
@@ -200,6 +200,7 @@ function boardContext(root: KicadList): BoardContext {
       pasteMargin: num(setup, 'pad_to_paste_clearance'),
       pasteRatio: num(setup, 'pad_to_paste_clearance_ratio'),
     },
+    shownText: shownTexts(root),
   }
 }
 
@@ -240,7 +241,7 @@ function readPart(node: KicadList, context: BoardContext): BoardPart {
     attributes: (child(node, 'attr') ?? []).slice(1).map(plainText),
     pads,
     drawings,
-    texts: partTexts(node, at, names, context.names),
+    texts: partTexts(node, at, names, context),
     contours: room.contours.map((contour) => transform(contour, at)),
     hasCourtyard: room.geometrySource === 'courtyard',
     box: points.length > 0 ? bounds(points) : { minX: at.x, minY: at.y, maxX: at.x, maxY: at.y },
@@ -270,22 +271,20 @@ function partTexts(
   node: KicadList,
   at: Pose,
   names: { reference: string; value: string },
-  layers: LayerNames,
+  { names: layers, shownText }: BoardContext,
 ): PartText[] {
+  const fields = partFields(node)
+  const own = (name: string) => ({ REFERENCE: names.reference, VALUE: names.value })[name] ?? fields(name)
   const kinds = { reference: 'reference', Reference: 'reference', value: 'value', Value: 'value' } as const
   return [...children(node, 'property'), ...children(node, 'fp_text')].flatMap((item) => {
     const layer = layers.get(textOf(item, 'layer'))
     if (!layer || hidden(item)) return []
     const kind = kinds[plainText(item[1]) as keyof typeof kinds] ?? 'other'
-    const text = plainText(item[2])
-      .replaceAll(/%R|\$\{REFERENCE\}/g, names.reference)
-      .replaceAll(/%V|\$\{VALUE\}/g, names.value)
+    const written = plainText(item[2]).replaceAll('%R', names.reference).replaceAll('%V', names.value)
+    const text = shownText(written, layer, own)
     const style = textStyle(item, 1)
     const [x, y] = worldPoint(at, style.x, style.y)
-    const shapes = child(item, 'render_cache')
-      ? boardText(item, text)
-      : textShapes({ ...style, x, y, angle: readable(item, style.angle), text })
-    return [{ kind, layer, shapes }]
+    return [{ kind, layer, shapes: boardText(item, text, { x, y, angle: readable(item, style.angle) }) }]
   })
 }
 

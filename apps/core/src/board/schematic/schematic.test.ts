@@ -67,6 +67,39 @@ test('sums up the hierarchy under a revision that follows every file', async () 
   expect(changed.hierarchy.aggregateRevision).not.toBe(inspection.hierarchy.aggregateRevision)
 })
 
+test('draws notes, pictures, symbols and the frame as KiCad plots them', async () => {
+  const draw = async (content: string, settings?: unknown) => {
+    const sheet = `(kicad_sch (uuid r) (paper "A4") ${content})`
+    const frame = '(kicad_wks (tbtext "${TITLE} ${#}" (pos 9 9)) (line (start 9 9) (end 5 5) (option notonpage1)))'
+    const found = { 'board.kicad_sch': sheet, 'own.kicad_wks': frame }
+    const { sheets } = await readSchematic(
+      (path) => Promise.resolve(found[path as keyof typeof found]),
+      undefined,
+      settings,
+    )
+    return sheetSvg(sheets[0]!, 1)
+  }
+  const note = (text: string, angle = 0) => `(text "${text}" (at 50 50 ${angle}) (effects (justify left bottom)))`
+  const project = { text_variables: { TITLE: 'Lamp' }, schematic: { page_layout_descr_file: 'own.kicad_wks' } }
+  expect(await draw(note('Out', 180))).toBe(await draw(note('Out')))
+  expect(await draw(note('${TITLE}'), { text_variables: { TITLE: 'Lamp' } })).not.toContain('$')
+  expect(await draw('(title_block (title "${TITLE}"))', project)).toBe(
+    await draw('(title_block (title "Lamp"))', project),
+  )
+  expect((await draw('', project)).length).toBeLessThan((await draw('')).length / 2)
+
+  const png = Buffer.from('89504e470d0a1a0a0000000d494844520000006400000032080600000000000000', 'hex')
+  const sized = Buffer.concat([png, Buffer.from('000000097048597300000b1300000b130100000000', 'hex')]) // 2835 dots to the metre
+  expect(await draw(`(image (at 50 50) (data "${sized.toString('base64')}"))`)).toContain(
+    'width="35.775" height="17.887"',
+  )
+
+  const symbol = (item: string) => `(lib_symbols (symbol "L:U" (symbol "U_1_1" ${item})))
+    (symbol (lib_id "L:U") (at 50 50 0) (unit 1) (uuid u) (property "Reference" "U1" (at 0 0) (effects hide)))`
+  const box = await draw(symbol('(text_box "3V3" (at 0 10 0) (size 20 -5) (stroke (width 0.1)))'))
+  expect(box).toContain('M50 40L70 40L70 45L50 45Z')
+})
+
 test('older roots annotate all sheets themselves', async () => {
   const old = await readSchematic((path) =>
     Promise.resolve(

@@ -1,10 +1,12 @@
-import { child, children, type KicadList } from '@orvenix/common/kicad/tree'
+import { child, children, num, parse, type KicadList } from '@orvenix/common/kicad/tree'
 import { rect, type Point } from '@orvenix/common/polygons'
 import { INK, PEN, type SheetDrawing } from '../ink.ts'
-import { plainText, textOf } from '../read.ts'
-import type { SchematicSheet } from './schematic.ts'
-import { line } from '../shapes.ts'
-import { textShapes, type Text } from '../stroke-text.ts'
+import { cornersOf, flag, plainText } from '../read.ts'
+import { drawPicture } from './picture.ts'
+import { symbolVariables, type SchematicSheet } from './schematic.ts'
+import { filled, line, mapPoints } from '../shapes.ts'
+import { textShapes, textWidth } from '../stroke-text.ts'
+import { expanded, firstOf, quotedFields, titleVariables, type Variables } from '../text-variables.ts'
 
 const PAPERS: Record<string, Point> = {
   A5: [210, 148],
@@ -33,104 +35,135 @@ export function pageSize(root: KicadList): Point {
 }
 
 /** What `${TITLE}` and its like stand for on a sheet. */
-export function sheetVariables(sheet: SchematicSheet, pages: number): (name: string) => string | undefined {
-  const block = child(sheet.root, 'title_block') ?? []
+export function sheetVariables(sheet: SchematicSheet, pages: number): Variables {
+  const { variables, symbols } = sheet.project
   const values: Record<string, string> = {
     '#': sheet.page || String(sheet.pageNumber),
     '##': String(pages),
-    SHEETNAME: sheet.name,
+    SHEETNAME: sheet.hierarchyPath === '/' ? '' : sheet.name, // KiCad names no root
     SHEETPATH: sheet.hierarchyPath,
     FILENAME: sheet.file.slice(sheet.file.lastIndexOf('/') + 1),
+    KICAD_VERSION: '', // no KiCad draws this
     PAPER: plainText(child(sheet.root, 'paper')?.[1]),
-    TITLE: textOf(block, 'title'),
-    ISSUE_DATE: textOf(block, 'date'),
-    REVISION: textOf(block, 'rev'),
-    COMPANY: textOf(block, 'company'),
   }
-  for (const comment of children(block, 'comment')) values[`COMMENT${plainText(comment[1])}`] = plainText(comment[2])
-  return (name) => values[name]
+  const quoted = quotedFields((part, field) => {
+    const symbol = symbols.get(part)
+    return symbol && symbolVariables(symbol)(field)
+  })
+  return firstOf((name) => values[name], titleVariables(sheet.root, variables), variables, quoted)
 }
 
-const MARGIN = 10
-const FIELD = 50
+/** What KiCad draws around a sheet whose designer has no frame of his own. Places count from the corner below on the right. */
+const USUAL_FRAME = `(kicad_wks
+  (rect (start 110 34) (end 2 2))
+  (rect (start 0 0 ltcorner) (end 0 0) (repeat 2) (incrx 2) (incry 2))
+  (line (start 50 2 ltcorner) (end 50 0 ltcorner) (repeat 30) (incrx 50))
+  (line (start 50 2 lbcorner) (end 50 0 lbcorner) (repeat 30) (incrx 50))
+  (line (start 0 50 ltcorner) (end 2 50 ltcorner) (repeat 30) (incry 50))
+  (line (start 0 50 rtcorner) (end 2 50 rtcorner) (repeat 30) (incry 50))
+  (tbtext "1" (pos 25 1 ltcorner) (font (size 1.3 1.3)) (repeat 100) (incrx 50))
+  (tbtext "1" (pos 25 1 lbcorner) (font (size 1.3 1.3)) (repeat 100) (incrx 50))
+  (tbtext "A" (pos 1 25 ltcorner) (font (size 1.3 1.3)) (justify center) (repeat 100) (incry 50))
+  (tbtext "A" (pos 1 25 rtcorner) (font (size 1.3 1.3)) (justify center) (repeat 100) (incry 50))
+  (line (start 110 5.5) (end 2 5.5)) (line (start 110 8.5) (end 2 8.5))
+  (line (start 110 12.5) (end 2 12.5)) (line (start 110 18.5) (end 2 18.5))
+  (line (start 90 8.5) (end 90 5.5)) (line (start 26 8.5) (end 26 2))
+  (tbtext "Sheet: \${SHEETPATH}" (pos 109 17)) (tbtext "File: \${FILENAME}" (pos 109 14.3))
+  (tbtext "Title: \${TITLE}" (pos 109 10.7) (font (size 2 2) bold italic))
+  (tbtext "Size: \${PAPER}" (pos 109 6.9)) (tbtext "Date: \${ISSUE_DATE}" (pos 87 6.9))
+  (tbtext "Rev: \${REVISION}" (pos 24 6.9) (font bold)) (tbtext "Id: \${#}/\${##}" (pos 24 4.1))
+  (tbtext "\${COMPANY}" (pos 109 20) (font bold))
+  (tbtext "\${COMMENT1}" (pos 109 23)) (tbtext "\${COMMENT2}" (pos 109 26))
+  (tbtext "\${COMMENT3}" (pos 109 29)) (tbtext "\${COMMENT4}" (pos 109 32)))`
 
-/** The border with its coordinates, and the title block. */
-export function drawFrame(drawing: SheetDrawing, root: KicadList, variable: (name: string) => string | undefined) {
+/** The frame with its coordinates and the title block: the designer's own, or KiCad's. */
+export function drawFrame(drawing: SheetDrawing, { root, project, pageNumber }: SchematicSheet, variables: Variables) {
+  const frame = project.frame ?? parse(USUAL_FRAME)
+  const setup = child(frame, 'setup') ?? []
   const [width, height] = pageSize(root)
-  const [right, bottom] = [width - MARGIN, height - MARGIN]
-  const box = (from: Point, to: Point) => drawing.add(INK.frame, { ...line(rect(from, to), PEN), closed: true })
-  const write = (text: string, x: number, y: number, style: Partial<Text> = {}) =>
-    drawing.add(INK.frame, ...textShapes({ ...PLAIN, text, x, y, ...style }))
-  box([MARGIN, MARGIN], [right, bottom])
-  box([MARGIN + 2, MARGIN + 2], [right - 2, bottom - 2])
-  for (let x = MARGIN, name = 1; x < right; x += FIELD, name++) {
-    const middle = (x + Math.min(x + FIELD, right)) / 2
-    for (const y of [MARGIN, bottom - 2]) {
-      if (name > 1)
-        drawing.add(
+  const [left, top] = [num(setup, 'left_margin', 1, 10), num(setup, 'top_margin', 1, 10)]
+  const [right, bottom] = [width - num(setup, 'right_margin', 1, 10), height - num(setup, 'bottom_margin', 1, 10)]
+  const pen = num(setup, 'linewidth', 1, PEN)
+  const isInside = ([x, y]: Point) => x >= left && x <= right && y >= top && y <= bottom
+  /** Places count from one of the four corners, and each repetition lies further inside. */
+  const place = (item: KicadList, head: string, step: number): Point => {
+    const at = child(item, head) ?? []
+    const x = (Number(at[1]) || 0) + step * num(item, 'incrx')
+    const y = (Number(at[2]) || 0) + step * num(item, 'incry')
+    const corner = String(at[3] ?? 'rbcorner')
+    return [corner.startsWith('l') ? left + x : right - x, corner.charAt(1) === 't' ? top + y : bottom - y]
+  }
+  const draw = (item: KicadList, step: number) => {
+    const width = num(item, 'linewidth', 1, pen) || pen
+    const [start, at] = [place(item, 'start', step), place(item, 'pos', step)]
+    if (step > 0 && !isInside(child(item, 'start') ? start : at)) return
+    switch (String(item[0])) {
+      case 'line':
+        return drawing.add(INK.frame, line([start, place(item, 'end', step)], width))
+      case 'rect':
+        return drawing.add(INK.frame, { ...line(rect(start, place(item, 'end', step)), width), closed: true })
+      case 'tbtext':
+        return drawing.add(
           INK.frame,
-          line(
-            [
-              [x, y],
-              [x, y + 2],
-            ],
-            PEN,
-          ),
+          ...frameText(item, setup, at, counted(expanded(plainText(item[1]), variables), step, item)),
         )
-      write(String(name), middle, y + 1, { horizontal: 'center', width: 1.3, height: 1.3 })
+      case 'polygon': {
+        const angle = (num(item, 'rotate') * Math.PI) / 180
+        const [cos, sin] = [Math.cos(angle), Math.sin(angle)]
+        const turned = (x: number, y: number): Point => [at[0] + x * cos + y * sin, at[1] - x * sin + y * cos]
+        for (const corners of children(item, 'pts')) {
+          drawing.add(INK.frame, {
+            ...filled(mapPoints(cornersOf(['', corners]), turned)),
+            width: num(item, 'linewidth'),
+          })
+        }
+        return undefined
+      }
+      case 'bitmap':
+        return drawPicture(drawing, pictureBytes(item), at, num(item, 'scale', 1, 1))
     }
   }
-  for (let y = MARGIN, name = 65; y < bottom; y += FIELD, name++) {
-    const middle = (y + Math.min(y + FIELD, bottom)) / 2
-    for (const x of [MARGIN, right - 2]) {
-      if (name > 65)
-        drawing.add(
-          INK.frame,
-          line(
-            [
-              [x, y],
-              [x + 2, y],
-            ],
-            PEN,
-          ),
-        )
-      write(String.fromCharCode(name), x + 1, middle, { horizontal: 'center', width: 1.3, height: 1.3 })
-    }
+  for (const item of frame) {
+    if (typeof item === 'string') continue
+    const option = plainText(child(item, 'option')?.[1])
+    if (option === (pageNumber === 1 ? 'notonpage1' : 'page1only')) continue
+    for (let step = 0; step < Math.min(100, num(item, 'repeat', 1, 1)); step++) draw(item, step)
   }
-
-  const value = (name: string) => variable(name) ?? ''
-  const [left, end] = [right - 110, right - 2]
-  box([left, bottom - 34], [end, bottom - 2])
-  for (const y of [5.5, 8.5, 12.5, 18.5])
-    drawing.add(
-      INK.frame,
-      line(
-        [
-          [left, bottom - y],
-          [end, bottom - y],
-        ],
-        PEN,
-      ),
-    )
-  const bold = { thickness: 0.3 }
-  write(`Sheet: ${value('SHEETPATH')}`, left + 1, bottom - 17)
-  write(`File: ${value('FILENAME')}`, left + 1, bottom - 14.3)
-  write(`Title: ${value('TITLE')}`, left + 1, bottom - 10.7, { ...bold, width: 2, height: 2, italic: true })
-  write(`Size: ${value('PAPER')}`, left + 1, bottom - 6.9)
-  write(`Date: ${value('ISSUE_DATE')}`, right - 87, bottom - 6.9)
-  write(`Rev: ${value('REVISION')}`, right - 24, bottom - 6.9, bold)
-  write(`Id: ${value('#')}/${value('##')}`, right - 24, bottom - 4.1)
-  write(value('COMPANY'), left + 1, bottom - 20, bold)
-  for (const number of [1, 2, 3, 4]) write(value(`COMMENT${number}`), left + 1, bottom - 20 - 3 * number)
 }
 
-const PLAIN: Omit<Text, 'text' | 'x' | 'y'> = {
-  angle: 0,
-  width: 1.5,
-  height: 1.5,
-  thickness: PEN,
-  mirrored: false,
-  italic: false,
-  horizontal: 'left',
-  vertical: 'center',
+/** A PNG stands there in hexadecimal rows. */
+function pictureBytes(item: KicadList) {
+  const rows = children(child(item, 'pngdata') ?? [], 'data').map((row) => plainText(row[1]))
+  return Buffer.from(rows.join('').replaceAll(' ', ''), 'hex')
+}
+
+/** Repeated numbers and letters count on. */
+function counted(text: string, step: number, item: KicadList) {
+  const more = step * num(item, 'incrlabel', 1, 1)
+  if (more === 0) return text
+  if (/^\d+$/.test(text)) return String(Number(text) + more)
+  return text.slice(0, -1) + String.fromCharCode(text.charCodeAt(text.length - 1) + more)
+}
+
+function frameText(item: KicadList, setup: KicadList, [x, y]: Point, text: string) {
+  const [font, justify] = [child(item, 'font') ?? [], child(item, 'justify') ?? []]
+  const size = child(font, 'size') ?? child(setup, 'textsize') ?? []
+  const [width, height] = [Number(size[1] ?? 1.5), Number(size[2] ?? 1.5)]
+  const longest = num(item, 'maxlen')
+  const widest = longest > 0 ? Math.max(...text.split('\n').map((row) => textWidth(row, width))) : 0
+  return textShapes({
+    text,
+    x,
+    y,
+    angle: num(item, 'rotate'),
+    width: widest > longest ? (width * longest) / widest : width,
+    height,
+    thickness: flag(font, 'bold')
+      ? Math.min(width, height) / 5
+      : num(font, 'linewidth') || num(setup, 'textlinewidth', 1, PEN),
+    mirrored: false,
+    italic: flag(font, 'italic'),
+    horizontal: justify.includes('center') ? 'center' : justify.includes('right') ? 'right' : 'left',
+    vertical: justify.includes('top') ? 'top' : justify.includes('bottom') ? 'bottom' : 'center',
+  })
 }

@@ -2,34 +2,39 @@ import { child, children, num, type KicadList } from '@orvenix/common/kicad/tree
 import type { Point } from '@orvenix/common/polygons'
 import { colourOf, INK, PEN, type SheetDrawing } from '../ink.ts'
 import { flag, hidden, plainText, pointOf, shapeOf, textOf, textStyle } from '../read.ts'
-import { symbolPoint, type SchematicPin, type SchematicSymbol } from './schematic.ts'
+import { symbolPoint, symbolVariables, type SchematicPin, type SchematicSymbol } from './schematic.ts'
 import { circlePoints, line, mapPoints, type PathPoint, type Shape } from '../shapes.ts'
 import { textShapes, textWidth } from '../stroke-text.ts'
+import { expanded, firstOf, type Variables } from '../text-variables.ts'
+import { drawTextBox } from './text-box.ts'
 
 /** How far texts stand from the line that they belong to. */
 const GAP = 0.35
 
-export function drawSymbol(
-  drawing: SheetDrawing,
-  symbol: SchematicSymbol,
-  variables: (name: string) => string | undefined,
-) {
+export function drawSymbol(drawing: SheetDrawing, symbol: SchematicSymbol, variables: Variables) {
+  const expand = (text: string) => expanded(text, firstOf(symbolVariables(symbol), variables))
   for (const unit of symbol.drawings) {
-    for (const item of unit) if (typeof item !== 'string') drawBody(drawing, item, symbol.node)
+    for (const item of unit) if (typeof item !== 'string') drawBody(drawing, item, symbol.node, expand)
   }
   for (const pin of symbol.pins) if (!pin.hidden) drawPin(drawing, pin, symbol)
   for (const field of children(symbol.node, 'property')) drawField(drawing, field, symbol, variables)
   if (symbol.dnp) drawCross(drawing, symbol)
 }
 
-function drawBody(drawing: SheetDrawing, item: KicadList, symbol: KicadList) {
+function drawBody(drawing: SheetDrawing, item: KicadList, symbol: KicadList, expand: (text: string) => string) {
   const place = (x: number, y: number) => symbolPoint(symbol, x, y)
+  if (item[0] === 'text_box') {
+    const [x, y] = pointOf(item, 'at')
+    const corners: [Point, Point] = [place(x, y), place(x + num(item, 'size'), y + num(item, 'size', 2))]
+    drawTextBox(drawing, item, corners, expand, { turn: num(symbol, 'at', 3), colour: INK.symbol })
+    return
+  }
   if (item[0] === 'text') {
     const style = textStyle(item, 1.27, PEN)
     const [x, y] = place(style.x, style.y)
     // Library symbols count the angles of texts in tenths of a degree.
     const angle = readable(style.angle / 10 + num(symbol, 'at', 3))
-    drawing.add(INK.symbol, ...textShapes({ ...style, x, y, angle, text: plainText(item[1]) }))
+    drawing.add(INK.symbol, ...textShapes({ ...style, x, y, angle, text: expand(plainText(item[1])) }))
   }
   const shape = item[0] === 'pin' || item[0] === 'text' ? undefined : shapeOf(item)
   if (!shape) return
@@ -129,12 +134,7 @@ function drawPinTexts(
  * A field keeps its place when its symbol is turned or mirrored, but the side on which its text stands turns along, and the
  * text stays readable. So the middle of the text is found in the symbol's frame, and the text is centred there.
  */
-function drawField(
-  drawing: SheetDrawing,
-  field: KicadList,
-  symbol: SchematicSymbol,
-  variables: (name: string) => string | undefined,
-) {
+function drawField(drawing: SheetDrawing, field: KicadList, symbol: SchematicSymbol, variables: Variables) {
   const text = fieldText(field, symbol, variables)
   if (hidden(field) || !text) return
   const style = textStyle(field, 1.27, PEN)
@@ -159,20 +159,14 @@ function drawField(
   )
 }
 
-function fieldText(field: KicadList, symbol: SchematicSymbol, variables: (name: string) => string | undefined) {
+function fieldText(field: KicadList, symbol: SchematicSymbol, variables: Variables) {
   const name = plainText(field[1])
   const value = { Reference: symbol.ref, Value: symbol.value }[name] ?? plainText(field[2])
-  const text = value.replaceAll(
-    /\$\{([^}]+)\}/g,
-    (whole, variable: string) => fieldVariable(variable, symbol) ?? variables(variable) ?? whole,
-  )
+  const text = expanded(value, firstOf(symbolVariables(symbol), variables))
   if (!text || text === '~') return ''
   if (name === 'Reference' && symbol.units > 1) return text + unitLetters(symbol.unit)
   return flag(field, 'show_name') ? `${name}: ${text}` : text
 }
-
-const fieldVariable = (name: string, symbol: SchematicSymbol) =>
-  ({ REFERENCE: symbol.ref, VALUE: symbol.value, FOOTPRINT: symbol.footprint })[name] ?? symbol.fields.get(name)
 
 /** A to Z, then AA. */
 function unitLetters(unit: number): string {

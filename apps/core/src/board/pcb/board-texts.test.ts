@@ -1,0 +1,40 @@
+import { inside } from '@orvenix/common/polygons'
+import { expect, test } from 'vitest'
+import { flatten } from '../shapes.ts'
+import { readBoard } from './scene.ts'
+
+const board = (content: string, version = 20241229) =>
+  readBoard(`(kicad_pcb (version ${version}) (layers (0 "F.Cu" signal) (5 "F.SilkS" user))
+    (title_block (title "Lamp \${VERSION}") (comment 1 "Bright"))
+    (property "VERSION" "2") (property "LOOP" "\${LOOP}")
+    (footprint "A" (layer "F.Cu") (uuid "u-1") (at 0 0) (property "Reference" "R5") (property "Value" "330")
+      ${content.includes('fp_text') ? content : ''})
+    ${content.includes('fp_text') ? '' : content})`)
+const boardText = (text: string, version?: number) =>
+  board(`(gr_text "${text}" (at 3 4) (layer "F.SilkS"))`, version).texts
+const partText = (text: string) => board(`(fp_text user "${text}" (at 3 4) (layer "F.SilkS"))`).parts[0]?.texts
+
+test.each([
+  ['the title block, which names a variable itself', boardText('${TITLE}, ${COMMENT1}'), boardText('Lamp 2, Bright')],
+  ['the project', boardText('v${VERSION} ${UNKNOWN}'), boardText('v2 ${UNKNOWN}')],
+  ['a part by its id and by its reference', boardText('${u-1:REFERENCE} ${R5:VALUE}'), boardText('R5 330')],
+  ['the part that the text belongs to', partText('${REFERENCE} %V ${LAYER}'), partText('R5 330 F.SilkS')],
+  ['bars of older boards', boardText('~RESET~ ~CS A~~', 20171130), boardText('~{RESET} ~{CS} A~')],
+  ['Greek and Cyrillic letters like Latin ones', boardText('μ АВС'), boardText('µ ABC')],
+])('texts name %s', (_case, written, shown) => {
+  expect(written).not.toEqual([])
+  expect(written).toEqual(shown)
+})
+
+test('a variable that names itself ends', () => expect(boardText('${LOOP}')).toEqual(boardText('${LOOP}')))
+
+test('a knocked-out text is open in a filled box', () => {
+  const text = '(effects (font (size 10 10) (thickness 1)))'
+  const [box, ...others] = board(`(gr_text "HO" (at 0 0 90) (layer "F.SilkS" knockout) ${text})`).texts
+  const strokes = board(`(gr_text "HO" (at 0 0 90) (layer "F.SilkS") ${text})`).texts.flatMap(({ points }) => points)
+  const around = (x: number, y: number) => box?.holes?.filter((hole) => inside([x, y], flatten(hole))).length
+  expect(others).toEqual([])
+  expect(strokes.map(([x, y]) => around(x, y))).toEqual(strokes.map(() => 1))
+  // The edge of an "O" is two loops, and that of an "H" is one.
+  expect(box?.holes).toHaveLength(3)
+})

@@ -1,0 +1,54 @@
+import { child, children, type KicadList } from '@orvenix/common/kicad/tree'
+import { plainText, textOf } from './read.ts'
+
+/** What a name between `${` and `}` stands for; nothing when nobody knows it. */
+export type Variables = (name: string) => string | undefined
+
+/** Values that name each other in a circle end here. */
+const DEEPEST = 8
+
+/** The text with the values of its variables, which may hold others; unknown ones stay as they are. */
+export function expanded(text: string, variables: Variables, depth = 0): string {
+  if (depth === DEEPEST || !text.includes('${')) return text
+  return text.replaceAll(/\$\{([^{}]+)\}/g, (whole, name: string) => {
+    const value = variables(name)
+    return value === undefined ? whole : expanded(value, variables, depth + 1)
+  })
+}
+
+/** The first of several answers. */
+export const firstOf =
+  (...all: Variables[]): Variables =>
+  (name) => {
+    for (const variables of all) {
+      const value = variables(name)
+      if (value !== undefined) return value
+    }
+    return undefined
+  }
+
+/** What the title block of a board or sheet says. Its texts may name variables of the project, even those called alike. */
+export function titleVariables(root: KicadList, project: Variables): Variables {
+  const block = child(root, 'title_block') ?? []
+  const values = new Map([
+    ['TITLE', textOf(block, 'title')],
+    ['ISSUE_DATE', textOf(block, 'date')],
+    ['REVISION', textOf(block, 'rev')],
+    ['COMPANY', textOf(block, 'company')],
+  ])
+  for (let number = 1; number <= 9; number++) values.set(`COMMENT${number}`, '')
+  for (const comment of children(block, 'comment')) values.set(`COMMENT${plainText(comment[1])}`, plainText(comment[2]))
+  return (name) => {
+    const value = values.get(name)
+    return value === undefined ? undefined : expanded(value, project)
+  }
+}
+
+/** `${R5:VALUE}` quotes a field of a part, which goes by its reference or its id. */
+export const quotedFields =
+  (fieldOf: (part: string, field: string) => string | undefined): Variables =>
+  (name) => {
+    const colon = name.lastIndexOf(':')
+    if (colon < 0) return undefined
+    return fieldOf(name.slice(0, colon).split('/').at(-1) ?? '', name.slice(colon + 1))
+  }
