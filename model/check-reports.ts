@@ -7,7 +7,9 @@ export const CheckSummary = z.object({
   counts: z.object({ errors: count, warnings: count }),
   /** The report in the project. */
   path: AssemblyRelativePath,
-  /** What the check didn't look at, in a sentence. */
+  /** Who has checked: "KiCad 9.0.2", or "built-in". */
+  engine: z.string(),
+  /** What the check didn't look at, or why the user's KiCad couldn't do it. */
   note: z.string().optional(),
 })
 export type CheckSummary = z.infer<typeof CheckSummary>

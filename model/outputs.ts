@@ -32,8 +32,23 @@ export const BoardModelFiles = WrittenFiles.extend({
   warnings: z.array(z.string()),
   /** Of the parts that belong on the board, those that the model shows. */
   parts: z.object({ total: count, shown: count }),
+  /** Who has given the parts their shapes: "KiCad 9.0.2", or "built-in". */
+  engine: z.string(),
+  /** Why it wasn't the user's KiCad. */
+  note: z.string().optional(),
 })
 export type BoardModelFiles = z.infer<typeof BoardModelFiles>
+
+/** The answer of "render_pcb_readiness". */
+export const PcbReadiness = z.object({
+  /** Whether the settings should name another KiCad. */
+  needsSetup: z.boolean(),
+  boards: z.array(z.object({ path: z.string() })),
+  exporter: z.object({ version: z.string() }).optional(),
+  /** An installed KiCad that could do it. */
+  suggested: z.object({ path: z.string(), version: z.string() }).optional(),
+})
+export type PcbReadiness = z.infer<typeof PcbReadiness>
 
 /** Asks which saved outputs may move to the trash. */
 export const OutputTrashReviewInput = z.strictObject({ paths: z.array(AssemblyRelativePath).min(1).max(2000) })

@@ -100,5 +100,14 @@ export class BoardMeasurements {
 
 const NEVER: z.infer<typeof Measured> = { baselineFailing: [], records: [], errors: 0 }
 
+/** What KiCad itself finds in schematics beyond our rules. Its other errors are about copper. */
+const OTHER_SCHEMATIC_RULES =
+  /^(pin_|power_|label_|wire_|bus_|net_not|no_connect_|hier_|different_unit|unconnected_wire|similar_|global_|unit_)/
+
+function codeOf(type: string): AcceptCode {
+  const known = AcceptCode.options.find((code) => RULES[code].includes(type))
+  return known ?? (OTHER_SCHEMATIC_RULES.test(type) ? 'A3' : 'A9')
+}
+
 const faultsOf = (code: AcceptCode, findings: Finding[]) =>
-  findings.filter((finding) => mustBeMended(finding) && RULES[code].includes(finding.type))
+  findings.filter((finding) => mustBeMended(finding) && codeOf(finding.type) === code)

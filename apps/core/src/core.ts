@@ -14,6 +14,7 @@ import { installSamples } from './install-samples.ts'
 import { Jobs } from './jobs.ts'
 import { ProjectsFolder } from './projects/projects-folder.ts'
 import { Projects } from './projects/projects.ts'
+import type { KicadChoice } from './kicad/engine.ts'
 import { RouteRuns } from './route-runs.ts'
 import { Runs } from './runs.ts'
 import { SignIn } from './sign-in.ts'
@@ -51,6 +52,7 @@ export interface Core extends CoreOptions {
   folderWatch: ProjectsFolder
   jobs: Jobs
   routeRuns: RouteRuns
+  kicad: KicadChoice
   boardMeasurements: BoardMeasurements
   tools: Tool[]
   agents: Agent[]
@@ -80,6 +82,7 @@ export async function openCore(options: CoreOptions): Promise<Core> {
     projects,
     jobs: new Jobs(options.home, events),
     routeRuns: new RouteRuns(options.home, projects),
+    kicad: { home: join(options.home, 'kicad'), chosen: () => settings.get().kicadCliPath },
     boardMeasurements: new BoardMeasurements(options.home),
     tools: options.tools ?? TOOLS,
     agents: options.agents ?? agentsOf({ home: options.home, settings, threads, toolSessions }),

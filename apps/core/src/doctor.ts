@@ -2,7 +2,7 @@ import { findProgram } from '@orvenix/common/node/programs'
 import type { CoreStatusReport } from '@orvenix/model/core-service'
 import { sleep } from './clock.ts'
 import type { Core } from './core.ts'
-import { versionOf } from './program-version.ts'
+import { findKicad } from './kicad/installed.ts'
 import { routerCatalog } from './routers.ts'
 import { VERSION } from './version.ts'
 
@@ -14,18 +14,18 @@ export async function inspectComputer(
   core: Pick<Core, 'settings' | 'tools' | 'agents'>,
 ): Promise<CoreStatusReport & { node: string }> {
   const { kicadCliPath, ngspicePath } = core.settings.get()
-  const kicad = findProgram([kicadCliPath ?? process.env['KICAD_CLI'] ?? 'kicad-cli'])
+  const kicad = await findKicad(kicadCliPath)
   const ngspice = findProgram([ngspicePath ?? 'ngspice'])
   await Promise.race([Promise.all(core.agents.map(async (agent) => agent.look?.())), sleep(LOOK_MS)])
   const warnings = [
-    kicadCliPath && !kicad ? `The KiCad program ${kicadCliPath} of the settings is missing.` : '',
+    kicadCliPath && !kicad ? `${kicadCliPath} of the settings is no kicad-cli of KiCad 8 or later.` : '',
     ngspicePath && !ngspice ? `The ngspice program ${ngspicePath} of the settings is missing.` : '',
   ]
   return {
     version: VERSION,
     channel: 'public',
     platform: `${process.platform} ${process.arch}`,
-    kicad: kicad ? { found: true, path: kicad, version: await versionOf(kicad) } : { found: false },
+    kicad: kicad ? { found: true, path: kicad.path, version: kicad.version } : { found: false },
     ngspice: ngspice ? { found: true, path: ngspice } : { found: false },
     routers: routerCatalog(core).routers.map(({ id, state, ready, description }) => ({
       id,

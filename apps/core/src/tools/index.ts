@@ -15,6 +15,7 @@ import { ideaNote } from './idea-note.ts'
 import { partsAdd, partsList, partsRemove, partsSearch } from './parts.ts'
 import { pcbInspect } from './pcb-inspect.ts'
 import { pcbPlace } from './pcb-place.ts'
+import { renderPcbReadiness } from './pcb-readiness.ts'
 import { renderBoardLayers, renderGlb, renderPcbSvg } from './pcb-renders.ts'
 import { routeApply, routeCancel, routeRun, routeStatus } from './routing.ts'
 import { schematicFocus } from './schematic-focus.ts'
@@ -34,6 +35,7 @@ export const TOOLS: Tool[] = [
   renderSchematicSvg,
   renderBoardLayers,
   renderGlb,
+  renderPcbReadiness,
   verifyDrc,
   verifyErc,
   routeRun,
@@ -91,7 +93,7 @@ export async function callTool(
   call: ToolCall,
   signal?: AbortSignal,
 ): Promise<{ result: ToolResult } | { job: Job }> {
-  const { events, projects, routeRuns, jobs } = toolbox
+  const { events, projects, routeRuns, kicad, jobs } = toolbox
   const tool = toolNamed(toolbox, call.name)
   const { board: selected, ...rest } = call.args
   const selection = checked(selected, BoardSourceSelection.optional())
@@ -105,7 +107,7 @@ export async function callTool(
       throw new Error('This is an idea draft. Create a project from it to use the design tools.')
     }
     const board = await boardOf(project, selection)
-    const result = resultOf(await tool.run(args, { ...at, events, projects, routeRuns, project, board }))
+    const result = resultOf(await tool.run(args, { ...at, events, projects, routeRuns, kicad, project, board }))
     return _board ? { ...result, json: { ...(result.json as object), _board } } : result
   }
   const refusal = (text: string): ToolResult => ({ text, json: _board && { _board }, isError: true })

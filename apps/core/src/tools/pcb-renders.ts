@@ -6,6 +6,10 @@ import { WrittenFiles } from '@orvenix/model/tools'
 import * as z from 'zod'
 import { type Board, sha256, type Source } from '../boards.ts'
 import { timestamp } from '../clock.ts'
+import { withEngine } from '../kicad/engine.ts'
+import { findKicad } from '../kicad/installed.ts'
+import { missingModels } from '../kicad/part-models.ts'
+import { partsModel } from '../kicad/parts-model.ts'
 import { inWorker } from '../heavy/in-worker.ts'
 import { expectedPcb, expectedSourceSha256 } from './saved-pcb.ts'
 import { defineTool } from './tool.ts'
@@ -51,24 +55,40 @@ export const renderGlb = defineTool({
   description: `Makes a 3D model of the saved PCB with a body for each part: ${BOARD_MODEL_PATH}.`,
   args: z.object({
     expectedSourceSha256,
-    // Every model is complete at once, so these two, which ask for it in two steps, change nothing.
-    localModelsOnly: z.boolean().optional(),
+    localModelsOnly: z.boolean().optional().describe('Whether a quick model with plain bodies will do for now.'),
+    // The digest of the quick model. The complete one is the same for everybody.
     completeLocalPreview: z.string().optional(),
   }),
   answer: BoardModelFiles,
   readOnly: true,
   job: true,
-  async run({ expectedSourceSha256: expected }, { board, signal }) {
+  async run({ expectedSourceSha256: expected, localModelsOnly }, at) {
+    const { board, signal, kicad: choice } = at
     const pcb = await expectedPcb(board, expected)
-    const { glb, warnings, parts } = await inWorker('makeModel', pcb, signal)
+    const { models, parts, ...plain } = await inWorker('makeModel', pcb, signal)
+    const done = await withEngine(at, {
+      doing: 'adds the real shapes of the parts',
+      files: { [PCB_PATH]: pcb.data },
+      async byKicad(kicad) {
+        const { data, said } = await partsModel(kicad)
+        const { glb } = await inWorker('addPartShapes', { ours: plain.glb, kicads: data }, signal)
+        const missing = missingModels(said).map((ref) => `Could not add 3D model for ${ref}.`)
+        return { glb, warnings: [...new Set([...plain.warnings, ...missing])] }
+      },
+      byUs: () => Promise.resolve(plain),
+      needs: () => !localModelsOnly && models > 0,
+    })
+    const { glb, warnings } = done.result
+    const isPending = localModelsOnly && models > 0 && (await findKicad(choice.chosen())) !== undefined
     const { files } = await saveRender<BoardModelRevision>(board, signal, pcb, glb, {
       contract: 'tallvine.board-model-revision.v1',
       artifact: BOARD_MODEL_PATH,
       dependencies: 'unverified',
       ledLensVersion: 1,
+      ...(isPending && { pendingModels: models }),
       warnings,
     })
-    return { files, warnings, parts }
+    return { files, warnings, parts, engine: done.engine, note: done.note }
   },
 })
 

@@ -8,6 +8,9 @@ import * as z from 'zod'
 import { rulesText } from '../board/pcb/rules.ts'
 import { type Board, sha256 } from '../boards.ts'
 import type { EventHub } from '../events.ts'
+import { withEngine } from '../kicad/engine.ts'
+import { canRefill } from '../kicad/installed.ts'
+import { refilled } from '../kicad/zones.ts'
 import { inWorker } from '../heavy/in-worker.ts'
 import { framesPath, type RouteRun } from '../route-runs.ts'
 import { expectedPcb, expectedSourceSha256, projectSettings } from './saved-pcb.ts'
@@ -29,7 +32,8 @@ export const routeRun = defineTool({
   }),
   answer: RoutedNets,
   job: true,
-  async run({ expectedSourceSha256: expected }, { board, events, routeRuns, signal, progress }) {
+  async run({ expectedSourceSha256: expected }, at) {
+    const { board, events, routeRuns, signal, progress } = at
     const pcb = await expectedPcb(board, expected)
     const settings = await projectSettings(board)
     const id = randomUUID()
@@ -44,12 +48,25 @@ export const routeRun = defineTool({
       const task = { data: pcb.data, settings, runId: id }
       const done = await inWorker('routeBoard', task, cancelled, { progress, line })
       cancelled.throwIfAborted()
-      const { text: candidate, routed, result } = done
+      const { routed, result } = done
+      const filled = await withEngine(
+        { ...at, signal: cancelled },
+        {
+          doing: 'fills the zones',
+          files: { [PCB_PATH]: done.text },
+          byKicad: async (kicad) =>
+            inWorker('takeFills', { filled: await refilled(kicad), text: done.text }, cancelled),
+          byUs: () => Promise.resolve(done),
+          needs: (kicad) => done.isChanged && canRefill(kicad),
+        },
+      )
+      cancelled.throwIfAborted()
+      const { text: candidate, drawing: picture } = filled.result
       run.lines.push({ kind: 'result', runId: id, result })
       const drawing = board.prefix + routeDrawingPath(id)
       await board.project.change(async (writer) => {
         await writer.write(board.prefix + routeCandidatePath(id), candidate)
-        await writer.write(drawing, done.drawing)
+        await writer.write(drawing, picture)
         await writer.write(board.prefix + framesPath(id), run.lines.map((line) => JSON.stringify(line)).join('\n'))
       })
       routeRuns.update(id, { status: 'completed', candidateSha256: sha256(candidate), result })

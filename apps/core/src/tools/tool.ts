@@ -2,6 +2,7 @@ import type * as z from 'zod'
 import type { Board } from '../boards.ts'
 import type { EventHub } from '../events.ts'
 import type { JobContext } from '../jobs.ts'
+import type { KicadChoice } from '../kicad/engine.ts'
 import type { Project } from '../projects/project.ts'
 import type { Projects } from '../projects/projects.ts'
 import type { RouteRuns } from '../route-runs.ts'
@@ -18,6 +19,7 @@ export interface ToolServices {
   events: EventHub
   projects: Projects
   routeRuns: RouteRuns
+  kicad: KicadChoice
 }
 
 /** Where and how a tool runs. */
