@@ -1,4 +1,5 @@
 import { directoryPrefix } from '@orvenix/common/project-paths'
+import { mapWithLimit } from '@orvenix/common/tasks'
 import type { BoardSourceSelection } from '@orvenix/model/assembly'
 import { BOARD_LAYERS_PATH, BoardLayers } from '@orvenix/model/board-layers'
 import { BOARD_MODEL_PATH, PCB_PATH, PCB_SVG_PATH, SCHEMATIC_SVG_PATH } from '@orvenix/model/project-files'
@@ -57,11 +58,12 @@ export async function preparePreview<Kind extends PreviewKind>(
   const { client, projectId, directory, board, sources, signal } = job
   signal.throwIfAborted()
   const saved = new InspectedFiles(client, projectId)
-  for (const [path, sha256] of Object.entries(sources)) {
-    if ((await saved.requiredDigest(path)) !== sha256) {
-      throw new Error('Source changed; preparing the latest saved version.')
-    }
-  }
+  const unchanged = await mapWithLimit(
+    Object.entries(sources),
+    4,
+    async ([path, sha256]) => (await saved.requiredDigest(path)) === sha256,
+  )
+  if (unchanged.includes(false)) throw new Error('Source changed; preparing the latest saved version.')
 
   const prefix = directoryPrefix(directory)
   let hasRun = false

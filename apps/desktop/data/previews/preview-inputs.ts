@@ -1,5 +1,6 @@
 import { compareTexts } from '@orvenix/common/collate'
 import { directoryPrefix } from '@orvenix/common/project-paths'
+import { mapWithLimit } from '@orvenix/common/tasks'
 import { PCB_PATH } from '@orvenix/model/project-files'
 import type { CoreClient } from '../connection/client.ts'
 import type { PreviewKind } from '../connection/preview-cache.ts'
@@ -27,10 +28,9 @@ export async function readPreviewInputs(
     .filter((path) => !isOutput(path))
     .toSorted(compareTexts)
   const saved = new InspectedFiles(client, projectId)
-  const hashes: Record<string, string> = {}
-  for (const path of sources) hashes[path] = await saved.requiredDigest(path)
+  const digests = await mapWithLimit(sources, 4, async (path) => [path, await saved.requiredDigest(path)] as const)
   const { revision } = await client.inspectOutputDependencies(projectId, directory)
-  return { hashes, dependencies: revision }
+  return { hashes: Object.fromEntries(digests), dependencies: revision }
 }
 
 /** The sources of one kind of preview: a change of the schematic alone leaves what is made from the PCB as it is. */

@@ -1,3 +1,4 @@
+import { MemberBoards } from '../drawings/previews/member-boards.tsx'
 import { PrepareSource } from '../drawings/previews/prepare-source.tsx'
 import { RootBoardPreview } from '../drawings/previews/root-board-preview.tsx'
 import { PcbTab, SchematicTab } from '../drawings/tab/svg-tab.tsx'
@@ -46,5 +47,5 @@ Object.assign(
 
 Object.assign(
   AREA_SCREENS,
-  inPlaces({ overview: null, status: null, connections: null, history: null } satisfies AreaScreens),
+  inPlaces({ overview: MemberBoards, status: null, connections: null, history: null } satisfies AreaScreens),
 )

@@ -19,10 +19,12 @@ interface Props {
   board?: BoardSourceSelection
   /** Off while it isn't certain which board is meant. */
   enabled?: boolean
+  /** Stands beside the status. */
+  tools?: ReactNode
 }
 
 /** A saved board as it is now: as a whole, or layer by layer. */
-export function BoardPreview({ mode, enabled = true, ...board }: Props) {
+export function BoardPreview({ mode, enabled = true, tools, ...board }: Props) {
   const showsLayers = mode === 'layers'
   const pcb = useLivePreview('pcb', { ...board, enabled, foreground: !showsLayers })
   const layers = useLivePreview('layers', { ...board, enabled, foreground: showsLayers })
@@ -31,8 +33,10 @@ export function BoardPreview({ mode, enabled = true, ...board }: Props) {
 
   const viewKey = `${board.projectId}:${board.directory ?? '.'}`
   return (
-    <div className="flex h-full flex-col pt-(--zq-canvas-bar)">
-      <div className="flex min-h-8 flex-none items-center justify-end gap-2 px-(--zq-canvas-gutter)">
+    <div className="flex h-full flex-col">
+      <div className="flex min-h-8 flex-none items-center gap-2 px-(--zq-canvas-gutter) pb-2">
+        {tools}
+        <span className="flex-1" />
         <Tooltip text={error ? messageOf(error) : undefined}>
           <span role="status" className="zq-status" data-tone={error ? 'warning' : undefined}>
             {statusText({ hasFailed: error !== null, enabled, updating: pcb.updating || layers.updating })}
@@ -45,7 +49,7 @@ export function BoardPreview({ mode, enabled = true, ...board }: Props) {
           {pcb.data && <SvgViewer svg={pcb.data.svg} viewKey={`${viewKey}:pcb`} fitLabel="Fit board" />}
         </Surface>
         <Surface shown={showsLayers && layers.data !== undefined}>
-          {layers.data && <Layers {...layers.data.layers} viewKey={`${viewKey}:layers`} />}
+          {layers.data && <Layers key={viewKey} {...layers.data.layers} viewKey={`${viewKey}:layers`} />}
         </Surface>
         {!current.data && (error ? <PreviewError error={error} retry={retry} /> : <Preparing />)}
       </div>

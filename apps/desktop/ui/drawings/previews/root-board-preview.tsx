@@ -31,5 +31,9 @@ export function RootBoardPreview({ projectId, mode }: Props) {
     )
   }
   const isCertain = !boards.isFetching && !boards.isError
-  return <BoardPreview projectId={projectId} mode={mode === 'layers' ? mode : 'pcb'} enabled={isCertain} />
+  return (
+    <div className="h-full pt-(--zq-canvas-bar)">
+      <BoardPreview projectId={projectId} mode={mode === 'layers' ? mode : 'pcb'} enabled={isCertain} />
+    </div>
+  )
 }

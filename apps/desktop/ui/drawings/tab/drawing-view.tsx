@@ -40,6 +40,7 @@ export function DrawingView({ projectId, kind, active, drawing, svg, onSelectShe
   /** What is shown is proven to be the board as it is saved, in its own millimetres. */
   const isCurrent =
     scopeReady &&
+    !drawing.boards.isFetching &&
     nativeCoordinates &&
     !drawing.isUpdating &&
     revision.data === 'matches-source' &&

@@ -18,7 +18,7 @@ export type ShownDrawing = ReturnType<typeof useDrawing>
 export function useDrawing(projectId: string | null, kind: NativeKind, isActive: boolean, page: string | null) {
   const project = useProject(projectId)
   const boards = useBoardSources(projectId)
-  const scopeReady = boards.data?.mode === 'single' && !boards.isFetching && !boards.isError
+  const scopeReady = boards.data?.mode === 'single' && !boards.isError
   const saved = useProjectText(projectId, FILES[kind].drawing)
   const isSchematic = kind === 'schematic'
   const schematic = useRootSchematicPreview(projectId, { selectedPath: page, enabled: isSchematic && scopeReady })
@@ -35,7 +35,7 @@ export function useDrawing(projectId: string | null, kind: NativeKind, isActive:
     live,
     svg,
     source,
-    /** It is certain that the project has one board, and that this is it. */
+    /** The project is known to have one board, and this is it. */
     scopeReady,
     /** A newer drawing is on its way. */
     isUpdating: live.updating || saved.isFetching || (isSchematic && schematic.isFetching),
