@@ -38,3 +38,12 @@ test('a knocked-out text is open in a filled box', () => {
   // The edge of an "O" is two loops, and that of an "H" is one.
   expect(box?.holes).toHaveLength(3)
 })
+
+test('the lines of a dimension keep off what they measure and reach beyond its bar, which ends in arrows', () => {
+  const { texts } = board(`(dimension (type aligned) (layer "F.SilkS") (pts (xy 0 0) (xy 10 0)) (height 5)
+    (style (thickness 0.1) (arrow_length 1) (extension_height 0.6) (extension_offset 0.5)))`)
+  const ways = texts.map(({ points }) =>
+    points.map(([x, y]) => `${Number(x.toFixed(1))},${Number(y.toFixed(1))}`).join(' '),
+  )
+  expect(ways).toEqual(['0,0.5 0,5.6', '10,0.5 10,5.6', '0,5 10,5', '0.9,5.5 0,5 0.9,4.5', '9.1,4.5 10,5 9.1,5.5'])
+})

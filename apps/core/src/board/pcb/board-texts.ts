@@ -102,16 +102,53 @@ function dimensionLines(item: KicadList): PathPoint[][] {
   }
   const height = num(item, 'height')
   if (!height) return [[start, end]]
-  const between = (from: PathPoint, to: PathPoint): PathPoint[][] => [
-    [start, from],
-    [end, to],
+  const [from, to] = crossbar(item, [start[0], start[1]], [end[0], end[1]], height)
+  const style = child(item, 'style') ?? item
+  const [gap, beyond] = [num(style, 'extension_offset'), num(style, 'extension_height')]
+  const arrow = num(style, 'arrow_length') * (textOf(style, 'arrow_direction') === 'outward' ? -1 : 1)
+  return [
+    [towards(start, from, gap), towards(from, start, -beyond)],
+    [towards(end, to, gap), towards(to, end, -beyond)],
     [from, to],
+    ...(arrow ? [arrowHead(from, to, arrow), arrowHead(to, from, arrow)] : []),
   ]
+}
+
+/** The line that carries the number, beside what is measured. */
+function crossbar(item: KicadList, start: Point, end: Point, height: number): [Point, Point] {
   if (textOf(item, 'type') === 'orthogonal') {
-    if (num(item, 'orientation')) return between([start[0] + height, start[1]], [start[0] + height, end[1]])
-    return between([start[0], start[1] + height], [end[0], start[1] + height])
+    if (num(item, 'orientation'))
+      return [
+        [start[0] + height, start[1]],
+        [start[0] + height, end[1]],
+      ]
+    return [
+      [start[0], start[1] + height],
+      [end[0], start[1] + height],
+    ]
   }
   const along = Math.atan2(end[1] - start[1], end[0] - start[0])
   const [dx, dy] = [-Math.sin(along) * height, Math.cos(along) * height]
-  return between([start[0] + dx, start[1] + dy], [end[0] + dx, end[1] + dy])
+  return [
+    [start[0] + dx, start[1] + dy],
+    [end[0] + dx, end[1] + dy],
+  ]
+}
+
+/** The place that lies so far from one point on the way to another. */
+function towards([x, y]: PathPoint, [toX, toY]: PathPoint, distance: number): Point {
+  const share = distance / (Math.hypot(toX - x, toY - y) || 1)
+  return [x + (toX - x) * share, y + (toY - y) * share]
+}
+
+/** Half the opening of an arrow's head. */
+const ARROW = (27.5 * Math.PI) / 180
+
+function arrowHead(tip: Point, along: Point, length: number): Point[] {
+  const angle = Math.atan2(along[1] - tip[1], along[0] - tip[0])
+  const side = (turn: number): Point => [
+    tip[0] + length * Math.cos(angle + turn),
+    tip[1] + length * Math.sin(angle + turn),
+  ]
+  return [side(ARROW), tip, side(-ARROW)]
 }
