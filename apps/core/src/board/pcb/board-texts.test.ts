@@ -26,6 +26,11 @@ test.each([
   expect(written).toEqual(shown)
 })
 
+test('a text without a size is as high as KiCad has it', () => {
+  const sized = board('(gr_text "I" (at 3 4) (layer "F.SilkS") (effects (font (size 1.524 1.524))))').texts
+  expect(boardText('I')).toEqual(sized)
+})
+
 test('a variable that names itself ends', () => expect(boardText('${LOOP}')).toEqual(boardText('${LOOP}')))
 
 test('a knocked-out text is open in a filled box', () => {

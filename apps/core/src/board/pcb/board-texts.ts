@@ -66,10 +66,13 @@ export function readTexts(root: KicadList, layers: LayerNames, shown: ShownText)
   })
 }
 
+/** The height of texts on boards that have none of their own. */
+export const BOARD_TEXT = 1.524
+
 /** A text's lines. Texts in fonts of the designer's computer bring their outlines along. */
 export function boardText(item: KicadList, text: string, place: Partial<Text> = {}): Shape[] {
   const cached = child(item, 'render_cache')
-  const style = { ...textStyle(item, 1), ...place, text }
+  const style = { ...textStyle(item, BOARD_TEXT), ...place, text }
   const shapes = cached ? children(cached, 'polygon').map((polygon) => filled(cornersOf(polygon))) : textShapes(style)
   if (!child(item, 'layer')?.includes('knockout')) return shapes
   return knockedOut(shapes, style.angle, Math.max(style.thickness, style.height / 9))
@@ -80,7 +83,7 @@ function textBox(item: KicadList, text: string): Shape[] {
     ? [pointOf(item, 'start'), pointOf(item, 'end')]
     : cornersOf(item).map(([x, y]): Point => [x, y])
   const { minX, minY, maxX, maxY } = bounds([box])
-  const style = textStyle(item, 1)
+  const style = textStyle(item, BOARD_TEXT)
   const margin = style.height * 0.75
   const x = { left: minX + margin, center: (minX + maxX) / 2, right: maxX - margin }[style.horizontal]
   const y = { top: minY + margin, center: (minY + maxY) / 2, bottom: maxY - margin }[style.vertical]

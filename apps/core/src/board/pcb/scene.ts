@@ -3,7 +3,7 @@ import { boardVersion, pose, transform, worldPoint, type Pose } from '@orvenix/c
 import { child, children, num, parse, type KicadList } from '@orvenix/common/kicad/tree'
 import { bounds, inside, joinPieces, type Box, type Point, type Polygon } from '@orvenix/common/polygons'
 import { OUTLINE_LAYER } from '@orvenix/model/board-layers'
-import { boardText, partFields, readTexts, shownTexts, type ShownText } from './board-texts.ts'
+import { BOARD_TEXT, boardText, partFields, readTexts, shownTexts, type ShownText } from './board-texts.ts'
 import { openingsOf, padShapes, padsOf, readPad, type BoardPad, type Openings } from './pads.ts'
 import { cornersOf, flag, hidden, plainText, pointOf, shapeOf, textOf, textStyle } from '../read.ts'
 import { filled, flatten, closedWay, placed, type Drawn, type PathPoint, type Shape } from '../shapes.ts'
@@ -282,7 +282,7 @@ function partTexts(
     const kind = kinds[plainText(item[1]) as keyof typeof kinds] ?? 'other'
     const written = plainText(item[2]).replaceAll('%R', names.reference).replaceAll('%V', names.value)
     const text = shownText(written, layer, own)
-    const style = textStyle(item, 1)
+    const style = textStyle(item, BOARD_TEXT)
     const [x, y] = worldPoint(at, style.x, style.y)
     return [{ kind, layer, shapes: boardText(item, text, { x, y, angle: readable(item, style.angle) }) }]
   })
