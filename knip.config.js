@@ -27,7 +27,7 @@ const builtAhead = [
   'data/inspections/pcb-inspection.ts',
   'data/inspections/route-review.ts',
   'data/inspections/video-check.ts',
-  'ui/drawings/embed/*.tsx',
+  'ui/drawings/embed/automatic-preview-status.tsx',
   'ui/drawings/pins/comment-anchors.ts',
   'ui/kit/byte-size.ts',
   'ui/kit/download.ts',

@@ -138,7 +138,7 @@ test('the guide draws and moves what is on the board, and tells what it cannot',
   expect(drawn.parts).toContainEqual(
     expect.objectContaining({ output: { content: [], structuredContent: { files: ['renders/pcb.svg'] } } }),
   )
-  expect((await says('show R1 on the schematic')).contentMd).toMatch(/^It stands on the sheet `\/`.*\.svg>\)$/s)
+  expect((await says('show R1 on the schematic')).contentMd).toBe('It stands on the sheet `/`.')
   await vi.waitFor(() => expect(shown).toMatchObject([{ projectId, reference: 'R1' }]))
   const checked = /^On the board: \d+ found\.\n\n- error: [^]*\nOn the schematic: \d+ found\./
   expect((await says('Run the checks')).contentMd).toMatch(checked)

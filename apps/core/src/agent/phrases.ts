@@ -1,11 +1,11 @@
 import { PCB_PATH } from '@orvenix/model/project-files'
-import { SchematicFocusAnswer } from '@orvenix/model/schematic-focus'
 import { WrittenFiles } from '@orvenix/model/tools'
 import { boardSize, listParts, whereIs } from './board-questions.ts'
 import { type BoardWork, check, type Checked, Declined, listed } from './board-work.ts'
 import { changeHardware } from './hardware.ts'
 import { move, place, rotate } from './placing.ts'
 import { routeBoard } from './routing.ts'
+import { showOnSchematic } from './schematic.ts'
 
 /** Something that a user can write, and what the guide does then. */
 export interface Phrase {
@@ -30,15 +30,7 @@ export const PHRASES: Phrase[] = [
     when: /^(?:show|find|where is) (\w*\d\w*) (?:on|in) schematic$/,
     example: 'show R4 on the schematic',
     tools: ['schematic_focus'],
-    async run({ turn: { say }, call }, [reference = '']) {
-      const answer = SchematicFocusAnswer.parse(await call('schematic_focus', { reference: reference.toUpperCase() }))
-      if ('focus' in answer) {
-        const { sheet, svgPath } = answer.focus
-        return say(`It stands on the sheet \`${sheet?.hierarchyPath ?? '/'}\`.\n\n![The sheet](<${svgPath}>)`)
-      }
-      const sheets = answer.focusChoices.sheets.map(({ hierarchyPath }) => `\`${hierarchyPath}\``)
-      say(`It stands on several sheets: ${sheets.join(', ')}.`)
-    },
+    run: showOnSchematic,
   },
   {
     when: /^(?:where is|what is|what does|find|show) (\w*\d\w*)(?: on board| do)?$/,

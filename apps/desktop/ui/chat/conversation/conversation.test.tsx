@@ -151,6 +151,8 @@ test('a component that was found is shown on its sheet', async ({ core }) => {
   await expect.poll(shown).toMatchObject({ reference: 'R1' })
 
   await send('show R2 on the schematic')
+  await conversation.getByRole('radio', { name: '/Right/' }).click()
+  await button('Submit answer').click()
   await expect.poll(() => text(/^Worked for/).elements()).toHaveLength(2)
   await text(/^Worked for/)
     .nth(1)

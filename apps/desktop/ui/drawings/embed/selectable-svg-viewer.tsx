@@ -142,9 +142,9 @@ export function SelectableSvgViewer({
           onDrawingEscape={takeBack}
           overlay={(box) => (
             <>
-              {typeof overlay === 'function' ? overlay(box) : overlay}
               {box &&
                 targets.map((part) => <PartHighlight key={`${part.uuid}/${part.unit}`} part={part} drawing={box} />)}
+              {typeof overlay === 'function' ? overlay(box) : overlay}
             </>
           )}
         />

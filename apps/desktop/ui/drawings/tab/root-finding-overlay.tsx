@@ -117,12 +117,9 @@ function findingDetail({ point, itemDescription }: RootCheckFinding, isCurrent: 
   return 'Finding or drawing changed or is unverified. Marker hidden; review checks again.'
 }
 
-/** The card goes with its button: the focus moves to the drawing. */
+/** The card goes with its button: the focus moves to the drawing around it. */
 function dismiss({ currentTarget }: MouseEvent<HTMLElement>) {
-  const drawing = currentTarget.closest('[data-testid="board-pcb-svg"]')
-  const next =
-    drawing?.querySelector<HTMLElement>('[aria-label^="Drawing canvas"]') ??
-    drawing?.querySelector<HTMLElement>('[data-testid="comment-mode"]')
+  const drawing = currentTarget.closest<HTMLElement>('.zq-svg-host')
   useUiStore.getState().dismissRootFinding()
-  requestAnimationFrame(() => next?.focus({ preventScroll: true }))
+  requestAnimationFrame(() => drawing?.focus({ preventScroll: true }))
 }
