@@ -121,8 +121,8 @@ test('menu and keys send the page its commands, and the browser’s own commands
   for (const key of ['ArrowRight', 'ArrowDown', 'Enter']) await page.keyboard.press(key) // File, Command palette…
   await expect.poll(() => commands.jsonValue()).toEqual(['board', 'palette'])
   await page.evaluate(() => addEventListener('keydown', (event) => event.key === 'K' && event.preventDefault()))
-  for (const keys of ['Control+K', 'Control+N', 'Control+T', 'Control+U', 'Control+,']) await page.keyboard.press(keys)
-  await expect.poll(() => commands.jsonValue()).toEqual(['board', 'palette', 'settings'])
+  for (const keys of ['Control+K', 'Control+N', 'Control+T', 'Control+U', 'Control+B']) await page.keyboard.press(keys)
+  await expect.poll(() => commands.jsonValue()).toEqual(['board', 'palette', 'sidebar'])
   expect(page.context().pages()).toHaveLength(1)
 })
 

@@ -21,6 +21,8 @@ const FINISH_MS = 10_000
 const START_MS = 10_000
 const END_MS = 5_000
 const ANSWER_MS = 2_000
+/** A large board can keep one from answering for so long. */
+const BUSY_MS = 30_000
 
 /**
  * Makes this process the only core service of its home: two of them would overwrite each other's chats, and do twice what
@@ -99,8 +101,7 @@ export class HomeOwner {
 /** Returns once the other one has ended, or doesn't answer. */
 async function makeWay(other: Owner, parentPid: number | undefined): Promise<void> {
   const hasGone = () => !isRunning(other.pid)
-  const { pid } = (await ask(other, '/health')) as { pid?: number }
-  if (pid !== other.pid) return // its number belongs to another program by now
+  if ((await answeringPid(other)) !== other.pid) return // its number belongs to another program by now
 
   // An application that has just been closed takes its core service along.
   const isLeft = () => !other.parentPid || other.parentPid === parentPid || !isRunning(other.parentPid)
@@ -111,6 +112,19 @@ async function makeWay(other: Owner, parentPid: number | undefined): Promise<voi
   await waitFor(isIdle, FINISH_MS)
   if (!hasGone()) await ask(other, '/shutdown', 'POST')
   await waitFor(hasGone, END_MS)
+}
+
+async function answeringPid({ port }: Owner): Promise<number | undefined> {
+  for (const end = Date.now() + BUSY_MS; Date.now() < end;) {
+    try {
+      const signal = AbortSignal.timeout(ANSWER_MS)
+      const health = await (await fetch(`http://127.0.0.1:${port}/health`, { signal })).json()
+      return (health as { pid?: number }).pid
+    } catch (error) {
+      if ((error as Error).name !== 'TimeoutError') return undefined // nobody listens there
+    }
+  }
+  return undefined
 }
 
 async function ask({ port, token }: Owner, path: string, method = 'GET'): Promise<unknown> {
