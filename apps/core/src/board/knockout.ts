@@ -2,7 +2,7 @@ import { apart, bounds, inside, type Box, type Point, type Polygon } from '@orve
 import { closedWay, flatten, type Shape } from './shapes.ts'
 
 /** Corners to the full circle at the ends of lines. */
-const ROUNDNESS = 12
+const ROUNDNESS = 8
 
 /** A filled box around a text that leaves the text open. The box lies as the text does; `margin` is how far it reaches beyond. */
 export function knockedOut(ink: Shape[], degrees: number, margin: number): Shape[] {
@@ -26,6 +26,8 @@ export function knockedOut(ink: Shape[], degrees: number, margin: number): Shape
 interface Piece {
   outline: Polygon
   box: Box
+  /** Others that may touch it. */
+  near: Piece[]
   /** For each edge, the places where it meets other outlines. */
   crossings: { along: number; point: Point }[][]
 }
@@ -39,12 +41,15 @@ function linesOutline(lines: Shape[]): Polygon[] {
       pieces.push(capsule(way[index] as Point, end, line.width / 2, pieces.length))
     }
   }
-  for (const [index, piece] of pieces.entries()) {
-    for (const other of pieces.slice(index + 1)) if (!apart(piece.box, other.box)) cross(piece, other)
+  for (let index = 0; index < pieces.length; index++) {
+    for (let at = index + 1; at < pieces.length; at++) {
+      const piece = pieces[index] as Piece
+      const other = pieces[at] as Piece
+      if (!apart(piece.box, other.box)) cross(piece, other)
+    }
   }
-  const next = new Map<string, Point>()
+  const next = new Map<Point, Point>()
   for (const piece of pieces) {
-    const near = pieces.filter((other) => other !== piece && !apart(piece.box, other.box))
     for (const [index, start] of piece.outline.entries()) {
       const end = piece.outline[(index + 1) % piece.outline.length] as Point
       const met = (piece.crossings[index] ?? []).toSorted((a, b) => a.along - b.along).map(({ point }) => point)
@@ -52,21 +57,28 @@ function linesOutline(lines: Shape[]): Polygon[] {
       for (const [at, to] of stops.slice(1).entries()) {
         const from = stops[at] as Point
         const middle: Point = [(from[0] + to[0]) / 2, (from[1] + to[1]) / 2]
-        if (!near.some(({ outline }) => inside(middle, outline))) next.set(from.join(), to)
+        if (!piece.near.some(({ outline, box }) => isIn(middle, box) && inside(middle, outline, false)))
+          next.set(from, to)
       }
     }
   }
   return loopsOf(next)
 }
 
-function loopsOf(next: Map<string, Point>): Polygon[] {
+const isIn = ([x, y]: Point, { minX, minY, maxX, maxY }: Box) => x >= minX && x <= maxX && y >= minY && y <= maxY
+
+/** Whether an edge can reach into a box. Most edges of two lines that touch lie far from each other. */
+const reaches = ([x, y]: Point, [toX, toY]: Point, { minX, minY, maxX, maxY }: Box) =>
+  (x >= minX || toX >= minX) && (x <= maxX || toX <= maxX) && (y >= minY || toY >= minY) && (y <= maxY || toY <= maxY)
+
+function loopsOf(next: Map<Point, Point>): Polygon[] {
   const loops: Polygon[] = []
   for (let [first] = next.keys(); first !== undefined; [first] = next.keys()) {
     const loop: Polygon = []
     for (let at = first, to = next.get(at); to; to = next.get(at)) {
       next.delete(at)
       loop.push(to)
-      at = to.join()
+      at = to
     }
     if (loop.length > 2) loops.push(loop)
   }
@@ -83,15 +95,19 @@ function capsule([fromX, fromY]: Point, [toX, toY]: Point, half: number, count: 
       return [x + radius * Math.cos(angle), y + radius * Math.sin(angle)]
     })
   const outline = [...end(toX, toY, along - Math.PI / 2), ...end(fromX, fromY, along + Math.PI / 2)]
-  return { outline, box: bounds([outline]), crossings: outline.map(() => []) }
+  return { outline, box: bounds([outline]), near: [], crossings: outline.map(() => []) }
 }
 
 /** Notes where two outlines meet, the same point for both. */
 function cross(one: Piece, other: Piece) {
+  one.near.push(other)
+  other.near.push(one)
   for (const [index, a] of one.outline.entries()) {
     const b = one.outline[(index + 1) % one.outline.length] as Point
+    if (!reaches(a, b, other.box)) continue
     for (const [at, c] of other.outline.entries()) {
       const d = other.outline[(at + 1) % other.outline.length] as Point
+      if (!reaches(c, d, one.box)) continue
       const [abX, abY, cdX, cdY] = [b[0] - a[0], b[1] - a[1], d[0] - c[0], d[1] - c[1]]
       const area = abX * cdY - abY * cdX
       const [acX, acY] = [c[0] - a[0], c[1] - a[1]]
