@@ -28,7 +28,6 @@ const builtAhead = [
   'data/inspections/route-review.ts',
   'data/inspections/video-check.ts',
   'ui/drawings/embed/automatic-preview-status.tsx',
-  'ui/drawings/pins/comment-anchors.ts',
   'ui/kit/byte-size.ts',
   'ui/kit/download.ts',
   'ui/kit/keys.ts',

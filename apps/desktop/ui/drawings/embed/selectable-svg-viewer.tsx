@@ -116,14 +116,18 @@ export function SelectableSvgViewer({
             onDrawingClick &&
             (() => onDrawingClick({ x: target.box.x + target.box.width / 2, y: target.box.y + target.box.height / 2 }))
           }
-          notice={selectionNotice({
-            isLoading: selection.index.isFetching,
-            hasFailed: selection.index.isError,
-            index,
-            parts,
-            ref,
-            sheetPath,
-          })}
+          notice={
+            commentMode
+              ? 'Clicks place comments now'
+              : selectionNotice({
+                  isLoading: selection.index.isFetching,
+                  hasFailed: selection.index.isError,
+                  index,
+                  parts,
+                  ref,
+                  sheetPath,
+                })
+          }
           onRetry={selection.index.isError ? retry : undefined}
           retrying={selection.index.isFetching}
         />

@@ -2,13 +2,19 @@ import { type KeyboardEvent, useEffect, useRef, useState } from 'react'
 import { useCore } from '../../../data/connection/provider.tsx'
 import { usePcbPreviewRevision } from '../../../data/inspections/inspections.ts'
 import { Button } from '../../kit/button.tsx'
+import { Icon } from '../../kit/icon.tsx'
+import { Tooltip } from '../../kit/tooltip.tsx'
 import { useAssistantSurface } from '../../state/assistant.ts'
 import { BOARD_VIEWS } from '../../state/board-views.ts'
 import { isActiveProject } from '../../state/navigation.ts'
 import { useUiStore } from '../../state/ui-store.ts'
+import { CommentPins } from '../embed/comment-pins.tsx'
 import { LocationAnchor } from '../embed/location-anchor.tsx'
 import { SchematicSheetNav } from '../embed/schematic-sheet-nav.tsx'
 import { SelectableSvgViewer } from '../embed/selectable-svg-viewer.tsx'
+import { CommentControls } from '../pins/comment-controls.tsx'
+import { CommentsPanel } from '../pins/comments-panel.tsx'
+import { useDrawingComments } from '../pins/drawing-comments.ts'
 import { PcbPreviewStatus } from '../previews/pcb-preview-status.tsx'
 import { SchematicPreviewStatus } from '../previews/schematic-preview-status.tsx'
 import { drawingKind, type Point } from '../viewer/svg-geometry.ts'
@@ -48,11 +54,15 @@ export function DrawingView({ projectId, kind, active, drawing, svg, onSelectShe
     !revision.isError
   const nativeSheet = sheet?.nativeSheet
 
+  const isRootSheet = !nativeSheet || (nativeSheet.nativePath === drawing.source && nativeSheet.hierarchyPath === '/')
+  const comments = useDrawingComments({ projectId, kind, active, enabled: isRootSheet, nativeCoordinates })
+
   const [point, setPoint] = useState<Point | null>(null)
   const [frame, setFrame] = useState(nativeCoordinates)
   if (frame !== nativeCoordinates) {
     setFrame(nativeCoordinates)
     setPoint(null) // it would be another place there
+    comments.forgetPlaces()
   }
   useClearedSelection(projectId, () => setPoint(null))
 
@@ -64,10 +74,13 @@ export function DrawingView({ projectId, kind, active, drawing, svg, onSelectShe
   }
   useAssistantSurface(active && shownSheet ? sheetSurface(shownSheet) : null)
 
-  const focusDrawing = () =>
-    requestAnimationFrame(() =>
-      boxRef.current?.querySelector<HTMLElement>('.zq-svg-host')?.focus({ preventScroll: true }),
-    )
+  const focusNext = (selector: string) =>
+    requestAnimationFrame(() => boxRef.current?.querySelector<HTMLElement>(selector)?.focus({ preventScroll: true }))
+  const focusDrawing = () => focusNext('.zq-svg-host')
+  const closeComments = () => {
+    comments.close()
+    focusNext('[data-testid="comment-mode"]')
+  }
   const deselect = () => {
     setPoint(null)
     focusDrawing()
@@ -76,6 +89,7 @@ export function DrawingView({ projectId, kind, active, drawing, svg, onSelectShe
     if (event.key !== 'Escape') return
     event.stopPropagation() // elsewhere it would close something else
     if (point) deselect()
+    else if (comments.isOpen) closeComments()
     else if (pinsFinding) {
       useUiStore.getState().dismissRootFinding()
       focusDrawing()
@@ -88,70 +102,119 @@ export function DrawingView({ projectId, kind, active, drawing, svg, onSelectShe
     setPoint(null)
   }
 
-  const isRootSheet = !nativeSheet || (nativeSheet.nativePath === drawing.source && nativeSheet.hierarchyPath === '/')
+  const pinComment = () => {
+    if (point) comments.place(point)
+    setPoint(null)
+  }
   const sheetKey = nativeSheet?.identity ?? sheet?.path
   const selectSheet = (path: string) => {
     setPoint(null)
+    comments.close()
     onSelectSheet(path)
   }
   return (
     <div
       ref={boxRef}
-      className={`board-${kind}-svg h-full pt-(--zq-canvas-bar)`}
+      className={`board-${kind}-svg flex h-full pt-(--zq-canvas-bar)`}
       data-testid={`${kind}-drawing`}
       onKeyDown={onKeyDown}
     >
-      <SelectableSvgViewer
-        svg={svg}
-        selectionSource={{ projectId, enabled: scopeReady }}
-        selectionView={kind}
-        sheetPath={sheet?.path}
-        onSelectionSheet={selectSheet}
-        onPartSelected={() => setPoint(null)}
-        drawingHeader={<DrawingHeader {...{ projectId, kind, drawing, canvas }} onSelectSheet={selectSheet} />}
-        viewKey={`${projectId}:${kind}:${kind === 'schematic' ? (sheet?.path ?? 'legacy') : ''}`}
-        viewportKey={kind === 'schematic' ? JSON.stringify([baseUrl, projectId, kind, sheetKey]) : undefined}
-        initialFit={kind === 'schematic' && !drawingKind(svg).isCircuit ? 'width' : 'sheet'}
-        fitLabel={kind === 'pcb' ? 'Fit board' : undefined}
-        toolbar={
-          <>
-            {kind === 'pcb' && !canvas && BOARD_VIEWS.placement && (
-              <Button variant="ghost" size="sm" onClick={() => useUiStore.getState().setBoardTab('placement')}>
-                Edit placement
-              </Button>
-            )}
-            {!isRootSheet && shownSheet && (
-              <Button variant="ghost" size="sm" onClick={() => isActiveProject(projectId) && askAboutSheet(shownSheet)}>
-                Ask about this sheet
-              </Button>
-            )}
-          </>
-        }
-        overlay={(box) => {
-          const place = canvas ? anchorPlace(box, point) : null
-          return (
+      <div className="min-w-0 flex-1">
+        <SelectableSvgViewer
+          svg={svg}
+          selectionSource={{ projectId, enabled: scopeReady && !comments.commentMode }}
+          selectionView={kind}
+          sheetPath={sheet?.path}
+          onSelectionSheet={selectSheet}
+          onPartSelected={() => setPoint(null)}
+          drawingHeader={
+            <DrawingHeader
+              {...{ projectId, kind, drawing, canvas }}
+              isBusy={comments.isBusy}
+              onSelectSheet={selectSheet}
+            />
+          }
+          viewKey={`${projectId}:${kind}:${kind === 'schematic' ? (sheet?.path ?? 'legacy') : ''}`}
+          viewportKey={kind === 'schematic' ? JSON.stringify([baseUrl, projectId, kind, sheetKey]) : undefined}
+          initialFit={kind === 'schematic' && !drawingKind(svg).isCircuit ? 'width' : 'sheet'}
+          fitLabel={kind === 'pcb' ? 'Fit board' : undefined}
+          toolbar={
             <>
-              {kind === 'pcb' && active && (
-                <RootFindingOverlay {...{ projectId, svg, box, onOpenChecks }} ready={isCurrent} />
+              {kind === 'pcb' && !canvas && BOARD_VIEWS.placement && (
+                <Button variant="ghost" size="sm" onClick={() => useUiStore.getState().setBoardTab('placement')}>
+                  Edit placement
+                </Button>
               )}
-              {place && (
-                <LocationAnchor
-                  place={place}
-                  name={nativeCoordinates && point ? millimetres(point) : 'Drawing location'}
-                  hidden={!active}
-                  onAsk={ask}
-                  onClose={deselect}
+              {isRootSheet ? (
+                <CommentControls
+                  comments={comments}
+                  place={nativeSheet?.hierarchyPath ?? drawing.path}
+                  onClose={closeComments}
                 />
+              ) : (
+                shownSheet && (
+                  <>
+                    <Button
+                      variant="ghost"
+                      size="sm"
+                      onClick={() => isActiveProject(projectId) && askAboutSheet(shownSheet)}
+                    >
+                      Ask about this sheet
+                    </Button>
+                    <span className="px-2 text-sm text-muted max-[1300px]:hidden">Native sheet instance</span>
+                  </>
+                )
               )}
             </>
-          )
-        }}
-        onDrawingClick={canvas ? setPoint : undefined}
-        onDrawingEscape={() => {
-          setPoint(null)
-          return point !== null
-        }}
-      />
+          }
+          overlay={(box) => {
+            const place = canvas && !comments.commentMode ? anchorPlace(box, point) : null
+            return (
+              <>
+                {kind === 'pcb' && active && (
+                  <RootFindingOverlay {...{ projectId, svg, box, onOpenChecks }} ready={isCurrent} />
+                )}
+                <CommentPins
+                  comments={comments.pins}
+                  box={box}
+                  selectedId={comments.selectedId}
+                  draftPoint={comments.draftPoint}
+                  nativePcbCoordinates={nativeCoordinates}
+                  onSelect={(id) => {
+                    comments.select(id)
+                    setPoint(null)
+                  }}
+                />
+                {place && (
+                  <LocationAnchor
+                    place={place}
+                    name={nativeCoordinates && point ? millimetres(point) : 'Drawing location'}
+                    hidden={!active}
+                    onAsk={ask}
+                    onClose={deselect}
+                  >
+                    {isRootSheet && (
+                      <Tooltip text="Save a drawing comment">
+                        <Button variant="ghost" size="sm" onClick={pinComment}>
+                          <Icon name="pin" width={16} height={16} aria-hidden />
+                          Pin comment
+                        </Button>
+                      </Tooltip>
+                    )}
+                  </LocationAnchor>
+                )}
+              </>
+            )
+          }}
+          commentMode={comments.commentMode}
+          onDrawingClick={comments.commentMode ? comments.place : canvas ? setPoint : undefined}
+          onDrawingEscape={() => {
+            setPoint(null)
+            return point !== null
+          }}
+        />
+      </div>
+      {active && comments.isOpen && <CommentsPanel comments={comments} onClose={closeComments} />}
     </div>
   )
 }
@@ -160,16 +223,18 @@ const millimetres = ({ x, y }: Point) => `${x.toFixed(1)}, ${y.toFixed(1)} mm`
 
 interface HeaderProps extends Pick<Props, 'projectId' | 'kind' | 'drawing' | 'onSelectSheet'> {
   canvas: boolean
+  /** While the sheet has to stay. */
+  isBusy: boolean
 }
 
 /** The way to other sheets, and how far the drawing can be trusted. */
-const DrawingHeader = ({ canvas, onSelectSheet, ...shown }: HeaderProps) => (
+const DrawingHeader = ({ canvas, isBusy, onSelectSheet, ...shown }: HeaderProps) => (
   <>
     {shown.kind === 'schematic' && (
       <SchematicSheetNav
         sheets={shown.drawing.sheets}
         selected={shown.drawing.sheet?.path}
-        busy={shown.drawing.live.updating}
+        busy={isBusy || shown.drawing.live.updating}
         onSelect={onSelectSheet}
       />
     )}

@@ -26,7 +26,7 @@ export function useDrawing(projectId: string | null, kind: NativeKind, isActive:
   const live = useLivePreview(kind, { projectId: projectId ?? '', enabled: scopeReady, foreground: isActive })
 
   const svg = shown?.svg || saved.data || null
-  const { source } = FILES[kind]
+  const { source, drawing: path } = FILES[kind]
   return {
     project,
     boards,
@@ -34,6 +34,7 @@ export function useDrawing(projectId: string | null, kind: NativeKind, isActive:
     schematic,
     live,
     svg,
+    path,
     source,
     /** The project is known to have one board, and this is it. */
     scopeReady,
