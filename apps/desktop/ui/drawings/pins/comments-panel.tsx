@@ -60,7 +60,7 @@ function PinList({ kind, pins, selected, draftPoint, selectInList }: DrawingComm
         textOf={pinText}
         chosen={selected && !draftPoint ? [selected.id] : []}
         onChoose={([id]) => id && selectInList(id)}
-        className="-mx-2.5 max-h-56"
+        className="-mx-2.5 max-h-[18vh]"
       >
         {(comment) => (
           <>
