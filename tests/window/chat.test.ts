@@ -1,11 +1,11 @@
 import type { Page } from 'playwright'
-import { say, test } from './window.ts'
+import { openChats, openTimer, say, test } from './window.ts'
 
 const conversation = (page: Page) => page.getByRole('region', { name: 'Conversation' })
 
 test('a new user works on a sample project by talking with the guide', async ({ window: page }) => {
   const chat = conversation(page)
-  await page.getByRole('button', { name: 'USB timer', exact: true }).click()
+  await openTimer(page)
   await say(page, 'draw the board')
   await chat.getByRole('img', { name: 'The board' }).waitFor()
   await say(page, 'run the checks')
@@ -30,9 +30,11 @@ test('a new user works on a sample project by talking with the guide', async ({ 
   await chat.getByText(/· Stopped$/).waitFor()
   await chat.getByText('The schematic is drawn from the saved files.').waitFor()
 
+  await openChats(page)
   await page.getByRole('button', { name: 'draw the board', exact: true }).click({ button: 'right' })
   await page.getByRole('menuitem', { name: 'Branch' }).click()
   await chat.getByText(/Branched from/).waitFor({ state: 'attached' })
+  await openChats(page)
   await page.getByRole('searchbox', { name: 'Find conversations' }).fill('turn by 90')
   const found = chat.locator('.zq-search-highlight').filter({ hasText: 'turn by 90' })
   await Promise.all([found.waitFor(), page.getByRole('button', { name: 'turn by 90' }).last().click()])

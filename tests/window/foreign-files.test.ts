@@ -1,7 +1,7 @@
 import { chmod, mkdir, readFile, stat, writeFile } from 'node:fs/promises'
 import { delimiter, join } from 'node:path'
 import { expect } from 'vitest'
-import { say, test } from './window.ts'
+import { openTimer, say, test } from './window.ts'
 
 /** Every one of these would be a file, since the page itself is one. */
 const TEXT = `
@@ -22,7 +22,7 @@ test("no text of an agent opens a file outside the project, and no other user re
   desktop.start({ env: { PATH: programs + delimiter + process.env['PATH'] } })
   const page = await desktop.page()
 
-  await page.getByRole('button', { name: 'USB timer', exact: true }).click()
+  await openTimer(page)
   await say(page, `rehearse ${JSON.stringify([{ say: TEXT }])}`)
   const answer = page.getByRole('region', { name: 'Conversation' }).locator('.zq-prose').last()
   await answer.getByText('The end.').waitFor()

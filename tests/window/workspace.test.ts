@@ -1,5 +1,5 @@
 import { expect } from 'vitest'
-import { say, test } from './window.ts'
+import { openChats, say, test } from './window.ts'
 
 test('the user opens a project, talks with the agent and finds both again', async ({ window: page }) => {
   await page.getByRole('banner').waitFor()
@@ -18,8 +18,10 @@ test('the user opens a project, talks with the agent and finds both again', asyn
   await page.getByRole('button', { name: 'Close project' }).click()
   await page.getByText('What would you like to make?').waitFor()
   await project.click()
+  await openChats(page)
   await page.getByRole('button', { name: 'What can you do?' }).click()
   await page.getByText('I am the board guide.').waitFor()
+  await openChats(page)
   await page.getByRole('button', { name: 'New chat', exact: true }).click()
   await page.getByText('I am the board guide.').waitFor({ state: 'detached' })
   expect(await message.evaluate((field) => field === document.activeElement)).toBe(true)
