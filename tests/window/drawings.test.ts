@@ -1,0 +1,28 @@
+import { readFile } from 'node:fs/promises'
+import { join } from 'node:path'
+import { test } from './window.ts'
+
+test('a part of a large board is found on its sheet', async ({ window: page }) => {
+  const sample = 'apps/core/samples/projects/USB timer'
+  const read = (name: string) => readFile(join(sample, name), 'utf8')
+  const files = {
+    'board.kicad_pcb': (await read('board.kicad_pcb')) + ' '.repeat(1_000_000), // as large as those read beside the page
+    'board.kicad_sch': await read('board.kicad_sch'),
+    'power.kicad_sch': await read('power.kicad_sch'),
+  }
+  await page.getByRole('banner').waitFor()
+  await page.evaluate(async (contents) => {
+    const { url, token } = (await window.orvenix?.coreInfo()) ?? {}
+    const headers = { authorization: `Bearer ${token}`, 'content-type': 'application/json' }
+    const created = await fetch(`${url}/projects`, { method: 'POST', headers, body: '{"name":"Timer"}' })
+    const { id } = (await created.json()) as { id: string }
+    for (const [path, body] of Object.entries(contents)) {
+      await fetch(`${url}/projects/${id}/files/${path}`, { method: 'PUT', headers, body })
+    }
+  }, files)
+  await page.getByRole('button', { name: 'Timer', exact: true }).click()
+  await page.getByRole('combobox', { name: 'Selected component across views' }).selectOption('J1')
+  await page.getByRole('img', { name: 'J1 highlighted' }).waitFor()
+  await page.getByRole('tab', { name: 'Schematic' }).click()
+  await page.getByRole('img', { name: 'J1 highlighted' }).waitFor()
+})
