@@ -2,12 +2,8 @@ import { existsSync } from 'node:fs'
 import { fileURLToPath } from 'node:url'
 import { Worker } from 'node:worker_threads'
 import type { RouteCinemaLine } from '@orvenix/model/routing'
+import { logError } from '../log-error.ts'
 import type { TaskOwner, Tasks } from './tasks.ts'
-
-export interface Begun {
-  name: keyof Tasks
-  input: unknown
-}
 
 /** What the thread tells its owner. */
 export type Told =
@@ -15,12 +11,12 @@ export type Told =
   | { kind: 'progress'; fraction: number; note: string }
   | { kind: 'line'; line: RouteCinemaLine }
   | { kind: 'done'; result: unknown }
+  | { kind: 'failed'; error: unknown }
 
-/** What it gets for a file that it wants to read. */
-export interface Asked {
-  question: number
-  answer: string | undefined
-}
+/** What it is asked: a task, or to go on with a file that it wants to read. */
+export type Asked =
+  | { kind: 'task'; name: keyof Tasks; input: unknown }
+  | { kind: 'answer'; question: number; text: string | undefined }
 
 type Input<Name extends keyof Tasks> = Parameters<Tasks[Name]>[0]
 type Result<Name extends keyof Tasks> = Awaited<ReturnType<Tasks[Name]>>
@@ -28,9 +24,41 @@ type Result<Name extends keyof Tasks> = Awaited<ReturnType<Tasks[Name]>>
 /** The build puts it beside the core service. */
 const PROGRAM = fileURLToPath(new URL('./worker.js', import.meta.url))
 
+/** How long a thread stays for the next task, which it does several times faster than a new one. */
+const IDLE_MS = 60_000
+let idle: { worker: Worker; end: NodeJS.Timeout } | undefined
+
+/** By their names: without those of its own a worker hears nothing any more. */
+function forget(worker: Worker): void {
+  for (const event of ['message', 'error', 'exit']) worker.removeAllListeners(event)
+}
+
+function takeWorker(): Worker {
+  if (!idle) return new Worker(PROGRAM)
+  const { worker, end } = idle
+  idle = undefined
+  clearTimeout(end)
+  forget(worker)
+  return worker
+}
+
+function keep(worker: Worker): void {
+  if (idle) return void worker.terminate()
+  const end = setTimeout(() => {
+    idle = undefined
+    void worker.terminate()
+  }, IDLE_MS)
+  end.unref()
+  idle = { worker, end }
+  worker.on('error', logError)
+  worker.on('exit', () => {
+    if (idle?.worker === worker) idle = undefined
+  })
+}
+
 /**
- * Does long work in a thread of its own, so that other requests are answered meanwhile. The thread ends with its task, with
- * the signal and with the core service.
+ * Does long work in a thread of its own, so that other requests are answered meanwhile. The thread ends with the signal and
+ * with the core service.
  */
 export async function inWorker<Name extends keyof Tasks>(
   name: Name,
@@ -45,27 +73,34 @@ export async function inWorker<Name extends keyof Tasks>(
     const run = TASKS[name] as (given: Input<Name>, at: object) => Promise<Result<Name>>
     return run(input, { ...owner, signal })
   }
-  const worker = new Worker(PROGRAM, { workerData: { name, input } satisfies Begun })
+  const worker = takeWorker()
   worker.unref()
+  const ask = (asked: Asked) => worker.postMessage(asked)
   const end = () => void worker.terminate()
   signal.addEventListener('abort', end)
   try {
-    return await new Promise<Result<Name>>((resolve, reject) => {
+    const result = await new Promise<Result<Name>>((resolve, reject) => {
       worker.on('message', (told: Told) => {
         if (told.kind === 'done') resolve(told.result as Result<Name>)
+        else if (told.kind === 'failed') reject(told.error)
         else if (told.kind === 'progress') owner.progress?.(told.fraction, told.note)
         else if (told.kind === 'line') owner.line?.(told.line)
         else {
           const { question, path } = told
-          const answer = (text?: string) => worker.postMessage({ question, answer: text } satisfies Asked)
-          owner.read?.(path).then(answer, reject)
+          owner.read?.(path).then((text) => ask({ kind: 'answer', question, text }), reject)
         }
       })
       worker.on('error', reject)
       worker.on('exit', () => reject(signal.aborted ? signal.reason : new Error('The work ended unexpectedly.')))
+      ask({ kind: 'task', name, input })
     })
+    forget(worker)
+    keep(worker)
+    return result
+  } catch (error) {
+    end()
+    throw error
   } finally {
     signal.removeEventListener('abort', end)
-    end()
   }
 }
