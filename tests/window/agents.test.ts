@@ -1,7 +1,7 @@
 import { once } from 'node:events'
 import { join } from 'node:path'
 import { installAgent } from '../installed-agent.ts'
-import { say, test } from './window.ts'
+import { openChats, openTimer, say, test } from './window.ts'
 
 test('an installed agent works on the board, and goes on after a stop, a crash and a restart', async ({ desktop }) => {
   const programs = join(desktop.folder, 'programs')
@@ -13,7 +13,7 @@ test('an installed agent works on the board, and goes on after a stop, a crash a
   }
   const first = await start()
   const { page, chat } = first
-  await page.getByRole('button', { name: 'USB timer', exact: true }).click()
+  await openTimer(page)
   await page.getByRole('button', { name: /Grok/ }).waitFor() // new chats begin with it, since it is installed
   await say(page, 'use pcb_inspect')
   await chat.getByText('pcb_inspect is done.').waitFor()
@@ -38,6 +38,7 @@ test('an installed agent works on the board, and goes on after a stop, a crash a
   first.host.kill()
   await once(first.host, 'exit')
   const second = await start()
+  await openChats(second.page)
   await second.page.getByRole('button', { name: 'use pcb_inspect', exact: true }).click()
   await second.chat.getByText('You said: use, use, slow', { exact: true }).waitFor()
   await say(second.page, 'recall')

@@ -54,7 +54,7 @@ test('parts of the page that are gone, as after an update, lock nobody out', asy
     await button('Use classic layout').click()
     await button('Reload').click()
     await button('Return to canvas').click()
-    await page.getByRole('textbox', { name: 'Message' }).waitFor()
+    await page.getByRole('region', { name: 'Board workspace' }).waitFor()
 
     await loseParts('main-screen')
     await page.reload()
