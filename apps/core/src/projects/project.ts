@@ -372,6 +372,16 @@ const stamps = ({ files }: Listing) => new Map([...files].map(([path, stats]) =>
 
 const stamp = ({ size, mtimeMs, ino }: Stats) => `${size} ${mtimeMs} ${ino}`
 
+/**
+ * Names the bytes that a reading from now on gives, for whoever may have them already. Undefined while another change could
+ * still leave the file with the same times.
+ */
+export function contentTag(stats: Stats): string | undefined {
+  const isAtRest = Date.now() - stats.ctimeMs > CLOCK_TICK_MS
+  // The time of the last change, too: an earlier state that is put back may have its old time and size.
+  return isAtRest ? `"${stamp(stats)} ${stats.ctimeMs}"` : undefined
+}
+
 const isInside = (file: string, folder: string) => file.startsWith(folder.endsWith(sep) ? folder : folder + sep)
 
 const isMissing = (error: unknown) =>

@@ -5,7 +5,7 @@ import { ProjectManifest } from '@orvenix/model/projects'
 import { type Context, Hono } from 'hono'
 import type { Core } from '../core.ts'
 import { mediaType } from '../media-types.ts'
-import { internal } from '../projects/project.ts'
+import { contentTag, internal } from '../projects/project.ts'
 import { MANIFEST } from '../projects/projects.ts'
 import { recordIn } from '../record-file.ts'
 import { Refusal } from '../refusal.ts'
@@ -21,6 +21,9 @@ export const fileRoutes = ({ projects }: Pick<Core, 'projects'>) =>
       const found = await project.find(path)
       if (!found) throw new Refusal(404, 'file_not_found', `"${path}" does not exist.`)
       const { file, stats } = found
+      const tag = contentTag(stats)
+      if (tag !== undefined) c.header('etag', tag)
+      if (tag !== undefined && c.req.header('if-none-match') === tag) return c.body(null, 304)
       // A file that grows while it is read must not become longer than announced.
       const content = stats.size > 0 ? createReadStream(file, { end: stats.size - 1 }) : Readable.from([])
       return c.body(Readable.toWeb(content) as ReadableStream, 200, {

@@ -1,4 +1,6 @@
-import { expect } from 'vitest'
+import { stat, utimes, writeFile } from 'node:fs/promises'
+import { join } from 'node:path'
+import { expect, vi } from 'vitest'
 import { test as base } from '../../../../tests/running-core.ts'
 import { CoreClient } from './client.ts'
 import { CoreHttpError } from './http-error.ts'
@@ -53,6 +55,27 @@ test('projects and their files', async ({ client }) => {
   expect(await client.importGitHubDestination('Desk lamp')).toMatchObject({ exists: true })
   for (const project of await client.listProjects()) await client.deleteProject(project.id)
   expect(await client.listProjects()).toEqual([])
+})
+
+test('an unchanged file is sent once, a changed one again, also with the size and time of the one before', async ({
+  client,
+}) => {
+  const { id, path: folder } = await client.createProject('USB timer')
+  const file = join(folder, 'board.kicad_pcb')
+  await client.writeFile(id, 'board.kicad_pcb', 'R1')
+  const read = () => client.readFileBlob(id, 'board.kicad_pcb')
+  const known = await vi.waitFor(async () => {
+    const [before, now] = [await read(), await read()]
+    expect(now).toBe(before)
+    return now
+  })
+  const { atime, mtime } = await stat(file)
+  await writeFile(file, 'R2')
+  await utimes(file, atime, mtime)
+  expect(await (await read()).text()).toBe('R2')
+  expect(await known.text()).toBe('R1')
+  await client.writeFile(id, 'board.kicad_pcb', 'R3')
+  expect(await client.readFile(id, 'board.kicad_pcb')).toBe('R3')
 })
 
 test('threads, tools and jobs', async ({ client }) => {

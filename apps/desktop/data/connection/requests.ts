@@ -8,6 +8,7 @@ import type { RouteRunLine } from '@orvenix/model/routing'
 import { errorMessage, isAbort } from './error-help.ts'
 import { type SseSource, type SseStatus, type SseSubscription, subscribeSse } from './event-stream.ts'
 import { CoreHttpError } from './http-error.ts'
+import { KnownFiles } from './known-files.ts'
 
 export interface CoreClientOptions {
   baseUrl: string
@@ -37,6 +38,7 @@ export class CoreRequests {
   readonly baseUrl: string
   readonly token: string
   readonly #fetch: typeof fetch
+  readonly #files = new KnownFiles()
   readonly #eventSourceFactory: (url: string) => SseSource
 
   constructor(options: CoreClientOptions) {
@@ -98,11 +100,17 @@ export class CoreRequests {
   }
 
   async readFile(projectId: string, file: string): Promise<string> {
-    return (await this.exchange(file, this.fileUrl(projectId, file))).text()
+    return (await this.readFileBlob(projectId, file)).text()
   }
 
-  async readFileBlob(projectId: string, file: string): Promise<Blob> {
-    return (await this.exchange(file, this.fileUrl(projectId, file))).blob()
+  /** The file as it is now. While it stays the same this is mostly the same object, whose digest is known. */
+  readFileBlob(projectId: string, file: string): Promise<Blob> {
+    return this.#files.read(this.fileUrl(projectId, file), async (url, known) => {
+      const headers = this.headers(known ? { 'If-None-Match': known } : {})
+      const response = await this.#send(url, { headers })
+      if (!response.ok && response.status !== 304) throw new CoreHttpError(response.status, file, response.statusText)
+      return response
+    })
   }
 
   async readJson(projectId: string, file: string): Promise<unknown> {

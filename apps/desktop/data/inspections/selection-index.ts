@@ -73,9 +73,13 @@ export async function inspectSelectionIndex(
   const sheets = await nativeSheets(files, schematicReceiptOf(schematicReceipt, projectId, board))
 
   const root = sheets.length > 0 ? await files.read(SCHEMATIC_PATH) : null
-  const parts = await designParts({ pcb, root, sheets })
+  // Apart from each other: mostly only one of them has changed since the last time.
+  const [{ pcb: pcbParts }, { sheets: sheetParts }] = await Promise.all([
+    designParts({ pcb, root: null, sheets: [] }),
+    designParts({ pcb: null, root, sheets }),
+  ])
   const pcbSha256 = pcb && (await sha256Blob(pcb))
-  const pcbReferences = parts.pcb.map(({ ref }) => ref)
+  const pcbReferences = pcbParts.map(({ ref }) => ref)
   const isModelOfBoard = !board || namesBoard(modelOwner, projectId, board)
 
   if (await files.haveChanged()) {
@@ -83,25 +87,43 @@ export async function inspectSelectionIndex(
   }
   if ((await prefixOf(client, projectId, board)) !== prefix) throw new Error('Board source moved during inspection.')
   return {
-    references: [...new Set([...pcbReferences, ...parts.sheets.flat().map(({ ref }) => ref)])].sort(compareNames),
-    pcb: drawing && drawing.sourceSha256 === pcbSha256 ? { parts: parts.pcb, sha256: drawing.artifactSha256 } : null,
+    references: [...new Set([...pcbReferences, ...sheetParts.flat().map(({ ref }) => ref)])].sort(compareNames),
+    pcb: drawing && drawing.sourceSha256 === pcbSha256 ? { parts: pcbParts, sha256: drawing.artifactSha256 } : null,
     model:
       model && model.sourceSha256 === pcbSha256 && isModelOfBoard
         ? { references: pcbReferences, sha256: model.artifactSha256 }
         : null,
     sheets: root
       ? sheets.map(({ path, identity, name, sha256 }, index) => {
-          return { path, identity, name, sha256, parts: parts.sheets[index]! }
+          return { path, identity, name, sha256, parts: sheetParts[index]! }
         })
       : [],
   }
 }
 
+/** The designs read last. Most changes of a project leave its design as it was. */
+const recentDesigns: { files: DesignFiles; parts: Promise<DesignParts> }[] = []
+const MOST_DESIGNS = 6
+
 function designParts(files: DesignFiles): Promise<DesignParts> {
+  const known = recentDesigns.find((design) => areSame(design.files, files))
+  if (known) return known.parts
   const distinct = new Set([files.pcb, files.root, ...files.sheets.map(({ file }) => file)])
   const size = [...distinct].reduce((sum, file) => sum + (file?.size ?? 0), 0)
-  return size > WORKER_SIZE ? readInWorker(files) : readDesignParts(files)
+  const design = { files, parts: size > WORKER_SIZE ? readInWorker(files) : readDesignParts(files) }
+  recentDesigns.push(design)
+  if (recentDesigns.length > MOST_DESIGNS) recentDesigns.shift()
+  design.parts.catch(() => recentDesigns.splice(recentDesigns.indexOf(design), 1)) // reading may succeed the next time
+  return design.parts
 }
+
+const areSame = (a: DesignFiles, b: DesignFiles): boolean =>
+  a.pcb === b.pcb &&
+  a.root === b.root &&
+  a.sheets.length === b.sheets.length &&
+  a.sheets.every(
+    ({ identity, file }, index) => b.sheets[index]!.identity === identity && b.sheets[index]!.file === file,
+  )
 
 async function prefixOf(client: Client, projectId: string, board: BoardSourceSelection | null): Promise<string> {
   const boards = await readBoardSources(client, projectId)
