@@ -14,6 +14,8 @@ interface PopupOptions {
   isOpen?: boolean
   /** Whether arrow keys go through its rows and Tab leaves it. */
   isMenu?: boolean
+  /** Tells what else belongs to it: a press there doesn't close it. */
+  isOwn?: ((target: Node) => boolean) | undefined
   /** What else closes it: what it belongs to may have moved by then. */
   closesOn?: readonly Disturbance[]
   /** Whether the opener gets the focus that the popup had. */
@@ -31,6 +33,7 @@ export function usePopup({
   openerRef,
   isOpen = true,
   isMenu = true,
+  isOwn,
   closesOn = [],
   returnsFocus = true,
   onClose,
@@ -47,6 +50,7 @@ export function usePopup({
     if (closes) close('escape')
   })
 
+  const belongs = useEffectEvent((target: Node) => isOwn?.(target) === true)
   const disturbances = closesOn.join(' ') // a text stays the same, a list is new each time
   useEffect(() => {
     const popup = popupRef.current
@@ -58,7 +62,10 @@ export function usePopup({
 
     const isOutside = ({ target }: Event) =>
       !(target instanceof Node) ||
-      ![...openPopups.slice(openPopups.indexOf(popup)), openerRef?.current].some((element) => element?.contains(target))
+      (!belongs(target) &&
+        ![...openPopups.slice(openPopups.indexOf(popup)), openerRef?.current].some((element) =>
+          element?.contains(target),
+        ))
     addEventListener('pointerdown', (event) => isOutside(event) && close('press'), listen)
     addEventListener(
       'keydown',

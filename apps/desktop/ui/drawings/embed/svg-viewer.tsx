@@ -175,7 +175,10 @@ export function SvgViewer({
           >
             {isInline && <InlineDrawing svg={svg} onMeasure={onMeasure} />}
             {drawing && size && <SvgCanvas svg={drawing.svg} image={drawing.image} {...size} />}
-            {(isInline || isCurrent) && overlaid}
+            {(isInline || (drawing && !hasFailed)) && (
+              // What lies over the drawing outlives its next version, and shows again once that is there.
+              <div className={isInline || isCurrent ? 'contents' : 'invisible contents'}>{overlaid}</div>
+            )}
           </div>
         </div>
         {hasFailed ? (

@@ -10,6 +10,7 @@ import { isActiveProject } from '../../state/navigation.ts'
 import { useUiStore } from '../../state/ui-store.ts'
 import { CommentPins } from '../embed/comment-pins.tsx'
 import { LocationAnchor } from '../embed/location-anchor.tsx'
+import { NativePartTools } from '../embed/native-part-tools.tsx'
 import { SchematicSheetNav } from '../embed/schematic-sheet-nav.tsx'
 import { SelectableSvgViewer } from '../embed/selectable-svg-viewer.tsx'
 import { CommentControls } from '../pins/comment-controls.tsx'
@@ -57,7 +58,12 @@ export function DrawingView({ projectId, kind, active, drawing, svg, onSelectShe
   const isRootSheet = !nativeSheet || (nativeSheet.nativePath === drawing.source && nativeSheet.hierarchyPath === '/')
   const comments = useDrawingComments({ projectId, kind, active, enabled: isRootSheet, nativeCoordinates })
 
+  const [isMovingPart, setIsMovingPart] = useState(false)
   const [point, setPoint] = useState<Point | null>(null)
+  /** While a part is being moved, its place stays. */
+  const choosePoint = (chosen: Point | null) => {
+    if (!isMovingPart) setPoint(chosen)
+  }
   const [frame, setFrame] = useState(nativeCoordinates)
   if (frame !== nativeCoordinates) {
     setFrame(nativeCoordinates)
@@ -82,7 +88,7 @@ export function DrawingView({ projectId, kind, active, drawing, svg, onSelectShe
     focusNext('[data-testid="comment-mode"]')
   }
   const deselect = () => {
-    setPoint(null)
+    choosePoint(null)
     focusDrawing()
   }
   const onKeyDown = (event: KeyboardEvent) => {
@@ -122,15 +128,15 @@ export function DrawingView({ projectId, kind, active, drawing, svg, onSelectShe
       <div className="min-w-0 flex-1">
         <SelectableSvgViewer
           svg={svg}
-          selectionSource={{ projectId, enabled: scopeReady && !comments.commentMode }}
+          selectionSource={{ projectId, enabled: scopeReady && !isMovingPart && !comments.commentMode }}
           selectionView={kind}
           sheetPath={sheet?.path}
           onSelectionSheet={selectSheet}
-          onPartSelected={() => setPoint(null)}
+          onPartSelected={() => choosePoint(null)}
           drawingHeader={
             <DrawingHeader
               {...{ projectId, kind, drawing, canvas }}
-              isBusy={comments.isBusy}
+              isBusy={kind === 'pcb' ? isMovingPart : comments.isBusy}
               onSelectSheet={selectSheet}
             />
           }
@@ -201,15 +207,25 @@ export function DrawingView({ projectId, kind, active, drawing, svg, onSelectShe
                         </Button>
                       </Tooltip>
                     )}
+                    {kind === 'pcb' && point && (
+                      <NativePartTools
+                        {...{ projectId, point, box }}
+                        visible={active}
+                        canPosition={isCurrent}
+                        openAbove={place.opensAbove}
+                        onMoved={setPoint}
+                        onMutationBusyChange={setIsMovingPart}
+                      />
+                    )}
                   </LocationAnchor>
                 )}
               </>
             )
           }}
           commentMode={comments.commentMode}
-          onDrawingClick={comments.commentMode ? comments.place : canvas ? setPoint : undefined}
+          onDrawingClick={comments.commentMode ? comments.place : canvas ? choosePoint : undefined}
           onDrawingEscape={() => {
-            setPoint(null)
+            choosePoint(null)
             return point !== null
           }}
         />
@@ -223,7 +239,7 @@ const millimetres = ({ x, y }: Point) => `${x.toFixed(1)}, ${y.toFixed(1)} mm`
 
 interface HeaderProps extends Pick<Props, 'projectId' | 'kind' | 'drawing' | 'onSelectSheet'> {
   canvas: boolean
-  /** While the sheet has to stay. */
+  /** While the sheet has to stay, or the board is being changed. */
   isBusy: boolean
 }
 
@@ -240,17 +256,17 @@ const DrawingHeader = ({ canvas, isBusy, onSelectSheet, ...shown }: HeaderProps)
     )}
     {canvas && (
       <div className="ml-auto">
-        <DrawingStatus {...shown} />
+        <DrawingStatus {...shown} isBusy={isBusy} />
       </div>
     )}
   </>
 )
 
-function DrawingStatus({ projectId, kind, drawing }: Pick<Props, 'projectId' | 'kind' | 'drawing'>) {
+function DrawingStatus({ projectId, kind, drawing, isBusy }: Omit<HeaderProps, 'canvas' | 'onSelectSheet'>) {
   const { scopeReady, isUpdating, error, live, boards, sheet } = drawing
   const status = {
     scopeReady,
-    busy: isUpdating,
+    busy: isUpdating || (kind === 'pcb' && isBusy),
     error,
     onUpdate: live.retry,
     onRetryScope: boards.isError ? () => void boards.refetch() : undefined,

@@ -1,0 +1,44 @@
+import type { BoardSourceSelection } from '@orvenix/model/assembly'
+import { useBoardSources } from '../../../data/accessors/projects.ts'
+import { restoreAssemblySelection } from '../../../data/inspections/assembly.ts'
+import { Button } from '../../kit/button.tsx'
+import { Tooltip } from '../../kit/tooltip.tsx'
+import { BOARD_VIEWS } from '../../state/board-views.ts'
+import { useUiStore } from '../../state/ui-store.ts'
+
+interface Props {
+  projectId: string
+  /** A member board of an assembly. */
+  board: BoardSourceSelection | undefined
+}
+
+/** Leads to the checks, as long as they are those of this very board. */
+export function BoardChecksButton({ projectId, board }: Props) {
+  const { data, isFetching, isError } = useBoardSources(projectId)
+  const isActive = useUiStore((ui) => ui.activeProjectId === projectId)
+  const saved = useUiStore((ui) => ui.assemblyBoardByProject[projectId])
+  if (!BOARD_VIEWS.drc) return null
+  const chosen = data && board ? restoreAssemblySelection(data, saved) : null
+  const isOwn = board
+    ? chosen?.sourceId === board.sourceId && chosen.manifestSha256 === board.manifestSha256
+    : data?.mode === 'single'
+  const isAvailable = isActive && isOwn && !isFetching && !isError
+  return (
+    <Tooltip
+      text={
+        isAvailable
+          ? 'Review checks for this saved board'
+          : 'Reopen this board after its project sources have been checked'
+      }
+    >
+      <Button
+        variant="ghost"
+        size="sm"
+        disabled={!isAvailable}
+        onClick={() => useUiStore.getState().setBoardTab('drc')}
+      >
+        Open checks
+      </Button>
+    </Tooltip>
+  )
+}

@@ -1,0 +1,259 @@
+import type { BoardSourceSelection } from '@orvenix/model/assembly'
+import type { FormEvent } from 'react'
+import { Button } from '../../kit/button.tsx'
+import { DisclosureSummary } from '../../kit/disclosure-summary.tsx'
+import { FeedbackNotice } from '../../kit/feedback-notice.tsx'
+import { Field, Input, Select } from '../../kit/field.tsx'
+import { Icon } from '../../kit/icon.tsx'
+import { Spinner } from '../../kit/marks.tsx'
+import { BOARD_VIEWS } from '../../state/board-views.ts'
+import type { Point } from '../viewer/svg-geometry.ts'
+import { BoardChecksButton } from './board-checks-button.tsx'
+import type { PartEditing } from './part-editing.ts'
+import { nearestFirst, positionInWords } from './part-positions.ts'
+import { openPlacementDraft } from './placement-entry.ts'
+
+interface Props {
+  projectId: string
+  board: BoardSourceSelection | undefined
+  point: Point
+  editing: PartEditing
+  onAsk: () => void
+}
+
+/** The parts near a place of the board, and the position of the one that is chosen. */
+export function PartEditor({ projectId, board, point, editing, onAsk }: Props) {
+  const { near, part, busy, canPosition } = editing
+  return (
+    <>
+      <NearbyParts point={point} editing={editing} />
+      {near.isError && near.data && (
+        <p role="alert" className="text-sm text-danger">
+          The latest part inspection failed.{' '}
+          <Button size="sm" disabled={busy} onClick={() => void near.refetch()}>
+            Retry inspection
+          </Button>
+        </p>
+      )}
+      {!canPosition && !busy && (
+        <p className="zq-hint">Waiting for the preview to match the saved PCB before applying part positions.</p>
+      )}
+      {part && (
+        <>
+          <PositionForm editing={editing} />
+          <Button size="sm" className="self-start" onClick={onAsk}>
+            <Icon name="sparkles" width={16} height={16} aria-hidden />
+            Ask about {part.ref}
+          </Button>
+          {BOARD_VIEWS.placement && <CompareFootprint {...{ projectId, board, editing }} />}
+        </>
+      )}
+    </>
+  )
+}
+
+/** How the last move has gone. It stays in sight, whatever else there is to say. */
+export function EditOutcome({ projectId, board, editing }: Pick<Props, 'projectId' | 'board' | 'editing'>) {
+  const { message, failure } = editing
+  if (failure) {
+    return (
+      <FeedbackNotice tone="error" title={failure.title}>
+        {failure.text}
+      </FeedbackNotice>
+    )
+  }
+  return (
+    message && (
+      <>
+        <p role="status" className="text-sm">
+          {message}
+        </p>
+        <BoardChecksButton projectId={projectId} board={board} />
+      </>
+    )
+  )
+}
+
+function NearbyParts({ point, editing }: Pick<Props, 'point' | 'editing'>) {
+  const { near, part, busy, isProposal, choose } = editing
+  const { data } = near
+  if (!data) {
+    return near.isError ? (
+      <p role="alert">
+        Could not inspect parts.{' '}
+        <Button size="sm" onClick={() => void near.refetch()}>
+          Retry
+        </Button>
+      </p>
+    ) : (
+      <p role="status" className="flex items-center gap-2 text-muted">
+        <Spinner className="size-4" />
+        Inspecting saved PCB…
+      </p>
+    )
+  }
+  const picker = (
+    <Field label="Component">
+      <Select
+        size="sm"
+        aria-label="Select nearby PCB component"
+        aria-labelledby={undefined}
+        disabled={busy || isProposal}
+        value={part?.ref ?? ''}
+        onChange={({ target }) => {
+          const chosen = data.parts.find(({ ref }) => ref === target.value)
+          if (chosen) choose(chosen)
+        }}
+      >
+        <option value="">Select a component</option>
+        {nearestFirst(data.parts, point).map(({ ref, value }) => (
+          <option key={ref} value={ref}>
+            {value ? `${ref} · ${value}` : ref}
+          </option>
+        ))}
+      </Select>
+    </Field>
+  )
+  return (
+    <>
+      {data.parts.length === 0 && !part && (
+        <p className="zq-hint">No components found here. Click closer to the component you want to inspect.</p>
+      )}
+      {data.parts.length > 1 &&
+        (part ? (
+          <details key={part.ref} className="-ml-2">
+            <DisclosureSummary icon="pcb" label="Select nearby component" variant="compact" />
+            <div className="flex flex-col gap-2 pt-2 pl-2">
+              <p className="zq-hint">Select a component already on this board.</p>
+              {picker}
+              {isProposal && (
+                <p className="zq-hint">Apply or discard your position preview before changing the selection.</p>
+              )}
+            </div>
+          </details>
+        ) : (
+          picker
+        ))}
+      {data.truncated && <p className="zq-hint">More parts are nearby. Select a more precise location.</p>}
+    </>
+  )
+}
+
+const FIELDS = [
+  ['x', 'X (mm)'],
+  ['y', 'Y (mm)'],
+  ['rotation', 'Rotation (°)'],
+] as const
+
+function PositionForm({ editing }: Pick<Props, 'editing'>) {
+  const { part, position, texts, write, busy, canEdit, isChanged, isProposal, isSourceChanged, recovery } = editing
+  if (!part) return null
+  const onSubmit = (event: FormEvent) => {
+    event.preventDefault()
+    editing.apply()
+  }
+  return (
+    <>
+      {isSourceChanged && <p role="status">The PCB changed. Reload this part before applying edits.</p>}
+      {part.locked && <p>This part or its group is locked. Unlock it in KiCad before positioning it here.</p>}
+      <form className="flex flex-col gap-2.5" onSubmit={onSubmit}>
+        <details key={part.ref} className="-ml-2">
+          <DisclosureSummary icon="move" label="Position & rotation" variant="compact" />
+          <div className="flex flex-col gap-2.5 pt-2 pl-2">
+            <p className="zq-hint wrap-anywhere">
+              {part.footprint || 'Embedded footprint'} · {part.flipped ? 'Bottom' : 'Top'}
+            </p>
+            <div className="grid grid-cols-3 gap-2">
+              {FIELDS.map(([name, label]) => (
+                <Field key={name} label={label}>
+                  <Input
+                    type="number"
+                    step="any"
+                    size="sm"
+                    disabled={!canEdit}
+                    value={texts[name]}
+                    onChange={({ target }) => write({ [name]: target.value })}
+                  />
+                </Field>
+              ))}
+            </div>
+            <div className="flex items-center gap-2">
+              <p className="zq-hint flex-1">Coordinates use KiCad’s board origin.</p>
+              <Button variant="ghost" size="sm" disabled={busy} onClick={() => void editing.reload()}>
+                Reload part
+              </Button>
+            </div>
+          </div>
+        </details>
+        <p className="zq-hint">
+          Drag the marker to preview a move, or enter an exact position above. Applying keeps existing copper; review
+          routing and run checks afterward.
+        </p>
+        {!busy && position && !isChanged && <p className="text-sm text-muted">No changes yet.</p>}
+        {isProposal &&
+          (position ? (
+            <p role="status" className="text-sm tabular-nums">
+              Preview · Not saved · X {position.x} mm · Y {position.y} mm · {position.rotation}°
+            </p>
+          ) : (
+            <p role="status" className="text-sm text-danger">
+              Enter valid X, Y and rotation values to apply, or discard this proposal.
+            </p>
+          ))}
+        <div className="flex flex-wrap gap-1">
+          <Button type="submit" variant="primary" size="sm" disabled={!editing.canApply}>
+            {busy ? 'Saving / refreshing…' : 'Apply position'}
+          </Button>
+          <Button
+            size="sm"
+            disabled={!canEdit}
+            onClick={() => write({ rotation: String((Number(texts.rotation) || 0) + 90) })}
+          >
+            Rotate 90°
+          </Button>
+          {isProposal && (
+            <Button variant="ghost" size="sm" disabled={busy} onClick={editing.discard}>
+              Discard preview
+            </Button>
+          )}
+        </div>
+      </form>
+      {recovery && (
+        <div>
+          <Button variant="ghost" size="sm" className="-ml-2.5" disabled={!editing.canRevert} onClick={editing.revert}>
+            Revert last position
+          </Button>
+          <p className="zq-hint">
+            Restore {recovery.part.ref} to {positionInWords(recovery.part)}. Available here until the PCB changes or
+            another part is inspected; routing edits are not undone.
+          </p>
+        </div>
+      )}
+    </>
+  )
+}
+
+function CompareFootprint({ projectId, board, editing }: Pick<Props, 'projectId' | 'board' | 'editing'>) {
+  const { selection, busy, isProposal, isSourceChanged } = editing
+  if (!selection) return null
+  const { part, sourceSha256 } = selection
+  return (
+    <details key={part.ref} className="-ml-2">
+      <DisclosureSummary icon="measure" label="Compare footprint in a draft" variant="compact" />
+      <div className="flex flex-col items-start gap-2 pt-2 pl-2">
+        <p className="zq-hint">
+          Compare geometry and numbered pads for {part.ref}. This does not verify component function or update the BOM.
+        </p>
+        <Button
+          size="sm"
+          disabled={busy || isProposal || isSourceChanged}
+          onClick={() =>
+            openPlacementDraft({ projectId, tool: 'compare', ref: part.ref, sourceSha256, sourceId: board?.sourceId })
+          }
+        >
+          Compare footprint…
+        </Button>
+      </div>
+    </details>
+  )
+}

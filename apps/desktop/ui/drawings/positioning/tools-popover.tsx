@@ -1,0 +1,95 @@
+import { type ReactNode, type RefObject, useEffect, useLayoutEffect, useRef } from 'react'
+import { createPortal } from 'react-dom'
+import { IconButton } from '../../kit/button.tsx'
+import { Icon } from '../../kit/icon.tsx'
+import { keepPlaced } from '../../kit/popup.ts'
+import { usePopup } from '../../kit/use-popup.ts'
+import { popoverPlace, type PopoverSurroundings } from './popover-place.ts'
+
+interface Props extends Pick<PopoverSurroundings, 'mode' | 'openAbove'> {
+  /** The button that has opened it. */
+  openerRef: RefObject<HTMLElement | null>
+  /** A press there doesn't close it. */
+  isOwn: (target: Node) => boolean
+  title: string
+  /** What it is about: with another, the focus comes here. */
+  subject: string
+  busy: boolean
+  visible: boolean
+  onClose: (reason: 'escape' | 'press' | 'button') => void
+  footer?: ReactNode
+  children: ReactNode
+}
+
+/** What the tools for a place of the board show, beside the drawing if there is room. */
+export function ToolsPopover(props: Props) {
+  const { mode, openAbove, openerRef, isOwn, title, subject, busy, visible, onClose, footer, children } = props
+  const panelRef = useRef<HTMLDivElement>(null)
+  const contentRef = useRef<HTMLDivElement>(null)
+  usePopup({
+    popupRef: panelRef,
+    openerRef,
+    isOpen: visible,
+    isMenu: false,
+    isOwn,
+    onClose: (reason) => onClose(reason === 'escape' ? 'escape' : 'press'),
+  })
+  useEffect(() => {
+    if (!visible) return undefined
+    const frame = requestAnimationFrame(() => panelRef.current?.focus({ preventScroll: true }))
+    return () => cancelAnimationFrame(frame)
+  }, [visible, subject])
+
+  useLayoutEffect(() => {
+    const [panel, content, control] = [panelRef.current, contentRef.current, openerRef.current]
+    if (!panel || !content || !control) return undefined
+    const host = control.closest('.zq-svg-host')
+    const boxOf = (element: Element | null | undefined) => element?.getBoundingClientRect() ?? null
+    const place = () => {
+      const found = popoverPlace({
+        mode,
+        openAbove,
+        viewport: { width: innerWidth, height: innerHeight },
+        canvas: boxOf(control.closest('.zq-canvas-main')),
+        drawing: boxOf(host),
+        marker: boxOf(control.closest('[data-canvas-tools]')?.querySelector('.zq-target')),
+        control: control.getBoundingClientRect(),
+        contentHeight: panel.scrollHeight - content.parentElement!.clientHeight + content.parentElement!.scrollHeight,
+      })
+      for (const [name, value] of Object.entries(found)) panel.style[name as keyof typeof found] = `${value}px`
+    }
+    return keepPlaced(place, [content, ...(host ? [host] : [])])
+  }, [mode, openAbove, openerRef])
+
+  return createPortal(
+    <div
+      ref={panelRef}
+      role="dialog"
+      aria-label={mode === 'parts' ? 'Component position' : 'Board size'}
+      aria-busy={busy || undefined}
+      tabIndex={-1}
+      hidden={!visible}
+      data-canvas-tools
+      className="zq-panel zq-float fixed z-(--zq-z-menu) cursor-auto outline-none [&[hidden]]:hidden"
+      onKeyDown={(event) => {
+        if (event.key !== 'Enter' || !(event.ctrlKey || event.metaKey)) return
+        event.preventDefault() // elsewhere it sends the message to the agent
+        event.stopPropagation()
+      }}
+    >
+      <header className="zq-head">
+        <h2 className="truncate">{title}</h2>
+        <IconButton title="Close board tools" size="sm" disabled={busy} onClick={() => onClose('button')}>
+          <Icon name="close" width={16} height={16} aria-hidden />
+        </IconButton>
+      </header>
+      <div className="zq-body">
+        <div ref={contentRef} className="flex flex-col gap-3 select-text">
+          {children}
+        </div>
+      </div>
+      {footer && <footer className="select-text">{footer}</footer>}
+    </div>,
+    document.body,
+  )
+}
