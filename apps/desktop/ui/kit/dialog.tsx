@@ -10,6 +10,8 @@ import { tabStopIndices } from './tab-stops.ts'
 export interface DialogProps {
   open: boolean
   onClose: () => void
+  /** Tells whether something inside takes the Escape key for itself. */
+  takesEscape?: () => boolean
   /** While the dialog is busy, nothing closes it. */
   closeDisabled?: boolean
   /** Without a title there is no header and no close button. */
@@ -31,6 +33,7 @@ export function Dialog(props: DialogProps) {
 
 function OpenDialog({
   onClose,
+  takesEscape,
   closeDisabled = false,
   title,
   headerActions,
@@ -57,7 +60,7 @@ function OpenDialog({
     const panel = panelRef.current
     if (!panel || modalDialogs().at(-1) !== panel) return
     if (event.key === 'Tab') keepFocusInside(panel, event)
-    if (event.key !== 'Escape') return
+    if (event.key !== 'Escape' || takesEscape?.()) return
     event.stopImmediatePropagation()
     if (!selectPickerIsOpen(document.activeElement) && !closeDisabled) onClose()
   })

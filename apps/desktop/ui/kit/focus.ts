@@ -1,6 +1,9 @@
-/** The page's modal dialogs; the last one is on top and the only one that answers to keys. */
+/**
+ * The page's modal dialogs; the last one is on top and the only one that answers to keys. What calls itself a dialog within
+ * another one is a part of that.
+ */
 export const modalDialogs = (): HTMLElement[] => [
-  ...document.querySelectorAll<HTMLElement>('[role="dialog"][aria-modal="true"]'),
+  ...document.querySelectorAll<HTMLElement>('[role="dialog"][aria-modal="true"]:not([role="dialog"] *)'),
 ]
 
 export const enabledButtons = (container: ParentNode): HTMLButtonElement[] => [

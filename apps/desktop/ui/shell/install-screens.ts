@@ -19,7 +19,10 @@ Object.assign(SCREENS, {
   projectAction: inDialog(null),
   projectActivity: inRow(null),
   hostedReview: inRow(null),
-  sketchPad: inDialogOf('sketchOpen', null),
+  sketchPad: inDialogOf(
+    'sketchOpen',
+    onDemand(async () => (await import('../projects/sketches/sketch-pad.tsx')).SketchPad),
+  ),
   settings: inDialogOf('settingsOpen', null),
   profile: inDialogOf('profileOpen', null),
   profileButton: inRow(null),

@@ -1,0 +1,93 @@
+import '@excalidraw/excalidraw/index.css'
+import './sketch-canvas.css'
+import { CaptureUpdateAction, Excalidraw, MainMenu } from '@excalidraw/excalidraw'
+import type { AppState, ExcalidrawImperativeAPI } from '@excalidraw/excalidraw/types'
+import { useState } from 'react'
+import type { Scene, SketchCanvasControl } from './scene.ts'
+
+interface Props {
+  /** What the canvas begins with. */
+  scene: Scene | null
+  dark: boolean
+  onReady: (control: SketchCanvasControl) => void
+  onChange: (scene: Scene) => void
+}
+
+/** The canvas and its tools. */
+export function SketchCanvas({ scene, dark, onReady, onChange }: Props) {
+  const [initialData] = useState(
+    () =>
+      scene && {
+        elements: scene.elements,
+        appState: lastingState(scene.appState),
+        files: scene.files,
+        scrollToContent: scene.appState.scrollX === undefined,
+      },
+  )
+  return (
+    <Excalidraw
+      initialData={initialData}
+      theme={dark ? 'dark' : 'light'}
+      autoFocus
+      aiEnabled={false}
+      validateEmbeddable={false}
+      UIOptions={{ canvasActions: { loadScene: false, saveToActiveFile: false, export: false, toggleTheme: false } }}
+      excalidrawAPI={(canvas) => onReady(controlOf(canvas))}
+      onChange={(elements, appState, files) => onChange({ elements, appState, files })}
+    >
+      <MainMenu>
+        <MainMenu.DefaultItems.SearchMenu />
+        <MainMenu.DefaultItems.Help />
+        <MainMenu.DefaultItems.ClearCanvas />
+        <MainMenu.Separator />
+        <MainMenu.DefaultItems.ChangeCanvasBackground />
+      </MainMenu>
+    </Excalidraw>
+  )
+}
+
+/** The view and the pen. Tools in use, open menus and selections belong to the canvas that was closed. */
+const lastingState = (appState: Partial<AppState>): Partial<AppState> =>
+  Object.fromEntries(
+    Object.entries(appState).filter(([name]) =>
+      /^(scroll[XY]|zoom|viewBackgroundColor|grid.*|currentItem.*)$/.test(name),
+    ),
+  )
+
+function controlOf(canvas: ExcalidrawImperativeAPI): SketchCanvasControl {
+  const fit = () =>
+    canvas.scrollToContent(canvas.getSceneElements(), { fitToViewport: true, viewportZoomFactor: 0.65, maxZoom: 1 })
+  return {
+    scene: () => ({
+      elements: canvas.getSceneElementsIncludingDeleted(),
+      appState: canvas.getAppState(),
+      files: canvas.getFiles(),
+    }),
+    replace({ elements, appState, files }) {
+      canvas.resetScene()
+      canvas.addFiles(Object.values(files))
+      canvas.updateScene({ elements, appState: appState as AppState })
+      fit()
+    },
+    update({ elements, files }) {
+      canvas.addFiles(Object.values(files))
+      canvas.updateScene({ elements, captureUpdate: CaptureUpdateAction.NEVER })
+    },
+    fit,
+    takesEscape() {
+      const { activeTool, selectedElementIds, ...state } = canvas.getAppState()
+      const open = [
+        state.contextMenu,
+        state.croppingElementId,
+        state.editingLinearElement,
+        state.editingTextElement,
+        state.multiElement,
+        state.newElement,
+        state.openMenu,
+        state.openPopup,
+        state.openSidebar,
+      ]
+      return activeTool.type !== 'selection' || Object.keys(selectedElementIds).length > 0 || open.some(Boolean)
+    },
+  }
+}
