@@ -63,10 +63,8 @@ function OpenSketchPad({ memory }: { memory: SketchMemory }) {
   }, [canOpenCopy])
 
   const canvasRef = useRef<HTMLDivElement>(null)
-  useEffect(() => {
-    if (!busy) return undefined
-    return () => canvasRef.current?.querySelector<HTMLElement>('.excalidraw')?.focus() // one goes on drawing
-  }, [busy])
+  const goOnDrawing = useEffectEvent(() => canvasRef.current?.querySelector<HTMLElement>('.excalidraw')?.focus())
+  useEffect(() => (busy ? () => goOnDrawing() : undefined), [busy])
   function takesEscape() {
     if (canvasRef.current?.contains(document.activeElement) && session.canvasTakesEscape()) return true
     if (showsOptions) session.toggleOptions()
