@@ -10,7 +10,9 @@ type FileReader = Pick<CoreClient, 'readFileBlob'>
 
 interface Reading {
   began: number
-  digest: Promise<string>
+  /** Held by others: what nobody uses any more may be large. */
+  file: Promise<WeakRef<Blob>>
+  digest?: Promise<string>
 }
 
 /** Counts the readings and inspections, so that one can tell which of them began first. */
@@ -21,7 +23,7 @@ const readings = new WeakMap<FileReader, Map<string, Reading>>()
 /**
  * The files of one board as an inspection finds them from its beginning on. A file that isn't there reads as null.
  *
- * After each change of a project many inspections want the digest of the same PCB. They share one reading, as long as it
+ * After each change of a project many inspections want the same PCB and its sheets. They share one reading, as long as it
  * began after they did: an older one may have missed the change.
  */
 export class InspectedFiles {
@@ -47,8 +49,8 @@ export class InspectedFiles {
   }
 
   /** Fails when the file isn't there. */
-  requiredBlob(path: string): Promise<Blob> {
-    return this.#client.readFileBlob(this.#projectId, this.#prefix + path)
+  async requiredBlob(path: string): Promise<Blob> {
+    return (await this.#reading(path).file).deref() ?? this.#client.readFileBlob(this.#projectId, this.#prefix + path)
   }
 
   digest(path: string): Promise<string | null> {
@@ -57,17 +59,22 @@ export class InspectedFiles {
 
   /** Fails when the file isn't there. */
   requiredDigest(path: string): Promise<string> {
+    return (this.#reading(path).digest ??= this.requiredBlob(path).then(sha256Blob))
+  }
+
+  #reading(path: string): Reading {
     const known = readings.get(this.#client) ?? new Map<string, Reading>()
     readings.set(this.#client, known)
-    const file = `${this.#projectId}/${this.#prefix}${path}`
-    const latest = known.get(file)
-    if (latest && latest.began > this.#began) return latest.digest
-    const reading = { began: ++clock, digest: this.requiredBlob(path).then(sha256Blob) }
-    known.set(file, reading)
-    reading.digest.catch(() => {
-      if (known.get(file) === reading) known.delete(file) // the next one may succeed
+    const name = `${this.#projectId}/${this.#prefix}${path}`
+    const latest = known.get(name)
+    if (latest && latest.began > this.#began) return latest
+    const file = this.#client.readFileBlob(this.#projectId, this.#prefix + path)
+    const reading: Reading = { began: ++clock, file: file.then((blob) => new WeakRef(blob)) }
+    known.set(name, reading)
+    reading.file.catch(() => {
+      if (known.get(name) === reading) known.delete(name) // the next one may succeed
     })
-    return reading.digest
+    return reading
   }
 }
 

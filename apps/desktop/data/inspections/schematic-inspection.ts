@@ -72,7 +72,8 @@ export async function inspectSchematicPreview(
   if (JSON.stringify(after) !== JSON.stringify(before)) {
     throw new Error('Schematic source directory or provenance changed during inspection.')
   }
-  if ((await files.text(SCHEMATIC_PREVIEW_REVISION_PATH, MAX_RECEIPT_BYTES)) !== saved) {
+  const latest = new InspectedFiles(client, projectId, prefix)
+  if ((await latest.text(SCHEMATIC_PREVIEW_REVISION_PATH, MAX_RECEIPT_BYTES)) !== saved) {
     throw new Error('Schematic previews changed during inspection. Recheck this source.')
   }
 
