@@ -1,4 +1,5 @@
 import { MemberBoards } from '../drawings/previews/member-boards.tsx'
+import { BoardComparison } from '../drawings/comparison/board-comparison.tsx'
 import { PrepareSource } from '../drawings/previews/prepare-source.tsx'
 import { RootBoardPreview } from '../drawings/previews/root-board-preview.tsx'
 import { PcbTab, SchematicTab } from '../drawings/tab/svg-tab.tsx'
@@ -15,7 +16,7 @@ import {
 
 Object.assign(BOARD_SCREENS, {
   preview: inPlace(RootBoardPreview),
-  comparison: inPlace(null),
+  comparison: inPlace(BoardComparison),
   checks: inDialog(null),
   outputs: inPlace(null),
   importedBoard: inRow(null),

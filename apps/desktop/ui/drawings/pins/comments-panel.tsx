@@ -1,9 +1,12 @@
 import type { BoardComment } from '@orvenix/model/comments'
+import { use } from 'react'
 import { Button, IconButton } from '../../kit/button.tsx'
+import { cn } from '../../kit/cn.ts'
 import { Icon } from '../../kit/icon.tsx'
 import { List } from '../../kit/lists/list.tsx'
 import { Tooltip } from '../../kit/tooltip.tsx'
 import { ErrorNotice } from '../../widgets/error-notice.tsx'
+import { ComparisonControls } from '../selection/comparison-controls.ts'
 import { commentAnchorLabel, commentMillimetrePoint } from './comment-anchors.ts'
 import type { DrawingComments } from './drawing-comments.ts'
 import { PinForm } from './pin-form.tsx'
@@ -17,11 +20,17 @@ interface Props {
 /** The comments on a drawing, beside it: what was asked, what the agent has answered, and the next question. */
 export function CommentsPanel({ comments, onClose }: Props) {
   const { pins, selected, draftPoint, commentMode, isSavingPin } = comments
+  const isInPane = use(ComparisonControls) !== null // where there is no room beside the drawing
   return (
     <aside
-      className="zq-panel zq-float mr-(--zq-canvas-gutter) mb-(--zq-canvas-gutter) w-72 flex-none"
+      className={cn(
+        'zq-panel zq-float',
+        isInPane
+          ? 'absolute inset-y-2 right-2 z-1 max-w-full'
+          : 'mr-(--zq-canvas-gutter) mb-(--zq-canvas-gutter) w-72 flex-none',
+      )}
       aria-label="Pinned comments"
-      data-comment-detail
+      data-comment-detail={!isInPane || undefined} // "Ask Tallvine" makes room for it
     >
       <header className="zq-head">
         <h2>Pinned comments</h2>

@@ -121,7 +121,7 @@ export function DrawingView({ projectId, kind, active, drawing, svg, onSelectShe
   return (
     <div
       ref={boxRef}
-      className={`board-${kind}-svg flex h-full pt-(--zq-canvas-bar)`}
+      className={`board-${kind}-svg relative flex h-full pt-(--zq-canvas-bar)`}
       data-testid={`${kind}-drawing`}
       onKeyDown={onKeyDown}
     >

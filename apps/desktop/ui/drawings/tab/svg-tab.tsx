@@ -26,7 +26,7 @@ export const PcbTab = ({ onOpenChecks }: ViewProps) => <SvgTab kind="pcb" onOpen
 export const SchematicTab = ({ onOpenChecks }: ViewProps) => <SvgTab kind="schematic" onOpenChecks={onOpenChecks} />
 
 /** The saved drawing of the open project's board. A part that is looked for shows over it, and leaves it as it was. */
-function SvgTab(props: Props) {
+export function SvgTab(props: Props) {
   const { kind, active = true } = props
   const projectId = useUiStore((ui) => ui.activeProjectId)
   const request = useUiStore((ui) => ui.schematicFocus)

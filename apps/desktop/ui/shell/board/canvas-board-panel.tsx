@@ -72,7 +72,7 @@ function Controls({ navigation, ...panel }: Panel & { navigation?: ReactNode }) 
         {toolbar && <div key={toolbar} {...{ [toolbar]: '' }} />}
       </div>
       {showsTools && (
-        <div className="zq-float zq-toolbar ml-auto empty:hidden">
+        <div className="zq-float zq-toolbar ml-auto empty:hidden [&>hr:last-child]:hidden">
           <ComparisonToggle {...panel} />
           <Tasks {...panel} />
         </div>
@@ -153,7 +153,7 @@ function ComparisonToggle({ area, tab, projectId }: Panel) {
     <>
       <CanvasToolButton
         icon="panel"
-        label={compares ? 'Close all views' : 'Show all three views'}
+        label={compares ? 'Close all views' : BOARD_VIEWS['3d'] ? 'Show all three views' : 'Show both views'}
         active={compares}
         onClick={() => useUiStore.getState().setBoardComparison(!compares)}
       />
