@@ -23,6 +23,7 @@ test('the user opens a project, talks with the agent and finds both again', asyn
   await page.getByText('I am the board guide.').waitFor()
   await openChats(page)
   await page.getByRole('button', { name: 'New chat', exact: true }).click()
+  await page.getByRole('button', { name: 'Start conversation here' }).click()
   await page.getByText('I am the board guide.').waitFor({ state: 'detached' })
   expect(await message.evaluate((field) => field === document.activeElement)).toBe(true)
 })

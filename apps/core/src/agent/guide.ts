@@ -67,7 +67,11 @@ async function answer(turn: Turn): Promise<void> {
   const list = (phrases: string[]) => phrases.map((phrase) => `- ${phrase}`).join('\n')
   if (SMALL_TALK.test(plain)) turn.say(`I can:\n\n${list([...examples, 'rehearse tour'])}`)
   else if (near.length > 0) turn.say(`I can't do that. Close to it I can:\n\n${list(near)}\n\nWrite "help" for all.`)
-  else turn.say(`I can't do that. I can:\n\n${list(examples)}`)
+  else if (WISH.test(text)) {
+    turn.say(
+      'I can’t design a circuit. Agents can: the menu below the message has them. With me you can begin with an empty board: write "add a board 50 by 30".',
+    )
+  } else turn.say(`I can't do that. I can:\n\n${list(examples)}`)
 }
 
 /** Whoever writes this wants to know what to write. */
@@ -96,6 +100,6 @@ async function planIdea(turn: Turn, { requestedBuild }: NonNullable<ProjectManif
   }
   await callOrDecline(turn, 'idea_note', { requestedBuild: text.slice(0, 12_000) })
   say(
-    `I have noted what you want to build. An idea has no board that I could work on yet. To see what I can do, go Home, open "USB timer" and write "draw the board". KiCad projects of your own that you copy into \`${projects.folder}\` are on the same list.`,
+    `I have noted what you want to build. An idea has no board yet: create a project, and we go on there. To see what I can do, go Home, open "USB timer" and write "draw the board". KiCad projects of your own that you copy into \`${projects.folder}\` are on the same list.`,
   )
 }

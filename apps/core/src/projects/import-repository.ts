@@ -29,15 +29,25 @@ export async function importRepository(
   try {
     await promisify(execFile)('git', ['clone', '--quiet', '--', url, clone], {
       signal,
-      env: { ...process.env, GIT_TERMINAL_PROMPT: '0', LC_ALL: 'C' },
+      env: { ...process.env, GIT_TERMINAL_PROMPT: '0', GIT_ASKPASS: '', LC_ALL: 'C' }, // nobody is asked for a password
     })
     signal.throwIfAborted()
     await moveFolder(clone, path)
   } catch (error) {
-    const reason = (error as { stderr?: string }).stderr?.trim() || String(error)
+    const { syscall, stderr } = error as { syscall?: string; stderr?: string }
+    if (syscall === 'spawn git') throw new Refusal(501, 'git_missing', 'Git is not installed.')
+    const reason = stderr?.trim() || String(error)
     throw new Refusal(502, 'clone_failed', `could not clone ${url}: ${reason}`)
   } finally {
     await rm(clone, { recursive: true, force: true })
   }
-  return adoptFolder(projects, path, name)
+  try {
+    const adopted = await adoptFolder(projects, path, name)
+    if (!signal.aborted) return adopted
+    projects.remove(adopted.project)
+    throw new Refusal(409, 'import_canceled', 'The import was canceled.')
+  } catch (error) {
+    await rm(path, { recursive: true, force: true })
+    throw error
+  }
 }

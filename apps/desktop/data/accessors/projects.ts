@@ -108,6 +108,7 @@ export function useRenameProject() {
   const client = useCoreClient()
   const cache = useQueryClient()
   return useMutation({
+    networkMode: 'always',
     mutationFn: ({ projectId, name }: { projectId: string; name: string }) => client.updateProject(projectId, { name }),
     onSuccess: (_, { projectId }) => {
       refresh(cache, projectsKey, projectKey(projectId))
@@ -119,6 +120,7 @@ export function useDeleteProject() {
   const client = useCoreClient()
   const cache = useQueryClient()
   return useMutation({
+    networkMode: 'always',
     mutationFn: ({ projectId, purge }: { projectId: string; purge?: boolean }) =>
       client.deleteProject(projectId, purge),
     onSuccess: (_, { projectId }) => {

@@ -152,6 +152,18 @@ export function useQueueMessage() {
   })
 }
 
+/** Sends a message at once, without the message field and what that adds. */
+export function useSendMessage() {
+  const client = useCoreClient()
+  const cache = useQueryClient()
+  return useMutation({
+    networkMode: 'always',
+    mutationFn: ({ threadId, content }: { threadId: string; content: string }) =>
+      client.sendMessage(threadId, { content, attachments: [] }),
+    onSuccess: (_data, { threadId }) => refresh(cache, messagesKey(threadId)),
+  })
+}
+
 /**
  * Gives the function that looks whether a message has reached its thread, after an answer that got lost. The message is
  * known by the moment at which its workspace context was captured.

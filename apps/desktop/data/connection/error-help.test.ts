@@ -38,6 +38,7 @@ test.each<[unknown, string, ErrorContext?]>([
   ['database is locked', 'App data is busy'],
   ['database disk image is malformed', 'Saved app data could not be read'],
   ['EACCES: permission denied', 'Access to a file or folder was denied'],
+  [{ code: 'git_missing' }, 'Git is not installed'],
   [{ code: 'invalid_parent_directory' }, 'Choose a different folder'],
   ['board.kicad_pcb does not exist', 'There is no board to work on yet'],
   ['ENOENT: no such file or directory', 'A required file or folder is missing'],

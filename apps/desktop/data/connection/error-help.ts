@@ -111,6 +111,11 @@ const rules: Rule[] = [
     action: 'projects',
   },
   {
+    codes: ['git_missing'],
+    title: 'Git is not installed',
+    message: 'Git fetches the repository. Install it on the computer where Tallvine runs, then try again.',
+  },
+  {
     text: /^could not clone https:\/\/github\.com\/(?=[^]*(?:could not read Username|authentication failed|repository.*not found))/i,
     title: 'GitHub could not open this repository',
     message:

@@ -1,6 +1,11 @@
 import { ThreadView } from '../chat/embed/thread-view.tsx'
 import { ThreadSidebar } from '../chat/sidebar/thread-sidebar.tsx'
 import { onDemand } from '../kit/on-demand.tsx'
+import { CreateIdeaProjectDialog } from '../projects/creation/create-idea-project-dialog.tsx'
+import { CreateProjectDialog } from '../projects/creation/create-project-dialog.tsx'
+import { FreshStartActions } from '../projects/home/fresh-start-actions.tsx'
+import { ProjectActionDialog } from '../projects/home/project-action-dialog.tsx'
+import { ProjectPickerDialog } from '../projects/home/project-picker-dialog.tsx'
 import { SCREENS, type Screens } from '../state/screens.ts'
 import { inConversation, inDialog, inDialogOf, inPlace, inRow } from './guards.tsx'
 
@@ -12,11 +17,11 @@ Object.assign(SCREENS, {
   conversation: inConversation(ThreadView),
   threadSidebar: inPlace(ThreadSidebar),
   projectHome: inPlace(null),
-  freshStartActions: inRow(null),
-  projectPicker: inDialogOf('projectPickerOpen', null),
-  createProject: inDialog(null),
-  promoteIdea: inDialog(null),
-  projectAction: inDialog(null),
+  freshStartActions: inRow(FreshStartActions),
+  projectPicker: inDialogOf('projectPickerOpen', ProjectPickerDialog),
+  createProject: inDialog(CreateProjectDialog),
+  promoteIdea: inDialog(CreateIdeaProjectDialog),
+  projectAction: inDialog(ProjectActionDialog),
   projectActivity: inRow(null),
   hostedReview: inRow(null),
   sketchPad: inDialogOf(

@@ -2,6 +2,7 @@ import { beforeEach, expect, test } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
 import { render } from 'vitest-browser-react'
 import { coreThat } from '../../../../../tests/answering-core.tsx'
+import { fillScreens } from '../../../../../tests/page-screens.tsx'
 import { useUiStore } from '../../state/ui-store.ts'
 import { ThreadSidebar } from './thread-sidebar.tsx'
 
@@ -11,6 +12,7 @@ const PROJECTS = Array.from({ length: 200 }, (_, index) => ({
 }))
 const CHATS = ['Housing', 'Routing'].map((title, index) => ({ id: `t${index}`, projectId: 'p1', title, runs: [] }))
 
+fillScreens()
 beforeEach(() => useUiStore.setState(useUiStore.getInitialState(), true))
 
 async function openSidebar() {
@@ -31,7 +33,7 @@ const button = (name: string) => page.getByRole('button', { name, exact: true })
 
 test('the keyboard passes 200 projects with one stop, and finds its way in them', async () => {
   await openSidebar()
-  await userEvent.click(page.getByRole('searchbox'))
+  ;(await button('New project').findElement()).focus()
   await userEvent.tab()
   await expect.element(button('Lamp 0')).toHaveFocus()
   await userEvent.tab() // its menu
@@ -48,7 +50,7 @@ test('the keyboard passes 200 projects with one stop, and finds its way in them'
 
 test('a letter finds a project, and its tools come after it', async () => {
   await openSidebar()
-  await userEvent.click(page.getByRole('searchbox'))
+  ;(await button('New project').findElement()).focus()
   await userEvent.tab()
   await userEvent.keyboard('v')
   await expect.element(button('Voltmeter')).toHaveFocus()
