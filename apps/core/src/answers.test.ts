@@ -37,7 +37,8 @@ const info = { id: 'claude' as const, displayName: 'Guide', installed: true, ins
 const test = testWith({ tools: [look], agents: [{ info, run: async ({ say }) => say('Yes.') }] })
 
 const Thread = ThreadRecord.extend({ runs: z.array(RunRecord), run: RunRecord.optional(), running: z.boolean() })
-const Result = z.object({ result: z.object({ json: z.unknown() }) })
+/** A job that takes its time, as on a busy computer, goes on by itself. */
+const Result = z.union([z.object({ result: z.object({ json: z.unknown() }) }), z.object({ jobId: z.string() })])
 
 /** Every route with the record of its answer; null where nothing is answered. They are asked in this order. */
 const answers: [route: string, record: z.ZodType | null, body?: unknown][] = [

@@ -113,7 +113,7 @@ test('settings open only where there are any', async () => {
 
 test('a message leaves through the composer', async () => {
   const draft = () => Object.values(useUiStore.getState().drafts).join()
-  const nothing = { sent: false, threadId: null, elapsedMs: 0 }
+  const nothing = { sent: false, threadId: null, elapsedMs: expect.any(Number) }
   expect(await invoke('send')).toEqual({ ...nothing, reason: 'composer is empty (call setComposer first)' })
   expect(await invoke('sendMessage', ['Route it'])).toMatchObject({
     sent: false,

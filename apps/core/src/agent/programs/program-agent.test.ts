@@ -66,12 +66,16 @@ test('an installed program answers, uses the tools of the project, and remembers
 
 test('models, efforts and files reach the agent as the user has chosen them', async ({ installed }) => {
   const { core, read, client } = installed
-  const agents = (await client.doctor()).agents
-  expect(agents.find(({ id }) => id === 'grok')).toMatchObject({
-    installed: true,
-    version: '1.2.3',
-    models: ['small', 'large'],
-    modelEfforts: { small: [], large: ['low', 'high'] },
+  // An agent that takes its time to start tells its models later.
+  const agents = await vi.waitFor(async () => {
+    const found = (await client.doctor()).agents
+    expect(found.find(({ id }) => id === 'grok')).toMatchObject({
+      installed: true,
+      version: '1.2.3',
+      models: ['small', 'large'],
+      modelEfforts: { small: [], large: ['low', 'high'] },
+    })
+    return found
   })
   expect(agents.find(({ id }) => id === 'codex')).toMatchObject({
     installed: false,
