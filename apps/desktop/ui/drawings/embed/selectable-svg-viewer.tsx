@@ -50,13 +50,14 @@ export function SelectableSvgViewer({
 }: Props) {
   const { svg, commentMode = false, onDrawingClick, onDrawingEscape, overlay } = viewer
   const selection = useBoardPartSelection(selectionSource)
-  const { scope, ref, ready, linkedFocus, select, clear } = selection
+  const { scope, ref, isKnown, ready, linkedFocus, select, clear } = selection
   const index = selection.index.data
   const boxRef = useRef<HTMLDivElement>(null)
 
   const sha256 = useCheckedValue([svg], sha256Text)
   const hasFrame = useMemo(() => hasNativeFrame(view, svg), [view, svg])
-  const parts = ready ? selectableParts(index, { view, sheetPath, sha256, hasFrame }) : null
+  // They stay marked while the board's files are looked through again, as after each of an agent's steps.
+  const parts = isKnown ? selectableParts(index, { view, sheetPath, sha256, hasFrame }) : null
   const references = useMemo(() => referencesOf(parts ?? []), [parts])
   const targets = parts?.filter((part) => part.ref === ref) ?? []
 
@@ -139,7 +140,7 @@ export function SelectableSvgViewer({
           focusRegion={isFocused ? focus.region : undefined}
           focusMotionEnabled={isFocused && focus.ref === ref}
           onDrawingClick={(point, event) => {
-            const hit = commentMode || !parts ? null : hitSelectionPart(parts, point)
+            const hit = commentMode || !ready || !parts ? null : hitSelectionPart(parts, point)
             if (hit) choose(hit.ref)
             else onDrawingClick?.(point, event)
           }}

@@ -27,17 +27,20 @@ export function useBoardPartSelection(source: SelectionSource | null | undefined
   const index = usePartSelectionIndex(source?.projectId, scope, { board: source?.board, enabled })
   const ref = usePartSelection(({ selection }) => (selection?.scope === scope ? selection.ref : null))
   const pane = use(ComparisonControls)
-  const ready = enabled && !index.isFetching && !index.isError && index.data !== undefined
+  const isKnown = enabled && !index.isError && index.data !== undefined
+  const ready = isKnown && !index.isFetching
   return {
     scope,
     ref,
     index,
-    /** Whether parts can be selected now. */
+    /** Where the parts lie on the drawings that there are. The board may have changed since. */
+    isKnown,
+    /** The same, and the board is known to be unchanged: places of a drawing stand for its parts. */
     ready,
     /** The selection in another view that this one is to bring into sight; each has a number of its own. */
     linkedFocus: ready && pane ? linkedFocus(pane, ref) : null,
     select: (chosen: string) => {
-      if (!ready || !isActiveProject(source?.projectId)) return
+      if (!isKnown || !isActiveProject(source?.projectId)) return
       usePartSelection.getState().select(scope, chosen)
       pane?.onSelect(chosen, pane.view)
     },
