@@ -15,7 +15,12 @@ const scope = (directory: string) => ['p', 'http://core', directory, 'root', '']
 function previews() {
   const cache = new QueryClient()
   const keys = ['.', 'boards/b'].flatMap((directory) =>
-    (['pcb', 'model', 'layers'] as PreviewKind[]).map((kind) => ['live-preview', ...scope(directory), kind, 'r1']),
+    (['pcb', 'schematic', 'model', 'layers'] as PreviewKind[]).map((kind) => [
+      'live-preview',
+      ...scope(directory),
+      kind,
+      'r1',
+    ]),
   )
   for (const key of keys) cache.setQueryData(key, 1)
   const stale = () =>
@@ -31,7 +36,8 @@ test.each([
   ['boards/b/renders/board.glb.revision.json', ['boards/b model']],
   [String.raw`boards\b\renders\board-layers.json`, ['boards/b layers']],
   ['renders/old/board-layers.json', []],
-  ['renders/pcb.svg', []],
+  ['renders/pcb.svg', ['. pcb']],
+  ['boards/b/renders/schematic/page-2.svg', ['boards/b schematic']],
 ])('a change of %s concerns %j', (path, expected) => {
   const { cache, stale } = previews()
   refreshPreviewArtifacts(cache, 'p', ['NOTES.md', path])

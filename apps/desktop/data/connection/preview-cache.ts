@@ -14,13 +14,16 @@ export type PreviewScope = readonly [
   manifestSha256: string,
 ]
 
-/** The file that is written last when a preview has been made. */
+/** What is written last when a preview has been made, and drawings: one that somebody else has changed is made again. */
 const artifactKinds: Record<string, PreviewKind> = {
+  'pcb.svg': 'pcb',
   'board.glb.revision.json': 'model',
   'pcb.svg.revision.json': 'pcb',
   'schematic.revision.json': 'schematic',
   'board-layers.json': 'layers',
 }
+
+const PREVIEW_PATH = /^(?:(.*)\/)?renders\/((?:schematic\/)?[^/]+)$/
 
 /** Making a preview runs board tools and takes long: whatever happens, a fetch under way is never started again. */
 const KEEP_RUNNING = { cancelRefetch: false }
@@ -34,8 +37,8 @@ export class PreviewInTrashError extends Error {
 export function refreshPreviewArtifacts(cache: QueryClient, projectId: string, paths: readonly string[]): void {
   const changed = new Set<string>()
   for (const path of paths) {
-    const [, directory = '', name = ''] = /^(?:(.*)\/)?renders\/([^/]+)$/.exec(path.replaceAll('\\', '/')) ?? []
-    const kind = artifactKinds[name]
+    const [, directory = '', name = ''] = PREVIEW_PATH.exec(path.replaceAll('\\', '/')) ?? []
+    const kind = name.startsWith('schematic/') ? 'schematic' : artifactKinds[name]
     if (kind) changed.add(`${kind} ${directory || '.'}`)
   }
   if (changed.size === 0) return
