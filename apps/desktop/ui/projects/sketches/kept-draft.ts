@@ -5,7 +5,7 @@ import { sketchRecoverySignature } from './sketch-files.ts'
 /** Written when the pen has rested for so long, … */
 const REST_MS = 350
 /** … and now and then while it doesn't: a long stroke or quick writing is to survive a crash as well. */
-const LONGEST_MS = 2000
+const LONGEST_MS = 1000
 
 const SCENE_TYPE = 'application/vnd.excalidraw+json'
 
@@ -115,7 +115,7 @@ export class KeptDraft {
     this.#timer = setTimeout(() => void this.persist(), Math.max(0, Math.min(REST_MS, longest)))
   }
 
-  /** Calls off what is due: the drawing is being saved. */
+  /** Calls off the write that is due. */
   hold(): void {
     this.#revision++
     clearTimeout(this.#timer)
@@ -129,7 +129,6 @@ export class KeptDraft {
     const { loadTools, currentKey, memory, store, onStatus } = this.#options
     try {
       const { serializeScene } = await loadTools()
-      if (ticket !== this.#revision) return
       await this.mergeOthers()
       if (this.#isCompleted) return
 

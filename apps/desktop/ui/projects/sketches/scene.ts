@@ -19,7 +19,7 @@ export interface SketchCanvasControl {
   /** Shows what has come to this drawing from elsewhere. */
   update: (scene: Scene) => void
   fit: () => void
-  /** Something is chosen, open or being written: Escape takes that back first. */
+  /** A tool is in use, or something is open or being written: Escape takes that back first. */
   takesEscape: () => boolean
 }
 

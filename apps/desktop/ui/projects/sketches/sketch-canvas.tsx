@@ -2,7 +2,7 @@ import '@excalidraw/excalidraw/index.css'
 import './sketch-canvas.css'
 import { CaptureUpdateAction, Excalidraw, MainMenu } from '@excalidraw/excalidraw'
 import type { AppState, ExcalidrawImperativeAPI } from '@excalidraw/excalidraw/types'
-import { useState } from 'react'
+import { type KeyboardEvent, useEffect, useState } from 'react'
 import type { Scene, SketchCanvasControl } from './scene.ts'
 
 interface Props {
@@ -24,26 +24,46 @@ export function SketchCanvas({ scene, dark, onReady, onChange }: Props) {
         scrollToContent: scene.appState.scrollX === undefined,
       },
   )
+  const [showsHelp, setShowsHelp] = useState(false)
+  useEffect(() => {
+    if (!showsHelp) return undefined
+    // The window of keys would give the focus to a link that is hidden here, and then not hear Escape.
+    const frame = requestAnimationFrame(() => document.querySelector<HTMLElement>('.Dialog__close')?.focus())
+    return () => cancelAnimationFrame(frame)
+  }, [showsHelp])
+
   return (
-    <Excalidraw
-      initialData={initialData}
-      theme={dark ? 'dark' : 'light'}
-      autoFocus
-      aiEnabled={false}
-      validateEmbeddable={false}
-      UIOptions={{ canvasActions: { loadScene: false, saveToActiveFile: false, export: false, toggleTheme: false } }}
-      excalidrawAPI={(canvas) => onReady(controlOf(canvas))}
-      onChange={(elements, appState, files) => onChange({ elements, appState, files })}
-    >
-      <MainMenu>
-        <MainMenu.DefaultItems.SearchMenu />
-        <MainMenu.DefaultItems.Help />
-        <MainMenu.DefaultItems.ClearCanvas />
-        <MainMenu.Separator />
-        <MainMenu.DefaultItems.ChangeCanvasBackground />
-      </MainMenu>
-    </Excalidraw>
+    <div className="h-full" onKeyDownCapture={keepFromSavingFiles}>
+      <Excalidraw
+        initialData={initialData}
+        theme={dark ? 'dark' : 'light'}
+        autoFocus
+        aiEnabled={false}
+        validateEmbeddable={false}
+        UIOptions={{ canvasActions: { loadScene: false, saveToActiveFile: false, export: false, toggleTheme: false } }}
+        excalidrawAPI={(canvas) => onReady(controlOf(canvas))}
+        onChange={(elements, appState, files) => {
+          setShowsHelp(appState.openDialog?.name === 'help')
+          onChange({ elements, appState, files })
+        }}
+      >
+        <MainMenu>
+          <MainMenu.DefaultItems.SearchMenu />
+          <MainMenu.DefaultItems.Help />
+          <MainMenu.DefaultItems.ClearCanvas />
+          <MainMenu.Separator />
+          <MainMenu.DefaultItems.ChangeCanvasBackground />
+        </MainMenu>
+      </Excalidraw>
+    </div>
   )
+}
+
+/** The keys that open the sketch pad would save a file from within it, and pick up a colour besides. */
+function keepFromSavingFiles(event: KeyboardEvent): void {
+  if (!(event.ctrlKey || event.metaKey) || !event.shiftKey || event.key.toLowerCase() !== 's') return
+  event.preventDefault()
+  event.stopPropagation()
 }
 
 /** The view and the pen. Tools in use, open menus and selections belong to the canvas that was closed. */
@@ -75,7 +95,7 @@ function controlOf(canvas: ExcalidrawImperativeAPI): SketchCanvasControl {
     },
     fit,
     takesEscape() {
-      const { activeTool, selectedElementIds, ...state } = canvas.getAppState()
+      const state = canvas.getAppState()
       const open = [
         state.contextMenu,
         state.croppingElementId,
@@ -87,7 +107,7 @@ function controlOf(canvas: ExcalidrawImperativeAPI): SketchCanvasControl {
         state.openPopup,
         state.openSidebar,
       ]
-      return activeTool.type !== 'selection' || Object.keys(selectedElementIds).length > 0 || open.some(Boolean)
+      return state.activeTool.type !== 'selection' || open.some(Boolean)
     },
   }
 }

@@ -185,7 +185,7 @@ export function createSketchSession({ target, mode, core, memory, store, loadToo
     drawn: (scene: Parameters<typeof draft.changed>[0]) => {
       draft.changed(scene)
       const drawn = hasDrawing(scene)
-      if (drawn !== view.getState().hasDrawing) set({ hasDrawing: drawn })
+      if (drawn !== view.getState().hasDrawing) set({ hasDrawing: drawn, error: null })
     },
 
     setMode: (next: SketchMode) => {
