@@ -35,6 +35,8 @@ test('finds open pins and parts that share a name or have none', async () => {
   expect(await found(sound + resistor('R3', 70) + '(no_connect (at 70 53.81))')).toEqual([
     ['pin_not_connected', 'Symbol R3 pin 1'],
   ])
+  const wired = '(wire (pts (xy 70 46.19) (xy 72 46.19))) (no_connect (at 72 46.19)) (no_connect (at 70 53.81))'
+  expect(await found(sound + resistor('R3', 70) + wired)).toEqual([])
   const named = label('IN', 70, 46.19) + label('OUT', 70, 53.81)
   expect(await found(sound + resistor('R2', 70) + named)).toEqual([
     ['duplicate_reference', 'Symbol R2 [1k]', 'Symbol R2 [1k]'],

@@ -23,7 +23,8 @@ export function sheetSvg(sheet: SchematicSheet, pages: number): string {
   const variable = sheetVariables(sheet, pages)
   const expand = (text: string) => expanded(text, variable)
   drawFrame(drawing, sheet, variable)
-  for (const item of sheet.root) if (typeof item !== 'string') drawItem(drawing, item, expand)
+  const version = num(sheet.root, 'version')
+  for (const item of sheet.root) if (typeof item !== 'string') drawItem(drawing, item, expand, version)
   for (const symbol of sheet.symbols) drawSymbol(drawing, symbol, variable)
   const [maxX, maxY] = pageSize(sheet.root)
   const title = `<title>${escaped(`${sheet.name} (${sheet.hierarchyPath})`)}</title>`
@@ -31,7 +32,7 @@ export function sheetSvg(sheet: SchematicSheet, pages: number): string {
   return svgDocument({ minX: 0, minY: 0, maxX, maxY }, content, ' data-tallvine-schematic-view="circuit"')
 }
 
-function drawItem(drawing: SheetDrawing, item: KicadList, expand: (text: string) => string) {
+function drawItem(drawing: SheetDrawing, item: KicadList, expand: (text: string) => string, version: number) {
   const [x, y] = pointOf(item, 'at')
   switch (item[0]) {
     case 'wire':
@@ -78,13 +79,15 @@ function drawItem(drawing: SheetDrawing, item: KicadList, expand: (text: string)
       )
     case 'table':
       return children(child(item, 'cells') ?? [], 'table_cell').forEach((cell) =>
-        drawItem(drawing, ['text_box', ...cell.slice(1)], expand),
+        drawItem(drawing, ['text_box', ...cell.slice(1)], expand, version),
       )
     case 'sheet':
       return drawSheet(drawing, item, expand)
     case 'image': {
       const png = storedPicture(item)
-      return drawPicture(drawing, png, [x, y], num(item, 'scale', 1, 1), statedResolution(png))
+      // Until KiCad 7 the scale of every picture counted from the same resolution, whatever it states.
+      const resolution = version > 20230121 ? statedResolution(png) : undefined
+      return drawPicture(drawing, png, [x, y], num(item, 'scale', 1, 1), resolution)
     }
     case 'rule_area':
       return item.forEach((part) => typeof part !== 'string' && drawGraphic(drawing, part))

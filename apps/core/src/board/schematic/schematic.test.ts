@@ -90,9 +90,9 @@ test('draws notes, pictures, symbols and the frame as KiCad plots them', async (
 
   const png = Buffer.from('89504e470d0a1a0a0000000d494844520000006400000032080600000000000000', 'hex')
   const sized = Buffer.concat([png, Buffer.from('000000097048597300000b1300000b130100000000', 'hex')]) // 2835 dots to the metre
-  expect(await draw(`(image (at 50 50) (data "${sized.toString('base64')}"))`)).toContain(
-    'width="35.775" height="17.887"',
-  )
+  const image = `(image (at 50 50) (data "${sized.toString('base64')}"))`
+  expect(await draw(`(version 20231120) ${image}`)).toContain('width="35.775" height="17.887"')
+  expect(await draw(`(version 20230121) ${image}`)).toContain('width="8.467" height="4.233"')
 
   const symbol = (item: string) => `(lib_symbols (symbol "L:U" (symbol "U_1_1" ${item})))
     (symbol (lib_id "L:U") (at 50 50 0) (unit 1) (uuid u) (property "Reference" "U1" (at 0 0) (effects hide)))`

@@ -126,7 +126,6 @@ export function joinSheet(sheet: SchematicSheet, aliases: BusAliases, { groups, 
 
   // Since KiCad 8 the value of every power symbol names its net, before that a hidden pin did.
   const valueNamesNet = num(root, 'version') >= 20230221
-  const open = new Set(children(root, 'no_connect').map((mark) => at(pointOf(mark, 'at'))))
   for (const symbol of sheet.symbols) {
     const supply = child(symbol.library, 'power')?.[1] === 'local' ? 'local supply' : 'supply'
     for (const pin of symbol.pins) {
@@ -134,9 +133,16 @@ export function joinSheet(sheet: SchematicSheet, aliases: BusAliases, { groups, 
       if (pin.type === 'power_in' && (symbol.power || pin.hidden)) {
         join(place, symbol.power && (valueNamesNet || !pin.hidden) ? symbol.value : pin.name, supply)
       }
+    }
+  }
+  // The mark may stand at the end of a wire, too.
+  const open = new Set(children(root, 'no_connect').map((mark) => groups.find(at(pointOf(mark, 'at')))))
+  for (const symbol of sheet.symbols) {
+    for (const pin of symbol.pins) {
+      const place = at([pin.x, pin.y])
       // A pin that is to stay open joins nothing, whatever touches it.
       const own = pin.type === 'no_connect' ? `${place}#${symbol.uuid}${pin.number}` : place
-      pins.push({ place: own, pin: { symbol, pin, sheet, noConnect: open.has(place) } })
+      pins.push({ place: own, pin: { symbol, pin, sheet, noConnect: open.has(groups.find(place)) } })
     }
   }
 }
