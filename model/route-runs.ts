@@ -15,7 +15,7 @@ export const RoutedNets = RouteResult.pick({ runId: true, complete: true, open: 
   changed: z.boolean(),
   tracks: count,
   vias: count,
-  /** Old tracks and vias that lay on pads of other nets. */
+  /** Old tracks and vias that lay in the way of pads or new tracks. */
   lifted: count,
   /** Pads of two parts that lie on each other, such as "R1 and D1": no routing can part them. */
   shorts: z.array(z.string()),

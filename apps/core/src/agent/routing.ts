@@ -25,7 +25,8 @@ function done({ complete, open, tracks, vias, lifted }: RoutedNets): string {
   )
   return [
     laid.length > 0 && `${enumerated(laid)} for ${enumerated([...complete, ...open])}.`,
-    lifted > 0 && `${counted(lifted, 'old track')} lay on pads of other nets and ${lifted === 1 ? 'is' : 'are'} gone.`,
+    lifted > 0 &&
+      `${counted(lifted, 'old track')} ${lifted === 1 ? 'was' : 'were'} in the way of pads or new tracks and ${lifted === 1 ? 'is' : 'are'} gone.`,
     laid.length + lifted === 0 && 'No track was missing, but filled areas had to be fitted to the board.',
   ]
     .filter(Boolean)

@@ -4,7 +4,7 @@ import { decimal } from '@orvenix/common/kicad/pose'
 import { bounds, type Box } from '@orvenix/common/polygons'
 import { child, children, patch, q, set, type KicadList, type KicadNode } from '@orvenix/common/kicad/tree'
 import { plainText } from '../read.ts'
-import { routeBoard, type RouteStep, type Routing } from './router.ts'
+import { type HardNet, routeAlone, routeBoard, type RouteStep, type Routing } from './router.ts'
 import { Groups } from '../groups.ts'
 import { closePairs } from '../pcb/close-pairs.ts'
 import { areOne, boardCopper, clearanceBetween, type Copper } from '../pcb/copper.ts'
@@ -16,6 +16,11 @@ import { fillZones } from '../pcb/zone-fill.ts'
 const SLICE_MS = 20
 /** Filling a zone around new tracks can cut it into pieces, which the next pass joins. */
 const MOST_PASSES = 4
+/** How many nets are laid alone at most: all together, and to make room for a single one. */
+const MOST_ALONE = 16
+const MOST_IN_TURN = 4
+/** How often a net that is laid alone tries to push away others. */
+const MOST_TRIES = 2
 /** In millimetres: curves are stored as short lines, which lie beside them by less than this. */
 const TOLERANCE = 0.02
 /** Wider than half a track with its clearance. */
@@ -25,7 +30,7 @@ const TOUCHING = 1e-4
 
 export interface RoutedBoard extends Pick<Routing, 'nets' | 'open'> {
   text: string
-  /** How much has been laid, and how many old tracks and vias were taken off the pads of other nets. */
+  /** How much has been laid, and how many old tracks and vias lay in the way of pads or new tracks. */
   tracks: number
   vias: number
   lifted: number
@@ -33,16 +38,19 @@ export interface RoutedBoard extends Pick<Routing, 'nets' | 'open'> {
   shorts: string[]
 }
 
+/** Works off the router's steps. */
+type Run = (steps: Generator<RouteStep | undefined, Routing>) => Promise<Routing>
+
 /**
  * Routes a board until nothing is left that could be joined, and fills its zones where they no longer fit. Tracks that lie on
- * pads of other nets, as after a part was moved, are laid anew. Each pass goes through `run`, which works off the router's
- * steps.
+ * pads of other nets, as after a part was moved, are laid anew, and so are those that shut in a net. Each pass goes through
+ * `run`.
  */
 export async function routedBoard(
   text: string,
   rules: DesignRules,
   newId: () => string,
-  run: (steps: Generator<RouteStep | undefined, Routing>) => Promise<Routing>,
+  run: Run,
 ): Promise<RoutedBoard> {
   const [nets, open] = [new Set<string>(), new Set<string>()]
   const scene = readBoard(text)
@@ -60,7 +68,116 @@ export async function routedBoard(
     vias += routing.vias.length
     routed = await withRouting(routed, routing, rules, newId)
   }
-  return { text: routed, nets: [...nets], open: [...open], tracks, vias, lifted: astray.size, shorts }
+
+  const laid = { text: routed, nets, open, tracks, vias, lifted: astray.size }
+  const better = open.size > 0 ? await withHardNets(laid, scene, rules, newId, run) : laid
+  return { ...better, nets: [...better.nets], open: [...better.open], shorts }
+}
+
+interface Laid extends Pick<RoutedBoard, 'text' | 'tracks' | 'vias' | 'lifted'> {
+  nets: ReadonlySet<string>
+  open: ReadonlySet<string>
+}
+
+/**
+ * Lays the nets for which there was no way, one after the other, each in place of old tracks that can go another way. `drawn`
+ * is the board as it came.
+ */
+async function withHardNets(
+  before: Laid,
+  drawn: BoardScene,
+  rules: DesignRules,
+  newId: () => string,
+  run: Run,
+): Promise<Laid> {
+  const routings: Routing[] = []
+  const open = new Set(before.open)
+  /** Those that couldn't be laid anew stay where they are. */
+  const kept = new Set<string>()
+  let { text, lifted } = before
+  let left = MOST_ALONE
+
+  /** The board with a net and all that had to make room for it; or else the net that finds no way. */
+  const lay = async (name: string): Promise<{ text: string; routings: Routing[]; lifted: number } | string> => {
+    const done = { text, routings: [] as Routing[], lifted: 0 }
+    const queue = [name]
+    const settled = new Set(kept)
+    for (let net = queue.shift(); net !== undefined; net = queue.shift()) {
+      if (done.routings.length === MOST_IN_TURN || left-- <= 0) return name
+      settled.add(net)
+      const scene = readBoard(done.text)
+      const alone = { name: net, sizes: drawnSizes(drawn, rules, net), kept: settled }
+      const routing = await run(quiet(routeAlone(scene, rules, alone)))
+      if (routing.open.length > 0) return net
+      const gone = new Set<KicadNode>(routing.lifted)
+      const old = [...scene.tracks, ...scene.vias]
+      const shifted = new Set(old.flatMap(({ node, net: other }) => (gone.has(node) ? other : [])))
+      if (gone.size > 0) for (const item of await leftOver(scene, gone, shifted)) gone.add(item)
+      queue.push(...[...shifted].filter((other) => !queue.includes(other)))
+      const rest = scene.root.filter((item) => !gone.has(item))
+      done.text = withTracks(patch(done.text, scene.root, rest), routing, newId)
+      done.routings.push(routing)
+      done.lifted += gone.size
+    }
+    return done
+  }
+
+  for (const name of before.open) {
+    let found = await lay(name)
+    for (let tries = 1; typeof found === 'string' && found !== name && tries < MOST_TRIES; tries++) {
+      kept.add(found)
+      found = await lay(name)
+    }
+    if (typeof found === 'string') continue
+    open.delete(name)
+    routings.push(...found.routings)
+    lifted += found.lifted
+    text = found.text
+  }
+  if (routings.length === 0) return before
+
+  // The new tracks may have cut filled areas into pieces.
+  text = await withFilledZones(text, rules)
+  const last = await run(quiet(routeBoard(readBoard(text), rules, open)))
+  if (last.nets.length > 0) {
+    text = await withRouting(text, last, rules, newId)
+    routings.push(last)
+  }
+  for (const net of last.open) open.add(net)
+  if (open.size >= before.open.size) return before
+  for (const routing of routings) await run(shown(routing))
+  const count = (kind: 'tracks' | 'vias') => routings.reduce((sum, routing) => sum + routing[kind].length, before[kind])
+  const nets = new Set([...before.nets, ...routings.flatMap((routing) => routing.nets)])
+  return { text, nets, open, tracks: count('tracks'), vias: count('vias'), lifted }
+}
+
+/** As small as the narrowest track and the smallest via with which the designer has joined a net. */
+function drawnSizes({ tracks, vias }: BoardScene, rules: DesignRules, name: string): HardNet['sizes'] {
+  const { trackWidth, viaSize } = rules.of(name)
+  const widths = tracks.flatMap(({ net, width }) => (net === name ? width : []))
+  const [via] = vias.filter(({ net }) => net === name).toSorted((a, b) => a.size - b.size)
+  return {
+    trackWidth: Math.min(trackWidth, ...widths),
+    ...(via && via.size < viaSize && { viaSize: via.size, viaDrill: via.drill }),
+  }
+}
+
+/** The steps of a try, of which nobody hears before it has led to something. */
+function* quiet(steps: Generator<RouteStep | undefined, Routing>): Generator<undefined, Routing> {
+  for (;;) {
+    const step = steps.next()
+    if (step.done) return step.value
+    yield
+  }
+}
+
+/** A finished try as a single step. */
+function* shown(routing: Routing): Generator<RouteStep, Routing> {
+  const { tracks, vias, nets } = routing
+  const points = tracks.flatMap((track) => track.points)
+  const [from, to] = [points[0], points.at(-1)]
+  if (from && to) yield { kind: 'connection', net: nets[0] ?? '', from, to, routed: true, done: 1, tracks, vias }
+  return routing
 }
 
 /** What a long search finds. Others get to work in between. */
@@ -96,11 +213,17 @@ async function copperAstray(
   return { astray, shorts: [...shorts] }
 }
 
-/** The tracks and vias of nets with pads that lead to none of these, once some others are gone. */
-async function leftOver(scene: BoardScene, gone: ReadonlySet<KicadNode>): Promise<KicadNode[]> {
+/** The tracks and vias of nets with pads that lead to none of these, once some others are gone; if need be of `some` nets only. */
+async function leftOver(
+  scene: BoardScene,
+  gone: ReadonlySet<KicadNode>,
+  some?: ReadonlySet<string>,
+): Promise<KicadNode[]> {
   const nodeOf = (item: Copper) =>
     item.kind === 'track' ? item.track.node : item.kind === 'via' ? item.via.node : undefined
-  const copper = boardCopper(scene).filter((item) => item.net !== '' && !gone.has(nodeOf(item) ?? ''))
+  const copper = boardCopper(scene).filter(
+    (item) => item.net !== '' && (!some || some.has(item.net)) && !gone.has(nodeOf(item) ?? ''),
+  )
   const joined = new Groups<Copper>()
   for await (const { a, b } of withPauses(closePairs(copper, TOUCHING))) if (a.net === b.net) joined.join(a, b)
   const held = new Set(copper.flatMap((item) => (nodeOf(item) ? [] : [joined.find(item)])))
@@ -112,12 +235,17 @@ async function leftOver(scene: BoardScene, gone: ReadonlySet<KicadNode>): Promis
 }
 
 /** The text of a board with the tracks and vias of a router, and with its zones filled around them. */
-async function withRouting(
-  text: string,
-  routing: Pick<Routing, 'tracks' | 'vias'>,
-  rules: DesignRules,
-  newId: () => string,
-): Promise<string> {
+function withRouting(text: string, routing: Routing, rules: DesignRules, newId: () => string): Promise<string> {
+  const places = [
+    ...routing.tracks.flatMap(({ points }) =>
+      points.slice(1).map((end, index) => bounds([[points[index] ?? end, end]])),
+    ),
+    ...routing.vias.map(({ x, y }) => bounds([[[x, y]]])),
+  ]
+  return withFilledZones(withTracks(text, routing, newId), rules, places.map(withRoom))
+}
+
+function withTracks(text: string, routing: Pick<Routing, 'tracks' | 'vias'>, newId: () => string): string {
   const scene = readBoard(text)
   const { root, copper, version } = scene
   const numbers = new Map(children(root, 'net').map((net) => [plainText(net[2]), net[1] ?? '0']))
@@ -149,13 +277,7 @@ async function withRouting(
       return ['via', at('at', x, y), ...sizes, ['layers', ...outer], net(name), ...id()]
     }),
   ]
-  const places = [
-    ...routing.tracks.flatMap(({ points }) =>
-      points.slice(1).map((end, index) => bounds([[points[index] ?? end, end]])),
-    ),
-    ...routing.vias.map(({ x, y }) => bounds([[[x, y]]])),
-  ]
-  return withFilledZones(patch(text, root, [...root, ...added]), rules, places.map(withRoom))
+  return patch(text, root, [...root, ...added])
 }
 
 /** The text of a board with its zones filled as its copper asks for now. */

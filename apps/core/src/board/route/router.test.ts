@@ -66,6 +66,27 @@ test('a connection that is shut in lifts the one around it, which finds another 
   expect([routing.open, types]).toEqual([[], []])
 })
 
+test('a connection that old tracks shut in gets their place, and they another way, unless they are locked', async () => {
+  const gap = [wall(10, 0.6, 4), wall(10, 6, 9.4), wall(10, 0.6, 9.4, 'B.Cu')]
+  const pads = [pad(1, 2, 5, 'A'), pad(2, 18, 5, 'A'), pad(3, 8.6, 1, 'B'), pad(4, 8.6, 9, 'B')]
+  const old = (more = '') =>
+    `(segment (start 8.6 1) (end 8.6 9) (width 0.25) ${more} (layer "F.Cu") (net "B"))
+     (segment (start 8.4 0.6) (end 8.4 9.4) (width 0.25) ${more} (layer "B.Cu") (net "B"))`
+  const free = await routed(board(...gap, ...pads, old()))
+  expect(free.types).toEqual([])
+  expect((await routed(board(...gap, ...pads, old('locked')))).types).toEqual(['unconnected_items'])
+})
+
+test('reaches pads between which only a fine grid has room', async () => {
+  const row = Array.from({ length: 7 }, (_, index) => {
+    const place = `(at 0 ${(index - 3) * 0.5}) (size 1.5 0.25)`
+    return `(pad "${index}" smd rect ${place} (layers "F.Cu") (net "${index === 3 ? 'A' : `N${index}`}"))`
+  })
+  const chip = `(footprint "U" (layer "F.Cu") (at 10.05 5.05) (property "Reference" "U1") ${row.join(' ')})`
+  const { routing, types } = await routed(board(chip, pad(2, 18, 5, 'A')))
+  expect([routing.open, types]).toEqual([['A'], []])
+})
+
 test('says which nets stay open', async () => {
   const { routing, types } = await routed(
     board(wall(10, 0.6, 9.4), wall(10, 0.6, 9.4, 'B.Cu'), pad(1, 2, 5, 'A'), pad(2, 18, 5, 'A')),

@@ -1,4 +1,5 @@
 import { bounds, type Box, type Point } from '@orvenix/common/polygons'
+import type { KicadList } from '@orvenix/common/kicad/tree'
 import { BLOCKED, type Claim, Claims, FREE } from './claims.ts'
 import { closePairs, disc } from '../pcb/close-pairs.ts'
 import { type Connection, missingConnections, type PadCopper } from '../pcb/connections.ts'
@@ -50,6 +51,17 @@ export interface Routing extends RoutedCopper {
   /** The nets that weren't whole before, and those of them that still aren't. */
   nets: string[]
   open: string[]
+  /** The tracks and vias of the board that have to go, so that the new ones have room. */
+  lifted: KicadList[]
+}
+
+/** A net that is laid alone, with all means: on a finer grid, and by lifting old tracks of others. */
+export interface HardNet {
+  name: string
+  /** For tracks and vias that the designer has drawn smaller than the rules of the net say. */
+  sizes: Partial<NetClass>
+  /** The nets whose old tracks stay in any case. */
+  kept: ReadonlySet<string>
 }
 
 interface Net {
@@ -81,12 +93,19 @@ interface Link extends RoutedCopper {
 
 /** In steps of the grid: crossing the copper of another net, which is lifted then and laid anew. */
 const LIFT_COST = 12
+/** The same for old tracks, which the designer has drawn. */
+const OLD_LIFT_COST = 60
 /** For each step through a filled zone, which the track cuts. */
 const ZONE_COST = 1
 /** In millimetres: how far a way may lead beyond the pads that it joins. */
 const DETOUR = 25
 /** How often a connection may be laid, or lift others. */
 const MOST_TRIES = 4
+/** In millimetres: the finest grid for a whole board, and for a net that is laid alone. */
+const FINEST = 0.1
+const FINEST_ALONE = 0.05
+/** The same as `DETOUR` for a net that is laid alone. */
+const DETOUR_ALONE = 8
 /** For a via in the room of a part, where it may lie under its body. */
 const COVERED_COST = 15
 
@@ -100,29 +119,52 @@ export function* routeBoard(
   givenUp: ReadonlySet<string> = new Set(),
 ): Generator<RouteStep | undefined, Routing> {
   const copper = boardCopper(scene)
+  const { joined, missing } = yield* missingIn(copper)
+  const wanted = missing.filter(({ net }) => !givenUp.has(net))
+  if (wanted.length === 0) return { tracks: [], vias: [], nets: [], open: [], lifted: [] }
+  return yield* new Router(scene, rules, copper, joined, wanted).run()
+}
+
+/** Lays a single net for which there was no way. Where it lifts tracks of others, these have to be laid again. */
+export function* routeAlone(
+  scene: BoardScene,
+  rules: DesignRules,
+  net: HardNet,
+): Generator<RouteStep | undefined, Routing> {
+  const copper = boardCopper(scene)
+  const { joined, missing } = yield* missingIn(copper.filter((item) => item.net === net.name))
+  if (missing.length === 0) return { tracks: [], vias: [], nets: [], open: [], lifted: [] }
+  return yield* new Router(scene, rules, copper, joined, missing, net).run()
+}
+
+function* missingIn(copper: Copper[]): Generator<undefined, { joined: Groups<Copper>; missing: Connection[] }> {
   const joined = new Groups<Copper>()
   for (const pair of closePairs(copper, 1e-6)) {
     if (pair && areOne(pair.a, pair.b)) joined.join(pair.a, pair.b)
     yield
   }
-  const all = yield* missingConnections(copper, joined)
-  const missing = all.filter(({ net }) => !givenUp.has(net))
-  if (missing.length === 0) return { tracks: [], vias: [], nets: [], open: [] }
-  return yield* new Router(scene, rules, copper, joined, missing).run()
+  return { joined, missing: yield* missingConnections(copper, joined) }
 }
 
 /** The part of the board in which ways between pads may run: the smaller it is, the finer is its grid. */
-function roomFor(missing: Connection[], board: Box): Box {
+function roomFor(missing: Connection[], board: Box, detour: number): Box {
   const { minX, minY, maxX, maxY } = bounds([
     missing.flatMap(({ from, to }) => [from, to].map(({ pad }) => [pad.x, pad.y] as Point)),
   ])
   return {
-    minX: Math.max(board.minX, minX - DETOUR),
-    minY: Math.max(board.minY, minY - DETOUR),
-    maxX: Math.min(board.maxX, maxX + DETOUR),
-    maxY: Math.min(board.maxY, maxY + DETOUR),
+    minX: Math.max(board.minX, minX - detour),
+    minY: Math.max(board.minY, minY - detour),
+    maxX: Math.min(board.maxX, maxX + detour),
+    maxY: Math.min(board.maxY, maxY + detour),
   }
 }
+
+/** The tracks and vias in a piece of copper, as the board's file has them. */
+const nodeOf = (item: Copper): KicadList[] =>
+  item.kind === 'track' ? [item.track.node] : item.kind === 'via' ? [item.via.node] : []
+
+const isLoose = (item: Copper) =>
+  (item.kind === 'track' && !item.track.locked) || (item.kind === 'via' && !item.via.locked)
 
 class Router {
   readonly #scene: BoardScene
@@ -142,15 +184,29 @@ class Router {
   readonly #copper: Copper[]
   readonly #missing: Connection[]
   readonly #copperNodes = new Map<Copper, Node[]>()
+  readonly #alone?: HardNet
+  /** Old tracks and vias of others that may go when there is no way beside them. */
+  #liftable: Copper[] = []
+  readonly #lifted: KicadList[] = []
   #lastId = 0
 
-  constructor(scene: BoardScene, rules: DesignRules, copper: Copper[], joined: Groups<Copper>, missing: Connection[]) {
+  constructor(
+    scene: BoardScene,
+    rules: DesignRules,
+    copper: Copper[],
+    joined: Groups<Copper>,
+    missing: Connection[],
+    alone?: HardNet,
+  ) {
+    this.#alone = alone
     this.#scene = scene
     this.#rules = rules
     this.#copper = copper
     this.#joined = joined
     this.#missing = missing
-    this.#grid = new RoutingGrid(roomFor(missing, scene.box))
+    this.#grid = alone
+      ? new RoutingGrid(roomFor(missing, scene.box, DETOUR_ALONE), FINEST_ALONE)
+      : new RoutingGrid(roomFor(missing, scene.box, DETOUR), FINEST)
     this.#layers = [...new Set([scene.copper[0], scene.copper.at(-1)])].filter((layer) => layer !== undefined)
     this.#search = new PathSearch(this.#grid.size * this.#layers.length)
     this.#zones = new Int32Array(this.#grid.size * this.#layers.length)
@@ -160,11 +216,27 @@ class Router {
 
   *run(): Generator<RouteStep | undefined, Routing> {
     for (const item of this.#copper) if (item.net) this.#netOf(item.net).copper.push(item)
+    const alone = this.#alone
+    if (alone) {
+      // What lies on inner layers couldn't be laid again, and what joins no pads has another purpose.
+      const joining = new Set(this.#copper.flatMap((item) => (item.kind === 'pad' ? item.net : [])))
+      const isOuter = (item: Copper) => item.kind === 'via' || this.#bits(item.layers) !== 0
+      this.#liftable = this.#copper.filter(
+        (item) =>
+          item.net !== alone.name &&
+          !alone.kept.has(item.net) &&
+          joining.has(item.net) &&
+          isLoose(item) &&
+          isOuter(item),
+      )
+    }
     this.#findZones()
     const queue = this.#tasks(this.#missing)
     const nets = [...new Set(queue.map(({ net }) => net))]
     for (const netClass of new Set(nets.map((net) => net.class))) {
-      this.#claims.set(netClass, this.#claimBoard(netClass))
+      const claims = this.#claimBoard(netClass)
+      this.#claims.set(netClass, claims)
+      for (const item of this.#liftable) this.#claimCopper(claims, item, netClass)
       yield
     }
 
@@ -178,13 +250,16 @@ class Router {
       yield this.#step('connection', task, way !== undefined, queue)
     }
     const stillOpen = [...open].filter((task) => !this.#isJoined(task)).map(({ net }) => net.name)
-    return { ...this.#laid(), nets: nets.map(({ name }) => name), open: [...new Set(stillOpen)] }
+    const names = nets.map(({ name }) => name)
+    return { ...this.#laid(), nets: names, open: [...new Set(stillOpen)], lifted: this.#lifted }
   }
 
   #netOf(name: string): Net {
     let net = this.#nets.get(name)
     if (!net) {
-      net = { id: this.#nets.size + 1, name, class: this.#rules.of(name), copper: [], links: [] }
+      const sizes = name === this.#alone?.name ? this.#alone.sizes : undefined
+      const netClass = sizes ? { ...this.#rules.of(name), ...sizes } : this.#rules.of(name)
+      net = { id: this.#nets.size + 1, name, class: netClass, copper: [], links: [] }
       this.#nets.set(name, net)
     }
     return net
@@ -267,22 +342,28 @@ class Router {
     for (const { outlines, clearance } of bareHoles(this.#scene, this.#rules)) {
       for (const outline of outlines) claims.add({ outline, layers: all, net: BLOCKED, clearance })
     }
+    const liftable = new Set(this.#liftable)
     for (const item of this.#copper) {
-      if (item.kind === 'zone') continue
-      const clearance = clearanceOf(item, this.#rules)
-      const ring = ringOf(item)
-      for (const outline of item.outlines) {
-        claims.add({
-          outline,
-          layers: this.#bits(item.layers),
-          net: item.net ? this.#netOf(item.net).id : BLOCKED,
-          clearance: ownClearance(item) ? clearance : Math.max(clearance, netClass.clearance),
-          ownVias: item.kind === 'pad' || item.kind === 'via' ? this.#viaDistance(netClass, ring) : undefined,
-        })
-      }
+      if (item.kind !== 'zone' && !liftable.has(item)) this.#claimCopper(claims, item, netClass)
     }
     claims.fix()
     return claims
+  }
+
+  #claimCopper(claims: Claims, item: Copper, netClass: NetClass) {
+    for (const claim of this.#claimsOfCopper(item, netClass)) claims.add(claim)
+  }
+
+  #claimsOfCopper(item: Copper, netClass: NetClass): Claim[] {
+    const clearance = clearanceOf(item, this.#rules)
+    const ring = ringOf(item)
+    return item.outlines.map((outline) => ({
+      outline,
+      layers: this.#bits(item.layers),
+      net: item.net ? this.#netOf(item.net).id : BLOCKED,
+      clearance: ownClearance(item) ? clearance : Math.max(clearance, netClass.clearance),
+      ownVias: item.kind === 'pad' || item.kind === 'via' ? this.#viaDistance(netClass, ring) : undefined,
+    }))
   }
 
   /** How far the middle of a via stays off copper of its own net with a ring of this width around its hole. */
@@ -370,7 +451,14 @@ class Router {
       queue.push(...net.links.map((link) => link.task))
       net.links = []
     }
-    for (const claims of this.#claims.values()) claims.reset()
+    const isNear = this.#nearWay(way, task.net)
+    const inTheWay = new Set(this.#liftable.filter((item) => isNear(this.#claimsOfCopper(item, task.net.class))))
+    this.#liftable = this.#liftable.filter((item) => !inTheWay.has(item))
+    for (const item of inTheWay) this.#lifted.push(...nodeOf(item))
+    for (const [netClass, claims] of this.#claims) {
+      claims.reset()
+      for (const item of this.#liftable) this.#claimCopper(claims, item, netClass)
+    }
     for (const { links } of this.#nets.values()) for (const link of links) this.#claim(link)
     return way
   }
@@ -378,10 +466,11 @@ class Router {
   #findWith({ net, from, to }: Task, mayLift: boolean) {
     const { columns, rows, size } = this.#grid
     const claims = this.#claims.get(net.class) as Claims
+    const liftCost = this.#alone ? OLD_LIFT_COST : LIFT_COST
     const cost = (kind: 'tracks' | 'vias', index: number) => {
       const owner = claims[kind][index]
       if (owner === FREE || owner === net.id) return 0
-      return mayLift && claims.couldFree(kind, index, net.id) ? LIFT_COST : Infinity
+      return mayLift && claims.couldFree(kind, index, net.id) ? liftCost : Infinity
     }
     const zoneLayers = new Set([...this.#nets.values()].map(({ zoneLayer }) => zoneLayer))
     const layerCosts = this.#layers.map((_, layer) => (zoneLayers.has(layer) ? ZONE_COST : 0))
@@ -421,16 +510,24 @@ class Router {
 
   /** The other nets whose laid copper is too close to a way. */
   #netsOn(way: Node[], net: Net): Net[] {
+    const isNear = this.#nearWay(way, net)
+    return [...this.#nets.values()].filter(
+      (other) => other !== net && isNear(other.links.flatMap((link) => this.#claimsOf(link, net.class))),
+    )
+  }
+
+  /** Tells whether copper with some claims is too close to a way. */
+  #nearWay(way: Node[], net: Net): (about: Claim[]) => boolean {
     const { size } = this.#grid
     const claims = this.#claims.get(net.class) as Claims
     const nodes = new Set(way)
     const vias = new Set(
       way.flatMap((node, index) => (node % size === (way[index - 1] ?? -1) % size ? [node % size] : [])),
     )
-    return [...this.#nets.values()].filter((other) => {
+    return (about) => {
       let isNear = false
       const touch = (isOn: boolean) => (isNear ||= isOn)
-      for (const claim of other === net ? [] : other.links.flatMap((link) => this.#claimsOf(link, net.class))) {
+      for (const claim of about) {
         claims.visit(
           claim,
           (node) => touch(nodes.has(node)),
@@ -438,7 +535,7 @@ class Router {
         )
       }
       return isNear
-    })
+    }
   }
 
   #lay(task: Task, way: Node[]) {

@@ -2,7 +2,7 @@ import { bounds, pointDistance, type Box, type Point, type Polygon } from '@orve
 import type { Outline } from '../pcb/close-pairs.ts'
 
 /** In millimetres, the finest first. */
-const PITCHES = [0.1, 0.2, 0.25, 0.5]
+const PITCHES = [0.05, 0.1, 0.2, 0.25, 0.5]
 const MOST_CELLS = 1_000_000
 
 /** The places where tracks may run: a grid over a part of the board whose lines lie on round millimetres. */
@@ -13,9 +13,10 @@ export class RoutingGrid {
   readonly #left: number
   readonly #top: number
 
-  constructor({ minX, minY, maxX, maxY }: Box) {
+  constructor({ minX, minY, maxX, maxY }: Box, finest: number) {
     const area = (maxX - minX) * (maxY - minY)
-    this.pitch = PITCHES.find((pitch) => area / pitch ** 2 < MOST_CELLS) ?? Math.sqrt(area / MOST_CELLS)
+    this.pitch =
+      PITCHES.find((pitch) => pitch >= finest && area / pitch ** 2 < MOST_CELLS) ?? Math.sqrt(area / MOST_CELLS)
     this.#left = Math.floor(minX / this.pitch)
     this.#top = Math.floor(minY / this.pitch)
     this.columns = Math.ceil(maxX / this.pitch) - this.#left + 1
