@@ -160,6 +160,22 @@ test('a repository becomes a project, with its only board and the sheets of that
   expect(await app.read('/projects')).toHaveLength(1)
 })
 
+test('nothing is left of an import that is given up', async ({ app }) => {
+  const folder = join(app.core.home, 'bin')
+  await mkdir(folder)
+  const clone = `require('node:fs').mkdirSync(process.argv.at(-1), { recursive: true }); setInterval(() => {}, 1000)`
+  await writeFile(join(folder, 'git'), `#!${process.execPath}\n${clone}`, { mode: 0o755 })
+  vi.stubEnv('PATH', folder)
+  const abort = new AbortController()
+  const json = { url: 'https://git.example/mira/timer', name: 'Timer' }
+  const answer = app.ask('/projects/import-github', { method: 'POST', json, signal: abort.signal })
+  const imports = join(app.core.home, 'imports')
+  await vi.waitFor(async () => expect(await readdir(imports)).toHaveLength(1))
+  abort.abort()
+  expect((await answer).ok).toBe(false)
+  expect([await readdir(imports), await app.read('/projects')]).toEqual([[], []])
+})
+
 test('another board of the project can be chosen, and what was done on the first is kept', async ({ app }) => {
   const { id, path } = await app.read('/projects', { method: 'POST', json: { name: 'Timer' } })
   const pcb = (name: string) => `(kicad_pcb (title_block (title "${name}")))`
