@@ -123,6 +123,7 @@ export function sceneOf(root: KicadList): BoardScene {
   const edges = [...drawings, ...parts.flatMap((part) => part.drawings)].filter(({ layer }) => layer === OUTLINE_LAYER)
   const outline = joinPieces(edges.map(closedWay))
   const [tracks, vias, zones] = [readTracks(root, context), readVias(root, context), readZones(root, context)]
+  const texts = whenNeeded(() => readTexts(root, context.names, context.shownText))
   return {
     version: boardVersion(root),
     thickness: num(child(root, 'general') ?? [], 'thickness', 1, 1.6) || 1.6,
@@ -131,7 +132,9 @@ export function sceneOf(root: KicadList): BoardScene {
     nets: [...context.nets.values()].filter(Boolean),
     outline,
     drawings,
-    texts: readTexts(root, context.names, context.shownText),
+    get texts() {
+      return texts()
+    },
     parts,
     tracks,
     vias,
@@ -230,6 +233,7 @@ function readPart(node: KicadList, context: BoardContext): BoardPart {
   const room = roomOf(node)
   const body = drawings.filter(({ layer }) => BODY_LAYERS.test(layer))
   const points = [...body, ...pads.flatMap((pad) => padShapes(pad))].map((shape) => flatten(shape.points))
+  const texts = whenNeeded(() => partTexts(node, at, names, context))
   return {
     ...at,
     ref: names.reference,
@@ -241,12 +245,20 @@ function readPart(node: KicadList, context: BoardContext): BoardPart {
     attributes: (child(node, 'attr') ?? []).slice(1).map(plainText),
     pads,
     drawings,
-    texts: partTexts(node, at, names, context),
+    get texts() {
+      return texts()
+    },
     contours: room.contours.map((contour) => transform(contour, at)),
     hasCourtyard: room.geometrySource === 'courtyard',
     box: points.length > 0 ? bounds(points) : { minX: at.x, minY: at.y, maxX: at.x, maxY: at.y },
     node,
   }
+}
+
+/** The strokes of all letters are as much work as the rest of a board, and only drawings show them. */
+function whenNeeded<T>(read: () => T): () => T {
+  let found: { value: T } | undefined
+  return () => (found ??= { value: read() }).value
 }
 
 /** The room that a part takes. One odd name of a pad must not keep the whole board from being read. */
