@@ -47,7 +47,7 @@ export function Pane({ projectId, view, active, focus, onSelect, children }: Pro
           </Button>
         </Tooltip>
       </header>
-      <div className="min-h-0 flex-1 bg-bg [--zq-canvas-bar:8px] [--zq-canvas-gutter:8px]">
+      <div className="@container min-h-0 flex-1 bg-bg [--zq-canvas-bar:8px] [--zq-canvas-gutter:8px]">
         <ComparisonControls value={controls}>{children}</ComparisonControls>
       </div>
     </section>

@@ -26,10 +26,10 @@ export function CommentControls({ comments, place, onClose }: Props) {
           onClick={isOpen ? onClose : begin}
         >
           <Icon name="pin" width={16} height={16} aria-hidden />
-          Comment
+          <span className="@max-lg:sr-only">Comment</span>
         </Button>
       </Tooltip>
-      <span role="status" className="truncate px-2 text-sm text-muted max-[1300px]:sr-only">
+      <span role="status" className="truncate px-2 text-sm text-muted max-[1300px]:sr-only @max-4xl:sr-only">
         {commentMode ? 'Click the board to drop a pin' : `${count} · ${place}`}
       </span>
     </>

@@ -1,7 +1,6 @@
 import type { BoardComment } from '@orvenix/model/comments'
 import { use } from 'react'
 import { Button, IconButton } from '../../kit/button.tsx'
-import { cn } from '../../kit/cn.ts'
 import { Icon } from '../../kit/icon.tsx'
 import { List } from '../../kit/lists/list.tsx'
 import { Tooltip } from '../../kit/tooltip.tsx'
@@ -20,15 +19,10 @@ interface Props {
 /** The comments on a drawing, beside it: what was asked, what the agent has answered, and the next question. */
 export function CommentsPanel({ comments, onClose }: Props) {
   const { pins, selected, draftPoint, commentMode, isSavingPin } = comments
-  const isInPane = use(ComparisonControls) !== null // where there is no room beside the drawing
+  const isInPane = use(ComparisonControls) !== null
   return (
     <aside
-      className={cn(
-        'zq-panel zq-float',
-        isInPane
-          ? 'absolute inset-y-2 right-2 z-1 max-w-full'
-          : 'mr-(--zq-canvas-gutter) mb-(--zq-canvas-gutter) w-72 flex-none',
-      )}
+      className="zq-panel zq-float mr-(--zq-canvas-gutter) mb-(--zq-canvas-gutter) w-72 flex-none @max-lg:w-56"
       aria-label="Pinned comments"
       data-comment-detail={!isInPane || undefined} // "Ask Tallvine" makes room for it
     >

@@ -11,15 +11,13 @@ import { useUiStore } from '../../state/ui-store.ts'
 import { CommentPins } from '../embed/comment-pins.tsx'
 import { LocationAnchor } from '../embed/location-anchor.tsx'
 import { NativePartTools } from '../embed/native-part-tools.tsx'
-import { SchematicSheetNav } from '../embed/schematic-sheet-nav.tsx'
 import { SelectableSvgViewer } from '../embed/selectable-svg-viewer.tsx'
 import { CommentControls } from '../pins/comment-controls.tsx'
 import { CommentsPanel } from '../pins/comments-panel.tsx'
 import { useDrawingComments } from '../pins/drawing-comments.ts'
-import { PcbPreviewStatus } from '../previews/pcb-preview-status.tsx'
-import { SchematicPreviewStatus } from '../previews/schematic-preview-status.tsx'
 import { drawingKind, type Point } from '../viewer/svg-geometry.ts'
 import { askAboutLocation, askAboutSheet, sheetSurface } from './asking.ts'
+import { DrawingHeader } from './drawing-header.tsx'
 import type { ShownDrawing } from './drawing.ts'
 import { anchorPlace } from './location-anchor.ts'
 import type { NativeKind } from './missing-source.ts'
@@ -121,7 +119,7 @@ export function DrawingView({ projectId, kind, active, drawing, svg, onSelectShe
   return (
     <div
       ref={boxRef}
-      className={`board-${kind}-svg relative flex h-full pt-(--zq-canvas-bar)`}
+      className={`board-${kind}-svg flex h-full pt-(--zq-canvas-bar)`}
       data-testid={`${kind}-drawing`}
       onKeyDown={onKeyDown}
     >
@@ -236,59 +234,6 @@ export function DrawingView({ projectId, kind, active, drawing, svg, onSelectShe
 }
 
 const millimetres = ({ x, y }: Point) => `${x.toFixed(1)}, ${y.toFixed(1)} mm`
-
-interface HeaderProps extends Pick<Props, 'projectId' | 'kind' | 'drawing' | 'onSelectSheet'> {
-  canvas: boolean
-  /** While the sheet has to stay, or the board is being changed. */
-  isBusy: boolean
-}
-
-/** The way to other sheets, and how far the drawing can be trusted. */
-const DrawingHeader = ({ canvas, isBusy, onSelectSheet, ...shown }: HeaderProps) => (
-  <>
-    {shown.kind === 'schematic' && (
-      <SchematicSheetNav
-        sheets={shown.drawing.sheets}
-        selected={shown.drawing.sheet?.path}
-        busy={isBusy || shown.drawing.live.updating}
-        onSelect={onSelectSheet}
-      />
-    )}
-    {canvas && (
-      <div className="ml-auto">
-        <DrawingStatus {...shown} isBusy={isBusy} />
-      </div>
-    )}
-  </>
-)
-
-function DrawingStatus({ projectId, kind, drawing, isBusy }: Omit<HeaderProps, 'canvas' | 'onSelectSheet'>) {
-  const { scopeReady, isUpdating, error, live, boards, sheet } = drawing
-  const status = {
-    scopeReady,
-    busy: isUpdating || (kind === 'pcb' && isBusy),
-    error,
-    onUpdate: live.retry,
-    onRetryScope: boards.isError ? () => void boards.refetch() : undefined,
-  }
-  if (kind === 'pcb') {
-    return <PcbPreviewStatus projectId={projectId} coordinatesVerified={drawing.nativeCoordinates} {...status} />
-  }
-  const openSource = () => {
-    if (isActiveProject(projectId)) {
-      useUiStore.getState().openProjectFile(sheet?.nativeSheet?.nativePath ?? drawing.source)
-    }
-  }
-  return (
-    <SchematicPreviewStatus
-      sourceState={drawing.sheetState}
-      hasSource={drawing.hasSource}
-      updated={!isUpdating && error === null}
-      onOpenSource={BOARD_VIEWS.files ? openSource : undefined}
-      {...status}
-    />
-  )
-}
 
 /** Other programs that drive the window may take back what is selected in it. */
 function useClearedSelection(projectId: string, clear: () => void): void {
