@@ -8,6 +8,7 @@ import { Tooltip } from '../../kit/tooltip.tsx'
 import { combineBoardLayers } from '../previews/board-layers.ts'
 import { LayerList } from '../previews/layer-list.tsx'
 import { PreviewError, PreviewRecovery } from './preview-error.tsx'
+import { SelectableSvgViewer } from './selectable-svg-viewer.tsx'
 import { SvgViewer } from './svg-viewer.tsx'
 
 interface Props {
@@ -46,7 +47,15 @@ export function BoardPreview({ mode, enabled = true, tools, ...board }: Props) {
       </div>
       <div className="relative min-h-0 flex-1">
         <Surface shown={!showsLayers && pcb.data !== undefined}>
-          {pcb.data && <SvgViewer svg={pcb.data.svg} viewKey={`${viewKey}:pcb`} fitLabel="Fit board" />}
+          {pcb.data && (
+            <SelectableSvgViewer
+              svg={pcb.data.svg}
+              selectionSource={{ projectId: board.projectId, board: board.board }}
+              selectionView="pcb"
+              viewKey={`${viewKey}:pcb`}
+              fitLabel="Fit board"
+            />
+          )}
         </Surface>
         <Surface shown={showsLayers && layers.data !== undefined}>
           {layers.data && <Layers key={viewKey} {...layers.data.layers} viewKey={`${viewKey}:layers`} />}

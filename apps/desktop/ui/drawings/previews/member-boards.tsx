@@ -13,10 +13,12 @@ import { Segment } from '../../kit/segment.tsx'
 import { useUiStore } from '../../state/ui-store.ts'
 import { BoardPreview } from '../embed/board-preview.tsx'
 import { Loading } from './loading.tsx'
+import { MemberSchematic } from './member-schematic.tsx'
 
 const MODES = [
   { id: 'pcb', label: '2D' },
   { id: 'layers', label: 'Layers' },
+  { id: 'schematic', label: 'Schematic' },
 ] as const
 
 /** The boards of a project, one at a time. */
@@ -61,7 +63,12 @@ export function MemberBoards({ projectId }: { projectId: string }) {
   }
   const { sourceId, manifestSha256 } = chosen
   const board = { sourceId, manifestSha256 }
-  return <BoardPreview {...{ projectId, mode, directory, board, tools }} enabled={isCertain} />
+  const shown = { projectId, directory, board, tools, enabled: isCertain }
+  return mode === 'schematic' ? (
+    <MemberSchematic key={`${sourceId} ${manifestSha256}`} {...shown} />
+  ) : (
+    <BoardPreview mode={mode} {...shown} />
+  )
 }
 
 function firstAvailable(boards: ProjectBoardSources) {
