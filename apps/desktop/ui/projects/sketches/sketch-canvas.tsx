@@ -28,7 +28,9 @@ export function SketchCanvas({ scene, dark, onReady, onChange }: Props) {
   useEffect(() => {
     if (!showsHelp) return undefined
     // The window of keys would give the focus to a link that is hidden here, and then not hear Escape.
-    const frame = requestAnimationFrame(() => document.querySelector<HTMLElement>('.Dialog__close')?.focus())
+    const frame = requestAnimationFrame(() =>
+      document.querySelector<HTMLElement>('.HelpDialog .Modal__content')?.focus(),
+    )
     return () => cancelAnimationFrame(frame)
   }, [showsHelp])
 
