@@ -1,6 +1,6 @@
 import { PcbInspection, PcbInspectionQuery } from '@orvenix/model/pcb-inspection'
-import { inspectBoard } from '../board/pcb/inspection.ts'
-import { savedPcb } from './saved-pcb.ts'
+import { inWorker } from '../heavy/in-worker.ts'
+import { expectedPcb } from './saved-pcb.ts'
 import { defineTool } from './tool.ts'
 
 export const pcbInspect = defineTool({
@@ -12,8 +12,8 @@ export const pcbInspect = defineTool({
   args: PcbInspectionQuery,
   answer: PcbInspection,
   readOnly: true,
-  async run(query, { board }) {
-    const { scene, sha256 } = await savedPcb(board)
-    return inspectBoard(scene, sha256, query)
+  async run(query, { board, signal }) {
+    const { data, sha256 } = await expectedPcb(board)
+    return inWorker('inspectBoard', { data, sha256, query }, signal)
   },
 })

@@ -1,18 +1,11 @@
 import { Hash } from '@orvenix/model/fields'
 import { KICAD_PROJECT_PATH, PCB_PATH } from '@orvenix/model/project-files'
-import { readBoard, type BoardScene } from '../board/pcb/scene.ts'
 import type { Board, Source } from '../boards.ts'
 
 /** The argument by which a caller makes sure that the tool works on the PCB that it has seen. */
 export const expectedSourceSha256 = Hash.optional().describe('The SHA-256 of the PCB that is meant.')
 
-/** The board's PCB as it is saved now. */
-export async function savedPcb(board: Board, expectedSha256?: string): Promise<Source & { scene: BoardScene }> {
-  const source = await expectedPcb(board, expectedSha256)
-  return { ...source, scene: readBoard(source.data.toString()) }
-}
-
-/** The same, unread; refuses another than the expected one. */
+/** The board's PCB as it is saved now; refuses another than the expected one. */
 export async function expectedPcb(board: Board, expectedSha256?: string): Promise<Source> {
   const source = await board.find(PCB_PATH)
   if (!source) throw new Error(`There is no board yet: ${board.prefix}${PCB_PATH} is missing.`)

@@ -42,9 +42,14 @@ export async function schematicFiles(board: Board): Promise<SchematicFiles> {
 export async function savedSchematic(board: Board, expectedRevision?: string): Promise<SavedSchematic> {
   const { read, hashes } = await schematicFiles(board)
   const schematic = await readSchematic(read, SCHEMATIC_PATH, await projectSettings(board))
+  return { schematic, hashes, revision: await expectedHierarchy(hashes, expectedRevision) }
+}
+
+/** The revision of schematic files that have been read; refuses another than the expected one. */
+export async function expectedHierarchy(hashes: Map<string, string>, expectedRevision?: string): Promise<string> {
   const revision = await hierarchyRevision(hashes)
   if (expectedRevision !== undefined && revision !== expectedRevision) {
     throw new Error('The schematic has changed in the meantime. Look at it again.')
   }
-  return { schematic, hashes, revision }
+  return revision
 }

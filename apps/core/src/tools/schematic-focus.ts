@@ -27,7 +27,7 @@ export const schematicFocus = defineTool({
   }),
   answer: SchematicFocusAnswer,
   readOnly: true,
-  async run({ reference, sheetIdentity, expectedHierarchyRevision }, { board }) {
+  async run({ reference, sheetIdentity, expectedHierarchyRevision }, { board, signal }) {
     const saved = await savedSchematic(board, expectedHierarchyRevision)
     const sheets = saved.schematic.sheets.filter(
       (sheet) => (!sheetIdentity || sheet.identity === sheetIdentity) && unitsOf(sheet, reference).length > 0,
@@ -35,7 +35,7 @@ export const schematicFocus = defineTool({
     const [sheet] = sheets
     if (!sheet) throw new Error(`The schematic has no part ${reference}${sheetIdentity ? ' on this sheet' : ''}.`)
     if (sheets.length > 1) return { focusChoices: choicesOf(board, reference, saved.revision, sheets) }
-    return { focus: await focusOn(board, saved, sheet, reference) }
+    return { focus: await focusOn(board, signal, saved, sheet, reference) }
   },
 })
 
@@ -57,6 +57,7 @@ const choicesOf = (
 
 async function focusOn(
   board: Board,
+  signal: AbortSignal,
   saved: SavedSchematic,
   sheet: SchematicSheet,
   reference: string,
@@ -65,7 +66,7 @@ async function focusOn(
   const { schematic, hashes } = saved
   const svgPath = prefix + drawingPath(sheet.pageNumber)
   const svgSha256 = sha256(sheetSvg(sheet, schematic.sheets.length))
-  if ((await project.sha256(svgPath)) !== svgSha256) await drawSchematic(board, saved)
+  if ((await project.sha256(svgPath)) !== svgSha256) await drawSchematic(board, signal, saved.revision)
   const units = unitsOf(sheet, reference)
   const [width, height] = pageSize(sheet.root)
   return {

@@ -3,10 +3,11 @@ import { KICAD_PROJECT_PATH, SCHEMATIC_SVG_PATH } from '@orvenix/model/project-f
 import { SCHEMATIC_PREVIEW_REVISION_PATH, type SchematicPreviewContent } from '@orvenix/model/receipts'
 import { WrittenFiles } from '@orvenix/model/tools'
 import * as z from 'zod'
-import { sheetSvg } from '../board/schematic/schematic-svg.ts'
 import { type Board, sha256 } from '../boards.ts'
 import { timestamp } from '../clock.ts'
-import { savedSchematic, type SavedSchematic } from './saved-schematic.ts'
+import { inWorker } from '../heavy/in-worker.ts'
+import { projectSettings } from './saved-pcb.ts'
+import { expectedHierarchy, schematicFiles } from './saved-schematic.ts'
 import { defineTool } from './tool.ts'
 
 export const renderSchematicSvg = defineTool({
@@ -22,22 +23,21 @@ export const renderSchematicSvg = defineTool({
   }),
   answer: WrittenFiles,
   readOnly: true,
-  async run({ expectedHierarchyRevision }, { board }) {
-    return { files: await drawSchematic(board, await savedSchematic(board, expectedHierarchyRevision)) }
+  async run({ expectedHierarchyRevision }, { board, signal }) {
+    return { files: await drawSchematic(board, signal, expectedHierarchyRevision) }
   },
 })
 
 /** Where the drawing of a sheet lies. */
 export const drawingPath = (pageNumber: number): string => `renders/schematic/page-${pageNumber}.svg`
 
-/** Saves the drawings of all sheets, and then their receipt. */
-export async function drawSchematic(board: Board, { schematic, hashes, revision }: SavedSchematic): Promise<string[]> {
+/** Draws all sheets as they are saved now, and saves the drawings and then their receipt. */
+export async function drawSchematic(board: Board, signal: AbortSignal, expectedRevision?: string): Promise<string[]> {
   const { project, prefix, boardSource } = board
-  const drawings = schematic.sheets.map((sheet) => ({
-    path: drawingPath(sheet.pageNumber),
-    sheet,
-    svg: sheetSvg(sheet, schematic.sheets.length),
-  }))
+  const { read, hashes } = await schematicFiles(board)
+  const sheets = await inWorker('drawSheets', { settings: await projectSettings(board) }, signal, { read })
+  const revision = await expectedHierarchy(hashes, expectedRevision)
+  const drawings = sheets.map(({ svg, ...sheet }) => ({ path: drawingPath(sheet.pageNumber), sheet, svg }))
   const projectFile = await project.sha256(prefix + KICAD_PROJECT_PATH)
   const sources = [...hashes, ...(projectFile ? [[KICAD_PROJECT_PATH, projectFile] as const] : [])]
   const content: SchematicPreviewContent = {
