@@ -5,6 +5,7 @@ import { CreateIdeaProjectDialog } from '../projects/creation/create-idea-projec
 import { CreateProjectDialog } from '../projects/creation/create-project-dialog.tsx'
 import { FreshStartActions } from '../projects/home/fresh-start-actions.tsx'
 import { ProjectActionDialog } from '../projects/home/project-action-dialog.tsx'
+import { ProjectHome } from '../projects/home/project-home.tsx'
 import { ProjectPickerDialog } from '../projects/home/project-picker-dialog.tsx'
 import { SCREENS, type Screens } from '../state/screens.ts'
 import { inConversation, inDialog, inDialogOf, inPlace, inRow } from './guards.tsx'
@@ -16,7 +17,7 @@ import { inConversation, inDialog, inDialogOf, inPlace, inRow } from './guards.t
 Object.assign(SCREENS, {
   conversation: inConversation(ThreadView),
   threadSidebar: inPlace(ThreadSidebar),
-  projectHome: inPlace(null),
+  projectHome: inPlace(ProjectHome),
   freshStartActions: inRow(FreshStartActions),
   projectPicker: inDialogOf('projectPickerOpen', ProjectPickerDialog),
   createProject: inDialog(CreateProjectDialog),

@@ -2,7 +2,7 @@ import { beforeEach, expect, test } from 'vitest'
 import { userEvent } from 'vitest/browser'
 import { render, renderHook } from 'vitest-browser-react'
 import { useShortcuts } from './shortcuts.ts'
-import { BOARD_VIEWS } from '../state/board-views.ts'
+import { AREA_SCREENS, BOARD_VIEWS } from '../state/board-views.ts'
 import { useUiStore } from '../state/ui-store.ts'
 
 beforeEach(() => useUiStore.setState(useUiStore.getInitialState(), true))
@@ -48,12 +48,15 @@ test.each<[string, boolean, boolean, string]>([
   ['open views of assemblies in the classic layout', false, true, 'schematic'],
 ])('digits %s', async (_case, canvasMode, assembly, tab) => {
   const { schematic } = BOARD_VIEWS
+  const { overview = null } = AREA_SCREENS
   BOARD_VIEWS.schematic = () => null
+  AREA_SCREENS.overview = null
   useUiStore.setState({ canvasMode })
   await withShortcuts(assembly)
   await userEvent.keyboard('{Control>}1{/Control}')
   expect(useUiStore.getState().boardTab).toBe(tab)
   BOARD_VIEWS.schematic = schematic
+  AREA_SCREENS.overview = overview
 })
 
 test('other keys stay with the page, and all of them while the sketch pad is open', async () => {
