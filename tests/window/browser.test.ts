@@ -45,11 +45,12 @@ test('without a display the application is used in a browser', async () => {
 test('parts of the page that are gone, as after an update, lock nobody out', async () => {
   await served(async (address, page) => {
     const button = (name: string) => page.getByRole('button', { name, exact: true })
+    const project = page.getByRole('button', { name: /^USB timer/ })
     const loseParts = (name: string) => page.route(`**/assets/${name}-*.js`, (route) => route.abort())
 
     await loseParts('classic-app-shell')
     await page.goto(address)
-    await button('USB timer').click()
+    await project.click()
     await page.getByLabel('Workspace options').click()
     await button('Use classic layout').click()
     await button('Reload').click()
@@ -62,6 +63,6 @@ test('parts of the page that are gone, as after an update, lock nobody out', asy
     await page.unrouteAll()
     await button('Leave this chat and project').click()
     await page.getByText('What would you like to make?').waitFor()
-    await expect.poll(() => button('USB timer').isVisible()).toBe(true)
+    await expect.poll(() => project.isVisible()).toBe(true)
   })
 })

@@ -20,7 +20,7 @@ test('a part of a large board is found on its sheet', async ({ window: page }) =
       await fetch(`${url}/projects/${id}/files/${path}`, { method: 'PUT', headers, body })
     }
   }, files)
-  await page.getByRole('button', { name: 'Timer', exact: true }).click()
+  await page.getByRole('button', { name: /^Timer/ }).click()
   await page.getByRole('combobox', { name: 'Selected component across views' }).selectOption('J1')
   await page.getByRole('img', { name: 'J1 highlighted' }).waitFor()
   await page.getByRole('tab', { name: 'Schematic' }).click()

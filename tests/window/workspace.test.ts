@@ -9,7 +9,7 @@ test('the user opens a project, talks with the agent and finds both again', asyn
     await fetch(`${url}/projects`, { method: 'POST', headers, body: '{"name":"Headphone amp"}' })
   })
   const message = page.getByRole('textbox', { name: 'Message' })
-  const project = page.getByRole('button', { name: 'Headphone amp', exact: true })
+  const project = page.getByRole('button', { name: /^Headphone amp/ })
   await project.click()
   await say(page, 'What can you do?')
   await page.getByText('I am the board guide.').waitFor()

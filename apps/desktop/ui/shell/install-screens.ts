@@ -1,6 +1,7 @@
 import { ThreadView } from '../chat/embed/thread-view.tsx'
 import { ThreadSidebar } from '../chat/sidebar/thread-sidebar.tsx'
 import { onDemand } from '../kit/on-demand.tsx'
+import { ProjectActivity } from '../projects/activity/project-activity.tsx'
 import { CreateIdeaProjectDialog } from '../projects/creation/create-idea-project-dialog.tsx'
 import { CreateProjectDialog } from '../projects/creation/create-project-dialog.tsx'
 import { FreshStartActions } from '../projects/home/fresh-start-actions.tsx'
@@ -23,7 +24,7 @@ Object.assign(SCREENS, {
   createProject: inDialog(CreateProjectDialog),
   promoteIdea: inDialog(CreateIdeaProjectDialog),
   projectAction: inDialog(ProjectActionDialog),
-  projectActivity: inRow(null),
+  projectActivity: inRow(ProjectActivity),
   hostedReview: inRow(null),
   sketchPad: inDialogOf(
     'sketchOpen',

@@ -1,0 +1,209 @@
+import { type RefObject, useEffect, useId, useRef, useState } from 'react'
+import { projectJobBoard, type ProjectJobRow, useCancelJob } from '../../../data/accessors/jobs.ts'
+import { useBoardSources, useProject } from '../../../data/accessors/projects.ts'
+import { useToolManifest } from '../../../data/accessors/service.ts'
+import { Button, IconButton } from '../../kit/button.tsx'
+import { DisclosureSummary } from '../../kit/disclosure-summary.tsx'
+import { EmptyState } from '../../kit/empty-state.tsx'
+import { Icon } from '../../kit/icon.tsx'
+import { NoRows } from '../../kit/lists/list-state.tsx'
+import { LoadError } from '../../kit/load-error.tsx'
+import { Tabs } from '../../kit/tabs.tsx'
+import { useFocusReturn } from '../../kit/use-focus-return.ts'
+import { askAboutSurface, useAssistantSurface } from '../../state/assistant.ts'
+import { ErrorNotice } from '../../widgets/error-notice.tsx'
+import { activityArtifacts, activityGroups, activityTitle } from './activity.ts'
+import { jobDetails, jobQuestion, panelDetails } from './asking.ts'
+import { JobRow } from './job-row.tsx'
+import { openResult, resultPlace } from './job-result.ts'
+import { type Activity, type ActivityFilter, firstFilter } from './use-activity.ts'
+import { WorkingConversations } from './working-conversations.tsx'
+
+const PAGE = 20
+
+const EMPTY: Record<ActivityFilter, [title: string, text: string]> = {
+  active: [
+    'No background tasks running',
+    'Renders, exports and checks will appear here. You can keep working on another page.',
+  ],
+  attention: [
+    'No recorded concerns',
+    'Failed tasks, incomplete parts lists and reported check findings appear here. This is not a design-readiness check.',
+  ],
+  recent: ['No recent tasks', 'Finished, cancelled and failed tasks appear here.'],
+}
+
+interface Props {
+  projectId: string
+  activity: Activity
+  openerRef: RefObject<HTMLElement | null>
+  onClose: () => void
+}
+
+/** Stands beside the work: a press elsewhere leaves it open. */
+export function ActivityPanel({ projectId, activity, openerRef, onClose }: Props) {
+  const { endpoint, saved, jobs, conversations } = activity
+  const { data: tools = [] } = useToolManifest()
+  const project = useProject(projectId)
+  const sources = useBoardSources(projectId)
+  const cancelJob = useCancelJob()
+  const [chosen, setChosen] = useState<ActivityFilter | null>(null)
+  const [limit, setLimit] = useState(PAGE)
+  const [problem, setProblem] = useState<unknown>(null)
+  const [stoppedId, setStoppedId] = useState<string | null>(null)
+  const panelRef = useRef<HTMLElement>(null)
+  const titleId = useId()
+
+  useFocusReturn(panelRef, { openerRef })
+  const { refetch: readJobs } = saved
+  const { refetch: readProject } = project
+  const refresh = () => void Promise.all([readJobs(), readProject()])
+  useEffect(() => {
+    panelRef.current?.focus()
+    void Promise.all([readJobs(), readProject()])
+  }, [readJobs, readProject])
+
+  const filter = chosen ?? firstFilter(activity)
+  const groups = activityGroups(jobs[filter], tools)
+  const shown = groups.slice(0, limit)
+  const surface = {
+    projectId,
+    label: 'Project activity',
+    priority: 50,
+    details: panelDetails(endpoint, filter, conversations, shown.flat()),
+  }
+  useAssistantSurface(surface)
+
+  async function requestCancel({ id }: ProjectJobRow) {
+    setProblem(null)
+    try {
+      const { ok } = await cancelJob.mutateAsync(id)
+      if (ok) setStoppedId(id)
+      else
+        setProblem(
+          'This task could not be cancelled. It may have already finished; refresh its status before trying again.',
+        )
+    } catch (error) {
+      setProblem(error)
+    }
+  }
+
+  const known = project.isFetching || project.isError ? undefined : project.data
+  const boards = sources.isFetching || sources.isError ? undefined : sources.data
+
+  const row = (job: ProjectJobRow) => {
+    const title = activityTitle(job, tools)
+    const artifacts = known ? activityArtifacts(job, projectId, known.path, known.files) : []
+    const place = resultPlace(job, artifacts)
+    const board = projectJobBoard(job)
+    const asked = cancelJob.isPending && (cancelJob.variables === job.id ? 'asked' : 'off')
+    return (
+      <JobRow
+        key={job.id}
+        job={job}
+        title={title}
+        board={sources.data?.sources.find(({ source }) => source.id === board?.sourceId)?.source.name}
+        cancelling={asked || (stoppedId === job.id ? 'accepted' : null)}
+        onCancel={() => void requestCancel(job)}
+        result={
+          place && {
+            label: place.label,
+            onOpen: () => {
+              const refusal = openResult(job, place, artifacts, boards)
+              if (refusal === null) onClose()
+              else setProblem(refusal)
+            },
+          }
+        }
+        onAsk={() => {
+          onClose()
+          askAboutSurface(
+            { ...surface, label: `Activity · ${title}`, details: jobDetails(job) },
+            jobQuestion(job, title),
+          )
+        }}
+      />
+    )
+  }
+
+  const [emptyTitle, emptyText] = EMPTY[filter]
+  return (
+    <section
+      ref={panelRef}
+      role="dialog"
+      aria-labelledby={titleId}
+      tabIndex={-1}
+      className="zq-panel zq-float absolute top-[calc(100%+20px)] right-0 max-h-[calc(100vh-84px)] w-105 max-w-[calc(100vw-24px)] [app-region:no-drag] max-[780px]:fixed max-[780px]:top-16 max-[780px]:right-3"
+      onKeyDown={(event) => {
+        if (event.key !== 'Escape' || event.defaultPrevented) return
+        event.preventDefault()
+        event.stopPropagation()
+        onClose()
+      }}
+    >
+      <header className="zq-head">
+        <h2 id={titleId}>Project activity</h2>
+        <IconButton title="Close Project activity" size="sm" onClick={onClose}>
+          <Icon name="close" width={16} height={16} aria-hidden />
+        </IconButton>
+      </header>
+      <div className="zq-body">
+        <p className="zq-hint pb-3">Follow work while using the canvas.</p>
+        {conversations.length > 0 && <WorkingConversations conversations={conversations} onLeave={onClose} />}
+        <div className="flex items-center gap-1 pb-2">
+          <Tabs
+            className="flex-1"
+            value={filter}
+            onChange={(id) => {
+              setChosen(id)
+              setLimit(PAGE)
+            }}
+            tabs={[
+              { id: 'active', label: `Active · ${jobs.active.length}` },
+              { id: 'attention', label: `Needs attention · ${jobs.attention.length}` },
+              { id: 'recent', label: `Recent · ${jobs.recent.length}` },
+            ]}
+          />
+          <IconButton title="Refresh activity" size="sm" disabled={saved.isFetching} onClick={refresh}>
+            <Icon name="refresh" width={16} height={16} aria-hidden />
+          </IconButton>
+        </div>
+        {saved.isError && <LoadError title="Could not refresh task history" onRetry={() => void readJobs()} />}
+        {shown.length === 0 && !saved.isError && (
+          <NoRows
+            loading={saved.isPending && 'Loading tasks…'}
+            empty={<EmptyState title={emptyTitle}>{emptyText}</EmptyState>}
+          />
+        )}
+        {shown.map(([first, ...others]) =>
+          others.length === 0 ? (
+            row(first)
+          ) : (
+            <details key={first.id} className="border-t border-line py-1">
+              <DisclosureSummary
+                icon="activity"
+                label={
+                  <span className="zq-lines">
+                    <b>{activityTitle(first, tools)}</b>
+                    <small>{others.length + 1} consecutive reads · expand to inspect each result</small>
+                  </span>
+                }
+              />
+              {[first, ...others].map(row)}
+            </details>
+          ),
+        )}
+        {groups.length > limit && (
+          <Button size="sm" className="mt-1 w-full" onClick={() => setLimit(limit + PAGE)}>
+            Show more tasks
+          </Button>
+        )}
+      </div>
+      {problem !== null && (
+        <footer>
+          <ErrorNotice error={problem} onDismiss={() => setProblem(null)} />
+        </footer>
+      )}
+    </section>
+  )
+}

@@ -1,0 +1,47 @@
+import { useRef, useState } from 'react'
+import { Button } from '../../kit/button.tsx'
+import { Icon } from '../../kit/icon.tsx'
+import { Badge } from '../../kit/marks.tsx'
+import { Tooltip } from '../../kit/tooltip.tsx'
+import { ActivityPanel } from './activity-panel.tsx'
+import { useActivity } from './use-activity.ts'
+
+/** Tells what is at work in the project while the user is elsewhere in it. */
+export function ProjectActivity({ projectId }: { projectId: string }) {
+  const activity = useActivity(projectId)
+  const { busy, jobs } = activity
+  const [isOpen, setIsOpen] = useState(false)
+  const buttonRef = useRef<HTMLButtonElement>(null)
+  const name = `Project activity: ${busy} active, ${jobs.attention.length} need attention`
+  return (
+    <div className="relative flex-none">
+      <Tooltip text={name}>
+        <Button
+          ref={buttonRef}
+          variant="ghost"
+          size="sm"
+          aria-label={name}
+          aria-haspopup="dialog"
+          aria-expanded={isOpen}
+          data-testid="project-activity"
+          onClick={() => setIsOpen(!isOpen)}
+        >
+          <Icon name="activity" width={16} height={16} aria-hidden />
+          <span className="max-[1100.01px]:sr-only">Activity</span>
+          <span aria-live="polite">{busy > 0 && <Badge tone="accent">{busy}</Badge>}</span>
+          {jobs.attention.length > 0 && (
+            <Icon name="warning" width={14} height={14} className="text-warning" aria-hidden />
+          )}
+        </Button>
+      </Tooltip>
+      {isOpen && (
+        <ActivityPanel
+          projectId={projectId}
+          activity={activity}
+          openerRef={buttonRef}
+          onClose={() => setIsOpen(false)}
+        />
+      )}
+    </div>
+  )
+}
