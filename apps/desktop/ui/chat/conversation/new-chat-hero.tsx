@@ -19,7 +19,7 @@ export function NewChatHero({ start }: { start: boolean }) {
         !start && 'flex-1',
       )}
     >
-      <CircuitLogo className="text-accent" />
+      <CircuitLogo className="text-accent [@media(height<=720px)]:hidden" />
       <p className="text-sm text-muted">Your PCB workspace</p>
       <h2 className={start ? 'text-2xl' : 'text-xl'}>{heading}</h2>
       <p className="max-w-96 text-pretty text-muted">{description}</p>

@@ -46,17 +46,20 @@ export function SavedWorkspace({ entry, running, inList = false }: Props & { inL
       <Preview project={project} size={inList ? 'size-8' : 'size-11'} />
       <span className="zq-lines">
         <span className="flex items-center gap-2">
-          <Tooltip cut text={title} className="min-w-0 truncate font-medium">
+          <Tooltip cut text={title} className="block min-w-0 truncate font-medium">
             {title}
           </Tooltip>
           {isDraft && <Badge>Draft</Badge>}
           {running > 0 && <Badge tone="accent">{running} running</Badge>}
         </span>
         <small className="flex">
-          <Tooltip text={path} cut={inList} className={cn('min-w-0 truncate', inList && 'zq-ref')}>
+          <Tooltip text={path} cut={inList} className={cn('block truncate', inList ? 'zq-ref min-w-0' : 'flex-none')}>
             {inList ? path : isDraft ? 'Idea draft' : 'Project'}
           </Tooltip>
-          <span className="flex-none whitespace-pre"> · Saved {dayText(project.updatedAt)}</span>
+          <span className={cn('whitespace-pre', inList ? 'flex-none' : 'truncate')}>
+            {' '}
+            · Saved {dayText(project.updatedAt)}
+          </span>
         </small>
       </span>
       <span className="flex flex-none items-center gap-1 text-sm text-muted">
