@@ -56,9 +56,8 @@ export function SavedWorkspace({ entry, running, inList = false }: Props & { inL
           <Tooltip text={path} cut={inList} className={cn('block truncate', inList ? 'zq-ref min-w-0' : 'flex-none')}>
             {inList ? path : isDraft ? 'Idea draft' : 'Project'}
           </Tooltip>
-          <span className={cn('whitespace-pre', inList ? 'flex-none' : 'truncate')}>
-            {' '}
-            · Saved {dayText(project.updatedAt)}
+          <span className={cn('whitespace-pre', inList ? 'flex-none' : 'overflow-hidden text-ellipsis')}>
+            {` · Saved ${dayText(project.updatedAt)}`}
           </span>
         </small>
       </span>
