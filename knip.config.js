@@ -12,7 +12,6 @@ const builtAhead = [
   'data/accessors/project-bom.ts',
   'data/accessors/project-order.ts',
   'data/accessors/project-share.ts',
-  'data/accessors/project-threads.ts',
   'data/accessors/projects.ts',
   'data/accessors/routing.ts',
   'data/accessors/service.ts',
