@@ -23,7 +23,7 @@ test('a sketch outlives the page, goes with the message and can be changed again
   page.on('request', (request) => {
     if (!/^(file|data|blob|http:\/\/127\.0\.0\.1)/.test(request.url())) foreign.push(request.url())
   })
-  await page.getByRole('button', { name: 'USB timer', exact: true }).first().click()
+  await page.getByRole('button', { name: /^USB timer/ }).click()
   await page.getByRole('button', { name: 'Home' }).waitFor()
   let pad = await openSketchPad(page)
   await beginBox(page, 600)
