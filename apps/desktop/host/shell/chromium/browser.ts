@@ -38,7 +38,8 @@ export function startBrowser(settings: BrowserSettings, { width, height, pageUrl
     '--disable-background-networking',
     '--disable-component-update',
     '--disable-extensions',
-    '--disable-features=Translate',
+    // Some browsers try out keeping pictures that nothing shows any more: with each change of a large drawing 30 MB more.
+    '--disable-features=Translate,MemoryCacheStrongReference',
     '--disable-quic',
     '--disable-sync',
     '--hide-crash-restore-bubble',
