@@ -58,7 +58,7 @@ export function coreThat(answer: (request: string, body: unknown) => unknown, ho
  */
 export const projectWith = (files: Record<string, string | number>, host?: AppHost) => {
   const { options, filesChanged } = coreThat((request) => {
-    const [, path] = request.split('/files/')
+    const [, path] = request.replace(/\?.*/, '').split('/files/')
     if (path === undefined) return { id: 'p', path: '/home/ada/lamp', files: [] }
     const file = files[decodeURIComponent(path)] ?? 404
     if (typeof file === 'number') return new Response('{}', { status: file })

@@ -34,6 +34,7 @@ test('files come back byte for byte under any name', async ({ core }) => {
   }
   const missing = await ask(`/projects/${id}/files/none.txt`)
   expect([missing.status, missing.headers.get('content-type')]).toEqual([404, 'application/json'])
+  expect((await ask(`/projects/${id}/files/none.txt?missing=empty`)).status).toBe(204)
 })
 
 test.runIf(process.platform === 'linux')('large files pass through without filling the memory', async ({ core }) => {

@@ -19,6 +19,8 @@ export const fileRoutes = ({ projects }: Pick<Core, 'projects'>) =>
       const project = projects.get(c.req.param('id'))
       await project.follow()
       const found = await project.find(path)
+      // Who only looks whether the file is there gets no error, which browsers would report.
+      if (!found && c.req.query('missing') === 'empty') return c.body(null, 204)
       if (!found) throw new Refusal(404, 'file_not_found', `"${path}" does not exist.`)
       const { file, stats } = found
       const tag = contentTag(stats)

@@ -29,7 +29,8 @@ export function useProjectBlob(projectId: Id, path: Id) {
       projectId && path
         ? async () => {
             const previous = cache.getQueryData<Blob | null>(queryKey)
-            return reuseUnchangedProjectBlob(previous, await existing(client.readFileBlob(projectId, path)))
+            const fresh = await existing(client.readFileBlob(projectId, path, { expected: false }))
+            return reuseUnchangedProjectBlob(previous, fresh)
           }
         : skipToken,
   })

@@ -64,7 +64,7 @@ export function useProjectText(projectId: Id, path: Id) {
   const client = useCoreClient()
   return useQuery({
     queryKey: projectTextKey(projectId, path),
-    queryFn: projectId && path ? () => existing(client.readFile(projectId, path)) : skipToken,
+    queryFn: projectId && path ? () => existing(client.readFile(projectId, path, { expected: false })) : skipToken,
   })
 }
 

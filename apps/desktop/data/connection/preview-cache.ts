@@ -67,7 +67,7 @@ export function refreshPreviewPresence(cache: QueryClient, scope: PreviewScope, 
 export async function respectPreviewTrash(client: CoreClient, projectId: string, path: string): Promise<void> {
   const { files } = await client.listOutputTrash(projectId)
   if (!files.some((file) => file.path === path)) return
-  if ((await existing(client.readFileBlob(projectId, path))) === null) {
+  if ((await existing(client.readFileBlob(projectId, path, { expected: false }))) === null) {
     throw new PreviewInTrashError(`${previewLabel(path)} is in Trash. Restore it from Outputs.`)
   }
 }

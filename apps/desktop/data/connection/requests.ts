@@ -23,6 +23,11 @@ export interface RequestOptions extends RequestInit {
   headers?: Record<string, string>
 }
 
+export interface ReadOptions {
+  /** Whether the file should be there. The browser's console tells of each that isn't, unless one says so beforehand. */
+  expected?: boolean
+}
+
 /** A path or query in which no inserted value can become more than the one piece that it is. */
 export const encoded = (texts: TemplateStringsArray, ...values: (string | number)[]): string =>
   String.raw({ raw: texts }, ...values.map(encodeURIComponent))
@@ -99,15 +104,16 @@ export class CoreRequests {
     return `${this.baseUrl}${encoded`/projects/${projectId}/files`}/${names.join('/')}`
   }
 
-  async readFile(projectId: string, file: string): Promise<string> {
-    return (await this.readFileBlob(projectId, file)).text()
+  async readFile(projectId: string, file: string, options?: ReadOptions): Promise<string> {
+    return (await this.readFileBlob(projectId, file, options)).text()
   }
 
   /** The file as it is now. While it stays the same this is mostly the same object, whose digest is known. */
-  readFileBlob(projectId: string, file: string): Promise<Blob> {
+  readFileBlob(projectId: string, file: string, { expected = true }: ReadOptions = {}): Promise<Blob> {
     return this.#files.read(this.fileUrl(projectId, file), async (url, known) => {
       const headers = this.headers(known ? { 'If-None-Match': known } : {})
-      const response = await this.#send(url, { headers })
+      const response = await this.#send(expected ? url : `${url}?missing=empty`, { headers })
+      if (response.status === 204) throw new CoreHttpError(404, file, 'Not Found')
       if (!response.ok && response.status !== 304) throw new CoreHttpError(response.status, file, response.statusText)
       return response
     })

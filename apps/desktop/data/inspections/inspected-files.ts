@@ -50,7 +50,7 @@ export class InspectedFiles {
 
   /** Fails when the file isn't there. */
   async requiredBlob(path: string): Promise<Blob> {
-    return (await this.#reading(path).file).deref() ?? this.#client.readFileBlob(this.#projectId, this.#prefix + path)
+    return (await this.#reading(path).file).deref() ?? this.#read(path)
   }
 
   digest(path: string): Promise<string | null> {
@@ -62,13 +62,15 @@ export class InspectedFiles {
     return (this.#reading(path).digest ??= this.requiredBlob(path).then(sha256Blob))
   }
 
+  #read = (path: string) => this.#client.readFileBlob(this.#projectId, this.#prefix + path, { expected: false })
+
   #reading(path: string): Reading {
     const known = readings.get(this.#client) ?? new Map<string, Reading>()
     readings.set(this.#client, known)
     const name = `${this.#projectId}/${this.#prefix}${path}`
     const latest = known.get(name)
     if (latest && latest.began > this.#began) return latest
-    const file = this.#client.readFileBlob(this.#projectId, this.#prefix + path)
+    const file = this.#read(path)
     const reading: Reading = { began: ++clock, file: file.then((blob) => new WeakRef(blob)) }
     known.set(name, reading)
     reading.file.catch(() => {

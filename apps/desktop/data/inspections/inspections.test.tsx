@@ -21,7 +21,7 @@ test('all that follows from a PCB is judged again when it changes, with one read
     baseUrl: core.url,
     token: core.token,
     fetch(url, init) {
-      if (!init?.method && (url as string).endsWith(PCB)) readings.push(url as string)
+      if (!init?.method && (url as string).includes(PCB)) readings.push(url as string)
       return fetch(url, init)
     },
   })
