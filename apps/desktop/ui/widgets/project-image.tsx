@@ -1,3 +1,4 @@
+import { PCB_SVG_PATH } from '@orvenix/model/project-files'
 import type { ReactNode } from 'react'
 import type { Id } from '../../data/connection/query-keys.ts'
 import { Button } from '../kit/button.tsx'
@@ -68,12 +69,13 @@ export function ProjectImage({ projectId, path, className, alt = path, retryable
   }
   if (!image.url) return fallback ?? <span className="zq-hint">Image file unavailable: {path}</span>
   const picture = (
-    // On paper in every theme: drawings have dark lines and no ground of their own.
+    // On paper in every theme: drawings but those of boards have dark lines and no ground of their own.
     <img
       src={image.url}
       alt={alt}
       className={cn(
-        'max-h-[70vh] rounded-md border border-border bg-(--zq-paper)',
+        'max-h-[70vh] rounded-md border border-border',
+        !path.endsWith(PCB_SVG_PATH) && 'bg-(--zq-paper)',
         isDrawing && 'w-full object-contain',
         className,
       )}

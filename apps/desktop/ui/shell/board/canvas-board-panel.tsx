@@ -60,12 +60,7 @@ function Controls({ navigation, ...panel }: Panel & { navigation?: ReactNode }) 
         )}
         {isBoards && tab === 'placement' && <MemberBoardPicker {...panel} />}
         <ViewSwitcher {...panel} />
-        {showsTools && (
-          <>
-            <hr />
-            <BoardTools {...panel} />
-          </>
-        )}
+        {showsTools && <BoardTools {...panel} />}
         {area === 'review' && tab === 'diff' && projectId && HostedReview && (
           <HostedReview key={projectId} projectId={projectId} />
         )}
@@ -113,36 +108,32 @@ function ViewSwitcher({ area, tab, sources }: Panel) {
 
 function BoardTools({ tab, order, drawing, openOrder }: Panel) {
   const { setWorkspaceTab } = useUiStore.getState()
+  const showDrawing = () => {
+    drawing.toggle()
+    setWorkspaceTab('pcb')
+  }
+  const tools = [
+    BOARD_VIEWS['3d'] && {
+      label: drawing.native ? 'Realistic board view' : 'PCB drawing & comments',
+      run: showDrawing,
+    },
+    BOARD_VIEWS.placement && { label: 'Edit placement', run: () => setWorkspaceTab('placement') },
+    BOARD_VIEWS.art && { label: 'Artwork', run: () => setWorkspaceTab('art'), current: tab === 'art' },
+    order && SCREENS.orderFlow && { label: 'Order options', run: openOrder },
+  ].filter((tool) => !!tool)
+  if (tools.length === 0) return null
   return (
-    <WorkspaceMenu ariaLabel="More board tools" label={<Icon name="more" aria-hidden />}>
-      <p className="zq-menu-caption">Board tools</p>
-      {BOARD_VIEWS['3d'] && (
-        <button
-          type="button"
-          onClick={() => {
-            drawing.toggle()
-            setWorkspaceTab('pcb')
-          }}
-        >
-          {drawing.native ? 'Realistic board view' : 'PCB drawing & comments'}
-        </button>
-      )}
-      {BOARD_VIEWS.placement && (
-        <button type="button" onClick={() => setWorkspaceTab('placement')}>
-          Edit placement
-        </button>
-      )}
-      {BOARD_VIEWS.art && (
-        <button type="button" aria-current={tab === 'art' ? 'page' : undefined} onClick={() => setWorkspaceTab('art')}>
-          Artwork
-        </button>
-      )}
-      {order && SCREENS.orderFlow && (
-        <button type="button" onClick={openOrder}>
-          Order options
-        </button>
-      )}
-    </WorkspaceMenu>
+    <>
+      <hr />
+      <WorkspaceMenu ariaLabel="More board tools" label={<Icon name="more" aria-hidden />}>
+        <p className="zq-menu-caption">Board tools</p>
+        {tools.map(({ label, run, current }) => (
+          <button key={label} type="button" aria-current={current ? 'page' : undefined} onClick={run}>
+            {label}
+          </button>
+        ))}
+      </WorkspaceMenu>
+    </>
   )
 }
 

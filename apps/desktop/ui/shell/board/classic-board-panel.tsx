@@ -4,7 +4,7 @@ import { useCore } from '../../../data/connection/provider.tsx'
 import { Button } from '../../kit/button.tsx'
 import { CircuitLogo } from '../../kit/pictures.tsx'
 import { Tabs } from '../../kit/tabs.tsx'
-import { BOARD_SCREENS, classicTabs } from '../../state/board-views.ts'
+import { BOARD_SCREENS, BOARD_VIEWS, classicTabs } from '../../state/board-views.ts'
 import { numberedTabs } from '../shortcuts.ts'
 import { useUiStore } from '../../state/ui-store.ts'
 import { VIEW_FACTS } from '../../state/view-facts.ts'
@@ -59,7 +59,8 @@ export function ClassicBoardPanel() {
           <BoardViewMenu value={tab} onChange={setBoardTab} modifier={mod} />
         </div>
       </div>
-      <div className="relative min-h-0 flex-1 overflow-auto">
+      {/* On the canvas the views keep clear of a bar that floats above them; here only of the line. */}
+      <div className="relative min-h-0 flex-1 overflow-auto [--zq-canvas-bar:12px]">
         <Stage {...panel} />
       </div>
     </section>
@@ -69,6 +70,7 @@ export function ClassicBoardPanel() {
 type Panel = ReturnType<typeof useBoardPanel>
 
 function OrderAction({ sources, order, orderUnavailable, openChecks, openOrder }: Panel) {
+  if (!BOARD_VIEWS.drc) return null // there the button leads, to say what is the matter
   if (sources.data?.mode === 'assembly') {
     return (
       <Button size="sm" onClick={openChecks}>
