@@ -35,6 +35,18 @@ function programsOf(folder: string): string[] {
   })
 }
 
+/** Follows an address, until the page has refused to, or the window has, or something else is there. */
+async function follow(page: Page, address: string): Promise<void> {
+  const ended = new Promise((resolve) => page.once('requestfailed', resolve).once('framenavigated', resolve))
+  const refused = await page.evaluate((url) => {
+    let prevented = false
+    navigation.addEventListener('navigate', (event) => (prevented = event.defaultPrevented), { once: true })
+    location.assign(url)
+    return prevented
+  }, address)
+  if (!refused) await ended
+}
+
 describe('the bridge object is for the application’s page alone', () => {
   const localFile = pathToFileURL('apps/desktop/index.html').href
   const attempts: [string, (page: Page) => Promise<unknown>][] = [
@@ -48,19 +60,24 @@ describe('the bridge object is for the application’s page alone', () => {
           form.submit()
         }, localFile),
     ],
-    ['another local file', (page) => page.evaluate((url) => location.assign(url), localFile)],
-    ['a website', (page) => page.evaluate(() => location.assign('http://127.0.0.1:9/'))],
+    ['another local file', (page) => follow(page, localFile)],
+    ['a website', (page) => follow(page, 'http://127.0.0.1:9/')],
     [
       'a page made from memory',
-      (page) => page.evaluate(() => location.assign(URL.createObjectURL(new Blob(['x'], { type: 'text/html' })))),
+      async (page) =>
+        follow(page, await page.evaluate(() => URL.createObjectURL(new Blob(['x'], { type: 'text/html' })))),
     ],
   ]
-  test.for(attempts)('%s never appears', async ([, attempt], { window: page }) => {
+  test.for(attempts)('%s never stays', async ([, attempt], { window: page }) => {
     await page.waitForFunction(() => window.orvenix)
     const own = page.url()
+    const protocol = await page.context().browser()?.newBrowserCDPSession()
+    const pages = async () => {
+      const targets = await protocol?.send('Target.getTargets') // a new window is among them before anybody sees it
+      return targets?.targetInfos.filter(({ type }) => type === 'page').length
+    }
     await attempt(page)
-    await page.waitForTimeout(300)
-    expect(page.context().pages()).toHaveLength(1)
+    await expect.poll(pages).toBe(1)
     expect(await page.evaluate(() => [location.href, typeof window.orvenix])).toEqual([own, 'object'])
   })
 
