@@ -121,6 +121,7 @@ export class FinishIt {
     const { run, signal } = work.turn
     const { project } = work.board
     await this.#checkKind(project)
+    signal.throwIfAborted() // its session has ended, and must not be followed by another
     const session = this.#begin(project, run.threadId)
     if (session.runId || session.threadId !== run.threadId) {
       throw new Declined('This board is being finished in another chat.')
