@@ -1,10 +1,12 @@
-import { PCB_SVG_PATH } from '@orvenix/model/project-files'
 import type { ReactNode } from 'react'
 import type { Id } from '../../data/connection/query-keys.ts'
 import { Button } from '../kit/button.tsx'
 import { cn } from '../kit/cn.ts'
 import { Enlargeable } from './enlargeable.tsx'
 import { useProjectMedia } from './project-media.ts'
+
+/** Of the saved board, or of one that a routing run proposes. */
+const BOARD_DRAWING = /(^|\/)(renders\/pcb|runs\/[^/]+\/candidate)\.svg$/
 
 interface Props {
   projectId: Id
@@ -75,7 +77,7 @@ export function ProjectImage({ projectId, path, className, alt = path, retryable
       alt={alt}
       className={cn(
         'max-h-[70vh] rounded-md border border-border',
-        !path.endsWith(PCB_SVG_PATH) && 'bg-(--zq-paper)',
+        !BOARD_DRAWING.test(path) && 'bg-(--zq-paper)',
         isDrawing && 'w-full object-contain',
         className,
       )}
