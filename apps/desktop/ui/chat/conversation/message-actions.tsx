@@ -14,7 +14,7 @@ const ON_DEMAND =
   'opacity-0 group-focus-within/message:opacity-100 group-hover/message:opacity-100 [@media(hover:none)]:opacity-100'
 /** Over the end of the message. */
 const FLOATING =
-  'absolute end-0 bottom-0 rounded-md border border-border bg-panel px-0.5 shadow-sm [@media(hover:none)]:static'
+  'absolute end-0 bottom-0 rounded-md border border-border bg-panel px-0.5 shadow-sm [@media(hover:none)]:static [@media(hover:none)]:self-start'
 
 interface Props {
   message: MessageRecord
