@@ -1,3 +1,4 @@
+import type { ReactNode } from 'react'
 import { beforeEach, expect, vi } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
 import { render } from 'vitest-browser-react'
@@ -21,20 +22,23 @@ const panel = page.getByRole('complementary', { name: 'Pinned comments' })
 
 test('questions are pinned to the board, answered by the agent and resolved', async ({ core }) => {
   const { client, projectId, call } = await drawnProject(core, 'render_pcb_svg')
-  await render(
+  const show = (view: ReactNode) => (
     <CoreProvider client={client}>
-      <main className="zq-canvas-main h-screen">
-        <PcbTab />
-      </main>
-    </CoreProvider>,
+      <main className="zq-canvas-main h-screen">{view}</main>
+    </CoreProvider>
   )
+  const { rerender } = await render(show(<PcbTab />))
   await button('Comment').click()
   await drawing.click({ position: { x: 40, y: 40 } })
   await expect.element(question).toHaveFocus()
   await userEvent.keyboard('What is this?')
   expect(Object.values(useUiStore.getState().projectExitBlocks)).toMatchObject([{ projectId }])
 
-  // A question outlives the failure to save it.
+  // A question outlives a look at another view, and the failure to save it.
+  await rerender(show(null))
+  await expect.element(question).not.toBeInTheDocument()
+  await rerender(show(<PcbTab />))
+  await expect.element(question).toHaveValue('What is this?')
   const pinComment = vi.spyOn(client, 'pinComment').mockRejectedValueOnce(new Error('The disk is full.'))
   await button('Save pin').click()
   await expect.element(panel.getByRole('alert')).toHaveTextContent('The disk is full.')

@@ -12,6 +12,7 @@ import {
   CLOSED,
   commentPinAnchor,
   isOpen,
+  isWritten,
   pendingBoardComments,
   type PinState,
   type PinTexts,
@@ -30,13 +31,22 @@ interface Options {
 
 const VIEW_NAMES = { pcb: 'PCB', schematic: 'Schematic' }
 
+/** Pins that are being written, by their drawing: they wait there while the user looks at another view. */
+const unfinishedPins = new Map<string, PinState>()
+
 export type DrawingComments = ReturnType<typeof useDrawingComments>
 
 /** The comments pinned to a drawing of the project's one board, and the one that is being written. */
 export function useDrawingComments({ projectId, kind, active, enabled, nativeCoordinates }: Options) {
   const list = useBoardComments(projectId)
   const { pin, patch } = useBoardCommentMutations(projectId)
-  const [state, setState] = useState(CLOSED)
+  const drawingKey = JSON.stringify([projectId, kind, nativeCoordinates])
+  const [state, setState] = useState(() => (enabled && unfinishedPins.get(drawingKey)) || CLOSED)
+  useEffect(() => {
+    if (!enabled) return
+    if (isWritten(state)) unfinishedPins.set(drawingKey, state)
+    else unfinishedPins.delete(drawingKey)
+  }, [enabled, drawingKey, state])
   const isSaving = pin.isPending || patch.isPending
   /** While a pin is saved its form stays as it is: should that fail, the question is still there. */
   const change = (changes: Partial<PinState>) => {
@@ -99,7 +109,12 @@ export function useDrawingComments({ projectId, kind, active, enabled, nativeCoo
       if (!point || !question || isSaving) return
       const [ref, net, pad] = [texts.ref.trim(), texts.net.trim(), texts.pad.trim()]
       const anchor = commentPinAnchor({ view: kind, point, ref, net, pad, nativeCoordinates })
-      pin.mutate({ question, anchor }, { onSuccess: ({ comment }) => setState({ ...BEGUN, selectedId: comment.id }) })
+      // The view may be left before the answer comes: what is saved must not wait there, what isn't must.
+      unfinishedPins.delete(drawingKey)
+      pin.mutateAsync({ question, anchor }).then(
+        ({ comment }) => setState({ ...BEGUN, selectedId: comment.id }),
+        () => unfinishedPins.set(drawingKey, state),
+      )
     },
     setStatus: (status: 'open' | 'resolved') => {
       if (selected && !isSaving) patch.mutate({ commentId: selected.id, patch: { status } })

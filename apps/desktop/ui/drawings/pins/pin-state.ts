@@ -52,9 +52,12 @@ export function commentPinAnchor({ view, point, ref, net, pad, nativeCoordinates
   }
 }
 
+/** Something is written for a new pin, and would be lost with it. */
+export const isWritten = ({ draftPoint, texts }: PinState): boolean =>
+  draftPoint !== null && Object.values(texts).some((text: string) => text.trim() !== '')
+
 /** Why the project can't be left now. */
-export function unfinishedPin({ draftPoint, texts }: PinState, isSaving: boolean): string | null {
+export function unfinishedPin(state: PinState, isSaving: boolean): string | null {
   if (isSaving) return 'A drawing comment is being saved. Wait for it to finish.'
-  const isWritten = draftPoint !== null && Object.values(texts).some((text: string) => text.trim() !== '')
-  return isWritten ? 'Save or cancel the unfinished drawing comment.' : null
+  return isWritten(state) ? 'Save or cancel the unfinished drawing comment.' : null
 }
