@@ -96,11 +96,12 @@ export class Projects {
   /** With a `template` the project begins with the files of that folder. */
   async create({ name, parentDirectory, draft }: CreateProjectInput, template?: string): Promise<Project> {
     const id = randomUUID()
-    const folder = draft ? join(this.#drafts, id) : await this.#newFolder(name, parentDirectory)
+    const place = draft ? { name, folder: join(this.#drafts, id) } : await this.#newPlace(name, parentDirectory)
+    const { folder } = place
     await mkdir(template ? dirname(folder) : folder, { recursive: true })
     if (template) await copyFolder(template, folder)
     try {
-      return await this.adopt(id, folder, { name, ideaDraft: draft ? {} : undefined })
+      return await this.adopt(id, folder, { name: place.name, ideaDraft: draft ? {} : undefined })
     } catch (error) {
       // Else the next try would find its name taken.
       await (template ? rm(folder, { recursive: true }) : rmdir(folder)).catch(() => {})
@@ -209,11 +210,14 @@ export class Projects {
   }
 
   /** Turns an idea draft into a project with a folder among the user's own, under the same id. */
-  async promote(project: Project, name: string, parentDirectory?: string): Promise<void> {
+  async promote(project: Project, wanted: string, parentDirectory?: string): Promise<void> {
     if (!(await this.manifest(project)).ideaDraft) throw new Refusal(409, 'not_a_draft', 'This is a project already.')
     const { id, folder: from } = project
+    let name = wanted
     await project.moveTo(async () => {
-      const folder = await this.#newFolder(name, parentDirectory)
+      const place = await this.#newPlace(wanted, parentDirectory)
+      const { folder } = place
+      name = place.name
       this.#setEntries([{ id, folder, promotion: { from, name } }])
       try {
         await moveFolder(from, folder)
@@ -266,10 +270,12 @@ export class Projects {
     for (const project of this.#open.values()) project.close()
   }
 
-  async #newFolder(name: string, parentDirectory?: string): Promise<string> {
+  /** Where a folder of this name is there already, the project's name gets a number too: home tells them apart by it. */
+  async #newPlace(wanted: string, parentDirectory?: string): Promise<{ name: string; folder: string }> {
     for (let number = 1; ; number++) {
-      const { path, exists: taken } = await this.destination(number === 1 ? name : `${name} ${number}`, parentDirectory)
-      if (!taken) return path
+      const name = number === 1 ? wanted : `${wanted} ${number}`
+      const { path, exists: taken } = await this.destination(name, parentDirectory)
+      if (!taken) return { name, folder: path }
     }
   }
 

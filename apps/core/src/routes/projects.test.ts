@@ -37,6 +37,17 @@ test('an idea draft becomes a project under the same id, with its files and chat
   expect(await app.read(`/threads?projectId=${idea.id}`)).toMatchObject([{ id: thread.id }])
 })
 
+test('projects and ideas that get a taken name can be told apart by a number', async ({ app }) => {
+  const create = (json: object) => app.read('/projects', { method: 'POST', json })
+  const idea = await create({ name: 'Untitled idea', draft: true })
+  const first = await create({ name: 'Lamp' })
+  const second = await create({ name: 'Lamp' })
+  const third = await app.read(`/projects/${idea.id}/promote`, { method: 'POST', json: { name: 'Lamp' } })
+  expect([first, second, third].map(({ name, path }) => [name, path])).toEqual(
+    ['Lamp', 'Lamp 2', 'Lamp 3'].map((name) => [name, join(app.core.projectsFolder, name)]),
+  )
+})
+
 test.for([true, false])(
   'a promotion that was interrupted is ended by the next start (moved: %s)',
   async (hasMoved, { app }) => {
