@@ -56,11 +56,15 @@ test('a running task is cancelled; when it has ended meanwhile, what needs atten
     job('j1', 'route_run', 'running', { progress: 0.4, note: 'Net 4 of 10' }),
     job('j2', 'render_glb', 'failed', { error: 'No board' }),
   ]
-  await open(jobs, { 'POST /jobs/j1/cancel': { ok: false } })
+  await open(jobs, {
+    get 'POST /jobs/j1/cancel'() {
+      jobs[0] = job('j1', 'route_run', 'done')
+      return { ok: false }
+    },
+  })
   await expect.element(trigger).toHaveAccessibleName('Project activity: 1 active, 1 need attention')
   await expect.element(page.getByRole('progressbar', { name: 'route run progress' })).toBeVisible()
   expect(await seriousProblems()).toEqual([])
-  jobs[0] = job('j1', 'route_run', 'done')
   await button('Cancel task').click()
   await expect.element(page.getByText(/This task could not be cancelled/).first()).toBeVisible()
   await expect.element(page.getByRole('tab', { name: 'Needs attention · 1' })).toHaveAttribute('aria-selected', 'true')
