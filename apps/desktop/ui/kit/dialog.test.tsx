@@ -100,7 +100,7 @@ test('a busy dialog stays open and takes the focus back afterwards', async () =>
   expect(onClose).not.toHaveBeenCalled()
 
   await rerender(moving(false))
-  await expect.element(button('Close')).toHaveFocus()
+  await expect.element(button('Move')).toHaveFocus()
   await userEvent.click(backdrop, { position: { x: 4, y: 4 } })
   expect(onClose).toHaveBeenCalledOnce()
 })

@@ -45,15 +45,20 @@ function OpenDialog({
 }: DialogProps) {
   const panelRef = useRef<HTMLDivElement>(null)
   const titleId = useId()
+  const lastFocused = useRef<HTMLElement>(null)
   // Read before the first drawing: a field that focuses itself would be taken for the opener.
   const [opener] = useState(() => document.activeElement)
 
   useEffect(() => onTopWithoutFocus(panelRef.current, (panel) => (firstField(panel) ?? firstButton(panel)).focus()), [])
 
   useEffect(() => {
-    // A button that was pressed and then disabled has lost the focus to the page behind the dialog.
+    // A button or a field that is disabled meanwhile loses the focus to the page behind the dialog.
     if (closeDisabled) return undefined
-    return onTopWithoutFocus(panelRef.current, (panel) => firstButton(panel).focus())
+    return onTopWithoutFocus(panelRef.current, (panel) => {
+      const last = lastFocused.current
+      const canHaveItBack = last && panel.contains(last) && !last.matches(':disabled')
+      ;(canHaveItBack ? last : firstButton(panel)).focus()
+    })
   }, [closeDisabled])
 
   const onKeyDown = useEffectEvent((event: KeyboardEvent) => {
@@ -100,6 +105,9 @@ function OpenDialog({
         aria-labelledby={ariaLabel === undefined && title !== undefined ? titleId : undefined}
         tabIndex={-1}
         className={cn('zq-dialog zq-elevated', bare && 'w-auto', className)}
+        onFocus={({ currentTarget, target }) => {
+          if (currentTarget.contains(target)) lastFocused.current = target // not in a dialog above this one
+        }}
       >
         {title !== undefined && (
           <header role="presentation">

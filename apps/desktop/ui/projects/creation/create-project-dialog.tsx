@@ -23,7 +23,7 @@ export function CreateProjectDialog({ initialMode = 'create', onClose, onCreated
   const task = useTask()
   const [mode, setMode] = useState(initialMode)
   const [imported, setImported] = useState<ImportedRepository | null>(null)
-  const frame = { open: true, closeDisabled: task.running !== null, onClose }
+  const frame = { open: true, closeDisabled: task.running !== null, onClose, fallbackFocus: openedProject }
 
   if (imported) {
     return (
@@ -53,6 +53,9 @@ export function CreateProjectDialog({ initialMode = 'create', onClose, onCreated
     </Dialog>
   )
 }
+
+/** Takes the focus when what has opened the dialog is gone with home. Its views are still being loaded. */
+const openedProject = () => document.querySelector<HTMLElement>('main[tabindex]')
 
 interface ImportedProps {
   imported: ImportedRepository

@@ -124,12 +124,13 @@ test.for([true, false])(
       />,
       { [`POST /threads/${thread.id}/messages`]: () => refusal(500, 'The disk is full.') },
     )
-    await userEvent.fill(nameField, 'Desk lamp')
+    const wanted = hasThread ? 'Desk lamp' : 'Wall lamp'
+    await userEvent.fill(nameField, wanted)
     await userEvent.click(button(hasThread ? 'Create project & generate' : 'Create project'))
     if (hasThread) await userEvent.click(button('Return to project'))
     await expect.poll(() => onClose.mock.calls).toHaveLength(1)
     expect(useUiStore.getState().drafts[draftKey]).toBe('A small one.\n\nBuild a lamp')
     const { name, manifest } = await client.getProject(id)
-    expect([name, manifest.ideaDraft]).toEqual(['Desk lamp', undefined])
+    expect([name, manifest.ideaDraft]).toEqual([wanted, undefined])
   },
 )

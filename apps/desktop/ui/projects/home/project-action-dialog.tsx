@@ -134,4 +134,5 @@ function CloseFirst({ onClose }: Pick<Props, 'onClose'>) {
 /** Where the focus goes when what has opened the dialog is gone, as the menu of a deleted project is. */
 const wayBack = (projectId: string) =>
   document.querySelector<HTMLElement>(`[data-testid="project-${projectId}"] .zq-row-tools button`) ??
+  document.querySelector<HTMLElement>(`[data-testid="saved-workspace-${projectId}"] button[aria-label^="Rename"]`) ??
   document.querySelector<HTMLElement>('[data-testid="new-chat"]')

@@ -58,7 +58,7 @@ export function CanvasWorkspace({ onNewChat, coreStatus, banner }: WorkspaceProp
                 <ThreadSidebar onNewChat={onNewChat} onOpenProject={openOnCanvas} />
               </aside>
             )}
-            <main className="zq-canvas-main min-w-0 flex-1 overflow-hidden">
+            <main tabIndex={-1} className="zq-canvas-main min-w-0 flex-1 overflow-hidden">
               <CanvasSurface canvas={canvas} />
               <Assistant canvas={canvas} onNewChat={onNewChat} />
               {hasIdeaStrip(canvas) && <IdeaStrip canvas={canvas} onPromote={promote} />}
