@@ -34,9 +34,12 @@ test('a part that is selected in one view comes into sight in the other', async 
   await expect.element(list).toBeEnabled()
   await expect.element(sheet.getByRole('combobox', { name: 'Schematic sheet' })).toBeVisible()
 
-  // It stands on the second sheet.
+  // It stands on the second sheet. The first one stays while comments are placed on it.
+  const comment = sheet.getByRole('button', { name: 'Comment', exact: true })
+  await comment.click()
   await list.selectOptions('J1')
   await expect.element(board.getByRole('img', { name: 'J1 highlighted' })).toBeVisible()
+  await comment.click()
   await expect.element(sheet.getByRole('img', { name: 'J1 highlighted' })).toBeVisible()
   expect(await seriousProblems()).toEqual([])
 

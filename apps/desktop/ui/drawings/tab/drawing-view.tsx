@@ -129,7 +129,7 @@ export function DrawingView({ projectId, kind, active, drawing, svg, onSelectShe
           selectionSource={{ projectId, enabled: scopeReady && !isMovingPart && !comments.commentMode }}
           selectionView={kind}
           sheetPath={sheet?.path}
-          onSelectionSheet={selectSheet}
+          onSelectionSheet={kind === 'schematic' ? selectSheet : undefined}
           onPartSelected={() => choosePoint(null)}
           drawingHeader={
             <DrawingHeader
