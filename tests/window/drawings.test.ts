@@ -30,7 +30,8 @@ test('a part of a large board is found on its sheet', async ({ window: page }) =
 test('a part is found on one of several boards, and in its schematic', async ({ desktop }) => {
   desktop.start()
   const page = await desktop.page()
-  await page.getByRole('button', { name: 'Weather station', exact: true }).click()
+  await page.getByRole('button', { name: 'View all projects' }).click()
+  await page.getByRole('button', { name: /^Weather station/ }).click()
   await page.getByRole('combobox', { name: 'Selected component across views' }).selectOption('U1')
   await page.getByRole('img', { name: 'U1 highlighted' }).waitFor()
   await page.getByRole('button', { name: 'Schematic', exact: true }).click()
