@@ -36,9 +36,11 @@ test('it shows for whoever comes with the keyboard, and Escape takes it back bef
   const escape = vi.fn<() => void>()
   await render(
     <div onKeyDown={({ key }) => key === 'Escape' && escape()}>
+      <Button>Before</Button>
       <Tools />
     </div>,
   )
+  await userEvent.click(tool('Before'))
   await userEvent.tab()
   expect(shown()).toContain('Undo move R1')
   await userEvent.keyboard('{Escape}')
@@ -48,6 +50,7 @@ test('it shows for whoever comes with the keyboard, and Escape takes it back bef
 
   await userEvent.tab({ shift: true })
   await userEvent.tab()
+  await expect.element(tool('Undo')).toHaveFocus()
   await userEvent.keyboard('{Enter}{Escape}') // after a press, Escape is meant for what the press has done
   expect([shown(), escape.mock.calls.length]).toEqual([null, 2])
 })

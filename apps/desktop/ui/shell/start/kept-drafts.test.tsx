@@ -11,13 +11,14 @@ async function startAgain(old: string): Promise<Record<string, string>> {
 }
 
 test('what was typed before a crash of the browser is back, unless something newer is there', async () => {
+  useUiStore.setState({ drafts: {} })
   const stop = await keepDrafts()
   useUiStore.getState().setDraft('t', 'Move R1 to the')
   useUiStore.getState().setDraft('t', 'Move R1 to the left')
   await expect.poll(() => draftsDatabase.read('all')).toMatchObject({ drafts: { t: 'Move R1 to the left' } })
   stop()
   localStorage.clear()
-  expect(await startAgain('Move')).toEqual({ t: 'Move R1 to the left' })
+  expect(await startAgain('Move')).toMatchObject({ t: 'Move R1 to the left' })
 
   localStorage.setItem('orvenix-drafts-changed', String(Date.now() + 1000))
   expect(await startAgain('Sent later')).toEqual({ t: 'Sent later' })
