@@ -1,9 +1,10 @@
-import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { render, renderHook } from 'vitest-browser-react'
 import { coreThat } from '../../../../tests/answering-core.tsx'
 import { composerHandlers } from '../chat/composer/composer-handlers.ts'
 import { Dialog } from '../kit/dialog.tsx'
 import { useAppActions } from './app-actions.ts'
+import { SCREENS } from '../state/screens.ts'
 import { useUiStore } from '../state/ui-store.ts'
 
 beforeEach(() => useUiStore.setState(useUiStore.getInitialState(), true))
@@ -33,6 +34,9 @@ test('a draft that is out of sight is shown before it is sent', async () => {
 })
 
 test('a screen that isn’t there is not opened: nothing could close it again', async () => {
+  const { sketchPad, settings } = SCREENS
+  onTestFinished(() => void Object.assign(SCREENS, { sketchPad, settings }))
+  SCREENS.sketchPad = SCREENS.settings = null
   const { result } = await renderHook(() => useAppActions(), coreThat(() => []).options)
   const before = useUiStore.getState()
   result.current.openSketch()
