@@ -11,17 +11,8 @@ export interface ListHandle {
   focusRow: (key: string) => void
 }
 
-/** What lists and trees have in common. */
-export interface ListProps<T> extends ListState {
-  /** Names the list for who can't see it. */
-  label: string
-  keyOf: (item: T) => string
-  /** What is typed to find the row. */
-  textOf: (item: T) => string
-  /** The content of a row: an icon, a name, in `zq-lines` with a second line, a `small` for its kind. */
-  children: (item: T) => ReactNode
-  /** Small buttons at the end of a row. */
-  tools?: (item: T) => ReactNode
+/** What lists, trees and tables have in common. */
+export interface RowsProps<T> extends ListState {
   chosen?: readonly string[] | undefined
   /** Gets the keys of all rows that are chosen then. */
   onChoose?: ((keys: string[]) => void) | undefined
@@ -34,6 +25,19 @@ export interface ListProps<T> extends ListState {
   dataOf?: (item: T) => Record<`data-${string}`, string | number | undefined>
   className?: string
   ref?: Ref<ListHandle>
+}
+
+/** What lists and trees have in common. */
+export interface ListProps<T> extends RowsProps<T> {
+  /** Names the list for who can't see it. */
+  label: string
+  keyOf: (item: T) => string
+  /** What is typed to find the row. */
+  textOf: (item: T) => string
+  /** The content of a row: an icon, a name, in `zq-lines` with a second line, a `small` for its kind. */
+  children: (item: T) => ReactNode
+  /** Small buttons at the end of a row. */
+  tools?: (item: T) => ReactNode
 }
 
 interface Props<T> extends Omit<ListProps<T>, 'keyOf' | 'textOf'> {

@@ -1,14 +1,14 @@
-import { Fragment, type KeyboardEvent, type Ref, useImperativeHandle, useMemo, useRef, useState } from 'react'
+import { Fragment, type KeyboardEvent, useImperativeHandle, useMemo, useRef, useState } from 'react'
 import { cn } from '../cn.ts'
-import { type ListState, NoRows } from './list-state.tsx'
-import type { ListHandle } from './row-list.tsx'
+import { NoRows } from './list-state.tsx'
+import type { RowsProps } from './row-list.tsx'
 import { TableHead } from './table-head.tsx'
 import { TableRow } from './table-row.tsx'
 import { type Column, nextOrder, type SortOrder, sorted } from './table-columns.ts'
 import { useDrawnRows } from './use-drawn-rows.ts'
-import { type Point, useRows } from './use-rows.ts'
+import { useRows } from './use-rows.ts'
 
-interface Props<T> extends ListState {
+interface Props<T> extends RowsProps<T> {
   /** Names the table for who can't see it. */
   label: string
   columns: readonly Column<T>[]
@@ -16,18 +16,6 @@ interface Props<T> extends ListState {
   keyOf: (item: T) => string
   /** What is typed to find the row. */
   textOf: (item: T) => string
-  chosen?: readonly string[] | undefined
-  /** Gets the keys of all rows that are chosen then. */
-  onChoose?: ((keys: string[]) => void) | undefined
-  /** Whether several rows can be chosen. */
-  several?: boolean
-  onOpen?: ((item: T) => void) | undefined
-  /** A right click on a row, or the menu key. */
-  onMenu?: ((item: T, at: Point) => void) | undefined
-  /** For the elements of the rows, such as `data-testid`. */
-  dataOf?: (item: T) => Record<`data-${string}`, string | number | undefined>
-  className?: string
-  ref?: Ref<ListHandle>
 }
 
 /**
