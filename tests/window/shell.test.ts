@@ -70,7 +70,7 @@ describe('the bridge object is for the application’s page alone', () => {
   ]
   test.for(attempts)('%s never stays', async ([, attempt], { window: page }) => {
     await page.waitForFunction(() => window.orvenix)
-    const own = page.url()
+    const own = await page.evaluate(() => location.pathname) // its start takes what the host told it out of the address
     const protocol = await page.context().browser()?.newBrowserCDPSession()
     const pages = async () => {
       const targets = await protocol?.send('Target.getTargets') // a new window is among them before anybody sees it
@@ -78,7 +78,7 @@ describe('the bridge object is for the application’s page alone', () => {
     }
     await attempt(page)
     await expect.poll(pages).toBe(1)
-    expect(await page.evaluate(() => [location.href, typeof window.orvenix])).toEqual([own, 'object'])
+    expect(await page.evaluate(() => [location.pathname, typeof window.orvenix])).toEqual([own, 'object'])
   })
 
   test('a frame gets none', async ({ window: page }) => {
