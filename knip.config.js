@@ -33,6 +33,7 @@ const builtAhead = [
   'ui/kit/toolbar-slot.ts',
   'ui/kit/undo.ts',
   'ui/kit/worker-call.ts',
+  'ui/routing/findings/pinned-findings.ts',
   'ui/state/navigation.ts',
   'ui/state/shortcut-list.ts',
   'ui/widgets/project-video.tsx',

@@ -40,6 +40,23 @@ export function normalizeReport(report: unknown, source: string): CheckFinding[]
   ]
 }
 
+/** Several screens read the same report, which can hold thousands of findings: each question is answered once. */
+function oncePerReport<Answer>(answer: (report: unknown) => Answer): (report: unknown) => Answer {
+  const answers = new WeakMap<object, Answer>()
+  return (report) => {
+    if (typeof report !== 'object' || report === null) return answer(report)
+    const known = answers.get(report) ?? answer(report)
+    answers.set(report, known)
+    return known
+  }
+}
+
+export const drcFindings = oncePerReport((report) => normalizeReport(report, 'drc'))
+export const ercFindings = oncePerReport((report) => normalizeReport(report, 'erc'))
+
+/** Tells reports apart by all they hold, but for the white space between it. */
+export const reportFingerprint = oncePerReport((report) => JSON.stringify(report) ?? '')
+
 const firstList = (...values: unknown[]): unknown[] => values.find(Array.isArray) ?? []
 
 const findings = (entries: unknown[], source: string): CheckFinding[] =>

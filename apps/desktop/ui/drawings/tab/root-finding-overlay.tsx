@@ -1,8 +1,9 @@
 import { DRC_REPORT_PATH, PCB_PATH } from '@orvenix/model/project-files'
 import { PCB_PREVIEW_REVISION_PATH } from '@orvenix/model/receipts'
-import { type MouseEvent, useMemo } from 'react'
+import type { MouseEvent } from 'react'
 import { useProjectJson, useProjectText } from '../../../data/accessors/projects.ts'
 import { useCore } from '../../../data/connection/provider.tsx'
+import { reportFingerprint as fingerprintOf } from '../../../data/inspections/check-reports.ts'
 import { usePcbCheckRevision } from '../../../data/inspections/inspections.ts'
 import { Button, IconButton } from '../../kit/button.tsx'
 import { Icon } from '../../kit/icon.tsx'
@@ -88,10 +89,7 @@ function useFindingCheck({ projectId, sourceSha256, reportFingerprint }: RootChe
   const receipt = useProjectText(projectId, PCB_PREVIEW_REVISION_PATH)
   const check = usePcbCheckRevision(projectId)
   const reads = [report, receipt, check]
-  const isReportSame = useMemo(
-    () => report.data !== undefined && JSON.stringify(report.data) === reportFingerprint,
-    [report.data, reportFingerprint],
-  )
+  const isReportSame = report.data !== undefined && fingerprintOf(report.data) === reportFingerprint
   const isDrawingSame = useCheckedValue(
     typeof receipt.data === 'string' ? [svg, receipt.data, sourceSha256] : null,
     assemblyFindingPreviewMatches,
