@@ -34,6 +34,8 @@ const builtAhead = [
   'ui/kit/undo.ts',
   'ui/kit/worker-call.ts',
   'ui/routing/findings/pinned-findings.ts',
+  'ui/overview/summary/board-images.ts',
+  'ui/overview/summary/overview-image.ts',
   'ui/state/navigation.ts',
   'ui/state/shortcut-list.ts',
   'ui/widgets/project-video.tsx',
