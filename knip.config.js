@@ -6,6 +6,7 @@
  */
 const builtAhead = [
   'data/accessors/account-scope.ts',
+  'data/accessors/board-workspace.ts',
   'data/accessors/cloud.ts',
   'data/accessors/comments.ts',
   'data/accessors/jobs.ts',

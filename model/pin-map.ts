@@ -1,24 +1,28 @@
 import { compareNames } from '@orvenix/common/collate'
+import * as z from 'zod'
 import { GROUND_NET, isRailNet, namedNet, netName, POWER_NET } from './net-names.ts'
 import type { PartEndpoint, PartLink, PartPinPair } from './part-links.ts'
 
 /** What two joined pins say about each other by the names of their nets. */
-export type PinKind = 'match' | 'differs' | 'unnamed' | 'conflict'
+export const PinKind = z.enum(['match', 'differs', 'unnamed', 'conflict'])
+export type PinKind = z.infer<typeof PinKind>
 
-export interface PinCheckRow {
-  a: string
-  b: string
-  aNet?: string
-  bNet?: string
-  kind: PinKind
-}
+export const PinCheckRow = z.object({
+  a: z.string(),
+  b: z.string(),
+  aNet: z.string().optional(),
+  bNet: z.string().optional(),
+  kind: PinKind,
+})
+export type PinCheckRow = z.infer<typeof PinCheckRow>
 
-export interface PinMapCheck {
-  status: 'none' | 'conflict' | 'review' | 'agree'
-  rows: PinCheckRow[]
+export const PinMapCheck = z.object({
+  status: z.enum(['none', 'conflict', 'review', 'agree']),
+  rows: z.array(PinCheckRow),
   /** Pins of the first part that have a named net and no partner. */
-  unmapped: string[]
-}
+  unmapped: z.array(z.string()),
+})
+export type PinMapCheck = z.infer<typeof PinMapCheck>
 
 export interface PartPin {
   pin: string

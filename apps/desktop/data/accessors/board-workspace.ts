@@ -1,0 +1,141 @@
+import {
+  BoardTimeline,
+  BoardView,
+  PartLinkList,
+  PartLinkSuggestions,
+  ProjectBoardList,
+  RevisionComparison,
+} from '@orvenix/model/board-workspace'
+import { keepPreviousData, queryOptions, skipToken, useQuery, useQueryClient } from '@tanstack/react-query'
+import { useCallback, useEffect } from 'react'
+import type * as z from 'zod'
+import type { CoreClient } from '../connection/client.ts'
+import { useCoreClient } from '../connection/provider.tsx'
+import { type Id, projectDataKey } from '../connection/query-keys.ts'
+import { pcbToolJson, runTool } from '../inspections/tool-reply.ts'
+
+// What the screens of two boards side by side ask and change. Boards go by the paths of their files, revisions by the names
+// that the timeline gives them.
+
+type ToolClient = Pick<CoreClient, 'callTool' | 'waitJob'>
+
+const callJson = async (client: ToolClient, tool: string, args: object) =>
+  pcbToolJson(await runTool(client, tool, args, 'This board operation could not finish.'))
+
+const read = async <Answer>(client: ToolClient, tool: string, args: object, answer: z.ZodType<Answer>) =>
+  answer.parse(await callJson(client, tool, args))
+
+const BOARDS_FRESH_MS = 30_000
+const LINKS_FRESH_MS = 15_000
+const COMPARISON_FRESH_MS = 60_000
+
+/** All board files of the project. */
+export function useProjectBoards(projectId: Id) {
+  const client = useCoreClient()
+  return useQuery({
+    queryKey: projectDataKey('board-workspace', projectId, 'boards'),
+    queryFn: projectId ? () => read(client, 'board_list', { projectId }, ProjectBoardList) : skipToken,
+    select: ({ boards }) => boards,
+    staleTime: BOARDS_FRESH_MS,
+  })
+}
+
+/** One board's parts and its drawing. */
+export function useBoardView(projectId: Id, pcbPath: Id) {
+  const client = useCoreClient()
+  return useQuery({
+    queryKey: projectDataKey('board-workspace', projectId, 'view', pcbPath),
+    queryFn:
+      projectId && pcbPath
+        ? () => read(client, 'board_view', { projectId, pcbPath, drawing: true }, BoardView)
+        : skipToken,
+    staleTime: BOARDS_FRESH_MS,
+  })
+}
+
+/** The board's revisions, the oldest first. */
+export function useBoardTimeline(projectId: Id, pcbPath: Id) {
+  const client = useCoreClient()
+  return useQuery({
+    queryKey: projectDataKey('board-workspace', projectId, 'timeline', pcbPath),
+    queryFn:
+      projectId && pcbPath
+        ? () => read(client, 'board_revision_timeline', { projectId, pcbPath, limit: 40 }, BoardTimeline)
+        : skipToken,
+    staleTime: BOARDS_FRESH_MS,
+  })
+}
+
+const comparisonQuery = (client: CoreClient, projectId: Id, pcbPath: Id, from: Id, to: Id) =>
+  queryOptions({
+    queryKey: projectDataKey('board-workspace', projectId, 'compare', pcbPath, from, to),
+    queryFn:
+      projectId && pcbPath && from && to
+        ? () =>
+            read(client, 'board_revision_compare', { projectId, pcbPath, from, to, drawings: true }, RevisionComparison)
+        : skipToken,
+    staleTime: COMPARISON_FRESH_MS,
+  })
+
+/** Two revisions side by side. The comparison before stays as a placeholder until this one arrives. */
+export const useBoardComparison = (projectId: Id, pcbPath: Id, from: Id, to: Id) =>
+  useQuery({
+    ...comparisonQuery(useCoreClient(), projectId, pcbPath, from, to),
+    placeholderData: keepPreviousData,
+  })
+
+/** Fetches comparisons that the user may want next. */
+export function usePrefetchBoardComparisons(
+  projectId: Id,
+  pcbPath: Id,
+  pairs: readonly { from: string; to: string }[],
+) {
+  const client = useCoreClient()
+  const cache = useQueryClient()
+  const wanted = JSON.stringify(pairs)
+  useEffect(() => {
+    if (!projectId || !pcbPath) return
+    for (const { from, to } of JSON.parse(wanted) as typeof pairs) {
+      void cache.prefetchQuery(comparisonQuery(client, projectId, pcbPath, from, to))
+    }
+  }, [cache, client, projectId, pcbPath, wanted])
+}
+
+/** How parts of the project's boards connect. */
+export function usePartLinks(projectId: Id) {
+  const client = useCoreClient()
+  return useQuery({
+    queryKey: projectDataKey('board-workspace', projectId, 'links'),
+    queryFn: projectId ? () => read(client, 'connection_list', { projectId }, PartLinkList) : skipToken,
+    staleTime: LINKS_FRESH_MS,
+  })
+}
+
+/** Parts of two boards that may belong together. */
+export function usePartLinkSuggestions(projectId: Id, boardA: Id, boardB: Id, enabled: boolean) {
+  const client = useCoreClient()
+  return useQuery({
+    queryKey: projectDataKey('board-workspace', projectId, 'suggest', boardA, boardB),
+    queryFn:
+      projectId && boardA && boardB
+        ? () => read(client, 'connection_suggest', { projectId, boardA, boardB, limit: 20 }, PartLinkSuggestions)
+        : skipToken,
+    select: ({ suggestions }) => suggestions,
+    enabled,
+    staleTime: BOARDS_FRESH_MS,
+  })
+}
+
+/** Runs a tool that changes boards, revisions or connections. It resolves once all that is shown of them is up to date. */
+export function useBoardWorkspaceAction(projectId: Id) {
+  const client = useCoreClient()
+  const cache = useQueryClient()
+  return useCallback(
+    async (tool: string, args: object) => {
+      const result = await callJson(client, tool, { ...args, projectId })
+      await cache.invalidateQueries({ queryKey: projectDataKey('board-workspace', projectId) })
+      return result
+    },
+    [cache, client, projectId],
+  )
+}
