@@ -37,6 +37,8 @@ const builtAhead = [
   'ui/routing/findings/pinned-findings.ts',
   'ui/overview/summary/board-images.ts',
   'ui/overview/summary/overview-image.ts',
+  'ui/outputs/explorer/file-{glyph.tsx,kinds.ts}',
+  'ui/outputs/saved/{download-selection,saved-outputs}.ts',
   'ui/state/navigation.ts',
   'ui/state/shortcut-list.ts',
   'ui/widgets/project-video.tsx',
