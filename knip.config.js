@@ -42,6 +42,7 @@ const builtAhead = [
   'ui/state/navigation.ts',
   'ui/state/shortcut-list.ts',
   'ui/widgets/project-video.tsx',
+  'ui/widgets/source-select.tsx',
 ]
 
 /** @type {import('knip').KnipConfig} */
