@@ -63,11 +63,12 @@ async function answer(turn: Turn): Promise<void> {
   if (comments.length > 0) return answerComments(await workOn(turn), comments)
 
   const examples = known.map(({ example }) => example)
-  const near = closest(text, examples)
+  const hasBoard = (await project?.files())?.some(({ path }) => path.endsWith('.kicad_pcb'))
+  const near = hasBoard === false ? [] : closest(text, examples)
   const list = (phrases: string[]) => phrases.map((phrase) => `- ${phrase}`).join('\n')
   if (SMALL_TALK.test(plain)) turn.say(`I can:\n\n${list([...examples, 'rehearse tour'])}`)
   else if (near.length > 0) turn.say(`I can't do that. Close to it I can:\n\n${list(near)}\n\nWrite "help" for all.`)
-  else if (WISH.test(text)) {
+  else if (WISH.test(text) || hasBoard === false) {
     turn.say(
       'I can’t design a circuit. Agents can: the menu below the message has them. With me you can begin with an empty board: write "add a board 50 by 30".',
     )
