@@ -2,7 +2,7 @@ import { directoryPrefix } from '@orvenix/common/project-paths'
 import type { BoardSourceSelection, ProjectBoardSources } from '@orvenix/model/assembly'
 import { PCB_PATH, SCHEMATIC_PATH } from '@orvenix/model/project-files'
 import type { FileEntry } from '@orvenix/model/projects'
-import { onlineManager, skipToken, useQuery, useQueryClient } from '@tanstack/react-query'
+import { onlineManager, type Query, skipToken, useQuery, useQueryClient } from '@tanstack/react-query'
 import { useEffect, useMemo, useState } from 'react'
 import { useBoardSources, useProject } from '../accessors/projects.ts'
 import { useSettledValue } from '../accessors/settled-value.ts'
@@ -13,7 +13,7 @@ import {
   refreshPreviewPresence,
 } from '../connection/preview-cache.ts'
 import { useCoreClient } from '../connection/provider.tsx'
-import { livePreviewKey, projectDataKey, refreshProjectData } from '../connection/query-keys.ts'
+import { livePreviewKey, type ProjectData, projectDataKey } from '../connection/query-keys.ts'
 import { selectedSource } from '../inspections/assembly.ts'
 import { ARTIFACTS, type PreviewResults, preparePreview } from './prepare-preview.ts'
 import { previewRevision, readPreviewInputs, sourcesOf } from './preview-inputs.ts'
@@ -34,7 +34,7 @@ export interface PreviewOptions {
 const SETTLE_MS = 500
 
 /** What may have changed when a preview has been made. */
-const MADE_WITH_PREVIEWS = [
+const MADE_WITH_PREVIEWS = new Set<unknown>([
   'project',
   'file',
   'board-sources',
@@ -44,7 +44,7 @@ const MADE_WITH_PREVIEWS = [
   'assembly-board-model',
   'root-schematic-preview',
   'assembly-schematic-preview',
-] as const
+] satisfies ProjectData[])
 
 /**
  * One kind of picture of a saved board, made anew whenever the board is saved. Until the new one has come, `data` is the one
@@ -93,7 +93,12 @@ export function useLivePreview<Kind extends PreviewKind>(kind: Kind, options: Pr
       isOnline: onlineManager.isOnline(),
       shownModel: () => cache.getQueryData<PreviewResults['model']>(queryKey)?.model,
       showLocal: (model) => cache.setQueryData(queryKey, { model }),
-      onOutputs: () => refreshProjectData(cache, projectId, ...MADE_WITH_PREVIEWS),
+      onOutputs: (since) => {
+        // The core service reports the new files, too. What has been fetched since then, or is just being fetched, knows them.
+        const isOlder = ({ queryKey: [data, id], state }: Query) =>
+          id === projectId && MADE_WITH_PREVIEWS.has(data) && state.dataUpdatedAt < since
+        void cache.invalidateQueries({ predicate: isOlder }, { cancelRefetch: false })
+      },
     })
   const preview = useQuery<PreviewResults[Kind]>({
     queryKey,

@@ -46,8 +46,8 @@ interface PreviewJob {
   shownModel: () => LivePreviewModel | undefined
   /** Shows a model that isn't complete yet. */
   showLocal: (model: LivePreviewModel) => void
-  /** When tools have run, and may have written files. */
-  onOutputs: () => void
+  /** When tools have run. `since` is when the last one ended, in milliseconds since 1970: it may have written files. */
+  onOutputs: (since: number) => void
 }
 
 /** Gives the saved preview of a board, and has it made first unless it is there and belongs to the sources as they are. */
@@ -66,22 +66,22 @@ export async function preparePreview<Kind extends PreviewKind>(
   if (unchanged.includes(false)) throw new Error('Source changed; preparing the latest saved version.')
 
   const prefix = directoryPrefix(directory)
-  let hasRun = false
+  let ranAt: number | undefined
   const render = async (tool: string, options: object): Promise<void> => {
     signal.throwIfAborted()
-    if (kind !== 'layers' && !hasRun) {
+    if (kind !== 'layers' && ranAt === undefined) {
       await respectPreviewTrash(client, projectId, prefix + ARTIFACTS[kind])
       signal.throwIfAborted()
     }
     await runPreviewTool(client, tool, { projectId, board, ...options })
-    hasRun = true
+    ranAt = Date.now()
   }
   try {
     const preview = await PREPARE[kind]({ ...job, prefix, pcbSha256: sources[prefix + PCB_PATH] ?? '', render })
     signal.throwIfAborted()
     return preview
   } finally {
-    if (hasRun) job.onOutputs()
+    if (ranAt !== undefined) job.onOutputs(ranAt)
   }
 }
 
