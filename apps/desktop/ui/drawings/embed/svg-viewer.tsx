@@ -32,6 +32,8 @@ export interface SvgViewerProps {
   commentMode?: boolean | undefined
   initialFit?: 'sheet' | 'width' | undefined
   fitLabel?: string | undefined
+  /** Lies on paper, as schematics always do. */
+  onPaper?: boolean
   focusRegion?: FocusRegion | undefined
   focusMotionEnabled?: boolean | undefined
   onRegionFocused?: (() => void) | undefined
@@ -54,6 +56,7 @@ export function SvgViewer({
   commentMode = false,
   initialFit = 'sheet',
   fitLabel = 'Fit sheet',
+  onPaper = false,
   focusRegion,
   focusMotionEnabled = true,
   onRegionFocused,
@@ -168,7 +171,7 @@ export function SvgViewer({
           <div
             ref={host}
             {...choose}
-            className={cn('zq-svg-host', isSchematic && 'zq-schematic-paper')}
+            className={cn('zq-svg-host', (isSchematic || onPaper) && 'zq-schematic-paper')}
             style={size ?? undefined}
             hidden={!isInline && !size}
             aria-busy={!isCurrent && !hasFailed}

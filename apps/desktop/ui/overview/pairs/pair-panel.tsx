@@ -1,0 +1,111 @@
+import { type PointerEvent, useEffect, useRef, useState } from 'react'
+import { Button } from '../../kit/button.tsx'
+import { Spinner } from '../../kit/marks.tsx'
+import { SvgViewer } from '../../drawings/embed/svg-viewer.tsx'
+import { clientPointToSvg, type Point } from '../../drawings/viewer/svg-geometry.ts'
+import { hitTestBoardPad, hitTestBoardPart } from './board-drawing.ts'
+import type { PairSide, ShownDrawing } from './board-pair-view.tsx'
+import { type PairHover, PairOverlay } from './pair-overlay.tsx'
+import { NONE, REACH_PX } from './pair-parts.ts'
+
+interface Props {
+  side: PairSide
+  sideName: 'left' | 'right'
+  label: string
+  shown: ShownDrawing
+  /** The width of the whole drawing on the screen; 0 until it is measured. */
+  hostWidth: number
+  onPick: (ref: string | null, point: Point, reach: number) => void
+  onClear: () => boolean
+}
+
+/** One of the two boards. */
+export function PairPanel({ side, sideName, label, shown, hostWidth, onPick, onClear }: Props) {
+  const { header, svg, viewKey, parts, loading, notice, markers = NONE, pins = NONE } = side
+  const { drawing, box, selected, isZoomed, zoom } = shown
+  /** As far as this many pixels, at any zoom. */
+  const reach = box && hostWidth > 0 ? (REACH_PX / hostWidth) * box.width : 1
+  const { hover, onPointerMove, onPointerLeave } = useHover(side, shown, reach)
+  return (
+    <section className="zq-pane relative bg-bg" data-pair-side={sideName} aria-label={label}>
+      <header className="gap-2 bg-panel px-2">{header}</header>
+      <div
+        className="relative min-h-0 flex-1 [--zq-canvas-gutter:8px]"
+        data-testid={`pair-${label.toLowerCase().replace(/\W+/g, '-')}`}
+        onPointerMove={onPointerMove}
+        onPointerLeave={onPointerLeave}
+      >
+        {loading ? (
+          <div className="zq-late grid h-full place-items-center">
+            <Spinner />
+          </div>
+        ) : svg ? (
+          <SvgViewer
+            svg={drawing}
+            viewKey={`${viewKey}:${isZoomed ? selected?.ref : ''}`}
+            fitLabel="Fit board"
+            onPaper
+            overlay={<PairOverlay {...{ box, parts, markers, pins, selected, hover }} />}
+            toolbar={
+              selected && (
+                <Button variant="ghost" size="sm" aria-pressed={isZoomed} onClick={() => zoom(!isZoomed)}>
+                  {isZoomed ? 'Whole board' : `Zoom to ${selected.ref}`}
+                </Button>
+              )
+            }
+            onDrawingClick={(point) => onPick(hitTestBoardPart(parts, point, reach)?.ref ?? null, point, reach)}
+            onDrawingEscape={onClear}
+          />
+        ) : (
+          !notice && <p className="grid h-full place-items-center p-4 text-muted">Nothing to show yet.</p>
+        )}
+        <div className="pointer-events-none absolute inset-x-2 top-2 grid justify-items-center gap-1">
+          {notice && (
+            <p role="status" className="zq-float px-3 py-1.5 text-sm">
+              {notice}
+            </p>
+          )}
+          {hover && (
+            <p aria-hidden className="zq-float max-w-full truncate px-3 py-1.5 text-sm">
+              {hover.hint}
+            </p>
+          )}
+        </div>
+      </div>
+    </section>
+  )
+}
+
+/** The part and the pad under the pointer, looked for at most once a frame. */
+function useHover({ parts, hint }: PairSide, { drawing, box }: ShownDrawing, reach: number) {
+  const [hover, setHover] = useState<(PairHover & { drawing: string }) | null>(null)
+  const frame = useRef(0)
+  useEffect(() => () => cancelAnimationFrame(frame.current), [])
+
+  const find = (host: Element, x: number, y: number): PairHover | null => {
+    const point = box && clientPointToSvg(box, host.getBoundingClientRect(), x, y)
+    const part = point && hitTestBoardPart(parts, point, reach)
+    if (!part) return null
+    const pin = hitTestBoardPad(part, point, reach)
+    return { ref: part.ref, pin, hint: hint?.(part, pin) ?? part.ref }
+  }
+  const onPointerMove = ({ buttons, target, currentTarget, clientX, clientY }: PointerEvent) => {
+    if (buttons !== 0 || frame.current) return
+    const isOnDrawing = (target as Element).closest('.zq-svg-viewport') !== null
+    const host = isOnDrawing && currentTarget.querySelector('.zq-svg-host')
+    frame.current = requestAnimationFrame(() => {
+      frame.current = 0
+      const found = host ? find(host, clientX, clientY) : null
+      setHover((last) => (isSame(last, found) ? last : found && { ...found, drawing }))
+    })
+  }
+  const onPointerLeave = () => {
+    cancelAnimationFrame(frame.current)
+    frame.current = 0
+    setHover(null)
+  }
+  return { hover: hover?.drawing === drawing ? hover : null, onPointerMove, onPointerLeave }
+}
+
+const isSame = (a: PairHover | null, b: PairHover | null) =>
+  a === b || (a?.ref === b?.ref && a?.pin === b?.pin && a?.hint === b?.hint)

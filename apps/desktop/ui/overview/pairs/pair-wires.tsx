@@ -1,0 +1,60 @@
+import type { Point } from '../../drawings/viewer/svg-geometry.ts'
+import type { ShownDrawing } from './board-pair-view.tsx'
+import { endPoint, type PairGeometry } from './pair-geometry.ts'
+import { PIN_LABEL_MIN_PX } from './pair-parts.ts'
+import type { PairLine } from './part-lines.ts'
+
+interface Props {
+  lines: readonly PairLine[]
+  geometry: PairGeometry
+  left: ShownDrawing
+  right: ShownDrawing
+}
+
+/** How far a line bends at least, and by which part of its width. */
+const BEND_PX = 36
+const BEND = 0.4
+
+/** The lines over both boards, and over their ends the names of the selected parts' pins. */
+export function PairWires({ lines, geometry, left, right }: Props) {
+  const { origin } = geometry
+  const names = [...pinNames('left', left, geometry), ...pinNames('right', right, geometry)]
+  if (!origin || (lines.length === 0 && names.length === 0)) return null
+  return (
+    <svg className="zq-wires" aria-hidden>
+      {lines.map(({ id, tone, selected, ...ends }) => {
+        const a = endPoint(ends.left, left.box, geometry.left, origin)
+        const b = endPoint(ends.right, right.box, geometry.right, origin)
+        if (!a || !b) return null
+        const bend = Math.max(BEND_PX, Math.abs(b.x - a.x) * BEND)
+        const way = `M${a.x} ${a.y}C${a.x + bend} ${a.y} ${b.x - bend} ${b.y} ${b.x} ${b.y}`
+        return (
+          <g key={id} data-tone={tone} data-selected={selected}>
+            <path d={way} />
+            <path d={way} />
+            <circle cx={a.x} cy={a.y} r={a.inside ? 3.5 : 2} />
+            <circle cx={b.x} cy={b.y} r={b.inside ? 3.5 : 2} />
+          </g>
+        )
+      })}
+      {names.map(({ key, pin, x, y }) => (
+        <text key={key} x={x} y={y}>
+          {pin}
+        </text>
+      ))}
+    </svg>
+  )
+}
+
+/** Where there is room for them. */
+function pinNames(name: 'left' | 'right', { selected, box }: ShownDrawing, geometry: PairGeometry) {
+  const { [name]: side, origin } = geometry
+  if (!selected || !box || !side || !origin) return []
+  const smallest = (PIN_LABEL_MIN_PX * box.width) / side.host.width
+  return selected.pads.flatMap(({ pin, bounds: { minX, minY, maxX, maxY } }, index) => {
+    if (maxX - minX < smallest || maxY - minY < smallest) return []
+    const middle: Point = { x: (minX + maxX) / 2, y: (minY + maxY) / 2 }
+    const at = endPoint(middle, box, side, origin)
+    return at?.inside ? [{ key: `${name} ${index}`, pin, x: at.x, y: at.y }] : []
+  })
+}
