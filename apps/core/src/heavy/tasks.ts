@@ -8,10 +8,12 @@ import { checkSchematic } from '../board/checks/check-schematic.ts'
 import { chosenSeverities } from '../board/checks/findings.ts'
 import { boardModel } from '../board/draw/board-glb.ts'
 import { boardLayers } from '../board/draw/board-layers.ts'
-import { boardSvg } from '../board/draw/board-svg.ts'
+import { boardSvg, paleBoardSvg } from '../board/draw/board-svg.ts'
+import { boardSize, drawnParts } from '../board/pcb/drawn-parts.ts'
 import { inspectBoard } from '../board/pcb/inspection.ts'
 import { designRules } from '../board/pcb/rules.ts'
 import { readBoard } from '../board/pcb/scene.ts'
+import { comparedParts, partsInFile, trackTexts } from '../board/revisions/compared-parts.ts'
 import { RouteRecording } from '../board/route/route-recording.ts'
 import { routedBoard } from '../board/route/routed-board.ts'
 import type { RouteStep, Routing } from '../board/route/router.ts'
@@ -88,6 +90,20 @@ export const TASKS = {
     inspectBoard(readBoard(textOf(pcb)), sha256, query),
 
   drawBoard: async (pcb: Pcb) => boardSvg(readBoard(textOf(pcb))),
+
+  /** Everything that two boards side by side show and are compared by. */
+  async viewBoard(pcb: Pcb) {
+    const scene = readBoard(textOf(pcb))
+    return {
+      drawing: paleBoardSvg(scene),
+      parts: drawnParts(scene),
+      size: boardSize(scene),
+      compared: comparedParts(scene),
+      tracks: trackTexts(scene),
+    }
+  },
+
+  listParts: async (pcb: Pcb) => partsInFile(textOf(pcb)),
 
   drawLayers: async ({ sha256, ...pcb }: Pcb & { sha256: string }) =>
     JSON.stringify(boardLayers(readBoard(textOf(pcb)), sha256)),

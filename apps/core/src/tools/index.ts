@@ -17,6 +17,7 @@ import { pcbInspect } from './pcb-inspect.ts'
 import { pcbPlace } from './pcb-place.ts'
 import { renderPcbReadiness } from './pcb-readiness.ts'
 import { renderBoardLayers, renderGlb, renderPcbSvg } from './pcb-renders.ts'
+import { boardRevisionCompare, boardRevisionSave, boardRevisionTimeline } from './revisions.ts'
 import { routeApply, routeCancel, routeRun, routeStatus } from './routing.ts'
 import { schematicFocus } from './schematic-focus.ts'
 import { schematicInspect } from './schematic-inspect.ts'
@@ -42,6 +43,9 @@ export const TOOLS: Tool[] = [
   routeCancel,
   routeStatus,
   routeApply,
+  boardRevisionTimeline,
+  boardRevisionCompare,
+  boardRevisionSave,
   commentList,
   commentAnswer,
   partsSearch,

@@ -6,7 +6,7 @@ import { flatten, pathData, type Shape } from '../shapes.ts'
 import { coloured, escaped, paths, short, strokeWidth, svgDocument } from '../svg.ts'
 
 /** A made board: solder mask over copper, bare pads, printed texts. What lies on the back shines through. */
-const COLOURS = {
+const MADE = {
   board: '#2f6b3a',
   edge: '#1c3f24',
   backCopper: '#2a6034',
@@ -16,14 +16,30 @@ const COLOURS = {
   print: '#e6ebdf',
   hole: '#17211a',
 }
+/** Pale, for marks in many colours that lie over it. */
+const PALE: typeof MADE = {
+  board: '#d3d9c8',
+  edge: '#828d78',
+  backCopper: '#e4e7dc',
+  frontCopper: '#eff1e8',
+  frontPad: '#98a38a',
+  backPad: '#98a38a',
+  print: '#404a3a',
+  hole: '#fdfdf9',
+}
 /** Around the board, so that its edge isn't cut. */
 const MARGIN = 2
 
 /**
  * The board in its own coordinates. Every part is a group of class "bp-part" with its reference, which viewers emphasise or
- * dim; `roles` adds to each what happened to it between two revisions.
+ * dim.
  */
-export function boardSvg(scene: BoardScene, roles?: ReadonlyMap<string, string>): string {
+export const boardSvg = (scene: BoardScene): string => drawing(scene, MADE)
+
+/** The same for two boards side by side. */
+export const paleBoardSvg = (scene: BoardScene): string => drawing(scene, PALE)
+
+function drawing(scene: BoardScene, colours: typeof MADE): string {
   const [front, back] = [scene.copper[0], scene.copper.at(-1)]
   const copper = (layer: string | undefined) =>
     paths([
@@ -38,12 +54,12 @@ export function boardSvg(scene: BoardScene, roles?: ReadonlyMap<string, string>)
   const ordered = scene.parts.toSorted((a, b) => Number(b.flipped) - Number(a.flipped))
   const print = [...scene.drawings, ...scene.texts].filter(({ layer }) => layer === 'F.SilkS')
   const content =
-    board(scene) +
-    coloured(COLOURS.backCopper, back === front ? '' : copper(back)) +
-    coloured(COLOURS.frontCopper, copper(front) + scene.vias.map((via) => disc(via, via.size)).join('')) +
-    coloured(COLOURS.hole, scene.vias.map((via) => disc(via, via.drill)).join('')) +
-    ordered.map((part) => partGroup(part, roles?.get(part.ref))).join('') +
-    coloured(COLOURS.print, paths(print))
+    board(scene, colours) +
+    coloured(colours.backCopper, back === front ? '' : copper(back)) +
+    coloured(colours.frontCopper, copper(front) + scene.vias.map((via) => disc(via, via.size)).join('')) +
+    coloured(colours.hole, scene.vias.map((via) => disc(via, via.drill)).join('')) +
+    ordered.map((part) => partGroup(part, colours)).join('') +
+    coloured(colours.print, paths(print))
   return svgDocument(drawingFrame(scene), content, ` data-tallvine-coordinate-system="${PCB_SVG_COORDINATE_SYSTEM}"`)
 }
 
@@ -61,31 +77,29 @@ export function drawingFrame({ box, parts }: BoardScene): Box {
   return { minX: minX - MARGIN, minY: minY - MARGIN, maxX: maxX + MARGIN, maxY: maxY + MARGIN }
 }
 
-function board({ outline }: BoardScene) {
+function board({ outline }: BoardScene, colours: typeof MADE) {
   const data = outline.loops.map((points) => pathData({ points, closed: true })).join('')
   return (
     data &&
-    `<path fill="${COLOURS.board}" fill-rule="evenodd" stroke="${COLOURS.edge}" stroke-width="0.2" d="${data}"/>`
+    `<path fill="${colours.board}" fill-rule="evenodd" stroke="${colours.edge}" stroke-width="0.2" d="${data}"/>`
   )
 }
 
 const disc = ({ x, y }: { x: number; y: number }, diameter: number) =>
   `<circle cx="${short(x)}" cy="${short(y)}" r="${short(diameter / 2)}" stroke="none"/>`
 
-function partGroup(part: BoardPart, role: string | undefined) {
+function partGroup(part: BoardPart, colours: typeof MADE) {
   const side = part.flipped ? 'B' : 'F'
-  const print = (shapes: Shape[]) => coloured(part.flipped ? COLOURS.backPad : COLOURS.print, paths(shapes))
+  const print = (shapes: Shape[]) => coloured(part.flipped ? colours.backPad : colours.print, paths(shapes))
   const printed = part.texts.filter((text) => text.layer === `${side}.SilkS`)
   const labels = printed.filter((text) => text.kind === 'reference').flatMap((text) => text.shapes)
   const others = printed.filter((text) => text.kind !== 'reference').flatMap((text) => text.shapes)
   const outline = part.contours.map((points) => pathData({ points, closed: true })).join('')
   return [
-    `<g class="bp-part" data-ref="${escaped(part.ref)}"`,
-    role === undefined ? '' : ` data-role="${escaped(role)}"`,
-    part.flipped ? ' opacity="0.55">' : '>',
+    `<g class="bp-part" data-ref="${escaped(part.ref)}"${part.flipped ? ' opacity="0.55"' : ''}>`,
     `<path class="bp-body" fill="none" d="${outline}"/>`,
-    ...part.pads.toSorted((a, b) => Number(onFront(a)) - Number(onFront(b))).map(padCopper),
-    ...part.pads.map(({ hole }) => (hole ? `<path fill="${COLOURS.hole}" d="${pathData(holeShape(hole))}"/>` : '')),
+    ...part.pads.toSorted((a, b) => Number(onFront(a)) - Number(onFront(b))).map((pad) => padCopper(pad, colours)),
+    ...part.pads.map(({ hole }) => (hole ? `<path fill="${colours.hole}" d="${pathData(holeShape(hole))}"/>` : '')),
     ...part.pads.map(pinName),
     print([...part.drawings.filter((drawn) => drawn.layer === `${side}.SilkS`), ...others]),
     // Viewers colour the label's inside, which lines of a pen don't have.
@@ -96,9 +110,9 @@ function partGroup(part: BoardPart, role: string | undefined) {
 
 const onFront = (pad: BoardPad) => pad.layers.some((layer) => layer.startsWith('F.'))
 
-function padCopper(pad: BoardPad) {
+function padCopper(pad: BoardPad, colours: typeof MADE) {
   const name = pad.number && ` data-pin="${escaped(pad.number)}"`
-  const colour = onFront(pad) ? COLOURS.frontPad : COLOURS.backPad
+  const colour = onFront(pad) ? colours.frontPad : colours.backPad
   const copper = pad.layers.some((layer) => layer.endsWith('.Cu')) ? padShapes(pad) : []
   return copper
     .map((shape) => {

@@ -102,9 +102,9 @@ test('knows tracks, vias and areas by the names of their nets', () => {
 })
 
 test('draws the board in its own millimetres, with parts that viewers can find', () => {
-  const svg = boardSvg(scene, new Map([['R1', 'moved']]))
+  const svg = boardSvg(scene)
   expect(svg).toMatch(/^<svg [^>]*viewBox="98 48 4\d(\.\d+)? 24" data-tallvine-coordinate-system="kicad-pcb-mm-v1">/)
-  expect(svg).toContain('<g class="bp-part" data-ref="R1" data-role="moved">')
+  expect(svg).toContain('<g class="bp-part" data-ref="R1">')
   expect(svg).toContain('data-ref="D&lt;1&gt;"')
   expect(svg).toContain('class="bp-pad" data-pin="K"')
   expect(svg).not.toMatch(/NaN|undefined|Infinity/)

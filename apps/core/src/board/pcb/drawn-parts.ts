@@ -1,0 +1,52 @@
+import { bounds, type Point } from '@orvenix/common/polygons'
+import { OUTLINE_LAYER } from '@orvenix/model/board-layers'
+import type { BoardPart as DrawnPart } from '@orvenix/model/board-workspace'
+import { flatten } from '../shapes.ts'
+import { padShapes } from './pads.ts'
+import type { BoardPart, BoardScene } from './scene.ts'
+
+/** Connectors by the letters of their references. */
+const CONNECTOR = /^(?:J|P|X|CN|CON|FPC|USB)\d/i
+
+/**
+ * The parts that can be pointed at, each once. A footprint without a reference of its own is a logo or a mark, and of several
+ * with the same reference only the first can be meant.
+ */
+export function namedParts({ parts }: BoardScene): BoardPart[] {
+  const named = new Map<string, BoardPart>()
+  for (const part of parts)
+    if (part.ref !== '' && part.ref !== 'REF**' && !named.has(part.ref)) named.set(part.ref, part)
+  return [...named.values()]
+}
+
+/** Where they and their pads lie on the board's drawing. */
+export const drawnParts = (scene: BoardScene): DrawnPart[] =>
+  namedParts(scene).map((part) => {
+    const { ref, value, footprint, flipped, box, pads } = part
+    return {
+      ref,
+      ...(value && { value }),
+      ...(footprint && { footprint }),
+      layer: flipped ? 'B.Cu' : 'F.Cu',
+      bounds: box,
+      pads: pads.flatMap((pad) => {
+        const shapes = pad.number ? padShapes(pad) : []
+        if (shapes.length === 0) return []
+        const place = bounds(shapes.map(({ points }) => flatten(points)))
+        return [{ pin: pad.number, ...(pad.net && { net: pad.net }), bounds: place }]
+      }),
+      nets: [...new Set(pads.flatMap(({ net }) => (net ? [net] : [])))],
+      ...(CONNECTOR.test(ref) && { connector: true }),
+    }
+  })
+
+/** How large the board is, if it has an outline. Curves are taken at their middles, where flattened ones fall short. */
+export function boardSize({ drawings, parts }: BoardScene): { width: number; height: number } | undefined {
+  const edges = [...drawings, ...parts.flatMap((part) => part.drawings)].filter(({ layer }) => layer === OUTLINE_LAYER)
+  if (edges.length === 0) return undefined
+  const places = edges.flatMap(({ points }) =>
+    points.flatMap(([x, y, midX, midY]): Point[] => (midX === undefined ? [[x, y]] : [[x, y], [midX, midY as number]])),
+  )
+  const { minX, minY, maxX, maxY } = bounds([places])
+  return { width: maxX - minX, height: maxY - minY }
+}

@@ -1,0 +1,88 @@
+import { child, num, parse, type KicadList } from '@orvenix/common/kicad/tree'
+import { namedParts } from '../pcb/drawn-parts.ts'
+import { padOffset, type BoardPad } from '../pcb/pads.ts'
+import { type BoardPart, type BoardScene, sceneOf } from '../pcb/scene.ts'
+import { plainText } from '../read.ts'
+
+/** What two revisions of a part are told apart by. */
+export interface ComparedPart extends Pick<
+  BoardPart,
+  'ref' | 'value' | 'footprint' | 'uuid' | 'x' | 'y' | 'angle' | 'flipped'
+> {
+  /** The pads' shapes and their places on the part. */
+  pads: string
+  /** Each pin with its net. */
+  pins: [pin: string, net: string][]
+}
+
+export const comparedParts = (scene: BoardScene): ComparedPart[] =>
+  namedParts(scene).map(({ ref, value, footprint, uuid, x, y, angle, flipped, pads }) => ({
+    ref,
+    value,
+    footprint,
+    uuid,
+    x,
+    y,
+    angle,
+    flipped,
+    pads: pads
+      .map((pad) => padText(pad, angle))
+      .sort()
+      .join('\n'),
+    pins: [...new Map(pads.flatMap((pad) => (pad.number ? [[pad.number, pad.net]] : [])))],
+  }))
+
+/** KiCad's versions write the same pad in different ways, so it isn't compared as it stands in the file. */
+function padText({ number, type, node, width, height, hole, layers, angle }: BoardPad, partAngle: number): string {
+  const at = child(node, 'at') ? [num(node, 'at'), num(node, 'at', 2)] : []
+  const turn = (((angle - partAngle) % 180) + 180) % 180
+  const sizes = [...at, turn, width, height, hole?.width ?? 0, hole?.height ?? 0, ...padOffset(node)]
+  const sides = layers.filter((layer) => layer.endsWith('.Cu')).length
+  return [number, type, plainText(node[3]), sides, ...sizes.map((size) => size.toFixed(3))].join(' ')
+}
+
+/** Every track as a text that is the same however it was drawn. Nets are left out: one may only have a new name. */
+export const trackTexts = ({ tracks }: BoardScene): string[] =>
+  tracks.map(({ layer, points, width }) => {
+    const [[x1, y1] = [0, 0], [x2, y2, ...middle] = [0, 0]] = points
+    const ends = [placeText(x1, y1), placeText(x2, y2)].sort()
+    return [layer, width.toFixed(3), ...ends, ...middle.map((value) => (value ?? 0).toFixed(2))].join(' ')
+  })
+
+const placeText = (x: number, y: number) => `${x.toFixed(3)},${y.toFixed(3)}`
+
+/** What of a board its parts are read from, and what of each part. */
+const OF_BOARD = /^\((?:version|general|layers|setup|net|footprint|module)[\s)]/
+const OF_PART = new Set(['at', 'layer', 'property', 'fp_text', 'uuid', 'tstamp', 'pad'])
+
+/**
+ * The parts of a board's file. Most of a large one is copper and drawings, which take several times as long to read: a
+ * history has many revisions, and most are read for this alone.
+ */
+export function partsInFile(text: string): ComparedPart[] {
+  const root = parse(`(kicad_pcb ${listsIn(text, OF_BOARD)})`)
+  const bare = root.map((item) =>
+    isPart(item) ? item.filter((of) => typeof of === 'string' || OF_PART.has(String(of[0]))) : item,
+  )
+  return comparedParts(sceneOf(bare))
+}
+
+const isPart = (item: KicadList[number]): item is KicadList => item[0] === 'footprint' || item[0] === 'module'
+
+/** The lists within the text's one list that begin like this, as they stand there. */
+function listsIn(text: string, wanted: RegExp): string {
+  const [quote, backslash, open, close] = ['"', '\\', '(', ')'].map((mark) => mark.charCodeAt(0))
+  const found: string[] = []
+  let [depth, start, quoted] = [0, 0, false]
+  for (let at = 0; at < text.length; at++) {
+    const code = text.charCodeAt(at)
+    if (quoted && code === backslash) at++
+    else if (code === quote) quoted = !quoted
+    else if (quoted) continue
+    else if (code === open && ++depth === 2) start = at
+    else if (code === close && depth-- === 2 && wanted.test(text.slice(start, start + 12))) {
+      found.push(text.slice(start, at + 1))
+    }
+  }
+  return found.join('\n')
+}

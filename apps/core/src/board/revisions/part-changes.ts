@@ -1,0 +1,127 @@
+import { compareReferences } from '@orvenix/common/collate'
+import type { ChangeCounts, PartChange } from '@orvenix/model/board-workspace'
+import { isGeneratedNet } from '@orvenix/model/net-names'
+import type { ComparedPart } from './compared-parts.ts'
+
+/** In millimetres and degrees: what lies closer was only written with fewer digits. */
+const SAME = 1e-3
+
+/** What has happened to the parts between two revisions, in the order of their references. */
+export function partChanges(older: ComparedPart[], newer: ComparedPart[]): PartChange[] {
+  const pairs = pairedParts(older, newer)
+  const [before, after] = [netMembers(older, pairs), netMembers(newer)]
+  const isSameNet = (pin: string, from: string, to: string) =>
+    from === to || (isGeneratedNet(from) && isGeneratedNet(to) && meets(pin, before.get(from), after.get(to)))
+  const found = new Set(pairs.values())
+  const changes: PartChange[] = [
+    ...newer.flatMap(({ ref }) => (found.has(ref) ? [] : [{ kind: 'added' as const, toRef: ref, reasons: [] }])),
+    ...older.flatMap(({ ref }) => (pairs.has(ref) ? [] : [{ kind: 'removed' as const, fromRef: ref, reasons: [] }])),
+  ]
+  const newest = new Map(newer.map((part) => [part.ref, part]))
+  for (const from of older) {
+    const to = newest.get(pairs.get(from.ref) ?? '')
+    const change = to && changeOf(from, to, isSameNet)
+    if (change) changes.push(change)
+  }
+  return changes.toSorted((a, b) => compareReferences(a.toRef ?? a.fromRef ?? '', b.toRef ?? b.fromRef ?? ''))
+}
+
+export function changeCounts(changes: PartChange[]): ChangeCounts {
+  const counts = { added: 0, removed: 0, moved: 0, changed: 0, renamed: 0 }
+  for (const { kind } of changes) counts[kind]++
+  return counts
+}
+
+/**
+ * The newer reference of each older part that is still there. One that has lost its reference is known by what KiCad calls it
+ * in the file, or by standing where it stood.
+ */
+function pairedParts(older: ComparedPart[], newer: ComparedPart[]): Map<string, string> {
+  const pairs = new Map<string, string>()
+  const refs = new Set(newer.map(({ ref }) => ref))
+  const known = new Set(older.map(({ ref }) => ref))
+  const unknown = new Set(newer.filter(({ ref }) => !known.has(ref)))
+  for (const part of older) {
+    if (refs.has(part.ref)) pairs.set(part.ref, part.ref)
+    else {
+      const renamed = [...unknown].find((other) => isSamePart(part, other))
+      if (!renamed) continue
+      unknown.delete(renamed)
+      pairs.set(part.ref, renamed.ref)
+    }
+  }
+  return pairs
+}
+
+const isSamePart = (a: ComparedPart, b: ComparedPart) =>
+  a.footprint === b.footprint &&
+  ((a.uuid !== '' && a.uuid === b.uuid) || (a.value === b.value && a.flipped === b.flipped && distanceOf(a, b) < SAME))
+
+const distanceOf = (a: ComparedPart, b: ComparedPart) => Math.hypot(b.x - a.x, b.y - a.y)
+
+type SameNet = (pin: string, from: string, to: string) => boolean
+
+function changeOf(from: ComparedPart, to: ComparedPart, isSameNet: SameNet): PartChange | undefined {
+  const distance = distanceOf(from, to)
+  const turned = turnBetween(from.angle, to.angle)
+  const placing = [
+    distance >= SAME && 'moved',
+    from.flipped !== to.flipped
+      ? `on the ${to.flipped ? 'back' : 'front'}`
+      : turned >= SAME && `turned ${degrees(turned)}°`,
+  ].filter((reason) => reason !== false)
+  const others = [
+    from.value !== to.value && 'value',
+    from.footprint !== to.footprint ? 'footprint' : from.pads !== to.pads && 'pads',
+    !hasSameNets(from, to, isSameNet) && 'nets',
+  ].filter((reason) => reason !== false)
+  const isRenamed = from.ref !== to.ref
+  const reasons = [...placing, ...others]
+  if (!isRenamed && reasons.length === 0) return undefined
+  return {
+    kind: isRenamed ? 'renamed' : others.length > 0 ? 'changed' : 'moved',
+    fromRef: from.ref,
+    toRef: to.ref,
+    ...(distance >= SAME && { distance: Math.round(distance * 1000) / 1000 }),
+    reasons,
+  }
+}
+
+/** From 0 to 180. */
+function turnBetween(from: number, to: number): number {
+  const turn = (((to - from) % 360) + 360) % 360
+  return Math.min(turn, 360 - turn)
+}
+
+const degrees = (turn: number) => Math.round(turn * 10) / 10
+
+function hasSameNets(from: ComparedPart, to: ComparedPart, isSameNet: SameNet): boolean {
+  const nets = new Map(from.pins)
+  // Other pins are another footprint, which is told already.
+  return to.pins.every(([pin, net]) => {
+    const before = nets.get(pin)
+    return before === undefined || isSameNet(`${to.ref} ${pin}`, before, net)
+  })
+}
+
+/** The pins of each net that KiCad has named, under the newer references. */
+function netMembers(parts: ComparedPart[], newerRefs?: ReadonlyMap<string, string>): Map<string, Set<string>> {
+  const members = new Map<string, Set<string>>()
+  for (const { ref, pins } of parts) {
+    for (const [pin, net] of pins) {
+      if (net === '' || !isGeneratedNet(net)) continue
+      const known = members.get(net) ?? new Set()
+      members.set(net, known.add(`${newerRefs?.get(ref) ?? ref} ${pin}`))
+    }
+  }
+  return members
+}
+
+/**
+ * Whether a pin still meets one of the pins that it met. KiCad names such a net after its pins, and each version in another
+ * way, so its name says nothing.
+ */
+function meets(pin: string, before: Set<string> = new Set([pin]), after: Set<string> = new Set([pin])): boolean {
+  if (before.size === 1 || after.size === 1) return before.size === after.size
+  return [...before].some((other) => other !== pin && after.has(other))
+}

@@ -1,0 +1,62 @@
+import type { ChangeCounts, RevisionComparison } from '@orvenix/model/board-workspace'
+import { markedDrawing } from '../board/revisions/marked-drawing.ts'
+import { changeCounts, partChanges } from '../board/revisions/part-changes.ts'
+import { inWorker } from '../heavy/in-worker.ts'
+import type { Revision } from './revisions.ts'
+
+/** Reads revisions, each once: the latest answers are kept. */
+function readings<Reading>(most: number, read: (data: Uint8Array) => Promise<Reading>) {
+  const known = new Map<string, Promise<Reading>>()
+  return (revision: Revision): Promise<Reading> => {
+    const reading = known.get(revision.content) ?? revision.read().then(read)
+    known.delete(revision.content)
+    known.set(revision.content, reading)
+    reading.catch(() => known.delete(revision.content))
+    const [oldest] = known.keys()
+    if (known.size > most && oldest !== undefined) known.delete(oldest)
+    return reading
+  }
+}
+
+// Whoever asks for a reading while it is under way shares it, so it goes on when one of them gives up.
+const NEVER = new AbortController().signal
+
+/** Stepping through a history shows two revisions at a time, and fetches those before and after them. */
+const viewOf = readings(6, (data) => inWorker('viewBoard', { data }, NEVER))
+const partsOf = readings(200, (data) => inWorker('listParts', { data }, NEVER))
+
+/** How many parts have changed between two revisions. */
+export async function countChanges(older: Revision, newer: Revision): Promise<ChangeCounts> {
+  if (older.content === newer.content) return changeCounts([])
+  return changeCounts(partChanges(await partsOf(older), await partsOf(newer)))
+}
+
+/** Whether a revision holds a board; else the promise fails with the reason. */
+export const checkRevision = (revision: Revision): Promise<unknown> => partsOf(revision)
+
+export async function compareRevisions(
+  older: Revision,
+  newer: Revision,
+  drawings: boolean,
+): Promise<RevisionComparison> {
+  const [from, to] = await Promise.all([viewOf(older), viewOf(newer)])
+  const changes = partChanges(from.compared, to.compared)
+  const shown = ({ title }: Revision, { size, parts, drawing }: typeof from, side: 'fromRef' | 'toRef') => ({
+    label: title,
+    size,
+    parts: drawings ? parts : [],
+    ...(drawings && { drawing: markedDrawing(drawing, changes, side) }),
+  })
+  return {
+    summary: changeCounts(changes),
+    changes,
+    copper: { tracksAdded: countNew(from.tracks, to.tracks), tracksRemoved: countNew(to.tracks, from.tracks) },
+    from: shown(older, from, 'fromRef'),
+    to: shown(newer, to, 'toRef'),
+  }
+}
+
+function countNew(before: string[], after: string[]): number {
+  const known = new Set(before)
+  return after.filter((text) => !known.has(text)).length
+}

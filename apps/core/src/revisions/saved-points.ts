@@ -1,0 +1,77 @@
+import { randomUUID } from 'node:crypto'
+import { readdir } from 'node:fs/promises'
+import { join } from 'node:path'
+import { promisify } from 'node:util'
+import { gunzip, gzip } from 'node:zlib'
+import { SavedPoint, SAVED_POINTS_FOLDER } from '@orvenix/model/saved-points'
+import { sha256 } from '../boards.ts'
+import { timestamp } from '../clock.ts'
+import type { Project, ReadableProject } from '../projects/project.ts'
+import { recordIn } from '../record-file.ts'
+import { Refusal } from '../refusal.ts'
+
+// Each saved point is a folder of its own, and nothing in it is ever written again: a damaged one stays as it is for whoever
+// can repair it.
+
+const ABOUT = 'point.json'
+const packed = (id: string, path: string) => `${SAVED_POINTS_FOLDER}/${id}/files/${path}.gz`
+
+export interface KnownPoint extends SavedPoint {
+  id: string
+}
+
+/** All saved points of the project, the oldest first, and why others can't be read. */
+export async function savedPoints(project: ReadableProject): Promise<{ points: KnownPoint[]; problems: string[] }> {
+  const ids = await readdir(join(project.folder, SAVED_POINTS_FOLDER)).catch(() => [])
+  const [points, problems]: [KnownPoint[], string[]] = [[], []]
+  for (const id of ids) {
+    try {
+      const point = await savedPoint(project, id)
+      if (point) points.push(point)
+    } catch (error) {
+      if (!(error instanceof Refusal)) throw error
+      problems.push(error.message)
+    }
+  }
+  return { points: points.toSorted((a, b) => Date.parse(a.savedAt) - Date.parse(b.savedAt)), problems }
+}
+
+/** Nothing for one whose saving was cut short: what it is comes last. */
+export async function savedPoint(project: ReadableProject, id: string): Promise<KnownPoint | undefined> {
+  const path = `${SAVED_POINTS_FOLDER}/${id}/${ABOUT}`
+  return (await project.find(path)) && { id, ...recordIn(path, await project.read(path), SavedPoint) }
+}
+
+/** A file as it was at a saved point. */
+export async function savedFile(project: ReadableProject, point: KnownPoint, path: string): Promise<Buffer> {
+  const data = await promisify(gunzip)(await project.read(packed(point.id, path))).catch(() => undefined)
+  if (data && sha256(data) === point.files[path]) return data
+  throw new Refusal(
+    422,
+    'damaged_point',
+    `The saved point "${point.label}" is damaged: ${packed(point.id, path)} is missing or no longer what was saved.`,
+  )
+}
+
+/** Saves files of the project as they are now, unless they are still those of the last point that has the same ones. */
+export const savePoint = (project: Project, label: string, paths: string[]): Promise<{ created: boolean }> =>
+  project.change(async (writer) => {
+    const files = await Promise.all(paths.map(async (path) => ({ path, data: await project.read(path) })))
+    const { points } = await savedPoints(project)
+    const last = points.findLast((point) => paths.every((path) => path in point.files))
+    if (last && (await holds(project, last, files))) return { created: false }
+    const id = randomUUID()
+    for (const { path, data } of files) await writer.write(packed(id, path), await promisify(gzip)(data))
+    const hashes = Object.fromEntries(files.map(({ path, data }) => [path, sha256(data)]))
+    const point: SavedPoint = { label, savedAt: timestamp(), files: hashes }
+    await writer.write(`${SAVED_POINTS_FOLDER}/${id}/${ABOUT}`, `${JSON.stringify(point, null, 2)}\n`)
+    return { created: true }
+  })
+
+async function holds(project: Project, point: KnownPoint, files: { path: string; data: Buffer }[]): Promise<boolean> {
+  for (const { path, data } of files) {
+    const saved = await savedFile(project, point, path).catch(() => undefined)
+    if (!saved?.equals(data)) return false
+  }
+  return true
+}

@@ -1,0 +1,78 @@
+import { BoardTimeline, RevisionComparison, RevisionSaved, type TimelineEntry } from '@orvenix/model/board-workspace'
+import { PcbPath } from '@orvenix/model/paths'
+import { text } from '@orvenix/model/fields'
+import { messageOf } from '@orvenix/common/message-of'
+import * as z from 'zod'
+import { isBoard } from '../boards.ts'
+import { checkRevision, compareRevisions, countChanges } from '../revisions/compare.ts'
+import { boardHistory, type Revision, revisionNamed } from '../revisions/revisions.ts'
+import { savePoint } from '../revisions/saved-points.ts'
+import { defineTool } from './tool.ts'
+
+const pcbPath = PcbPath.describe('The board file, such as "board.kicad_pcb".')
+
+export const boardRevisionTimeline = defineTool({
+  name: 'board_revision_timeline',
+  toolset: 'revisions',
+  title: 'List the revisions of a board',
+  description:
+    'The saved points, Git commits and exports of a board file, the oldest first and its current state ("worktree") last, with the number of parts that each has changed.',
+  args: z.object({ pcbPath, limit: z.int().min(1).max(200).default(40) }),
+  answer: BoardTimeline,
+  readOnly: true,
+  async run({ pcbPath: path, limit }, { project }) {
+    const { revisions, truncated, problems } = await boardHistory(project, path, limit)
+    const entries: TimelineEntry[] = []
+    let before: Revision | undefined
+    for (const revision of revisions) {
+      try {
+        await checkRevision(revision)
+      } catch (error) {
+        problems.push(messageOf(error))
+        continue
+      }
+      const { ref, kind, title, date } = revision
+      entries.push({ ref, kind, title, date, ...(before && { changes: await countChanges(before, revision) }) })
+      before = revision
+    }
+    return { entries, truncated, problems }
+  },
+})
+
+const revision = (which: string) =>
+  z
+    .string()
+    .min(1)
+    .describe(`The ${which} revision: a "ref" of the timeline, or "file:" and the path of another board file.`)
+
+export const boardRevisionCompare = defineTool({
+  name: 'board_revision_compare',
+  toolset: 'revisions',
+  title: 'Compare two revisions of a board',
+  description: 'Tells which parts were added, removed, moved, changed or renamed, and how many tracks have changed.',
+  args: z.object({
+    pcbPath,
+    from: revision('older'),
+    to: revision('newer'),
+    drawings: z.boolean().default(false).describe('Whether to answer drawings of both, with the places of all parts.'),
+  }),
+  answer: RevisionComparison,
+  readOnly: true,
+  async run({ pcbPath: path, from, to, drawings }, { project }) {
+    const [older, newer] = await Promise.all([from, to].map((ref) => revisionNamed(project, path, ref)))
+    return compareRevisions(older as Revision, newer as Revision, drawings)
+  },
+})
+
+export const boardRevisionSave = defineTool({
+  name: 'board_revision_save',
+  toolset: 'revisions',
+  title: 'Save a revision of a board',
+  description: 'Keeps a board file as it is now, so that later changes can be compared with it.',
+  args: z.object({ pcbPath, label: text(1, 200).describe('What it is called in the history.') }),
+  answer: RevisionSaved,
+  async run({ pcbPath: path, label }, { project }) {
+    if (!isBoard(await project.read(path))) throw new Error(`${path} is no KiCad board.`)
+    return savePoint(project, label, [path])
+  },
+})
