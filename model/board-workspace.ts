@@ -66,6 +66,8 @@ export const BoardTimeline = z.object({
   entries: z.array(TimelineEntry),
   /** Whether there are older ones. */
   truncated: z.boolean().optional(),
+  /** Why others can't be shown, a sentence each. */
+  problems: z.array(z.string()).optional(),
 })
 export type BoardTimeline = z.infer<typeof BoardTimeline>
 

@@ -95,9 +95,7 @@ test('goes on without damaged points, and leaves them as they are', async ({ app
     expect.stringMatching(/^\.orvenix\/revisions\/.*\/point\.json can't be read: /),
     expect.stringMatching(/^The saved point "Torn" is damaged: /),
   ])
-  await expect(compare(`saved:${first}`, 'worktree')).rejects.toThrow(
-    'The saved point "Torn" is damaged',
-  )
+  await expect(compare(`saved:${first}`, 'worktree')).rejects.toThrow('The saved point "Torn" is damaged')
   expect(await save('After')).toBe(true)
   for (const file of damaged) expect(await readFile(file, 'utf8')).toBe('damaged')
 })

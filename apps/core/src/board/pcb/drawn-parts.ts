@@ -45,7 +45,14 @@ export function boardSize({ drawings, parts }: BoardScene): { width: number; hei
   const edges = [...drawings, ...parts.flatMap((part) => part.drawings)].filter(({ layer }) => layer === OUTLINE_LAYER)
   if (edges.length === 0) return undefined
   const places = edges.flatMap(({ points }) =>
-    points.flatMap(([x, y, midX, midY]): Point[] => (midX === undefined ? [[x, y]] : [[x, y], [midX, midY as number]])),
+    points.flatMap(([x, y, midX, midY]): Point[] =>
+      midX === undefined
+        ? [[x, y]]
+        : [
+            [x, y],
+            [midX, midY as number],
+          ],
+    ),
   )
   const { minX, minY, maxX, maxY } = bounds([places])
   return { width: maxX - minX, height: maxY - minY }
