@@ -8,7 +8,6 @@ const builtAhead = [
   'data/accessors/account-scope.ts',
   'data/accessors/board-workspace.ts',
   'data/accessors/cloud.ts',
-  'data/accessors/comments.ts',
   'data/accessors/jobs.ts',
   'data/accessors/project-bom.ts',
   'data/accessors/project-order.ts',

@@ -3,6 +3,7 @@ import { BoardComparison } from '../drawings/comparison/board-comparison.tsx'
 import { PrepareSource } from '../drawings/previews/prepare-source.tsx'
 import { RootBoardPreview } from '../drawings/previews/root-board-preview.tsx'
 import { PcbTab, SchematicTab } from '../drawings/tab/svg-tab.tsx'
+import { NotesTab } from '../outputs/notes/notes-tab.tsx'
 import { inDialog, inPlace, inPlaces, inRow } from './guards.tsx'
 import { AssemblyLayers } from './board/assembly-layers.tsx'
 import {
@@ -37,7 +38,7 @@ Object.assign(
     files: null,
     bom: null,
     art: null,
-    notes: null,
+    notes: NotesTab,
     diff: null,
     comments: null,
     updates: null,

@@ -1,0 +1,220 @@
+import { NOTES_PATH } from '@orvenix/model/project-files'
+import { type KeyboardEvent, useRef, useState } from 'react'
+import { useProject } from '../../../data/accessors/projects.ts'
+import { Button } from '../../kit/button.tsx'
+import { Dialog } from '../../kit/dialog.tsx'
+import { EmptyState } from '../../kit/empty-state.tsx'
+import { FeedbackNotice } from '../../kit/feedback-notice.tsx'
+import { Icon } from '../../kit/icon.tsx'
+import { LoadError } from '../../kit/load-error.tsx'
+import { Spinner } from '../../kit/marks.tsx'
+import { Status } from '../../kit/status.tsx'
+import { WorkspaceMenu } from '../../kit/workspace-menu.tsx'
+import { useAssistantSurface } from '../../state/assistant.ts'
+import { isActiveProject } from '../../state/navigation.ts'
+import { useUiStore } from '../../state/ui-store.ts'
+import { Markdown } from '../../widgets/markdown.tsx'
+import { useNotes } from './use-notes.ts'
+
+/** As much of a draft as the assistant is told. */
+const TOLD_LENGTH = 4000
+
+const PAPERS = {
+  review: 'Saved notes review',
+  preview: 'Project notes preview',
+  editor: 'Project notes editor',
+}
+
+/** What everybody who works on a project should know, in one text. */
+export function NotesTab() {
+  const projectId = useUiStore((ui) => ui.activeProjectId)
+  if (projectId) return <NotesEditor key={projectId} projectId={projectId} />
+  return <EmptyState title="Project notes">Choose a project for its decisions and open questions.</EmptyState>
+}
+
+function NotesEditor({ projectId }: { projectId: string }) {
+  const textRef = useRef<HTMLTextAreaElement>(null)
+  const [previews, setPreviews] = useState(false)
+  const [reviews, setReviews] = useState(false)
+  /** The draft that the user is asked about. */
+  const [discards, setDiscards] = useState<string | null>(null)
+
+  const focusEditor = () => void requestAnimationFrame(() => isActiveProject(projectId) && textRef.current?.focus())
+  const draft = useNotes(projectId, focusEditor)
+  const { notes, saved, text, dirty, changedOutside, saving } = draft
+  const files = useProject(projectId).data?.files
+  const hasFile = files?.some(({ path }) => path === NOTES_PATH) ?? false
+  const asksToDiscard = discards === draft.key
+
+  useAssistantSurface({
+    projectId,
+    label: 'Project notes',
+    priority: 10,
+    details: JSON.stringify({
+      file: NOTES_PATH,
+      previewMode: previews,
+      unsavedChanges: dirty,
+      changedOutside,
+      saving,
+      discardConfirmationOpen: asksToDiscard,
+      ...(dirty && { unsavedDraft: text.slice(0, TOLD_LENGTH), draftTruncated: text.length > TOLD_LENGTH }),
+    }),
+  })
+
+  if (!notes.data && !draft.hasDraft) {
+    if (notes.isError) return <LoadError title="Could not load project notes" onRetry={() => void notes.refetch()} />
+    return (
+      <div className="grid h-full place-items-center">
+        <Spinner aria-label="Loading project notes" />
+      </div>
+    )
+  }
+
+  const backToText = () => {
+    setReviews(false)
+    setPreviews(false)
+  }
+  const stopAsking = () => {
+    setDiscards(null)
+    focusEditor()
+  }
+  const mode = reviews ? 'review' : previews ? 'preview' : 'editor'
+
+  function onKeyDown(event: KeyboardEvent) {
+    if (event.key.toLowerCase() !== 's' || !(event.ctrlKey || event.metaKey) || event.shiftKey || event.altKey) return
+    event.preventDefault()
+    event.stopPropagation()
+    void draft.save()
+  }
+
+  return (
+    <div className="mx-auto flex h-full w-full max-w-4xl flex-col gap-3 p-4" onKeyDown={onKeyDown}>
+      <header className="flex flex-wrap items-center gap-2">
+        <div className="zq-lines min-w-60 flex-1">
+          <h2>Project notes</h2>
+          <small>Decisions, requirements and open questions shared across this project.</small>
+        </div>
+        <Button
+          variant="ghost"
+          aria-pressed={reviews || previews}
+          onClick={() => (reviews ? setReviews(false) : setPreviews(!previews))}
+        >
+          {reviews ? 'Return to draft' : previews ? 'Edit notes' : 'Preview'}
+        </Button>
+        <WorkspaceMenu label={<Icon name="more" aria-hidden />} ariaLabel="More notes tools" align="end">
+          <button type="button" disabled={notes.isFetching || saving} onClick={() => void notes.refetch()}>
+            Recheck saved notes
+          </button>
+          <button type="button" disabled={!draft.canDiscard} onClick={() => setDiscards(draft.key)}>
+            Discard unsaved draft…
+          </button>
+          <button type="button" disabled={!hasFile} onClick={() => useUiStore.getState().openProjectFile(NOTES_PATH)}>
+            Show saved file
+          </button>
+          <p className="zq-menu-caption">Saved as NOTES.md. Markdown formatting is optional.</p>
+        </WorkspaceMenu>
+        <Button variant="primary" disabled={!draft.canSave} onClick={() => void draft.save()}>
+          {saving ? 'Saving…' : !dirty && hasFile ? 'Saved' : 'Save notes'}
+        </Button>
+      </header>
+
+      {changedOutside && (
+        <FeedbackNotice
+          tone="error"
+          title="Saved notes changed while you were editing. Your draft is kept."
+          actions={
+            <>
+              <Button size="sm" onClick={() => setReviews(true)}>
+                Review saved notes
+              </Button>
+              <Button
+                size="sm"
+                onClick={() => {
+                  backToText()
+                  draft.takeSaved()
+                }}
+              >
+                Use saved notes
+              </Button>
+              <Button
+                size="sm"
+                onClick={() => {
+                  backToText()
+                  draft.keepDraft()
+                }}
+              >
+                Keep my draft
+              </Button>
+            </>
+          }
+        />
+      )}
+      {notes.isError && (
+        <FeedbackNotice
+          tone="error"
+          title="Saved notes could not be refreshed."
+          actions={
+            <Button size="sm" onClick={() => void notes.refetch()}>
+              Retry
+            </Button>
+          }
+        />
+      )}
+      {draft.problem && <FeedbackNotice tone="error" title={draft.problem} />}
+
+      <section aria-label={PAPERS[mode]} className="flex min-h-40 flex-1 flex-col">
+        {mode === 'editor' ? (
+          <textarea
+            ref={textRef}
+            aria-label="Project notes"
+            className="zq-field min-h-0 flex-1 resize-none bg-panel p-4"
+            placeholder={
+              'What should everyone working on this project know?\n\nWrite decisions, requirements, open questions or bring-up notes…'
+            }
+            value={text}
+            onChange={(event) => draft.edit(event.target.value)}
+          />
+        ) : (
+          <div className="min-h-0 flex-1 overflow-auto rounded-md border border-line bg-panel p-4">
+            {reviews && <p className="zq-hint pb-3">Saved file · Your draft is kept</p>}
+            <Rendered
+              text={reviews ? saved : text}
+              empty={reviews ? 'The saved file is empty.' : 'Your notes preview will appear here.'}
+            />
+          </div>
+        )}
+      </section>
+      <footer>
+        {dirty ? (
+          <Status state="unsaved">Unsaved draft · Kept during navigation in this app session</Status>
+        ) : (
+          <Status state={hasFile ? 'saved' : 'changed'}>
+            {hasFile ? 'Saved notes stay with this project' : 'Notes will be saved with this project'}
+          </Status>
+        )}
+      </footer>
+
+      <Dialog open={asksToDiscard} title="Discard unsaved notes?" className="w-narrow" onClose={stopAsking}>
+        <p>Your saved NOTES.md file stays unchanged. The unsaved draft for this project will be removed.</p>
+        <div className="zq-actions">
+          <Button onClick={stopAsking}>Keep editing</Button>
+          <Button
+            variant="danger"
+            disabled={!draft.canDiscard}
+            onClick={() => {
+              if (!isActiveProject(projectId)) return
+              setDiscards(null)
+              backToText()
+              draft.takeSaved()
+            }}
+          >
+            Discard draft
+          </Button>
+        </div>
+      </Dialog>
+    </div>
+  )
+}
+
+const Rendered = ({ text, empty }: { text: string; empty: string }) =>
+  text.trim() ? <Markdown text={text} /> : <p className="text-muted">{empty}</p>
