@@ -39,6 +39,7 @@ const builtAhead = [
   'ui/outputs/explorer/file-{glyph.tsx,kinds.ts}',
   'ui/outputs/saved/{download-selection,saved-outputs}.ts',
   'ui/overview/pairs/*',
+  'ui/routing/playback/*.ts',
   'ui/state/navigation.ts',
   'ui/state/shortcut-list.ts',
   'ui/widgets/project-video.tsx',

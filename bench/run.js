@@ -72,7 +72,7 @@ async function measure(kernel, executablePath) {
     tab.on('console', (message) => console.log(message.text()))
     tab.on('pageerror', (error) => console.error(error))
     await tab.goto(server.resolvedUrls?.local[0] ?? '')
-    await tab.evaluate('measured')
+    await tab.evaluate('measure()')
   } finally {
     await browser.close()
     await server.close()

@@ -1,5 +1,6 @@
 import { messageOf } from '@orvenix/common/message-of'
 import { record } from '@orvenix/common/record'
+import { cinema } from './cinema-actions.ts'
 import { send, sendMessage, setAgent, setComposer } from './composer-actions.ts'
 import { find } from './element-finder.ts'
 import { clearSelection, newChat, openSettings, openTab, openThread, selectProject } from './navigation-actions.ts'
@@ -25,6 +26,8 @@ export const automationApi = {
   send,
   sendMessage,
   openSettings,
+  cinema,
+  toggleLayer: cinema.toggleLayer,
   waitFor,
   __invoke: invoke,
 }

@@ -2,6 +2,7 @@ import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { composerHandlers } from '../chat/composer/composer-handlers.ts'
 import { SCREENS } from '../state/screens.ts'
 import { partScopeKey, usePartSelection } from '../drawings/selection/part-selection.ts'
+import { useCinemaStore } from '../routing/playback/playback.ts'
 import { useUiStore } from '../state/ui-store.ts'
 import { coreThat } from '../../../../tests/answering-core.tsx'
 import { automationApi } from './automation-api.ts'
@@ -111,6 +112,22 @@ test('settings open only where there are any', async () => {
   expect(await open()).toEqual([true, null, true])
 })
 
+test('a recorded routing run is played', async () => {
+  useCinemaStore.setState(useCinemaStore.getInitialState(), true)
+  await expect(invoke('cinema.load', ['r1'])).rejects.toThrow('core client not ready')
+  const frames = [0, 1, 2].map((seq) => ({ kind: 'frame', runId: 'r1', seq, event: { kind: 'attempt' }, shapes: [] }))
+  const recording = frames.map((frame) => JSON.stringify(frame)).join('\n')
+  const { client } = coreThat((path) => new Response(path.includes('/r1/') ? recording : ''))
+  window.__orvenixRuntime = { client, coreInfo: null }
+  await expect(invoke('cinema.load', ['r2'])).rejects.toThrow('run r2 has no frames (unknown run id?)')
+  expect(await invoke('cinema.load', ['r1'])).toMatchObject({ activeRunId: 'r1', runIds: ['r1'], frames: 3, cursor: 2 })
+  expect(await invoke('cinema.seek', [1])).toMatchObject({ cursor: 1, followLive: false })
+  expect(await invoke('cinema.goLive')).toMatchObject({ cursor: 2, followLive: true })
+  expect(await invoke('cinema.setView', ['board'])).toMatchObject({ viewMode: 'board' })
+  expect(await invoke('toggleLayer', [1])).toMatchObject({ hiddenLayers: [1] })
+  expect(automationApi.state()).toMatchObject({ boardTab: 'cinema', cinema: { frames: 3, result: null } })
+})
+
 test('a message leaves through the composer', async () => {
   const draft = () => Object.values(useUiStore.getState().drafts).join()
   const nothing = { sent: false, threadId: null, elapsedMs: expect.any(Number) }
@@ -167,11 +184,19 @@ test('refusals reach those who wait for the answer', async () => {
     automationApi.openThread(''),
     automationApi.openTab('x' as 'pcb'),
     automationApi.openSettings('x' as 'auth'),
+    automationApi.cinema.seek(1.5),
+    automationApi.toggleLayer(-1),
+    automationApi.cinema.setView('x' as 'board'),
+    automationApi.cinema.load(''),
   ]
   expect(await Promise.all(refusals.map((refusal) => refusal.catch(({ message }: Error) => message)))).toEqual([
     'thread id is required',
     expect.stringContaining('unknown board tab "x" (expected schematic, pcb, '),
     expect.stringContaining('unknown settings section "x" (expected agents, kicad, '),
+    'seek index must be a non-negative integer',
+    'layer must be a non-negative integer',
+    'view mode must be board or activity, got "x"',
+    'run id is required',
   ])
 })
 

@@ -1,6 +1,7 @@
 import { useAuthStore } from '../../data/connection/auth-store.ts'
 import { composerHandlers } from '../chat/composer/composer-handlers.ts'
 import type { PageRuntime } from '../shell/start/page-runtime.ts'
+import { useCinemaStore } from '../routing/playback/playback.ts'
 import { newChatDraftKey } from '../state/draft-key.ts'
 import { useUiStore } from '../state/ui-store.ts'
 
@@ -31,6 +32,7 @@ export function uiSnapshot() {
     sketchOpen: ui.sketchOpen,
     agentPickerOpen: ui.agentPickerOpen,
     composer: { draft: ui.drafts[draftKey()] ?? '', mounted },
+    cinema: cinemaSnapshot(),
     auth: useAuthStore.getState().state,
     core: coreInfo && { url: coreInfo.url, status: coreInfo.status },
     page: {
@@ -41,5 +43,26 @@ export function uiSnapshot() {
       dpr: devicePixelRatio,
       composerMounted: mounted,
     },
+  }
+}
+
+/** How routing runs are played back. */
+export function cinemaSnapshot() {
+  const { runs, activeRunId, cursor, playing, followLive, viewMode, playbackMs, hiddenLayers, perf } =
+    useCinemaStore.getState()
+  const { frames = [], evicted = 0, result } = runs.get(activeRunId ?? '') ?? {}
+  return {
+    activeRunId,
+    runIds: [...runs.keys()],
+    frames: frames.length,
+    evicted,
+    cursor,
+    playing,
+    followLive,
+    viewMode,
+    playbackMs,
+    hiddenLayers,
+    perf,
+    result: result ? { complete: result.complete.length, open: result.open.length, timedOut: result.timedOut } : null,
   }
 }

@@ -4,6 +4,7 @@ import { PrepareSource } from '../drawings/previews/prepare-source.tsx'
 import { RootBoardPreview } from '../drawings/previews/root-board-preview.tsx'
 import { PcbTab, SchematicTab } from '../drawings/tab/svg-tab.tsx'
 import { NotesTab } from '../outputs/notes/notes-tab.tsx'
+import '../routing/playback/playback.ts' // hears of routing runs before anybody looks at them
 import { inDialog, inPlace, inPlaces, inRow } from './guards.tsx'
 import { AssemblyLayers } from './board/assembly-layers.tsx'
 import {

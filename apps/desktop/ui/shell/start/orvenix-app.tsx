@@ -4,6 +4,7 @@ import { browserHost } from '../../../bridge/adapters.ts'
 import type { CoreSupervisorStatus } from '../../../bridge/contract/channels.ts'
 import { CoreProvider, type CoreProviderProps } from '../../../data/connection/provider.tsx'
 import { AppInner } from './app-inner.tsx'
+import { routeEvents } from '../../state/route-events.ts'
 import { useUiStore } from '../../state/ui-store.ts'
 
 interface Props extends CoreProviderProps {
@@ -34,5 +35,5 @@ export function AppCoreProvider({ client, host = browserHost, ...rest }: CorePro
     },
     [client],
   )
-  return <CoreProvider client={client} host={host} onSchematicFocus={onSchematicFocus} {...rest} />
+  return <CoreProvider client={client} host={host} route={routeEvents} onSchematicFocus={onSchematicFocus} {...rest} />
 }

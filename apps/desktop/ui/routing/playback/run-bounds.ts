@@ -1,0 +1,86 @@
+import type { CinemaShape } from '@orvenix/model/routing'
+import type { CinemaRun } from './cinema-run.ts'
+import { recentShapeAges } from './frame-changes.ts'
+import { isRouterCopper } from './run-drawing.ts'
+
+/** In the units of the recording, in which y grows upwards. */
+export interface CinemaBounds {
+  x1: number
+  y1: number
+  x2: number
+  y2: number
+}
+
+/** Where the recording's points lie on the canvas. */
+export interface CinemaTransform {
+  scale: number
+  ox: number
+  oy: number
+}
+
+/** In millimetres: the camera never comes closer, and moves in steps, so that it doesn't shake. */
+const LEAST_VIEW = 14
+const CAMERA_STEP = 2
+
+/** What there is to see of the run, or null when nothing has a size yet. */
+export function computeBounds({ meta, statics, frames }: CinemaRun): CinemaBounds | null {
+  if (meta) return meta.bounds
+  const box = boxAround([statics, frames.at(-1)?.shapes ?? []])
+  return box && box.x2 > box.x1 && box.y2 > box.y1 ? box : null
+}
+
+/** Centres the bounds on the canvas. */
+export function computeTransform(
+  { x1, y1, x2, y2 }: CinemaBounds,
+  width: number,
+  height: number,
+  margin = 0.94,
+): CinemaTransform {
+  const [w, h] = [x2 - x1 || 1, y2 - y1 || 1]
+  const scale = margin * Math.min(width / w, height / h)
+  return { scale, ox: (width - w * scale) / 2 - x1 * scale, oy: (height + h * scale) / 2 + y1 * scale }
+}
+
+/** The part of the board in which the router is at work. */
+export function activityBounds(run: CinemaRun, cursor: number, board: CinemaBounds): CinemaBounds {
+  const frame = run.frames[cursor]
+  if (!frame) return board
+  const ages = recentShapeAges(run, cursor)
+  const copper = frame.shapes.filter((shape) => isRouterCopper(shape) && (ages.size === 0 || ages.has(shape.id)))
+  const { airline } = frame.event
+  const box = boxAround([copper], airline && [airline.from.x, airline.from.y, airline.to.x, airline.to.y])
+  if (!box) return board
+
+  const unitsPerMm = run.meta?.unitsPerMm ?? 1
+  const sizeOf = (extent: number) => Math.max(LEAST_VIEW * unitsPerMm, 1.25 * extent)
+  const [width, height] = [sizeOf(box.x2 - box.x1), sizeOf(box.y2 - box.y1)]
+  if (width >= board.x2 - board.x1 && height >= board.y2 - board.y1) return board
+  const step = CAMERA_STEP * unitsPerMm
+  const middle = (low: number, high: number) => Math.round((low + high) / 2 / step) * step
+  const [x1, x2] = placed(middle(box.x1, box.x2), width, board.x1, board.x2)
+  const [y1, y2] = placed(middle(box.y1, box.y2), height, board.y1, board.y2)
+  return { x1, y1, x2, y2 }
+}
+
+/** A stretch of this size around the centre, pushed into the board. */
+function placed(centre: number, size: number, low: number, high: number): [number, number] {
+  if (size >= high - low) return [low, high]
+  const start = Math.min(Math.max(centre - size / 2, low), high - size)
+  return [start, start + size]
+}
+
+function boxAround(shapes: readonly (readonly CinemaShape[])[], more: readonly number[] = []): CinemaBounds | null {
+  const box = { x1: Infinity, y1: Infinity, x2: -Infinity, y2: -Infinity }
+  const add = (points: readonly number[]) => {
+    for (let at = 0; at + 1 < points.length; at += 2) {
+      const [x, y] = [points[at]!, points[at + 1]!]
+      box.x1 = Math.min(box.x1, x)
+      box.y1 = Math.min(box.y1, y)
+      box.x2 = Math.max(box.x2, x)
+      box.y2 = Math.max(box.y2, y)
+    }
+  }
+  for (const list of shapes) for (const { pts } of list) add(pts)
+  add(more)
+  return box.x1 === Infinity ? null : box
+}
