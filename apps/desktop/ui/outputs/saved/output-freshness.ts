@@ -1,0 +1,182 @@
+import type { ProjectBoardSources } from '@orvenix/model/assembly'
+import { BOARD_MODEL_PATH, PCB_SVG_PATH } from '@orvenix/model/project-files'
+import {
+  assemblyModelNeedsReview,
+  assemblyModelSummaryLabel,
+  type AssemblyModelSummary,
+} from '../../../data/inspections/assembly-summaries.ts'
+import type {
+  BoardModelState,
+  EnclosureSourceState,
+  PcbPreviewState,
+} from '../../../data/inspections/board-revisions.ts'
+import {
+  outputInputsNeedReview,
+  outputRevisionLabel,
+  type OutputRevisionResult,
+} from '../../../data/inspections/output-revisions.ts'
+import { type VideoInputState, videoInputsNeedReview } from '../../../data/inspections/video-check.ts'
+import { videoInputLabel } from '../../mechanical/video/video.ts'
+import type { SavedOutput } from './saved-outputs.ts'
+
+export const CASE_PATH = 'exports/enclosure.stl'
+
+/** What is known of an output's sources. */
+export interface Freshness {
+  label: string
+  /** Somebody should look at it. */
+  warning: boolean
+}
+
+/** A question to the project's files: `data` is the last answer, also while it is asked again. */
+export interface Check<Answer> {
+  data?: Answer | undefined
+  isFetching: boolean
+  isError: boolean
+}
+
+/** Everything that has been asked about a project's outputs. */
+export interface OutputChecks {
+  boards: Check<ProjectBoardSources>
+  hasPcb: boolean
+  /** Of a single board. */
+  model: Check<BoardModelState>
+  drawing: Check<PcbPreviewState>
+  enclosure: Check<EnclosureSourceState>
+  /** Of an assembly's members; the drawings by the id of their board. */
+  memberModels: Check<AssemblyModelSummary[]>
+  memberDrawings: ReadonlyMap<string, Check<PcbPreviewState>>
+  /** By path. */
+  videos: ReadonlyMap<string, Check<VideoInputState>>
+  /** By path: what each output's own receipt says. */
+  recorded: ReadonlyMap<string, Check<OutputRevisionResult>>
+}
+
+const DRAWING_LABELS: Record<PcbPreviewState, string> = {
+  'missing-source': 'PCB source missing · Saved output',
+  'missing-artifact': 'Saved preview file missing',
+  'source-changed': 'PCB changed · Review preview',
+  'artifact-changed': 'Preview changed · Source unverified',
+  'matches-source': 'Preview matches saved PCB',
+  untracked: 'Source unverified',
+}
+
+const MODEL_LABELS: Record<BoardModelState, string> = {
+  'missing-source': DRAWING_LABELS['missing-source'],
+  'missing-artifact': 'Saved model file missing',
+  'source-changed': 'PCB changed · Review model',
+  'artifact-changed': 'Model changed · Source unverified',
+  'source-unchanged': 'PCB unchanged · Model dependencies unverified',
+  untracked: 'Source unverified',
+}
+
+const CASE_LABELS: Partial<Record<EnclosureSourceState, string>> = {
+  changed: 'PCB changed · Review case',
+  unchanged: 'Case source unchanged · Fit unverified',
+}
+
+const isSettled = ({ isFetching, isError }: Check<unknown>) => !isFetching && !isError
+
+const isOutdated = (state?: PcbPreviewState | BoardModelState) =>
+  state !== undefined && state !== 'untracked' && state !== 'matches-source' && state !== 'source-unchanged'
+
+function worded<Answer>(
+  { data, isFetching, isError }: Check<Answer>,
+  [loading, failed]: [string, string],
+  labelOf: (answer: Answer | undefined) => string,
+): string {
+  if (isFetching) return loading
+  return isError ? failed : labelOf(data)
+}
+
+const drawingLabel = (check: Check<PcbPreviewState>, hasPcb = true) =>
+  worded(check, ['Checking preview source…', 'Preview source check unavailable'], (state = 'untracked') =>
+    hasPcb ? DRAWING_LABELS[state] : DRAWING_LABELS['missing-source'],
+  )
+
+const MODEL_CHECK: [string, string] = ['Checking model source…', 'Model source check unavailable']
+const VIDEO_CHECK: [string, string] = ['Checking video inputs…', 'Video inputs could not be checked']
+
+/** Whether an output still fits what it was made from, or why nothing can be said. */
+export function outputFreshness(output: SavedOutput, checks: OutputChecks): Freshness {
+  const { boards } = checks
+  if (boards.isError) return { label: 'Board source check unavailable', warning: false }
+  if (!boards.data || boards.isFetching) return { label: 'Checking board source…', warning: false }
+  if (output.sourceId !== undefined) return memberFreshness(output.path, output.sourceId, boards.data, checks)
+  if (boards.data.mode === 'assembly') return { label: 'Project output · Source unverified', warning: false }
+  return rootFreshness(output.path, checks)
+}
+
+function memberFreshness(
+  path: string,
+  sourceId: string,
+  { sources }: ProjectBoardSources,
+  { memberModels, memberDrawings, videos, recorded }: OutputChecks,
+): Freshness {
+  if (sources.find(({ source }) => source.id === sourceId)?.status === 'missing') {
+    return { label: DRAWING_LABELS['missing-source'], warning: true }
+  }
+  if (isAt(path, BOARD_MODEL_PATH)) {
+    const summary = memberModels.data?.find((model) => model.sourceId === sourceId)
+    return {
+      label: worded(memberModels, MODEL_CHECK, () => assemblyModelSummaryLabel(summary)),
+      warning: isSettled(memberModels) && assemblyModelNeedsReview(summary),
+    }
+  }
+  if (isAt(path, PCB_SVG_PATH)) {
+    const check = memberDrawings.get(sourceId) ?? NOT_ASKED
+    return { label: drawingLabel(check), warning: isSettled(check) && isOutdated(check.data) }
+  }
+  const video = videos.get(path)
+  if (video) {
+    return { label: worded(video, VIDEO_CHECK, videoInputLabel), warning: videoInputsNeedReview(video.data) }
+  }
+  return recordedFreshness(recorded.get(path))
+}
+
+function rootFreshness(path: string, { hasPcb, model, drawing, enclosure, videos, recorded }: OutputChecks): Freshness {
+  if (path === BOARD_MODEL_PATH) {
+    const label = worded(model, MODEL_CHECK, (state = 'untracked') =>
+      hasPcb ? MODEL_LABELS[state] : MODEL_LABELS['missing-source'],
+    )
+    return { label, warning: !hasPcb || isOutdated(model.data) }
+  }
+  if (path === PCB_SVG_PATH) {
+    return { label: drawingLabel(drawing, hasPcb), warning: !hasPcb || isOutdated(drawing.data) }
+  }
+  if (path === CASE_PATH) {
+    const label = worded(
+      enclosure,
+      ['Checking case source…', 'Case source check unavailable'],
+      (state) => (state && CASE_LABELS[state]) ?? 'Case source unverified',
+    )
+    return { label, warning: enclosure.data === 'changed' }
+  }
+  const video = videos.get(path)
+  if (video) {
+    return {
+      label: worded(notYet(video), VIDEO_CHECK, videoInputLabel),
+      warning: isSettled(video) && videoInputsNeedReview(video.data),
+    }
+  }
+  return recordedFreshness(recorded.get(path))
+}
+
+function recordedFreshness(check: Check<OutputRevisionResult> | undefined): Freshness {
+  if (!check) return { label: outputRevisionLabel(), warning: false }
+  const label = worded(
+    notYet(check),
+    ['Checking recorded inputs…', 'Output source check unavailable'],
+    outputRevisionLabel,
+  )
+  return { label, warning: isSettled(check) && outputInputsNeedReview(check.data) }
+}
+
+const NOT_ASKED: Check<never> = { isFetching: false, isError: false }
+
+/** Counts a question that hasn't been asked so far as under way. */
+const notYet = <Answer>(check: Check<Answer>): Check<Answer> =>
+  check.data === undefined && !check.isError ? { ...check, isFetching: true } : check
+
+/** Whether the file is this one of its board. */
+export const isAt = (path: string, file: string): boolean => path === file || path.endsWith(`/${file}`)

@@ -1,0 +1,69 @@
+import type { InspectedBoardSource, ProjectBoardSources } from '@orvenix/model/assembly'
+import { BOARD_MODEL_PATH, PCB_SVG_PATH } from '@orvenix/model/project-files'
+import { useMemo } from 'react'
+import type { useBoardSources } from '../../../data/accessors/projects.ts'
+import {
+  useAssemblyModelSummaries,
+  useAssemblyPreviewRevisions,
+  useBoardModelRevision,
+  useEnclosureSourceRevision,
+  useOutputRevisions,
+  usePcbPreviewRevision,
+  useVideoInputRevisions,
+} from '../../../data/inspections/inspections.ts'
+import type { OutputRevisionTarget } from '../../../data/inspections/output-revisions.ts'
+import { CASE_PATH, type Freshness, isAt, outputFreshness } from './output-freshness.ts'
+import { isProductVideo, type SavedOutput } from './saved-outputs.ts'
+
+const NO_BOARDS: InspectedBoardSource[] = []
+
+/** How each of a project's outputs stands beside its sources, by path. It is asked again whenever the project changes. */
+export function useOutputFreshness(
+  projectId: string,
+  outputs: readonly SavedOutput[],
+  boards: ReturnType<typeof useBoardSources>,
+  hasPcb: boolean,
+): ReadonlyMap<string, Freshness> {
+  const { data } = boards
+  const ready = boards.isSuccess && !boards.isFetching
+  const isAssembly = data?.mode === 'assembly'
+  const isSingle = ready && !isAssembly
+  const has = (file: string) => outputs.some(({ path }) => path === file)
+
+  const model = useBoardModelRevision(projectId, { enabled: isSingle && has(BOARD_MODEL_PATH) })
+  const drawing = usePcbPreviewRevision(projectId, { enabled: isSingle && has(PCB_SVG_PATH) })
+  const enclosure = useEnclosureSourceRevision(projectId, { enabled: isSingle && has(CASE_PATH) })
+  const memberModels = useAssemblyModelSummaries(projectId, isAssembly ? data : null, { enabled: ready })
+  const memberDrawings = useAssemblyPreviewRevisions(projectId, isAssembly ? data.sources : NO_BOARDS)
+  const videoPaths = ready ? outputs.flatMap(({ path }) => (isProductVideo(path) ? path : [])) : []
+  const videos = useVideoInputRevisions(projectId, videoPaths)
+  const targets = useMemo(() => (data ? recordedOutputs(outputs, data) : []), [outputs, data])
+  const recorded = useOutputRevisions(projectId, targets, { enabled: ready })
+
+  const checks = {
+    boards,
+    hasPcb,
+    model,
+    drawing,
+    enclosure,
+    memberModels,
+    memberDrawings: new Map(memberDrawings.map((check) => [check.sourceId, check])),
+    videos: new Map(videos.map((check) => [check.path, check])),
+    recorded: new Map(recorded.map((check) => [check.path, check])),
+  }
+  return new Map(outputs.map((output) => [output.path, outputFreshness(output, checks)]))
+}
+
+/** The outputs that are judged by a receipt of their own, each with the board that owns it. */
+function recordedOutputs(
+  outputs: readonly SavedOutput[],
+  { mode, manifestSha256, sources }: ProjectBoardSources,
+): OutputRevisionTarget[] {
+  return outputs.flatMap(({ path, sourceId }): OutputRevisionTarget[] => {
+    if (isProductVideo(path) || [BOARD_MODEL_PATH, PCB_SVG_PATH, CASE_PATH].some((file) => isAt(path, file))) return []
+    if (mode === 'single') return [{ path, directory: '.' }]
+    const source = sources.find((row) => row.source.id === sourceId)?.source
+    if (!sourceId || source?.location !== 'project') return []
+    return [{ path, directory: source.directory, ...(manifestSha256 && { board: { sourceId, manifestSha256 } }) }]
+  })
+}
