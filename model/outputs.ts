@@ -39,6 +39,13 @@ export const BoardModelFiles = WrittenFiles.extend({
 })
 export type BoardModelFiles = z.infer<typeof BoardModelFiles>
 
+/** The answer of "render_board". */
+export const BoardPictureFiles = WrittenFiles.extend({
+  /** One sentence for each part that the picture doesn't show. */
+  warnings: z.array(z.string()),
+})
+export type BoardPictureFiles = z.infer<typeof BoardPictureFiles>
+
 /** The answer of "render_pcb_readiness". */
 export const PcbReadiness = z.object({
   /** Whether the settings should name another KiCad. */

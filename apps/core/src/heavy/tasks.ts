@@ -10,6 +10,8 @@ import { boardModel } from '../board/draw/board-glb.ts'
 import { boardLayers } from '../board/draw/board-layers.ts'
 import { boardSvg, paleBoardSvg } from '../board/draw/board-svg.ts'
 import { boardSize, drawnParts } from '../board/pcb/drawn-parts.ts'
+import { boardPicture } from '../board/render/board-picture.ts'
+import type { ViewName } from '../board/render/camera.ts'
 import { inspectBoard } from '../board/pcb/inspection.ts'
 import { designRules } from '../board/pcb/rules.ts'
 import { readBoard } from '../board/pcb/scene.ts'
@@ -120,6 +122,8 @@ export const TASKS = {
       schematic_parity: compares ? chosen(checkParity(scene, await schematicOf(at, settings))) : [],
     }
   },
+
+  pictureBoard: async ({ view, ...pcb }: Pcb & { view: ViewName }) => boardPicture(readBoard(textOf(pcb)), view),
 
   async makeModel(pcb: Pcb) {
     const scene = readBoard(textOf(pcb))

@@ -18,6 +18,7 @@ import { pcbPlace } from './pcb-place.ts'
 import { renderPcbReadiness } from './pcb-readiness.ts'
 import { renderBoardLayers, renderGlb, renderPcbSvg } from './pcb-renders.ts'
 import { boardRevisionCompare, boardRevisionSave, boardRevisionTimeline } from './revisions.ts'
+import { renderBoard } from './render-board.ts'
 import { routeApply, routeCancel, routeRun, routeStatus } from './routing.ts'
 import { schematicFocus } from './schematic-focus.ts'
 import { schematicInspect } from './schematic-inspect.ts'
@@ -36,6 +37,7 @@ export const TOOLS: Tool[] = [
   renderSchematicSvg,
   renderBoardLayers,
   renderGlb,
+  renderBoard,
   renderPcbReadiness,
   verifyDrc,
   verifyErc,

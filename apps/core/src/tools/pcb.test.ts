@@ -8,6 +8,7 @@ import {
   inspectBoardModelRevision,
   inspectPcbPreviewRevision,
 } from '../../../desktop/data/inspections/board-revisions.ts'
+import { inspectOutputRevision } from '../../../desktop/data/inspections/output-revisions.ts'
 import {
   inspectPcbParts,
   pcbPlacementWarnings,
@@ -28,18 +29,23 @@ test('the page trusts what is drawn from a board until the board changes', async
   const { id } = await client.createProject('Lamp')
   await client.writeFile(id, PCB, lamp)
   const expectedSourceSha256 = sha256(lamp)
-  const states = async () => [await inspectPcbPreviewRevision(client, id), await inspectBoardModelRevision(client, id)]
+  const picture = { path: 'renders/top.png', directory: '.' }
+  const states = async () => [
+    await inspectPcbPreviewRevision(client, id),
+    await inspectBoardModelRevision(client, id),
+    (await inspectOutputRevision(client, id, picture)).state,
+  ]
 
-  for (const tool of ['render_pcb_svg', 'render_board_layers', 'render_glb']) {
+  for (const tool of ['render_pcb_svg', 'render_board_layers', 'render_glb', 'render_board']) {
     acceptedResult(await runTool(client, tool, { projectId: id, expectedSourceSha256 }, 'unfinished'), 'refused')
   }
-  expect(await states()).toEqual(['matches-source', 'source-unchanged'])
+  expect(await states()).toEqual(['matches-source', 'source-unchanged', 'inputs-unchanged'])
   expect(pcbSvgHasNativeCoordinates(await client.readFile(id, 'renders/pcb.svg'))).toBe(true)
   const layers = BoardLayers.parse(JSON.parse(await client.readFile(id, 'renders/board-layers.json')))
   expect(layers.sourceSha256).toBe(expectedSourceSha256)
 
   await client.writeFile(id, PCB, lamp.replace('330', '470'))
-  expect(await states()).toEqual(['source-changed', 'source-changed'])
+  expect(await states()).toEqual(['source-changed', 'source-changed', 'input-changed'])
   const late = await client.callTool('render_pcb_svg', { projectId: id, expectedSourceSha256 })
   expect(late).toMatchObject({ result: { isError: true } })
 })

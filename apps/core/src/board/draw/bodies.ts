@@ -10,8 +10,10 @@ export interface PartBody {
 }
 
 /** Whether a footprint stands for something that is fitted, and not for a hole, a mark or printed copper. */
-export function isFitted(part: BoardPart): boolean {
-  return part.pads.some((pad) => !isBareHole(pad) && pad.number !== '') && !part.attributes.includes('board_only')
+export function isFitted({ pads, attributes }: BoardPart): boolean {
+  // Neither bought nor placed: test points, jumpers of solder, and holes with copper around them.
+  const isPrinted = attributes.includes('exclude_from_bom') && attributes.includes('exclude_from_pos_files')
+  return pads.some((pad) => !isBareHole(pad) && pad.number !== '') && !attributes.includes('board_only') && !isPrinted
 }
 
 /** A part's body; none when the footprint shows neither a body nor the room for one. */

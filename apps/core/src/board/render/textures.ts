@@ -1,0 +1,241 @@
+import { child, children } from '@orvenix/common/kicad/tree'
+import type { Box } from '@orvenix/common/polygons'
+import sharp from 'sharp'
+import { isFitted, partBody } from '../draw/bodies.ts'
+import { holeShape, isBareHole, padShapes } from '../pcb/pads.ts'
+import { plainText, textOf } from '../read.ts'
+import type { BoardPart, BoardScene } from '../pcb/scene.ts'
+import { circlePoints, filled, type Shape } from '../shapes.ts'
+import { textShapes, textWidth } from '../stroke-text.ts'
+import { coloured, paths, short } from '../svg.ts'
+
+/** A drawing that lies on the board, with ever smaller copies of itself for places far away. */
+export interface Texture {
+  /** Red, green, blue, and how much of it is metal (on the board) or covers what is below (marks). */
+  data: Uint8Array
+  levels: { offset: number; width: number; height: number }[]
+  perMm: number
+}
+
+/** Colours of solder masks by the names that KiCad offers, each over the bare board and over copper. */
+const MASKS: Record<string, [board: string, copper: string]> = {
+  green: ['#0f4426', '#1c6a39'],
+  black: ['#131416', '#25272b'],
+  blue: ['#0d2c5e', '#17458a'],
+  red: ['#6a1216', '#94201f'],
+  purple: ['#33174f', '#4c2573'],
+  yellow: ['#a8841a', '#c9a32e'],
+  white: ['#dcdcd6', '#ecece8'],
+}
+const GOLD = '#ecc463'
+const TIN = '#d0d3d5'
+const BARE = '#a39a6c'
+const HOLE = '#0b0b0a'
+
+const EVERYWHERE = 'x="-9999" y="-9999" width="99999" height="99999"'
+
+/** As wide as this at most, so that a large board takes no more than about 60 MB a side. */
+const LARGEST = 4096
+
+/** One face of the made board: mask over copper, bare pads, print. */
+export async function faceTexture(scene: BoardScene, side: 'F' | 'B', finest: number): Promise<Texture> {
+  const layer = side === 'F' ? scene.copper[0] : scene.copper.at(-1)
+  const { mask, finish, print } = looks(scene)
+  const on = (name: string | undefined) => [
+    ...[...scene.drawings, ...scene.texts].filter((drawn) => drawn.layer === name),
+    ...scene.parts.flatMap((part) => part.drawings.filter((drawn) => drawn.layer === name)),
+    ...scene.parts.flatMap((part) => part.texts.flatMap((text) => (text.layer === name ? text.shapes : []))),
+  ]
+  const pads = scene.parts.flatMap((part) =>
+    part.pads
+      .filter((pad) => !isBareHole(pad))
+      .map((pad) => ({ pad, fitted: isFitted(part) && pad.type !== 'connect' })),
+  )
+  const open = pads.filter(({ pad }) => pad.layers.includes(`${side}.Mask`))
+  const copper = paths([
+    ...scene.zones.flatMap((zone) => zone.fills.filter((fill) => fill.layer === layer)),
+    ...scene.tracks
+      .filter((track) => track.layer === layer)
+      .map((track) => ({ ...track, closed: false, filled: false })),
+    ...scene.vias.map((via) => filled(circlePoints([via.x, via.y], via.size / 2))),
+    ...pads.filter(({ pad }) => pad.layers.includes(layer ?? '')).flatMap(({ pad }) => padShapes(pad)),
+    ...on(layer),
+  ])
+  const vias = paths(scene.vias.map((via) => filled(circlePoints([via.x, via.y], via.drill / 2))))
+  const pins = (soldered: boolean) =>
+    paths(open.filter(({ fitted }) => fitted === soldered).flatMap(({ pad }) => padShapes(pad)))
+  const holes = paths(
+    scene.parts.flatMap((part) => part.pads.flatMap((pad) => (pad.hole ? [holeShape(pad.hole)] : []))),
+  )
+  const windows = paths(on(`${side}.Mask`))
+  // The copper is thicker than the mask: one edge catches the light, the other lies in shade.
+  const relief = (offset: number, brightness: number) =>
+    `<g transform="translate(${offset} ${offset})">${coloured(shaded(mask[1], brightness), copper)}</g>`
+  const colour = [
+    `<rect ${EVERYWHERE} fill="${mask[0]}"/>`,
+    relief(0.045, 0.55),
+    relief(-0.045, 1.3),
+    coloured(mask[1], copper),
+    coloured(shaded(mask[0], 0.8), vias),
+    coloured(finish, windows),
+    coloured(print, paths(on(`${side}.SilkS`))),
+    coloured(BARE, paths(open.flatMap(({ pad }) => padShapes(pad, pad.maskMargin)))),
+    coloured(finish, pins(false)),
+    coloured(TIN, pins(true)),
+    coloured(HOLE, holes),
+  ].join('')
+  const metal = coloured('#fff', windows + pins(false) + pins(true)) + coloured('#000', holes)
+  const size = frame(scene.box, finest)
+  const [rgb, grey] = await Promise.all([raster(size, colour, 3), raster(size, `<rect ${EVERYWHERE}/>${metal}`, 1)])
+  const raw = (channels: 1 | 3) => ({ raw: { width: size.width, height: size.height, channels } })
+  return withCopies(size, await sharp(rgb, raw(3)).joinChannel(grey, raw(1)).raw().toBuffer())
+}
+
+/** Mask, finish and print as the board's list of layers names them. */
+function looks(scene: BoardScene): { mask: [string, string]; finish: string; print: string } {
+  const stack = child(child(scene.root, 'setup') ?? [], 'stackup') ?? []
+  const layer = children(stack, 'layer').find((entry) => plainText(entry[1]) === 'F.Mask')
+  const name = textOf(layer, 'color').toLowerCase()
+  const isPlain = /tin|silver|hal|hasl/i.test(textOf(stack, 'copper_finish'))
+  return {
+    mask: MASKS[name] ?? MASKS['green']!,
+    finish: isPlain ? TIN : GOLD,
+    print: name === 'white' ? '#1c1c1c' : '#f1f3ec',
+  }
+}
+
+function shaded(colour: string, brightness: number): string {
+  const parts = [1, 3, 5].map((at) => Math.min(255, Math.round(parseInt(colour.slice(at, at + 2), 16) * brightness)))
+  return `rgb(${parts.join(' ')})`
+}
+
+/** What is printed on the parts of one side: names of chips, values, where the first pin is. */
+export async function marksTexture(scene: BoardScene, flipped: boolean, finest: number): Promise<Texture> {
+  const marks = scene.parts.filter((part) => part.flipped === flipped && isFitted(part)).map(partMarks)
+  const size = frame(scene.box, finest)
+  return withCopies(size, await raster(size, marks.join(''), 4))
+}
+
+function partMarks(part: BoardPart): string {
+  const body = partBody(part)
+  if (!body) return ''
+  const turn = (part.angle * Math.PI) / 180
+  const own = (x: number, y: number) => {
+    const [dx, dy] = [x - part.x, y - part.y]
+    return [dx * Math.cos(turn) - dy * Math.sin(turn), dx * Math.sin(turn) + dy * Math.cos(turn)] as const
+  }
+  const corners = body.outline.map(([x, y]) => own(x, y))
+  const [xs, ys] = [corners.map(([x]) => x), corners.map(([, y]) => y)]
+  const [x1, x2, y1, y2] = [Math.min(...xs), Math.max(...xs), Math.min(...ys), Math.max(...ys)]
+  const [width, height] = [x2 - x1, y2 - y1]
+  const letters = /^[A-Z]+/i.exec(part.ref)?.[0].toUpperCase() ?? ''
+  const chip = part.pads.length === 2
+  const label = chip ? chipLabel(part, letters) : /^(U|IC|Q|T)$/.test(letters) ? part.value : ''
+  const long = height > width * 1.15
+  const room = (long ? height : width) * (chip ? 0.55 : 0.78)
+  const size = Math.min(
+    (long ? width : height) * (chip ? 0.62 : 0.24),
+    label ? room / Math.max(0.5, textWidth(label, 1)) : 1,
+    1.9,
+  )
+  const text: Shape[] =
+    label && size > 0.22
+      ? textShapes({
+          text: label,
+          x: 0,
+          y: 0,
+          angle: long ? 90 : 0,
+          width: size,
+          height: size,
+          thickness: size * 0.13,
+          mirrored: part.flipped,
+          italic: false,
+          horizontal: 'center',
+          vertical: 'center',
+        })
+      : []
+  const first = part.pads.find((pad) => ['1', 'A1', 'K'].includes(pad.number))
+  let dot = ''
+  if (first && /^(U|IC|Q)$/.test(letters) && part.pads.length > 3) {
+    const [px, py] = own(first.x, first.y)
+    const inset = Math.min(0.9, Math.min(width, height) * 0.17)
+    const place = (value: number, low: number, high: number) => Math.max(low + inset, Math.min(high - inset, value))
+    const r = inset * 0.38
+    dot = `<circle cx="${short(place(px, x1, x2))}" cy="${short(place(py, y1, y2))}" r="${short(r)}" fill="#9a9da1" stroke="none"/>`
+  }
+  let band = ''
+  if (first && chip && letters.startsWith('D') && !/LED/i.test(part.footprint)) {
+    const [px] = own(first.x, first.y)
+    const at = px < (x1 + x2) / 2 ? x1 + width * 0.16 : x2 - width * 0.28
+    band = `<rect x="${short(at)}" y="${short(y1)}" width="${short(width * 0.12)}" height="${short(height)}" fill="#c9ccd0"/>`
+  }
+  const colour = letters.startsWith('C') ? '#4a3208' : chip ? '#f0f0ee' : '#a4a7ab'
+  const at = `translate(${short((x1 + x2) / 2)} ${short((y1 + y2) / 2)})`
+  return `<g transform="translate(${short(part.x)} ${short(part.y)}) rotate(${short(-part.angle)})">${band}${dot}<g transform="${at}">${coloured(colour, paths(text))}</g></g>`
+}
+
+/** Resistors show their value as digits and a count of zeros; small capacitors show nothing. */
+function chipLabel(part: BoardPart, letters: string): string {
+  if (!letters.startsWith('R')) return ''
+  const [, whole, unit, rest = ''] = /^(\d+(?:[.,]\d+)?)\s*([RkKMΩ]?)(\d*)/.exec(part.value) ?? []
+  if (!whole) return ''
+  const ohms =
+    Number(`${whole.replace(',', '.')}${rest ? `.${rest}` : ''}`) * ({ k: 1e3, K: 1e3, M: 1e6 }[unit ?? ''] ?? 1)
+  if (ohms < 10) return ohms === 0 ? '0' : String(ohms).replace('.', 'R')
+  const zeros = Math.floor(Math.log10(ohms)) - 1
+  return `${Math.round(ohms / 10 ** zeros)}${zeros}`
+}
+
+interface Size extends Box {
+  width: number
+  height: number
+  perMm: number
+}
+
+function frame(box: Box, finest: number): Size {
+  const [wide, high] = [box.maxX - box.minX, box.maxY - box.minY]
+  const perMm = Math.min(finest, LARGEST / Math.max(wide, high))
+  return { ...box, width: Math.ceil(wide * perMm), height: Math.ceil(high * perMm), perMm }
+}
+
+async function raster(
+  { minX, minY, width, height, perMm }: Size,
+  content: string,
+  channels: 1 | 3 | 4,
+): Promise<Buffer> {
+  const view = `${short(minX)} ${short(minY)} ${width / perMm} ${height / perMm}`
+  const svg = `<svg xmlns="http://www.w3.org/2000/svg" width="${width}" height="${height}" viewBox="${view}">${content}</svg>`
+  const image = sharp(Buffer.from(svg), { unlimited: true, limitInputPixels: false })
+  if (channels === 4) return image.ensureAlpha().raw().toBuffer()
+  const flat = image.flatten({ background: '#000' })
+  return (channels === 1 ? flat.toColourspace('b-w') : flat.removeAlpha()).raw().toBuffer()
+}
+
+function withCopies({ width, height, perMm }: Size, rgba: Buffer): Texture {
+  const levels = [{ offset: 0, width, height }]
+  for (let last = levels[0]!; last.width > 8 && last.height > 8; last = levels.at(-1)!) {
+    levels.push({
+      offset: last.offset + last.width * last.height * 4,
+      width: last.width >> 1,
+      height: last.height >> 1,
+    })
+  }
+  const end = levels.at(-1)!
+  const data = new Uint8Array(new SharedArrayBuffer(end.offset + end.width * end.height * 4))
+  data.set(rgba)
+  for (let level = 1; level < levels.length; level++) {
+    const [from, to] = [levels[level - 1]!, levels[level]!]
+    const row = from.width * 4
+    for (let y = 0; y < to.height; y++) {
+      for (let x = 0; x < to.width; x++) {
+        const source = from.offset + y * 2 * row + x * 8
+        const target = to.offset + (y * to.width + x) * 4
+        for (let part = 0; part < 4; part++) {
+          const at = source + part
+          data[target + part] = (data[at]! + data[at + 4]! + data[at + row]! + data[at + row + 4]! + 2) >> 2
+        }
+      }
+    }
+  }
+  return { data, levels, perMm }
+}
