@@ -60,13 +60,22 @@ export const savePoint = (project: Project, label: string, paths: string[]): Pro
     const { points } = await savedPoints(project)
     const last = points.findLast((point) => paths.every((path) => path in point.files))
     if (last && (await holds(project, last, files))) return { created: false }
-    const id = randomUUID()
-    for (const { path, data } of files) await writer.write(packed(id, path), await promisify(gzip)(data))
-    const hashes = Object.fromEntries(files.map(({ path, data }) => [path, sha256(data)]))
-    const point: SavedPoint = { label, savedAt: timestamp(), files: hashes }
-    await writer.write(`${SAVED_POINTS_FOLDER}/${id}/${ABOUT}`, `${JSON.stringify(point, null, 2)}\n`)
+    const point = { label, savedAt: timestamp(), files }
+    for (const [path, content] of await pointFiles(randomUUID(), point)) await writer.write(path, content)
     return { created: true }
   })
+
+/** The files of a saved point, in the order in which they have to be written. */
+export async function pointFiles(
+  id: string,
+  { label, savedAt, files }: Pick<SavedPoint, 'label' | 'savedAt'> & { files: { path: string; data: Uint8Array }[] },
+): Promise<(readonly [path: string, content: Uint8Array | string])[]> {
+  const contents = files.map(async ({ path, data }) => [packed(id, path), await promisify(gzip)(data)] as const)
+  const hashes = Object.fromEntries(files.map(({ path, data }) => [path, sha256(data)]))
+  const point: SavedPoint = { label, savedAt, files: hashes }
+  const about = `${SAVED_POINTS_FOLDER}/${id}/${ABOUT}`
+  return [...(await Promise.all(contents)), [about, `${JSON.stringify(point, null, 2)}\n`]]
+}
 
 async function holds(project: Project, point: KnownPoint, files: { path: string; data: Buffer }[]): Promise<boolean> {
   for (const { path, data } of files) {

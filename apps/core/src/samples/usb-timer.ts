@@ -150,3 +150,44 @@ export const usbTimerPcb: PcbDesign = {
     { text: 'ISP', at: [134, 85.8] },
   ],
 }
+
+/** What the board was before, the oldest first, and when it was saved. */
+export const usbTimerHistory: { label: string; savedAt: string; design: Design; pcb: PcbDesign }[] = [
+  { label: 'First placement', savedAt: '2026-03-02T09:14:00.000Z', ...before(['F1', 'J3', 'R5', 'R7', 'D3']) },
+  { label: 'Add fuse and ISP header', savedAt: '2026-03-05T14:40:00.000Z', ...before(['R7', 'D3']) },
+  { label: 'Second light for errors', savedAt: '2026-03-14T10:31:00.000Z', design: usbTimer, pcb: usbTimerPcb },
+]
+
+/**
+ * The timer without some of its parts, with a light and a capacitor elsewhere, a weaker light and a resistor that has gone
+ * since.
+ */
+function before(missing: string[]): { design: Design; pcb: PcbDesign } {
+  const older = (sheet: Sheet): Sheet => ({
+    ...sheet,
+    parts: sheet.parts
+      .filter(({ ref }) => !missing.includes(ref))
+      .map((part) => (part.ref === 'R4' ? { ...part, value: '2k2' } : part)),
+  })
+  const spare: Sheet['parts'][number] = {
+    ref: 'R8',
+    part: 'resistor',
+    value: '10k',
+    at: [16, 26],
+    pins: { 1: 'MISO', 2: 'GND' },
+  }
+  const root = older(usbTimer.root)
+  const sheets = (root.sheets ?? []).map((entry) => ({ ...entry, sheet: older(entry.sheet) }))
+  return {
+    design: { ...usbTimer, revision: '1.1', root: { ...root, sheets, parts: [...root.parts, spare] } },
+    pcb: {
+      ...usbTimerPcb,
+      places: {
+        ...usbTimerPcb.places,
+        C2: { at: [120.4, 78.6] },
+        D1: { at: [137, 77] },
+        R8: { at: [137, 92, 90] },
+      },
+    },
+  }
+}

@@ -15,11 +15,12 @@ import type { ProjectManifest } from '@orvenix/model/projects'
 import { boardSvg } from '../board/draw/board-svg.ts'
 import { readBoard } from '../board/pcb/scene.ts'
 import { MANIFEST } from '../projects/projects.ts'
+import { pointFiles } from '../revisions/saved-points.ts'
 import { boardFiles } from './board-files.ts'
 import { footModel, pdfPage } from './documents.ts'
 import { idOf } from './id-of.ts'
 import { frontLabel, lampSketch, plug, wiring } from './pictures.ts'
-import { usbTimer, usbTimerPcb } from './usb-timer.ts'
+import { usbTimer, usbTimerHistory, usbTimerPcb } from './usb-timer.ts'
 import { controller, controllerPcb, sensor, sensorPcb } from './weather-station.ts'
 
 /** Texts, bytes, or records that are written as JSON, by their paths. */
@@ -32,7 +33,7 @@ export async function writeSamples(folder: string): Promise<void> {
   const timer = Object.fromEntries(await boardFiles(usbTimer, usbTimerPcb))
   const sensorBoard = Object.fromEntries(await boardFiles(sensor, sensorPcb))
   const projects: Record<string, Files> = {
-    'USB timer': { ...timer, ...(await timerExtras()) },
+    'USB timer': { ...timer, ...(await timerExtras()), ...(await timerHistory()) },
     'Weather station': {
       [ASSEMBLY_MANIFEST_PATH]: assembly,
       ...inFolder('boards/controller', Object.fromEntries(await boardFiles(controller, controllerPcb))),
@@ -142,6 +143,15 @@ async function timerExtras(): Promise<Files> {
     ]),
     'docs/foot.stl': footModel(4, 2.5),
   }
+}
+
+/** The points at which the timer's board was saved. */
+async function timerHistory(): Promise<Files> {
+  const points = usbTimerHistory.map(async ({ label, savedAt, design, pcb }) => {
+    const data = Buffer.from((await boardFiles(design, pcb)).get(PCB_PATH) ?? '')
+    return pointFiles(idOf('saved point', label), { label, savedAt, files: [{ path: PCB_PATH, data }] })
+  })
+  return Object.fromEntries((await Promise.all(points)).flat())
 }
 
 const assembly: ProjectAssembly = {
