@@ -1,9 +1,8 @@
 import { createHash } from 'node:crypto'
-import { readdir, stat, writeFile } from 'node:fs/promises'
+import { mkdir, readdir, stat, writeFile } from 'node:fs/promises'
 import { createServer } from 'node:http'
 import { once } from 'node:events'
 import type { AddressInfo } from 'node:net'
-import { tmpdir } from 'node:os'
 import { delimiter, join } from 'node:path'
 import { expect, vi } from 'vitest'
 import { test, type TestApp } from '../../../tests/served-routes.ts'
@@ -66,7 +65,9 @@ test('the local program hears a converted recording, of which nothing is kept', 
   const script = (name: string, text: string) =>
     writeFile(join(app.core.projectsFolder, name), `#!/bin/sh\n${text}\n`, { mode: 0o755 })
   vi.stubEnv('PATH', app.core.projectsFolder + delimiter + process.env['PATH'])
-  const before = await readdir(tmpdir())
+  const temporary = join(app.core.projectsFolder, 'temporary')
+  await mkdir(temporary)
+  vi.stubEnv('TMPDIR', temporary)
 
   const local = async () => (await app.read('/v1/speech/status')).backends[2]
   expect(await local()).toEqual({
@@ -85,6 +86,5 @@ test('the local program hears a converted recording, of which nothing is kept', 
   expect(await app.read('/v1/speech/status')).toMatchObject({ active: 'local', localInstalled: true })
   const answer = await speak(app, { provider: 'local', language: 'en' })
   expect(await answer.json()).toMatchObject({ text: 'a model sound in en.', backend: 'local' })
-  const left = (await readdir(tmpdir())).filter((name) => name.startsWith('orvenix-speech-') && !before.includes(name))
-  expect(left).toEqual([])
+  expect(await readdir(temporary)).toEqual([])
 })

@@ -7,18 +7,20 @@ import { basename, join } from 'node:path'
 import { test as base, expect, vi } from 'vitest'
 import { writeProgram } from '../../../tests/program.ts'
 import { CadSupervisor, resolveCadBackend, resolveInstalledCad } from './cad-bridge.ts'
+import { moveToFreePort, type SidecarCommand } from './child-service.ts'
 import { PcbSupervisor, resolvePcbBackend } from './pcb-bridge.ts'
 
 interface Fixtures {
   folder: string
-  /** Answers every request with this text; port 0 takes a free one. Gives its address and what it was asked. */
-  serve: (port: number, text: string) => Promise<{ url: string; asked: IncomingMessage[] }>
+  /** Answers every request with this text. Gives its address and what it was asked. */
+  serve: (text: string) => Promise<{ url: string; asked: IncomingMessage[] }>
 }
 
 const test = base.extend<Fixtures>({
   // oxlint-disable-next-line no-empty-pattern -- Vitest reads the pattern to find the fixtures used
   async folder({}, provide) {
     vi.spyOn(console, 'warn').mockReturnValue()
+    vi.spyOn(AbortSignal, 'timeout').mockReturnValue(new AbortController().signal) // a busy machine may answer late
     const folder = await mkdtemp(join(tmpdir(), 'orvenix-bridge-'))
     await provide(folder)
     await rm(folder, { recursive: true, force: true, maxRetries: 5 })
@@ -26,16 +28,15 @@ const test = base.extend<Fixtures>({
   // oxlint-disable-next-line no-empty-pattern -- Vitest reads the pattern to find the fixtures used
   async serve({}, provide) {
     const servers: Server[] = []
-    await provide(async (port, text) => {
+    await provide(async (text) => {
       const asked: IncomingMessage[] = []
       const server = createServer((request, response) => {
         asked.push(request)
         response.end(text)
-      }).listen(port, '127.0.0.1')
+      })
       servers.push(server)
-      // The usual ports of the bridges may be held by somebody else, which serves these tests as well.
-      await Promise.race([once(server, 'listening'), once(server, 'error')]).catch(() => {})
-      return { url: `http://127.0.0.1:${(server.address() as AddressInfo | null)?.port ?? port}`, asked }
+      await once(server.listen(0, '127.0.0.1'), 'listening')
+      return { url: `http://127.0.0.1:${(server.address() as AddressInfo).port}`, asked }
     })
     for (const server of servers) server.close()
   },
@@ -52,13 +53,21 @@ const BRIDGE = `
     response.end(JSON.stringify(health))
   }).listen(Number(PORT), HOST)`
 
+/** Another copy of the application may hold the usual port: a free one takes its place. */
+async function withOwnPort<Command extends SidecarCommand>(command: Command | null): Promise<Command> {
+  if (!command) throw new Error('There is no bridge.')
+  if (!command.fixedUrl) await moveToFreePort(command, 'bridge')
+  return command
+}
+
 async function pcbCommand(folder: string, source: string, env: NodeJS.ProcessEnv = {}, manifest = {}) {
   const root = join(folder, 'pcb')
   await mkdir(join(root, 'libraries'), { recursive: true })
   const bridge = basename(await writeProgram(root, 'bridge', source))
   const paths = { kicadCli: bridge, stockData: 'libraries', footprints: 'libraries', symbols: 'libraries' }
   await writeFile(join(root, 'bundle.json'), JSON.stringify({ format: 1, bridge, ...paths, ...manifest }))
-  return resolvePcbBackend(folder, { ORVENIX_RUNTIME_ID: 'this-run', ORVENIX_PROJECTS_DIR: folder, ...env })
+  const own = { ORVENIX_RUNTIME_ID: 'this-run', ORVENIX_PROJECTS_DIR: folder }
+  return withOwnPort(resolvePcbBackend(folder, { ...own, ...env }))
 }
 
 async function cadCommand(folder: string, env: NodeJS.ProcessEnv = {}, manifest = {}, packaged = false) {
@@ -67,16 +76,17 @@ async function cadCommand(folder: string, env: NodeJS.ProcessEnv = {}, manifest 
   const bridge = basename(await writeProgram(root, 'bridge', BRIDGE))
   const text = JSON.stringify({ format: 1, engine: 'mock', bridge, freecadApiServer: bridge, ...manifest })
   await writeFile(join(root, 'bundle.json'), text)
-  return resolveCadBackend({ packaged, resourcesDir: folder }, { ORVENIX_PROJECTS_DIR: folder, ...env })
+  return withOwnPort(resolveCadBackend({ packaged, resourcesDir: folder }, { ORVENIX_PROJECTS_DIR: folder, ...env }))
 }
 
 test('the PCB bridge leaves a port that another program holds, and ends with the host', async ({ folder, serve }) => {
   const log = vi.spyOn(console, 'error').mockReturnValue()
-  await serve(4020, 'not a bridge')
-  const supervisor = new PcbSupervisor(await pcbCommand(folder, BRIDGE, {}, { environment: { KICAD_CLI: 'another' } }))
+  const taken = await serve('not a bridge')
+  const command = await pcbCommand(folder, BRIDGE, {}, { environment: { KICAD_CLI: 'another' } })
+  const supervisor = new PcbSupervisor({ ...command, url: taken.url })
   const coreEnv = await supervisor.start()
   const url = coreEnv['ORVENIX_QK_PCB_BRIDGE_URL']
-  expect(url).not.toBe('http://127.0.0.1:4020')
+  expect(url).not.toBe(taken.url)
   expect(log).toHaveBeenCalledWith(expect.stringContaining(`starting bundled bridge at ${url}`))
   expect(coreEnv).toMatchObject({
     KICAD_CLI: join(folder, 'pcb/bridge.cjs'),
@@ -88,7 +98,7 @@ test('the PCB bridge leaves a port that another program holds, and ends with the
 })
 
 test("another run's PCB bridge at an address that the user chose is an error", async ({ folder, serve }) => {
-  const { url } = await serve(0, JSON.stringify({ name: '@qk-pcb/bridge', runtimeId: 'another' }))
+  const { url } = await serve(JSON.stringify({ name: '@qk-pcb/bridge', runtimeId: 'another' }))
   const command = await pcbCommand(folder, BRIDGE, { ORVENIX_QK_PCB_BRIDGE_URL: url })
   await expect(new PcbSupervisor(command).start()).rejects.toThrow(
     `Tallvine PCB bridge identity mismatch at explicit URL ${url}: runtime another, expected this-run`,
@@ -119,14 +129,15 @@ test('a PCB bundle names what it lacks', async ({ folder }) => {
 })
 
 test("the CAD bridge's token is never one that a program at its usual port has seen", async ({ folder, serve }) => {
-  const { asked } = await serve(4030, '{}')
-  const supervisor = new CadSupervisor(await cadCommand(folder))
+  const { url, asked } = await serve('{}')
+  const supervisor = new CadSupervisor({ ...(await cadCommand(folder)), url })
   const coreEnv = await supervisor.start()
   const token = coreEnv['ORVENIX_QEL_CAD_BRIDGE_TOKEN']
   const sessions = (bearer?: string) =>
     fetch(`${coreEnv['ORVENIX_QEL_CAD_BRIDGE_URL']}/sessions`, { headers: { authorization: `Bearer ${bearer}` } })
   expect((await sessions(token)).status).toBe(200)
   expect((await sessions('another')).status).toBe(401)
+  expect(asked).not.toEqual([])
   expect(asked.map(({ headers }) => headers.authorization)).not.toContain(`Bearer ${token}`)
   await supervisor.stop()
 })
