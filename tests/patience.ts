@@ -1,7 +1,7 @@
 import { vi } from 'vitest'
 
 /** How long tests wait for what should come, in milliseconds. It only ends what hangs: a busy machine must not fail a test. */
-export const PATIENCE = 40_000
+export const PATIENCE = 120_000
 
 // No setting gives it to vi.waitFor and vi.waitUntil, which by themselves wait for a second.
 const { waitFor, waitUntil } = vi
