@@ -37,7 +37,7 @@ const builtAhead = [
   'ui/overview/summary/board-images.ts',
   'ui/overview/summary/overview-image.ts',
   'ui/outputs/{explorer,saved}/*',
-  'ui/overview/pairs/*',
+  'ui/overview/{connections,pairs}/*',
   'ui/routing/playback/*.ts',
   'ui/mechanical/video/video.ts',
   'ui/state/navigation.ts',

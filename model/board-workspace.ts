@@ -131,7 +131,13 @@ export const DeclaredPartLink = z.object({ id: someText, a: PartEndpoint, b: Par
 export type DeclaredPartLink = z.infer<typeof DeclaredPartLink>
 
 /** The answer of "connection_list". */
-export const PartLinkList = z.object({ links: z.array(ListedPartLink), declared: z.array(DeclaredPartLink) })
+export const PartLinkList = z.object({
+  links: z.array(ListedPartLink),
+  /** Without those that are saved as well. */
+  declared: z.array(DeclaredPartLink),
+  /** Why others can't be told, a sentence each. */
+  problems: z.array(z.string()).optional(),
+})
 export type PartLinkList = z.infer<typeof PartLinkList>
 
 /** Two parts that may belong together, as they share names of signals. */

@@ -154,6 +154,9 @@ const Opening = z.object({
   followBoard: z.boolean().optional(),
 })
 
+/** Only at the project's root. */
+export const ENCLOSURE_DESIGN_PATH = 'enclosure-design.json'
+
 /** A printable case around the boards of a project, or the boards' places in an existing case. */
 export const MechanicalDesignSchema = z
   .object({

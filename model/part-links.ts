@@ -3,6 +3,8 @@ import { dateTime, text } from './fields.ts'
 import { PcbPath } from './paths.ts'
 
 export const PART_LINKS_CONTRACT = 'tallvine.part-links.v1'
+/** Only at the project's root. */
+export const PART_LINKS_PATH = 'tallvine.connections.json'
 
 /** One part on one board. */
 export const PartEndpoint = z.strictObject({ boardPath: PcbPath, ref: text(1, 120) })

@@ -78,6 +78,14 @@ export type PinMap = Record<string, string>
 /** Without a prototype: "constructor" is a pin like any other. */
 const emptyPinMap = () => Object.create(null) as PinMap
 
+/** The same map with another target for a pin; without one, the pin isn't connected. */
+export function withPinTarget(map: PinMap, pin: string, target: string): PinMap {
+  const changed = Object.assign(emptyPinMap(), map)
+  if (target) changed[pin] = target
+  else delete changed[pin]
+  return changed
+}
+
 /** Partners by equal net names, with the same pin name where there is a choice. */
 export function suggestPinMap(source: PartWithPads | undefined, target: PartWithPads | undefined): PinMap {
   const free = new Map<string, string[]>()
@@ -158,11 +166,12 @@ export function sharedNetLabel(count: number): string {
   return count === 1 ? '1 shared net name' : `${count} shared net names`
 }
 
-const CONNECTOR_REF = /^(?:J|P|CN|CON|X|FPC|USB)\d/i
+/** By the letters of its reference. */
+export const isConnector = (ref: string): boolean => /^(?:J|P|CN|CON|X|FPC|USB)\d/i.test(ref)
 
 /** Connectors first, each group in natural order. */
 export function sortedBoardParts<T extends { ref: string }>(parts: T[]): T[] {
-  const rank = ({ ref }: T) => (CONNECTOR_REF.test(ref) ? 0 : 1)
+  const rank = ({ ref }: T) => (isConnector(ref) ? 0 : 1)
   return parts.toSorted((a, b) => rank(a) - rank(b) || compareNames(a.ref, b.ref))
 }
 

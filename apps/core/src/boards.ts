@@ -123,7 +123,7 @@ export async function boardDirectories(project: ReadableProject): Promise<{ dire
   return [{ directory: '.' }, ...members]
 }
 
-async function readAssembly(
+export async function readAssembly(
   project: ReadableProject,
 ): Promise<{ assembly: ProjectAssembly; manifestSha256: string } | { assembly: null; manifestSha256: null }> {
   if (!(await project.find(ASSEMBLY_MANIFEST_PATH))) return { assembly: null, manifestSha256: null }

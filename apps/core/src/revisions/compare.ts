@@ -22,8 +22,8 @@ function readings<Reading>(most: number, read: (data: Uint8Array) => Promise<Rea
 const NEVER = new AbortController().signal
 
 /** Stepping through a history shows two revisions at a time, and fetches those before and after them. */
-const viewOf = readings(6, (data) => inWorker('viewBoard', { data }, NEVER))
-const partsOf = readings(200, (data) => inWorker('listParts', { data }, NEVER))
+export const viewOf = readings(6, (data) => inWorker('viewBoard', { data }, NEVER))
+export const partsOf = readings(200, (data) => inWorker('listParts', { data }, NEVER))
 
 /** How many parts have changed between two revisions. */
 export async function countChanges(older: Revision, newer: Revision): Promise<ChangeCounts> {

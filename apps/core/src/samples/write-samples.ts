@@ -11,9 +11,12 @@ import {
   type BoardCommentsFile,
 } from '@orvenix/model/comments'
 import { PROJECT_PARTS_FILE, type ProjectPartsFile } from '@orvenix/model/offboard-parts'
+import { PART_LINKS_CONTRACT, PART_LINKS_PATH, type PartLinksFile } from '@orvenix/model/part-links'
 import type { ProjectManifest } from '@orvenix/model/projects'
 import { boardSvg } from '../board/draw/board-svg.ts'
 import { readBoard } from '../board/pcb/scene.ts'
+import { partsInFile } from '../board/revisions/compared-parts.ts'
+import { baselineOf } from '../part-links/part-baseline.ts'
 import { MANIFEST } from '../projects/projects.ts'
 import { pointFiles } from '../revisions/saved-points.ts'
 import { boardFiles } from './board-files.ts'
@@ -31,12 +34,14 @@ const TIME = '2026-03-02T09:00:00.000Z'
 /** Writes the sample projects and the catalog anew. */
 export async function writeSamples(folder: string): Promise<void> {
   const timer = Object.fromEntries(await boardFiles(usbTimer, usbTimerPcb))
+  const controllerBoard = Object.fromEntries(await boardFiles(controller, controllerPcb))
   const sensorBoard = Object.fromEntries(await boardFiles(sensor, sensorPcb))
   const projects: Record<string, Files> = {
     'USB timer': { ...timer, ...(await timerExtras()), ...(await timerHistory()) },
     'Weather station': {
       [ASSEMBLY_MANIFEST_PATH]: assembly,
-      ...inFolder('boards/controller', Object.fromEntries(await boardFiles(controller, controllerPcb))),
+      [PART_LINKS_PATH]: indoorCable(controllerBoard[PCB_PATH], sensorBoard[PCB_PATH]),
+      ...inFolder('boards/controller', controllerBoard),
       ...inFolder('boards/sensor', sensorBoard),
       [NOTES_PATH]: STATION_NOTES,
     },
@@ -186,6 +191,25 @@ const assembly: ProjectAssembly = {
       b: { instanceId: 'outdoor', connector: 'J1' },
     },
   ],
+}
+
+/** The indoor cable pin by pin, as somebody has checked it. */
+function indoorCable(controllerPcbText = '', sensorPcbText = ''): PartLinksFile {
+  const baseline = (text: string, ref: string) => baselineOf(partsInFile(text).find((part) => part.ref === ref)!)
+  return {
+    contract: PART_LINKS_CONTRACT,
+    links: [
+      {
+        id: 'lnk_1d00ca61e000',
+        a: { boardPath: 'boards/controller/board.kicad_pcb', ref: 'J2' },
+        b: { boardPath: 'boards/sensor/board.kicad_pcb', ref: 'J1' },
+        pins: ['1', '2', '3', '4'].map((pin) => ({ a: pin, b: pin })),
+        createdAt: TIME,
+        reviewedAt: TIME,
+        baseline: { a: baseline(controllerPcbText, 'J2'), b: baseline(sensorPcbText, 'J1') },
+      },
+    ],
+  }
 }
 
 const OWNER = 'orvenix'

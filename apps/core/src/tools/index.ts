@@ -9,8 +9,17 @@ import { Refusal } from '../refusal.ts'
 import { checked } from '../request.ts'
 import { boardAdd } from './board-add.ts'
 import { boardAdopt } from './board-adopt.ts'
+import { boardList, boardView } from './boards.ts'
 import { verifyDrc, verifyErc } from './checks.ts'
 import { commentAnswer, commentList } from './comments.ts'
+import {
+  connectionAdd,
+  connectionList,
+  connectionRemove,
+  connectionReview,
+  connectionSetPins,
+  connectionSuggest,
+} from './connections.ts'
 import { ideaNote } from './idea-note.ts'
 import { partsAdd, partsList, partsRemove, partsSearch } from './parts.ts'
 import { pcbInspect } from './pcb-inspect.ts'
@@ -45,9 +54,17 @@ export const TOOLS: Tool[] = [
   routeCancel,
   routeStatus,
   routeApply,
+  boardList,
+  boardView,
   boardRevisionTimeline,
   boardRevisionCompare,
   boardRevisionSave,
+  connectionList,
+  connectionSuggest,
+  connectionAdd,
+  connectionSetPins,
+  connectionReview,
+  connectionRemove,
   commentList,
   commentAnswer,
   partsSearch,

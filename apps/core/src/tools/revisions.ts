@@ -4,6 +4,8 @@ import { text } from '@orvenix/model/fields'
 import { messageOf } from '@orvenix/common/message-of'
 import * as z from 'zod'
 import { isBoard } from '../boards.ts'
+import { linkImpacts } from '../part-links/link-impacts.ts'
+import { savedLinks } from '../part-links/saved-links.ts'
 import { checkRevision, compareRevisions, countChanges } from '../revisions/compare.ts'
 import { boardHistory, type Revision, revisionNamed } from '../revisions/revisions.ts'
 import { savePoint } from '../revisions/saved-points.ts'
@@ -60,7 +62,9 @@ export const boardRevisionCompare = defineTool({
   readOnly: true,
   async run({ pcbPath: path, from, to, drawings }, { project }) {
     const [older, newer] = await Promise.all([from, to].map((ref) => revisionNamed(project, path, ref)))
-    return compareRevisions(older as Revision, newer as Revision, drawings)
+    const comparison = await compareRevisions(older as Revision, newer as Revision, drawings)
+    const links = await savedLinks(project).catch(() => []) // whoever lists them tells what is wrong with them
+    return { ...comparison, impacts: linkImpacts(links, path, comparison.changes) }
   },
 })
 

@@ -1,12 +1,10 @@
 import { bounds, type Point } from '@orvenix/common/polygons'
 import { OUTLINE_LAYER } from '@orvenix/model/board-layers'
 import type { BoardPart as DrawnPart } from '@orvenix/model/board-workspace'
+import { isConnector } from '@orvenix/model/pin-map'
 import { flatten } from '../shapes.ts'
 import { padShapes } from './pads.ts'
 import type { BoardPart, BoardScene } from './scene.ts'
-
-/** Connectors by the letters of their references. */
-const CONNECTOR = /^(?:J|P|X|CN|CON|FPC|USB)\d/i
 
 /**
  * The parts that can be pointed at, each once. A footprint without a reference of its own is a logo or a mark, and of several
@@ -36,7 +34,7 @@ export const drawnParts = (scene: BoardScene): DrawnPart[] =>
         return [{ pin: pad.number, ...(pad.net && { net: pad.net }), bounds: place }]
       }),
       nets: [...new Set(pads.flatMap(({ net }) => (net ? [net] : [])))],
-      ...(CONNECTOR.test(ref) && { connector: true }),
+      ...(isConnector(ref) && { connector: true }),
     }
   })
 

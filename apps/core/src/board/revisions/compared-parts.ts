@@ -60,6 +60,7 @@ const OF_PART = new Set(['at', 'layer', 'property', 'fp_text', 'uuid', 'tstamp',
  * history has many revisions, and most are read for this alone.
  */
 export function partsInFile(text: string): ComparedPart[] {
+  if (!/^\s*\(kicad_pcb\s/.test(text)) throw new Error('This file is not a KiCad board.')
   const root = parse(`(kicad_pcb ${listsIn(text, OF_BOARD)})`)
   const bare = root.map((item) =>
     isPart(item) ? item.filter((of) => typeof of === 'string' || OF_PART.has(String(of[0]))) : item,

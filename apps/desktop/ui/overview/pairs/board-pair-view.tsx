@@ -4,9 +4,8 @@ import { parseSvgViewBox, type Point } from '../../drawings/viewer/svg-geometry.
 import { highlightBoardDrawing } from './board-drawing.ts'
 import type { PairLine } from './part-lines.ts'
 import { usePairGeometry } from './pair-geometry.ts'
-import type { PairMarker, PairPinMarker } from './pair-overlay.tsx'
 import { PairPanel } from './pair-panel.tsx'
-import { NONE } from './pair-parts.ts'
+import { NONE, type PairMarker, type PairPinMarker } from './pair-parts.ts'
 import { PairWires } from './pair-wires.tsx'
 
 /** One board of the two, or one revision. */

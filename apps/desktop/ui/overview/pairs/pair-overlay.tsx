@@ -1,20 +1,7 @@
 import type { BoardPart, DrawingBounds } from '@orvenix/model/board-workspace'
 import { useMemo } from 'react'
 import { type DrawingBox, svgPointToPercent } from '../../drawings/viewer/svg-geometry.ts'
-
-/** An outlined part, with a few words above it. */
-export interface PairMarker {
-  ref: string
-  tone: 'connector' | 'candidate' | 'linked' | 'review' | 'missing'
-  chip?: string
-}
-
-/** A filled pad. */
-export interface PairPinMarker {
-  ref: string
-  pin: string
-  tone: 'match' | 'unnamed' | 'differs' | 'conflict' | 'active'
-}
+import type { PairMarker, PairPinMarker } from './pair-parts.ts'
 
 /** What the pointer is on. */
 export interface PairHover {

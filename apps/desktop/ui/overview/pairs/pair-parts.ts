@@ -1,6 +1,20 @@
 import type { BoardPart, ListedPartLink } from '@orvenix/model/board-workspace'
 import { centerOf } from './part-lines.ts'
 
+/** An outlined part, with a few words above it. */
+export interface PairMarker {
+  ref: string
+  tone: 'connector' | 'candidate' | 'linked' | 'review' | 'missing'
+  chip?: string
+}
+
+/** A filled pad. */
+export interface PairPinMarker {
+  ref: string
+  pin: string
+  tone: 'match' | 'unnamed' | 'differs' | 'conflict' | 'active'
+}
+
 /** What the state of a saved connection is called. Nothing here proves that it works, so none is called right. */
 export const LINK_STATE_LABEL: Record<ListedPartLink['state'], string> = {
   current: 'Unverified',

@@ -1,0 +1,46 @@
+import { messageOf } from '@orvenix/common/message-of'
+import { DeclaredPartLink } from '@orvenix/model/board-workspace'
+import { ENCLOSURE_DESIGN_PATH, MechanicalDesignSchema } from '@orvenix/model/enclosure'
+import { readAssembly } from '../boards.ts'
+import { memberBoardPath } from '../project-boards.ts'
+import type { ReadableProject } from '../projects/project.ts'
+import { recordIn } from '../record-file.ts'
+
+/** What the project says elsewhere about how its boards connect, and why some of it can't be told. */
+export async function declaredLinks(
+  project: ReadableProject,
+): Promise<{ declared: DeclaredPartLink[]; problems: string[] }> {
+  const found = await Promise.allSettled([inAssembly(project), inEnclosure(project)])
+  return {
+    declared: found.flatMap((links) => (links.status === 'fulfilled' ? links.value : [])),
+    problems: found.flatMap((links) => (links.status === 'rejected' ? [messageOf(links.reason)] : [])),
+  }
+}
+
+async function inAssembly(project: ReadableProject): Promise<DeclaredPartLink[]> {
+  const { assembly } = await readAssembly(project)
+  if (!assembly) return []
+  const sources = new Map(assembly.sources.map((source) => [source.id, source]))
+  const boards = new Map(
+    assembly.instances.flatMap(({ id, sourceId }) => {
+      const source = sources.get(sourceId)
+      return source?.location === 'project' ? [[id, memberBoardPath(source.directory)]] : []
+    }),
+  )
+  return assembly.connections.flatMap(({ id, a, b }) => {
+    const [from, to] = [boards.get(a.instanceId), boards.get(b.instanceId)]
+    if (!from || !to) return [] // a board that hasn't been imported has no parts to show
+    return [
+      { id, a: { boardPath: from, ref: a.connector }, b: { boardPath: to, ref: b.connector }, source: 'assembly' },
+    ]
+  })
+}
+
+async function inEnclosure(project: ReadableProject): Promise<DeclaredPartLink[]> {
+  if (!(await project.find(ENCLOSURE_DESIGN_PATH))) return []
+  const data = await project.read(ENCLOSURE_DESIGN_PATH)
+  const { connections = [] } = recordIn(ENCLOSURE_DESIGN_PATH, data, MechanicalDesignSchema)
+  return connections
+    .map(({ id, from, to }) => ({ id, a: from, b: to, source: 'mechanical' }))
+    .filter((link) => DeclaredPartLink.safeParse(link).success) // a case may hold other things than boards
+}
