@@ -25,6 +25,8 @@ export function CanvasSurface({ canvas }: { canvas: Canvas }) {
             <Destinations canvas={canvas} />
           </div>
           {showsReference && <span className="text-sm text-muted">Project reference</span>}
+          {/* For the tools of areas that are no board views: `useToolbarSlot` puts them here. */}
+          <div data-area-toolbar-slot="" className="ml-auto flex flex-wrap gap-2 empty:hidden" />
         </div>
       )}
       {isReturnable && (
