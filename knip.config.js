@@ -28,7 +28,6 @@ const builtAhead = [
   'ui/drawings/embed/automatic-preview-status.tsx',
   'ui/drawings/positioning/placement-entry.ts',
   'ui/kit/byte-size.ts',
-  'ui/kit/download.ts',
   'ui/kit/keys.ts',
   'ui/kit/toolbar-slot.ts',
   'ui/kit/undo.ts',
@@ -42,7 +41,6 @@ const builtAhead = [
   'ui/mechanical/video/video.ts',
   'ui/state/navigation.ts',
   'ui/state/shortcut-list.ts',
-  'ui/widgets/project-video.tsx',
   'ui/widgets/source-select.tsx',
 ]
 

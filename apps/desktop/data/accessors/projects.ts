@@ -89,7 +89,12 @@ export function useProjectReader() {
   const client = useCoreClient()
   return useMemo(() => {
     const { getProject, inspectBoardSources } = client
-    return { getProject, inspectBoardSources, readFile: client.readFile.bind(client) }
+    return {
+      getProject,
+      inspectBoardSources,
+      readFile: client.readFile.bind(client),
+      readFileBlob: client.readFileBlob.bind(client),
+    }
   }, [client])
 }
 

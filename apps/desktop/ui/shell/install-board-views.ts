@@ -3,6 +3,7 @@ import { BoardComparison } from '../drawings/comparison/board-comparison.tsx'
 import { PrepareSource } from '../drawings/previews/prepare-source.tsx'
 import { RootBoardPreview } from '../drawings/previews/root-board-preview.tsx'
 import { PcbTab, SchematicTab } from '../drawings/tab/svg-tab.tsx'
+import { FilesTab } from '../outputs/explorer/files-tab.tsx'
 import { NotesTab } from '../outputs/notes/notes-tab.tsx'
 import '../routing/playback/playback.ts' // hears of routing runs before anybody looks at them
 import { inDialog, inPlace, inPlaces, inRow } from './guards.tsx'
@@ -36,7 +37,7 @@ Object.assign(
     cad: null,
     drc: null,
     renders: null,
-    files: null,
+    files: FilesTab,
     bom: null,
     art: null,
     notes: NotesTab,

@@ -79,6 +79,11 @@ export interface FileTreeNode {
   file?: FileEntry
 }
 
+const isFoundBy = (wanted: string, path: string) => path.toLowerCase().includes(wanted)
+
+export const isFound = (path: string, query: string): boolean =>
+  isFoundBy(query.trim().toLowerCase(), path.replaceAll('\\', '/'))
+
 /** The files whose paths hold the query, in their folders. */
 export function buildFileTree(files: readonly FileEntry[], query = ''): FileTreeNode[] {
   const wanted = query.trim().toLowerCase()
@@ -86,7 +91,7 @@ export function buildFileTree(files: readonly FileEntry[], query = ''): FileTree
   const folders = new Map([['', root]])
   for (const file of files) {
     const path = file.path.replaceAll('\\', '/')
-    if (!path.toLowerCase().includes(wanted)) continue
+    if (!isFoundBy(wanted, path)) continue
     const segments = path.split('/').filter(Boolean)
     const name = segments.pop()
     if (name === undefined) continue
@@ -107,6 +112,16 @@ export function buildFileTree(files: readonly FileEntry[], query = ''): FileTree
     folder.children.sort((a, b) => Number(Boolean(a.file)) - Number(Boolean(b.file)) || compareNames(a.name, b.name))
   }
   return root.children
+}
+
+/** The paths of all folders in a tree. */
+export function foldersOf(nodes: readonly FileTreeNode[], paths = new Set<string>()): ReadonlySet<string> {
+  for (const { path, file, children } of nodes) {
+    if (file) continue
+    paths.add(path)
+    foldersOf(children, paths)
+  }
+  return paths
 }
 
 export interface BoardFileDestination {

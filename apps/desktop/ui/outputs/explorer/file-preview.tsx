@@ -1,0 +1,95 @@
+import type { FileEntry } from '@orvenix/model/projects'
+import { type ReactNode, type Ref, useState } from 'react'
+import { useProjectText } from '../../../data/accessors/projects.ts'
+import { Button } from '../../kit/button.tsx'
+import { cn } from '../../kit/cn.ts'
+import { EmptyState } from '../../kit/empty-state.tsx'
+import { Spinner } from '../../kit/marks.tsx'
+import { onDemand } from '../../kit/on-demand.tsx'
+import { ProjectImage } from '../../widgets/project-image.tsx'
+import { ProjectVideo } from '../../widgets/project-video.tsx'
+import { FileGlyph } from './file-glyph.tsx'
+import { type FileAppearance, MAX_TEXT_BYTES } from './file-kinds.ts'
+
+const ProjectPdf = onDemand(async () => (await import('./project-pdf.tsx')).ProjectPdf, 'Loading PDF reader…')
+
+interface Props {
+  projectId: string
+  file: FileEntry
+  appearance: FileAppearance
+  /** Why its download has failed. */
+  failure: string | null
+  /** Gets a place for the tools of a PDF, if it is one. */
+  toolbar: (pdfSlot: Ref<HTMLDivElement> | undefined) => ReactNode
+}
+
+export function FilePreview({ projectId, file, appearance, failure, toolbar }: Props) {
+  const [pdfSlot, setPdfSlot] = useState<HTMLDivElement | null>(null)
+  const isPdf = appearance.preview === 'pdf'
+  return (
+    <>
+      {toolbar(isPdf ? setPdfSlot : undefined)}
+      <div className={cn('flex min-h-0 flex-1 flex-col', !isPdf && 'overflow-auto p-4')}>
+        {failure && (
+          <p role="alert" className="pb-3 text-danger">
+            {failure}
+          </p>
+        )}
+        {isPdf ? (
+          <ProjectPdf projectId={projectId} path={file.path} toolbarHost={pdfSlot} />
+        ) : (
+          <Body projectId={projectId} file={file} appearance={appearance} />
+        )}
+      </div>
+    </>
+  )
+}
+
+function Body({ projectId, file: { path, size }, appearance }: Pick<Props, 'projectId' | 'file' | 'appearance'>) {
+  if (appearance.preview === 'image') {
+    return (
+      <div className="m-auto">
+        <ProjectImage projectId={projectId} path={path} retryable />
+      </div>
+    )
+  }
+  if (appearance.preview === 'video') return <ProjectVideo projectId={projectId} path={path} />
+  if (appearance.preview === 'text') {
+    if (size <= MAX_TEXT_BYTES) return <TextFile projectId={projectId} path={path} />
+    return <p>This file is too large to preview. Limit: 1 MB.</p>
+  }
+  return (
+    <EmptyState icon={<FileGlyph kind={appearance.kind} className="size-10" />} title={`${appearance.label} file`}>
+      {appearance.kind === 'model'
+        ? 'Open this file in a compatible 3D viewer or slicer.'
+        : 'A preview for this format is not available here.'}
+      <p className="zq-ref break-all">{path}</p>
+    </EmptyState>
+  )
+}
+
+function TextFile({ projectId, path }: { projectId: string; path: string }) {
+  const { data: text, isError, isFetching, refetch } = useProjectText(projectId, path)
+  if (isError) {
+    return (
+      <div role="alert" className="flex flex-col items-start gap-2">
+        Could not load this file.
+        <Button size="sm" disabled={isFetching} onClick={() => void refetch()}>
+          {isFetching ? 'Retrying…' : 'Retry file preview'}
+        </Button>
+      </div>
+    )
+  }
+  if (text === undefined) return <Spinner className="m-auto" />
+  if (text === null) return <p>This file is no longer available.</p>
+  return (
+    <pre
+      tabIndex={0}
+      role="region"
+      aria-label="Read-only file preview"
+      className="font-mono text-sm wrap-anywhere whitespace-pre-wrap select-text"
+    >
+      {text || '(Empty file)'}
+    </pre>
+  )
+}

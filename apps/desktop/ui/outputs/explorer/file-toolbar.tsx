@@ -1,0 +1,109 @@
+import type { FileEntry } from '@orvenix/model/projects'
+import { Fragment, type Ref } from 'react'
+import { useBoardSources } from '../../../data/accessors/projects.ts'
+import { formatFileSize } from '../../kit/byte-size.ts'
+import { Button, IconButton } from '../../kit/button.tsx'
+import { basename } from '../../kit/file-kinds.ts'
+import { Icon, type IconName } from '../../kit/icon.tsx'
+import { Badge } from '../../kit/marks.tsx'
+import { editableSketchPaths } from '../../projects/sketches/sketch-files.ts'
+import { newChatDraftKey } from '../../state/draft-key.ts'
+import { isActiveProject } from '../../state/navigation.ts'
+import { useUiStore } from '../../state/ui-store.ts'
+import { FileGlyph } from './file-glyph.tsx'
+import { boardFileDestination, type FileAppearance } from './file-kinds.ts'
+import type { useFileDownload } from './use-file-download.ts'
+
+interface Props {
+  projectId: string
+  files: readonly FileEntry[]
+  file: FileEntry
+  appearance: FileAppearance
+  download: ReturnType<typeof useFileDownload>
+  /** Where the reader of a PDF puts its tools; absent for other files. */
+  pdfSlot: Ref<HTMLDivElement> | undefined
+  isListOpen: boolean
+  onToggleList: () => void
+  onAsk: () => void
+}
+
+/** What the selected file is, and what can be done with it. */
+export function FileToolbar({ projectId, files, file: { path, size }, appearance, download, pdfSlot, ...rest }: Props) {
+  const { isListOpen, onToggleList, onAsk } = rest
+  const { data: boards, isFetching, isError } = useBoardSources(projectId)
+  const destination = boards && !isFetching && !isError ? boardFileDestination(boards, path) : null
+  const isPdf = pdfSlot !== undefined
+
+  const openBoardView = () => {
+    if (!destination || !isActiveProject(projectId)) return
+    const { setAssemblyBoard, setBoardTab } = useUiStore.getState()
+    if (destination.selection) setAssemblyBoard(destination.selection)
+    setBoardTab(destination.tab)
+  }
+
+  return (
+    <header className="flex flex-none flex-wrap items-center gap-x-2 gap-y-1 border-b border-line bg-panel px-3 py-1.5">
+      <IconButton
+        title={isListOpen ? 'Hide file list' : 'Show file list'}
+        size="sm"
+        aria-expanded={isListOpen}
+        onClick={onToggleList}
+      >
+        <Icon name="sidebar" width={16} height={16} aria-hidden />
+      </IconButton>
+      <FileGlyph kind={appearance.kind} />
+      <span className="zq-ref min-w-0 break-all">
+        {path.split('/').map((name, index) => (
+          <Fragment key={index}>
+            {index > 0 && ' / '}
+            {name}
+          </Fragment>
+        ))}
+      </span>
+      {!isPdf && (
+        <>
+          <Badge>{appearance.label}</Badge>
+          <small className="text-muted">{formatFileSize(size)}</small>
+        </>
+      )}
+      {isPdf && <div ref={pdfSlot} className="flex max-[1100px]:order-1 max-[1100px]:w-full" />}
+      <div role="group" aria-label="Selected file actions" className="ms-auto flex flex-wrap items-center gap-1">
+        {destination?.tab === 'pcb' && <Action icon="pcb" label="Open board" onClick={openBoardView} />}
+        {destination?.tab === 'schematic' && <Action icon="schematic" label="Open schematic" onClick={openBoardView} />}
+        <Action icon="sparkles" label="Ask about this file" onClick={onAsk} />
+        {editableSketchPaths(files).includes(path) && (
+          <Action
+            icon="compose"
+            label="Open drawing copy"
+            onClick={() => isActiveProject(projectId) && useUiStore.getState().setSketchOpen(true, 'draw', path)}
+          />
+        )}
+        {/\.(?:png|jpe?g)$/i.test(path) && (
+          <Action icon="sparkles" label="Use in conversation" onClick={() => attach(projectId, path)} />
+        )}
+        <Button size="sm" disabled={download.path !== null} onClick={() => void download.download(path)}>
+          <Icon name="download" width={15} height={15} aria-hidden />
+          {download.path === path ? 'Downloading…' : 'Download file'}
+        </Button>
+      </div>
+    </header>
+  )
+}
+
+const Action = ({ icon, label, onClick }: { icon: IconName; label: string; onClick: () => void }) => (
+  <Button variant="ghost" size="sm" onClick={onClick}>
+    <Icon name={icon} width={15} height={15} aria-hidden />
+    {label}
+  </Button>
+)
+
+/** Puts the picture beside the user's next message. */
+function attach(projectId: string, path: string): void {
+  if (!isActiveProject(projectId)) return
+  const { activeThreadId, attachments, addAttachment, focusComposer } = useUiStore.getState()
+  const key = activeThreadId ?? newChatDraftKey(projectId)
+  if (!attachments[key]?.some((attachment) => attachment.path === path)) {
+    addAttachment(key, { path, mime: /\.png$/i.test(path) ? 'image/png' : 'image/jpeg', label: basename(path) })
+  }
+  focusComposer()
+}
