@@ -159,6 +159,8 @@ async function timerHistory(): Promise<Files> {
   return Object.fromEntries((await Promise.all(points)).flat())
 }
 
+const onMap = (x: number, y: number) => ({ units: 'canvas-px' as const, x, y })
+
 const assembly: ProjectAssembly = {
   contract: 'tallvine.assembly.v1',
   sources: [
@@ -172,10 +174,10 @@ const assembly: ProjectAssembly = {
     },
   ],
   instances: [
-    { id: 'controller-1', sourceId: 'controller', name: 'Controller' },
-    { id: 'indoor', sourceId: 'sensor', name: 'Indoor sensor' },
-    { id: 'outdoor', sourceId: 'sensor', name: 'Outdoor sensor' },
-    { id: 'display-1', sourceId: 'display', name: 'Display' },
+    { id: 'controller-1', sourceId: 'controller', name: 'Controller', presentation: onMap(360, 120) },
+    { id: 'indoor', sourceId: 'sensor', name: 'Indoor sensor', presentation: onMap(720, 0) },
+    { id: 'outdoor', sourceId: 'sensor', name: 'Outdoor sensor', presentation: onMap(720, 240) },
+    { id: 'display-1', sourceId: 'display', name: 'Display', presentation: onMap(0, 120) },
   ],
   connections: [
     {

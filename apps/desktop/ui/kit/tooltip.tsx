@@ -76,20 +76,19 @@ const isCutOff = (element: Element): boolean =>
     [...element.children].some(isCutOff))
 
 /** Menus and dialogs of a control are drawn in the body, yet their events pass through it, too. */
-const isWithin = ({ currentTarget, target }: SyntheticEvent<HTMLElement>) =>
-  target instanceof Node && currentTarget.contains(target)
+const isWithin = ({ currentTarget, target }: SyntheticEvent) => target instanceof Node && currentTarget.contains(target)
 
 /**
  * The tooltip of an element that has no room for a wrapper and is never off, such as a summary. The first of the two goes
  * onto the element, the second beside it.
  */
 export function useTooltip({ text, keys, cut = false, eager = false }: TooltipOptions) {
-  const [anchor, setAnchor] = useState<HTMLElement | null>(null)
+  const [anchor, setAnchor] = useState<Element | null>(null)
   const timer = useRef<number>(undefined)
   /** Whether the label was asked for by pointing or moving there. Then Escape is meant for it alone. */
   const isAskedFor = useRef(false)
 
-  const show = (element: HTMLElement) => {
+  const show = (element: Element) => {
     if (!has(element, IS_OPEN) && (!cut || isCutOff(element))) setAnchor(element)
   }
   const hide = () => {
@@ -117,7 +116,7 @@ export function useTooltip({ text, keys, cut = false, eager = false }: TooltipOp
   }, [anchor])
 
   const tip = {
-    onPointerEnter: (event: ReactPointerEvent<HTMLElement>) => {
+    onPointerEnter: (event: ReactPointerEvent) => {
       if (!isWithin(event)) return
       const element = event.currentTarget
       isAskedFor.current = true
@@ -126,19 +125,19 @@ export function useTooltip({ text, keys, cut = false, eager = false }: TooltipOp
       else timer.current = window.setTimeout(() => show(element), DELAY_MS)
     },
     onPointerLeave: hide,
-    onFocus: (event: FocusEvent<HTMLElement>) => {
+    onFocus: (event: FocusEvent) => {
       if (eager && isWithin(event)) show(event.currentTarget)
     },
-    onKeyUp: (event: ReactKeyboardEvent<HTMLElement>) => {
+    onKeyUp: (event: ReactKeyboardEvent) => {
       // The key that moved the focus is released here. Focus that code has given shows nothing: nobody asked.
       if (!MOVES.has(event.key) || !isWithin(event) || !has(event.currentTarget, ':focus-visible')) return
       isAskedFor.current = true
       show(event.currentTarget)
     },
-    onBlur: (event: FocusEvent<HTMLElement>) => {
+    onBlur: (event: FocusEvent) => {
       if (!event.currentTarget.contains(event.relatedTarget)) hide()
     },
-    onClickCapture: (event: ReactMouseEvent<HTMLElement>) => {
+    onClickCapture: (event: ReactMouseEvent) => {
       isAskedFor.current = false // whoever has pressed the control means what it does
       if (has(event.currentTarget, OPENS)) hide()
     },
@@ -147,7 +146,7 @@ export function useTooltip({ text, keys, cut = false, eager = false }: TooltipOp
   return [tip, label] as const
 }
 
-function FloatingLabel({ anchor, text, keys }: { anchor: HTMLElement; text: string; keys: string | undefined }) {
+function FloatingLabel({ anchor, text, keys }: { anchor: Element; text: string; keys: string | undefined }) {
   const labelRef = useRef<HTMLSpanElement>(null)
   useLayoutEffect(() => {
     const label = labelRef.current
@@ -158,8 +157,8 @@ function FloatingLabel({ anchor, text, keys }: { anchor: HTMLElement; text: stri
       label.style.left = `${left}px`
       label.style.top = `${top}px`
     }
-    const around = [label]
-    for (let element: HTMLElement | null = anchor; element; element = element.parentElement) around.push(element)
+    const around: Element[] = [label]
+    for (let element: Element | null = anchor; element; element = element.parentElement) around.push(element)
     return keepPlaced(place, around)
   }, [anchor, text, keys])
   return (

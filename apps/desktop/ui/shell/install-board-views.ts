@@ -1,4 +1,4 @@
-import { MemberBoards } from '../drawings/previews/member-boards.tsx'
+import { ProjectOverview } from '../overview/summary/project-overview.tsx'
 import { BoardComparison } from '../drawings/comparison/board-comparison.tsx'
 import { PrepareSource } from '../drawings/previews/prepare-source.tsx'
 import { RootBoardPreview } from '../drawings/previews/root-board-preview.tsx'
@@ -51,5 +51,5 @@ Object.assign(
 
 Object.assign(
   AREA_SCREENS,
-  inPlaces({ overview: MemberBoards, status: null, connections: null, history: null } satisfies AreaScreens),
+  inPlaces({ overview: ProjectOverview, status: null, connections: null, history: null } satisfies AreaScreens),
 )

@@ -10,8 +10,12 @@ interface Props {
   place: AnchorPlace
   /** What the place is called, as in "12.5, 30.0 mm". */
   name: string
+  label?: string
+  closeLabel?: string
   hidden?: boolean
-  onAsk: () => void
+  /** While something is being changed there, the place stays. */
+  busy?: boolean
+  onAsk?: () => void
   onClose: () => void
   /** Further tools for the place. */
   children?: ReactNode
@@ -20,7 +24,9 @@ interface Props {
 const ALIGN = { start: 'left-0', center: 'left-0 -translate-x-1/2', end: 'right-0' }
 
 /** The place that the user has chosen on a drawing, with what can be done there. */
-export function LocationAnchor({ place, name, hidden = false, onAsk, onClose, children }: Props) {
+export function LocationAnchor(props: Props) {
+  const { place, name, hidden = false, busy = false, onAsk, onClose, children } = props
+  const { label = 'Selected drawing location', closeLabel = 'Deselect location' } = props
   const barRef = useRef<HTMLDivElement>(null)
   const onKeyDown = useRovingFocus(barRef)
   return (
@@ -34,7 +40,7 @@ export function LocationAnchor({ place, name, hidden = false, onAsk, onClose, ch
       <div
         ref={barRef}
         role="toolbar"
-        aria-label="Selected drawing location"
+        aria-label={label}
         className={cn(
           'zq-float zq-toolbar absolute w-max',
           ALIGN[place.align],
@@ -44,12 +50,14 @@ export function LocationAnchor({ place, name, hidden = false, onAsk, onClose, ch
       >
         <span className="px-2 text-sm text-muted tabular-nums">{name}</span>
         <hr />
-        <Button variant="ghost" size="sm" onClick={onAsk}>
-          <Icon name="sparkles" width={16} height={16} aria-hidden />
-          Ask about this
-        </Button>
+        {onAsk && (
+          <Button variant="ghost" size="sm" onClick={onAsk}>
+            <Icon name="sparkles" width={16} height={16} aria-hidden />
+            Ask about this
+          </Button>
+        )}
         {children}
-        <IconButton title="Deselect location" size="sm" onClick={onClose}>
+        <IconButton title={closeLabel} size="sm" disabled={busy} onClick={onClose}>
           <Icon name="close" width={16} height={16} aria-hidden />
         </IconButton>
       </div>

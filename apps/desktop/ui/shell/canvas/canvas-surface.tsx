@@ -23,9 +23,10 @@ export function CanvasSurface({ canvas }: { canvas: Canvas }) {
         <div className="zq-canvas-bar">
           <div className="zq-float zq-toolbar">
             <Destinations canvas={canvas} />
+            <div data-area-views-slot="" className="zq-toolbar p-0 empty:hidden" />
           </div>
           {showsReference && <span className="text-sm text-muted">Project reference</span>}
-          {/* For the tools of areas that are no board views: `useToolbarSlot` puts them here. */}
+          {/* For the tools of areas that are no board views, as the place above is for their views: see `useToolbarSlot`. */}
           <div data-area-toolbar-slot="" className="ml-auto flex flex-wrap gap-2 empty:hidden" />
         </div>
       )}

@@ -1,0 +1,381 @@
+import type { ProjectBoardSources } from '@orvenix/model/assembly'
+import {
+  type KeyboardEvent,
+  type PointerEvent,
+  type ReactNode,
+  type RefObject,
+  useEffect,
+  useEffectEvent,
+  useLayoutEffect,
+  useMemo,
+  useRef,
+  useState,
+  useSyncExternalStore,
+} from 'react'
+import { type AssemblyLink, type AssemblyNode, assemblyScene } from '../../../data/inspections/assembly.ts'
+import type { Point } from '../../drawings/viewer/svg-geometry.ts'
+import { IconButton, Button } from '../../kit/button.tsx'
+import { focusIfLost } from '../../kit/focus.ts'
+import { Icon } from '../../kit/icon.tsx'
+import { useRovingFocus } from '../../kit/roving-focus.ts'
+import { Tooltip } from '../../kit/tooltip.tsx'
+import { isActiveProject } from '../../state/navigation.ts'
+import type { OverviewImage } from '../summary/board-images.ts'
+import { BoardCard } from './board-card.tsx'
+import { useBoardArrangement } from './board-drag.ts'
+import { ConnectionLine } from './connection-line.tsx'
+import type { MapCamera } from './map-camera.ts'
+import { linkShapes, nextBoard } from './map-geometry.ts'
+import type { MapSelection } from './map-selection.ts'
+
+/** What a card tells of its board beside its name. */
+export interface BoardFace {
+  note: string
+  needsReview: boolean
+  images: readonly OverviewImage[]
+}
+
+interface Props {
+  projectId: string
+  boards: ProjectBoardSources
+  failed: boolean
+  unavailable: boolean
+  camera: MapCamera
+  selection: MapSelection | null
+  faceOf: (node: AssemblyNode) => BoardFace
+  onChooseBoard: (node: AssemblyNode) => void
+  onChooseLink: (link: AssemblyLink) => void
+  onDeselect: () => void
+  /** The selection was made with a key: its tools are wanted next. */
+  onKeySelect: (origin: Element) => void
+}
+
+const ARROWS: Record<string, Point> = {
+  ArrowLeft: { x: -1, y: 0 },
+  ArrowRight: { x: 1, y: 0 },
+  ArrowUp: { x: 0, y: -1 },
+  ArrowDown: { x: 0, y: 1 },
+}
+const PAN_STEP = 0.1
+const ZOOM_STEP = { in: 1.25, out: 0.8 }
+
+const cardAt = (target: EventTarget) => (target as Element).closest<SVGGElement>('[data-assembly-node]')
+const lineAt = (target: EventTarget) => (target as Element).closest<SVGGElement>('[data-assembly-link]')
+
+/** The boards and their connections, with all that the pointer and the keys do to them and to the camera. */
+export function MapCanvas(props: Props) {
+  const { projectId, boards, camera, selection, faceOf } = props
+  const viewportRef = useRef<HTMLDivElement>(null)
+  const arrangement = useBoardArrangement(props)
+  const { layout } = arrangement
+  const scene = useMemo(() => assemblyScene(boards, layout), [boards, layout])
+  const shapes = useMemo(() => linkShapes(scene), [scene])
+  useLayoutEffect(() => camera.arranged(scene.bounds), [camera, scene])
+
+  useViewport(viewportRef, camera, arrangement.isDragging)
+  const pan = usePan(viewportRef, camera)
+  const [stops, setStops] = useState<{ board?: string | undefined; link?: string | undefined }>({})
+
+  const nodeOf = (card: Element | null) =>
+    scene.nodes.find(({ instance }) => instance.id === card?.getAttribute('data-assembly-node'))
+  const linkOf = (line: Element | null) =>
+    scene.links.find(({ connection }) => connection.id === line?.getAttribute('data-assembly-link'))
+
+  const onPointerDown = (event: PointerEvent<HTMLElement>) => {
+    const card = cardAt(event.target)
+    const node = nodeOf(card)
+    if (card && node) {
+      if (!arrangement.begin(node, card, event)) return
+      event.preventDefault()
+      card.focus({ preventScroll: true })
+      props.onChooseBoard(node)
+    } else if (event.button === 0 && !lineAt(event.target)) {
+      event.preventDefault()
+      pan.begin(event)
+      props.onDeselect()
+    }
+  }
+  const choose = (target: EventTarget): Element | null => {
+    const [card, line] = [cardAt(target), lineAt(target)]
+    const [node, link] = [nodeOf(card), linkOf(line)]
+    if (node) props.onChooseBoard(node)
+    if (link) props.onChooseLink(link)
+    return card ?? line
+  }
+  const goTo = (selector: string) =>
+    viewportRef.current?.querySelector<SVGGElement>(selector)?.focus({ preventScroll: true })
+  const onArrow = (event: KeyboardEvent, direction: Point) => {
+    const node = nodeOf(cardAt(event.target))
+    const index = scene.links.findIndex((link) => link === linkOf(lineAt(event.target)))
+    event.preventDefault()
+    if (event.target === viewportRef.current) {
+      camera.pan({ x: direction.x * PAN_STEP, y: direction.y * PAN_STEP })
+    } else if (node && event.altKey) {
+      event.stopPropagation()
+      const length = event.shiftKey ? 10 : 1
+      arrangement.nudge(node, { x: direction.x * length, y: direction.y * length })
+    } else if (node) {
+      const next = nextBoard(scene.nodes, node, direction)
+      if (next) goTo(`[data-assembly-node="${next.instance.id}"]`)
+    } else {
+      const next = scene.links[index + direction.x + direction.y]
+      if (next) goTo(`[data-assembly-link="${next.connection.id}"]`)
+    }
+  }
+  const onKeyDown = (event: KeyboardEvent) => {
+    const { key, target } = event
+    const direction = ARROWS[key]
+    const isOnMap = target === viewportRef.current
+    if (key === 'Escape' && arrangement.isDragging()) {
+      event.preventDefault()
+      event.stopPropagation()
+      arrangement.cancel()
+    } else if (direction) {
+      onArrow(event, direction)
+    } else if (isOnMap && key === 'Home') {
+      event.preventDefault()
+      camera.fit()
+    } else if (isOnMap && (key === '+' || key === '=')) {
+      camera.zoom(ZOOM_STEP.in)
+    } else if (isOnMap && key === '-') {
+      camera.zoom(ZOOM_STEP.out)
+    } else if (!isOnMap && (key === 'Enter' || key === ' ')) {
+      event.preventDefault()
+      const origin = choose(target)
+      if (origin) props.onKeySelect(origin)
+    }
+  }
+
+  const chosenBoard = selection?.kind === 'board' ? selection.board.instanceId : undefined
+  const chosenLink = selection?.kind === 'link' ? selection.id : undefined
+  const boardStop = tabStop(
+    scene.nodes.map(({ instance }) => instance.id),
+    stops.board ?? chosenBoard,
+  )
+  const linkStop = tabStop(
+    scene.links.map(({ connection }) => connection.id),
+    stops.link ?? chosenLink,
+  )
+  return (
+    <>
+      <div
+        ref={viewportRef}
+        role="group"
+        tabIndex={0}
+        data-assembly-viewport
+        aria-label="Assembly canvas. Drag boards to arrange this device’s project map; drag the background to pan; scroll to zoom. Select a board to show its tools."
+        className="min-h-0 flex-1 cursor-grab touch-none active:cursor-grabbing"
+        onPointerDown={onPointerDown}
+        onPointerMove={(event) => {
+          arrangement.move(event)
+          pan.move(event)
+        }}
+        onPointerUp={(event) => {
+          arrangement.finish(event)
+          pan.end(event)
+        }}
+        onPointerCancel={(event) => {
+          arrangement.cancel(event)
+          pan.end(event)
+        }}
+        onLostPointerCapture={(event) => {
+          arrangement.cancel(event)
+          pan.end(event)
+        }}
+        onClick={({ target }) => choose(target)}
+        onKeyDown={onKeyDown}
+        onFocus={({ target }) => {
+          const node = nodeOf(cardAt(target))
+          const link = linkOf(lineAt(target))
+          if (node) setStops((before) => ({ ...before, board: node.instance.id }))
+          if (link) setStops((before) => ({ ...before, link: link.connection.id }))
+          if (node && target.matches(':focus-visible')) camera.reveal(node)
+        }}
+      >
+        <Surface camera={camera}>
+          {scene.links.map(({ connection: { id, name, a, b }, ...nodes }, index) => {
+            const { path, start, end } = shapes[index]!
+            return (
+              <ConnectionLine
+                key={id}
+                id={id}
+                label={`${name}. ${nodes.a.instance.name} ${a.connector} to ${nodes.b.instance.name} ${b.connector}`}
+                path={path}
+                startX={start.x}
+                startY={start.y}
+                endX={end.x}
+                endY={end.y}
+                selected={id === chosenLink}
+                isTabStop={id === linkStop}
+              />
+            )
+          })}
+          {scene.nodes.map((node) => {
+            const { instance, source, x, y } = node
+            return (
+              <BoardCard
+                key={instance.id}
+                projectId={projectId}
+                instanceId={instance.id}
+                name={instance.name}
+                sourceName={source?.source.name ?? instance.sourceId}
+                status={source?.status}
+                selected={instance.id === chosenBoard}
+                isTabStop={instance.id === boardStop}
+                x={x}
+                y={y}
+                {...faceOf(node)}
+              />
+            )
+          })}
+        </Surface>
+      </div>
+      <footer className="pointer-events-none z-1 flex h-18 flex-none items-center gap-4 px-(--zq-canvas-gutter)">
+        <ViewControls
+          camera={camera}
+          onReset={arrangement.hasSavedPlaces ? arrangement.reset : undefined}
+          projectId={projectId}
+        />
+        <p className="zq-hint max-[1100px]:hidden">
+          Drag boards to arrange · Layout is a project map, not installed positions
+        </p>
+      </footer>
+    </>
+  )
+}
+
+const tabStop = (ids: readonly string[], wanted: string | undefined) =>
+  wanted !== undefined && ids.includes(wanted) ? wanted : ids[0]
+
+/** Follows the camera by itself: a pan draws none of its boards anew. */
+function Surface({ camera, children }: { camera: MapCamera; children: ReactNode }) {
+  const svgRef = useRef<SVGSVGElement>(null)
+  useLayoutEffect(() => {
+    const follow = () => {
+      const { x, y, width, height } = camera.box
+      svgRef.current?.setAttribute('viewBox', `${x} ${y} ${width} ${height}`)
+    }
+    follow()
+    return camera.subscribe(follow)
+  }, [camera])
+  return (
+    <svg ref={svgRef} className="zq-map block size-full" role="group" aria-label="Declared board connections">
+      {children}
+    </svg>
+  )
+}
+
+/** Keeps the camera to the size of its viewport, and has the wheel zoom. */
+function useViewport(viewportRef: RefObject<HTMLElement | null>, camera: MapCamera, isDragging: () => boolean) {
+  const measure = useEffectEvent(() => {
+    const { clientWidth: width, clientHeight: height } = viewportRef.current!
+    camera.measure({ width, height })
+  })
+  const onWheel = useEffectEvent((event: WheelEvent) => {
+    event.preventDefault()
+    if (isDragging()) return
+    const { left, top, width, height } = viewportRef.current!.getBoundingClientRect()
+    camera.turnWheel(event.deltaY, { x: (event.clientX - left) / width, y: (event.clientY - top) / height })
+  })
+  useLayoutEffect(() => {
+    const viewport = viewportRef.current!
+    measure()
+    const sizes = new ResizeObserver(() => measure())
+    sizes.observe(viewport)
+    const turn = (event: WheelEvent) => onWheel(event)
+    viewport.addEventListener('wheel', turn, { passive: false })
+    return () => {
+      sizes.disconnect()
+      viewport.removeEventListener('wheel', turn)
+    }
+  }, [viewportRef])
+}
+
+/** Dragging the ground moves the camera. */
+function usePan(viewportRef: RefObject<HTMLElement | null>, camera: MapCamera) {
+  const pan = useRef<{ pointerId: number; x: number; y: number; box: MapCamera['box'] } | null>(null)
+  useEffect(() => {
+    const end = () => {
+      pan.current = null
+    }
+    addEventListener('blur', end)
+    return () => removeEventListener('blur', end)
+  }, [])
+  return {
+    begin({ pointerId, clientX: x, clientY: y }: PointerEvent) {
+      viewportRef.current?.focus({ preventScroll: true })
+      viewportRef.current?.setPointerCapture(pointerId)
+      pan.current = { pointerId, x, y, box: camera.box }
+    },
+    move({ pointerId, clientX, clientY }: PointerEvent) {
+      const from = pan.current
+      const { width, height } = camera.viewport
+      if (from?.pointerId !== pointerId) return
+      camera.pan({ x: (from.x - clientX) / width, y: (from.y - clientY) / height }, from.box)
+    },
+    end({ pointerId }: PointerEvent) {
+      if (pan.current?.pointerId === pointerId) pan.current = null
+    },
+  }
+}
+
+interface ControlsProps {
+  projectId: string
+  camera: MapCamera
+  /** Only while the user has arranged anything. */
+  onReset: (() => void) | undefined
+}
+
+function ViewControls({ projectId, camera, onReset }: ControlsProps) {
+  const boxRef = useRef<HTMLDivElement>(null)
+  const fitRef = useRef<HTMLButtonElement>(null)
+  const onKeyDown = useRovingFocus(boxRef)
+  const percent = useSyncExternalStore(camera.subscribe, () =>
+    Math.round((camera.viewport.width / camera.box.width) * 100),
+  )
+  const [resets, setResets] = useState(0)
+  useEffect(() => {
+    if (resets === 0) return undefined
+    camera.fit()
+    return focusIfLost(() => (isActiveProject(projectId) ? fitRef.current : null)) // the pressed button has gone
+  }, [resets, projectId, camera])
+  return (
+    <div
+      ref={boxRef}
+      role="group"
+      aria-label="Assembly view controls"
+      className="zq-float zq-toolbar pointer-events-auto"
+      onKeyDown={onKeyDown}
+    >
+      <Button ref={fitRef} variant="ghost" size="sm" onClick={() => camera.fit()}>
+        Fit
+      </Button>
+      <hr />
+      <IconButton title="Zoom out assembly" size="sm" onClick={() => camera.zoom(ZOOM_STEP.out)}>
+        <Icon name="minus" width={16} height={16} aria-hidden />
+      </IconButton>
+      <output className="w-11 text-center text-sm tabular-nums">{percent}%</output>
+      <IconButton title="Zoom in assembly" size="sm" onClick={() => camera.zoom(ZOOM_STEP.in)}>
+        <Icon name="plus" width={16} height={16} aria-hidden />
+      </IconButton>
+      {onReset && (
+        <>
+          <hr />
+          <Tooltip text="Restore this device’s map to the project’s declared arrangement">
+            <Button
+              variant="ghost"
+              size="sm"
+              aria-label="Reset map layout"
+              onClick={() => {
+                onReset()
+                setResets(resets + 1)
+              }}
+            >
+              Reset layout
+            </Button>
+          </Tooltip>
+        </>
+      )}
+    </div>
+  )
+}

@@ -1,0 +1,9 @@
+import { Tooltip } from '../../kit/tooltip.tsx'
+import { shortened } from './map-geometry.ts'
+
+/** The name of the selection, before its tools. */
+export const ShortName = ({ name, length }: { name: string; length: number }) => (
+  <Tooltip text={name.length > length ? name : undefined} className="min-w-0">
+    <b className="block truncate px-2">{shortened(name, length)}</b>
+  </Tooltip>
+)

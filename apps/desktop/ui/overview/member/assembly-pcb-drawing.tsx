@@ -1,0 +1,132 @@
+import type { BoardSourceSelection } from '@orvenix/model/assembly'
+import { type ReactNode, useRef, useState } from 'react'
+import { pcbSvgHasNativeCoordinates } from '../../../data/inspections/pcb-inspection.ts'
+import { CommentPins } from '../../drawings/embed/comment-pins.tsx'
+import { LocationAnchor } from '../../drawings/embed/location-anchor.tsx'
+import { NativePartTools } from '../../drawings/embed/native-part-tools.tsx'
+import { SelectableSvgViewer } from '../../drawings/embed/selectable-svg-viewer.tsx'
+import { anchorPlace } from '../../drawings/tab/location-anchor.ts'
+import type { DrawingBox, Point } from '../../drawings/viewer/svg-geometry.ts'
+import { Button } from '../../kit/button.tsx'
+import { Icon } from '../../kit/icon.tsx'
+import { SourceCommentsDialog } from './source-comments-dialog.tsx'
+import { useSourceCommentTools } from './source-comments.ts'
+
+interface Props {
+  projectId: string
+  board: BoardSourceSelection
+  /** The board's folder in the project. */
+  directory: string
+  svg: string
+  /** How the drawing stands, above it. */
+  status: ReactNode
+  /** Whether the board may be changed, by tools that name it. */
+  canSelect: boolean
+  /** The same, and the drawing is proven to be of the board as it is saved. */
+  canPosition: boolean
+  /** The finding that is looked at, over the drawing. */
+  finding: ((box: DrawingBox | null) => ReactNode) | null
+  onDismissFinding: () => void
+  visible: boolean
+  /** A part is being moved in the saved board. */
+  busy: boolean
+  onBusyChange: (busy: boolean) => void
+}
+
+/** The PCB of one board as it is saved, with its comments and what can be done at a place. Mount it afresh for each board. */
+export function AssemblyPcbDrawing(props: Props) {
+  const { projectId, board, directory, svg, canSelect, canPosition, finding, visible, busy } = props
+  const boxRef = useRef<HTMLDivElement>(null)
+  const [point, setPoint] = useState<Point | null>(null)
+  const nativeCoordinates = pcbSvgHasNativeCoordinates(svg)
+  const comments = useSourceCommentTools({
+    projectId,
+    board,
+    directory,
+    enabled: canSelect,
+    canPin: canPosition && nativeCoordinates && !busy,
+    visible,
+  })
+  const deselect = () => {
+    setPoint(null)
+    requestAnimationFrame(() =>
+      boxRef.current?.querySelector<HTMLElement>('.zq-svg-host')?.focus({ preventScroll: true }),
+    )
+  }
+  const chooseLocation = (chosen: Point) => {
+    if (busy) return
+    props.onDismissFinding()
+    setPoint(chosen)
+  }
+  return (
+    <div ref={boxRef} className="h-full">
+      <SourceCommentsDialog comments={comments} />
+      <SelectableSvgViewer
+        svg={svg}
+        selectionSource={{ projectId, board, enabled: visible && canPosition }}
+        selectionView="pcb"
+        viewKey={`${projectId}/${board.sourceId}/${directory}`}
+        fitLabel="Fit board"
+        drawingHeader={props.status}
+        toolbar={
+          <Button variant="ghost" size="sm" onClick={comments.openList}>
+            <Icon name="pin" width={16} height={16} aria-hidden />
+            Comments{comments.comments.length > 0 && ` · ${comments.comments.length}`}
+          </Button>
+        }
+        onPartSelected={() => !busy && setPoint(null)}
+        onDrawingClick={canSelect && nativeCoordinates ? chooseLocation : undefined}
+        onDrawingEscape={() => {
+          if (!point || busy) return false
+          setPoint(null)
+          return true
+        }}
+        overlay={(box) => {
+          const place = finding ? null : anchorPlace(box, point)
+          return (
+            <>
+              {nativeCoordinates && (
+                <CommentPins
+                  comments={comments.comments.filter(({ anchor }) => anchor.view === 'pcb')}
+                  box={box}
+                  selectedId={comments.selected?.id ?? null}
+                  onSelect={comments.select}
+                  draftPoint={comments.draftPoint}
+                  nativePcbCoordinates
+                />
+              )}
+              {finding?.(box)}
+              {place && point && (
+                <LocationAnchor
+                  place={place}
+                  name={`${point.x.toFixed(1)}, ${point.y.toFixed(1)} mm`}
+                  label="Selected board source location"
+                  closeLabel="Deselect board source location"
+                  busy={busy}
+                  onClose={deselect}
+                >
+                  <Button
+                    variant="ghost"
+                    size="sm"
+                    disabled={!comments.ready || !canPosition || busy}
+                    onClick={() => comments.pinAt(point)}
+                  >
+                    <Icon name="pin" width={16} height={16} aria-hidden />
+                    Pin comment
+                  </Button>
+                  <NativePartTools
+                    {...{ projectId, board, point, box, visible }}
+                    canPosition={canPosition && nativeCoordinates}
+                    openAbove={place.opensAbove}
+                    onMoved={setPoint}
+                    onMutationBusyChange={props.onBusyChange}
+                  />
+                </LocationAnchor>
+              )}
+            </>
+          )
+        }}
+      />
+    </div>
+  )
+}

@@ -1,0 +1,93 @@
+import type { ProjectBoardSources } from '@orvenix/model/assembly'
+import type { AssemblySelection } from '../../../data/inspections/assembly.ts'
+import { Button } from '../../kit/button.tsx'
+import { CanvasToolButton } from '../../kit/canvas-tool-button.tsx'
+import { Icon, type IconName } from '../../kit/icon.tsx'
+import { useToolbarSlot } from '../../kit/toolbar-slot.ts'
+import { Tooltip } from '../../kit/tooltip.tsx'
+import { WorkspaceMenu } from '../../kit/workspace-menu.tsx'
+import { BOARD_SCREENS, BOARD_VIEWS } from '../../state/board-views.ts'
+import { isActiveProject } from '../../state/navigation.ts'
+import { useUiStore } from '../../state/ui-store.ts'
+import type { BoardTab } from '../../state/view-facts.ts'
+import { AssemblyBoardPicker } from '../../widgets/assembly-board-picker.tsx'
+import { BoardViewTabs } from '../../widgets/board-view-tabs.tsx'
+import { askAboutBoard } from '../map/asking.ts'
+
+interface Props {
+  projectId: string
+  selection: AssemblySelection
+  current: ProjectBoardSources
+  instanceName: string
+  enabled: boolean
+  /** The board is being changed. */
+  busy: boolean
+  /** The PCB is drawn as it is saved, not as it will look. */
+  native: boolean
+  onToggleNative: () => void
+  onOpenChecks: () => void
+  onBack: () => void
+}
+
+/** Which board is shown and in which view, with the tasks for it: in the bar above. */
+export function DetailControls(props: Props) {
+  const { projectId, selection, current, instanceName, enabled, busy, native } = props
+  const inAreaBar = useToolbarSlot('data-area-views-slot')
+  const inAreaActions = useToolbarSlot('data-area-toolbar-slot')
+  const tab = useUiStore((ui) => ui.boardTab)
+  const { setAssemblyBoard, setWorkspaceTab, setBoardTab } = useUiStore.getState()
+
+  /** The task finds the board as the chosen one. */
+  const begin = (task: () => void) => () => {
+    if (!isActiveProject(projectId)) return
+    setAssemblyBoard(selection)
+    task()
+  }
+  const task = (label: string, icon: IconName, run: () => void) => (
+    <Tooltip cut text={label}>
+      <Button variant="ghost" size="sm" aria-label={label} disabled={!enabled || busy} onClick={begin(run)}>
+        <Icon name={icon} width={16} height={16} aria-hidden />
+        <span className="max-[1100.01px]:hidden">{label}</span>
+      </Button>
+    </Tooltip>
+  )
+  const open = (view: BoardTab) => () => setBoardTab(view)
+  return (
+    <>
+      {inAreaBar(
+        <>
+          <hr />
+          <AssemblyBoardPicker
+            projectId={projectId}
+            data={current}
+            selection={selection}
+            disabled={!enabled || busy}
+            onChoose={setAssemblyBoard}
+            onBack={props.onBack}
+          />
+          <BoardViewTabs value={tab} assembly disabled={busy} onChange={setWorkspaceTab} />
+          {BOARD_VIEWS['3d'] && (
+            <WorkspaceMenu ariaLabel="More board tools" label={<Icon name="more" aria-hidden />}>
+              <button type="button" onClick={props.onToggleNative}>
+                {native ? 'Realistic board view' : 'PCB drawing & comments'}
+              </button>
+            </WorkspaceMenu>
+          )}
+          <CanvasToolButton
+            label="Ask about this board"
+            icon="sparkles"
+            disabled={!enabled}
+            onClick={() => askAboutBoard(selection, instanceName, true)}
+          />
+        </>,
+      )}
+      {inAreaActions(
+        <div className="zq-float zq-toolbar empty:hidden">
+          {BOARD_VIEWS.placement && task('Edit placement', 'pcb', open('placement'))}
+          {BOARD_VIEWS.cinema && task('Routing', 'route', open('cinema'))}
+          {BOARD_SCREENS.checks && task('Checks', 'checkCircle', props.onOpenChecks)}
+        </div>,
+      )}
+    </>
+  )
+}

@@ -1,0 +1,88 @@
+import type { MouseEvent } from 'react'
+import { SavedFindingOverlay } from '../../drawings/embed/saved-finding-overlay.tsx'
+import { type DrawingBox, svgPointToPercent } from '../../drawings/viewer/svg-geometry.ts'
+import { Button, IconButton } from '../../kit/button.tsx'
+import { Icon } from '../../kit/icon.tsx'
+import { askAboutSurface } from '../../state/assistant.ts'
+import { BOARD_SCREENS } from '../../state/board-views.ts'
+import type { AssemblyCheckFinding } from '../../state/findings.ts'
+import { isActiveProject } from '../../state/navigation.ts'
+import { useUiStore } from '../../state/ui-store.ts'
+
+interface Props {
+  finding: AssemblyCheckFinding
+  /** Whether report, board and drawing are those in which it was found. */
+  ready: boolean
+  /** The drawing's own units; null where there is no drawing. */
+  box: DrawingBox | null
+  instanceName: string
+  directory: string
+  /** The board is being changed. */
+  busy: boolean
+  visible: boolean
+  onOpenChecks: () => void
+}
+
+/** What a check has found on one of several boards, and where. */
+export function MemberFinding({ finding, ready, box, instanceName, directory, busy, visible, onOpenChecks }: Props) {
+  const { selection, point, description, itemDescription, sourceSha256 } = finding
+  const { projectId, instanceId, sourceId, manifestSha256 } = selection
+  const place = ready && box ? svgPointToPercent(box, point) : null
+  const position = place && isWithin(place.left) && isWithin(place.top) ? place : null
+  const isShown = () => isActiveProject(projectId) && useUiStore.getState().assemblyFinding === finding
+
+  const ask = () => {
+    if (!ready || busy || !isShown()) return
+    const details = {
+      board: { sourceId, manifestSha256 },
+      instance: instanceId,
+      directory,
+      finding: { description, item: itemDescription, pointMm: point, recordedSourceSha256: sourceSha256 },
+      locationVerified: position !== null,
+      instruction:
+        'Inspect the latest saved source and PCB-only report. Source may be shared. Explain the cause and proposed fix before editing; this is not schematic parity or an electrical pass.',
+    }
+    askAboutSurface(
+      { projectId, label: `${instanceName} / PCB finding`, details: JSON.stringify(details) },
+      `Explain this finding on ${instanceName}: ${description}. What should I check before fixing it?`,
+    )
+  }
+  return (
+    <SavedFindingOverlay
+      description={description}
+      detail={
+        ready
+          ? `${point.x.toFixed(3)}, ${point.y.toFixed(3)} mm · ${itemDescription}`
+          : 'Location hidden until the saved PCB, project definition and displayed preview match this finding.'
+      }
+      point={point}
+      position={position}
+      outside={ready && !position}
+      focusKey={finding}
+      canFocus={() => visible && isShown()}
+    >
+      <Button size="sm" disabled={!ready || busy} onClick={ask}>
+        Ask about finding
+      </Button>
+      {BOARD_SCREENS.checks && (
+        <Button size="sm" variant="ghost" disabled={busy} onClick={() => isShown() && onOpenChecks()}>
+          Back to checks
+        </Button>
+      )}
+      <span className="absolute top-1.5 right-1.5">
+        <IconButton title="Dismiss finding" size="sm" disabled={busy} onClick={dismiss}>
+          <Icon name="close" width={16} height={16} aria-hidden />
+        </IconButton>
+      </span>
+    </SavedFindingOverlay>
+  )
+}
+
+const isWithin = (percent: number) => percent >= 0 && percent <= 100
+
+/** The card goes with its button: the focus moves to the drawing around it. */
+function dismiss({ currentTarget }: MouseEvent<HTMLElement>) {
+  const drawing = currentTarget.closest<HTMLElement>('.zq-svg-host')
+  useUiStore.getState().dismissAssemblyFinding()
+  requestAnimationFrame(() => drawing?.focus({ preventScroll: true }))
+}
