@@ -46,6 +46,32 @@ export const BoardPictureFiles = WrittenFiles.extend({
 })
 export type BoardPictureFiles = z.infer<typeof BoardPictureFiles>
 
+/** Where the files for a board's manufacturer lie. */
+export const GERBER_FOLDER = 'exports/gerbers/'
+/** Where machines place the parts. */
+export const POSITIONS_PATH = 'exports/positions.csv'
+export const BOM_PATH = 'exports/bom.csv'
+
+/** The answer of tools that export something of a board. */
+export const MadeExports = WrittenFiles.extend({
+  /** Who has made them: "KiCad 9.0.2", or "built-in". */
+  engine: z.string(),
+  /** Why it wasn't the user's KiCad. */
+  note: z.string().optional(),
+})
+export type MadeExports = z.infer<typeof MadeExports>
+
+/** The answer of "export_zip". */
+export const PackedFiles = z.object({
+  /** Of the ZIP, in the project. */
+  path: AssemblyRelativePath,
+  /** The names of its entries. */
+  files: z.array(z.string()),
+  /** What there was nothing to pack of, in words. */
+  missing: z.array(z.string()),
+})
+export type PackedFiles = z.infer<typeof PackedFiles>
+
 /** The answer of "render_pcb_readiness". */
 export const PcbReadiness = z.object({
   /** Whether the settings should name another KiCad. */

@@ -117,12 +117,16 @@ function curvePoints(corners: PathPoint[]): PathPoint[] {
   })
 }
 
+/** Of a text's size, as KiCad has it: small letters in thicker lines would be blots. */
+const THICKEST = 0.25
+
 /** A text's looks and place. `pen` is the width of its lines where it has none of its own: on boards it grows with the text. */
 export function textStyle(list: KicadList, usualSize: number, pen = Infinity): Omit<Text, 'text'> {
   const effects = child(list, 'effects') ?? []
   const font = child(effects, 'font') ?? []
   const justify = child(effects, 'justify') ?? []
   const height = num(font, 'size', 1, usualSize)
+  const width = num(font, 'size', 2, height)
   const thickness = num(font, 'thickness') || (flag(font, 'bold') ? height / 5 : Math.min(pen, height / 8))
   const [x, y] = pointOf(list, 'at')
   return {
@@ -130,8 +134,8 @@ export function textStyle(list: KicadList, usualSize: number, pen = Infinity): O
     y,
     angle: num(list, 'at', 3) || 0, // texts of older boards can have the word "unlocked" in its place
     height,
-    width: num(font, 'size', 2, height),
-    thickness,
+    width,
+    thickness: Math.min(thickness, Math.min(height, width) * THICKEST),
     mirrored: justify.includes('mirror'),
     italic: flag(font, 'italic'),
     horizontal: justify.includes('left') ? 'left' : justify.includes('right') ? 'right' : 'center',

@@ -16,7 +16,7 @@ export interface KicadChoice {
 }
 
 /** Who has done the work, for reports and answers: "KiCad 9.0.2", or we ourselves. */
-interface Done<T> {
+export interface Done<T> {
   result: T
   engine: string
   /** Why it wasn't the user's KiCad although there is one. */

@@ -20,6 +20,7 @@ import {
   connectionSetPins,
   connectionSuggest,
 } from './connections.ts'
+import { exportDrill, exportDxf, exportGerbers, exportPos, exportZip } from './exports.ts'
 import { ideaNote } from './idea-note.ts'
 import { partsAdd, partsList, partsRemove, partsSearch } from './parts.ts'
 import { pcbInspect } from './pcb-inspect.ts'
@@ -50,6 +51,11 @@ export const TOOLS: Tool[] = [
   renderPcbReadiness,
   verifyDrc,
   verifyErc,
+  exportGerbers,
+  exportDrill,
+  exportZip,
+  exportPos,
+  exportDxf,
   routeRun,
   routeCancel,
   routeStatus,

@@ -1,4 +1,4 @@
-import type { Point, Polygon } from '@orvenix/common/polygons'
+import { inside, type Point, type Polygon } from '@orvenix/common/polygons'
 import type { CrossSection, ManifoldToplevel } from 'manifold-3d'
 import { closedWay, flatten, isPlace, type Shape } from '../shapes.ts'
 
@@ -92,10 +92,16 @@ export function outlinesOf(shapes: Shape[], roundness = 8): Polygon[] {
     const edge = shape.width > 0 ? closedWay(shape) : []
     const lines = edge.slice(1).map((end, index) => capsule(edge[index] as Point, end, shape.width / 2, roundness))
     if (!shape.filled) return lines
-    const open = shape.holes?.map((hole) => asArea(flatten(hole)).toReversed()) ?? []
-    return [asArea(flatten(shape.points)), ...open, ...lines]
+    return [asArea(flatten(shape.points)), ...openings(shape.holes?.map(flatten) ?? []), ...lines]
   })
 }
+
+/** Holes as areas take them. What lies within a hole, such as the inside of an O, is solid again. */
+const openings = (holes: Polygon[]): Polygon[] =>
+  holes.map((hole) => {
+    const around = holes.filter((other) => other !== hole && inside(hole[0] as Point, other))
+    return around.length % 2 === 0 ? asArea(hole).toReversed() : asArea(hole)
+  })
 
 /** A line with round ends. */
 function capsule(from: Point, to: Point, radius: number, roundness: number): Polygon {

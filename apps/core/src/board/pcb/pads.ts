@@ -113,6 +113,8 @@ export interface Openings {
   pasteRatio: number
 }
 
+const AS_DRAWN: Openings = { maskMargin: 0, pasteMargin: 0, pasteRatio: 0 }
+
 export const openingsOf = (node: KicadList, usual: Openings): Openings => ({
   maskMargin: num(node, 'solder_mask_margin', 1, usual.maskMargin),
   pasteMargin: num(node, 'solder_paste_margin', 1, usual.pasteMargin),
@@ -133,12 +135,15 @@ export function readPad(
   const type = plainText(node[2]) as BoardPad['type']
   const drill = child(node, 'drill')
   const sizes = (drill ?? []).slice(1).map(Number).filter(Number.isFinite)
-  const { maskMargin, pasteMargin, pasteRatio } = openingsOf(node, openings)
+  const layers = [...new Set((child(node, 'layers') ?? []).slice(1).flatMap((name) => board.layersOf(plainText(name))))]
+  // An opening without copper under it is as large as it was drawn.
+  const margins = layers.some((layer) => layer.endsWith('.Cu')) ? openingsOf(node, openings) : AS_DRAWN
+  const { maskMargin, pasteMargin, pasteRatio } = margins
   return {
     number: plainText(node[1]),
     type,
     net: board.netOf(node),
-    layers: [...new Set((child(node, 'layers') ?? []).slice(1).flatMap((name) => board.layersOf(plainText(name))))],
+    layers,
     x,
     y,
     angle,

@@ -322,20 +322,33 @@ function readTracks(root: KicadList, { netOf, names }: BoardContext): Track[] {
 }
 
 function readVias(root: KicadList, { netOf, layersOf, copper }: BoardContext): Via[] {
+  const usualDrill = usualDrills(root)
   return children(root, 'via').map((node) => {
+    const net = netOf(node)
+    const size = num(node, 'size')
     const layers = (child(node, 'layers') ?? []).slice(1).flatMap((name) => layersOf(plainText(name)))
     const [x, y] = pointOf(node, 'at')
     return {
       x,
       y,
-      size: num(node, 'size'),
-      drill: num(node, 'drill', 1, num(node, 'size') / 2),
-      net: netOf(node),
+      size,
+      drill: num(node, 'drill') || usualDrill(net) || size / 2,
+      net,
       layers: layers.length > 0 ? layers : [copper[0] ?? 'F.Cu', copper.at(-1) ?? 'B.Cu'],
       locked: flag(node, 'locked'),
       node,
     }
   })
+}
+
+/** Vias of older boards leave their drill to the class of their net, which stands in the same file. */
+function usualDrills(root: KicadList): (net: string) => number {
+  const classes = children(root, 'net_class')
+  const drills = new Map(
+    classes.flatMap((list) => children(list, 'add_net').map((net) => [plainText(net[1]), num(list, 'via_drill')])),
+  )
+  const usual = num(classes.find((list) => plainText(list[1]) === 'Default') ?? [], 'via_drill')
+  return (net) => drills.get(net) || usual
 }
 
 function readZones(root: KicadList, { netOf, layersOf }: BoardContext): Zone[] {

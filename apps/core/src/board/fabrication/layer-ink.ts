@@ -1,0 +1,152 @@
+import { child, num, type KicadList } from '@orvenix/common/kicad/tree'
+import type { Point, Polygon } from '@orvenix/common/polygons'
+import { OUTLINE_LAYER } from '@orvenix/model/board-layers'
+import { type Areas, outlinesOf } from '../pcb/areas.ts'
+import { isBareHole, padShapes, type BoardPad } from '../pcb/pads.ts'
+import type { BoardPart, BoardScene, Via } from '../pcb/scene.ts'
+import { plainText, textOf } from '../read.ts'
+import { circlePoints, filled, type Drawn, type Shape } from '../shapes.ts'
+import { ringsOf, type HasRing } from './ring-layers.ts'
+
+/** Something on a layer as it is made, with what the manufacturer's programs want to know of it. */
+export interface Ink {
+  shapes: Shape[]
+  /** What it is for, in the words of the Gerber format. */
+  purpose: string
+  /** Where a pad or via stands, which is stamped in one step. */
+  at?: Point
+  net?: string
+  pin?: { ref: string; number: string }
+}
+
+/** What each layer of a board shows, ready for its manufacturer. */
+export interface FabricationLayers {
+  scene: BoardScene
+  areas: Areas
+  hasRing: HasRing
+}
+
+export const fabricationLayers = (scene: BoardScene, areas: Areas): FabricationLayers => ({
+  scene,
+  areas,
+  hasRing: ringsOf(scene),
+})
+
+export function layerInk(board: FabricationLayers, layer: string): Ink[] {
+  const { scene, areas } = board
+  const isCopper = scene.copper.includes(layer)
+  const usual = isCopper ? 'Conductor' : layer === OUTLINE_LAYER ? 'Profile' : 'Material'
+  const drawn = (shapes: Drawn[]): Ink[] => {
+    const here = shapes
+      .filter((shape) => shape.layer === layer)
+      .flatMap((shape) => (shape.holes ? wholeAreas(areas, areas.combine(outlinesOf([shape], 32))) : [shape]))
+    return here.length > 0 ? [{ shapes: here, purpose: usual }] : []
+  }
+  const ink = [
+    ...scene.zones.flatMap(({ fills, net }): Ink[] => {
+      const shapes = fills.filter((fill) => fill.layer === layer)
+      return shapes.length > 0 ? [{ shapes, purpose: usual, net }] : []
+    }),
+    ...scene.tracks
+      .filter((track) => track.layer === layer)
+      .map(({ points, width, net }): Ink => {
+        return { shapes: [{ points, width, closed: false, filled: false }], purpose: usual, net }
+      }),
+    ...drawn([...scene.drawings, ...scene.texts]),
+    ...scene.parts.flatMap((part) => [
+      ...drawn(part.drawings),
+      ...part.texts.flatMap((text) => drawn(text.shapes.map((shape) => ({ ...shape, layer: text.layer })))),
+      ...part.pads.flatMap((pad) => padInk(board, layer, part, pad)),
+    ]),
+    ...scene.vias.flatMap((via) => viaInk(board, layer, via)),
+  ]
+  return layer.endsWith('.Mask') ? [...ink, ...slivers(board, ink)] : ink
+}
+
+function padInk({ scene, areas, hasRing }: FabricationLayers, layer: string, part: BoardPart, pad: BoardPad): Ink[] {
+  if (!pad.layers.includes(layer)) return []
+  const isCopper = scene.copper.includes(layer)
+  if (isCopper && (isBareHole(pad) || !hasRing(pad, layer))) return []
+  const grow = isCopper ? undefined : opening(layer, pad)
+  return [
+    {
+      shapes: plainText(pad.node[3]) === 'custom' ? customPad(areas, pad, grow?.[0] ?? 0) : padShapes(pad, grow),
+      at: [pad.x, pad.y],
+      ...(isCopper
+        ? { purpose: padPurpose(pad), net: pad.net, pin: { ref: part.ref, number: pad.number } }
+        : { purpose: 'Material' }),
+    },
+  ]
+}
+
+const padPurpose = ({ type, hole, node }: BoardPad) => {
+  const property = textOf(node, 'property')
+  if (property === 'pad_prop_fiducial_glob') return 'FiducialPad,Global'
+  if (property === 'pad_prop_fiducial_loc') return 'FiducialPad,Local'
+  if (property === 'pad_prop_testpoint') return 'TestPad'
+  if (property === 'pad_prop_heatsink') return 'HeatsinkPad'
+  if (property === 'pad_prop_castellated') return 'CastellatedPad'
+  if (hole) return 'ComponentPad'
+  return type === 'connect' ? 'ConnectorPad' : 'SMDPad,CuDef'
+}
+
+function opening(layer: string, { maskMargin, pasteMargin }: BoardPad): Point {
+  if (layer.endsWith('.Mask')) return maskMargin
+  return layer.endsWith('.Paste') ? pasteMargin : [0, 0]
+}
+
+/** Pads of any shape as one area each, also where they are to be larger or smaller than drawn. */
+function customPad(areas: Areas, pad: BoardPad, grow: number): Shape[] {
+  const whole = areas.combine(outlinesOf(padShapes(pad), 32))
+  return wholeAreas(areas, grow === 0 ? whole : areas.grow(whole, grow))
+}
+
+/** Areas as filled shapes with their holes. */
+const wholeAreas = (areas: Areas, polygons: Polygon[]): Shape[] =>
+  areas.islands(polygons).flatMap(([edge, ...holes]) => (edge ? [{ ...filled(edge), holes }] : []))
+
+function viaInk({ scene, hasRing }: FabricationLayers, layer: string, via: Via): Ink[] {
+  const { copper } = scene
+  const side = layer.slice(0, 2)
+  const [from, to] = [copper.indexOf(via.layers[0] ?? ''), copper.indexOf(via.layers[1] ?? '')]
+  const spans = (index: number) => index >= Math.min(from, to) && index <= Math.max(from, to)
+  const disc = (diameter: number) => [filled(circlePoints([via.x, via.y], diameter / 2))]
+  const at: Point = [via.x, via.y]
+  if (layer === 'F.Mask' || layer === 'B.Mask') {
+    if (!spans(layer === 'F.Mask' ? 0 : copper.length - 1) || isTented(scene.root, via, side === 'F.')) return []
+    return [{ shapes: disc(via.size + 2 * usualMaskMargin(scene.root)), at, purpose: 'Material' }]
+  }
+  const index = copper.indexOf(layer)
+  if (index < 0 || !spans(index) || !hasRing(via, layer)) return []
+  return [{ shapes: disc(via.size), at, purpose: 'ViaPad', net: via.net }]
+}
+
+const setupOf = (root: KicadList) => child(root, 'setup') ?? []
+const usualMaskMargin = (root: KicadList) => num(setupOf(root), 'pad_to_mask_clearance')
+
+/** Whether solder mask covers a via: as it says itself, or else the board. Older boards say it among their plot options. */
+function isTented(root: KicadList, { node }: Via, isFront: boolean): boolean {
+  const side = isFront ? 'front' : 'back'
+  for (const said of [child(node, 'tenting'), child(setupOf(root), 'tenting')]) {
+    if (!said) continue
+    const own = child(said, side)
+    if (own?.[1] === 'none') continue
+    return own ? own[1] !== 'no' : said.includes(side)
+  }
+  const plot = child(setupOf(root), 'pcbplotparams') ?? []
+  return !['yes', 'true'].includes(textOf(plot, 'viasonmask'))
+}
+
+/** Half as wide as what calculated curves leave of each other, in millimetres. */
+const TRACE = 0.004
+
+/** Bridges of solder mask between openings that are too narrow to hold: they are left out. */
+function slivers({ scene, areas }: FabricationLayers, ink: Ink[]): Ink[] {
+  const least = num(setupOf(scene.root), 'solder_mask_min_width')
+  if (least <= 0) return []
+  const open = areas.combine(ink.flatMap(({ shapes }) => outlinesOf(shapes, 32)))
+  const closed = areas.grow(areas.grow(open, least / 2), -least / 2)
+  // Rounded corners come out a little different each time. What is left of them is narrower than any bridge.
+  const between = areas.grow(areas.grow(areas.combine(closed, open), -TRACE), 2 * TRACE)
+  return between.length > 0 ? [{ shapes: wholeAreas(areas, between), purpose: 'Material' }] : []
+}

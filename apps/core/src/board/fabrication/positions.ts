@@ -1,0 +1,16 @@
+import type { BoardScene } from '../pcb/scene.ts'
+
+const quoted = (text: string) => `"${text.replaceAll('"', '""')}"`
+
+/** Where machines place which part, in KiCad's columns; y runs upwards as in the Gerbers. */
+export function positionsCsv({ parts }: BoardScene): string {
+  const rows = parts
+    .filter(({ attributes }) => !attributes.includes('exclude_from_pos_files') && !attributes.includes('virtual'))
+    .toSorted((a, b) => a.ref.localeCompare(b.ref, 'en', { numeric: true }))
+    .map(({ ref, value, footprint, x, y, angle, flipped }) => {
+      const places = [x, -y, angle].map((number) => (number || 0).toFixed(6))
+      const name = footprint.slice(footprint.indexOf(':') + 1)
+      return [quoted(ref), quoted(value), quoted(name), ...places, flipped ? 'bottom' : 'top'].join(',')
+    })
+  return ['Ref,Val,Package,PosX,PosY,Rot,Side', ...rows, ''].join('\n')
+}

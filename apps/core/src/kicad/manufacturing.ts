@@ -1,0 +1,42 @@
+import { readdir, readFile } from 'node:fs/promises'
+import { join } from 'node:path'
+import { OUTLINE_LAYER } from '@orvenix/model/board-layers'
+import { PCB_PATH } from '@orvenix/model/project-files'
+import type { MadeFile } from '../board/fabrication/made-file.ts'
+import type { KicadFolder } from './run.ts'
+
+const SIDES = ['Paste', 'SilkS', 'Mask'].flatMap((layer) => [`F.${layer}`, `B.${layer}`])
+
+/** The layers that a board is made from. Those in the board's own plot settings may lack its outline. */
+export const kicadGerbers = (at: KicadFolder, copper: string[]): Promise<MadeFile[]> =>
+  folderOf(at, ['gerbers', '--no-protel-ext', '--layers', [...copper, ...SIDES, OUTLINE_LAYER].join(',')])
+
+export const kicadDrillFiles = (at: KicadFolder): Promise<MadeFile[]> =>
+  folderOf(at, ['drill', '--format', 'excellon', '--excellon-separate-th'])
+
+export async function kicadPositions(at: KicadFolder): Promise<string> {
+  const file = join(at.out, 'positions.csv')
+  await at.run(['pcb', 'export', 'pos', '--format', 'csv', '--units', 'mm', '-o', file, join(at.folder, PCB_PATH)])
+  return readFile(file, 'utf8')
+}
+
+export async function kicadDrawings(at: KicadFolder, layers: string[]): Promise<MadeFile[]> {
+  const command = (chosen: string[]) => ['dxf', '--layers', chosen.join(','), '--output-units', 'mm']
+  // Large boards take many seconds to read, so it should happen only once. KiCad 8 makes one file at a time.
+  if (at.major >= 9) return folderOf(at, [...command(layers), '--mode-multi'])
+  const made: MadeFile[] = []
+  for (const layer of layers) {
+    const name = `board-${layer.replace('.', '_')}.dxf`
+    await at.run(['pcb', 'export', ...command([layer]), '-o', join(at.out, name), join(at.folder, PCB_PATH)])
+    made.push({ name, data: await readFile(join(at.out, name)) })
+  }
+  return made
+}
+
+/** All that KiCad has written. Its names can hold the designer's names of layers. */
+async function folderOf(at: KicadFolder, command: string[]): Promise<MadeFile[]> {
+  const folder = join(at.out, command[0] ?? '')
+  await at.run(['pcb', 'export', ...command, '-o', `${folder}/`, join(at.folder, PCB_PATH)])
+  const names = (await readdir(folder)).toSorted()
+  return Promise.all(names.map(async (name) => ({ name, data: await readFile(join(folder, name)) })))
+}

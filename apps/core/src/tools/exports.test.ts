@@ -1,0 +1,61 @@
+import { readFile } from 'node:fs/promises'
+import { buildZip } from '@orvenix/common/zip'
+import { MadeExports, PackedFiles } from '@orvenix/model/outputs'
+import { expect } from 'vitest'
+import { test } from '../../../../tests/served-routes.ts'
+import { inspectOutputRevision } from '../../../desktop/data/inspections/output-revisions.ts'
+import { pcbToolJson, runTool } from '../../../desktop/data/inspections/tool-reply.ts'
+import { sha256 } from '../boards.ts'
+
+const lamp = await readFile(new URL('../board/fixtures/lamp.kicad_pcb', import.meta.url), 'utf8')
+const names = (paths: string[]) => paths.map((path) => path.slice(path.lastIndexOf('/') + 1))
+
+test('a package holds what was exported of the saved board, until the board changes', async ({ app: { client } }) => {
+  const { id } = await client.createProject('Lamp')
+  await client.writeFile(id, 'board.kicad_pcb', lamp)
+  const call = async (tool: string, args = {}) =>
+    pcbToolJson(await runTool(client, tool, { projectId: id, ...args }, 'unfinished'))
+  const expectedSourceSha256 = sha256(lamp)
+
+  const gerbers = MadeExports.parse(await call('export_gerbers', { expectedSourceSha256 }))
+  const drills = MadeExports.parse(await call('export_drill', { expectedSourceSha256 }))
+  const gerberFiles = names([...gerbers.files, ...drills.files])
+  const packed = PackedFiles.parse(
+    await call('export_zip', { filename: 'Lamp-gerbers.zip', gerberFiles, expectedSourceSha256 }),
+  )
+  expect(packed.files).toEqual(gerberFiles.map((name) => `gerbers/${name}`))
+  const entries = packed.files.map(async (name) => ({
+    name,
+    data: new TextEncoder().encode(await client.readFile(id, `exports/${name}`)),
+  }))
+  const archive = await client.readFileBlob(id, 'exports/Lamp-gerbers.zip')
+  expect(sha256(new Uint8Array(await archive.arrayBuffer()))).toBe(sha256(buildZip(await Promise.all(entries))))
+
+  const state = async (path: string) => (await inspectOutputRevision(client, id, { path, directory: '.' })).state
+  expect(await state('exports/gerbers/board-F_Cu.gbr')).toBe('inputs-unchanged')
+  await client.writeFile(id, 'board.kicad_pcb', lamp.replace('330', '470'))
+  expect(await state('exports/gerbers/board-F_Cu.gbr')).toBe('input-changed')
+  const late = await runTool(client, 'export_drill', { projectId: id, expectedSourceSha256 }, 'unfinished')
+  expect(late).toMatchObject({ isError: true })
+})
+
+test('a new export takes the place of the last one, and leaves the files of others alone', async ({
+  app: { client },
+}) => {
+  const { id } = await client.createProject('Lamp')
+  await client.writeFile(id, 'board.kicad_pcb', lamp)
+  await client.writeFile(id, 'exports/gerbers/panel.gbr', 'made by hand')
+  const run = (tool: string, args = {}) => runTool(client, tool, { projectId: id, ...args }, 'unfinished')
+  await run('export_gerbers')
+  await run('export_drill')
+  // The board has two layers now.
+  await client.writeFile(id, 'board.kicad_pcb', lamp.replace(/\t\t\(\d "In\d.Cu".*\n/g, ''))
+  const { files } = MadeExports.parse(pcbToolJson(await run('export_gerbers')))
+  const saved = (await client.getProject(id)).files.map(({ path }) => path)
+  const layers = saved.filter((path) => /^exports\/gerbers\/.*\.gbr$/.test(path))
+  expect(layers.toSorted()).toEqual([...files, 'exports/gerbers/panel.gbr'].toSorted())
+  expect(saved).toContain('exports/gerbers/board-PTH.drl')
+
+  const packed = PackedFiles.parse(pcbToolJson(await run('export_zip')))
+  expect(packed.missing).toEqual(['placements', 'bill of materials'])
+})

@@ -1,0 +1,179 @@
+import { buildZip } from '@orvenix/common/zip'
+import { BOM_PATH, GERBER_FOLDER, MadeExports, PackedFiles, POSITIONS_PATH } from '@orvenix/model/outputs'
+import { PCB_PATH } from '@orvenix/model/project-files'
+import * as z from 'zod'
+import { DRAWN_LAYERS } from '../board/fabrication/layer-drawings.ts'
+import type { MadeFile } from '../board/fabrication/made-file.ts'
+import type { Board, Source } from '../boards.ts'
+import { timestamp } from '../clock.ts'
+import { inWorker } from '../heavy/in-worker.ts'
+import { type Done, withEngine } from '../kicad/engine.ts'
+import { kicadDrawings, kicadDrillFiles, kicadGerbers, kicadPositions } from '../kicad/manufacturing.ts'
+import { expectedPcb, expectedSourceSha256 } from './saved-pcb.ts'
+import { defineTool } from './tool.ts'
+
+const DRILL_FILE = /\.(drl|xln)$/i
+
+export const exportGerbers = defineTool({
+  name: 'export_gerbers',
+  toolset: 'export',
+  title: 'Export the Gerbers',
+  description: `Makes a Gerber file of each layer of the saved PCB for its manufacturer, in ${GERBER_FOLDER}.`,
+  args: z.object({ expectedSourceSha256 }),
+  answer: MadeExports,
+  readOnly: true,
+  job: true,
+  async run({ expectedSourceSha256: expected }, at) {
+    const pcb = await expectedPcb(at.board, expected)
+    const done = await withEngine<MadeFile[]>(at, {
+      doing: 'plots the layers',
+      files: { [PCB_PATH]: pcb.data },
+      byKicad: async (kicad) => kicadGerbers(kicad, await inWorker('copperLayers', pcb, at.signal)),
+      byUs: () => inWorker('plotLayers', { ...pcb, generatedAt: timestamp() }, at.signal),
+    })
+    return saveExports(at, pcb, GERBER_FOLDER, done, (name) => !DRILL_FILE.test(name))
+  },
+})
+
+export const exportDrill = defineTool({
+  name: 'export_drill',
+  toolset: 'export',
+  title: 'Export the drill files',
+  description: `Makes drill files (Excellon) of the saved PCB for its manufacturer, in ${GERBER_FOLDER}.`,
+  args: z.object({ expectedSourceSha256 }),
+  answer: MadeExports,
+  readOnly: true,
+  job: true,
+  async run({ expectedSourceSha256: expected }, at) {
+    const pcb = await expectedPcb(at.board, expected)
+    const done = await withEngine<MadeFile[]>(at, {
+      doing: 'lists the holes',
+      files: { [PCB_PATH]: pcb.data },
+      byKicad: kicadDrillFiles,
+      byUs: () => inWorker('listHoles', { ...pcb, generatedAt: timestamp() }, at.signal),
+    })
+    return saveExports(at, pcb, GERBER_FOLDER, done, (name) => DRILL_FILE.test(name))
+  },
+})
+
+export const exportPos = defineTool({
+  name: 'export_pos',
+  toolset: 'export',
+  title: 'Export the placements',
+  description: `Lists where machines place the parts of the saved PCB: ${POSITIONS_PATH}.`,
+  args: z.object({ expectedSourceSha256 }),
+  answer: MadeExports,
+  readOnly: true,
+  job: true,
+  async run({ expectedSourceSha256: expected }, at) {
+    const pcb = await expectedPcb(at.board, expected)
+    const done = await withEngine(at, {
+      doing: 'lists the parts',
+      files: { [PCB_PATH]: pcb.data },
+      byKicad: kicadPositions,
+      byUs: () => inWorker('listPositions', pcb, at.signal),
+    })
+    const [folder = '', name = ''] = POSITIONS_PATH.split(/(?<=\/)/)
+    return saveExports(at, pcb, folder, { ...done, result: [{ name, data: done.result }] })
+  },
+})
+
+export const exportDxf = defineTool({
+  name: 'export_dxf',
+  toolset: 'export',
+  title: 'Export drawings of the layers',
+  description: `Draws ${DRAWN_LAYERS.join(', ')} of the saved PCB for mechanical programs, in millimetres: exports/dxf/.`,
+  args: z.object({ expectedSourceSha256 }),
+  answer: MadeExports,
+  readOnly: true,
+  job: true,
+  async run({ expectedSourceSha256: expected }, at) {
+    const pcb = await expectedPcb(at.board, expected)
+    const done = await withEngine<MadeFile[]>(at, {
+      doing: 'draws the layers',
+      files: { [PCB_PATH]: pcb.data },
+      byKicad: (kicad) => kicadDrawings(kicad, DRAWN_LAYERS),
+      byUs: () => inWorker('outlineLayers', pcb, at.signal),
+    })
+    return saveExports(at, pcb, 'exports/dxf/', done, () => true)
+  },
+})
+
+const FileName = z.string().regex(/^[^/\\\\:\0]*[^/\\\\:\0.]$/, 'Use the name of a file.')
+
+export const exportZip = defineTool({
+  name: 'export_zip',
+  toolset: 'export',
+  title: 'Package the manufacturing files',
+  description: `Packs saved files into one ZIP: those named, or else the Gerbers, drill files, placements and parts list that there are.`,
+  args: z.object({
+    filename: FileName.endsWith('.zip').default('fabrication.zip').describe('How the ZIP in exports/ is called.'),
+    gerberFiles: z
+      .array(FileName)
+      .min(1)
+      .optional()
+      .describe(`Names of files in ${GERBER_FOLDER}; then nothing else is packed.`),
+    expectedSourceSha256,
+  }),
+  answer: PackedFiles,
+  readOnly: true,
+  job: true,
+  async run({ filename, gerberFiles, expectedSourceSha256: expected }, { board, signal }) {
+    if (expected !== undefined) await expectedPcb(board, expected)
+    const { paths, missing } = gerberFiles
+      ? { paths: gerberFiles.map((name) => GERBER_FOLDER + name), missing: [] }
+      : await savedFabricationFiles(board)
+    if (paths.length === 0) throw new Error('There is nothing to package yet. Export the Gerbers first.')
+    const sources = await Promise.all([...new Set(paths)].map((path) => board.read(path)))
+    const entries = sources.map(({ path, data }) => ({ name: path.slice('exports/'.length), data }))
+    await board.project.change(async (writer) => {
+      signal.throwIfAborted()
+      await board.output(writer, `exports/${filename}`, buildZip(entries), 'saved-files', sources)
+    })
+    return { path: `${board.prefix}exports/${filename}`, files: entries.map(({ name }) => name), missing }
+  },
+})
+
+/** What can be packed, and in words what can't. */
+async function savedFabricationFiles({ project, prefix }: Board): Promise<{ paths: string[]; missing: string[] }> {
+  const saved = (await project.files()).flatMap(({ path }) => {
+    return path.startsWith(prefix) && !path.endsWith('.revision.json') ? [path.slice(prefix.length)] : []
+  })
+  const inFolder = saved.filter((path) => path.startsWith(GERBER_FOLDER))
+  const groups = {
+    'Gerber layers': inFolder.filter((path) => !DRILL_FILE.test(path)),
+    'drill files': inFolder.filter((path) => DRILL_FILE.test(path)),
+    placements: saved.filter((path) => path === POSITIONS_PATH),
+    'bill of materials': saved.filter((path) => path === BOM_PATH),
+  }
+  return {
+    paths: Object.values(groups).flat(),
+    missing: Object.entries(groups).flatMap(([name, paths]) => (paths.length > 0 ? [] : [name])),
+  }
+}
+
+/**
+ * Saves what was made from the PCB, each file with its receipt. Earlier exports that it `replaces` go: under another name
+ * they would stay in the package that the manufacturer gets.
+ */
+async function saveExports(
+  { board, signal }: { board: Board; signal: AbortSignal },
+  pcb: Source,
+  folder: string,
+  { result: made, engine, note }: Done<MadeFile[]>,
+  replaces: (name: string) => boolean = () => false,
+): Promise<MadeExports> {
+  const { project, prefix } = board
+  const paths = made.map(({ name }) => prefix + folder + name)
+  const earlier = (await project.files()).flatMap(({ path, generatedAt }) => {
+    // Only what an export has made and nobody has changed since has such a time.
+    const isReplaced = generatedAt && path.startsWith(prefix + folder) && replaces(path)
+    return isReplaced && !paths.includes(path) ? [path, `${path}.revision.json`] : []
+  })
+  await project.change(async (writer) => {
+    signal.throwIfAborted()
+    for (const path of earlier) await writer.remove(path)
+    for (const { name, data } of made) await board.output(writer, folder + name, data, 'pcb', [pcb])
+  })
+  return { files: paths, engine, note }
+}
