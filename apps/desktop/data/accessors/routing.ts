@@ -1,8 +1,17 @@
 import type { RouteRunRecord } from '@orvenix/model/core-answers'
 import type { RouterCatalogId } from '@orvenix/model/routers'
 import { skipToken, useIsMutating, useMutation, useQuery, useQueryClient } from '@tanstack/react-query'
+import { useCallback } from 'react'
 import { useCoreClient } from '../connection/provider.tsx'
-import { type Id, routeRunKey, routeRunsKey, routersKey, settingsKey, refresh } from '../connection/query-keys.ts'
+import {
+  type Id,
+  routeRunKey,
+  routeRunsKey,
+  routersKey,
+  settingsKey,
+  refresh,
+  refreshProjectData,
+} from '../connection/query-keys.ts'
 
 export const ROUTER_INSTALL_MUTATION_KEY = ['router-install']
 
@@ -54,13 +63,13 @@ const ACTIVE_RUNS = ['queued', 'running', 'cancel_requested', 'cancelling']
 
 export const routeRunIsActive = (run: Pick<RouteRunRecord, 'status'>): boolean => ACTIVE_RUNS.includes(run.status)
 
-/** The project's routing runs, newest first. */
-export function useRouteRuns(projectId: Id) {
+/** The project's routing runs, newest first. `expectsRun` says that one is about to begin. */
+export function useRouteRuns(projectId: Id, expectsRun = false) {
   const client = useCoreClient()
   return useQuery({
     queryKey: routeRunsKey(projectId),
     queryFn: projectId ? () => client.listRouteRuns(projectId) : skipToken,
-    refetchInterval: ({ state }) => (state.data?.some(routeRunIsActive) ? 3000 : false),
+    refetchInterval: ({ state }) => (expectsRun || state.data?.some(routeRunIsActive) ? 3000 : false),
   })
 }
 
@@ -71,4 +80,26 @@ export function useRouteRun(runId: Id) {
     queryFn: runId ? () => client.getRouteRun(runId) : skipToken,
     refetchInterval: ({ state }) => (state.data && routeRunIsActive(state.data) ? 2000 : false),
   })
+}
+
+/** Reads the recording of a run from one of its frames on. It is another function for another connection. */
+export function useRouteRecording() {
+  const client = useCoreClient()
+  return useCallback((runId: string, from: number) => client.routeFrames(runId, from), [client])
+}
+
+/** Makes everything stale that a routed board has changed. */
+export function useRefreshRoutedBoard() {
+  const cache = useQueryClient()
+  return (projectId: string) =>
+    refreshProjectData(
+      cache,
+      projectId,
+      'project',
+      'file',
+      'board-sources',
+      'pcb-preview-revision',
+      'board-model-revision',
+      'pcb-check-revision',
+    )
 }

@@ -60,6 +60,14 @@ export function acceptedResult(result: unknown, refused: string): unknown {
   throw new Error(typeof text === 'string' && text ? text : refused)
 }
 
+/** Why the tool has not done what it was asked for, in its own words; null as long as nothing has failed. */
+export function toolFailure({ status, error, result }: ToolRunState): string | null {
+  if (status === 'failed') return error || 'The tool has failed.'
+  if (status !== 'done' || !isRefusal(result)) return null
+  const text = record(result)?.['text']
+  return typeof text === 'string' && text ? text : 'The tool has refused.'
+}
+
 /** The data that a board tool has answered. */
 export function pcbToolJson(reply: unknown): Record<string, unknown> {
   const result = record(acceptedResult(immediateToolResult(reply), 'The native operation could not complete.'))

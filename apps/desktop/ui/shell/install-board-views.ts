@@ -1,4 +1,5 @@
 import { ProjectOverview } from '../overview/summary/project-overview.tsx'
+import { onDemand } from '../kit/on-demand.tsx'
 import { BoardComparison } from '../drawings/comparison/board-comparison.tsx'
 import { PrepareSource } from '../drawings/previews/prepare-source.tsx'
 import { RootBoardPreview } from '../drawings/previews/root-board-preview.tsx'
@@ -32,7 +33,7 @@ Object.assign(
   inPlaces({
     schematic: SchematicTab,
     pcb: PcbTab,
-    cinema: null,
+    cinema: onDemand(async () => (await import('../routing/runs/cinema-tab.tsx')).CinemaTab),
     '3d': null,
     cad: null,
     drc: null,

@@ -1,0 +1,69 @@
+import { themeIsDark } from '@orvenix/common/themes'
+import { type RefObject, useLayoutEffect, useRef, useState } from 'react'
+import { useTheme } from '../../state/use-theme.ts'
+import { type CinemaPainter, makePainter } from './cinema-painter.ts'
+import type { CinemaRun } from './cinema-run.ts'
+import { useCinemaStore } from './playback.ts'
+import { DARK_THEME, LIGHT_THEME } from './run-drawing.ts'
+import { frameStatusText } from './status-texts.ts'
+
+interface Props {
+  run: CinemaRun
+  /** Hears how many shapes are shown. */
+  onPainted: (shapes: number) => void
+}
+
+/** The shown frame of a run. It fills the element around it. */
+export function CinemaCanvas({ run, onPainted }: Props) {
+  const cursor = useCinemaStore((state) => state.cursor)
+  const hiddenLayers = useCinemaStore((state) => state.hiddenLayers)
+  const view = useCinemaStore((state) => state.viewMode)
+  const theme = themeIsDark(useTheme()) ? DARK_THEME : LIGHT_THEME
+  const canvasRef = useRef<HTMLCanvasElement>(null)
+  const painterRef = useRef<CinemaPainter>(null)
+  const size = usePixelSize(canvasRef)
+
+  useLayoutEffect(() => {
+    const canvas = canvasRef.current
+    const ctx = canvas?.getContext('2d')
+    if (!canvas || !ctx || !size) return
+    if (!painterRef.current || canvas.width !== size.width || canvas.height !== size.height) {
+      Object.assign(canvas, size)
+      painterRef.current = makePainter(size.width, size.height)
+    }
+    const start = performance.now()
+    const options = { run, cursor, hiddenLayers: new Set(hiddenLayers), theme, view }
+    const { shapes } = painterRef.current.paint(ctx, options)
+    useCinemaStore.getState().reportDraw(performance.now() - start)
+    onPainted(shapes)
+  }, [run, cursor, hiddenLayers, theme, view, size, onPainted])
+
+  return (
+    <canvas
+      ref={canvasRef}
+      role="img"
+      aria-label={`Recorded routing, ${frameStatusText(run, cursor)}`}
+      data-testid="routing-canvas"
+      className="absolute inset-0 size-full"
+    />
+  )
+}
+
+/** How many of the screen's own pixels the element covers. */
+function usePixelSize(ref: RefObject<HTMLElement | null>) {
+  const [size, setSize] = useState<{ width: number; height: number } | null>(null)
+  useLayoutEffect(() => {
+    const element = ref.current
+    if (!element) return undefined
+    const pixels = (length: number) => Math.max(1, Math.floor(length * (devicePixelRatio || 1)))
+    const measure = () => {
+      const [width, height] = [pixels(element.clientWidth), pixels(element.clientHeight)]
+      setSize((known) => (known?.width === width && known.height === height ? known : { width, height }))
+    }
+    measure()
+    const observer = new ResizeObserver(measure)
+    observer.observe(element)
+    return () => observer.disconnect()
+  }, [ref])
+  return size
+}

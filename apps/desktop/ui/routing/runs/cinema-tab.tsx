@@ -1,0 +1,46 @@
+import { useState } from 'react'
+import { useBoardSources } from '../../../data/accessors/projects.ts'
+import { EmptyState } from '../../kit/empty-state.tsx'
+import { LoadError } from '../../kit/load-error.tsx'
+import { useUiStore } from '../../state/ui-store.ts'
+import { MemberCinema } from './member-cinema.tsx'
+import { ProjectCinema } from './project-cinema.tsx'
+import { RoutingToolbar } from './routing-toolbar.tsx'
+
+interface Props {
+  canvas?: boolean
+  onOpenChecks?: () => void
+}
+
+/** The routing of the open project's board, or of one of its boards. */
+export function CinemaTab({ canvas = false, onOpenChecks }: Props) {
+  const projectId = useUiStore((state) => state.activeProjectId)
+  const sources = useBoardSources(projectId)
+  const [isBusy, setBusy] = useState(false)
+  if (!projectId) return <EmptyState title="Choose a project" />
+  if (!sources.data) {
+    return sources.isError ? (
+      <LoadError title="Could not check routing source" onRetry={() => void sources.refetch()} />
+    ) : (
+      <div className="grid h-full place-items-center">
+        <i role="status" aria-label="Loading" className="zq-spin zq-late size-5" />
+      </div>
+    )
+  }
+  if (sources.data.mode === 'assembly') {
+    return <MemberCinema key={projectId} projectId={projectId} canvas={canvas} onOpenChecks={onOpenChecks} />
+  }
+  return (
+    <>
+      {canvas && (
+        <RoutingToolbar projectId={projectId} disabled={isBusy || sources.isFetching} onOpenChecks={onOpenChecks} />
+      )}
+      <ProjectCinema
+        key={projectId}
+        projectId={projectId}
+        scopeReady={!sources.isFetching && !sources.isError}
+        onBusyChange={setBusy}
+      />
+    </>
+  )
+}

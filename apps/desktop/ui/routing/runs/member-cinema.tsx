@@ -1,0 +1,153 @@
+import { ASSEMBLY_MANIFEST_PATH } from '@orvenix/model/assembly'
+import { useState } from 'react'
+import { restoreAssemblySelection } from '../../../data/inspections/assembly.ts'
+import { Button } from '../../kit/button.tsx'
+import { CanvasToolButton } from '../../kit/canvas-tool-button.tsx'
+import { EmptyState } from '../../kit/empty-state.tsx'
+import { Select } from '../../kit/field.tsx'
+import { askAboutSurface, useAssistantSurface } from '../../state/assistant.ts'
+import { BOARD_VIEWS } from '../../state/board-views.ts'
+import { isActiveProject, type OutputSource, useOutputSource } from '../../state/navigation.ts'
+import { useUiStore } from '../../state/ui-store.ts'
+import { AssemblyBoardPicker } from '../../widgets/assembly-board-picker.tsx'
+import { ProjectCinema } from './project-cinema.tsx'
+import { RoutingToolbar } from './routing-toolbar.tsx'
+
+interface Props {
+  projectId: string
+  /** Whether the view stands on the canvas, whose bar takes its tools. */
+  canvas: boolean
+  onOpenChecks?: (() => void) | undefined
+}
+
+const INSTRUCTION =
+  'Routing applies to the selected source, shared by its declared physical instances. Connections and electrical parity remain unverified.'
+const QUESTION =
+  'Review this board’s saved source and routing needs. Explain the remaining connections and router settings before proposing a candidate.'
+
+/** The routing of one member board of an assembly, and the choice which one. */
+export function MemberCinema({ projectId, canvas, onOpenChecks }: Props) {
+  const source = useOutputSource(projectId)
+  const { sources, data, board, row, prefix, ready, choose } = source
+  const [isBusy, setBusy] = useState(false)
+  const surface = {
+    projectId,
+    label: 'Routing / Board source',
+    priority: 5,
+    details: JSON.stringify({ board, source: row?.source, ready, instruction: INSTRUCTION }),
+  }
+  useAssistantSurface(surface)
+
+  const openPcb = () => {
+    if (!board || !isActiveProject(projectId)) return
+    choose(board.sourceId)
+    useUiStore.getState().setBoardTab('pcb')
+  }
+  const isCurrent = board?.manifestSha256 === data?.manifestSha256
+  const disabled = isBusy || sources.isFetching || sources.isError
+  return (
+    <div className="flex h-full flex-col">
+      {canvas ? (
+        <RoutingToolbar projectId={projectId} disabled={disabled} onOpenChecks={onOpenChecks}>
+          <BoardPicker projectId={projectId} source={source} disabled={disabled} />
+        </RoutingToolbar>
+      ) : (
+        <div className="flex flex-none items-center gap-2 border-b border-line px-3 py-1.5">
+          <SourceSelect source={source} disabled={disabled} />
+          <CanvasToolButton
+            icon="sparkles"
+            label="Ask about routing this board"
+            onClick={() => askAboutSurface(surface, QUESTION)}
+          />
+        </div>
+      )}
+      <div className="min-h-0 flex-1">
+        {board && isCurrent && row?.status === 'available' && row.pcbSha256 ? (
+          <ProjectCinema
+            key={`${board.sourceId} ${board.manifestSha256}`}
+            projectId={projectId}
+            scopeReady={ready}
+            board={board}
+            prefix={prefix}
+            sourceSha256={row.pcbSha256}
+            sourceName={row.source.name}
+            onOpenPcb={openPcb}
+            onBusyChange={setBusy}
+          />
+        ) : (
+          <NoSource source={source} />
+        )}
+      </div>
+    </div>
+  )
+}
+
+interface ChoiceProps {
+  source: OutputSource
+  disabled: boolean
+}
+
+function BoardPicker({ projectId, source: { data, choose }, disabled }: ChoiceProps & { projectId: string }) {
+  const saved = useUiStore((state) => state.assemblyBoardByProject[projectId])
+  if (!data) return null
+  const { setAssemblyBoard, setWorkspaceArea } = useUiStore.getState()
+  return (
+    <AssemblyBoardPicker
+      projectId={projectId}
+      data={data}
+      selection={restoreAssemblySelection(data, saved)}
+      disabled={disabled}
+      onChoose={(selection) => {
+        choose(selection.sourceId)
+        setAssemblyBoard(selection) // the very board, where several are made from one source
+      }}
+      onBack={() => setWorkspaceArea('overview')}
+    />
+  )
+}
+
+const SourceSelect = ({ source: { data, sourceId, choose }, disabled }: ChoiceProps) => (
+  <Select
+    size="sm"
+    aria-label="Board source for routing"
+    value={sourceId ?? ''}
+    disabled={disabled}
+    onChange={(event) => choose(event.currentTarget.value)}
+  >
+    <option value="" disabled>
+      Choose a board…
+    </option>
+    {data?.sources.map(({ source, status }) => (
+      <option key={source.id} value={source.id}>
+        {source.name}
+        {status !== 'available' && ' · source unavailable'}
+      </option>
+    ))}
+  </Select>
+)
+
+function NoSource({ source: { sources, row, choose, data } }: { source: OutputSource }) {
+  const canChoose = row?.status === 'available' && data !== undefined
+  return (
+    <EmptyState
+      icon="pcb"
+      title="Choose an available board source"
+      action={
+        <div className="mt-2 flex gap-2">
+          {canChoose ? (
+            <Button onClick={() => choose(row.source.id)}>Select source again</Button>
+          ) : (
+            <Button onClick={() => void sources.refetch()}>Recheck sources</Button>
+          )}
+          {BOARD_VIEWS.files && (
+            <Button onClick={() => useUiStore.getState().openProjectFile(ASSEMBLY_MANIFEST_PATH)}>
+              Review source files
+            </Button>
+          )}
+        </div>
+      }
+    >
+      Missing or changed source definitions must be resolved before creating a routing candidate.
+    </EmptyState>
+  )
+}

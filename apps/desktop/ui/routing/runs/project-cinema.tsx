@@ -1,0 +1,184 @@
+import { useRef, useState } from 'react'
+import { Button } from '../../kit/button.tsx'
+import { EmptyState } from '../../kit/empty-state.tsx'
+import { Select } from '../../kit/field.tsx'
+import { Icon } from '../../kit/icon.tsx'
+import { Tooltip } from '../../kit/tooltip.tsx'
+import { useAssistantSurface } from '../../state/assistant.ts'
+import { isActiveProject } from '../../state/navigation.ts'
+import { useUiStore } from '../../state/ui-store.ts'
+import { CinemaCanvas } from '../playback/cinema-canvas.tsx'
+import { useCinemaStore } from '../playback/playback.ts'
+import { PlaybackBar } from '../playback/playback-bar.tsx'
+import { usePlaying } from '../playback/playing.ts'
+import { RouteCandidateReview } from './route-candidate-review.tsx'
+import { FailureNotice } from './failure-notice.tsx'
+import { type RoutedBoard, type Routing, useRouting } from './routing.ts'
+import { routingSurface } from './routing-surface.ts'
+import { RoutingFeedback } from './routing-feedback.tsx'
+import { RoutingReference } from './routing-reference.tsx'
+import { runStateText } from './run-text.ts'
+import { SetupPanel } from './setup-panel.tsx'
+import './routing.css'
+
+interface Props extends RoutedBoard {
+  /** Shows the saved board. */
+  onOpenPcb?: () => void
+  onBusyChange?: (busy: boolean) => void
+}
+
+/** Routes one board, and shows its runs as films. */
+export function ProjectCinema({ onOpenPcb, onBusyChange, ...routed }: Props) {
+  const routing = useRouting(routed, onBusyChange)
+  const { film, projectId } = routing
+  const [isSetupOpen, setSetupOpen] = useState(false)
+  const [isDetailed, setDetailed] = useState(true)
+  const [shapes, setShapes] = useState(0)
+  const setupOpener = useRef<HTMLButtonElement>(null)
+  usePlaying(film !== undefined)
+  useAssistantSurface(routingSurface(routing, isSetupOpen))
+
+  const openPcb = () => {
+    if (!isActiveProject(projectId)) return
+    if (onOpenPcb) onOpenPcb()
+    else useUiStore.getState().setBoardTab('pcb')
+  }
+  return (
+    <section aria-label="Board routing" data-testid="routing" className="zq-routing" data-film={film && ''}>
+      <header>
+        <h1 className="text-lg">Routing</h1>
+        <p role="status" className="min-w-0 flex-1 text-sm text-muted">
+          {headline(routing)}
+        </p>
+        <div className="zq-float zq-toolbar">
+          {film && (
+            <Tooltip cut text="Layers and run details">
+              <Button
+                variant="ghost"
+                size="sm"
+                aria-pressed={isDetailed}
+                aria-label="Layers and run details"
+                onClick={() => setDetailed(!isDetailed)}
+              >
+                <Icon name="fileLayers" width={16} height={16} aria-hidden />
+                <span className="max-[1100.01px]:hidden">Layers and run details</span>
+              </Button>
+            </Tooltip>
+          )}
+          <Button
+            ref={setupOpener}
+            variant={film || isSetupOpen ? 'ghost' : 'primary'}
+            size="sm"
+            aria-expanded={isSetupOpen}
+            data-testid="routing-setup-toggle"
+            onClick={() => setSetupOpen(!isSetupOpen)}
+          >
+            {isSetupOpen ? 'Close setup' : film ? 'New run' : 'Set up routing'}
+          </Button>
+          {routing.cancelState && (
+            <Button
+              size="sm"
+              disabled={routing.cancelState === 'pending'}
+              data-testid="routing-cancel"
+              onClick={() => void routing.cancel()}
+            >
+              <Icon name="stop" width={14} height={14} aria-hidden />
+              Cancel run
+            </Button>
+          )}
+          <Candidate routing={routing} onOpenPcb={openPcb} />
+        </div>
+      </header>
+      <RoutingFeedback routing={routing}>
+        {!isSetupOpen && <FailureNotice routing={routing} onOpenPcb={openPcb} />}
+      </RoutingFeedback>
+      <div className="relative my-2 min-h-0 flex-1">
+        <Stage routing={routing} onPainted={setShapes} />
+        {isSetupOpen && (
+          <SetupPanel
+            routing={routing}
+            openerRef={setupOpener}
+            onOpenPcb={openPcb}
+            onClose={() => setSetupOpen(false)}
+          />
+        )}
+      </div>
+      {film && (
+        <PlaybackBar run={film} detailed={isDetailed} shapes={shapes}>
+          <RunChoice routing={routing} />
+        </PlaybackBar>
+      )}
+    </section>
+  )
+}
+
+function headline({ film, run, history, recording, isBusy }: Routing): string {
+  if (film && run) return `${run.router} · ${runStateText(run)} · Current saved PCB coverage unverified`
+  if (history.isLoading) return 'Loading recorded runs…'
+  if (run && recording.state === 'loading') return 'Loading this run’s recorded frames…'
+  return isBusy ? 'Routing…' : 'Start a run when your board is ready for copper routing.'
+}
+
+function Candidate({ routing, onOpenPcb }: { routing: Routing; onOpenPcb: () => void }) {
+  const { run, isRunning, isFree, isApplying, projectId, project, board, sourceName } = routing
+  if (!run?.candidate?.available || isRunning) return null
+  return (
+    <RouteCandidateReview
+      key={run.id}
+      projectId={projectId}
+      runId={run.id}
+      board={board}
+      sourceName={sourceName ?? project.data?.name}
+      enabled={isFree || isApplying}
+      onBusyChange={routing.setApplying}
+      onChanged={() => void routing.refreshAll()}
+      onOpenPcb={onOpenPcb}
+    />
+  )
+}
+
+/** The film, or the saved board where there is none. */
+function Stage({ routing, onPainted }: { routing: Routing; onPainted: (shapes: number) => void }) {
+  const { film, failure, isRunning, hasDrawing, hasPcb, projectId, prefix } = routing
+  const hasNothingToShow = film?.frames.length === 0 && !isRunning && failure !== null && hasDrawing
+  if (film && !hasNothingToShow) return <CinemaCanvas run={film} onPainted={onPainted} />
+  if (!hasDrawing) {
+    return (
+      <EmptyState icon="pcb" title={hasPcb ? 'Saved PCB' : 'Start with a saved PCB'}>
+        Choose Set up routing to review router options and requirements.
+      </EmptyState>
+    )
+  }
+  return (
+    <>
+      <RoutingReference projectId={projectId} prefix={prefix} />
+      {hasNothingToShow && (
+        <p role="status" className="absolute inset-x-0 top-2 text-center text-sm text-muted">
+          This run has no recorded frames. Showing the saved PCB preview.
+        </p>
+      )}
+    </>
+  )
+}
+
+/** The board's runs, when there are several. */
+function RunChoice({ routing: { runs, run } }: { routing: Routing }) {
+  if (!run) return null
+  const choices = runs.some(({ id }) => id === run.id) ? runs : [run, ...runs]
+  if (choices.length < 2) return null
+  return (
+    <Tooltip text="Run">
+      <Select
+        aria-label="Recorded run"
+        value={run.id}
+        onChange={(event) => useCinemaStore.getState().setActiveRun(event.currentTarget.value)}
+      >
+        {choices.map(({ id, startedAt }) => (
+          <option key={id} value={id}>
+            {startedAt ? new Date(startedAt).toLocaleString() : id}
+          </option>
+        ))}
+      </Select>
+    </Tooltip>
+  )
+}

@@ -1,0 +1,41 @@
+import { useProjectText } from '../../../data/accessors/projects.ts'
+import { SvgViewer } from '../../drawings/embed/svg-viewer.tsx'
+import { Button } from '../../kit/button.tsx'
+import { DisclosureSummary } from '../../kit/disclosure-summary.tsx'
+import { EmptyState } from '../../kit/empty-state.tsx'
+import { LoadError } from '../../kit/load-error.tsx'
+import { isActiveProject } from '../../state/navigation.ts'
+import { useUiStore } from '../../state/ui-store.ts'
+
+/** The saved board, where there is no film of it. */
+export function RoutingReference({ projectId, prefix = '' }: { projectId: string; prefix?: string }) {
+  const drawing = useProjectText(projectId, `${prefix}renders/pcb.svg`)
+  const openPcb = () => isActiveProject(projectId) && useUiStore.getState().setBoardTab('pcb')
+  return (
+    <section aria-label="Saved PCB routing reference" className="absolute inset-0">
+      {drawing.isError ? (
+        <LoadError title="Could not load the saved PCB preview" onRetry={() => void drawing.refetch()} />
+      ) : drawing.data === undefined ? (
+        <div className="grid h-full place-items-center">
+          <i role="status" aria-label="Loading" className="zq-spin zq-late size-5" />
+        </div>
+      ) : drawing.data === null ? (
+        <EmptyState title="No saved PCB preview" />
+      ) : (
+        <>
+          <SvgViewer svg={drawing.data} viewKey={`${projectId}/routing-reference`} fitLabel="Fit board" />
+          <details className="zq-float absolute top-1 left-(--zq-canvas-gutter) max-w-72">
+            <DisclosureSummary icon="pcb" label="Saved PCB preview" badge="Unverified" warning variant="compact" />
+            <div className="flex flex-col items-start gap-2 px-3 pt-1 pb-3 text-sm text-muted">
+              <p>This is a reference drawing, not live routing progress. It may differ from the current PCB.</p>
+              <p>Open PCB to check or update the preview. Review design checks separately before manufacturing.</p>
+              <Button size="sm" onClick={openPcb}>
+                Open PCB
+              </Button>
+            </div>
+          </details>
+        </>
+      )}
+    </section>
+  )
+}

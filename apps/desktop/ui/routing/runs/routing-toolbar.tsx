@@ -1,0 +1,90 @@
+import type { ReactNode } from 'react'
+import { Button } from '../../kit/button.tsx'
+import { CanvasToolButton } from '../../kit/canvas-tool-button.tsx'
+import { Icon, type IconName } from '../../kit/icon.tsx'
+import { useToolbarSlot } from '../../kit/toolbar-slot.ts'
+import { Tooltip } from '../../kit/tooltip.tsx'
+import { askAboutSurface } from '../../state/assistant.ts'
+import { BOARD_SCREENS, BOARD_VIEWS } from '../../state/board-views.ts'
+import { isActiveProject, useIsAssembly } from '../../state/navigation.ts'
+import { useUiStore } from '../../state/ui-store.ts'
+import { BoardViewTabs } from '../../widgets/board-view-tabs.tsx'
+
+interface Props {
+  projectId: string
+  /** While the board is worked on. */
+  disabled: boolean
+  onOpenChecks?: (() => void) | undefined
+  /** Stand before the tools. */
+  children?: ReactNode
+}
+
+const QUESTION =
+  'Review this board’s saved source and routing needs. Explain the remaining connections, current candidate and router settings before proposing changes.'
+
+/** The routing view's tools, in the row above the canvas. */
+export function RoutingToolbar({ projectId, disabled, onOpenChecks, children }: Props) {
+  const inSlot = useToolbarSlot('data-routing-toolbar-slot')
+  const assembly = useIsAssembly()
+  const { setBoardTab } = useUiStore.getState()
+  const openChecks = onOpenChecks ?? (() => setBoardTab('drc'))
+  const hasChecks = onOpenChecks ? BOARD_SCREENS.checks : BOARD_VIEWS.drc
+  return inSlot(
+    <div className="flex items-center gap-0.5">
+      {children}
+      <BoardViewTabs value="pcb" disabled={disabled} assembly={assembly} onChange={setBoardTab} />
+      <hr className="mx-1 h-5 w-px border-0 bg-border" />
+      <CanvasToolButton
+        icon="sparkles"
+        label="Ask about routing this board"
+        disabled={disabled}
+        onClick={() => askAboutRouting(projectId)}
+      />
+      <Task
+        icon="route"
+        label="Routing"
+        hint="Close routing and return to PCB"
+        current
+        disabled={disabled}
+        onClick={() => setBoardTab('pcb')}
+      />
+      {hasChecks && <Task icon="checkCircle" label="Checks" disabled={disabled} onClick={openChecks} />}
+    </div>,
+  )
+}
+
+interface TaskProps {
+  icon: IconName
+  label: string
+  hint?: string
+  current?: boolean
+  disabled: boolean
+  onClick: () => void
+}
+
+const Task = ({ icon, label, hint, current, disabled, onClick }: TaskProps) => (
+  <Tooltip cut={!hint} text={hint ?? label}>
+    <Button
+      variant={current ? 'secondary' : 'ghost'}
+      size="sm"
+      aria-label={label}
+      aria-current={current && 'page'}
+      disabled={disabled}
+      onClick={onClick}
+    >
+      <Icon name={icon} width={16} height={16} aria-hidden />
+      <span className="max-[1100.01px]:hidden">{label}</span>
+    </Button>
+  </Tooltip>
+)
+
+/** With what the screen in front tells of itself. */
+function askAboutRouting(projectId: string) {
+  if (!isActiveProject(projectId)) return
+  const { assistantSurfaces, assemblyBoardByProject } = useUiStore.getState()
+  const [surface] = Object.values(assistantSurfaces)
+    .filter((candidate) => candidate.projectId === projectId)
+    .toSorted((a, b) => b.priority - a.priority)
+  const details = JSON.stringify({ board: assemblyBoardByProject[projectId] })
+  askAboutSurface(surface ?? { projectId, label: 'Board / Routing', details }, QUESTION)
+}
