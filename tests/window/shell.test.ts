@@ -179,12 +179,16 @@ describe('nothing is left running', () => {
 
   test('when the window’s program crashes again as soon as it was started again', async ({ desktop }) => {
     const [host, page] = await started(desktop)
+    const exit = once(host, 'exit')
     await crashBrowser(page)
     const back = await desktop.page()
     await back.waitForFunction(() => window.orvenix)
     expect(await back.evaluate(() => window.orvenix?.coreInfo())).toHaveProperty('status')
-    await crashBrowser(back)
-    expect(await once(host, 'exit')).toEqual([0, null])
+    // On a busy machine one may live for too long to count as crashing again, but not one after the other.
+    for (let next: Page | unknown[] = back; !Array.isArray(next); next = await Promise.race([desktop.page(), exit])) {
+      await crashBrowser(next)
+    }
+    expect(await exit).toEqual([0, null])
     await vi.waitUntil(() => programsOf(desktop.folder).length === 0)
   })
 })

@@ -2,7 +2,7 @@ import { setTimeout as delay } from 'node:timers/promises'
 import type * as Electron from 'electron'
 import { isOwnPage } from '../../bridge/contract/start-script.ts'
 import { windowTitle } from '../../bridge/contract/window-title.ts'
-import { crashPatience } from './after-crash.ts'
+import { CrashPatience } from './after-crash.ts'
 import type {
   BridgeImage,
   BridgeInputEvent,
@@ -339,9 +339,10 @@ class ElectronWindow implements ShellWindow {
       else for (const stayed of this.#stayed) stayed()
       this.#stayed.clear()
     })
-    const mayComeBack = crashPatience()
+    const crashes = new CrashPatience()
+    contents.on('did-stop-loading', () => crashes.isBack())
     contents.on('render-process-gone', (_event, { reason }) => {
-      if (reason !== 'clean-exit' && mayComeBack()) contents.reload()
+      if (reason !== 'clean-exit' && crashes.mayComeBack()) contents.reload()
     })
   }
 }

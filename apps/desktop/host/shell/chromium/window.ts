@@ -3,7 +3,7 @@ import { setTimeout as delay } from 'node:timers/promises'
 import type { Protocol } from 'devtools-protocol'
 import { isOwnPage } from '../../../bridge/contract/start-script.ts'
 import { hasEnded } from '../../child-service.ts'
-import { crashPatience } from '../after-crash.ts'
+import { CrashPatience } from '../after-crash.ts'
 import type {
   BridgeImage,
   BridgeInputEvent,
@@ -61,7 +61,7 @@ export class ChromiumWindow implements ShellWindow {
   #closeListeners = new Set<() => void>()
   #onStayed = () => {}
   #consoleListeners = new Set<(text: string) => void>()
-  #mayComeBack = crashPatience()
+  #crashes = new CrashPatience()
 
   constructor(id: number, options: WindowOptions, host: WindowHost) {
     this.id = id
@@ -213,11 +213,16 @@ export class ChromiumWindow implements ShellWindow {
   async #browserEnded({ process }: Browser): Promise<void> {
     if (!hasEnded(process)) await once(process, 'exit')
     const crashed = process.signalCode !== null || Number(process.exitCode) >= LEAST_CRASH_CODE
-    if (!crashed || this.#ending || this.#destroyed || !this.#mayComeBack()) return this.#end()
+    if (!crashed || this.#ending || this.#destroyed || !this.#crashes.mayComeBack()) return this.#end()
     console.error(`[shell] the browser has crashed (${process.signalCode ?? process.exitCode}); starting it again`)
     this.#loading = true
     this.#browser = this.#host.startBrowser()
     this.#session = this.#open()
+  }
+
+  #loaded(): void {
+    this.#loading = false
+    this.#crashes.isBack()
   }
 
   /** The page is loading meanwhile, or has loaded: it waits for its bridge object. */
@@ -227,9 +232,7 @@ export class ChromiumWindow implements ShellWindow {
     const { targetId } = target.targetInfo
     const page: PageCommands = (command, params) => connection.send(command, params, sessionId)
     const link = new PageLink(page, this.#options, {
-      started: () => {
-        this.#loading = false
-      },
+      started: () => this.#loaded(),
       call: (channel, args, url) => this.#host.call(this, channel, args, url),
       prefersDark: (value) => this.#host.pagePrefersDark(value),
       openLink: (url) => this.#options.openLink(url),
@@ -260,7 +263,7 @@ export class ChromiumWindow implements ShellWindow {
       if (frameId === targetId) this.#loading = true
     })
     connection.on('Page.frameStoppedLoading', ({ frameId }) => {
-      if (frameId === targetId) this.#loading = false
+      if (frameId === targetId) this.#loaded()
     })
     connection.on('Target.detachedFromTarget', (target) => {
       // On a Mac a browser goes on without a window.
@@ -268,7 +271,7 @@ export class ChromiumWindow implements ShellWindow {
     })
 
     connection.on('Inspector.targetCrashed', () => {
-      if (this.#mayComeBack()) void this.#quietly(() => page('Page.reload'))
+      if (this.#crashes.mayComeBack()) void this.#quietly(() => page('Page.reload'))
     })
 
     connection.on('Page.javascriptDialogClosed', ({ result }) => {
