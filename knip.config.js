@@ -16,7 +16,6 @@ const builtAhead = [
   'data/accessors/routing.ts',
   'data/accessors/service.ts',
   'data/connection/pairing.ts',
-  'data/inspections/check-reports.ts',
   'data/inspections/inspections.ts',
   'data/inspections/kept-outputs.ts',
   'data/inspections/output-revisions.ts',
@@ -24,13 +23,11 @@ const builtAhead = [
   'ui/drawings/positioning/placement-entry.ts',
   'ui/kit/undo.ts',
   'ui/kit/worker-call.ts',
-  'ui/routing/findings/pinned-findings.ts',
   'ui/outputs/{explorer,saved}/*',
   'ui/overview/{connections,pairs}/*',
   'ui/mechanical/video/video.ts',
   'ui/routing/runs/router-labels.ts',
   'ui/state/shortcut-list.ts',
-  'ui/widgets/source-select.tsx',
 ]
 
 /** @type {import('knip').KnipConfig} */

@@ -7,6 +7,8 @@ import { PcbTab, SchematicTab } from '../drawings/tab/svg-tab.tsx'
 import { FilesTab } from '../outputs/explorer/files-tab.tsx'
 import { NotesTab } from '../outputs/notes/notes-tab.tsx'
 import '../routing/playback/playback.ts' // hears of routing runs before anybody looks at them
+import { BoardChecksDialog } from '../routing/checks/board-checks-dialog.tsx'
+import { ChecksTab } from '../routing/checks/drc-tab.tsx'
 import { inDialog, inPlace, inPlaces, inRow } from './guards.tsx'
 import { AssemblyLayers } from './board/assembly-layers.tsx'
 import {
@@ -21,7 +23,7 @@ import {
 Object.assign(BOARD_SCREENS, {
   preview: inPlace(RootBoardPreview),
   comparison: inPlace(BoardComparison),
-  checks: inDialog(null),
+  checks: inDialog(BoardChecksDialog),
   outputs: inPlace(null),
   importedBoard: inRow(null),
   previewUpdates: inRow(PrepareSource),
@@ -36,7 +38,7 @@ Object.assign(
     cinema: onDemand(async () => (await import('../routing/runs/cinema-tab.tsx')).CinemaTab),
     '3d': null,
     cad: null,
-    drc: null,
+    drc: ChecksTab,
     renders: null,
     files: FilesTab,
     bom: null,

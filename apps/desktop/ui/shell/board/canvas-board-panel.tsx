@@ -52,7 +52,7 @@ function Controls({ navigation, ...panel }: Panel & { navigation?: ReactNode }) 
   const showsTools = isBoards && !toolbar
   return (
     <div className="zq-canvas-bar zq-board-controls">
-      <div className="zq-float zq-toolbar">
+      <div className="zq-float zq-toolbar [&>hr:last-child]:hidden">
         {navigation}
         {navigation && <hr />}
         {isBoards && projectId && panel.sources.data?.mode === 'single' && ImportedBoard && (

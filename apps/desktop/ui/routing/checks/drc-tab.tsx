@@ -1,0 +1,41 @@
+import { useBoardSources } from '../../../data/accessors/projects.ts'
+import { EmptyState } from '../../kit/empty-state.tsx'
+import { LoadError } from '../../kit/load-error.tsx'
+import { Spinner } from '../../kit/marks.tsx'
+import { useUiStore } from '../../state/ui-store.ts'
+import { AssemblyChecks } from './assembly-checks.tsx'
+import type { ChecksPlace } from './checks-page.tsx'
+import { SingleBoardChecks } from './single-board-checks.tsx'
+
+/** As a view of the project. */
+export const ChecksTab = () => <DrcTab />
+
+/** The saved checks of the open project: of its one board, or of one of several at a time. */
+export function DrcTab(place: ChecksPlace) {
+  const projectId = useUiStore((ui) => ui.activeProjectId)
+  const { data, isFetching, isError, refetch } = useBoardSources(projectId)
+  const retry = () => void refetch()
+  if (!projectId) return <EmptyState icon="checklist" title="No project selected" />
+  if (data?.mode === 'assembly') {
+    return (
+      <AssemblyChecks
+        key={projectId}
+        projectId={projectId}
+        data={data}
+        checking={isFetching}
+        failed={isError}
+        onRetry={retry}
+        {...place}
+      />
+    )
+  }
+  if (isError) return <LoadError title="Could not verify project board sources" onRetry={retry} />
+  if (!data) {
+    return (
+      <div className="grid h-full place-items-center">
+        <Spinner />
+      </div>
+    )
+  }
+  return <SingleBoardChecks key={projectId} projectId={projectId} scopeVerified={!isFetching} {...place} />
+}

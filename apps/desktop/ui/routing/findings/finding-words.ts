@@ -1,0 +1,53 @@
+import type { CheckFinding } from '../../../data/inspections/check-reports.ts'
+import type { BadgeTone } from '../../kit/marks.tsx'
+
+export const ALL = 'all'
+
+/** What to look for among the findings. A severity is in lower case. */
+export interface FindingSearch {
+  query: string
+  severity: string
+}
+
+export const NO_SEARCH: FindingSearch = { query: '', severity: ALL }
+
+const SEVERITY_NAMES: Record<string, string> = { error: 'Errors', warning: 'Warnings' }
+
+/** The severities that occur, however they are written, each with its number of findings. */
+export function severityOptions(findings: readonly CheckFinding[]): { value: string; label: string }[] {
+  const counts = new Map<string, number>()
+  for (const { severity } of findings) {
+    const value = severity.toLowerCase()
+    if (value) counts.set(value, (counts.get(value) ?? 0) + 1)
+  }
+  return [...counts]
+    .toSorted(([a], [b]) => (a < b ? -1 : 1))
+    .map(([value, count]) => ({ value, label: `${SEVERITY_NAMES[value] ?? value} · ${count}` }))
+}
+
+/** How many pass the search, and how grave all of them are. Those that the designer has excluded stay among them. */
+export function findingCounts(findings: readonly CheckFinding[], passing: number): string {
+  const numberOf = (severity: string) =>
+    findings.filter((finding) => finding.severity.toLowerCase() === severity).length
+  const counted = (severity: string) => {
+    const number = numberOf(severity)
+    return `${number} ${severity}${number === 1 ? '' : 's'}`
+  }
+  const words = [`${passing} of ${findings.length} saved findings`, counted('error'), counted('warning')]
+  return [...words, ...excludedCount(findings)].join(' · ')
+}
+
+/** Says nothing where there are none. */
+export function excludedCount(findings: readonly CheckFinding[]): string[] {
+  const number = findings.filter(({ excluded }) => excluded).length
+  return number === 0 ? [] : [`${number} of them excluded`]
+}
+
+const TONES: Record<string, BadgeTone> = { error: 'danger', warning: 'warning' }
+
+/** Only severities as KiCad writes them are known to be as grave as they sound. */
+export const severityTone = ({ severity }: CheckFinding): BadgeTone => TONES[severity] ?? 'neutral'
+
+/** On the board, in millimetres. */
+export const placeText = (pos: { x: number; y: number } | undefined): string =>
+  pos ? `X ${pos.x.toFixed(3)} · Y ${pos.y.toFixed(3)} mm` : 'No position recorded'

@@ -1,0 +1,134 @@
+import { type ReactNode, useEffect, useEffectEvent, useMemo, useRef } from 'react'
+import type { CheckFinding, filterCheckFindings } from '../../../data/inspections/check-reports.ts'
+import type { ListHandle } from '../../kit/lists/row-list.tsx'
+import { Table } from '../../kit/lists/table.tsx'
+import type { Column } from '../../kit/lists/table-columns.ts'
+import { Badge } from '../../kit/marks.tsx'
+import { isActiveProject } from '../../state/navigation.ts'
+import { CheckFindingDetails, CheckFindingItem } from './check-finding-details.tsx'
+import { severityTone } from './finding-words.ts'
+import type { SelectedFinding } from './selected-finding.ts'
+
+type Entry = ReturnType<typeof filterCheckFindings>[number]
+
+interface Props {
+  projectId: string
+  /** The findings to show, each with its place among all of them. */
+  entries: readonly Entry[]
+  /** The attribute that holds this place on each row. */
+  rowAttribute: `data-${string}`
+  /** What the rule that was broken is called. */
+  typeHeading: string
+  /** Whether they come from several reports. */
+  showsSource?: boolean
+  selected: SelectedFinding | null
+  onSelect: (row: number | null) => void
+  /** What the details say of a finding without items. */
+  noItems: string
+  /** What can be done with an item of the selected finding. */
+  itemAction: (itemIndex: number) => ReactNode
+}
+
+const keyOf = ({ index }: Entry) => String(index)
+const textOf = ({ finding }: Entry) => finding.description
+
+const SOURCE: Column<Entry> = {
+  id: 'source',
+  heading: 'Src',
+  width: 56,
+  cell: ({ finding }) => finding.source.toUpperCase(),
+}
+
+const columnsFor = (typeHeading: string, showsSource: boolean): Column<Entry>[] => [
+  ...(showsSource ? [SOURCE] : []),
+  { id: 'severity', heading: 'Severity', width: 92, cell: ({ finding }) => <Severity finding={finding} /> },
+  {
+    id: 'type',
+    heading: typeHeading,
+    width: 190,
+    cell: ({ finding }) => <span className="zq-ref">{finding.type}</span>,
+  },
+  { id: 'description', heading: 'Description', cell: ({ finding }) => <Description finding={finding} /> },
+]
+
+const Severity = ({ finding }: { finding: CheckFinding }) => (
+  <Badge tone={severityTone(finding)}>{finding.severity}</Badge>
+)
+
+/** An excluded one is settled: the designer has looked at it and accepts it. */
+const Description = ({ finding: { description, excluded } }: { finding: CheckFinding }) =>
+  excluded ? (
+    <span className="text-muted">
+      <Badge className="me-2">Excluded</Badge>
+      {description}
+    </span>
+  ) : (
+    description
+  )
+
+/** The findings of a check, with the details of the selected one beside them. */
+export function FindingsTable({ projectId, entries, selected, onSelect, ...props }: Props) {
+  const { rowAttribute, typeHeading, showsSource = false } = props
+  const tableRef = useRef<ListHandle>(null)
+  const columns = useMemo(() => columnsFor(typeHeading, showsSource), [typeHeading, showsSource])
+  const chosen = useMemo(() => (selected ? [String(selected.row)] : []), [selected])
+
+  const returnTo = useEffectEvent((row: number) => {
+    const { activeElement, body } = document
+    if (isActiveProject(projectId) && (!activeElement || activeElement === body))
+      tableRef.current?.focusRow(String(row))
+  })
+  const returnRow = selected?.isReturn ? selected.row : null
+  useEffect(() => {
+    if (returnRow !== null) returnTo(returnRow)
+  }, [returnRow])
+
+  const close = () => {
+    if (selected) tableRef.current?.focusRow(String(selected.row))
+    onSelect(null)
+  }
+  return (
+    <div className="flex min-h-90 flex-1 gap-3 @max-2xl:flex-col @max-2xl:[&>aside]:w-full">
+      <Table
+        ref={tableRef}
+        label="Saved findings"
+        className="min-w-0 flex-1"
+        columns={columns}
+        items={entries}
+        keyOf={keyOf}
+        textOf={textOf}
+        dataOf={({ index }) => ({ [rowAttribute]: index })}
+        chosen={chosen}
+        onChoose={([key]) => onSelect(key === undefined ? null : Number(key))}
+      />
+      {selected && (
+        <CheckFindingDetails key={selected.row} onClose={close}>
+          <Details {...props} finding={selected.finding} />
+        </CheckFindingDetails>
+      )}
+    </div>
+  )
+}
+
+function Details({
+  finding,
+  showsSource,
+  noItems,
+  itemAction,
+}: Pick<Props, 'showsSource' | 'noItems' | 'itemAction'> & { finding: CheckFinding }) {
+  const { source, severity, description, items, excluded } = finding
+  return (
+    <>
+      <Badge tone={severityTone(finding)}>{showsSource ? `${source.toUpperCase()} · ${severity}` : severity}</Badge>
+      {excluded && <Badge className="ms-1.5">Excluded</Badge>}
+      <p className="mt-2 font-semibold wrap-anywhere">{description}</p>
+      {excluded && <p className="zq-hint mt-1">Accepted by the designer in the board’s settings.</p>}
+      {items.length === 0 && <p className="zq-hint mt-2">{noItems}</p>}
+      {items.map((item, index) => (
+        <CheckFindingItem key={index} index={index} {...item}>
+          {itemAction(index)}
+        </CheckFindingItem>
+      ))}
+    </>
+  )
+}
