@@ -54,5 +54,10 @@ Object.assign(
 
 Object.assign(
   AREA_SCREENS,
-  inPlaces({ overview: ProjectOverview, status: null, connections: null, history: null } satisfies AreaScreens),
+  inPlaces({
+    overview: ProjectOverview,
+    status: null,
+    connections: null,
+    history: onDemand(async () => (await import('../overview/history/history-workspace.tsx')).HistoryWorkspace),
+  } satisfies AreaScreens),
 )

@@ -1,0 +1,120 @@
+import type { PartChange, ProjectBoard } from '@orvenix/model/board-workspace'
+import { useState } from 'react'
+import {
+  useBoardComparison,
+  useBoardTimeline,
+  usePartLinks,
+  usePrefetchBoardComparisons,
+} from '../../../data/accessors/board-workspace.ts'
+import { EmptyState } from '../../kit/empty-state.tsx'
+import { LoadError } from '../../kit/load-error.tsx'
+import { useAssistantSurface } from '../../state/assistant.ts'
+import { HistoryBar } from './history-bar.tsx'
+import { HistoryProblems } from './history-problems.tsx'
+import { RevisionComparisonView } from './revision-comparison-view.tsx'
+import { useStepKeys } from './step-keys.ts'
+import { TimelineCards } from './timeline-cards.tsx'
+import { defaultTimelineIndex, timelineIndexForCard, timelinePair, timelineStep } from './timeline.ts'
+import { Waiting } from './waiting.tsx'
+
+/** Two revisions, by the names that the timeline gives them. */
+export interface RevisionPair {
+  from: string
+  to: string
+}
+
+interface Props {
+  projectId: string
+  board: ProjectBoard
+  boards: readonly ProjectBoard[]
+  listsChanges: boolean
+  setListsChanges: (isOpen: boolean) => void
+}
+
+const DESCRIBED_CHANGES = 40
+
+/** The revisions of one board, and two of them side by side. */
+export function BoardHistory({ projectId, board, boards, listsChanges, setListsChanges }: Props) {
+  const [picked, setPicked] = useState<number | null>(null)
+  /** Chosen by hand; while there is one, nothing follows the timeline. */
+  const [custom, setCustom] = useState<RevisionPair | null>(null)
+  const [filter, setFilter] = useState<PartChange['kind'] | null>(null)
+  const [selected, setSelected] = useState<string | null>(null)
+
+  const timeline = useBoardTimeline(projectId, board.path)
+  const entries = timeline.data?.entries ?? []
+  const index = picked !== null && picked < entries.length ? picked : defaultTimelineIndex(entries)
+  const pair = custom ?? timelinePair(entries, index)
+  const comparison = useBoardComparison(projectId, board.path, pair?.from, pair?.to)
+  const { data } = comparison
+  const neighbours = [index - 1, index + 1].flatMap((step) => timelinePair(entries, step) ?? [])
+  usePrefetchBoardComparisons(projectId, board.path, custom || !data ? [] : neighbours)
+  const links = usePartLinks(projectId)
+  if (filter && data && !comparison.isPlaceholderData && data.summary[filter] === 0) setFilter(null)
+
+  const stepTo = (step: number | null): boolean => {
+    if (step === null) return false
+    setCustom(null)
+    setPicked(step)
+    return true
+  }
+  useStepKeys(!custom, (direction) => stepTo(timelineStep(entries, index, direction)))
+
+  useAssistantSurface({
+    projectId,
+    label: `History · ${board.name}`,
+    priority: 10,
+    details: JSON.stringify({
+      board: board.path,
+      from: pair?.from,
+      to: pair?.to,
+      summary: data?.summary ?? null,
+      selected,
+      changes: data?.changes.slice(0, DESCRIBED_CHANGES) ?? null,
+      limits: 'Part comparison from saved KiCad files. Not a DRC or electrical check.',
+    }),
+  })
+
+  return (
+    <div className="@container flex h-full min-h-130 flex-col gap-3 bg-bg px-(--zq-canvas-gutter) pb-4">
+      <HistoryBar {...{ projectId, board, boards, entries, pair, custom, setCustom }} />
+      {timeline.isError ? (
+        <LoadError title="Could not read this board's revisions" onRetry={() => void timeline.refetch()} />
+      ) : !timeline.data ? (
+        <Waiting />
+      ) : (
+        <>
+          {timeline.data.truncated && (
+            <p className="text-sm text-muted">
+              Showing the latest {entries.length} revisions. Older history is not included.
+            </p>
+          )}
+          <HistoryProblems problems={timeline.data.problems} />
+          <TimelineCards
+            entries={entries}
+            index={custom ? null : index}
+            onSelect={(position) => stepTo(timelineIndexForCard(entries, position))}
+          />
+          {!pair ? (
+            <EmptyState title="Only one revision so far">
+              Save this revision now. After the board changes, its differences appear here. Git commits and export
+              bundles of this board also count.
+            </EmptyState>
+          ) : comparison.isError ? (
+            <LoadError title="Could not compare these revisions" onRetry={() => void comparison.refetch()} />
+          ) : (
+            <RevisionComparisonView
+              {...{ projectId, board, boards, entries, pair, filter, setFilter, selected, setSelected }}
+              {...{ listsChanges, setListsChanges }}
+              comparison={data}
+              isUpdating={comparison.isPlaceholderData}
+              index={custom ? null : index}
+              onStep={stepTo}
+            />
+          )}
+        </>
+      )}
+      {links.isError && <p role="alert">Linked parts could not be checked.</p>}
+    </div>
+  )
+}

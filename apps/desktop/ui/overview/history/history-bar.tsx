@@ -1,0 +1,155 @@
+import { messageOf } from '@orvenix/common/message-of'
+import type { ProjectBoard, TimelineEntry } from '@orvenix/model/board-workspace'
+import { useState } from 'react'
+import { useBoardWorkspaceAction } from '../../../data/accessors/board-workspace.ts'
+import { Button } from '../../kit/button.tsx'
+import { Field, Select } from '../../kit/field.tsx'
+import { Icon } from '../../kit/icon.tsx'
+import { Status } from '../../kit/status.tsx'
+import { useToolbarSlot } from '../../kit/toolbar-slot.ts'
+import { Tooltip } from '../../kit/tooltip.tsx'
+import { WorkspaceMenu } from '../../kit/workspace-menu.tsx'
+import { useUiStore } from '../../state/ui-store.ts'
+import { boardPickerLabel } from '../pairs/part-lines.ts'
+import type { RevisionPair } from './board-history.tsx'
+import { dateLabel } from './history-labels.ts'
+import { timelineEntryLabel } from './timeline.ts'
+
+interface Props {
+  projectId: string
+  board: ProjectBoard
+  boards: readonly ProjectBoard[]
+  entries: readonly TimelineEntry[]
+  pair: RevisionPair | null
+  custom: RevisionPair | null
+  setCustom: (pair: RevisionPair | null) => void
+}
+
+/** Which board and which revisions, and the button that saves one more. */
+export function HistoryBar({ projectId, board, boards, entries, pair, custom, setCustom }: Props) {
+  const inBar = useToolbarSlot('data-area-toolbar-slot')
+  const { save, isSaving, outcome } = useSaving(projectId, board.path)
+  const { setBoardWorkspacePath } = useUiStore.getState()
+  return (
+    <>
+      {inBar(
+        <div className="zq-float zq-toolbar">
+          <Tooltip text={board.path}>
+            <Select
+              aria-label="Board"
+              value={board.path}
+              disabled={isSaving}
+              onChange={({ target }) => setBoardWorkspacePath(projectId, target.value)}
+            >
+              {boards.map((entry) => (
+                <option key={entry.path} value={entry.path}>
+                  {boardPickerLabel(entry, boards)}
+                </option>
+              ))}
+            </Select>
+          </Tooltip>
+          <hr />
+          <WorkspaceMenu
+            align="end"
+            label={
+              <>
+                Choose revisions
+                <Icon name="chevronDown" width={14} height={14} aria-hidden />
+              </>
+            }
+          >
+            <div className="grid gap-3 p-2">
+              <RevisionSelect
+                {...{ board, boards, entries }}
+                which="Older"
+                value={pair?.from ?? 'worktree'}
+                onChange={(from) => setCustom({ from, to: pair?.to ?? 'worktree' })}
+              />
+              <RevisionSelect
+                {...{ board, boards, entries }}
+                which="Newer"
+                value={pair?.to ?? 'worktree'}
+                onChange={(to) => setCustom({ from: pair?.from ?? 'worktree', to })}
+              />
+              {custom && (
+                <Button size="sm" onClick={() => setCustom(null)}>
+                  Back to timeline
+                </Button>
+              )}
+            </div>
+          </WorkspaceMenu>
+          <Button variant="primary" size="sm" disabled={isSaving} onClick={() => void save()}>
+            {isSaving ? 'Saving…' : 'Save this revision'}
+          </Button>
+        </div>,
+      )}
+      <header className="flex flex-none flex-wrap items-end gap-x-4 gap-y-1">
+        <div className="min-w-0 flex-[1_1_20rem]">
+          <h1 className="text-xl">Board history</h1>
+          <p className="text-muted">
+            Choose a board, then step through its saved revisions. Older is on the left; newer is on the right.
+          </p>
+        </div>
+        {outcome && 'note' in outcome && <Status state="saved">{outcome.note}</Status>}
+        {outcome && 'error' in outcome && (
+          <p role="alert" className="zq-status" data-tone="danger">
+            {outcome.error}
+          </p>
+        )}
+      </header>
+    </>
+  )
+}
+
+function useSaving(projectId: string, pcbPath: string) {
+  const act = useBoardWorkspaceAction(projectId)
+  const [isSaving, setSaving] = useState(false)
+  const [outcome, setOutcome] = useState<{ note: string } | { error: string } | null>(null)
+  const save = async () => {
+    if (isSaving) return
+    setSaving(true)
+    setOutcome(null)
+    try {
+      const label = `Saved ${dateLabel(new Date().toISOString())}`
+      const { created } = await act('board_revision_save', { pcbPath, label })
+      setOutcome({ note: created === true ? 'Saved this revision.' : 'This exact revision was already saved.' })
+    } catch (error) {
+      setOutcome({ error: messageOf(error) || 'Could not save this revision.' })
+    }
+    setSaving(false)
+  }
+  return { save, isSaving, outcome }
+}
+
+interface RevisionSelectProps extends Pick<Props, 'board' | 'boards' | 'entries'> {
+  which: 'Older' | 'Newer'
+  value: string
+  onChange: (ref: string) => void
+}
+
+/** All revisions, and the project's other boards as they are now. */
+function RevisionSelect({ board, boards, entries, which, value, onChange }: RevisionSelectProps) {
+  return (
+    <Field label={which}>
+      <Select
+        aria-label={`${which} revision`}
+        size="sm"
+        value={value}
+        onChange={({ target }) => onChange(target.value)}
+      >
+        {entries.map((entry) => (
+          <option key={entry.ref} value={entry.ref}>
+            {timelineEntryLabel(entry)}
+          </option>
+        ))}
+        {boards
+          .filter(({ path }) => path !== board.path)
+          .map((other) => (
+            <option key={other.path} value={`file:${other.path}`}>
+              Other board: {boardPickerLabel(other, boards)}
+            </option>
+          ))}
+      </Select>
+    </Field>
+  )
+}

@@ -1,0 +1,64 @@
+import { beforeEach, expect } from 'vitest'
+import { page, userEvent } from 'vitest/browser'
+import { render } from 'vitest-browser-react'
+import { seriousProblems } from '../../../../../tests/accessibility.ts'
+import { drawnProject } from '../../../../../tests/drawn-project.ts'
+import { test } from '../../../../../tests/page-running-core.ts'
+import { CoreProvider } from '../../../data/connection/provider.tsx'
+import { useUiStore } from '../../state/ui-store.ts'
+import { HistoryWorkspace } from './history-workspace.tsx'
+
+beforeEach(async () => {
+  useUiStore.setState({ ...useUiStore.getInitialState(), canvasMode: true }, true)
+  await page.viewport(1440, 920)
+})
+
+test('the history of a board is walked through, and goes on with what is saved', async ({ core }) => {
+  const { client, projectId, call, read } = await drawnProject(core)
+  const pcbPath = 'board.kicad_pcb'
+  const change = async (from: string, to: string) =>
+    client.writeFile(projectId, pcbPath, (await read(pcbPath)).replaceAll(from, to))
+  await call('board_revision_save', { pcbPath, label: 'First placement' })
+  await call('pcb_place', { placements: [{ reference: 'D1', position: { x: 137, y: 77 }, rotation: 0 }] })
+  await call('board_revision_save', { pcbPath, label: 'Light moved' })
+  await change('"D3"', '"D9"')
+  await change('"5k1"', '"4k7"')
+  await render(
+    <CoreProvider client={client}>
+      <main className="zq-canvas-main h-screen">
+        <HistoryWorkspace projectId={projectId} />
+      </main>
+    </CoreProvider>,
+  )
+  const [older, newer] = ['Older revision', 'Newer revision'].map((name) => page.getByRole('region', { name }))
+  const step = (text: string) => expect.element(page.getByText(text, { exact: true })).toBeVisible()
+  const filter = (name: string) => page.getByRole('button', { name, exact: true })
+  await step('Step 2 of 2')
+  await expect.element(newer!.getByText('46 × 28 mm')).toBeVisible()
+
+  await filter('Change list').click()
+  await page.getByRole('option', { name: 'D9 Was D3' }).click()
+  await expect.element(older!.getByRole('button', { name: 'Zoom to D3' })).toBeVisible()
+  await expect.element(newer!.getByRole('button', { name: 'Zoom to D9' })).toBeVisible()
+  await filter('~2 Changed').click()
+  await expect.element(page.getByRole('option', { name: 'D9 Was D3' })).not.toBeInTheDocument()
+  await expect.element(page.getByRole('option', { name: 'R1 value' })).toBeVisible()
+  expect(await seriousProblems()).toEqual([])
+
+  // The filter ends with the changes that it was for.
+  await page.getByRole('heading', { name: 'Board history' }).click()
+  await userEvent.keyboard('{ArrowLeft}')
+  await step('Step 1 of 2')
+  await expect.element(page.getByRole('option', { name: 'D1 Moved 3 mm' })).toBeVisible()
+  await expect.element(older!.getByText('D9 is not on this revision')).toBeVisible()
+  await userEvent.keyboard('{Shift>}{ArrowRight}{/Shift}{ArrowLeft}')
+  await step('Step 1 of 2')
+
+  await filter('Save this revision').click()
+  await expect.element(page.getByText('Saved this revision.')).toBeVisible()
+  await filter('Save this revision').click()
+  await expect.element(page.getByText('This exact revision was already saved.')).toBeVisible()
+  await page.getByRole('button', { name: 'Current files' }).click()
+  await step('Step 3 of 3')
+  await step('No part changes')
+})

@@ -1,0 +1,26 @@
+import { useState } from 'react'
+import { useProjectBoards } from '../../../data/accessors/board-workspace.ts'
+import { EmptyState } from '../../kit/empty-state.tsx'
+import { LoadError } from '../../kit/load-error.tsx'
+import { useUiStore } from '../../state/ui-store.ts'
+import { chosenBoard } from './board-choice.ts'
+import { BoardHistory } from './board-history.tsx'
+import { Waiting } from './waiting.tsx'
+
+/** How a board has changed, from one revision to the next. */
+export function HistoryWorkspace({ projectId }: { projectId: string }) {
+  const { data: boards, isError, refetch } = useProjectBoards(projectId)
+  const remembered = useUiStore((ui) => ui.boardWorkspacePaths[projectId])
+  const [listsChanges, setListsChanges] = useState(false)
+  if (isError) return <LoadError title="Could not list this project's boards" onRetry={() => void refetch()} />
+  if (!boards) return <Waiting />
+  const board = chosenBoard(boards, remembered)
+  if (!board) {
+    return (
+      <EmptyState icon="pcb" title="No boards to compare yet">
+        Add a KiCad board to this project to see its history.
+      </EmptyState>
+    )
+  }
+  return <BoardHistory key={board.path} {...{ projectId, board, boards, listsChanges, setListsChanges }} />
+}

@@ -1,0 +1,48 @@
+import type { TimelineEntry } from '@orvenix/model/board-workspace'
+import { CHANGE_FILTERS } from './history-labels.ts'
+
+// A history is walked through in steps: step `index` compares the entry of that index with the one before it.
+
+type Entries = readonly TimelineEntry[]
+
+export const changeCountTotal = ({ changes }: TimelineEntry): number =>
+  changes ? CHANGE_FILTERS.reduce((sum, { kind }) => sum + changes[kind], 0) : 0
+
+export function timelineEntryLabel({ kind, title }: Pick<TimelineEntry, 'kind' | 'title'>): string {
+  if (kind !== 'export') return title
+  const id = /^mechanical-([\da-f]{8})/.exec(title)?.[1]
+  return id ? `Export ${id}` : title.slice(title.lastIndexOf('/') + 1).replace(/\.kicad_pcb$/i, '')
+}
+
+export function timelineStep(entries: Entries, index: number, direction: 1 | -1): number | null {
+  const next = index + direction
+  return next >= 1 && next < entries.length ? next : null
+}
+
+/** The step that shows an entry as the newer one; the oldest shows with the entry after it. */
+export const timelineIndexForCard = (entries: Entries, position: number): number =>
+  Math.max(0, Math.min(Math.max(1, position), entries.length - 1))
+
+export function timelinePair(entries: Entries, index: number): { from: string; to: string } | null {
+  const [from, to] = [entries[index - 1], entries[index]]
+  return from && to ? { from: from.ref, to: to.ref } : null
+}
+
+/** The newest step in which any part has changed. */
+export function defaultTimelineIndex(entries: Entries): number {
+  const changed = entries.findLastIndex((entry, index) => index > 0 && changeCountTotal(entry) > 0)
+  return changed > 0 ? changed : entries.length - 1
+}
+
+/** What a card says of its entry's changes. */
+export function changeSummary({ changes }: TimelineEntry): string {
+  if (!changes) return 'First revision'
+  const { added, removed, moved, changed, renamed } = changes
+  const counts: [string, number][] = [
+    ['+', added],
+    ['−', removed],
+    ['↔', moved],
+    ['~', changed + renamed],
+  ]
+  return counts.flatMap(([mark, count]) => (count > 0 ? mark + count : [])).join(' ') || 'No part changes'
+}
