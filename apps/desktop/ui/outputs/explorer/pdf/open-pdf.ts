@@ -1,5 +1,6 @@
 import { base64ToBytes } from '@orvenix/common/base64'
 import { getDocument, PasswordException, PDFWorker } from 'pdfjs-dist'
+// oxlint-disable-next-line import/default -- the bundler gives the worker
 import Worker from 'pdfjs-dist/build/pdf.worker.min.mjs?worker'
 
 const DATA = import.meta.glob<string>(
