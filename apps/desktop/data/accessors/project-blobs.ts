@@ -1,9 +1,9 @@
-import { skipToken, useQuery, useQueryClient } from '@tanstack/react-query'
+import { type Query, type QueryClient, skipToken, useQuery, useQueryClient } from '@tanstack/react-query'
 import { useLayoutEffect, useState } from 'react'
 import { sha256Blob } from '../inspections/digests.ts'
 import { existing } from '../connection/http-error.ts'
 import { useCoreClient } from '../connection/provider.tsx'
-import { type Id, projectDataKey } from '../connection/query-keys.ts'
+import { type Id, projectDataKey, projectKey } from '../connection/query-keys.ts'
 
 export const projectBlobQueryKey = (baseUrl: string, projectId: Id, path: Id) =>
   projectDataKey('file', projectId, path, 'blob', baseUrl)
@@ -58,4 +58,23 @@ export function useObjectUrl(blob: Blob | null | undefined, scope?: string): str
     return () => URL.revokeObjectURL(url)
   }, [blob, scope])
   return made && made.blob === blob && made.scope === scope ? made.url : undefined
+}
+
+/** Reads the project's pictures and videos on show again. It fails when one of them does. */
+export function refreshProjectPreviews(cache: QueryClient, baseUrl: string, projectId: string): Promise<void> {
+  const isOne = ({ queryKey: [, , , form, endpoint] }: Query) => form === 'blob' && endpoint === baseUrl
+  const filters = { queryKey: projectDataKey('file', projectId), type: 'active', predicate: isOne } as const
+  return cache.refetchQueries(filters, { throwOnError: true })
+}
+
+/** The same with the list of the project's files. */
+export function useRefreshOutputs() {
+  const { baseUrl } = useCoreClient()
+  const cache = useQueryClient()
+  return async (projectId: string): Promise<void> => {
+    await Promise.all([
+      cache.refetchQueries({ queryKey: projectKey(projectId), exact: true }, { throwOnError: true }),
+      refreshProjectPreviews(cache, baseUrl, projectId),
+    ])
+  }
 }

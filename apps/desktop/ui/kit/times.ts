@@ -11,6 +11,14 @@ const formatter = (options: Intl.DateTimeFormatOptions) => {
 export const dayText = formatter({ dateStyle: 'medium' })
 export const timeOfDayText = formatter({ hour: 'numeric', minute: '2-digit' })
 export const dayAndTimeText = formatter({ month: 'short', day: 'numeric', hour: '2-digit', minute: '2-digit' })
+/** With the year, for what may be old. */
+export const dateTimeText = formatter({
+  year: 'numeric',
+  month: 'numeric',
+  day: 'numeric',
+  hour: 'numeric',
+  minute: '2-digit',
+})
 export const fullTimeText = formatter({ dateStyle: 'full', timeStyle: 'medium' })
 
 /** A length of time as "42s" or "3m 5s". */

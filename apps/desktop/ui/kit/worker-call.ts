@@ -1,6 +1,8 @@
 interface Options {
   timeoutMs?: number
   signal?: AbortSignal | undefined
+  /** Parts of the request that go over without being copied. The page can't use them any more. */
+  transfer?: Transferable[]
   /** What the user reads when there is no reply. */
   messages: { failed: string; timedOut: string; cancelled: string }
 }
@@ -10,7 +12,7 @@ interface Options {
  * time, the signal's abort - ends the worker. An abort fails with an "AbortError".
  */
 export function callWorker<Reply>(start: () => Worker, request: unknown, options: Options): Promise<Reply> {
-  const { timeoutMs = 30_000, signal, messages } = options
+  const { timeoutMs = 30_000, signal, transfer = [], messages } = options
   return new Promise((resolve, reject) => {
     const cancelled = () => new DOMException(messages.cancelled, 'AbortError')
     if (signal?.aborted) return reject(cancelled())
@@ -35,7 +37,7 @@ export function callWorker<Reply>(start: () => Worker, request: unknown, options
     worker.addEventListener('messageerror', fail)
     worker.addEventListener('error', fail)
     try {
-      worker.postMessage(request)
+      worker.postMessage(request, transfer)
     } catch (error) {
       finish(() => reject(error))
     }

@@ -9,6 +9,8 @@ import { NotesTab } from '../outputs/notes/notes-tab.tsx'
 import '../routing/playback/playback.ts' // hears of routing runs before anybody looks at them
 import { BoardChecksDialog } from '../routing/checks/board-checks-dialog.tsx'
 import { ChecksTab } from '../routing/checks/drc-tab.tsx'
+import { OutputsLibrary } from '../outputs/library/outputs-library.tsx'
+import { RendersTab } from '../outputs/library/renders-tab.tsx'
 import { inDialog, inPlace, inPlaces, inRow } from './guards.tsx'
 import { AssemblyLayers } from './board/assembly-layers.tsx'
 import {
@@ -24,7 +26,7 @@ Object.assign(BOARD_SCREENS, {
   preview: inPlace(RootBoardPreview),
   comparison: inPlace(BoardComparison),
   checks: inDialog(BoardChecksDialog),
-  outputs: inPlace(null),
+  outputs: inPlace(OutputsLibrary),
   importedBoard: inRow(null),
   previewUpdates: inRow(PrepareSource),
 } satisfies BoardScreens)
@@ -39,7 +41,7 @@ Object.assign(
     '3d': null,
     cad: null,
     drc: ChecksTab,
-    renders: null,
+    renders: RendersTab,
     files: FilesTab,
     bom: null,
     art: null,

@@ -1,0 +1,144 @@
+import { type KeyboardEvent, useSyncExternalStore } from 'react'
+import { formatFileSize } from '../../kit/byte-size.ts'
+import { basename } from '../../kit/file-kinds.ts'
+import { Icon } from '../../kit/icon.tsx'
+import { Table } from '../../kit/lists/table.tsx'
+import type { CardActions } from './card-actions.ts'
+import { CardCheckbox, FileTools, FormatSelect } from './file-tools.tsx'
+import type { ShownCard } from './library-view.ts'
+import { outputsText, timeText } from './output-texts.ts'
+import { StateLine } from './state-line.tsx'
+
+interface Props {
+  cards: readonly ShownCard[]
+  actions: CardActions
+}
+
+/** Models and manufacturing files, as a list. */
+export function OutputFiles({ cards, actions }: Props) {
+  const isWide = useIsWide()
+  const columns = [
+    {
+      id: 'selected',
+      heading: '',
+      width: 40,
+      cell: (card: ShownCard) => <CardCheckbox {...{ card, actions }} className="grid" />,
+    },
+    { id: 'name', heading: 'Name', cell: (card: ShownCard) => <Name {...{ card, actions }} /> },
+    {
+      id: 'kind',
+      heading: 'Kind',
+      width: 210,
+      cell: (card: ShownCard) =>
+        card.card.files.length > 1 ? <FormatSelect {...{ card, actions }} /> : extension(card),
+    },
+    ...(isWide
+      ? [
+          {
+            id: 'time',
+            heading: 'Made',
+            width: 200,
+            cell: ({ card }: ShownCard) => <span className="text-muted">{timeText(card.time)}</span>,
+          },
+        ]
+      : []),
+    { id: 'state', heading: 'Source', cell: (card: ShownCard) => <State card={card} /> },
+    {
+      id: 'size',
+      heading: 'Size',
+      width: 84,
+      isNumber: true,
+      cell: ({ file }: ShownCard) => formatFileSize(file.size),
+    },
+    { id: 'tools', heading: '', width: 96, cell: (card: ShownCard) => <FileTools {...{ card, actions }} /> },
+  ]
+  const onKeyDown = (event: KeyboardEvent) => {
+    const key = event.key === ' ' && (event.target as HTMLElement).dataset['row']
+    const card = key && cards.find((shown) => shown.card.key === key)
+    if (!card) return
+    event.preventDefault()
+    event.stopPropagation()
+    actions.toggle(card)
+  }
+  return (
+    <section aria-labelledby="output-files" onKeyDownCapture={onKeyDown}>
+      <div className="mt-6 mb-2 flex items-baseline gap-2">
+        <h2 id="output-files" className="text-base">
+          Models &amp; files
+        </h2>
+        <span className="zq-hint">
+          {cards.length} {outputsText(cards.length)}
+        </span>
+      </div>
+      <Table
+        label="Models & files"
+        columns={columns}
+        items={cards}
+        keyOf={keyOfCard}
+        textOf={labelOfCard}
+        onOpen={actions.open}
+      />
+    </section>
+  )
+}
+
+const keyOfCard = ({ card }: ShownCard) => card.key
+const labelOfCard = ({ card }: ShownCard) => card.label
+const extension = ({ file }: ShownCard) => (
+  <span className="text-muted">{file.path.slice(file.path.lastIndexOf('.') + 1).toUpperCase()}</span>
+)
+
+function Name({ card: shown, actions }: { card: ShownCard; actions: CardActions }) {
+  const { card, file } = shown
+  const source = file.sourceName ? `${file.sourceName} · ` : ''
+  const name = (
+    <>
+      <Icon
+        name={file.kind === 'models' ? 'cube' : 'fileLayers'}
+        width={16}
+        height={16}
+        className="flex-none text-muted"
+        aria-hidden
+      />
+      <span className="truncate">
+        {card.label}
+        {file.sourceName && <span className="text-muted"> · {file.sourceName}</span>}
+      </span>
+    </>
+  )
+  const face = 'flex w-full min-w-0 items-center gap-2 text-base'
+  if (!actions.opens(shown)) return <span className={face}>{name}</span>
+  return (
+    <button
+      type="button"
+      className={face}
+      aria-label={`Open ${source}${basename(file.path)}`}
+      onClick={() => actions.open(shown)}
+    >
+      {name}
+    </button>
+  )
+}
+
+function State({ card: { file, freshness, concern } }: { card: ShownCard }) {
+  return (
+    <>
+      <StateLine label={freshness.label} warning={freshness.warning} />
+      {concern && concern.file !== file && (
+        <StateLine label={`${basename(concern.file.path)}: ${concern.label}`} warning />
+      )}
+    </>
+  )
+}
+
+/** The table has less to say in a narrow window. */
+const wideWindow = () => matchMedia('(width > 1200px)')
+const useIsWide = () =>
+  useSyncExternalStore(
+    (onChange) => {
+      const query = wideWindow()
+      query.addEventListener('change', onChange)
+      return () => query.removeEventListener('change', onChange)
+    },
+    () => wideWindow().matches,
+  )
