@@ -72,6 +72,16 @@ export const PackedFiles = z.object({
 })
 export type PackedFiles = z.infer<typeof PackedFiles>
 
+/** The answer of "export_stencil" and "export_laser_stencil". */
+export const StencilFiles = WrittenFiles.extend({
+  /** Where the first of them lies on this computer. */
+  path: z.string(),
+  apertureCount: count,
+  /** What may go wrong with its openings. */
+  warnings: z.array(z.object({ message: z.string() })),
+})
+export type StencilFiles = z.infer<typeof StencilFiles>
+
 /** The answer of "render_pcb_readiness". */
 export const PcbReadiness = z.object({
   /** Whether the settings should name another KiCad. */

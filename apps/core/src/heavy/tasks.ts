@@ -15,6 +15,8 @@ import type { ViewName } from '../board/render/camera.ts'
 import { drillFiles } from '../board/fabrication/drill-files.ts'
 import { boardGerbers } from '../board/fabrication/gerbers.ts'
 import { layerDrawings } from '../board/fabrication/layer-drawings.ts'
+import { laserStencils, type LaserSettings } from '../board/fabrication/stencil-laser.ts'
+import { printedStencils } from '../board/fabrication/stencil-print.ts'
 import { positionsCsv } from '../board/fabrication/positions.ts'
 import { inspectBoard } from '../board/pcb/inspection.ts'
 import { designRules } from '../board/pcb/rules.ts'
@@ -124,6 +126,12 @@ export const TASKS = {
     drillFiles(readBoard(textOf(pcb)), { version: VERSION, generatedAt }),
 
   listPositions: async (pcb: Pcb) => positionsCsv(readBoard(textOf(pcb))),
+
+  printStencils: ({ thicknessMm, ...pcb }: Pcb & { thicknessMm: number }) =>
+    printedStencils(readBoard(textOf(pcb)), thicknessMm),
+
+  cutStencils: ({ settings, ...pcb }: Pcb & { settings: LaserSettings }) =>
+    laserStencils(readBoard(textOf(pcb)), settings),
 
   outlineLayers: async (pcb: Pcb) => await layerDrawings(readBoard(textOf(pcb))),
 

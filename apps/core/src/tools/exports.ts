@@ -156,7 +156,7 @@ async function savedFabricationFiles({ project, prefix }: Board): Promise<{ path
  * Saves what was made from the PCB, each file with its receipt. Earlier exports that it `replaces` go: under another name
  * they would stay in the package that the manufacturer gets.
  */
-async function saveExports(
+export async function saveExports(
   { board, signal }: { board: Board; signal: AbortSignal },
   pcb: Source,
   folder: string,
@@ -167,7 +167,8 @@ async function saveExports(
   const paths = made.map(({ name }) => prefix + folder + name)
   const earlier = (await project.files()).flatMap(({ path, generatedAt }) => {
     // Only what an export has made and nobody has changed since has such a time.
-    const isReplaced = generatedAt && path.startsWith(prefix + folder) && replaces(path)
+    const isReplaced =
+      generatedAt && path.startsWith(prefix + folder) && replaces(path.slice(prefix.length + folder.length))
     return isReplaced && !paths.includes(path) ? [path, `${path}.revision.json`] : []
   })
   await project.change(async (writer) => {

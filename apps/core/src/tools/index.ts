@@ -33,6 +33,7 @@ import { routeApply, routeCancel, routeRun, routeStatus } from './routing.ts'
 import { schematicFocus } from './schematic-focus.ts'
 import { schematicInspect } from './schematic-inspect.ts'
 import { renderSchematicSvg } from './schematic-render.ts'
+import { exportLaserStencil, exportStencil } from './stencils.ts'
 import type { Tool, ToolResult, ToolServices } from './tool.ts'
 
 /** All tools, in the order in which they are listed. A new one is one file beside this and its name here. */
@@ -56,6 +57,8 @@ export const TOOLS: Tool[] = [
   exportZip,
   exportPos,
   exportDxf,
+  exportStencil,
+  exportLaserStencil,
   routeRun,
   routeCancel,
   routeStatus,
