@@ -1,0 +1,171 @@
+import { Button } from '../../kit/button.tsx'
+import { CanvasToolButton } from '../../kit/canvas-tool-button.tsx'
+import { Icon } from '../../kit/icon.tsx'
+import { LoadError } from '../../kit/load-error.tsx'
+import { Spinner } from '../../kit/marks.tsx'
+import { askAboutSurface, useAssistantSurface } from '../../state/assistant.ts'
+import { BOARD_VIEWS } from '../../state/board-views.ts'
+import { isActiveProject } from '../../state/navigation.ts'
+import { SCREENS } from '../../state/screens.ts'
+import { type BoardTab, stencilThicknessMm, useUiStore } from '../../state/ui-store.ts'
+import { SourceSelect } from '../../widgets/source-select.tsx'
+import { useFileDownload } from '../explorer/use-file-download.ts'
+import { AssembledOrderHelp } from './assembled-order-help.tsx'
+import { ExportFeedback } from './export-feedback.tsx'
+import { FileExportControls } from './file-export-controls.tsx'
+import { ManufacturingHandoff } from './manufacturing-handoff.tsx'
+import { SourceReference } from './source-reference.tsx'
+import { useFileExports } from './use-file-exports.ts'
+
+const EXPORT_QUESTION =
+  'Help me choose and export the files I need for this board. Review its saved source and existing outputs first.'
+const ASSEMBLY_QUESTION =
+  'Help me prepare an assembled board order. Review this selected board’s saved checks, BOM, placements and manufacturing exports. Explain what is still missing, verify supplier IDs and immediate assembly stock for the intended quantity, and flag any required Basic / Extended exceptions. Do not place an order, upload files or change the design without review.'
+
+/** Makes the files with which a board is manufactured. */
+export function ExportFiles({ projectId }: { projectId: string }) {
+  const exports = useFileExports(projectId)
+  const download = useFileDownload(projectId)
+  const thickness = useUiStore((ui) => ui.stencilThicknessByProject[projectId])
+  const { project, source, hasPcb, scopeReady, choices, kind, busy } = exports
+  const { assembly } = source
+
+  const surface = {
+    projectId,
+    label: 'Outputs / Export files',
+    priority: 10,
+    details: JSON.stringify({
+      board: source.board,
+      source: source.row,
+      sourceReady: source.ready,
+      format: kind,
+      outputDirectory: `${source.prefix}exports/`,
+      busy,
+      error: exports.error,
+    }),
+  }
+  useAssistantSurface(surface)
+
+  if (project.isError) return <LoadError title="Could not load project files" onRetry={() => void project.refetch()} />
+  if (!project.data) {
+    return (
+      <div className="grid h-full place-items-center">
+        <Spinner />
+      </div>
+    )
+  }
+
+  /** Leads to a view, if there is one. */
+  const to = (tab: BoardTab) =>
+    BOARD_VIEWS[tab]
+      ? () => {
+          if (isActiveProject(projectId)) useUiStore.getState().setBoardTab(tab)
+        }
+      : undefined
+  const toOrder = SCREENS.orderFlow
+    ? () => {
+        if (isActiveProject(projectId)) useUiStore.getState().setOrderFlowOpen(true)
+      }
+    : undefined
+  const toLibrary = BOARD_VIEWS.renders
+    ? () => {
+        if (!isActiveProject(projectId)) return
+        useUiStore.getState().setWorkspaceArea('outputs')
+        useUiStore.getState().setWorkspaceTab('renders')
+      }
+    : undefined
+  return (
+    <div className="zq-page flex h-full flex-col gap-4 pb-20" data-testid="export-files">
+      <header className="flex flex-wrap items-end justify-between gap-3">
+        <div className="min-w-0">
+          <h1 className="text-xl font-semibold">Export files</h1>
+          <p className="text-muted">
+            {assembly
+              ? 'Choose a board, then select the files to export.'
+              : hasPcb
+                ? 'Choose the files to export from this board. Exported files appear in Library.'
+                : 'Add a saved KiCad PCB to create manufacturing files.'}
+          </p>
+        </div>
+        <div className="flex items-center gap-2">
+          <CanvasToolButton
+            icon="sparkles"
+            label="Ask about these export settings"
+            onClick={() => askAboutSurface(surface, EXPORT_QUESTION)}
+          />
+          {toLibrary && (
+            <Button onClick={toLibrary}>
+              <Icon name="library" width={17} height={17} aria-hidden />
+              Saved outputs
+            </Button>
+          )}
+        </div>
+      </header>
+      {assembly && (
+        <SourceSelect
+          aria-label="Board source for exports"
+          sources={source.data?.sources ?? []}
+          value={source.sourceId}
+          unavailable="source unavailable"
+          disabled={!scopeReady || busy}
+          onChoose={source.choose}
+        />
+      )}
+      <div className="grid items-start gap-5 @min-[760px]:grid-cols-[minmax(0,5fr)_minmax(0,8fr)]">
+        <SourceReference projectId={projectId} exports={exports} />
+        <section aria-label="Export options" className="flex min-w-0 flex-col gap-5">
+          {!assembly && scopeReady && hasPcb && (
+            <ManufacturingHandoff projectId={projectId} disabled={busy} onChecks={to('drc')} onOrder={toOrder} />
+          )}
+          {assembly && source.ready && <MemberReview disabled={busy} onChecks={to('drc')} />}
+          <FileExportControls
+            choices={choices}
+            kind={kind}
+            onKind={exports.request}
+            thicknessMm={stencilThicknessMm(thickness)}
+            onThickness={(millimetres) => useUiStore.getState().setStencilThickness(projectId, millimetres)}
+            laserForm={exports.laserForm}
+            onLaserForm={exports.setLaserForm}
+            busy={busy}
+            canExport={exports.canExport}
+            note={exports.note}
+            onExport={() => void exports.exportFiles()}
+          />
+          <ExportFeedback exports={exports} download={download} onOpenLibrary={toLibrary} />
+          <AssembledOrderHelp
+            disabled={busy}
+            onParts={to('bom')}
+            onPlacements={choices.includes('export_pos') ? () => exports.request('export_pos') : undefined}
+            onAsk={() => askAboutSurface(surface, ASSEMBLY_QUESTION)}
+          />
+          {source.sources.isError && (
+            <Button className="self-start" onClick={() => void source.sources.refetch()}>
+              Retry source check
+            </Button>
+          )}
+        </section>
+      </div>
+    </div>
+  )
+}
+
+const MemberReview = ({ disabled, onChecks }: { disabled: boolean; onChecks: (() => void) | undefined }) => (
+  <section aria-label="Before ordering" className="zq-feedback" data-tone="info">
+    <div>
+      <Icon name="checklist" width={20} height={20} aria-hidden />
+      <div className="min-w-0 flex-1">
+        <b>Review this board before ordering</b>
+        <p className="text-muted">
+          Exports use this selected source. They do not verify other boards, assembly connections or component stock.
+        </p>
+      </div>
+    </div>
+    {onChecks && (
+      <div className="zq-actions">
+        <Button disabled={disabled} onClick={onChecks}>
+          Review board checks
+        </Button>
+      </div>
+    )}
+  </section>
+)

@@ -1,0 +1,86 @@
+import { record } from '@orvenix/common/record'
+import type { BoardSourceSelection } from '@orvenix/model/assembly'
+import { isRefusal, type ToolRunState } from '../../../data/inspections/tool-reply.ts'
+import type { FileExport } from './export-kinds.ts'
+
+interface PackageRequest {
+  projectId: string
+  /** Of the PCB that the user was looking at: no step works on another. */
+  sourceSha256: string
+  filename: string
+  /** The member board, in a project of several. */
+  board?: BoardSourceSelection | undefined
+  run: (tool: FileExport, args: object) => Promise<ToolRunState>
+  /** Whether the project is still open. */
+  isCurrent: () => boolean
+  onPhase: (label: string) => void
+}
+
+export interface GerberPackage {
+  filename: string
+  /** The names of the ZIP's entries. */
+  files: string[]
+}
+
+const isLayer = (path: string) => /\.(gbr|g[a-z0-9]+)$/i.test(path) && !path.endsWith('.gbrjob')
+const isDrillFile = (path: string) => /\.(drl|xln)$/i.test(path)
+
+/**
+ * Makes layers, drill files and their ZIP, and only calls it a package when the ZIP holds exactly what was made. What earlier
+ * steps have saved stays when a later one fails.
+ */
+export async function exportGerberPackage(request: PackageRequest): Promise<GerberPackage> {
+  const { projectId, sourceSha256, filename, board, run, isCurrent, onPhase } = request
+  const common = { projectId, expectedSourceSha256: sourceSha256, ...(board && { board }) }
+
+  async function step(tool: FileExport, label: string, more: object = {}): Promise<string[]> {
+    if (!isCurrent()) throw new Error('Project changed. Reopen this export to review its results.')
+    onPhase(label)
+    const { status, result, error } = await run(tool, { ...common, ...more })
+    if (status !== 'done' || isRefusal(result)) {
+      const unfinished = `${label.replace(/…$/, '')} did not finish. Existing files are retained; review before downloading.`
+      throw new Error(error || unfinished)
+    }
+    return resultFiles(result)
+  }
+
+  const layers = await step('export_gerbers', 'Exporting Gerber layers…')
+  if (!layers.some(isLayer)) throw new Error('The exporter did not report any Gerber layers. No package was created.')
+  const drills = await step('export_drill', 'Exporting drill files…')
+  if (!drills.some(isDrillFile)) {
+    throw new Error('The exporter did not report a drill file. The Gerber layers were kept; no package was created.')
+  }
+  const gerberFiles = [...new Set([...layers, ...drills].map(nameInFolder))]
+  const files = await step('export_zip', 'Packaging manufacturing files…', { filename, gerberFiles })
+  if (files.length !== gerberFiles.length || !gerberFiles.every((name) => files.includes(`gerbers/${name}`))) {
+    throw new Error(
+      'The ZIP contents do not match this export’s Gerber and drill files. Review the saved files before downloading.',
+    )
+  }
+  return { filename, files }
+}
+
+function nameInFolder(path: string): string {
+  const name = /(?:^|\/)exports\/gerbers\/([^/]+)$/.exec(path.replaceAll('\\', '/'))?.[1]
+  if (name === undefined || name === '.' || name === '..') {
+    throw new Error('The exporter returned a file outside this board’s manufacturing folder. No package was created.')
+  }
+  return name
+}
+
+/** The paths that a tool says it has written. */
+export function resultFiles(result: unknown): string[] {
+  const files = record(record(result)?.['json'])?.['files']
+  return Array.isArray(files) ? files.filter((file): file is string => typeof file === 'string') : []
+}
+
+/** Names the ZIP after its board, in letters that every system takes. */
+export function gerberPackageFilename(name: string): string {
+  const plain = name
+    .normalize('NFKD')
+    .replace(/[^a-z0-9._-]+/gi, '-')
+    .replace(/^[^a-z0-9]+/i, '')
+    .replace(/[-.]+$/, '')
+    .slice(0, 160)
+  return `${plain || 'board'}-gerbers.zip`
+}

@@ -1,0 +1,142 @@
+import { messageOf } from '@orvenix/common/message-of'
+import { record } from '@orvenix/common/record'
+import { PCB_PATH } from '@orvenix/model/project-files'
+import { useState } from 'react'
+import { useProject, useProjectReader } from '../../../data/accessors/projects.ts'
+import { useRunTool } from '../../../data/accessors/tool-runs.ts'
+import { sha256Blob } from '../../../data/inspections/digests.ts'
+import { isRefusal, type ToolRunState } from '../../../data/inspections/tool-reply.ts'
+import { isActiveProject, type OutputSource, useOutputSource, useProjectExitGuard } from '../../state/navigation.ts'
+import { useUiStore } from '../../state/ui-store.ts'
+import { canMakePackage, type FileExport, fileExportChoices } from './export-kinds.ts'
+import { sourceNote } from './export-notes.ts'
+import { exportGerberPackage, gerberPackageFilename } from './gerber-package.ts'
+import { DEFAULT_LASER_STENCIL_FORM, laserStencilToolArgs } from './laser-stencil.ts'
+import { laserStencilArguments, stencilArguments } from './run-arguments.ts'
+
+/** How the last export goes or went. */
+export interface LastExport {
+  kind: FileExport
+  /** The board that it was made from. */
+  scope: string
+  /** Which step of a package runs. */
+  phase?: string
+  packageError?: string
+  package?: { path: string; files: string[] }
+}
+
+/** Another board, or the same after the boards of the project have changed. */
+const scopeOf = ({ prefix, board }: OutputSource) =>
+  `${prefix}:${board?.sourceId ?? 'root'}:${board?.manifestSha256 ?? ''}`
+
+/** What a run that has ended failed with: a tool that refuses has still run to its end. */
+function runError({ status, error, result }: ToolRunState): string | undefined {
+  if (status === 'failed') return error ?? 'The export did not finish.'
+  if (status !== 'done' || !isRefusal(result)) return undefined
+  const text = record(result)?.['text']
+  return typeof text === 'string' && text ? text : 'The export did not finish.'
+}
+
+/** Chooses and makes the manufacturing files of a board. */
+export function useFileExports(projectId: string) {
+  const project = useProject(projectId)
+  const reader = useProjectReader()
+  const source = useOutputSource(projectId)
+  const { run, state, manifest } = useRunTool()
+  const thickness = useUiStore((ui) => ui.stencilThicknessByProject[projectId])
+  const [requested, request] = useState<FileExport>('export_gerbers')
+  const [laserForm, setLaserForm] = useState(DEFAULT_LASER_STENCIL_FORM)
+  const [last, setLast] = useState<LastExport | null>(null)
+
+  const { assembly, prefix, row, board } = source
+  const paths = (project.data?.files ?? []).map(({ path }) => path)
+  const hasPcb = paths.includes(prefix + PCB_PATH) && (!assembly || row?.status === 'available')
+  const hasFabricationFiles = paths.some(
+    (path) =>
+      path.startsWith(`${prefix}exports/gerbers/`) ||
+      ['exports/positions.csv', 'exports/bom.csv'].some((saved) => path === prefix + saved),
+  )
+  const scopeReady = source.data !== undefined && !source.sources.isFetching && !source.sources.isError
+  const choices: FileExport[] = [
+    'export_gerbers',
+    ...fileExportChoices(manifest).filter((kind) => kind !== 'export_gerbers' && kind !== 'export_bom'),
+  ]
+  const kind = choices.includes(requested) ? requested : 'export_gerbers'
+  const packageToolsReady = kind !== 'export_gerbers' || canMakePackage(manifest)
+  const busy = state.status === 'running' || last?.phase !== undefined
+  const canExport =
+    scopeReady && source.ready && packageToolsReady && (kind === 'export_zip' ? hasFabricationFiles : hasPcb)
+  useProjectExitGuard(
+    projectId,
+    last?.phase && 'The Gerber package sequence is running. Wait for its remaining export steps to finish.',
+  )
+
+  async function makePackage(begun: LastExport) {
+    const follow = (more: Partial<LastExport>) => setLast({ ...begun, ...more })
+    follow({ phase: 'Checking package source…' })
+    try {
+      const sourceSha256 = row?.pcbSha256 ?? (await sha256Blob(await reader.readFileBlob(projectId, prefix + PCB_PATH)))
+      const { filename, files } = await exportGerberPackage({
+        projectId,
+        sourceSha256,
+        filename: gerberPackageFilename(row?.source.name ?? project.data?.name ?? 'board'),
+        board,
+        run,
+        isCurrent: () => isActiveProject(projectId),
+        onPhase: (phase) => follow({ phase }),
+      })
+      follow({ package: { path: `${prefix}exports/${filename}`, files } })
+      void project.refetch()
+    } catch (error) {
+      follow({ packageError: messageOf(error) || 'Manufacturing package did not finish.' })
+    }
+  }
+
+  async function exportFiles() {
+    if (!canExport || busy || !isActiveProject(projectId)) return
+    const begun: LastExport = { kind, scope: scopeOf(source) }
+    setLast(begun)
+    if (kind === 'export_gerbers') return makePackage(begun)
+    const member = board && row?.pcbSha256 ? { board, expectedSourceSha256: row.pcbSha256 } : null
+    const args =
+      kind === 'export_stencil'
+        ? stencilArguments(projectId, thickness, member)
+        : kind === 'export_laser_stencil'
+          ? laserStencilArguments(projectId, laserStencilToolArgs(laserForm), member)
+          : { projectId, ...member }
+    const ended = await run(kind, args)
+    if (ended.status === 'done') void project.refetch()
+  }
+
+  return {
+    project,
+    source,
+    hasPcb,
+    scopeReady,
+    choices,
+    kind,
+    request,
+    laserForm,
+    setLaserForm,
+    busy,
+    canExport,
+    exportFiles,
+    note: sourceNote({
+      kind,
+      manifest,
+      packageToolsReady,
+      scopeReady,
+      sourcesFailed: source.sources.isError,
+      sourceReady: source.ready,
+      assembly,
+      hasFabricationFiles,
+      hasPcb,
+    }),
+    run: state,
+    error: runError(state),
+    /** Only of the board that is shown. */
+    last: last?.scope === scopeOf(source) ? last : null,
+  }
+}
+
+export type FileExports = ReturnType<typeof useFileExports>
