@@ -65,7 +65,8 @@ function localShapes(pad: BoardPad, [growX, growY]: Point): Shape[] {
     case 'custom':
       return customShapes(node, width, height, grow)
     default:
-      return [filled(rectPoints(width, height, 0))]
+      // Larger openings keep the same distance from the corners, too.
+      return [filled(rectPoints(width, height, Math.max(0, grow)))]
   }
 }
 
