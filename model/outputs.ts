@@ -93,6 +93,19 @@ export const PcbReadiness = z.object({
 })
 export type PcbReadiness = z.infer<typeof PcbReadiness>
 
+/** Asks what outputs were made from. */
+export const OutputReceiptsInput = z.strictObject({ paths: z.array(AssemblyRelativePath).min(1).max(10_000) })
+export type OutputReceiptsInput = z.infer<typeof OutputReceiptsInput>
+
+/** What is needed to judge many outputs at once. Whatever isn't there is missing in the answer as well. */
+export const OutputReceipts = z.object({
+  /** The text of each output's receipt, by the output's path. */
+  receipts: z.record(z.string(), z.string()),
+  /** Of the outputs, and of the files that their receipts name, as they are now. By path. */
+  digests: z.record(z.string(), Hash),
+})
+export type OutputReceipts = z.infer<typeof OutputReceipts>
+
 /** Asks which saved outputs may move to the trash. */
 export const OutputTrashReviewInput = z.strictObject({ paths: z.array(AssemblyRelativePath).min(1).max(2000) })
 export type OutputTrashReviewInput = z.infer<typeof OutputTrashReviewInput>

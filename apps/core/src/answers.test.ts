@@ -6,6 +6,7 @@ import { CoreHealth, CoreStatusReport } from '@orvenix/model/core-service'
 import { Hash } from '@orvenix/model/fields'
 import { FinishItState } from '@orvenix/model/finish-it'
 import { Job } from '@orvenix/model/jobs'
+import { OutputReceipts } from '@orvenix/model/outputs'
 import { ProjectOrder } from '@orvenix/model/orders'
 import { PrivacyScreenState } from '@orvenix/model/privacy'
 import { ProjectDetail, ProjectSummary } from '@orvenix/model/projects'
@@ -63,6 +64,7 @@ const answers: [route: string, record: z.ZodType | null, body?: unknown][] = [
   ['GET /projects/import-github/destination', z.object({ path: z.string(), exists: z.boolean() })],
   ['GET /projects/:id/board-sources', ProjectBoardSources],
   ['GET /projects/:id/output-dependencies', z.object({ revision: Hash })],
+  ['POST /projects/:id/output-receipts', OutputReceipts, { paths: ['renders/top.png'] }],
   ['GET /projects/:id/board-checks', BoardChecks],
   ['GET /projects/:id/order', ProjectOrder],
   ['GET /projects/:id/finish-it', FinishItState],

@@ -10,7 +10,7 @@ import {
 } from './board-revisions.ts'
 import type { CoreClient } from '../connection/client.ts'
 import { inspectKeptOutputIdentity, type KeptOutputKind } from './kept-outputs.ts'
-import { inspectOutputRevision, type OutputRevisionTarget } from './output-revisions.ts'
+import { inspectOutputRevisions, type OutputRevisionTarget } from './output-revisions.ts'
 import { inspectPcbParts } from './pcb-inspection.ts'
 import { inspectPcbOutline } from './pcb-outline.ts'
 import { useCoreClient } from '../connection/provider.tsx'
@@ -106,16 +106,16 @@ export function useAssemblyPreviewRevisions(projectId: Id, sources: readonly Ins
 export const useBoardModelRevision = (projectId: Id, { enabled }: Options = {}) =>
   useInspection(projectDataKey('board-model-revision', projectId), projectId, enabled, inspectBoardModelRevision)
 
+/** All together are one question: its answer for each of them. */
 export function useOutputRevisions(projectId: Id, targets: readonly OutputRevisionTarget[], { enabled }: Options = {}) {
-  const client = useCoreClient()
-  const queries = useQueries({
-    queries: targets.map((target) => ({
-      queryKey: projectDataKey('output-revision', projectId, client.baseUrl, target),
-      queryFn: projectId ? () => inspectOutputRevision(client, projectId, target) : skipToken,
-      enabled,
-    })),
-  })
-  return targets.map(({ path }, index) => ({ ...queries[index]!, path }))
+  const { baseUrl } = useCoreClient()
+  const { data, isFetching, isPending, isError, refetch } = useInspection(
+    projectDataKey('output-revision', projectId, baseUrl, targets),
+    projectId,
+    enabled !== false && targets.length > 0,
+    (client, id) => inspectOutputRevisions(client, id, targets),
+  )
+  return targets.map(({ path }) => ({ path, data: data?.[path], isFetching, isPending, isError, refetch }))
 }
 
 /** What "keep this version" would keep. Its failures say why there is nothing to keep, so it isn't tried again. */

@@ -1,11 +1,14 @@
 import { expect, test as plainTest, vi } from 'vitest'
 import { boardProject, digest, type Files, generatedAt, PCB } from '../../../../tests/board-project.ts'
 import { test } from '../../../../tests/running-core.ts'
+import type { CoreClient } from '../connection/client.ts'
 import {
   inspectOutputRevision,
+  inspectOutputRevisions,
   outputInputsNeedReview,
   outputRevisionLabel,
   type OutputRevisionResult,
+  type OutputRevisionTarget,
 } from './output-revisions.ts'
 
 const board = { sourceId: 'sensor', manifestSha256: digest('manifest') }
@@ -24,6 +27,13 @@ const receipt = (projectId: string, change: object = {}) => ({
   ...change,
 })
 
+/** By itself and among others an output is judged alike. */
+async function inspected(client: CoreClient, id: string, target: OutputRevisionTarget): Promise<OutputRevisionResult> {
+  const alone = await inspectOutputRevision(client, id, target)
+  expect(await inspectOutputRevisions(client, id, [target])).toEqual({ [target.path]: alone })
+  return alone
+}
+
 test.for<[string, Files, OutputRevisionResult['state']]>([
   ['as it was made', {}, 'inputs-unchanged'],
   ['that has gone', { [zip]: null }, 'missing-artifact'],
@@ -33,7 +43,7 @@ test.for<[string, Files, OutputRevisionResult['state']]>([
 ])('a packed output %s', async ([, changes, state], { core }) => {
   const { client, id, write } = await boardProject(core, { [zip]: 'zip', ...inputs, ...changes })
   await write({ [`${zip}.revision.json`]: receipt(id) })
-  expect(await inspectOutputRevision(client, id, { path: zip, directory: '.' })).toEqual({
+  expect(await inspected(client, id, { path: zip, directory: '.' })).toEqual({
     state,
     basis: 'saved-files',
   })
@@ -45,7 +55,7 @@ test('an output counts only for the board that its receipt names', async ({ core
     'sensor/exports/a.step': '3D',
   })
   const target = { path: 'sensor/exports/a.step', directory: 'sensor', board }
-  const inspect = async (change: object) => (await inspectOutputRevision(client, id, { ...target, ...change })).state
+  const inspect = async (change: object) => (await inspected(client, id, { ...target, ...change })).state
   expect(await inspect({})).toBe('untracked')
   const saved = receipt(id, {
     board,

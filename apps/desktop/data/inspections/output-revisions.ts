@@ -1,7 +1,10 @@
+import { isPortablePath } from '@orvenix/common/project-paths'
+import { mapWithLimit } from '@orvenix/common/tasks'
 import type { BoardSourceSelection } from '@orvenix/model/assembly'
 import { OutputRevision } from '@orvenix/model/outputs'
 import { AssemblyRelativePath } from '@orvenix/model/paths'
 import type { CoreClient } from '../connection/client.ts'
+import { existing } from '../connection/http-error.ts'
 import { boardPrefix, InspectedFiles, parseReceipt } from './inspected-files.ts'
 
 /** A saved output and the board to which it belongs. */
@@ -27,16 +30,57 @@ export interface OutputRevisionResult {
 }
 
 /** Whether a saved output is still what its receipt says, and so are the files from which it was made. */
-export async function inspectOutputRevision(
+export function inspectOutputRevision(
   client: Pick<CoreClient, 'readFileBlob'>,
   projectId: string,
+  target: OutputRevisionTarget,
+): Promise<OutputRevisionResult> {
+  const files = new InspectedFiles(client, projectId)
+  return judge(projectId, target, {
+    receipt: (path) => files.text(`${path}.revision.json`),
+    digest: (path) => files.digest(path),
+  })
+}
+
+/**
+ * The same of many outputs, by path. The core service knows the digests of files that haven't changed, so that one question
+ * will do; an older one is asked file by file.
+ */
+export async function inspectOutputRevisions(
+  client: Pick<CoreClient, 'readFileBlob' | 'outputReceipts'>,
+  projectId: string,
+  targets: readonly OutputRevisionTarget[],
+): Promise<Record<string, OutputRevisionResult>> {
+  const paths = targets.flatMap(({ path }) => (isPortablePath(path) ? path : []))
+  const known = paths.length > 0 ? await existing(client.outputReceipts(projectId, paths)) : null
+  const results = await mapWithLimit(targets, AT_ONCE, (target) =>
+    known
+      ? judge(projectId, target, {
+          receipt: (path) => known.receipts[path] ?? null,
+          digest: (path) => known.digests[path] ?? null,
+        })
+      : inspectOutputRevision(client, projectId, target),
+  )
+  return Object.fromEntries(targets.map(({ path }, index) => [path, results[index]!]))
+}
+
+const AT_ONCE = 6
+
+/** Tells of files by their paths in the project; null of those that aren't there. */
+interface Files {
+  receipt: (output: string) => Promise<string | null> | string | null
+  digest: (path: string) => Promise<string | null> | string | null
+}
+
+async function judge(
+  projectId: string,
   { path, directory, board }: OutputRevisionTarget,
+  files: Files,
 ): Promise<OutputRevisionResult> {
   const prefix = boardPrefix(directory)
   if (!AssemblyRelativePath.safeParse(path).success || !path.startsWith(prefix)) return { state: 'scope-unverified' }
   const artifact = path.slice(prefix.length)
-  const files = new InspectedFiles(client, projectId, prefix)
-  const receipt = parseReceipt(OutputRevision, await files.text(`${artifact}.revision.json`))
+  const receipt = parseReceipt(OutputRevision, await files.receipt(path))
   if (!receipt) return { state: 'untracked' }
   const isItsOwn =
     receipt.projectId === projectId &&
@@ -46,11 +90,11 @@ export async function inspectOutputRevision(
   if (!isItsOwn) return { state: 'scope-unverified' }
 
   const { basis, inputs, artifactSha256 } = receipt
-  const output = await files.digest(artifact)
+  const output = await files.digest(path)
   if (output === null) return { state: 'missing-artifact', basis }
   if (output !== artifactSha256) return { state: 'artifact-changed', basis }
   for (const input of inputs) {
-    const digest = await files.digest(input.path)
+    const digest = await files.digest(prefix + input.path)
     if (digest === null) return { state: 'missing-input', basis }
     if (digest !== input.sha256) return { state: 'input-changed', basis }
   }

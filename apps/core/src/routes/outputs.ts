@@ -1,11 +1,21 @@
-import { OutputTrashMoveInput, OutputTrashRestoreInput, OutputTrashReviewInput } from '@orvenix/model/outputs'
+import {
+  OutputReceiptsInput,
+  OutputTrashMoveInput,
+  OutputTrashRestoreInput,
+  OutputTrashReviewInput,
+} from '@orvenix/model/outputs'
 import { Hono } from 'hono'
 import type { Core } from '../core.ts'
+import { outputReceipts } from '../projects/output-receipts.ts'
 import { listTrash, restoreOutputs, reviewOutputs, trashOutputs } from '../projects/output-trash.ts'
 import { type Env, jsonBody } from '../request.ts'
 
-export const outputTrashRoutes = ({ projects }: Pick<Core, 'projects'>) =>
+export const outputRoutes = ({ projects }: Pick<Core, 'projects'>) =>
   new Hono<Env>()
+    .post('/projects/:id/output-receipts', async (c) => {
+      const { paths } = await jsonBody(c, OutputReceiptsInput)
+      return c.json(await outputReceipts(projects.get(c.req.param('id')), paths))
+    })
     .get('/projects/:id/output-trash', async (c) => c.json({ files: await listTrash(projects.get(c.req.param('id'))) }))
     .post('/projects/:id/output-trash/review', async (c) => {
       const { paths } = await jsonBody(c, OutputTrashReviewInput)

@@ -1,0 +1,40 @@
+import { mapWithLimit } from '@orvenix/common/tasks'
+import { OutputRevision, type OutputReceipts } from '@orvenix/model/outputs'
+import type { ReadableProject } from './project.ts'
+
+const AT_ONCE = 16
+
+/** What the outputs' receipts say, and how all files that matter to them are now. */
+export async function outputReceipts(project: ReadableProject, paths: string[]): Promise<OutputReceipts> {
+  const receipts: OutputReceipts['receipts'] = {}
+  const named = new Set(paths)
+  await mapWithLimit(paths, AT_ONCE, async (path) => {
+    const name = `${path}.revision.json`
+    if (!(await project.find(name))) return
+    const text = (await project.read(name)).toString()
+    receipts[path] = text
+    for (const input of inputsOf(path, text)) named.add(input)
+  })
+  const digests: OutputReceipts['digests'] = {}
+  await mapWithLimit([...named], AT_ONCE, async (path) => {
+    const digest = await project.sha256(path)
+    if (digest) digests[path] = digest
+  })
+  return { receipts, digests }
+}
+
+/** In the project. Receipts name files by their place in the board's directory. */
+function inputsOf(path: string, text: string): string[] {
+  const receipt = OutputRevision.safeParse(parsed(text)).data
+  if (!receipt || !path.endsWith(receipt.artifact)) return []
+  const prefix = path.slice(0, path.length - receipt.artifact.length)
+  return receipt.inputs.map((input) => prefix + input.path)
+}
+
+function parsed(text: string): unknown {
+  try {
+    return JSON.parse(text)
+  } catch {
+    return undefined
+  }
+}
