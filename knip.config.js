@@ -6,7 +6,6 @@
  */
 const builtAhead = [
   'data/accessors/account-scope.ts',
-  'data/accessors/board-workspace.ts',
   'data/accessors/cloud.ts',
   'data/accessors/jobs.ts',
   'data/accessors/project-bom.ts',
@@ -21,7 +20,6 @@ const builtAhead = [
   'ui/drawings/positioning/placement-entry.ts',
   'ui/kit/undo.ts',
   'ui/outputs/{explorer,saved}/*',
-  'ui/overview/{connections,pairs}/*',
   'ui/routing/runs/router-labels.ts',
   'ui/state/shortcut-list.ts',
 ]

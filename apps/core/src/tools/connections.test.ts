@@ -1,24 +1,10 @@
 import { PartLinkList, PartLinkSuggestions, ProjectBoardList, RevisionComparison } from '@orvenix/model/board-workspace'
 import { PartLink } from '@orvenix/model/part-links'
 import { expect } from 'vitest'
+import { connectorBoard } from '../../../../tests/connector-board.ts'
 import { test } from '../../../../tests/served-routes.ts'
 import type { CoreClient } from '../../../desktop/data/connection/client.ts'
 import { pcbToolJson } from '../../../desktop/data/inspections/tool-reply.ts'
-
-interface Connector {
-  ref: string
-  /** The pins' nets, from pin 1 on. */
-  nets: string[]
-  x?: number
-}
-
-const board = (...parts: Connector[]) => `(kicad_pcb (version 20241229) (layers (0 "F.Cu" signal) (2 "B.Cu" signal))
-${parts
-  .map(
-    ({ ref, nets, x = 10 }) => `(footprint "Plugs:Plug" (layer "F.Cu") (at ${x} 20) (property "Reference" "${ref}")
-${nets.map((net, index) => `(pad "${index + 1}" smd rect (at ${index} 0) (size 0.6 2) (layers "F.Cu") (net "${net}"))`).join('\n')})`,
-  )
-  .join('\n')})`
 
 const BUS = ['GND', 'SDA', 'SCL']
 const main = { boardPath: 'board.kicad_pcb', ref: 'J1' }
@@ -30,8 +16,8 @@ async function project(client: CoreClient) {
   const call = async (tool: string, args: object = {}) =>
     pcbToolJson(await client.callTool(tool, { projectId: id, ...args }))
   const write = (path: string, content: string) => client.writeFile(id, path, content)
-  await write(main.boardPath, board({ ref: 'J1', nets: BUS }, { ref: 'J2', nets: ['GND', 'LED'] }))
-  await write(sensor.boardPath, board({ ref: 'J7', nets: BUS }, { ref: 'R1', nets: ['SDA'] }))
+  await write(main.boardPath, connectorBoard({ ref: 'J1', nets: BUS }, { ref: 'J2', nets: ['GND', 'LED'] }))
+  await write(sensor.boardPath, connectorBoard({ ref: 'J7', nets: BUS }, { ref: 'R1', nets: ['SDA'] }))
   const state = async () => {
     const { links } = PartLinkList.parse(await call('connection_list'))
     return links.map((link) => [link.state, link.check.status, ...link.reasons])
@@ -49,7 +35,7 @@ test('a connection asks to be looked at again when one of its parts has changed'
   const { id } = PartLink.parse((await call('connection_add', { a: main, b: sensor, pins: PINS })).link)
   expect(await state()).toEqual([['current', 'agree']])
 
-  await write(sensor.boardPath, board({ ref: 'J7', nets: ['GND', 'SCL', '+5V'], x: 12 }))
+  await write(sensor.boardPath, connectorBoard({ ref: 'J7', nets: ['GND', 'SCL', '+5V'], x: 12 }))
   expect(await state()).toEqual([
     [
       'needs-review',
@@ -67,7 +53,7 @@ test('a connection asks to be looked at again when one of its parts has changed'
   await call('connection_review', { id })
   expect(await state()).toEqual([['current', 'conflict']])
 
-  await write(sensor.boardPath, board({ ref: 'J8', nets: BUS }))
+  await write(sensor.boardPath, connectorBoard({ ref: 'J8', nets: BUS }))
   expect(await state()).toEqual([['missing', 'review', 'J7 is no longer on its board']])
   await expect(call('connection_review', { id })).rejects.toThrow('J7 is not on sensor/board.kicad_pcb.')
   await write(sensor.boardPath, 'damaged')
@@ -105,7 +91,7 @@ test('what is declared elsewhere is listed until it is saved', async ({ app: { c
   }
   await write('tallvine.assembly.json', JSON.stringify(assembly))
   await write('enclosure-design.json', '{}')
-  await write('exports/board.kicad_pcb', board())
+  await write('exports/board.kicad_pcb', connectorBoard())
   expect(ProjectBoardList.parse(await call('board_list')).boards).toEqual([
     { path: 'board.kicad_pcb', name: 'The main' },
     { path: 'sensor/board.kicad_pcb', name: 'The sensor' },

@@ -59,7 +59,9 @@ Object.assign(
   inPlaces({
     overview: ProjectOverview,
     status: null,
-    connections: null,
+    connections: onDemand(
+      async () => (await import('../overview/connections/connections-workspace.tsx')).ConnectionsWorkspace,
+    ),
     history: onDemand(async () => (await import('../overview/history/history-workspace.tsx')).HistoryWorkspace),
   } satisfies AreaScreens),
 )

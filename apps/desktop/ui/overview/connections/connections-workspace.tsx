@@ -1,0 +1,222 @@
+import type { BoardView, ListedPartLink } from '@orvenix/model/board-workspace'
+import { type KeyboardEvent, type ReactNode, useState } from 'react'
+import { DisclosureSummary } from '../../kit/disclosure-summary.tsx'
+import { Button } from '../../kit/button.tsx'
+import { EmptyState } from '../../kit/empty-state.tsx'
+import { Legend, type LegendItem } from '../../kit/legend.tsx'
+import { LoadError } from '../../kit/load-error.tsx'
+import { Spinner } from '../../kit/marks.tsx'
+import { Status } from '../../kit/status.tsx'
+import { BoardPairView, type PairSide } from '../pairs/board-pair-view.tsx'
+import { partCenter } from '../pairs/pair-parts.ts'
+import { pairLinkLines, type PairLine, pairPinLines } from '../pairs/part-lines.ts'
+import { ConnectPanel } from './connect-panel.tsx'
+import { type SideName, otherSide } from './connection-choice.ts'
+import { ConnectionsBar } from './connections-bar.tsx'
+import { LinkList } from './link-list.tsx'
+import { hintFor, markersFor, pinsFor } from './part-marks.ts'
+import { SidePicker } from './side-picker.tsx'
+import { UnreadLinks } from './unread-links.tsx'
+import { type Connections, useConnections } from './use-connections.ts'
+
+/** Which part of one board connects to which part of another, and by which pins. */
+export function ConnectionsWorkspace({ projectId }: { projectId: string }) {
+  const connections = useConnections(projectId)
+  const { boardList, linkList, boards, links, declared } = connections
+  const [isListOpen, setIsListOpen] = useState(false)
+  const [isSuggesting, setIsSuggesting] = useState(false)
+  const [showsLines, setShowsLines] = useState(true)
+
+  if (boardList.isError) {
+    return <LoadError title="Could not list this project's boards" onRetry={() => void boardList.refetch()} />
+  }
+  if (boardList.isPending || (linkList.isPending && !linkList.isError)) {
+    return (
+      <div className="zq-late grid h-full place-items-center">
+        <Spinner />
+      </div>
+    )
+  }
+  if (linkList.isError) {
+    return <UnreadLinks projectId={projectId} error={linkList.error} onRetry={() => void linkList.refetch()} />
+  }
+  if (boards.length < 2 && links.length + declared.length === 0) {
+    return (
+      <EmptyState title="Connections need at least two boards" icon="route">
+        {boards.length === 1
+          ? 'This project has one board. Add another KiCad board to link parts across them.'
+          : 'Add KiCad boards to this project to link parts across them.'}
+      </EmptyState>
+    )
+  }
+  return (
+    <div className="@container flex h-full flex-col" data-testid="connections-workspace">
+      <ConnectionsBar
+        connections={connections}
+        isListOpen={isListOpen}
+        onToggleList={() => setIsListOpen(!isListOpen)}
+        isSuggesting={isSuggesting}
+        onToggleSuggestions={() => {
+          setIsSuggesting(!isSuggesting)
+          if (!isSuggesting) setIsListOpen(true)
+        }}
+        showsLines={showsLines}
+        onToggleLines={() => setShowsLines(!showsLines)}
+      />
+      <div className="flex items-end gap-4 px-[calc(var(--zq-canvas-gutter)+2px)] pb-3">
+        <div className="min-w-0 flex-1">
+          <h1 className="text-xl">Connections</h1>
+          <p className="truncate text-muted">
+            Choose two boards. Select a part, choose its partner, then save the pin connections.
+          </p>
+        </div>
+        {connections.error && (
+          <div role="alert" className="min-w-0">
+            <Status state="failed">{connections.error}</Status>
+          </div>
+        )}
+        <ColourGuide baseline={(connections.views.left.data ?? connections.views.right.data)?.baseline} />
+      </div>
+      <div className="relative flex min-h-0 flex-1 gap-3 px-(--zq-canvas-gutter) pb-6 @max-3xl:flex-col">
+        {isListOpen && <LinkList {...{ projectId, connections }} suggesting={isSuggesting} />}
+        <Boards connections={connections} showsLines={showsLines} />
+        <SidePanel connections={connections} />
+      </div>
+    </div>
+  )
+}
+
+function Boards({ connections, showsLines }: { connections: Connections; showsLines: boolean }) {
+  return (
+    <BoardPairView
+      left={panelFor(connections, 'left')}
+      right={panelFor(connections, 'right')}
+      leftLabel="Left board"
+      rightLabel="Right board"
+      lines={showsLines ? linesFor(connections) : []}
+      onPick={connections.pick}
+      onClear={connections.clear}
+    />
+  )
+}
+
+function panelFor(connections: Connections, side: SideName): PairSide {
+  const { choice, views, links, nameOf, candidates, sourceSide } = connections
+  const view = views[side]
+  const parts = view.data?.parts ?? []
+  const [board, ref] = [choice.boards[side], choice.refs[side]]
+  const end = side === sourceSide ? 'source' : 'target'
+  const isGone = ref !== null && view.data !== undefined && !parts.some((part) => part.ref === ref)
+  return {
+    header: <SidePicker connections={connections} side={side} />,
+    svg: view.data?.drawing,
+    viewKey: `${side}:${board ?? ''}`,
+    parts,
+    selectedRef: ref,
+    loading: view.isPending && !view.isError && board !== null,
+    notice: isGone ? `${ref} is not on this board` : view.isError ? 'Could not read this board.' : null,
+    markers: markersFor({
+      parts,
+      links,
+      nameOf,
+      board: board ?? '',
+      otherBoard: choice.boards[otherSide(side)],
+      candidates: end === 'target' ? candidates : new Map(),
+    }),
+    pins: pinsFor({ ...connections, activePin: choice.activePin }, end),
+    hint: hintFor({ ...connections, activePin: choice.activePin }, end),
+  }
+}
+
+function linesFor({ choice, links, views, shown, check, sourceSide, source, target }: Connections): PairLine[] {
+  const { left, right } = choice.boards
+  const pins = source && target ? pairPinLines(check, sourceSide === 'left', source, target) : []
+  const drawn = pins.length > 0 ? links.filter((link) => link !== shown) : links
+  const [leftParts, rightParts] = [views.left.data?.parts ?? [], views.right.data?.parts ?? []]
+  const lines = [...pairLinkLines(drawn, left ?? '', right ?? '', leftParts, rightParts, shown?.id ?? null), ...pins]
+  if (!source || !target || shown || pins.length > 0) return lines
+  const [from, to] = sourceSide === 'left' ? [source, target] : [target, source]
+  return [...lines, { id: 'draft', tone: 'draft', left: partCenter(from), right: partCenter(to) }]
+}
+
+function SidePanel({ connections }: { connections: Connections }) {
+  const { source, sourceEnd, shown, busy } = connections
+  const onKeyDown = (event: KeyboardEvent) => {
+    if (event.key === 'Escape' && connections.clear()) event.stopPropagation()
+  }
+  const frame = (label: string, content: ReactNode, key?: string) => (
+    <aside
+      key={key}
+      className="zq-panel zq-float flex-none @max-5xl:w-72 @max-3xl:h-80 @max-3xl:w-full"
+      aria-label={label}
+      data-side-panel
+      onKeyDown={onKeyDown}
+    >
+      {content}
+    </aside>
+  )
+  if (source && sourceEnd) {
+    const { boardPath, ref } = sourceEnd
+    return frame(
+      `Connect ${ref}`,
+      <ConnectPanel {...{ connections, source }} sourceBoard={boardPath} />,
+      `${boardPath} ${ref}`,
+    )
+  }
+  return frame(
+    'Connect a part',
+    <div className="zq-body pt-3.5">
+      {shown && <UnreachableLink {...{ shown, busy }} onRemove={connections.remove} />}
+      <p className="text-muted">
+        {sourceEnd
+          ? `${sourceEnd.ref} is not on this board.`
+          : 'Click a part on either board, then say where it connects.'}
+      </p>
+    </div>,
+  )
+}
+
+interface UnreachableProps {
+  shown: ListedPartLink
+  busy: boolean
+  onRemove: () => void
+}
+
+/** A saved connection of which not even the first part is there. */
+function UnreachableLink({ shown, busy, onRemove }: UnreachableProps) {
+  return (
+    <section className="mb-3 border-b border-line pb-3">
+      <h2 className="zq-ref text-md">{`${shown.a.ref} ↔ ${shown.b.ref}`}</h2>
+      <p className="mt-1 text-danger">{shown.reasons.join('; ') || 'A linked board or part is unavailable.'}</p>
+      <Button size="sm" className="mt-2" disabled={busy} onClick={onRemove}>
+        Remove link
+      </Button>
+    </section>
+  )
+}
+
+/** What the colours mean. Where the drawings mark changes, it names the revision beside which they do. */
+function ColourGuide({ baseline }: Pick<BoardView, 'baseline'>) {
+  const items: LegendItem[] = [
+    ...(baseline
+      ? [
+          { tone: 'new', label: 'New', hint: `Not on ${baseline.label}` },
+          { tone: 'changed', label: 'Changed', hint: `Different from ${baseline.label}` },
+        ]
+      : []),
+    { tone: 'existing', label: baseline ? 'Existing' : 'Part' },
+    { tone: 'connector', label: 'Connector' },
+    { tone: 'candidate', label: 'Likely match' },
+    { tone: 'linked', label: 'Connected' },
+    { tone: 'review', label: 'Needs review' },
+    { tone: 'missing', label: 'Part missing' },
+  ]
+  return (
+    <details className="relative -mb-1 flex-none">
+      <DisclosureSummary variant="compact" icon="info" label="Colour guide" />
+      <div className="zq-float absolute end-0 top-full z-10 w-max p-3">
+        <Legend items={items} />
+      </div>
+    </details>
+  )
+}
