@@ -21,7 +21,6 @@ const builtAhead = [
   'ui/kit/undo.ts',
   'ui/outputs/{explorer,saved}/*',
   'ui/routing/runs/router-labels.ts',
-  'ui/state/shortcut-list.ts',
 ]
 
 /** @type {import('knip').KnipConfig} */

@@ -1,7 +1,10 @@
 import { vi } from 'vitest'
 
-/** How long tests wait for what should come, in milliseconds. It only ends what hangs: a busy machine must not fail a test. */
-export const PATIENCE = 120_000
+/**
+ * How long tests wait for what should come, in milliseconds. It only ends what hangs: a busy machine must not fail a test.
+ * Whoever writes one has less: `PATIENCE=5000 npx vitest run --retry=0 …`.
+ */
+export const PATIENCE = Number(globalThis.process?.env?.['PATIENCE'] ?? 120_000)
 
 // No setting gives it to vi.waitFor and vi.waitUntil, which by themselves wait for a second.
 const { waitFor, waitUntil } = vi

@@ -32,6 +32,8 @@ export function menuTemplate(shell: Shell, cadRelease: string, isMac = process.p
         command('New chat', 'CmdOrCtrl+Shift+O', 'new-chat'),
         command('Command palette…', 'CmdOrCtrl+K', 'palette'),
         LINE,
+        command('Settings…', 'CmdOrCtrl+,', 'settings'),
+        LINE,
         { role: isMac ? 'close' : 'quit' },
       ],
     },

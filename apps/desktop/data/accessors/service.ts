@@ -1,5 +1,7 @@
 import type { Settings } from '@orvenix/model/settings'
+import type { SpeechCloudKeyInput } from '@orvenix/model/speech'
 import { useMutation, useQuery, useQueryClient } from '@tanstack/react-query'
+import { useMemo } from 'react'
 import { useCoreClient } from '../connection/provider.tsx'
 import {
   devicesKey,
@@ -64,6 +66,25 @@ export function useToolManifest() {
 export function useSpeechStatus() {
   const client = useCoreClient()
   return useQuery({ queryKey: speechKey, queryFn: () => client.speechStatus(), staleTime: 10_000 })
+}
+
+/** What prepares the ways of turning speech into text. Each acts at once. */
+export function useSpeechSetup() {
+  const client = useCoreClient()
+  const cache = useQueryClient()
+  return useMemo(() => {
+    const then = async (change: Promise<unknown>) => {
+      await change
+      refresh(cache, speechKey)
+    }
+    return {
+      saveKey: (input: SpeechCloudKeyInput) => then(client.setSpeechCloud(input)),
+      removeKey: () => then(client.clearSpeechCloud()),
+      installLocal: () => then(client.installLocalSpeech()),
+      /** Asks the host again what this computer can do by itself. */
+      refreshNative: () => refresh(cache, ['native-speech']),
+    }
+  }, [client, cache])
 }
 
 /** Gives the function that has a recording written down. */

@@ -30,7 +30,10 @@ Object.assign(SCREENS, {
     'sketchOpen',
     onDemand(async () => (await import('../projects/sketches/sketch-pad.tsx')).SketchPad),
   ),
-  settings: inDialogOf('settingsOpen', null),
+  settings: inDialogOf(
+    'settingsOpen',
+    onDemand(async () => (await import('../account/settings/settings-dialog.tsx')).SettingsDialog),
+  ),
   profile: inDialogOf('profileOpen', null),
   profileButton: inRow(null),
   userFooter: inRow(null),

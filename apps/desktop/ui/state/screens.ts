@@ -39,7 +39,6 @@ interface ScreenProps {
   /** Whom the project is shared with. */
   hostedReview: { projectId: string; shareButton?: boolean }
   sketchPad: object
-  /** With it comes its entry in the application menu: host/menu. */
   settings: object
   profile: object
   profileButton: object

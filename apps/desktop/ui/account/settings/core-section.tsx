@@ -1,0 +1,49 @@
+import { useDoctor } from '../../../data/accessors/service.ts'
+import { Badge } from '../../kit/marks.tsx'
+import type { SectionProps } from './sections.ts'
+import { Row } from './widgets.tsx'
+
+/** What the core service has found of the routers, and what it does for agents. */
+export function CoreSection({ draft, onChange }: SectionProps) {
+  const { data: status } = useDoctor()
+  return (
+    <>
+      <h3 className="pt-4">Bridge</h3>
+      <ul className="flex flex-col gap-1 py-2">
+        {status?.routers.map(({ id, present, ready, detail }) => (
+          <li key={id} className="flex items-center gap-2">
+            <Badge tone={ready ? 'success' : present ? 'warning' : 'neutral'}>{id}</Badge>
+            <span className="text-muted">{detail}</span>
+          </li>
+        ))}
+      </ul>
+      <Row label="Keep core running" hint="Leave the daemon up after quitting so external agents can keep using MCP">
+        <input
+          type="checkbox"
+          checked={draft.keepCoreRunning}
+          onChange={({ target }) => onChange({ keepCoreRunning: target.checked })}
+        />
+      </Row>
+      <Row
+        label="WebMCP write tools"
+        hint="Expose tools that modify the project to browser agents (read-only by default)"
+      >
+        <input
+          type="checkbox"
+          checked={draft.webmcpWriteTools}
+          onChange={({ target }) => onChange({ webmcpWriteTools: target.checked })}
+        />
+      </Row>
+      <Row
+        label="Board checks in Finish it"
+        hint="For a project with a placed board, Finish it is done when A1-A9 pass and the review gate passes (board tools), not only DRC/ERC"
+      >
+        <input
+          type="checkbox"
+          checked={draft.boardChecksInFinishIt !== false}
+          onChange={({ target }) => onChange({ boardChecksInFinishIt: target.checked })}
+        />
+      </Row>
+    </>
+  )
+}

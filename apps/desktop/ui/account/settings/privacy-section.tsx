@@ -1,0 +1,32 @@
+import { usageArchiveAllowed, usageArchiveChoice } from '@orvenix/model/privacy'
+import { privacyScreenRequired, usePrivacy } from '../../../data/accessors/privacy.ts'
+import type { SectionProps } from './sections.ts'
+import { Row } from './widgets.tsx'
+
+export function PrivacySection({ draft, onChange }: SectionProps) {
+  const isAskedFirst = privacyScreenRequired(usePrivacy()) ?? true
+  return (
+    <>
+      <Row
+        label="Error reporting"
+        hint="Send crash and error reports to Sentry so bugs get fixed. Reports carry no prompts, board files, tokens or project paths. Turning this off applies immediately; turning it back on applies after a restart."
+      >
+        <input
+          type="checkbox"
+          checked={draft.errorReporting}
+          onChange={({ target }) => onChange({ errorReporting: target.checked })}
+        />
+      </Row>
+      <Row
+        label="Share usage data"
+        hint="Share your sessions with us so we can see where Tallvine gets stuck and make it better. This includes your conversations and agent activity, past ones too, and can include your prompts and project files. We keep it private. Turning this off stops future sharing; it doesn't remove what was already shared."
+      >
+        <input
+          type="checkbox"
+          checked={usageArchiveAllowed(draft, isAskedFirst)}
+          onChange={({ target }) => onChange(usageArchiveChoice(target.checked))}
+        />
+      </Row>
+    </>
+  )
+}

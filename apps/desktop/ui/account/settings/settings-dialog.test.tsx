@@ -1,0 +1,42 @@
+import { beforeEach, expect } from 'vitest'
+import { page, userEvent } from 'vitest/browser'
+import { render } from 'vitest-browser-react'
+import { test } from '../../../../../tests/page-running-core.ts'
+import { CoreClient } from '../../../data/connection/client.ts'
+import { CoreProvider } from '../../../data/connection/provider.tsx'
+import { useUiStore } from '../../state/ui-store.ts'
+import { SettingsDialog } from './settings-dialog.tsx'
+
+const ui = () => useUiStore.getState()
+const button = (name: string) => page.getByRole('button', { name, exact: true })
+
+beforeEach(() => {
+  useUiStore.setState(useUiStore.getInitialState(), true)
+  ui().setThemeId('plain-dark')
+})
+
+test('settings are saved together, refused with a reason, and taken back with their theme', async ({ core }) => {
+  const client = new CoreClient({ baseUrl: core.url, token: core.token })
+  await render(
+    <CoreProvider client={client}>
+      <SettingsDialog />
+    </CoreProvider>,
+  )
+  ui().setSettingsOpen(true, 'voice')
+  const language = page.getByRole('textbox', { name: 'Language' })
+  await userEvent.fill(language, 'd')
+  await button('Save').click()
+  await expect.element(page.getByRole('status').filter({ hasText: 'language' })).toBeVisible()
+  await userEvent.fill(language, 'de')
+  await client.patchSettings({ preferredRouter: 'freerouting' }) // by another screen
+  await button('Save').click()
+  await expect.element(page.getByText('Saved', { exact: true })).toBeVisible()
+  expect(await client.getSettings()).toMatchObject({ voice: { language: 'de' }, preferredRouter: 'freerouting' })
+
+  await button('Appearance').click()
+  await page.getByText('System Light').click()
+  expect(ui().themeId).toBe('plain-light')
+  await userEvent.keyboard('{Escape}')
+  await button('Discard changes').click()
+  expect(ui()).toMatchObject({ themeId: 'plain-dark', settingsOpen: false })
+})

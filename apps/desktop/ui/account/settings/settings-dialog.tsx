@@ -1,0 +1,193 @@
+import type { Settings } from '@orvenix/model/settings'
+import { type ComponentType, useEffect, useState } from 'react'
+import { usePatchSettings, useSettings } from '../../../data/accessors/service.ts'
+import { Button } from '../../kit/button.tsx'
+import { Dialog } from '../../kit/dialog.tsx'
+import { Icon } from '../../kit/icon.tsx'
+import { Spinner } from '../../kit/marks.tsx'
+import { Status } from '../../kit/status.tsx'
+import { askAboutSurface } from '../../state/assistant.ts'
+import { SCREENS } from '../../state/screens.ts'
+import { SETTINGS_SECTIONS, type SettingsSection } from '../../state/tables.ts'
+import { useUiStore } from '../../state/ui-store.ts'
+import { AgentsSection } from './agents-section.tsx'
+import { AppearanceSection } from './appearance-section.tsx'
+import { CoreSection } from './core-section.tsx'
+import { PrivacySection } from './privacy-section.tsx'
+import type { SectionProps } from './sections.ts'
+import { isChanged, patchOf, refusalOf } from './settings-draft.ts'
+import { ShortcutsSection } from './shortcuts-section.tsx'
+import { ToolsSection } from './tools-section.tsx'
+import { VoiceSection } from './voice-section.tsx'
+
+interface Section {
+  label: string
+  /** Null: it has a window of its own, or there is none yet. */
+  Content: ComponentType<SectionProps> | null
+  /** Its changes wait for "Save". */
+  saves: boolean
+}
+
+const SECTIONS: Record<SettingsSection, Section> = {
+  agents: { label: 'Agents', Content: AgentsSection, saves: true },
+  kicad: { label: 'KiCad & ngspice', Content: ToolsSection, saves: true },
+  router: { label: 'Routers', Content: CoreSection, saves: true },
+  auth: { label: 'Account', Content: null, saves: false },
+  remote: { label: 'Remote access', Content: null, saves: false },
+  voice: { label: 'Voice', Content: VoiceSection, saves: true },
+  appearance: { label: 'Appearance', Content: AppearanceSection, saves: true },
+  privacy: { label: 'Privacy', Content: PrivacySection, saves: true },
+  shortcuts: { label: 'Shortcuts', Content: ShortcutsSection, saves: false },
+}
+
+const isOffered = (id: SettingsSection) => (id === 'auth' ? Boolean(SCREENS.profile) : SECTIONS[id].Content !== null)
+
+/** The settings of this installation. They are changed in a copy, which is saved as a whole. */
+export const SettingsDialog = () => useUiStore((ui) => ui.settingsOpen) && <OpenSettings />
+
+function OpenSettings() {
+  const settings = useSettings()
+  const patch = usePatchSettings()
+  const chosen = useUiStore((ui) => ui.settingsSection) ?? 'agents'
+  const themeId = useUiStore((ui) => ui.themeId)
+  const projectId = useUiStore((ui) => ui.activeProjectId)
+  const { setSettingsOpen, setThemeId } = useUiStore.getState()
+  const [themeBefore, setThemeBefore] = useState(themeId)
+  const [draft, setDraft] = useState<Settings>()
+  /** Each one builds the section anew, with what it keeps of the user's typing. */
+  const [resets, setResets] = useState(0)
+  const [asksToLeave, setAsksToLeave] = useState(false)
+
+  const { refetch } = settings
+  useEffect(() => {
+    let isGone = false
+    void refetch().then(({ data }) => !isGone && setDraft(data))
+    return () => {
+      isGone = true
+    }
+  }, [refetch])
+
+  const section = SECTIONS[chosen].Content ? chosen : 'agents'
+  const { label, Content, saves } = SECTIONS[section]
+  const isDirty =
+    (draft !== undefined && settings.data !== undefined && isChanged(draft, settings.data)) || themeId !== themeBefore
+  const isSaving = patch.isPending
+
+  const reset = () => {
+    setResets(resets + 1)
+    if (settings.data) setDraft(settings.data)
+    setThemeId(themeBefore)
+  }
+  const save = () =>
+    draft && patch.mutate(patchOf(draft), { onSuccess: () => setThemeBefore(useUiStore.getState().themeId) })
+  const close = () => (isDirty ? setAsksToLeave(true) : setSettingsOpen(false))
+
+  const ask = () => {
+    if (!projectId || isDirty || isSaving) return
+    askAboutSurface(
+      {
+        projectId,
+        label: `Settings · ${label}`,
+        details: JSON.stringify({
+          window: 'Settings',
+          section,
+          sectionLabel: label,
+          savedValuesIncluded: false,
+          instruction:
+            'Explain the current settings section. No credentials or configuration values are included in this UI context. Review options with the user before changing configuration.',
+        }),
+      },
+      `Help me understand the ${label} settings and the next checks I should make.`,
+    )
+    setSettingsOpen(false)
+  }
+
+  return (
+    <>
+      <Dialog
+        open
+        title="Settings"
+        bare
+        className="h-[min(860px,100%)] w-wide"
+        closeDisabled={isSaving}
+        onClose={close}
+      >
+        <div className="flex h-full max-[600px]:flex-col">
+          <nav
+            aria-label="Settings sections"
+            className="flex w-46 flex-none flex-col gap-0.5 overflow-auto border-e border-line p-2 max-[600px]:w-full max-[600px]:flex-row max-[600px]:border-e-0 max-[600px]:border-b"
+          >
+            {SETTINGS_SECTIONS.filter(isOffered).map((id) => (
+              <button
+                key={id}
+                type="button"
+                className="zq-menu-item flex-none max-[600px]:w-auto"
+                aria-current={id === section ? 'page' : undefined}
+                onClick={() => setSettingsOpen(true, id)}
+              >
+                {SECTIONS[id].label}
+              </button>
+            ))}
+          </nav>
+          <div className="flex min-h-0 min-w-0 flex-1 flex-col">
+            <div className="@container min-h-0 flex-1 overflow-auto p-6">
+              <h2 className="pb-2 text-xl">{label}</h2>
+              {draft && Content ? (
+                <Content
+                  key={`${section} ${resets}`}
+                  draft={draft}
+                  onChange={(change) => setDraft((current) => current && { ...current, ...change })}
+                />
+              ) : settings.isError ? (
+                <p role="alert">Could not load settings. Close and reopen Settings to retry.</p>
+              ) : (
+                <Spinner />
+              )}
+            </div>
+            <footer className="flex flex-none flex-wrap items-center gap-2 border-t border-line px-6 py-3">
+              {projectId && (
+                <Button variant="ghost" size="sm" disabled={isDirty || isSaving} onClick={ask}>
+                  <Icon name="sparkles" width={15} height={15} aria-hidden />
+                  Ask about these settings
+                </Button>
+              )}
+              {projectId && isDirty && (
+                <small className="max-w-64 text-muted">
+                  Save or reset your changes before leaving Settings to ask.
+                </small>
+              )}
+              {saves && (
+                <div className="ms-auto flex items-center gap-2">
+                  {patch.isError && <Status state="failed">{refusalOf(patch.error)}</Status>}
+                  {patch.isSuccess && !isDirty && <Status state="saved">Saved</Status>}
+                  <Button variant="ghost" disabled={!isDirty || isSaving} onClick={reset}>
+                    Reset
+                  </Button>
+                  <Button variant="primary" disabled={!isDirty || isSaving} onClick={save}>
+                    {isSaving ? 'Saving...' : 'Save'}
+                  </Button>
+                </div>
+              )}
+            </footer>
+          </div>
+        </div>
+      </Dialog>
+      <Dialog open={asksToLeave} title="Unsaved changes" className="w-narrow" onClose={() => setAsksToLeave(false)}>
+        <p>Keep editing to save your changes, or discard them and close Settings.</p>
+        <div className="zq-actions">
+          <Button
+            onClick={() => {
+              reset()
+              setSettingsOpen(false)
+            }}
+          >
+            Discard changes
+          </Button>
+          <Button variant="primary" onClick={() => setAsksToLeave(false)}>
+            Keep editing
+          </Button>
+        </div>
+      </Dialog>
+    </>
+  )
+}
