@@ -88,8 +88,21 @@ export function normalizeItem(value: unknown): CheckFindingItem {
 
 const firstText = (...values: unknown[]) => values.find((value) => typeof value === 'string')
 
-const RANKS: Record<string, number> = { error: 0, warning: 1 }
-const rank = ({ severity }: CheckFinding) => RANKS[severity.toLowerCase()] ?? 2
+/** The gravest first; any other comes after them. */
+const GRAVE = ['error', 'warning']
+
+/** What is searched in: put together once, for the search runs through thousands of findings at each key. */
+const searchTexts = new WeakMap<CheckFinding, string>()
+
+function searchText(finding: CheckFinding): string {
+  let text = searchTexts.get(finding)
+  if (text === undefined) {
+    const { source, type, severity, description, items } = finding
+    text = [source, type, severity, description, ...items.map((item) => item.description)].join(' ').toLowerCase()
+    searchTexts.set(finding, text)
+  }
+  return text
+}
 
 /** The findings that hold every word of the query, the gravest first, each with its place in the given list. */
 export function filterCheckFindings(
@@ -97,18 +110,16 @@ export function filterCheckFindings(
   { query = '', source, severity }: CheckFindingFilter = {},
 ): { finding: CheckFinding; index: number }[] {
   const terms = query.toLowerCase().split(/\s+/).filter(Boolean)
-  const holdsTerms = ({ items, ...finding }: CheckFinding) => {
-    const texts = [finding.source, finding.type, finding.severity, finding.description]
-    const text = [...texts, ...items.map((item) => item.description)].join(' ').toLowerCase()
-    return terms.every((term) => text.includes(term))
+  const isMeant = (wanted: string | undefined, own: string) => !wanted || wanted === 'all' || wanted === own
+  const wantedSeverity = severity?.toLowerCase()
+  const others: { finding: CheckFinding; index: number }[] = []
+  const grave = GRAVE.map((): typeof others => [])
+  for (const [index, finding] of list.entries()) {
+    const ownSeverity = finding.severity.toLowerCase()
+    if (!isMeant(source, finding.source) || !isMeant(wantedSeverity, ownSeverity)) continue
+    if (terms.length > 0 && !terms.every((term) => searchText(finding).includes(term))) continue
+    const rank = grave[GRAVE.indexOf(ownSeverity)] ?? others
+    rank.push({ finding, index })
   }
-  return list
-    .map((finding, index) => ({ finding, index }))
-    .filter(
-      ({ finding }) =>
-        (!source || source === 'all' || finding.source === source) &&
-        (!severity || severity === 'all' || finding.severity.toLowerCase() === severity.toLowerCase()) &&
-        (terms.length === 0 || holdsTerms(finding)),
-    )
-    .toSorted((a, b) => rank(a.finding) - rank(b.finding))
+  return [...grave.flat(), ...others]
 }

@@ -131,6 +131,15 @@ test('a new drawing of the same view takes the place of the last one, under the 
   expect(zoom()).toBe(100)
 })
 
+test('what lies over a drawing keeps the focus while a new one is being loaded', async () => {
+  const show = await open({ viewKey: 'board', overlay: <button>Dismiss</button> })
+  const mark = button('Dismiss')
+  mark.element().focus()
+  await show({ svg: board('red').replace('<path', `${'<path d="M0 0"/>'.repeat(100_000)}<path`) })
+  await expect.poll(() => host().getAttribute('aria-busy')).toBe('false')
+  await expect.element(mark).toHaveFocus()
+})
+
 test('a sheet is found again as it was left, unless it has changed', async () => {
   const sheet = (name: string, colour = name) => ({ svg: board(colour), viewKey: name, viewportKey: `test ${name}` })
   const show = await open(sheet('red'))

@@ -1,6 +1,7 @@
-import { type KeyboardEvent, type MouseEvent, type ReactNode, useCallback, useMemo, useState } from 'react'
+import { type KeyboardEvent, type MouseEvent, type ReactNode, useCallback, useMemo, useRef, useState } from 'react'
 import { cn } from '../../kit/cn.ts'
 import { InlineDrawing } from '../viewer/inline-drawing.tsx'
+import { useKeptFocus } from '../viewer/kept-focus.ts'
 import { useLoadedDrawing } from '../viewer/loaded-drawing.ts'
 import { SvgCanvas } from '../viewer/svg-canvas.tsx'
 import {
@@ -130,6 +131,9 @@ export function SvgViewer({
     },
   }
 
+  const overlayRef = useRef<HTMLDivElement>(null)
+  const isOverlaid = isInline || isCurrent
+  useKeptFocus(overlayRef, isOverlaid)
   const overlaid = useMemo(() => (typeof overlay === 'function' ? overlay(box) : overlay), [overlay, box])
   const size = fit && { width: fit.width * zoom, height: fit.height * zoom }
   return (
@@ -180,7 +184,9 @@ export function SvgViewer({
             {drawing && size && <SvgCanvas svg={drawing.svg} image={drawing.image} {...size} />}
             {(isInline || (drawing && !hasFailed)) && (
               // What lies over the drawing outlives its next version, and shows again once that is there.
-              <div className={isInline || isCurrent ? 'contents' : 'invisible contents'}>{overlaid}</div>
+              <div ref={overlayRef} className={isOverlaid ? 'contents' : 'invisible contents'}>
+                {overlaid}
+              </div>
             )}
           </div>
         </div>

@@ -119,7 +119,7 @@ export function AssemblyChecks({ contextual = false, onNavigate, onRetry, ...pro
           Select the source again before checking it.
         </EmptyState>
       ) : (
-        <MemberReport {...member} {...{ projectId, search, setSearch, onNavigate }} />
+        <MemberReport {...member} {...{ projectId, search, setSearch, contextual, onNavigate }} />
       )}
       {member.runError && <ErrorNotice error={member.runError} />}
     </ChecksPage>
@@ -136,7 +136,11 @@ const REPORT_STATES: Record<ReportState, string> = {
 }
 
 type ReportProps = MemberBoard &
-  Pick<Props, 'projectId' | 'onNavigate'> & { search: typeof NO_SEARCH; setSearch: (search: typeof NO_SEARCH) => void }
+  Pick<Props, 'projectId' | 'onNavigate'> & {
+    contextual: boolean
+    search: typeof NO_SEARCH
+    setSearch: (search: typeof NO_SEARCH) => void
+  }
 
 function MemberReport({ check, rows, ...props }: ReportProps) {
   if (check.isError) {
@@ -168,6 +172,7 @@ function MemberFindings({
   locate,
   search,
   setSearch,
+  contextual,
   onNavigate,
 }: Omit<ReportProps, 'check'> & { rows: readonly CheckFinding[] }) {
   const entries = useMemo(() => filterCheckFindings(rows, search), [rows, search])
@@ -190,6 +195,7 @@ function MemberFindings({
         <FindingsTable
           projectId={projectId}
           entries={entries}
+          inDialog={contextual}
           rowAttribute="data-member-check-row"
           typeHeading="Rule"
           selected={selected}

@@ -119,7 +119,7 @@ interface AvailabilityProps {
 
 /** The same, in short, for the schematic of a member board. */
 export const SchematicAvailability = ({ available, disabled, onOpen, children }: AvailabilityProps) => (
-  <section aria-label="Schematic availability" className="zq-card flex flex-wrap items-start gap-3 p-3.5">
+  <section aria-label="Schematic availability" className="zq-card flex flex-none flex-wrap items-start gap-3 p-3.5">
     <Icon name="schematic" width={20} height={20} className="mt-0.5 flex-none text-muted" aria-hidden />
     <div className="min-w-0 flex-1 basis-56">
       <h3 className="text-base">{available ? 'Schematic available' : 'No schematic added'}</h3>

@@ -127,6 +127,7 @@ export function SingleBoardChecks({ projectId, scopeVerified, contextual = false
         <FindingsTable
           projectId={projectId}
           entries={entries}
+          inDialog={contextual}
           rowAttribute="data-check-row"
           typeHeading="Type"
           showsSource

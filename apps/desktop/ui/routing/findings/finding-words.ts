@@ -11,7 +11,10 @@ export interface FindingSearch {
 
 export const NO_SEARCH: FindingSearch = { query: '', severity: ALL }
 
-const SEVERITY_NAMES: Record<string, string> = { error: 'Errors', warning: 'Warnings' }
+const SEVERITY_NAMES = new Map([
+  ['error', 'Errors'],
+  ['warning', 'Warnings'],
+])
 
 /** The severities that occur, however they are written, each with its number of findings. */
 export function severityOptions(findings: readonly CheckFinding[]): { value: string; label: string }[] {
@@ -22,7 +25,7 @@ export function severityOptions(findings: readonly CheckFinding[]): { value: str
   }
   return [...counts]
     .toSorted(([a], [b]) => (a < b ? -1 : 1))
-    .map(([value, count]) => ({ value, label: `${SEVERITY_NAMES[value] ?? value} · ${count}` }))
+    .map(([value, count]) => ({ value, label: `${SEVERITY_NAMES.get(value) ?? value} · ${count}` }))
 }
 
 /** How many pass the search, and how grave all of them are. Those that the designer has excluded stay among them. */
@@ -43,10 +46,9 @@ export function excludedCount(findings: readonly CheckFinding[]): string[] {
   return number === 0 ? [] : [`${number} of them excluded`]
 }
 
-const TONES: Record<string, BadgeTone> = { error: 'danger', warning: 'warning' }
-
 /** Only severities as KiCad writes them are known to be as grave as they sound. */
-export const severityTone = ({ severity }: CheckFinding): BadgeTone => TONES[severity] ?? 'neutral'
+export const severityTone = ({ severity }: CheckFinding): BadgeTone =>
+  severity === 'error' ? 'danger' : severity === 'warning' ? 'warning' : 'neutral'
 
 /** On the board, in millimetres. */
 export const placeText = (pos: { x: number; y: number } | undefined): string =>

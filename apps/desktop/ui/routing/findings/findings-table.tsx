@@ -21,6 +21,8 @@ interface Props {
   typeHeading: string
   /** Whether they come from several reports. */
   showsSource?: boolean
+  /** Whether they show in a dialog, which gives the focus to its first field by itself. */
+  inDialog: boolean
   selected: SelectedFinding | null
   onSelect: (row: number | null) => void
   /** What the details say of a finding without items. */
@@ -67,7 +69,7 @@ const Description = ({ finding: { description, excluded } }: { finding: CheckFin
   )
 
 /** The findings of a check, with the details of the selected one beside them. */
-export function FindingsTable({ projectId, entries, selected, onSelect, ...props }: Props) {
+export function FindingsTable({ projectId, entries, inDialog, selected, onSelect, ...props }: Props) {
   const { rowAttribute, typeHeading, showsSource = false } = props
   const tableRef = useRef<ListHandle>(null)
   const columns = useMemo(() => columnsFor(typeHeading, showsSource), [typeHeading, showsSource])
@@ -75,8 +77,8 @@ export function FindingsTable({ projectId, entries, selected, onSelect, ...props
 
   const returnTo = useEffectEvent((row: number) => {
     const { activeElement, body } = document
-    if (isActiveProject(projectId) && (!activeElement || activeElement === body))
-      tableRef.current?.focusRow(String(row))
+    const isFree = inDialog || !activeElement || activeElement === body
+    if (isFree && isActiveProject(projectId)) tableRef.current?.focusRow(String(row))
   })
   const returnRow = selected?.isReturn ? selected.row : null
   useEffect(() => {
