@@ -16,6 +16,8 @@ export interface Text {
   /** Which side of the text stands at its place. */
   horizontal: 'left' | 'center' | 'right'
   vertical: 'top' | 'center' | 'bottom'
+  /** Boards place their texts another way than sheets do. */
+  onBoard?: boolean
 }
 
 /** Heights in the font's own units. */
@@ -26,6 +28,9 @@ const ITALIC_SLANT = 1 / 8
 /** As KiCad has it, texts stand this much above their place, and thick ones keep away from the side that they begin at. */
 const RAISE = 1
 const INDENT = 0.65
+/** The same on boards: of the height of a line, and of the thickness. */
+const BOARD_LINE = 1.17
+const BOARD_RAISE = 0.052
 
 interface Glyph {
   advance: number
@@ -148,7 +153,10 @@ export function textShapes(text: Text): Shape[] {
   const [scaleX, scaleY] = [text.width / CAPITAL, text.height / CAPITAL]
   const pitch = text.height * LINE_PITCH
   const below = { top: 1, center: 0.5, bottom: 0 }[text.vertical]
-  const first = text.height * below - RAISE * scaleY - (1 - below) * (lines.length - 1) * pitch
+  const above = (1 - below) * (lines.length - 1) * pitch
+  const first = text.onBoard
+    ? text.height * (1 + 1 / CAPITAL - BOARD_LINE * (1 - below)) - text.thickness * BOARD_RAISE - above
+    : text.height * below - RAISE * scaleY - above
   const indent = text.thickness * { left: INDENT, center: 0, right: -INDENT }[text.horizontal]
   return lines.flatMap(({ advance, strokes }, index) => {
     const left = indent - advance * scaleX * { left: 0, center: 0.5, right: 1 }[text.horizontal]

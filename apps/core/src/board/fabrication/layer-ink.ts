@@ -145,7 +145,14 @@ function slivers({ scene, areas }: FabricationLayers, ink: Ink[]): Ink[] {
   const least = num(setupOf(scene.root), 'solder_mask_min_width')
   if (least <= 0) return []
   const open = areas.combine(ink.flatMap(({ shapes }) => outlinesOf(shapes, 32)))
-  const closed = areas.grow(areas.grow(open, least / 2), -least / 2)
+  const outlines = (isStamped: boolean) =>
+    outlinesOf(
+      ink.flatMap(({ shapes, at }) => (Boolean(at) === isStamped ? shapes : [])),
+      32,
+    )
+  // KiCad takes curves of drawings for a little wider than they are, and what is as wide as it has to be for wide enough.
+  const taken = areas.combine([...outlines(true), ...areas.grow(outlines(false), TRACE)])
+  const closed = areas.grow(areas.grow(taken, least / 2), -least / 2)
   // Rounded corners come out a little different each time. What is left of them is narrower than any bridge.
   const between = areas.grow(areas.grow(areas.combine(closed, open), -TRACE), 2 * TRACE)
   return between.length > 0 ? [{ shapes: wholeAreas(areas, between), purpose: 'Material' }] : []

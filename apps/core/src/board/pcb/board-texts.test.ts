@@ -31,6 +31,18 @@ test('a text without a size is as high as KiCad has it', () => {
   expect(boardText('I')).toEqual(sized)
 })
 
+test.each([
+  ['top', 1.042],
+  ['center', 0.457],
+  ['bottom', -0.128],
+])('a text stands where KiCad plots it: %s', (side, baseline) => {
+  const justify = side === 'center' ? '' : `(justify ${side})`
+  const { texts } = board(
+    `(gr_text "I" (at 0 0) (layer "F.SilkS") (effects (font (size 1 1) (thickness 0.1)) ${justify}))`,
+  )
+  expect(Math.max(...texts.flatMap(({ points }) => points.map(([, y]) => y)))).toBeCloseTo(baseline, 2)
+})
+
 test('a variable that names itself ends', () => expect(boardText('${LOOP}')).toEqual(boardText('${LOOP}')))
 
 test('a knocked-out text is open in a filled box', () => {

@@ -72,10 +72,10 @@ export const BOARD_TEXT = 1.524
 /** A text's lines. Texts in fonts of the designer's computer bring their outlines along. */
 export function boardText(item: KicadList, text: string, place: Partial<Text> = {}): Shape[] {
   const cached = child(item, 'render_cache')
-  const style = { ...textStyle(item, BOARD_TEXT), ...place, text }
+  const style = { ...textStyle(item, BOARD_TEXT), ...place, text, onBoard: true }
   const shapes = cached ? children(cached, 'polygon').map((polygon) => filled(cornersOf(polygon))) : textShapes(style)
   if (!child(item, 'layer')?.includes('knockout')) return shapes
-  return knockedOut(shapes, style.angle, Math.max(style.thickness, style.height / 9))
+  return knockedOut(shapes, style.angle, Math.max(style.thickness / 2, style.height / 9))
 }
 
 function textBox(item: KicadList, text: string): Shape[] {
@@ -87,7 +87,7 @@ function textBox(item: KicadList, text: string): Shape[] {
   const margin = style.height * 0.75
   const x = { left: minX + margin, center: (minX + maxX) / 2, right: maxX - margin }[style.horizontal]
   const y = { top: minY + margin, center: (minY + maxY) / 2, bottom: maxY - margin }[style.vertical]
-  const shapes = textShapes({ ...style, x, y, angle: num(item, 'angle'), text })
+  const shapes = textShapes({ ...style, x, y, angle: num(item, 'angle'), text, onBoard: true })
   if (!flag(item, 'border')) return shapes
   return [{ points: rect([minX, minY], [maxX, maxY]), closed: true, filled: false, width: lineWidth(item) }, ...shapes]
 }

@@ -48,7 +48,8 @@ function localShapes(pad: BoardPad, [growX, growY]: Point): Shape[] {
   const [width, height] = [pad.width + 2 * growX, pad.height + 2 * growY]
   if (width <= 0 || height <= 0) return []
   const grow = Math.min(growX, growY)
-  const smaller = Math.min(pad.width, pad.height)
+  // Openings have the pad's proportions, also in their corners.
+  const smaller = Math.min(width, height)
   switch (plainText(node[3])) {
     case 'circle':
       return [filled(circlePoints([0, 0], width / 2))]
@@ -57,7 +58,7 @@ function localShapes(pad: BoardPad, [growX, growY]: Point): Shape[] {
     case 'roundrect': {
       const corner = smaller * Math.min(0.5, num(node, 'roundrect_rratio'))
       const chamfered = child(node, 'chamfer')
-      if (!chamfered) return [filled(rectPoints(width, height, corner + grow))]
+      if (!chamfered) return [filled(rectPoints(width, height, corner))]
       return [filled(chamfer(width, height, smaller * num(node, 'chamfer_ratio'), chamfered))]
     }
     case 'trapezoid':

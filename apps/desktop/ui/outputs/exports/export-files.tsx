@@ -151,7 +151,7 @@ export function ExportFiles({ projectId }: { projectId: string }) {
 
 const MemberReview = ({ disabled, onChecks }: { disabled: boolean; onChecks: (() => void) | undefined }) => (
   <section aria-label="Before ordering" className="zq-feedback" data-tone="info">
-    <div>
+    <div role="note">
       <Icon name="checklist" width={20} height={20} aria-hidden />
       <div className="min-w-0 flex-1">
         <b>Review this board before ordering</b>
