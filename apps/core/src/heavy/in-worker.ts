@@ -26,7 +26,9 @@ const PROGRAM = fileURLToPath(new URL('./worker.js', import.meta.url))
 
 /** How long a thread stays for the next task, which it does several times faster than a new one. */
 const IDLE_MS = 60_000
-let idle: { worker: Worker; end: NodeJS.Timeout } | undefined
+/** Two boards are compared at a time. */
+const MOST_IDLE = 2
+const idle = new Map<Worker, NodeJS.Timeout>()
 
 /** By their names: without those of its own a worker hears nothing any more. */
 function forget(worker: Worker): void {
@@ -34,26 +36,25 @@ function forget(worker: Worker): void {
 }
 
 function takeWorker(): Worker {
-  if (!idle) return new Worker(PROGRAM)
-  const { worker, end } = idle
-  idle = undefined
+  const found = [...idle].at(-1) // the one that has read the same board a moment ago
+  if (!found) return new Worker(PROGRAM)
+  const [worker, end] = found
+  idle.delete(worker)
   clearTimeout(end)
   forget(worker)
   return worker
 }
 
 function keep(worker: Worker): void {
-  if (idle) return void worker.terminate()
+  if (idle.size === MOST_IDLE) return void worker.terminate()
   const end = setTimeout(() => {
-    idle = undefined
+    idle.delete(worker)
     void worker.terminate()
   }, IDLE_MS)
   end.unref()
-  idle = { worker, end }
+  idle.set(worker, end)
   worker.on('error', logError)
-  worker.on('exit', () => {
-    if (idle?.worker === worker) idle = undefined
-  })
+  worker.on('exit', () => idle.delete(worker))
 }
 
 /**

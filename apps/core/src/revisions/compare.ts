@@ -1,3 +1,4 @@
+import { createTaskQueue } from '@orvenix/common/tasks'
 import type { ChangeCounts, RevisionComparison } from '@orvenix/model/board-workspace'
 import { markedDrawing } from '../board/revisions/marked-drawing.ts'
 import { changeCounts, partChanges } from '../board/revisions/part-changes.ts'
@@ -23,7 +24,10 @@ const NEVER = new AbortController().signal
 
 /** Stepping through a history shows two revisions at a time, and fetches those before and after them. */
 export const viewOf = readings(6, (data) => inWorker('viewBoard', { data }, NEVER))
-export const partsOf = readings(200, (data) => inWorker('listParts', { data }, NEVER))
+
+/** One after another in the same thread, which knows the parts of the revision before. */
+const inTurn = createTaskQueue()
+export const partsOf = readings(200, (data) => inTurn(() => inWorker('listParts', { data }, NEVER)))
 
 /** How many parts have changed between two revisions. */
 export async function countChanges(older: Revision, newer: Revision): Promise<ChangeCounts> {

@@ -15,7 +15,7 @@ import { PART_LINKS_CONTRACT, PART_LINKS_PATH, type PartLinksFile } from '@orven
 import type { ProjectManifest } from '@orvenix/model/projects'
 import { boardSvg } from '../board/draw/board-svg.ts'
 import { readBoard } from '../board/pcb/scene.ts'
-import { partsInFile } from '../board/revisions/compared-parts.ts'
+import { partsReader } from '../board/revisions/compared-parts.ts'
 import { baselineOf } from '../part-links/part-baseline.ts'
 import { MANIFEST } from '../projects/projects.ts'
 import { pointFiles } from '../revisions/saved-points.ts'
@@ -197,7 +197,7 @@ const assembly: ProjectAssembly = {
 
 /** The indoor cable pin by pin, as somebody has checked it. */
 function indoorCable(controllerPcbText = '', sensorPcbText = ''): PartLinksFile {
-  const baseline = (text: string, ref: string) => baselineOf(partsInFile(text).find((part) => part.ref === ref)!)
+  const baseline = (text: string, ref: string) => baselineOf(partsReader()(text).find((part) => part.ref === ref)!)
   return {
     contract: PART_LINKS_CONTRACT,
     links: [

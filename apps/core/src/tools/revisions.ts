@@ -2,6 +2,7 @@ import { BoardTimeline, RevisionComparison, RevisionSaved, type TimelineEntry } 
 import { PcbPath } from '@orvenix/model/paths'
 import { text } from '@orvenix/model/fields'
 import { messageOf } from '@orvenix/common/message-of'
+import { mapWithLimit } from '@orvenix/common/tasks'
 import * as z from 'zod'
 import { isBoard } from '../boards.ts'
 import { linkImpacts } from '../part-links/link-impacts.ts'
@@ -10,6 +11,9 @@ import { checkRevision, compareRevisions, countChanges } from '../revisions/comp
 import { boardHistory, type Revision, revisionNamed } from '../revisions/revisions.ts'
 import { savePoint } from '../revisions/saved-points.ts'
 import { defineTool } from './tool.ts'
+
+/** Git gives the next revisions while one is read. */
+const READ_AHEAD = 3
 
 const pcbPath = PcbPath.describe('The board file, such as "board.kicad_pcb".')
 
@@ -24,13 +28,15 @@ export const boardRevisionTimeline = defineTool({
   readOnly: true,
   async run({ pcbPath: path, limit }, { project }) {
     const { revisions, truncated, problems } = await boardHistory(project, path, limit)
+    const checked = await mapWithLimit(revisions, READ_AHEAD, async (revision) => ({
+      revision,
+      problem: await checkRevision(revision).then(() => undefined, messageOf),
+    }))
     const entries: TimelineEntry[] = []
     let before: Revision | undefined
-    for (const revision of revisions) {
-      try {
-        await checkRevision(revision)
-      } catch (error) {
-        problems.push(messageOf(error))
+    for (const { revision, problem } of checked) {
+      if (problem !== undefined) {
+        problems.push(problem)
         continue
       }
       const { ref, kind, title, date } = revision

@@ -10,8 +10,8 @@ import type { BoardPart, BoardScene } from './scene.ts'
  * The parts that can be pointed at, each once. A footprint without a reference of its own is a logo or a mark, and of several
  * with the same reference only the first can be meant.
  */
-export function namedParts({ parts }: BoardScene): BoardPart[] {
-  const named = new Map<string, BoardPart>()
+export function namedParts<Part extends Pick<BoardPart, 'ref'>>(parts: Part[]): Part[] {
+  const named = new Map<string, Part>()
   for (const part of parts)
     if (part.ref !== '' && part.ref !== 'REF**' && !named.has(part.ref)) named.set(part.ref, part)
   return [...named.values()]
@@ -19,7 +19,7 @@ export function namedParts({ parts }: BoardScene): BoardPart[] {
 
 /** Where they and their pads lie on the board's drawing. */
 export const drawnParts = (scene: BoardScene): DrawnPart[] =>
-  namedParts(scene).map((part) => {
+  namedParts(scene.parts).map((part) => {
     const { ref, value, footprint, flipped, box, pads } = part
     return {
       ref,

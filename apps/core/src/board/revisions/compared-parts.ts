@@ -15,27 +15,28 @@ export interface ComparedPart extends Pick<
   pins: [pin: string, net: string][]
 }
 
-export const comparedParts = (scene: BoardScene): ComparedPart[] =>
-  namedParts(scene).map(({ ref, value, footprint, uuid, x, y, angle, flipped, pads }) => ({
-    ref,
-    value,
-    footprint,
-    uuid,
-    x,
-    y,
-    angle,
-    flipped,
-    pads: pads
-      .map((pad) => padText(pad, angle))
-      .sort()
-      .join('\n'),
-    pins: [...new Map(pads.flatMap((pad) => (pad.number ? [[pad.number, pad.net]] : [])))],
-  }))
+export const comparedParts = ({ parts }: BoardScene): ComparedPart[] => namedParts(parts).map(comparedPart)
+
+const comparedPart = ({ ref, value, footprint, uuid, x, y, angle, flipped, pads }: BoardPart): ComparedPart => ({
+  ref,
+  value,
+  footprint,
+  uuid,
+  x,
+  y,
+  angle,
+  flipped,
+  pads: pads
+    .map((pad) => padText(pad, angle))
+    .sort()
+    .join('\n'),
+  pins: [...new Map(pads.flatMap((pad) => (pad.number ? [[pad.number, pad.net]] : [])))],
+})
 
 /** KiCad's versions write the same pad in different ways, so it isn't compared as it stands in the file. */
 function padText({ number, type, node, width, height, hole, layers, angle }: BoardPad, partAngle: number): string {
   const at = child(node, 'at') ? [num(node, 'at'), num(node, 'at', 2)] : []
-  const turn = (((angle - partAngle) % 180) + 180) % 180
+  const turn = (Math.round((angle - partAngle + 360) * 100) / 100) % 180
   const sizes = [...at, turn, width, height, hole?.width ?? 0, hole?.height ?? 0, ...padOffset(node)]
   const sides = layers.filter((layer) => layer.endsWith('.Cu')).length
   return [number, type, plainText(node[3]), sides, ...sizes.map((size) => size.toFixed(3))].join(' ')
@@ -52,26 +53,50 @@ export const trackTexts = ({ tracks }: BoardScene): string[] =>
 const placeText = (x: number, y: number) => `${x.toFixed(3)},${y.toFixed(3)}`
 
 /** What of a board its parts are read from, and what of each part. */
-const OF_BOARD = /^\((?:version|general|layers|setup|net|footprint|module)[\s)]/
+const OF_BOARD = /^\((?:version|general|layers|setup|net)[\s)]/
+const PART = /^\((?:footprint|module)\s/
 const OF_PART = new Set(['at', 'layer', 'property', 'fp_text', 'uuid', 'tstamp', 'pad'])
 
 /**
- * The parts of a board's file. Most of a large one is copper and drawings, which take several times as long to read: a
- * history has many revisions, and most are read for this alone.
+ * Reads the parts of one revision after another. Most of a large board is copper and drawings, which take several times as
+ * long to read, and from one revision to the next most parts stay as they are: only the others are read.
  */
-export function partsInFile(text: string): ComparedPart[] {
-  if (!/^\s*\(kicad_pcb\s/.test(text)) throw new Error('This file is not a KiCad board.')
-  const root = parse(`(kicad_pcb ${listsIn(text, OF_BOARD)})`)
-  const bare = root.map((item) =>
+export function partsReader(): (text: string) => ComparedPart[] {
+  let last = { board: '', parts: new Map<string, ComparedPart>() }
+  return (text) => {
+    if (!/^\s*\(kicad_pcb\s/.test(text)) throw new Error('This file is not a KiCad board.')
+    const lists = listsIn(text)
+    const board = lists.filter((list) => OF_BOARD.test(list)).join('\n')
+    const known = last.board === board ? last.parts : new Map<string, ComparedPart>()
+    const written = lists.filter((list) => PART.test(list))
+    const read = partsIn(
+      board,
+      written.filter((list) => !known.has(list)),
+    )
+    const parts = new Map(
+      written.flatMap((list) => {
+        const part = known.get(list) ?? read.get(list)
+        return part ? [[list, part]] : []
+      }),
+    )
+    last = { board, parts }
+    return namedParts([...parts.values()])
+  }
+}
+
+/** The parts that are written like this on a board. */
+function partsIn(board: string, lists: string[]): Map<string, ComparedPart> {
+  const root = parse(`(kicad_pcb ${board}\n${lists.join('\n')})`).map((item) =>
     isPart(item) ? item.filter((of) => typeof of === 'string' || OF_PART.has(String(of[0]))) : item,
   )
-  return comparedParts(sceneOf(bare))
+  const written = new Map(root.filter(isPart).map((node, index) => [node, lists[index] ?? '']))
+  return new Map(sceneOf(root).parts.map((part) => [written.get(part.node) ?? '', comparedPart(part)]))
 }
 
 const isPart = (item: KicadList[number]): item is KicadList => item[0] === 'footprint' || item[0] === 'module'
 
-/** The lists within the text's one list that begin like this, as they stand there. */
-function listsIn(text: string, wanted: RegExp): string {
+/** The lists directly within the text's one list, as they stand there. */
+function listsIn(text: string): string[] {
   const [quote, backslash, open, close] = ['"', '\\', '(', ')'].map((mark) => mark.charCodeAt(0))
   const found: string[] = []
   let [depth, start, quoted] = [0, 0, false]
@@ -81,9 +106,7 @@ function listsIn(text: string, wanted: RegExp): string {
     else if (code === quote) quoted = !quoted
     else if (quoted) continue
     else if (code === open && ++depth === 2) start = at
-    else if (code === close && depth-- === 2 && wanted.test(text.slice(start, start + 12))) {
-      found.push(text.slice(start, at + 1))
-    }
+    else if (code === close && depth-- === 2) found.push(text.slice(start, at + 1))
   }
-  return found.join('\n')
+  return found
 }

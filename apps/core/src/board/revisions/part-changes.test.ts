@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { partsInFile } from './compared-parts.ts'
+import { partsReader } from './compared-parts.ts'
 import { partChanges } from './part-changes.ts'
 
 interface Part {
@@ -24,8 +24,9 @@ const part = ({
   `(footprint "R" (layer ${layer}.Cu) (uuid ${id}) (at ${at}) (property Reference ${ref}) (property Value ${value})
     ${nets.map((net, pin) => `(pad ${pin + 1} smd rect (at ${pin} 0 ${at.split(' ')[2] ?? 0}) (size ${pad}) (layers F.Cu) (net "${net}"))`).join('')})`
 
+const read = partsReader()
 const partsOf = (...parts: Part[]) =>
-  partsInFile(`(kicad_pcb (layers (0 F.Cu signal) (2 B.Cu signal)) ${parts.map(part).join('')} (segment (start 0 0)))`)
+  read(`(kicad_pcb (layers (0 F.Cu signal) (2 B.Cu signal)) ${parts.map(part).join('')} (segment (start 0 0)))`)
 
 test.each<[string, Part[], Part[], object[]]>([
   ['nothing', [{}], [{ at: '10.0001 10' }], []],
