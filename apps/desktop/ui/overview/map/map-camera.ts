@@ -7,6 +7,9 @@ const FIRST_ASPECT = 1.7
 const WHEEL_SPEED = 0.0025
 const MOST_PER_EVENT = 120
 
+/** Is told whether the camera is on its way: with the wheel or a drag, the next change comes with the next frame. */
+type Listener = (isMoving: boolean) => void
+
 /**
  * Which rectangle of the map is seen. It lives outside of React: a pan moves it with every frame, and only what follows it
  * is drawn anew.
@@ -19,14 +22,14 @@ export class MapCamera {
   /** In pixels. */
   viewport: Size = { width: 1000, height: 600 }
   #isMeasured = false
-  readonly #listeners = new Set<() => void>()
+  readonly #listeners = new Set<Listener>()
 
   constructor(bounds: DrawingBox) {
     this.bounds = bounds
     this.box = fitBox(bounds, FIRST_ASPECT)
   }
 
-  subscribe = (listener: () => void): (() => void) => {
+  subscribe = (listener: Listener): (() => void) => {
     this.#listeners.add(listener)
     return () => this.#listeners.delete(listener)
   }
@@ -49,29 +52,25 @@ export class MapCamera {
   }
 
   /** Nearer with a factor above 1. The anchor keeps its place on the screen. */
-  zoom(factor: number, anchor?: Point): void {
+  zoom(factor: number, anchor?: Point, isMoving = false): void {
     const { x, y, width, height } = this.box
     const across = width / factor
     if (across < CLOSEST || across > FURTHEST) return
     const held = anchor ?? { x: x + width / 2, y: y + height / 2 }
-    this.show({
-      x: held.x - (held.x - x) / factor,
-      y: held.y - (held.y - y) / factor,
-      width: across,
-      height: height / factor,
-    })
+    const next = { x: held.x - (held.x - x) / factor, y: held.y - (held.y - y) / factor }
+    this.show({ ...next, width: across, height: height / factor }, isMoving)
   }
 
   /** `place` is that of the pointer, in fractions of the viewport. */
   turnWheel(delta: number, place: Point): void {
     const { x, y, width, height } = this.box
     const factor = Math.exp(-clamp(delta, -MOST_PER_EVENT, MOST_PER_EVENT) * WHEEL_SPEED)
-    this.zoom(factor, { x: x + place.x * width, y: y + place.y * height })
+    this.zoom(factor, { x: x + place.x * width, y: y + place.y * height }, true)
   }
 
   /** Moves by fractions of what is seen. */
   pan({ x, y }: Point, from = this.box): void {
-    this.show({ ...from, x: from.x + x * from.width, y: from.y + y * from.height })
+    this.show({ ...from, x: from.x + x * from.width, y: from.y + y * from.height }, true)
   }
 
   /** Moves no further than it takes to see the whole of it. */
@@ -85,18 +84,18 @@ export class MapCamera {
     if (next.x !== box.x || next.y !== box.y) this.show(next)
   }
 
-  show(box: DrawingBox): void {
+  show(box: DrawingBox, isMoving = false): void {
     this.box = box
-    this.#tell()
+    this.#tell(isMoving)
   }
 
   /** The boards have been arranged anew. The camera stays; whoever stands beside one of them goes along. */
   arranged(bounds: DrawingBox): void {
     this.bounds = bounds
-    this.#tell()
+    this.#tell(false)
   }
 
-  #tell(): void {
-    for (const listener of this.#listeners) listener()
+  #tell(isMoving: boolean): void {
+    for (const listener of this.#listeners) listener(isMoving)
   }
 }

@@ -95,6 +95,7 @@ export function MapCanvas(props: Props) {
       props.onDeselect()
     }
   }
+  const markDragging = (isDragging: boolean) => viewportRef.current?.toggleAttribute('data-dragging', isDragging)
   const choose = (target: EventTarget): Element | null => {
     const [card, line] = [cardAt(target), lineAt(target)]
     const [node, link] = [nodeOf(card), linkOf(line)]
@@ -164,7 +165,7 @@ export function MapCanvas(props: Props) {
         tabIndex={0}
         data-assembly-viewport
         aria-label="Assembly canvas. Drag boards to arrange this device’s project map; drag the background to pan; scroll to zoom. Select a board to show its tools."
-        className="min-h-0 flex-1 cursor-grab touch-none active:cursor-grabbing"
+        className="zq-map-viewport min-h-0 flex-1"
         onPointerDown={onPointerDown}
         onPointerMove={(event) => {
           arrangement.move(event)
@@ -173,14 +174,17 @@ export function MapCanvas(props: Props) {
         onPointerUp={(event) => {
           arrangement.finish(event)
           pan.end(event)
+          markDragging(false)
         }}
         onPointerCancel={(event) => {
           arrangement.cancel(event)
           pan.end(event)
         }}
+        onGotPointerCapture={() => markDragging(true)}
         onLostPointerCapture={(event) => {
           arrangement.cancel(event)
           pan.end(event)
+          markDragging(false)
         }}
         onClick={({ target }) => choose(target)}
         onKeyDown={onKeyDown}
@@ -247,19 +251,50 @@ export function MapCanvas(props: Props) {
 const tabStop = (ids: readonly string[], wanted: string | undefined) =>
   wanted !== undefined && ids.includes(wanted) ? wanted : ids[0]
 
-/** Follows the camera by itself: a pan draws none of its boards anew. */
+/** As long as the camera has to stand still before the map is drawn anew. */
+const REST = 150
+
+/**
+ * Follows the camera by itself: it draws no component anew. While the camera moves, neither does the browser: it only moves
+ * the pixels that are there.
+ */
 function Surface({ camera, children }: { camera: MapCamera; children: ReactNode }) {
   const svgRef = useRef<SVGSVGElement>(null)
   useLayoutEffect(() => {
-    const follow = () => {
-      const { x, y, width, height } = camera.box
-      svgRef.current?.setAttribute('viewBox', `${x} ${y} ${width} ${height}`)
+    const svg = svgRef.current!
+    let drawn = camera.box
+    let shown: typeof drawn | null = null
+    let timer = 0
+    const draw = () => {
+      drawn = shown = camera.box
+      svg.setAttribute('viewBox', `${drawn.x} ${drawn.y} ${drawn.width} ${drawn.height}`)
+      svg.style.transform = ''
     }
-    follow()
-    return camera.subscribe(follow)
+    const follow = (isMoving: boolean) => {
+      const { box, viewport } = camera
+      if (box === shown) return
+      shown = box
+      clearTimeout(timer)
+      if (!isMoving) return draw()
+      const unit = viewport.width / box.width
+      const [x, y] = [(drawn.x - box.x) * unit, (drawn.y - box.y) * unit]
+      svg.style.transform = `translate(${x}px, ${y}px) scale(${drawn.width / box.width})`
+      timer = window.setTimeout(draw, REST)
+    }
+    draw()
+    const stop = camera.subscribe(follow)
+    return () => {
+      stop()
+      clearTimeout(timer)
+    }
   }, [camera])
   return (
-    <svg ref={svgRef} className="zq-map block size-full" role="group" aria-label="Declared board connections">
+    <svg
+      ref={svgRef}
+      className="zq-map block size-full origin-top-left will-change-transform"
+      role="group"
+      aria-label="Declared board connections"
+    >
       {children}
     </svg>
   )

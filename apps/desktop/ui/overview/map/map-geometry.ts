@@ -99,25 +99,25 @@ const isUpright = (side: Side): boolean => side === 'left' || side === 'right'
 
 function sidesOf(a: AssemblyNode, b: AssemblyNode, nodes: readonly AssemblyNode[]): [Side, Side] {
   if (a === b) return ['right', 'right']
-  const [middleA, middleB] = [middleOf(a), middleOf(b)]
-  const isBetween = (node: AssemblyNode, along: 'x' | 'y', aside: 'x' | 'y') => {
-    const middle = middleOf(node)
-    const half = (aside === 'x' ? node.width : node.height) / 2
-    return (
-      (middle[along] - middleA[along]) * (middle[along] - middleB[along]) < 0 &&
-      Math.abs(middle[aside] - middleA[aside]) < half &&
-      Math.abs(middle[aside] - middleB[aside]) < half
+  const isCovered = (along: 'x' | 'y', aside: 'x' | 'y', breadth: 'width' | 'height') => {
+    const half = a[breadth] / 2
+    if (Math.abs(a[aside] - b[aside]) >= 2 * half) return false // no card reaches both
+    const [low, high] = [Math.min(a[along], b[along]), Math.max(a[along], b[along])]
+    return nodes.some(
+      (node) =>
+        node[along] > low &&
+        node[along] < high &&
+        Math.abs(node[aside] - a[aside]) < half &&
+        Math.abs(node[aside] - b[aside]) < half,
     )
   }
-  if (nodes.some((node) => node !== a && node !== b && isBetween(node, 'x', 'y'))) return ['bottom', 'bottom']
-  if (nodes.some((node) => node !== a && node !== b && isBetween(node, 'y', 'x'))) return ['right', 'right']
+  if (isCovered('x', 'y', 'height')) return ['bottom', 'bottom']
+  if (isCovered('y', 'x', 'width')) return ['right', 'right']
   const across = Math.max(b.x - a.x - a.width, a.x - b.x - b.width)
   const down = Math.max(b.y - a.y - a.height, a.y - b.y - b.height)
   if (down > across) return b.y > a.y ? ['bottom', 'top'] : ['top', 'bottom']
   return b.x > a.x ? ['right', 'left'] : ['left', 'right']
 }
-
-const middleOf = ({ x, y, width, height }: AssemblyNode): Point => ({ x: x + width / 2, y: y + height / 2 })
 
 function portPoint({ node: { x, y, width, height }, side }: LinkEnd, share: number): Point {
   switch (side) {
