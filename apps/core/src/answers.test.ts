@@ -13,6 +13,7 @@ import { ProjectDetail, ProjectSummary } from '@orvenix/model/projects'
 import { RouterCatalog } from '@orvenix/model/routers'
 import { Settings } from '@orvenix/model/settings'
 import { AuthState } from '@orvenix/model/sign-in'
+import { ProjectShareSnapshot } from '@orvenix/model/sharing'
 import { SpeechStatus } from '@orvenix/model/speech'
 import { MessageRecord, RunRecord, ThreadRecord } from '@orvenix/model/threads'
 import { ToolManifestEntry } from '@orvenix/model/tools'
@@ -67,6 +68,7 @@ const answers: [route: string, record: z.ZodType | null, body?: unknown][] = [
   ['POST /projects/:id/output-receipts', OutputReceipts, { paths: ['renders/top.png'] }],
   ['GET /projects/:id/board-checks', BoardChecks],
   ['GET /projects/:id/order', ProjectOrder],
+  ['GET /projects/:id/status', ProjectShareSnapshot],
   ['GET /projects/:id/finish-it', FinishItState],
   ['POST /projects/:id/finish-it/stop', z.object({ session: z.null() })],
   ['GET /projects/:id/notes', z.object({ content: z.string() })],

@@ -2,6 +2,7 @@ import { Hono } from 'hono'
 import { inspectBoardSources, sha256 } from '../boards.ts'
 import type { Core } from '../core.ts'
 import { orderReadiness } from '../order.ts'
+import { projectStatus } from '../project-status.ts'
 import type { Env } from '../request.ts'
 
 /** Outputs of this core service depend on nothing but the files that their receipts name, so this never changes. */
@@ -14,6 +15,11 @@ export const boardRoutes = ({ projects, boardMeasurements }: Pick<Core, 'project
       const { name } = await projects.manifest(project)
       await project.follow()
       return c.json(await inspectBoardSources(project, name))
+    })
+    .get('/projects/:id/status', async (c) => {
+      const project = projects.get(c.req.param('id'))
+      const { name } = await projects.manifest(project)
+      return c.json(await projectStatus(project, name))
     })
     .get('/projects/:id/output-dependencies', (c) => {
       projects.get(c.req.param('id'))

@@ -1,6 +1,10 @@
+import { ASSEMBLY_MANIFEST_PATH } from '@orvenix/model/assembly'
 import { useBoardSources, useProject } from '../../../data/accessors/projects.ts'
 import { useSettledValue } from '../../../data/accessors/settled-value.ts'
+import { CoreHttpError } from '../../../data/connection/http-error.ts'
+import { LoadError } from '../../kit/load-error.tsx'
 import { AssemblyOverview } from '../map/assembly-overview.tsx'
+import { SingleBoardOverview } from './single-board-overview.tsx'
 
 /**
  * Every file that is saved has the boards read again, several times a second while previews are made. What takes no longer
@@ -10,25 +14,46 @@ const BRIEF = 400
 
 interface Props {
   projectId: string
+  /** Shown in place of a board, to choose one. */
   boardPicker?: boolean
 }
 
+/** The first page of a project: its one board, or the map of all. */
 export function ProjectOverview({ projectId, boardPicker = false }: Props) {
   const boards = useBoardSources(projectId)
   const project = useProject(projectId)
   const isChecking = useSettledValue(boards.isFetching, BRIEF) === true && boards.isFetching
-  if (boards.data?.mode === 'assembly') {
+  const { data, error, isError } = boards
+
+  if (!data && isError && !hasNoBoardRoute(error, project.data)) {
+    const retry = () => {
+      void boards.refetch()
+      void project.refetch()
+    }
+    return <LoadError title="Could not inspect project board sources" onRetry={retry} />
+  }
+  if (!data && !isError) {
     return (
-      <AssemblyOverview
-        projectId={projectId}
-        name={project.data?.name ?? 'Project overview'}
-        data={boards.data}
-        checking={isChecking}
-        failed={boards.isError}
-        onRetry={() => void boards.refetch()}
-        boardPicker={boardPicker}
-      />
+      <div className="grid h-full place-items-center">
+        <i role="status" aria-label="Loading" className="zq-spin zq-late size-5" />
+      </div>
     )
   }
-  return null
+  if (data?.mode !== 'assembly') return <SingleBoardOverview projectId={projectId} />
+  return (
+    <AssemblyOverview
+      {...{ projectId, data, boardPicker }}
+      name={project.data?.name ?? 'Project overview'}
+      checking={isChecking}
+      failed={isError}
+      onRetry={() => void boards.refetch()}
+    />
+  )
 }
+
+/** An older core service knows of no assemblies: without a manifest the project has one board. */
+const hasNoBoardRoute = (error: unknown, project: { files: readonly { path: string }[] } | undefined): boolean =>
+  error instanceof CoreHttpError &&
+  error.status === 404 &&
+  project !== undefined &&
+  !project.files.some(({ path }) => path === ASSEMBLY_MANIFEST_PATH)

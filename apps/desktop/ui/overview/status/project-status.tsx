@@ -1,0 +1,191 @@
+import type { SharedBoard } from '@orvenix/model/sharing'
+import { sharedSourceLabel } from '@orvenix/model/sharing'
+import { useBoardChecks, useBoardSources, useProject, useProjectStatus } from '../../../data/accessors/projects.ts'
+import { Button } from '../../kit/button.tsx'
+import { EmptyState } from '../../kit/empty-state.tsx'
+import { Icon } from '../../kit/icon.tsx'
+import { LoadError } from '../../kit/load-error.tsx'
+import { useAssistantSurface } from '../../state/assistant.ts'
+import { areaScreen, BOARD_VIEWS, hasScreen } from '../../state/board-views.ts'
+import { isActiveProject } from '../../state/navigation.ts'
+import { useUiStore } from '../../state/ui-store.ts'
+import { ProjectViews } from '../summary/project-views.tsx'
+import { BoardCheckSection } from './board-check-section.tsx'
+import { sharedCheckLabel, sharedModelLabel } from './status-labels.ts'
+import { projectStatusIsEmpty, projectStatusTarget, type StatusCell } from './status-target.ts'
+
+/** What is saved about each board of the project, and whether it still is about the board as it is. */
+export function ProjectStatus({ projectId }: { projectId: string }) {
+  const status = useProjectStatus(projectId)
+  const boards = useBoardSources(projectId)
+  const project = useProject(projectId)
+  const checks = useBoardChecks(projectId)
+  const chosen = useUiStore((ui) => ui.assemblyBoardByProject[projectId])
+  const { setWorkspaceArea, setBoardTab, setAssemblyBoard } = useUiStore.getState()
+
+  const needed = [status, boards, project]
+  const queries = [...needed, checks]
+  const isChecking = queries.some(({ isFetching }) => isFetching)
+  const hasFailed = needed.some(({ isError }) => isError)
+  const isOff = isChecking || hasFailed
+  const refresh = () => {
+    for (const query of queries) void query.refetch()
+  }
+  const { data } = boards
+  const isAssembly = data?.mode === 'assembly'
+  const isEmpty = data && project.data ? projectStatusIsEmpty(project.data.files, data.mode) : undefined
+
+  useAssistantSurface({
+    projectId,
+    label: 'Project Status',
+    priority: 10,
+    details: JSON.stringify({
+      boards: status.data?.boards,
+      savedInformationOnly: true,
+      checking: isChecking,
+      instruction:
+        'Saved checks and model inputs do not establish completion, compatibility or manufacturing approval.',
+    }),
+  })
+
+  const targetOf = (board: SharedBoard, cell: StatusCell) => {
+    const target = data && projectStatusTarget(projectId, board, data, cell, chosen)
+    return target && BOARD_VIEWS[target.tab] ? target : null
+  }
+  const valueOf = (board: SharedBoard, cell: StatusCell, label: string, isWarning = false) => {
+    const target = targetOf(board, cell)
+    const open = () => {
+      if (!target || isOff || !isActiveProject(projectId)) return
+      if (target.selection) setAssemblyBoard(target.selection)
+      setBoardTab(target.tab)
+    }
+    return (
+      <Button
+        variant="ghost"
+        size="sm"
+        className={isWarning ? '-ml-2.5 text-warning' : '-ml-2.5'}
+        disabled={isOff || !target}
+        onClick={open}
+      >
+        {label}
+      </Button>
+    )
+  }
+  const count = status.data?.boards.length ?? 0
+  const boardCount = isEmpty ? 'No saved boards' : `${count} ${count === 1 ? 'board' : 'boards'}`
+  const isWaiting = !status.data || isEmpty === undefined || (isEmpty && isChecking)
+  return (
+    <div className="zq-page flex h-full flex-col gap-4" data-testid="project-status">
+      <ProjectViews
+        views={[
+          areaScreen('overview', isAssembly) && { label: 'Overview', onClick: () => setWorkspaceArea('overview') },
+          { label: 'Status', current: true, onClick: () => {} },
+          isAssembly
+            ? hasScreen('mechanical', 'cad', true) && {
+                label: '3D assembly',
+                icon: 'cube',
+                onClick: () => setWorkspaceArea('mechanical'),
+              }
+            : BOARD_VIEWS['3d'] && { label: '3D', icon: 'cube', onClick: () => setBoardTab('3d') },
+        ]}
+      />
+      <header className="flex flex-wrap items-end gap-x-4 gap-y-2">
+        <div className="min-w-0 flex-1">
+          <h1 className="text-xl">Project Status</h1>
+          <p className="text-sm text-muted">
+            {status.data?.name ?? 'Saved board information'}
+            {status.data && !isChecking && ` · ${boardCount}`}
+          </p>
+        </div>
+        <Button size="sm" disabled={isChecking} onClick={refresh}>
+          <Icon name="refresh" width={16} height={16} aria-hidden />
+          Refresh
+        </Button>
+      </header>
+      {hasFailed ? (
+        <LoadError title="Could not check saved board status" onRetry={refresh} />
+      ) : isWaiting ? (
+        <p role="status" className="zq-late flex items-center gap-2 text-muted">
+          <i className="zq-spin size-4" />
+          Checking saved boards…
+        </p>
+      ) : isEmpty ? (
+        <EmptyState
+          icon="checklist"
+          title="No board to check yet"
+          action={
+            areaScreen('overview', isAssembly) && (
+              <Button onClick={() => setWorkspaceArea('overview')}>Go to overview</Button>
+            )
+          }
+        >
+          Add a schematic or PCB to see its saved checks and 3D status.
+        </EmptyState>
+      ) : (
+        <>
+          <div className="flex-none overflow-x-auto rounded-lg border border-border bg-panel">
+            <table className="zq-table" aria-label="Board status" aria-busy={isOff}>
+              <thead>
+                <tr>
+                  <th scope="col">Board</th>
+                  <th scope="col">Saved PCB checks</th>
+                  <th scope="col">Saved 3D</th>
+                </tr>
+              </thead>
+              <tbody>
+                {status.data?.boards.map((board) => {
+                  const { state, findingCount } = board.checks
+                  const { modelState } = board
+                  return (
+                    <tr key={board.id}>
+                      <td>
+                        {valueOf(board, 'design', board.name)}
+                        <small className="block text-muted">{sharedSourceLabel(board)}</small>
+                      </td>
+                      <td>
+                        {valueOf(
+                          board,
+                          'drc',
+                          sharedCheckLabel(board.checks),
+                          state === 'source-changed' || (findingCount ?? 0) > 0,
+                        )}
+                      </td>
+                      <td>
+                        {valueOf(
+                          board,
+                          '3d',
+                          sharedModelLabel(board),
+                          modelState === 'source-changed' || modelState === 'artifact-changed',
+                        )}
+                      </td>
+                    </tr>
+                  )
+                })}
+              </tbody>
+            </table>
+          </div>
+          {checks.data?.used && <BoardCheckSection {...checks.data} />}
+          <footer className="flex flex-wrap items-center gap-x-4 gap-y-2 text-sm text-muted">
+            {BOARD_VIEWS.bom && (
+              <Button size="sm" onClick={() => setBoardTab('bom')}>
+                Parts & BOM
+              </Button>
+            )}
+            {isAssembly && (
+              <Button size="sm" onClick={() => setWorkspaceArea('overview')}>
+                Connection map
+              </Button>
+            )}
+            <p className="min-w-0 flex-1 basis-80">
+              {isOff ? 'Checking saved information…' : `Checked ${timeOf(status.data!.capturedAt)}.`} Local changes
+              appear online after publishing. Saved checks and models do not establish manufacturing approval or
+              connection compatibility.
+            </p>
+          </footer>
+        </>
+      )}
+    </div>
+  )
+}
+
+const timeOf = (date: string) => new Date(date).toLocaleTimeString(undefined, { hour: 'numeric', minute: '2-digit' })

@@ -1,0 +1,242 @@
+import { PCB_SVG_PATH } from '@orvenix/model/project-files'
+import { type KeyboardEvent, useMemo, useRef, useState } from 'react'
+import { useProject } from '../../../data/accessors/projects.ts'
+import { Button } from '../../kit/button.tsx'
+import { EmptyState } from '../../kit/empty-state.tsx'
+import { Icon, type IconName } from '../../kit/icon.tsx'
+import { LoadError } from '../../kit/load-error.tsx'
+import { useToolbarSlot } from '../../kit/toolbar-slot.ts'
+import { Tooltip } from '../../kit/tooltip.tsx'
+import { savedOutputs } from '../../outputs/saved/saved-outputs.ts'
+import { useAssistantSurface } from '../../state/assistant.ts'
+import { AREA_SCREENS, BOARD_VIEWS } from '../../state/board-views.ts'
+import { SCREENS } from '../../state/screens.ts'
+import { useUiStore } from '../../state/ui-store.ts'
+import { overviewBoardImages } from './board-images.ts'
+import { DesignCard } from './design-card.tsx'
+import { designFacts, imageStatus, mainCard, overviewSentence } from './overview-facts.ts'
+import { useOverviewImage } from './overview-image.ts'
+import { useOutdatedArtifacts } from './outdated-artifacts.ts'
+import { OverviewBoardFiles } from './overview-board-files.tsx'
+import { ProjectViews } from './project-views.tsx'
+import { ReadinessDialog } from './readiness-dialog.tsx'
+import { ReferenceCard } from './reference-card.tsx'
+
+const NO_FILES: never[] = []
+
+/** A project with one board on one page. Everything here leads somewhere; nothing changes the project. */
+export function SingleBoardOverview({ projectId }: { projectId: string }) {
+  const project = useProject(projectId)
+  const files = project.data?.files ?? NO_FILES
+  const design = useMemo(() => designFacts(files), [files])
+  const paths = useMemo(() => new Set(files.map(({ path }) => path)), [files])
+  const { hasPcb, view, label, references } = design
+  const images = useMemo(() => overviewBoardImages(files, { schematicOnly: view === 'schematic' }), [files, view])
+  const image = useOverviewImage(projectId, images)
+  const outdated = useOutdatedArtifacts(projectId, paths, hasPcb)
+  const { order, drawing } = outdated
+
+  const [chosenReference, setChosenReference] = useState<string | null>(null)
+  const reference = references.find((path) => path === chosenReference) ?? references[0]
+  const [selectedKey, setSelectedKey] = useState<string | null>(null)
+  const [showsReadiness, setShowsReadiness] = useState(false)
+  const preview = image.candidate
+  const card = mainCard(design, preview !== undefined)
+  const surfaceKey = hasPcb
+    ? 'native:board.kicad_pcb'
+    : design.hasSchematic
+      ? 'native:board.kicad_sch'
+      : preview
+        ? `preview:${preview.path}`
+        : `reference:${reference ?? ''}`
+  const isSelected = selectedKey === surfaceKey
+  const surface = {
+    projectId,
+    label: isSelected ? `Overview · ${label}` : 'Project overview',
+    details: JSON.stringify({
+      nativePcb: hasPcb ? 'board.kicad_pcb' : undefined,
+      nativeSchematic: design.hasSchematic ? 'board.kicad_sch' : undefined,
+      selected: isSelected ? surfaceKey : null,
+      reference,
+      imagePreview: preview?.path,
+      sourceCheckPending: project.isFetching,
+    }),
+  }
+  useAssistantSurface({ ...surface, priority: 5 })
+
+  const pageRef = useRef<HTMLDivElement>(null)
+  const inAreaActions = useToolbarSlot('data-area-toolbar-slot')
+  const toggle = () => setSelectedKey(isSelected ? null : surfaceKey)
+  const onKeyDown = (event: KeyboardEvent) => {
+    if (event.key !== 'Escape' || !isSelected || event.defaultPrevented) return
+    event.preventDefault()
+    event.stopPropagation()
+    setSelectedKey(null)
+    requestAnimationFrame(() =>
+      pageRef.current?.querySelector<HTMLElement>('[data-main-card]')?.focus({ preventScroll: true }),
+    )
+  }
+
+  if (!project.data) {
+    if (project.isError)
+      return <LoadError title="Could not load project overview" onRetry={() => void project.refetch()} />
+    return (
+      <div className="grid h-full place-items-center">
+        <i role="status" aria-label="Loading" className="zq-spin zq-late size-5" />
+      </div>
+    )
+  }
+  const { name } = project.data
+  const notes = [...(order.data?.warnings ?? []), ...(order.data?.reasons ?? [])]
+  const { setWorkspaceArea, setBoardTab, openProjectFile } = useUiStore.getState()
+  return (
+    <div
+      ref={pageRef}
+      className="zq-page flex h-full flex-col gap-4"
+      data-testid="project-overview"
+      onKeyDown={onKeyDown}
+    >
+      <ProjectViews
+        views={[
+          { label: 'Overview', current: true, onClick: () => {} },
+          AREA_SCREENS.status && { label: 'Status', onClick: () => setWorkspaceArea('status') },
+        ]}
+      />
+      {outdated.names.length > 0 &&
+        BOARD_VIEWS.updates &&
+        inAreaActions(
+          <div className="zq-float zq-toolbar">
+            <Tooltip text={updatesHint(outdated.names)}>
+              <Button variant="ghost" size="sm" className="text-warning" onClick={() => setBoardTab('updates')}>
+                <Icon name="warning" width={16} height={16} aria-hidden />
+                Review updates · {outdated.names.length}
+              </Button>
+            </Tooltip>
+          </div>,
+        )}
+      <header>
+        <Tooltip text={name}>
+          <h1 className="text-xl">Project overview</h1>
+        </Tooltip>
+        <p className="text-sm text-muted">{overviewSentence(card, design)}</p>
+      </header>
+
+      <div className="min-h-0 flex-1">
+        {card === 'boards' && <OverviewBoardFiles paths={design.boardFiles} onOpen={openProjectFile} />}
+        {card === 'design' && (
+          <DesignCard
+            {...{ projectId, name, design, image, surface }}
+            selected={isSelected}
+            onToggle={toggle}
+            status={
+              preview &&
+              imageStatus({
+                view,
+                preview,
+                hasPcb,
+                state: drawing.data,
+                checking: paths.has(PCB_SVG_PATH) && drawing.isFetching,
+                failed: drawing.isError,
+              })
+            }
+          />
+        )}
+        {card === 'reference' && reference && (
+          <ReferenceCard
+            {...{ projectId, reference, references }}
+            isEditable={design.editable.includes(reference)}
+            selected={isSelected}
+            onToggle={toggle}
+            onChoose={(path) => {
+              setChosenReference(path)
+              setSelectedKey(null)
+            }}
+          />
+        )}
+        {card === 'start' && <StartCard />}
+      </div>
+
+      <nav aria-label="Project resources" className="grid flex-none grid-cols-3 gap-3 pb-16 max-[780px]:grid-cols-1">
+        <Counter
+          icon="folder"
+          value={files.length}
+          label="project files"
+          onClick={BOARD_VIEWS.files && (() => setBoardTab('files'))}
+        />
+        <Counter
+          icon="image"
+          value={savedOutputs(files).length}
+          label="saved outputs"
+          onClick={BOARD_VIEWS.renders && (() => setBoardTab('renders'))}
+        />
+        <Counter
+          icon={notes.length > 0 ? 'warning' : 'checklist'}
+          value={order.isError ? 'Unavailable' : notes.length > 0 ? 'Needs review' : 'Review readiness'}
+          label={
+            order.isFetching
+              ? 'Checking readiness…'
+              : notes.length > 0
+                ? `${notes.length} readiness ${notes.length === 1 ? 'note' : 'notes'}`
+                : 'DRC / ERC & readiness'
+          }
+          onClick={() => setShowsReadiness(true)}
+        />
+      </nav>
+      <ReadinessDialog
+        {...{ projectId, name, notes, order }}
+        open={showsReadiness}
+        onClose={() => setShowsReadiness(false)}
+      />
+    </div>
+  )
+}
+
+const updatesHint = (names: readonly string[]) =>
+  `${names.join(', ')} ${names.length === 1 ? 'has' : 'have'} source or artifact changes. This covers tracked artifacts only; review before sharing or fabrication.`
+
+interface CounterProps {
+  icon: IconName
+  value: string | number
+  label: string
+  /** Null while there is no screen to show them. */
+  onClick: (() => void) | null
+}
+
+const Counter = ({ icon, value, label, onClick }: CounterProps) => (
+  <button
+    type="button"
+    className="zq-card flex items-center gap-3 px-4 py-3"
+    disabled={!onClick}
+    onClick={onClick ?? undefined}
+  >
+    <Icon name={icon} className="flex-none text-muted" aria-hidden />
+    <span className="min-w-0">
+      <b className="block tabular-nums">{value}</b>
+      <span className="block truncate text-sm text-muted">{label}</span>
+    </span>
+  </button>
+)
+
+function StartCard() {
+  const { setAssistantOpen, focusComposer, setSketchOpen } = useUiStore.getState()
+  const describe = () => {
+    setAssistantOpen(true)
+    focusComposer()
+  }
+  return (
+    <EmptyState
+      icon="pcb"
+      title="Start with an idea or a sketch"
+      action={
+        <div className="zq-actions mt-3 justify-center">
+          <Button variant="primary" onClick={describe}>
+            Describe your board
+          </Button>
+          {SCREENS.sketchPad && <Button onClick={() => setSketchOpen(true)}>Add a sketch</Button>}
+        </div>
+      }
+    >
+      Your project is ready. Add a design or describe what you want to build.
+    </EmptyState>
+  )
+}
