@@ -11,16 +11,16 @@ test('an order waits for a board, its checks and its files', async ({ app: { cli
     const { checks, reasons } = await client.projectOrder(id)
     return [checks.drc, checks.erc, ...reasons]
   }
-  const noPackage = 'There is no fabrication package yet.'
+  const noPackage = 'There is no fabrication ZIP yet.'
   expect(await order()).toEqual(['not_applicable', 'not_applicable', 'There is no board yet.'])
 
   await client.writeFile(id, 'board.kicad_pcb', await fixture('lamp.kicad_pcb'))
   await client.writeFile(id, 'board.kicad_sch', await fixture('lamp.kicad_sch'))
-  const unchecked = ['The board has not been checked.', 'The schematic has not been checked.']
+  const unchecked = ['The board has not been checked (DRC).', 'The schematic has not been checked (ERC).']
   expect(await order()).toEqual(['missing', 'missing', ...unchecked, noPackage])
 
   for (const tool of ['verify_drc', 'verify_erc']) await runTool(client, tool, { projectId: id }, 'unfinished')
-  const failed = ['The last check of the board has found errors.', 'The last check of the schematic has found errors.']
+  const failed = ['The last DRC of the board has found errors.', 'The last ERC of the schematic has found errors.']
   expect(await order()).toEqual(['fail', 'fail', ...failed, noPackage])
 
   const report = JSON.parse(await client.readFile(id, 'reports/drc.json')) as object
@@ -31,5 +31,5 @@ test('an order waits for a board, its checks and its files', async ({ app: { cli
   )
   await client.writeFile(id, 'board.kicad_sch', `${await fixture('lamp.kicad_sch')}\n`)
   await client.writeFile(id, 'exports/fabrication.zip', 'PK')
-  expect(await order()).toEqual(['pass', 'stale', 'The schematic has changed since its last check.'])
+  expect(await order()).toEqual(['pass', 'stale', 'The schematic has changed since its last ERC.'])
 })

@@ -31,9 +31,9 @@ export async function orderReadiness(project: Project): Promise<ProjectOrder> {
   const hasFabricationZip = files.some((path) => /^exports\/.*\.zip$/i.test(path))
   const reasons = [
     ...(pcb ? [] : ['There is no board yet.']),
-    ...reasonsOf('board', checks.drc),
-    ...reasonsOf('schematic', checks.erc),
-    ...(pcb && !hasFabricationZip ? ['There is no fabrication package yet.'] : []),
+    ...reasonsOf('board', 'DRC', checks.drc),
+    ...reasonsOf('schematic', 'ERC', checks.erc),
+    ...(pcb && !hasFabricationZip ? ['There is no fabrication ZIP yet.'] : []),
   ]
   return {
     ready: reasons.length === 0,
@@ -48,10 +48,11 @@ export async function orderReadiness(project: Project): Promise<ProjectOrder> {
   }
 }
 
-function reasonsOf(design: string, status: OrderCheckStatus): string[] {
-  if (status === 'missing') return [`The ${design} has not been checked.`]
-  if (status === 'stale') return [`The ${design} has changed since its last check.`]
-  return status === 'fail' ? [`The last check of the ${design} has found errors.`] : []
+/** The overview finds the way to each by the name of its check, or by "fabrication ZIP". */
+function reasonsOf(design: string, check: 'DRC' | 'ERC', status: OrderCheckStatus): string[] {
+  if (status === 'missing') return [`The ${design} has not been checked (${check}).`]
+  if (status === 'stale') return [`The ${design} has changed since its last ${check}.`]
+  return status === 'fail' ? [`The last ${check} of the ${design} has found errors.`] : []
 }
 
 async function drcStatus(board: Board, pcbSha256: string | undefined): Promise<OrderCheckStatus> {

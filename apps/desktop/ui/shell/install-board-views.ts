@@ -1,3 +1,4 @@
+import { ProjectStatus } from '../overview/status/project-status.tsx'
 import { ProjectOverview } from '../overview/summary/project-overview.tsx'
 import { onDemand } from '../kit/on-demand.tsx'
 import { BoardComparison } from '../drawings/comparison/board-comparison.tsx'
@@ -58,7 +59,7 @@ Object.assign(
   AREA_SCREENS,
   inPlaces({
     overview: ProjectOverview,
-    status: null,
+    status: ProjectStatus,
     connections: onDemand(
       async () => (await import('../overview/connections/connections-workspace.tsx')).ConnectionsWorkspace,
     ),

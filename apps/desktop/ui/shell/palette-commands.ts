@@ -1,6 +1,6 @@
 import type { AppActions, Command } from './app-actions.ts'
 import { BOARD_ACTIONS, type BoardAction } from './board-actions.ts'
-import { areaScreen, BOARD_VIEWS, classicTabs, offeredAreas, offeredViews } from '../state/board-views.ts'
+import { AREA_SCREENS, BOARD_VIEWS, classicTabs, offeredAreas, offeredViews } from '../state/board-views.ts'
 import type { PaletteGroup, PaletteItem } from './palette-filter.ts'
 import { SCREENS } from '../state/screens.ts'
 import { numberedTabs } from './shortcuts.ts'
@@ -55,7 +55,7 @@ function areaCommands({ mod, assembly }: PaletteContext): PaletteGroup[] {
         ui.setWorkspaceTab(view.tab)
       },
     }))
-    if (areaScreen(area, assembly))
+    if (AREA_SCREENS[area])
       items.push({
         id: `area:${area}`,
         label: area === 'overview' ? 'Project overview' : label,

@@ -17,7 +17,7 @@ const offered = (assembly: boolean) =>
 
 test.each<[string, BoardTab[], WorkspaceArea[], string[], string[]]>([
   ['drawings', ['pcb', 'schematic'], [], ['boards pcb schematic'], []],
-  ['drawings and an overview', ['pcb'], ['overview'], ['boards pcb'], ['overview', 'boards pcb']],
+  ['drawings and an overview', ['pcb'], ['overview'], ['overview', 'boards pcb'], ['overview', 'boards pcb']],
   ['routing, which chooses its board', ['pcb', 'cinema'], [], ['boards pcb cinema'], ['boards cinema']],
   ['files, in two areas', ['files'], [], ['outputs files', 'files files'], ['outputs files', 'files files']],
 ])('nothing leads to a place without a screen: %s', (_case, tabs, areas, ofBoard, ofAssembly) => {

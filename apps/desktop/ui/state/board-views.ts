@@ -71,12 +71,8 @@ export const isOffered = (area: WorkspaceArea, tab: BoardTab, assembly: boolean)
 export const offeredViews = (area: WorkspaceArea, assembly: boolean) =>
   workspaceViews(area).filter(({ tab }) => isOffered(area, tab, assembly))
 
-/** The screen of an area without views. The overview leads from board to board, so a single one is offered none. */
-export const areaScreen = (area: WorkspaceArea, assembly: boolean) =>
-  assembly || area !== 'overview' ? AREA_SCREENS[area] : null
-
 export const offeredAreas = (assembly: boolean) =>
-  WORKSPACE_AREAS.filter(({ id }) => areaScreen(id, assembly) || offeredViews(id, assembly).length > 0)
+  WORKSPACE_AREAS.filter(({ id }) => AREA_SCREENS[id] || offeredViews(id, assembly).length > 0)
 
 /** The classic layout has no areas, and shows each view itself, for assemblies as well. */
 export const classicTabs = () => BOARD_TABS.filter((tab) => BOARD_VIEWS[tab])

@@ -6,7 +6,7 @@ import { EmptyState } from '../../kit/empty-state.tsx'
 import { Icon } from '../../kit/icon.tsx'
 import { LoadError } from '../../kit/load-error.tsx'
 import { useAssistantSurface } from '../../state/assistant.ts'
-import { areaScreen, BOARD_VIEWS, hasScreen } from '../../state/board-views.ts'
+import { AREA_SCREENS, BOARD_VIEWS, hasScreen } from '../../state/board-views.ts'
 import { isActiveProject } from '../../state/navigation.ts'
 import { useUiStore } from '../../state/ui-store.ts'
 import { ProjectViews } from '../summary/project-views.tsx'
@@ -54,6 +54,7 @@ export function ProjectStatus({ projectId }: { projectId: string }) {
   }
   const valueOf = (board: SharedBoard, cell: StatusCell, label: string, isWarning = false) => {
     const target = targetOf(board, cell)
+    if (!target && cell !== 'design') return <span className={isWarning ? 'text-warning' : 'text-muted'}>{label}</span>
     const open = () => {
       if (!target || isOff || !isActiveProject(projectId)) return
       if (target.selection) setAssemblyBoard(target.selection)
@@ -78,7 +79,7 @@ export function ProjectStatus({ projectId }: { projectId: string }) {
     <div className="zq-page flex h-full flex-col gap-4" data-testid="project-status">
       <ProjectViews
         views={[
-          areaScreen('overview', isAssembly) && { label: 'Overview', onClick: () => setWorkspaceArea('overview') },
+          AREA_SCREENS.overview && { label: 'Overview', onClick: () => setWorkspaceArea('overview') },
           { label: 'Status', current: true, onClick: () => {} },
           isAssembly
             ? hasScreen('mechanical', 'cad', true) && {
@@ -113,11 +114,7 @@ export function ProjectStatus({ projectId }: { projectId: string }) {
         <EmptyState
           icon="checklist"
           title="No board to check yet"
-          action={
-            areaScreen('overview', isAssembly) && (
-              <Button onClick={() => setWorkspaceArea('overview')}>Go to overview</Button>
-            )
-          }
+          action={AREA_SCREENS.overview && <Button onClick={() => setWorkspaceArea('overview')}>Go to overview</Button>}
         >
           Add a schematic or PCB to see its saved checks and 3D status.
         </EmptyState>
@@ -140,7 +137,7 @@ export function ProjectStatus({ projectId }: { projectId: string }) {
                     <tr key={board.id}>
                       <td>
                         {valueOf(board, 'design', board.name)}
-                        <small className="block text-muted">{sharedSourceLabel(board)}</small>
+                        <span className="block text-muted">{sharedSourceLabel(board)}</span>
                       </td>
                       <td>
                         {valueOf(

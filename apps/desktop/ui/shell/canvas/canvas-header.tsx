@@ -4,7 +4,7 @@ import { Button } from '../../kit/button.tsx'
 import { Icon } from '../../kit/icon.tsx'
 import { Badge } from '../../kit/marks.tsx'
 import { Brand } from '../../kit/pictures.tsx'
-import { areaScreen, BOARD_VIEWS } from '../../state/board-views.ts'
+import { AREA_SCREENS, BOARD_VIEWS } from '../../state/board-views.ts'
 import { SCREENS } from '../../state/screens.ts'
 import { useUiStore } from '../../state/ui-store.ts'
 import { WaitingButton } from '../waiting-button.tsx'
@@ -63,7 +63,7 @@ export function CanvasHeader({ canvas, coreStatus, listsProjects, onListProjects
   )
 }
 
-function HomeButton({ projectId, isAssembly, onHome }: Canvas & { onHome: () => void }) {
+function HomeButton({ projectId, onHome }: Canvas & { onHome: () => void }) {
   const { setWorkspaceArea, setActiveThread } = useUiStore.getState()
   const goHome = () => {
     setActiveThread(null)
@@ -74,7 +74,7 @@ function HomeButton({ projectId, isAssembly, onHome }: Canvas & { onHome: () => 
       <button
         type="button"
         className="zq-brand"
-        disabled={projectId !== null && !areaScreen('overview', isAssembly)}
+        disabled={projectId !== null && !AREA_SCREENS.overview}
         onClick={projectId ? () => setWorkspaceArea('overview') : goHome}
       >
         <Brand />
