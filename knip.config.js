@@ -12,7 +12,6 @@ const builtAhead = [
   'data/accessors/project-order.ts',
   'data/accessors/project-share.ts',
   'data/accessors/projects.ts',
-  'data/accessors/routing.ts',
   'data/accessors/service.ts',
   'data/connection/pairing.ts',
   'data/inspections/inspections.ts',
@@ -20,7 +19,6 @@ const builtAhead = [
   'ui/drawings/positioning/placement-entry.ts',
   'ui/kit/undo.ts',
   'ui/outputs/{explorer,saved}/*',
-  'ui/routing/runs/router-labels.ts',
 ]
 
 /** @type {import('knip').KnipConfig} */

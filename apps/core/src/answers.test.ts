@@ -101,6 +101,9 @@ const answers: [route: string, record: z.ZodType | null, body?: unknown][] = [
 /** Tested where what they do is tested: they need a state, a form or a stream. */
 const elsewhere = [
   'GET /events',
+  'POST /routers/:id/install', // routers.test.ts
+  'POST /routers/:id/cancel',
+  'DELETE /routers/:id',
   'POST /mcp',
   'GET /projects/:id/output-trash',
   'POST /projects/:id/output-trash',

@@ -16,6 +16,7 @@ import { ProjectsFolder } from './projects/projects-folder.ts'
 import { Projects } from './projects/projects.ts'
 import type { KicadChoice } from './kicad/engine.ts'
 import { RouteRuns } from './route-runs.ts'
+import { Routers } from './routers.ts'
 import { Runs } from './runs.ts'
 import { SignIn } from './sign-in.ts'
 import { Threads } from './threads.ts'
@@ -52,6 +53,7 @@ export interface Core extends CoreOptions {
   folderWatch: ProjectsFolder
   jobs: Jobs
   routeRuns: RouteRuns
+  routers: Routers
   kicad: KicadChoice
   boardMeasurements: BoardMeasurements
   tools: Tool[]
@@ -82,6 +84,7 @@ export async function openCore(options: CoreOptions): Promise<Core> {
     projects,
     jobs: new Jobs(options.home, events),
     routeRuns: new RouteRuns(options.home, projects),
+    routers: new Routers({ home: options.home, settings }),
     kicad: { home: join(options.home, 'kicad'), chosen: () => settings.get().kicadCliPath },
     boardMeasurements: new BoardMeasurements(options.home),
     tools: options.tools ?? TOOLS,
@@ -117,7 +120,9 @@ export async function closeCore({
   folderWatch,
   projects,
   jobs,
-}: Pick<Core, 'runs' | 'agents' | 'threads' | 'folderWatch' | 'projects' | 'jobs'>): Promise<void> {
+  routers,
+}: Pick<Core, 'runs' | 'agents' | 'threads' | 'folderWatch' | 'projects' | 'jobs' | 'routers'>): Promise<void> {
+  routers.close()
   await runs.stop()
   await threads.flush()
   for (const { id } of jobs.list()) jobs.cancel(id)

@@ -3,7 +3,6 @@ import type { CoreStatusReport } from '@orvenix/model/core-service'
 import { sleep } from './clock.ts'
 import type { Core } from './core.ts'
 import { findKicad } from './kicad/installed.ts'
-import { routerCatalog } from './routers.ts'
 import { VERSION } from './version.ts'
 
 /** An agent that takes longer to tell what it offers is known the next time. */
@@ -11,7 +10,7 @@ const LOOK_MS = 4000
 
 /** What is really there on this computer, as it is found now. */
 export async function inspectComputer(
-  core: Pick<Core, 'settings' | 'tools' | 'agents'>,
+  core: Pick<Core, 'settings' | 'routers' | 'agents'>,
 ): Promise<CoreStatusReport & { node: string }> {
   const { kicadCliPath, ngspicePath } = core.settings.get()
   const kicad = await findKicad(kicadCliPath)
@@ -27,7 +26,7 @@ export async function inspectComputer(
     platform: `${process.platform} ${process.arch}`,
     kicad: kicad ? { found: true, path: kicad.path, version: kicad.version } : { found: false },
     ngspice: ngspice ? { found: true, path: ngspice } : { found: false },
-    routers: routerCatalog(core).routers.map(({ id, state, ready, description }) => ({
+    routers: core.routers.catalog().routers.map(({ id, state, ready, description }) => ({
       id,
       present: ['bundled', 'installed'].includes(state),
       ready,

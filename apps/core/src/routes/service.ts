@@ -5,7 +5,6 @@ import { now } from '../clock.ts'
 import type { Core } from '../core.ts'
 import { inspectComputer } from '../doctor.ts'
 import type { Env } from '../request.ts'
-import { routerCatalog } from '../routers.ts'
 import { VERSION } from '../version.ts'
 
 /** The one answer that needs no token: with it a host finds out whether this is the core service that it has started. */
@@ -34,7 +33,7 @@ const PRIVACY: PrivacyScreenState = {
 }
 
 /** What the core service says about itself and its computer. */
-export const serviceRoutes = (core: Pick<Core, 'stop' | 'settings' | 'tools' | 'agents'>) =>
+export const serviceRoutes = (core: Pick<Core, 'stop' | 'settings' | 'routers' | 'agents'>) =>
   new Hono<Env>()
     .post('/shutdown', (c) => {
       // The answer goes out first: the host waits for it.
@@ -43,4 +42,16 @@ export const serviceRoutes = (core: Pick<Core, 'stop' | 'settings' | 'tools' | '
     })
     .get('/privacy', (c) => c.json(PRIVACY))
     .get('/doctor', async (c) => c.json(await inspectComputer(core)))
-    .get('/routers', (c) => c.json(routerCatalog(core)))
+    .get('/routers', (c) => c.json(core.routers.catalog()))
+    .post('/routers/:id/install', (c) => {
+      core.routers.install(c.req.param('id'))
+      return c.body(null, 202)
+    })
+    .post('/routers/:id/cancel', (c) => {
+      core.routers.cancel(c.req.param('id'))
+      return c.body(null, 204)
+    })
+    .delete('/routers/:id', async (c) => {
+      await core.routers.uninstall(c.req.param('id'))
+      return c.body(null, 204)
+    })

@@ -1,5 +1,6 @@
 import { useDoctor } from '../../../data/accessors/service.ts'
 import { Badge } from '../../kit/marks.tsx'
+import { RoutersSection } from './routers-section.tsx'
 import type { SectionProps } from './sections.ts'
 import { Row } from './widgets.tsx'
 
@@ -8,6 +9,7 @@ export function CoreSection({ draft, onChange }: SectionProps) {
   const { data: status } = useDoctor()
   return (
     <>
+      <RoutersSection />
       <h3 className="pt-4">Bridge</h3>
       <ul className="flex flex-col gap-1 py-2">
         {status?.routers.map(({ id, present, ready, detail }) => (

@@ -1,0 +1,237 @@
+import { DOWNLOAD_HOST, WIREWRIGHT_MANIFEST_URL } from '@orvenix/common/addresses'
+import type { RouterSnapshot } from '@orvenix/model/routers'
+import type { Settings } from '@orvenix/model/settings'
+import { PinnedRouter } from '@orvenix/model/settings'
+import { type ReactNode, useState } from 'react'
+import {
+  useCancelRouterInstall,
+  useInstallRouter,
+  useRouters,
+  useUninstallRouter,
+} from '../../../data/accessors/routing.ts'
+import { usePatchSettings, useSettings } from '../../../data/accessors/service.ts'
+import { Button } from '../../kit/button.tsx'
+import { Field, Input } from '../../kit/field.tsx'
+import { Badge } from '../../kit/marks.tsx'
+import { installProgressView, isEngine, routerUsable, stateLabel } from '../../routing/runs/router-labels.ts'
+import { canRecheck, canUninstall, PRIMARY_LABELS, primaryAction, tone } from './router-actions.ts'
+
+/** The routers of the core service. Everything here acts at once. */
+export function RoutersSection() {
+  const { data: settings } = useSettings()
+  const routers = useRouters()
+  const patch = usePatchSettings()
+  const install = useInstallRouter()
+  const uninstall = useUninstallRouter()
+  const cancel = useCancelRouterInstall()
+  const isBusy = patch.isPending || uninstall.isPending || cancel.isPending
+  const preferred = settings ? settings.preferredRouter : routers.data?.preferredRouter
+
+  return (
+    <>
+      <p className="text-muted">
+        New projects keep today's default: Freerouting, falling back to qel_router when it is unavailable or fails.
+        Install optional routers here, then pick one as the default or at Vudaz Azidoz. Agents pass <code>router</code>{' '}
+        on <code>route_run</code>.
+      </p>
+      {routers.isError && (
+        <p role="alert" className="text-danger">
+          {routers.error.message}
+        </p>
+      )}
+      <div className="flex flex-col gap-2 py-3">
+        {routers.data?.routers.map((router) => (
+          <RouterCard
+            key={router.id}
+            router={router}
+            isDefault={router.id === preferred}
+            isBusy={isBusy || (install.isPending && install.variables === router.id)}
+            isCancelling={cancel.isPending}
+            onInstall={() => install.mutate(router.id)}
+            onCancel={() => cancel.mutate(router.id)}
+            onUninstall={() => uninstall.mutate(router.id)}
+            onChoose={() => {
+              const { data: id } = PinnedRouter.safeParse(router.id)
+              if (id) patch.mutate({ preferredRouter: id })
+            }}
+          />
+        ))}
+      </div>
+      {preferred && (
+        <Button size="sm" disabled={isBusy} onClick={() => patch.mutate({ preferredRouter: null })}>
+          Use automatic default (Freerouting → qel_router)
+        </Button>
+      )}
+      {settings && (
+        <div className="flex flex-col gap-4 py-3">
+          <SavedText
+            key={`manifest ${settings.wirewrightManifestUrl}`}
+            name="wirewrightManifestUrl"
+            testId="wirewright-manifest-url"
+            label="Wirewright manifest URL"
+            placeholder={WIREWRIGHT_MANIFEST_URL}
+            {...{ settings, isBusy }}
+            onSave={patch.mutate}
+          >
+            Weekly binary index. Defaults to the public downloads host (<code>{DOWNLOAD_HOST}/wirewright</code>). Env{' '}
+            <code>ORVENIX_WIREWRIGHT_MANIFEST_URL</code> overrides this. Asset URLs inside the manifest must also be
+            publicly reachable (or set <code>WIREWRIGHT_BIN</code>).
+          </SavedText>
+          <SavedText
+            key={`folder ${settings.krtDir}`}
+            name="krtDir"
+            testId="krt-dir"
+            label="KiCadRoutingTools folder"
+            placeholder="(installed copy)"
+            {...{ settings, isBusy }}
+            onSave={patch.mutate}
+          >
+            Use your own KiCadRoutingTools build (a folder with <code>src/plugins</code> and <code>venv</code>) instead
+            of the installed copy. Empty uses env <code>ORVENIX_KRT_DIR</code>, then the copy installed above.
+          </SavedText>
+          <label className="flex items-start gap-2">
+            <input
+              type="checkbox"
+              data-testid="auto-install-engines"
+              disabled={isBusy}
+              checked={settings.autoInstallEngines}
+              onChange={({ target }) => patch.mutate({ autoInstallEngines: target.checked })}
+            />
+            <span>
+              <b className="block font-medium">Install engines on first use</b>
+              <span className="zq-hint">
+                Board tools install KiCadRoutingTools or Wirewright the first time a step needs it (KiCadRoutingTools
+                gets its own Python; nothing has to be installed first). Off: they report the missing engine instead.
+              </span>
+            </span>
+          </label>
+        </div>
+      )}
+    </>
+  )
+}
+
+interface SavedTextProps {
+  settings: Settings
+  name: 'wirewrightManifestUrl' | 'krtDir'
+  testId: string
+  label: string
+  placeholder: string
+  isBusy: boolean
+  onSave: (change: Partial<Settings>) => void
+  /** Its hint. */
+  children: ReactNode
+}
+
+/** A text that is saved when its field is left. */
+function SavedText({ settings, name, testId, isBusy, onSave, children, label, placeholder }: SavedTextProps) {
+  const saved = settings[name]
+  const [text, setText] = useState(saved ?? '')
+  return (
+    <Field label={label} hint={children}>
+      <Input
+        mono
+        data-testid={testId}
+        placeholder={placeholder}
+        disabled={isBusy}
+        value={text}
+        onChange={({ target }) => setText(target.value)}
+        onBlur={() => {
+          const next = text.trim() || null
+          if (next !== saved) onSave({ [name]: next })
+        }}
+      />
+    </Field>
+  )
+}
+
+interface CardProps {
+  router: RouterSnapshot
+  isDefault: boolean
+  isBusy: boolean
+  isCancelling: boolean
+  onInstall: () => void
+  onCancel: () => void
+  onUninstall: () => void
+  onChoose: () => void
+}
+
+function RouterCard({ router, isDefault, isBusy, isCancelling, ...act }: CardProps) {
+  const { id, displayName, description, strengths, license, version, state, error, notice, runtime } = router
+  const progress = installProgressView(router)
+  const action = primaryAction(router)
+  const run = { install: act.onInstall, uninstall: act.onUninstall, cancel: act.onCancel }
+  const needsHint = (!router.ready || router.overriddenBy) && state !== 'bundled' && state !== 'installing'
+  return (
+    <section aria-label={displayName} className="zq-card flex flex-wrap items-start gap-3 p-4">
+      <div className="flex min-w-60 flex-1 flex-col gap-1">
+        <header className="flex flex-wrap items-center gap-2">
+          <h3>{displayName}</h3>
+          <Badge tone={tone(router)}>{stateLabel(router)}</Badge>
+          {isDefault && <Badge tone="accent">default</Badge>}
+        </header>
+        <p>{description}</p>
+        <ul className="list-disc ps-5 text-muted">
+          {strengths.map((strength) => (
+            <li key={strength}>{strength}</li>
+          ))}
+        </ul>
+        <small className="text-muted">{[license, version].filter(Boolean).join(' · ')}</small>
+        {error && (
+          <p role="alert" data-testid={`router-error-${id}`} className="text-danger">
+            {state === 'failed' ? 'Install failed: ' : 'Last error: '}
+            {error}
+          </p>
+        )}
+        {notice && (
+          <p data-testid={`router-notice-${id}`} className="text-warning">
+            {notice}
+          </p>
+        )}
+        {router.ready && !routerUsable(router) && (
+          <p className="text-warning">{runtime?.reason ?? 'The active PCB backend could not verify this engine.'}</p>
+        )}
+        {needsHint && <p className="text-muted">{router.installHint}</p>}
+        {progress && (
+          <div className="flex flex-col gap-1 pt-1">
+            <progress
+              data-testid={`router-progress-${id}`}
+              aria-label={`${displayName} install progress`}
+              max={100}
+              value={progress.fraction === null ? undefined : Math.round(progress.fraction * 100)}
+              className="w-full"
+            />
+            <small>{progress.text}</small>
+          </div>
+        )}
+      </div>
+      <div className="flex flex-wrap gap-2">
+        {!isEngine(router) && (
+          <Button size="sm" disabled={isBusy || isDefault || !routerUsable(router)} onClick={act.onChoose}>
+            {isDefault ? 'Default' : 'Set default'}
+          </Button>
+        )}
+        {canRecheck(router) && (
+          <Button size="sm" disabled={isBusy} onClick={act.onInstall}>
+            {isEngine(router) ? 'Reinstall' : 'Check for binary'}
+          </Button>
+        )}
+        {canUninstall(router) && state === 'failed' && (
+          <Button size="sm" disabled={isBusy} onClick={act.onUninstall}>
+            Clear error
+          </Button>
+        )}
+        {action && (
+          <Button
+            size="sm"
+            variant={action === 'uninstall' ? 'danger' : 'primary'}
+            disabled={action === 'cancel' ? isCancelling : isBusy}
+            onClick={run[action]}
+          >
+            {action === 'install' && state === 'failed' ? 'Retry' : PRIMARY_LABELS[action]}
+          </Button>
+        )}
+      </div>
+    </section>
+  )
+}
