@@ -1,4 +1,5 @@
 import { IconButton } from '../../kit/button.tsx'
+import { cn } from '../../kit/cn.ts'
 import { Select } from '../../kit/field.tsx'
 import { basename } from '../../kit/file-kinds.ts'
 import { Icon } from '../../kit/icon.tsx'
@@ -58,11 +59,11 @@ export function CardCheckbox({ card, actions, className }: Props & { className?:
 }
 
 /** How many files there are, and which of them the card shows. */
-export function FormatSelect({ card: { card, file }, actions }: Props) {
+export function FormatSelect({ card: { card, file }, actions, className }: Props & { className?: string }) {
   const { files, label, key } = card
   if (files.length === 1) return null
   return (
-    <span className="flex min-w-0 items-center gap-2 text-sm text-muted">
+    <span className={cn('flex min-w-0 items-center gap-2 text-sm text-muted', className)}>
       <span className="flex-none">
         {files.length} {file.kind === 'videos' ? 'formats' : 'files'}
       </span>

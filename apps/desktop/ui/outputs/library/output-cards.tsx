@@ -6,6 +6,7 @@ import { Icon } from '../../kit/icon.tsx'
 import { useInnerStops } from '../../kit/lists/row-tools.tsx'
 import { Badge } from '../../kit/marks.tsx'
 import { useProjectMedia } from '../../widgets/project-media.ts'
+import { Tooltip } from '../../kit/tooltip.tsx'
 import { ProjectVideo } from '../../widgets/project-video.tsx'
 import type { CardActions } from './card-actions.ts'
 import { cardDestination } from './card-keys.ts'
@@ -120,7 +121,9 @@ function Card({ projectId, card: shown, actions, isStop }: CardProps) {
       </button>
       <div className="border-t border-line py-2 pr-1.5 pl-3">
         <div className="flex items-center">
-          <b className="min-w-0 flex-1 truncate font-medium">{card.label}</b>
+          <Tooltip cut text={card.label} className="min-w-0 flex-1">
+            <b className="block truncate font-medium">{card.label}</b>
+          </Tooltip>
           <FileTools card={shown} actions={actions} />
         </div>
         {file.sourceName && <p className="zq-hint truncate">{file.sourceName}</p>}
@@ -133,7 +136,7 @@ function Card({ projectId, card: shown, actions, isStop }: CardProps) {
             <StateLine label={`${basename(concern.file.path)}: ${concern.label}`} warning />
           )}
         </div>
-        <FormatSelect card={shown} actions={actions} />
+        <FormatSelect card={shown} actions={actions} className="mt-1.5" />
       </div>
     </article>
   )

@@ -3,6 +3,7 @@ import { formatFileSize } from '../../kit/byte-size.ts'
 import { basename } from '../../kit/file-kinds.ts'
 import { Icon } from '../../kit/icon.tsx'
 import { Table } from '../../kit/lists/table.tsx'
+import { Tooltip } from '../../kit/tooltip.tsx'
 import type { CardActions } from './card-actions.ts'
 import { CardCheckbox, FileTools, FormatSelect } from './file-tools.tsx'
 import type { ShownCard } from './library-view.ts'
@@ -100,10 +101,12 @@ function Name({ card: shown, actions }: { card: ShownCard; actions: CardActions 
         className="flex-none text-muted"
         aria-hidden
       />
-      <span className="truncate">
-        {card.label}
-        {file.sourceName && <span className="text-muted"> · {file.sourceName}</span>}
-      </span>
+      <Tooltip cut text={card.label} className="min-w-0">
+        <span className="block truncate">
+          {card.label}
+          {file.sourceName && <span className="text-muted"> · {file.sourceName}</span>}
+        </span>
+      </Tooltip>
     </>
   )
   const face = 'flex w-full min-w-0 items-center gap-2 text-base'
