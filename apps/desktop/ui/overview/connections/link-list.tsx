@@ -27,7 +27,10 @@ export function LinkList({ projectId, connections, suggesting }: Props) {
     if (link) connections.showLink(link)
   }
   return (
-    <aside className="zq-panel zq-float w-64 flex-none" aria-label="Connections of this project">
+    <aside
+      className="zq-panel zq-float w-64 flex-none @max-6xl:absolute @max-6xl:inset-y-0 @max-6xl:start-(--zq-canvas-gutter) @max-6xl:z-10 @max-6xl:mb-6"
+      aria-label="Connections of this project"
+    >
       <div className="zq-body px-1.5 py-2">
         <List
           label="Part links"

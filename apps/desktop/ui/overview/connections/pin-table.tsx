@@ -1,4 +1,5 @@
 import type { BoardPart } from '@orvenix/model/board-workspace'
+import { netName } from '@orvenix/model/net-names'
 import { type PartPin, partPins, type PinKind, type PinMap, type PinMapCheck } from '@orvenix/model/pin-map'
 import { type KeyboardEvent, useMemo, useRef } from 'react'
 import { cn } from '../../kit/cn.ts'
@@ -104,7 +105,7 @@ function PinRow({ pin: { pin, net }, to, kind, targetRef, targets, isActive, isS
       data-kind={kind}
       className="zq-pin-row [contain-intrinsic-size:auto_38px] [content-visibility:auto]"
     >
-      <Tooltip text={net} cut className="min-w-0">
+      <Tooltip text={net} className="min-w-0">
         <button
           type="button"
           className={cn('zq-row zq-ref min-h-8 bg-transparent px-1.5', colour)}
@@ -113,7 +114,7 @@ function PinRow({ pin: { pin, net }, to, kind, targetRef, targets, isActive, isS
           onClick={() => on.onActivePin(isActive ? null : pin)}
         >
           <b className="min-w-3 font-semibold">{pin}</b>
-          <span className={cn('truncate', !net && 'text-muted')}>{net || 'No net'}</span>
+          <span className={cn('truncate', !net && 'text-muted')}>{net ? netName(net) : 'No net'}</span>
         </button>
       </Tooltip>
       <span className="text-muted" aria-hidden>
@@ -133,7 +134,7 @@ function PinRow({ pin: { pin, net }, to, kind, targetRef, targets, isActive, isS
         <option value="">Not connected</option>
         {targets.map((entry) => (
           <option key={entry.pin} value={entry.pin}>
-            {entry.net ? `${entry.pin} · ${entry.net}` : entry.pin}
+            {entry.net ? `${entry.pin} · ${netName(entry.net)}` : entry.pin}
           </option>
         ))}
       </Select>

@@ -32,10 +32,12 @@ export function TargetChoice({ connections, source, isFirst }: Props) {
     <section aria-label="Choose where it connects" className="flex h-full flex-col border-t border-line pt-3">
       <h3 className="text-md">{isFirst ? 'Connect to' : 'Add a connection'}</h3>
       <div className="mt-2 grid gap-2">
+        {/* Their short labels would name several fields of the screen alike. */}
         <Field label="Board">
           <Select
             size="sm"
             aria-label="Target board"
+            aria-labelledby={undefined}
             disabled={busy}
             value={choice.boards[targetSide] ?? ''}
             onChange={({ target }) => connections.changeTargetBoard(target.value)}
@@ -52,6 +54,7 @@ export function TargetChoice({ connections, source, isFirst }: Props) {
             size="sm"
             type="search"
             aria-label="Find target part"
+            aria-labelledby={undefined}
             placeholder="Find a part…"
             before={<Icon name="search" width={14} height={14} aria-hidden />}
             value={search}

@@ -1,5 +1,5 @@
 import { type RefObject, useLayoutEffect, useState } from 'react'
-import type { DrawingBox, Point, Rect } from '../../drawings/viewer/svg-geometry.ts'
+import { type DrawingBox, overlap, type Point, type Rect } from '../../drawings/viewer/svg-geometry.ts'
 
 /** Where a board's drawing stands in the window, and the frame through which it is seen. */
 interface SideGeometry {
@@ -72,7 +72,7 @@ function rectOf(element: Element): Rect {
   return { left, top, width, height }
 }
 
-/** A drawing's point in pixels from the corner of what holds both. One that is out of sight lies on the edge of its frame. */
+/** A drawing's point in pixels from the corner of what holds both. One that is out of sight lies on the edge of what is seen. */
 export function endPoint(
   { x, y }: Point,
   box: DrawingBox | null,
@@ -80,7 +80,8 @@ export function endPoint(
   origin: Rect,
 ): (Point & { inside: boolean }) | null {
   if (!box || !side) return null
-  const { host, view } = side
+  const { host } = side
+  const view = overlap(host, side.view) ?? side.view
   const at = {
     x: host.left + ((x - box.x) / box.width) * host.width,
     y: host.top + ((y - box.y) / box.height) * host.height,

@@ -36,7 +36,7 @@ export function PairOverlay({ box, parts, markers, pins, selected, hover }: Prop
   return (
     <>
       <svg
-        className="zq-marks"
+        className="zq-marks overflow-hidden"
         viewBox={`${box.x} ${box.y} ${box.width} ${box.height}`}
         preserveAspectRatio="none"
         aria-hidden
@@ -55,9 +55,10 @@ export function PairOverlay({ box, parts, markers, pins, selected, hover }: Prop
       </svg>
       {marked.map(({ ref, tone, chip, bounds }) => {
         const top = { x: (bounds.minX + bounds.maxX) / 2, y: bounds.minY - MARGIN }
-        const place = chip && svgPointToPercent(box, top)
+        const place = chip ? svgPointToPercent(box, top) : null
+        const isSeen = place && [place.left, place.top].every((percent) => percent >= 0 && percent <= 100)
         return (
-          place && (
+          isSeen && (
             <span
               key={ref}
               aria-hidden

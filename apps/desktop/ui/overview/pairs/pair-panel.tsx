@@ -46,20 +46,23 @@ export function PairPanel({ side, sideName, label, shown, hostWidth, onPick, onC
             fitLabel="Fit board"
             onPaper
             overlay={<PairOverlay {...{ box, parts, markers, pins, selected, hover }} />}
-            toolbar={
-              selected && (
-                <Button variant="ghost" size="sm" aria-pressed={isZoomed} onClick={() => zoom(!isZoomed)}>
-                  {isZoomed ? 'Whole board' : `Zoom to ${selected.ref}`}
-                </Button>
-              )
-            }
             onDrawingClick={(point) => onPick(hitTestBoardPart(parts, point, reach)?.ref ?? null, point, reach)}
             onDrawingEscape={onClear}
           />
         ) : (
           !notice && <p className="grid h-full place-items-center p-4 text-muted">Nothing to show yet.</p>
         )}
-        <div className="pointer-events-none absolute inset-x-2 top-2 grid justify-items-center gap-1">
+        {selected && !loading && (
+          <Button
+            size="sm"
+            className="absolute start-2 top-2 bg-panel"
+            aria-pressed={isZoomed}
+            onClick={() => zoom(!isZoomed)}
+          >
+            {isZoomed ? 'Whole board' : `Zoom to ${selected.ref}`}
+          </Button>
+        )}
+        <div className="pointer-events-none absolute inset-x-2 bottom-15 grid justify-items-center gap-1">
           {notice && (
             <p role="status" className="zq-float px-3 py-1.5 text-sm">
               {notice}

@@ -1,0 +1,113 @@
+import { beforeEach, expect } from 'vitest'
+import { page, userEvent } from 'vitest/browser'
+import { render } from 'vitest-browser-react'
+import { seriousProblems } from '../../../../../tests/accessibility.ts'
+import { connectorBoard } from '../../../../../tests/connector-board.ts'
+import type { TestCore } from '../../../../../tests/core-process.ts'
+import { test } from '../../../../../tests/page-running-core.ts'
+import { CoreClient } from '../../../data/connection/client.ts'
+import { CoreProvider } from '../../../data/connection/provider.tsx'
+import { useUiStore } from '../../state/ui-store.ts'
+import { ConnectionsWorkspace } from './connections-workspace.tsx'
+
+beforeEach(() => useUiStore.setState(useUiStore.getInitialState(), true))
+
+const BUS = ['GND', 'SDA', 'SCL', '+3V3']
+const LINKS = 'tallvine.connections.json'
+
+const button = (name: string | RegExp) => page.getByRole('button', { name, exact: true })
+const choice = (name: string) => page.getByRole('combobox', { name, exact: true })
+const step = () => page.getByRole('list', { name: 'How to connect parts' }).element().querySelector('[aria-current]')
+
+async function show(core: TestCore, boards: Record<string, string>) {
+  const client = new CoreClient({ baseUrl: core.url, token: core.token })
+  const { id } = await client.createProject('Weather station')
+  const write = (path: string, content: string) => client.writeFile(id, path, content)
+  for (const [path, content] of Object.entries(boards)) await write(path, content)
+  useUiStore.setState({ activeProjectId: id })
+  await render(
+    <CoreProvider client={client}>
+      <div className="zq-canvas-main" style={{ width: 1200, height: 700 }}>
+        <ConnectionsWorkspace projectId={id} />
+      </div>
+    </CoreProvider>,
+  )
+  return { client, id, write }
+}
+
+test('two boards are connected pin by pin, and looked at again when one of them changes', async ({ core }) => {
+  const { write } = await show(core, {
+    'main.kicad_pcb': connectorBoard({ ref: 'J1', nets: BUS }, { ref: 'R1', nets: ['SDA', '+3V3'], x: 30 }),
+    'sensor.kicad_pcb': connectorBoard({ ref: 'J7', nets: BUS }, { ref: 'U1', nets: ['SDA', 'SCL'], x: 30 }),
+  })
+  await userEvent.selectOptions(choice('Left part'), 'J1')
+  await expect.element(page.getByRole('heading', { name: 'Connect to' })).toBeVisible()
+  await userEvent.fill(page.getByRole('searchbox', { name: 'Find target part' }), 'j7')
+  await userEvent.click(page.getByRole('option', { name: /^J7/ }).last())
+  await expect.element(page.getByText('All 4 pins agree by net name')).toBeVisible()
+  expect(step()?.textContent).toBe('Set the pins')
+
+  await userEvent.selectOptions(choice('Pin on J7 for pin 1'), '4')
+  await expect.element(page.getByText('Different power or ground nets')).toBeVisible()
+  await expect.element(page.getByText('1 power conflict')).toBeVisible()
+  await userEvent.selectOptions(choice('Pin on J7 for pin 1'), '1')
+  expect(await seriousProblems()).toEqual([])
+  await userEvent.click(button('Save connection'))
+  await expect.element(button('Saved connections (1)')).toBeVisible()
+  await expect.poll(() => step()?.textContent).toBe('Saved')
+
+  await write('sensor.kicad_pcb', connectorBoard({ ref: 'J7', nets: ['GND', 'SCL', 'SDA', '+3V3'] }))
+  await expect.element(page.getByText(/^Needs review: Pin 2 of J7 is on SCL, no longer on SDA/)).toBeVisible()
+  await expect.element(page.getByText('2 with different names')).toBeVisible()
+  await userEvent.click(button('Mark reviewed'))
+  await expect.element(button('Mark reviewed')).not.toBeInTheDocument()
+
+  await write('sensor.kicad_pcb', connectorBoard({ ref: 'J8', nets: BUS }))
+  await expect.element(page.getByText('J7 is no longer on its board')).toBeVisible()
+  await userEvent.click(button('Remove link'))
+  await expect.element(button('Saved connections (0)')).toBeVisible()
+})
+
+test('pins are joined with clicks on the drawings, and Escape takes back what was chosen', async ({ core }) => {
+  await show(core, {
+    'main.kicad_pcb': connectorBoard({ ref: 'J1', nets: ['A', 'B'] }),
+    'sensor.kicad_pcb': connectorBoard({ ref: 'J7', nets: ['X', 'Y'] }),
+  })
+  const drawing = (side: string) =>
+    page.getByTestId(`pair-${side}-board`).getByRole('group', { name: /^Drawing canvas/ })
+  /** Each pad is a millimetre from the next, and there is nothing else on the board. */
+  const clickPad = async (side: string, pin: number) => {
+    const host = drawing(side).element()
+    const { width, height } = host.getBoundingClientRect()
+    const [, , boxWidth = 1] = host.querySelector('svg')?.getAttribute('viewBox')?.split(' ').map(Number) ?? []
+    await userEvent.click(host, { position: { x: width / 2 + ((pin - 1.5) * width) / boxWidth, y: height / 2 } })
+  }
+  await expect.element(drawing('left')).toHaveAttribute('aria-busy', 'false')
+  await expect.element(drawing('right')).toHaveAttribute('aria-busy', 'false')
+  await clickPad('left', 1)
+  await expect.element(choice('Left part')).toHaveValue('J1')
+  await clickPad('right', 1)
+  await expect.element(choice('Right part')).toHaveValue('J7')
+
+  await clickPad('left', 1)
+  await clickPad('right', 2)
+  await expect.element(choice('Pin on J7 for pin 1')).toHaveValue('2')
+  await clickPad('right', 1)
+  await expect.element(choice('Pin on J7 for pin 2')).toHaveValue('1')
+
+  await userEvent.keyboard('{Escape}')
+  await expect.element(choice('Left part')).toHaveValue('')
+  await expect.element(choice('Right part')).toHaveValue('')
+})
+
+test('a damaged file of connections is explained, and the connections come back with its repair', async ({ core }) => {
+  const boards = { 'a.kicad_pcb': connectorBoard(), 'b.kicad_pcb': connectorBoard() }
+  const { client, id, write } = await show(core, { ...boards, [LINKS]: '{ "links": [' })
+  await expect.element(page.getByRole('alert')).toHaveTextContent(`${LINKS} can't be read:`)
+  await userEvent.click(button('Ask for a repair'))
+  expect(Object.values(useUiStore.getState().drafts)).toEqual([expect.stringContaining(`Repair ${LINKS}`)])
+  expect(await client.readFile(id, LINKS)).toBe('{ "links": [')
+
+  await write(LINKS, JSON.stringify({ contract: 'tallvine.part-links.v1', links: [] }))
+  await expect.element(button('Saved connections (0)')).toBeVisible()
+})
