@@ -22,8 +22,15 @@ function readings<Reading>(most: number, read: (data: Uint8Array) => Promise<Rea
 // Whoever asks for a reading while it is under way shares it, so it goes on when one of them gives up.
 const NEVER = new AbortController().signal
 
-/** Stepping through a history shows two revisions at a time, and fetches those before and after them. */
-export const viewOf = readings(6, (data) => inWorker('viewBoard', { data }, NEVER))
+/**
+ * Stepping through a history shows two revisions at a time, and fetches those before and after them. Two are drawn at once,
+ * however fast somebody steps.
+ */
+const lanes = [createTaskQueue(), createTaskQueue()]
+let drawn = 0
+export const viewOf = readings(6, (data) =>
+  lanes[drawn++ % lanes.length]!(() => inWorker('viewBoard', { data }, NEVER)),
+)
 
 /** One after another in the same thread, which knows the parts of the revision before. */
 const inTurn = createTaskQueue()

@@ -77,11 +77,15 @@ const comparisonQuery = (client: CoreClient, projectId: Id, pcbPath: Id, from: I
     staleTime: COMPARISON_FRESH_MS,
   })
 
-/** Two revisions side by side. The comparison before stays as a placeholder until this one arrives. */
-export const useBoardComparison = (projectId: Id, pcbPath: Id, from: Id, to: Id) =>
+/**
+ * Two revisions side by side. The comparison before stays as a placeholder until this one arrives; it is only asked for
+ * while `enabled`, and shown at once when it is there already.
+ */
+export const useBoardComparison = (projectId: Id, pcbPath: Id, from: Id, to: Id, enabled = true) =>
   useQuery({
     ...comparisonQuery(useCoreClient(), projectId, pcbPath, from, to),
     placeholderData: keepPreviousData,
+    enabled,
   })
 
 /** Fetches comparisons that the user may want next. */

@@ -6,6 +6,7 @@ import {
   usePartLinks,
   usePrefetchBoardComparisons,
 } from '../../../data/accessors/board-workspace.ts'
+import { useSettledValue } from '../../../data/accessors/settled-value.ts'
 import { EmptyState } from '../../kit/empty-state.tsx'
 import { LoadError } from '../../kit/load-error.tsx'
 import { useAssistantSurface } from '../../state/assistant.ts'
@@ -32,6 +33,8 @@ interface Props {
 }
 
 const DESCRIBED_CHANGES = 40
+/** Whoever steps faster than this passes by, and has no use for the drawings on the way. */
+const SETTLING_MS = 150
 
 /** The revisions of one board, and two of them side by side. */
 export function BoardHistory({ projectId, board, boards, listsChanges, setListsChanges }: Props) {
@@ -45,10 +48,13 @@ export function BoardHistory({ projectId, board, boards, listsChanges, setListsC
   const entries = timeline.data?.entries ?? []
   const index = picked !== null && picked < entries.length ? picked : defaultTimelineIndex(entries)
   const pair = custom ?? timelinePair(entries, index)
-  const comparison = useBoardComparison(projectId, board.path, pair?.from, pair?.to)
+  const wanted = JSON.stringify(pair)
+  const settled = useSettledValue(wanted, SETTLING_MS)
+  const isPassing = settled !== undefined && settled !== wanted
+  const comparison = useBoardComparison(projectId, board.path, pair?.from, pair?.to, !isPassing)
   const { data } = comparison
   const neighbours = [index - 1, index + 1].flatMap((step) => timelinePair(entries, step) ?? [])
-  usePrefetchBoardComparisons(projectId, board.path, custom || !data ? [] : neighbours)
+  usePrefetchBoardComparisons(projectId, board.path, custom || !data || comparison.isPlaceholderData ? [] : neighbours)
   const links = usePartLinks(projectId)
   if (filter && data && !comparison.isPlaceholderData && data.summary[filter] === 0) setFilter(null)
 
@@ -76,7 +82,7 @@ export function BoardHistory({ projectId, board, boards, listsChanges, setListsC
   })
 
   return (
-    <div className="@container flex h-full min-h-130 flex-col gap-3 bg-bg px-(--zq-canvas-gutter) pb-4">
+    <div className="@container flex h-full min-h-130 flex-col max-[800px]:min-h-190 gap-3 bg-bg px-(--zq-canvas-gutter) pb-4">
       <HistoryBar {...{ projectId, board, boards, entries, pair, custom, setCustom }} />
       {timeline.isError ? (
         <LoadError title="Could not read this board's revisions" onRetry={() => void timeline.refetch()} />

@@ -10,7 +10,7 @@ interface Props {
 
 export function ChangeList({ changes, selected, onSelect }: Props) {
   return (
-    <aside className="zq-panel zq-card w-60 flex-none @max-3xl:hidden" aria-label="Changes">
+    <aside className="zq-panel zq-card w-60 flex-none @max-3xl:h-36 @max-3xl:w-full" aria-label="Changes">
       <List
         label="Changed parts"
         items={changes}

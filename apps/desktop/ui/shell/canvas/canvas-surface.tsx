@@ -18,7 +18,7 @@ export function CanvasSurface({ canvas }: { canvas: Canvas }) {
   const showsReference = surface === 'sketch' && !canvas.isDraft && !canvas.fresh
   const isReturnable = page !== null && page !== 'orderFlow' // the order has a button of its own
   return (
-    <div className={cn('zq-canvas-layers absolute inset-0', isReturnable && 'bg-bg')}>
+    <div className={cn('zq-canvas-layers absolute inset-0', (isReturnable || isPlain(surface)) && 'bg-bg')}>
       {floats && (
         <div className="zq-canvas-bar">
           <div className="zq-float zq-toolbar">
@@ -49,6 +49,9 @@ export function CanvasSurface({ canvas }: { canvas: Canvas }) {
     </div>
   )
 }
+
+/** Whether what is shown is a page of its own, and no drawing on the canvas. */
+const isPlain = (surface: Canvas['surface']) => ['status', 'connections', 'history'].includes(surface)
 
 function returnToCanvas(): void {
   const { setActiveOpenSourceId, setInventoryOpen, setBoardOpen } = useUiStore.getState()
