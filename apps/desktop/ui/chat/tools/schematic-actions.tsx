@@ -1,14 +1,13 @@
 import type { SchematicFocus, SchematicFocusChoices } from '@orvenix/model/schematic-focus'
 import { useState } from 'react'
-import { useCore } from '../../../data/connection/provider.tsx'
 import { randomId } from '../../../data/connection/random-id.ts'
-import { useProjectReader } from '../../../data/accessors/projects.ts'
 import { useRunTool } from '../../../data/accessors/tool-runs.ts'
 import { Button } from '../../kit/button.tsx'
 import { Icon } from '../../kit/icon.tsx'
 import { Tooltip } from '../../kit/tooltip.tsx'
 import { BOARD_VIEWS } from '../../state/board-views.ts'
 import { schematicFocusChoicesFromResult, schematicFocusFromResult } from '../../state/schematic-focus.ts'
+import { useFocusRequest } from '../../state/schematic-focus-request.ts'
 import { useUiStore } from '../../state/ui-store.ts'
 
 /** What a search for a component in the open project has found: the component, or the sheets that it may be on. */
@@ -99,16 +98,6 @@ export function ChooseSchematicSheet({ choices }: { choices: SchematicFocusChoic
       <Notice text={notice || state.error} />
     </section>
   )
-}
-
-/** Gives the function that asks the schematic view to show a component, if its board is still the one it was found on. */
-function useFocusRequest() {
-  const { baseUrl } = useCore()
-  const { inspectBoardSources } = useProjectReader()
-  return async (focus: SchematicFocus) => {
-    const sources = await inspectBoardSources(focus.projectId)
-    useUiStore.getState().requestSchematicFocus(focus, baseUrl, sources)
-  }
 }
 
 const Notice = ({ text }: { text: string | undefined }) => (

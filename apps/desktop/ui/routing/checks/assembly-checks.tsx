@@ -15,6 +15,7 @@ import { ChecksPage, type ChecksPlace } from './checks-page.tsx'
 import { checksSurface } from './checks-surface.ts'
 import { type MemberBoard, type MemberProject, useMemberBoardChecks } from './member-board.ts'
 import { ShowOnPcb } from './show-on-pcb.tsx'
+import { ShowOnSchematic } from './show-on-schematic.tsx'
 
 interface Props extends ChecksPlace, MemberProject {
   /** Reads the boards of the project again. */
@@ -165,6 +166,9 @@ function MemberReport({ check, rows, ...props }: ReportProps) {
 
 function MemberFindings({
   projectId,
+  board,
+  row,
+  busy,
   rows,
   selected,
   select,
@@ -201,14 +205,19 @@ function MemberFindings({
           selected={selected}
           onSelect={select}
           noItems="No item details in this report."
-          itemAction={(index) =>
-            pinOf(index) && (
-              <ShowOnPcb
-                hint={`Locate item ${index + 1} on this board source`}
-                onClick={() => locate(index) && onNavigate?.()}
-              />
-            )
-          }
+          itemAction={(index, part) => (
+            <>
+              {pinOf(index) && (
+                <ShowOnPcb
+                  hint={`Locate item ${index + 1} on this board source`}
+                  onClick={() => locate(index) && onNavigate?.()}
+                />
+              )}
+              {part && row?.schematicPath && (
+                <ShowOnSchematic {...{ projectId, board, onNavigate }} reference={part} disabled={busy} />
+              )}
+            </>
+          )}
         />
       )}
     </>

@@ -76,13 +76,16 @@ interface CardProps extends ReportStatus {
   retry: CardAction | false
 }
 
+/** Makes room for the findings in a low window. */
+const LOW = '[@media(max-height:700px)]:sr-only'
+
 function StatusCard({ icon, title, subtitle, status, count, help, isWarning, action, open, retry }: CardProps) {
   return (
     <section aria-label={title} className="zq-card flex flex-wrap items-start gap-3 p-3.5">
       <Icon name={icon} width={20} height={20} className="mt-0.5 flex-none text-muted" aria-hidden />
-      <div className="min-w-0 flex-1 basis-56">
+      <div className="min-w-0 flex-1 basis-44">
         <h3 className="text-base">{title}</h3>
-        <p className="zq-hint">{subtitle}</p>
+        <p className={cn('zq-hint', LOW)}>{subtitle}</p>
         <p
           role="status"
           className={cn('zq-status mt-2.5', !isWarning && 'text-fg')}

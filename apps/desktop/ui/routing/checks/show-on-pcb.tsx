@@ -11,7 +11,7 @@ interface Props {
 
 /** Leads from an item of a finding to its place on the board. */
 export const ShowOnPcb = ({ disabled, hint, onClick }: Props) => (
-  <Tooltip text={hint} className="mt-2">
+  <Tooltip text={hint}>
     <Button
       size="sm"
       disabled={disabled}

@@ -17,6 +17,7 @@ import { CheckReportStatus } from './check-report-status.tsx'
 import { ChecksPage, type ChecksPlace } from './checks-page.tsx'
 import { checksSurface } from './checks-surface.ts'
 import { ShowOnPcb } from './show-on-pcb.tsx'
+import { ShowOnSchematic } from './show-on-schematic.tsx'
 import { type SingleBoard, useSingleBoardChecks } from './single-board.ts'
 
 interface Props extends ChecksPlace {
@@ -97,7 +98,7 @@ export function SingleBoardChecks({ projectId, scopeVerified, contextual = false
         onOpenPcb={open('pcb')}
         onOpenSchematic={open('schematic')}
       />
-      <div className="mt-2 flex-none">
+      <div className="mt-2 flex flex-none flex-wrap items-baseline gap-x-3">
         <h3 className="text-lg">Saved findings</h3>
         <p className="zq-hint">Findings belong to the saved reports above. Re-run a check when its source changes.</p>
       </div>
@@ -134,19 +135,24 @@ export function SingleBoardChecks({ projectId, scopeVerified, contextual = false
           selected={selected}
           onSelect={select}
           noItems="No item details."
-          itemAction={(index) =>
-            checks.pinOf(index) && (
-              <ShowOnPcb
-                disabled={!checks.mayLocate}
-                hint={
-                  checks.isCurrent
-                    ? `Locate item ${index + 1} on the saved PCB`
-                    : 'Re-run PCB checks before locating a finding on the changed board'
-                }
-                onClick={() => checks.locate(index) && onNavigate?.()}
-              />
-            )
-          }
+          itemAction={(index, part) => (
+            <>
+              {checks.pinOf(index) && (
+                <ShowOnPcb
+                  disabled={!checks.mayLocate}
+                  hint={
+                    checks.isCurrent
+                      ? `Locate item ${index + 1} on the saved PCB`
+                      : 'Re-run PCB checks before locating a finding on the changed board'
+                  }
+                  onClick={() => checks.locate(index) && onNavigate?.()}
+                />
+              )}
+              {part && checks.hasSchematic && (
+                <ShowOnSchematic {...{ projectId, onNavigate }} reference={part} disabled={!sourceReady || busy} />
+              )}
+            </>
+          )}
         />
       )}
     </ChecksPage>

@@ -15,7 +15,7 @@ export const CheckFindingItem = ({
     <p className="zq-hint">Item {index + 1}</p>
     <p className="wrap-anywhere">{description}</p>
     <p className="zq-ref mt-0.5 text-muted">{placeText(pos)}</p>
-    {children}
+    <div className="mt-2 flex flex-wrap gap-1.5 empty:hidden">{children}</div>
   </section>
 )
 

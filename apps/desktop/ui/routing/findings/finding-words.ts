@@ -53,3 +53,7 @@ export const severityTone = ({ severity }: CheckFinding): BadgeTone =>
 /** On the board, in millimetres. */
 export const placeText = (pos: { x: number; y: number } | undefined): string =>
   pos ? `X ${pos.x.toFixed(3)} · Y ${pos.y.toFixed(3)} mm` : 'No position recorded'
+
+/** The part that an item belongs to, such as R5 of "Pad 1 [GND] of R5 on F.Cu" or "Symbol R5 pin 1". */
+export const partOfItem = (description: string): string | undefined =>
+  /(?:^Symbol|^Footprint| of) ([A-Za-z]+\d+)(?= |$)/.exec(description.replaceAll(/\[[^\]]*\]/g, ''))?.[1]

@@ -1,12 +1,13 @@
-import { type ReactNode, useEffect, useEffectEvent, useMemo, useRef } from 'react'
+import { type ReactNode, useCallback, useEffect, useEffectEvent, useMemo, useRef } from 'react'
 import type { CheckFinding, filterCheckFindings } from '../../../data/inspections/check-reports.ts'
+import { cn } from '../../kit/cn.ts'
 import type { ListHandle } from '../../kit/lists/row-list.tsx'
 import { Table } from '../../kit/lists/table.tsx'
 import type { Column } from '../../kit/lists/table-columns.ts'
 import { Badge } from '../../kit/marks.tsx'
 import { isActiveProject } from '../../state/navigation.ts'
 import { CheckFindingDetails, CheckFindingItem } from './check-finding-details.tsx'
-import { severityTone } from './finding-words.ts'
+import { partOfItem, severityTone } from './finding-words.ts'
 import type { SelectedFinding } from './selected-finding.ts'
 
 type Entry = ReturnType<typeof filterCheckFindings>[number]
@@ -27,8 +28,8 @@ interface Props {
   onSelect: (row: number | null) => void
   /** What the details say of a finding without items. */
   noItems: string
-  /** What can be done with an item of the selected finding. */
-  itemAction: (itemIndex: number) => ReactNode
+  /** What can be done with an item of the selected finding, which may belong to a part. */
+  itemAction: (itemIndex: number, part: string | undefined) => ReactNode
 }
 
 const keyOf = ({ index }: Entry) => String(index)
@@ -57,22 +58,29 @@ const Severity = ({ finding }: { finding: CheckFinding }) => (
   <Badge tone={severityTone(finding)}>{finding.severity}</Badge>
 )
 
-/** An excluded one is settled: the designer has looked at it and accepts it. */
-const Description = ({ finding: { description, excluded } }: { finding: CheckFinding }) =>
-  excluded ? (
-    <span className="text-muted">
-      <Badge className="me-2">Excluded</Badge>
-      {description}
-    </span>
-  ) : (
-    description
-  )
+/**
+ * Many findings are worded alike: what they are about tells them apart. An excluded one is settled: the designer has looked
+ * at it and accepts it.
+ */
+const Description = ({ finding: { description, items, excluded } }: { finding: CheckFinding }) => (
+  <span className={cn('block truncate', excluded && 'text-muted')}>
+    {excluded && <Badge className="me-2">Excluded</Badge>}
+    {description}
+    {items.map((item, index) => (
+      <span key={index} className="text-muted">
+        {' · '}
+        {item.description}
+      </span>
+    ))}
+  </span>
+)
 
 /** The findings of a check, with the details of the selected one beside them. */
 export function FindingsTable({ projectId, entries, inDialog, selected, onSelect, ...props }: Props) {
   const { rowAttribute, typeHeading, showsSource = false } = props
   const tableRef = useRef<ListHandle>(null)
   const columns = useMemo(() => columnsFor(typeHeading, showsSource), [typeHeading, showsSource])
+  const dataOf = useCallback(({ index }: Entry) => ({ [rowAttribute]: index }), [rowAttribute])
   const chosen = useMemo(() => (selected ? [String(selected.row)] : []), [selected])
 
   const returnTo = useEffectEvent((row: number) => {
@@ -90,7 +98,7 @@ export function FindingsTable({ projectId, entries, inDialog, selected, onSelect
     onSelect(null)
   }
   return (
-    <div className="flex min-h-90 flex-1 gap-3 @max-2xl:flex-col @max-2xl:[&>aside]:w-full">
+    <div className="flex min-h-64 flex-1 gap-3 @max-2xl:flex-col @max-2xl:[&>aside]:w-full">
       <Table
         ref={tableRef}
         label="Saved findings"
@@ -99,7 +107,7 @@ export function FindingsTable({ projectId, entries, inDialog, selected, onSelect
         items={entries}
         keyOf={keyOf}
         textOf={textOf}
-        dataOf={({ index }) => ({ [rowAttribute]: index })}
+        dataOf={dataOf}
         chosen={chosen}
         onChoose={([key]) => onSelect(key === undefined ? null : Number(key))}
       />
@@ -128,7 +136,7 @@ function Details({
       {items.length === 0 && <p className="zq-hint mt-2">{noItems}</p>}
       {items.map((item, index) => (
         <CheckFindingItem key={index} index={index} {...item}>
-          {itemAction(index)}
+          {itemAction(index, partOfItem(item.description))}
         </CheckFindingItem>
       ))}
     </>
