@@ -35,6 +35,7 @@ export const fabricationLayers = (scene: BoardScene, areas: Areas): FabricationL
 export function layerInk(board: FabricationLayers, layer: string): Ink[] {
   const { scene, areas } = board
   const isCopper = scene.copper.includes(layer)
+  const bridge = layer.endsWith('.Mask') ? narrowestBridge(scene.root) : 0
   const usual = isCopper ? 'Conductor' : layer === OUTLINE_LAYER ? 'Profile' : 'Material'
   const drawn = (shapes: Drawn[]): Ink[] => {
     const here = shapes
@@ -43,8 +44,10 @@ export function layerInk(board: FabricationLayers, layer: string): Ink[] {
     return here.length > 0 ? [{ shapes: here, purpose: usual }] : []
   }
   const ink = [
-    ...scene.zones.flatMap(({ fills, net }): Ink[] => {
-      const shapes = fills.filter((fill) => fill.layer === layer)
+    ...scene.zones.flatMap(({ fills, outlines, net }): Ink[] => {
+      const here = fills.filter((fill) => fill.layer === layer)
+      // Where KiCad mends the mask it takes the zone as it was drawn, with its sharp corners.
+      const shapes = bridge > 0 && here.length > 0 ? outlines.map(filled) : here
       return shapes.length > 0 ? [{ shapes, purpose: usual, net }] : []
     }),
     ...scene.tracks
@@ -60,7 +63,7 @@ export function layerInk(board: FabricationLayers, layer: string): Ink[] {
     ]),
     ...scene.vias.flatMap((via) => viaInk(board, layer, via)),
   ]
-  return layer.endsWith('.Mask') ? [...ink, ...slivers(board, ink)] : ink
+  return bridge > 0 ? [...ink, ...slivers(board.areas, ink, bridge)] : ink
 }
 
 function padInk({ scene, areas, hasRing }: FabricationLayers, layer: string, part: BoardPart, pad: BoardPad): Ink[] {
@@ -137,13 +140,14 @@ function isTented(root: KicadList, { node }: Via, isFront: boolean): boolean {
   return !['yes', 'true'].includes(textOf(plot, 'viasonmask'))
 }
 
+/** How wide solder mask between two openings has to be; 0 when anything will do. */
+const narrowestBridge = (root: KicadList) => num(setupOf(root), 'solder_mask_min_width')
+
 /** Half as wide as what calculated curves leave of each other, in millimetres. */
 const TRACE = 0.004
 
 /** Bridges of solder mask between openings that are too narrow to hold: they are left out. */
-function slivers({ scene, areas }: FabricationLayers, ink: Ink[]): Ink[] {
-  const least = num(setupOf(scene.root), 'solder_mask_min_width')
-  if (least <= 0) return []
+function slivers(areas: Areas, ink: Ink[], bridge: number): Ink[] {
   const open = areas.combine(ink.flatMap(({ shapes }) => outlinesOf(shapes, 32)))
   const outlines = (isStamped: boolean) =>
     outlinesOf(
@@ -152,7 +156,8 @@ function slivers({ scene, areas }: FabricationLayers, ink: Ink[]): Ink[] {
     )
   // KiCad takes curves of drawings for a little wider than they are, and what is as wide as it has to be for wide enough.
   const taken = areas.combine([...outlines(true), ...areas.grow(outlines(false), TRACE)])
-  const closed = areas.grow(areas.grow(taken, least / 2), -least / 2)
+  const reach = bridge / 2 - TRACE / 4 // a bridge that is just wide enough stays
+  const closed = areas.grow(areas.grow(taken, reach), -reach)
   // Rounded corners come out a little different each time. What is left of them is narrower than any bridge.
   const between = areas.grow(areas.grow(areas.combine(closed, open), -TRACE), 2 * TRACE)
   return between.length > 0 ? [{ shapes: wholeAreas(areas, between), purpose: 'Material' }] : []

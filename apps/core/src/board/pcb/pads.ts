@@ -59,7 +59,7 @@ function localShapes(pad: BoardPad, [growX, growY]: Point): Shape[] {
       const corner = smaller * Math.min(0.5, num(node, 'roundrect_rratio'))
       const chamfered = child(node, 'chamfer')
       if (!chamfered) return [filled(rectPoints(width, height, corner))]
-      return [filled(chamfer(width, height, smaller * num(node, 'chamfer_ratio'), chamfered))]
+      return [filled(chamfer(width, height, smaller * num(node, 'chamfer_ratio'), corner, chamfered))]
     }
     case 'trapezoid':
       return [filled(trapezoid(width, height, num(node, 'rect_delta'), num(node, 'rect_delta', 2)))]
@@ -71,16 +71,25 @@ function localShapes(pad: BoardPad, [growX, growY]: Point): Shape[] {
   }
 }
 
-/** A rectangle with some corners cut off. */
-function chamfer(width: number, height: number, cut: number, corners: KicadList): PathPoint[] {
+/** A rectangle with some corners cut off and the others rounded. */
+function chamfer(width: number, height: number, cut: number, radius: number, corners: KicadList): PathPoint[] {
   const [x, y] = [width / 2, height / 2]
-  const corner = (name: string, sharp: PathPoint, from: PathPoint, to: PathPoint) =>
-    corners.includes(name) ? [from, to] : [sharp]
+  const bend = radius * (1 - Math.SQRT1_2)
+  /** `right` and `down` are -1 or 1; the way turns from an upright side to a level one, or the other way. */
+  const corner = (name: string, right: number, down: number): PathPoint[] => {
+    const isCut = corners.includes(name)
+    const size = isCut ? cut : radius
+    if (size <= 0) return [[right * x, down * y]]
+    const upright: Point = [right * x, down * (y - size)]
+    const level: Point = [right * (x - size), down * y]
+    const [from, to] = right === down ? [upright, level] : [level, upright]
+    return isCut ? [from, to] : [from, [...to, right * (x - bend), down * (y - bend)]]
+  }
   return [
-    ...corner('top_left', [-x, -y], [-x, cut - y], [cut - x, -y]),
-    ...corner('top_right', [x, -y], [x - cut, -y], [x, cut - y]),
-    ...corner('bottom_right', [x, y], [x, y - cut], [x - cut, y]),
-    ...corner('bottom_left', [-x, y], [cut - x, y], [-x, y - cut]),
+    ...corner('top_left', -1, -1),
+    ...corner('top_right', 1, -1),
+    ...corner('bottom_right', 1, 1),
+    ...corner('bottom_left', -1, 1),
   ]
 }
 
