@@ -91,7 +91,8 @@ export class ProgramAgent implements Agent {
     const known = this.#known.get()
     if (known.stamp === stamp && (known.hasTold || now() - this.#lookedAt < LOOK_AGAIN_MS)) return
     this.#lookedAt = now()
-    const version = known.stamp === stamp ? known.version : /\d+(\.\d+)+/.exec((await versionOf(path)) ?? '')?.[0]
+    const knownVersion = known.stamp === stamp ? known.version : undefined
+    const version = knownVersion ?? /\d+(\.\d+)+/.exec((await versionOf(path)) ?? '')?.[0]
     if (known.stamp !== stamp) this.#known.set({ stamp, version, models: [], hasTold: false })
 
     const folder = this.#emptyFolder()
