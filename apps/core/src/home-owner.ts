@@ -108,7 +108,10 @@ async function makeWay(other: Owner, parentPid: number | undefined): Promise<voi
   await waitFor(() => hasGone() || isLeft(), END_MS)
   if (!hasGone() && !isLeft()) throw new Error('Tallvine is already open with the same data folder.')
 
-  const isIdle = async () => hasGone() || !((await ask(other, '/runs/live')) as unknown[]).length
+  const isIdle = async () => {
+    const running = await ask(other, '/runs/live')
+    return hasGone() || (Array.isArray(running) && running.length === 0) // no answer in time isn't an idle one
+  }
   await waitFor(isIdle, FINISH_MS)
   if (!hasGone()) await ask(other, '/shutdown', 'POST')
   await waitFor(hasGone, END_MS)

@@ -87,7 +87,7 @@ test('one that starts beside another lets it finish and takes over, unless its a
     [],
   ])
 
-  const application = spawn('sleep', ['60'])
+  const application = spawn('sleep', ['600'])
   onTestFinished(() => void application.kill())
   const third = startCore({ folder, args: ['--parent-pid', String(application.pid)], stderr: 'ignore' })
   await expect(third).rejects.toThrow('ended with code 1')
@@ -129,7 +129,7 @@ test.for([
   [false, 'ends with its application'],
   [true, 'outlives its application when the settings ask for it'],
 ] as const)('%s: %s', async ([keepCoreRunning]) => {
-  const application = spawn('sleep', ['60'])
+  const application = spawn('sleep', ['600'])
   const core = await startCore({ args: ['--local-auth', '--parent-pid', String(application.pid)] })
   try {
     const headers = { authorization: `Bearer ${core.token}` }

@@ -116,9 +116,9 @@ test('one whose code is watched is started again when it dies, and ends unforced
   expect((await until(supervisor, 'restarting')).status.message).toMatch(/^core exited/)
   const { status } = await until(supervisor, 'ready')
   const late: ChildProcess[] = []
-  const { kill } = ChildProcess.prototype
   vi.spyOn(ChildProcess.prototype, 'kill').mockImplementation(function (this: ChildProcess, signal) {
-    return signal === 'SIGKILL' ? late.push(this) > 0 : kill.call(this, signal)
+    if (signal === 'SIGKILL') return late.push(this) > 0
+    return this.pid !== undefined && process.kill(this.pid, signal)
   })
   await supervisor.stop({ shutdown: true })
   // On a busy machine it may need more than the time after which it is forced to end, but ends by itself.
