@@ -3,6 +3,7 @@ import { BoardChecks } from '@orvenix/model/board-checks'
 import { OpenCatalog, OpenCatalogEntry, OpenSourceRemixResult } from '@orvenix/model/catalog'
 import { BoardComment, SavedComment } from '@orvenix/model/comments'
 import { CoreHealth, CoreStatusReport } from '@orvenix/model/core-service'
+import { Device, PairingOffer, RemoteStatus } from '@orvenix/model/devices'
 import { Hash } from '@orvenix/model/fields'
 import { FinishItState } from '@orvenix/model/finish-it'
 import { Job } from '@orvenix/model/jobs'
@@ -95,6 +96,9 @@ const answers: [route: string, record: z.ZodType | null, body?: unknown][] = [
   ['POST /threads/:id/abort', null],
   ['DELETE /threads/:id', null],
   ['DELETE /projects/:id', null],
+  ['GET /v1/remote', RemoteStatus],
+  ['POST /v1/devices/pair/start', PairingOffer],
+  ['GET /v1/devices', z.array(Device)],
   ['POST /shutdown', null],
 ]
 
@@ -109,6 +113,9 @@ const elsewhere = [
   'POST /projects/:id/output-trash',
   'POST /projects/:id/output-trash/review',
   'POST /projects/:id/output-trash/restore',
+  'DELETE /v1/devices/:id', // devices.test.ts
+  'POST /v1/devices/pair/cancel',
+  'POST /v1/remote/tailscale-serve',
   'GET /dashboard',
   'GET /sign-in',
   'POST /sign-in',

@@ -16,6 +16,8 @@ import { ProjectsFolder } from './projects/projects-folder.ts'
 import { Projects } from './projects/projects.ts'
 import type { KicadChoice } from './kicad/engine.ts'
 import { RouteRuns } from './route-runs.ts'
+import { Devices } from './remote/devices.ts'
+import { RemoteAccess } from './remote/remote-access.ts'
 import { Routers } from './routers.ts'
 import { Runs } from './runs.ts'
 import { SignIn } from './sign-in.ts'
@@ -54,6 +56,8 @@ export interface Core extends CoreOptions {
   jobs: Jobs
   routeRuns: RouteRuns
   routers: Routers
+  devices: Devices
+  remote: RemoteAccess
   kicad: KicadChoice
   boardMeasurements: BoardMeasurements
   tools: Tool[]
@@ -97,6 +101,8 @@ export async function openCore(options: CoreOptions): Promise<Core> {
     ...options,
     ...services,
     coreId: coreId || randomUUID(),
+    devices: new Devices({ home: options.home, events, coreId: () => core.coreId }),
+    remote: new RemoteAccess({ settings }),
     startedAt: now(),
     folderWatch: new ProjectsFolder(projects, events),
     finishIt,
@@ -121,7 +127,12 @@ export async function closeCore({
   projects,
   jobs,
   routers,
-}: Pick<Core, 'runs' | 'agents' | 'threads' | 'folderWatch' | 'projects' | 'jobs' | 'routers'>): Promise<void> {
+  remote,
+}: Pick<
+  Core,
+  'runs' | 'agents' | 'threads' | 'folderWatch' | 'projects' | 'jobs' | 'routers' | 'remote'
+>): Promise<void> {
+  remote.close()
   routers.close()
   await runs.stop()
   await threads.flush()

@@ -6,7 +6,7 @@ import type { Core } from '../core.ts'
 import { checked, type Env, jsonBody } from '../request.ts'
 
 /** Every answer is the whole record. A change names only the top-level fields that it replaces. */
-export const settingsRoutes = ({ settings }: Pick<Core, 'settings'>) => {
+export const settingsRoutes = ({ settings, remote }: Pick<Core, 'settings' | 'remote'>) => {
   const change = (fields: object): Settings => {
     settings.set(checked({ ...settings.get(), ...fields }, Settings))
     return settings.get()
@@ -17,7 +17,11 @@ export const settingsRoutes = ({ settings }: Pick<Core, 'settings'>) => {
   }
   return new Hono<Env>()
     .get('/settings', (c) => c.json(settings.get()))
-    .patch('/settings', async (c) => c.json(change(await jsonBody(c, z.record(z.string(), z.unknown())))))
+    .patch('/settings', async (c) => {
+      const changed = change(await jsonBody(c, z.record(z.string(), z.unknown())))
+      await remote.follow()
+      return c.json(changed)
+    })
     .put('/settings/agent-preference', async (c) => {
       const { agentId, model } = await jsonBody(c, AgentPreference)
       return c.json(change({ defaultAgent: agentId, ...changeAgent(agentId, { model }) }))
