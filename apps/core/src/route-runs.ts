@@ -42,7 +42,7 @@ export class RouteRuns {
   readonly #projects: Projects
   readonly #stored: StoredRecord<RouteRun[]>
   /** What the runs on their way have recorded, and how to end them. */
-  readonly #live = new Map<string, { lines: RouteRunLine[]; abort: AbortController }>()
+  readonly #live = new Map<string, { recording: Recording; abort: AbortController }>()
 
   constructor(home: string, projects: Projects) {
     this.#projects = projects
@@ -78,13 +78,13 @@ export class RouteRuns {
     return run
   }
 
-  /** Notes that a run has begun. Its work ends when the signal fires; `lines` takes what it records. */
+  /** Notes that a run has begun. Its work ends when the signal fires. */
   begin(
     id: string,
     board: Board,
     from: Pick<RouteRun, 'startingPcbRevision' | 'rulesSha256'>,
-  ): { signal: AbortSignal; lines: RouteRunLine[] } {
-    const live = { lines: [], abort: new AbortController() }
+  ): { signal: AbortSignal; recording: Recording } {
+    const live = { recording: new Recording(), abort: new AbortController() }
     this.#live.set(id, live)
     const run: RouteRun = {
       id,
@@ -102,7 +102,7 @@ export class RouteRuns {
     for (const { id: old, directory } of ended) {
       rm(join(board.project.folder, directory, runFolder(old)), { recursive: true, force: true }).catch(logError)
     }
-    return { signal: live.abort.signal, lines: live.lines }
+    return { signal: live.abort.signal, recording: live.recording }
   }
 
   update(id: string, change: Partial<RouteRun>): void {
@@ -122,10 +122,8 @@ export class RouteRuns {
   /** The recording as JSON lines: what frames the whole run, and of its steps those from a number on. */
   async frames(id: string, from: number): Promise<string> {
     const run = this.get(id)
-    const lines = this.#live.get(id)?.lines.map((line) => JSON.stringify(line)) ?? (await this.#recorded(run))
-    const isWanted = (line: string) =>
-      Number(/^\{"kind":"frame","runId":"[^"]*","seq":(\d+)/.exec(line)?.[1] ?? from) >= from
-    return lines.filter(isWanted).join('\n')
+    const lines = this.#live.get(id)?.recording.lines ?? (await this.#recorded(run))
+    return lines.filter((line) => (frameNumber(line) ?? from) >= from).join('\n')
   }
 
   async #recorded(run: RouteRun): Promise<string[]> {
@@ -133,6 +131,52 @@ export class RouteRuns {
     const path = directoryPrefix(run.directory) + framesPath(run.id)
     return (await project.find(path)) ? (await project.read(path)).toString().split('\n') : []
   }
+}
+
+/** In characters. Each frame of a large board takes hundreds of thousands. */
+const LONGEST_RECORDING = 24_000_000
+
+/**
+ * What a run tells of itself, as JSON lines. When it gets too long, only every second step stays, also of those to come: so
+ * it is still a whole film.
+ */
+export class Recording {
+  lines: string[] = []
+  readonly #longest: number
+  #length = 0
+  #steps = 0
+  /** Of so many steps one is kept. */
+  #stride = 1
+
+  constructor(longest = LONGEST_RECORDING) {
+    this.#longest = longest
+  }
+
+  add(line: RouteRunLine): void {
+    if (isStep(line) && this.#steps++ % this.#stride > 0) return
+    const text = JSON.stringify(line)
+    this.lines.push(text)
+    this.#length += text.length
+    if (this.#length > this.#longest) this.#thinOut()
+  }
+
+  #thinOut() {
+    this.#stride *= 2
+    let isSecond = true
+    this.lines = this.lines.filter((line) => !IS_STEP.test(line) || !(isSecond = !isSecond))
+    this.#length = this.lines.reduce((length, line) => length + line.length, 0)
+  }
+}
+
+/** All frames but those that begin a pass or end the routing. */
+const isStep = (line: RouteRunLine) =>
+  line.kind === 'frame' && line.event.kind !== 'pass-start' && line.event.kind !== 'done'
+const IS_STEP = /^\{"kind":"frame","runId":"[^"]*","seq":\d+,"event":\{"kind":"(?!pass-start|done)/
+
+/** The number of the frame that a line holds, if it holds one. */
+function frameNumber(line: string): number | undefined {
+  const number = /^\{"kind":"frame","runId":"[^"]*","seq":(\d+)/.exec(line)?.[1]
+  return number === undefined ? undefined : Number(number)
 }
 
 /** Also where its candidate lies. */

@@ -3,14 +3,14 @@ import { join } from 'node:path'
 import { setTimeout } from 'node:timers/promises'
 import { fileURLToPath } from 'node:url'
 import { parse, serialize } from '@orvenix/common/kicad/tree'
-import { RouteRunLine } from '@orvenix/model/routing'
+import { type RouteProgressKind, RouteRunLine } from '@orvenix/model/routing'
 import { expect, vi } from 'vitest'
 import * as z from 'zod'
 import { type TestApp, testWith } from '../../../../tests/served-routes.ts'
 import { inspectRouteReview } from '../../../desktop/data/inspections/route-review.ts'
 import { pcbToolJson, runTool } from '../../../desktop/data/inspections/tool-reply.ts'
 import { Board } from '../boards.ts'
-import { framesPath } from '../route-runs.ts'
+import { framesPath, Recording } from '../route-runs.ts'
 
 const test = testWith({ samples: fileURLToPath(new URL('../../samples', import.meta.url)) })
 const PCB = 'board.kicad_pcb'
@@ -87,4 +87,25 @@ test('a run can be cancelled, and leaves the board as it is', async ({ app }) =>
   await expect(running).rejects.toThrow('The routing was cancelled.')
   await setTimeout(0)
   expect(await client.getRouteRun(run.id)).toMatchObject({ status: 'interrupted', candidate: { available: false } })
+  expect((await client.routeFrames(run.id)).at(-1)).toMatchObject({
+    kind: 'error',
+    message: 'The routing was cancelled.',
+  })
+})
+
+test('a long recording loses every second step, and stays a whole film', () => {
+  const recording = new Recording(1200)
+  const frame = (seq: number, kind: RouteProgressKind): RouteRunLine => ({
+    kind: 'frame',
+    runId: 'r',
+    seq,
+    event: { kind },
+    elapsedMs: 0,
+    shapes: [],
+  })
+  recording.add(frame(0, 'pass-start'))
+  for (let seq = 1; seq < 30; seq++) recording.add(frame(seq, 'connection'))
+  recording.add(frame(30, 'done'))
+  const kept = recording.lines.map((line) => (JSON.parse(line) as { seq: number }).seq)
+  expect(kept).toEqual([0, 1, 5, 9, 13, 17, 21, 25, 29, 30])
 })

@@ -12,6 +12,7 @@ import { withEngine } from '../kicad/engine.ts'
 import { canRefill } from '../kicad/installed.ts'
 import { refilled } from '../kicad/zones.ts'
 import { inWorker } from '../heavy/in-worker.ts'
+import { logError } from '../log-error.ts'
 import { framesPath, type RouteRun } from '../route-runs.ts'
 import { expectedPcb, expectedSourceSha256, projectSettings } from './saved-pcb.ts'
 import { defineTool } from './tool.ts'
@@ -42,7 +43,7 @@ export const routeRun = defineTool({
     const cancelled = AbortSignal.any([signal, run.signal])
     try {
       const line = (written: RouteCinemaLine) => {
-        run.lines.push(written)
+        run.recording.add(written)
         report(events, written)
       }
       const task = { data: pcb.data, settings, runId: id }
@@ -62,12 +63,12 @@ export const routeRun = defineTool({
       )
       cancelled.throwIfAborted()
       const { text: candidate, drawing: picture } = filled.result
-      run.lines.push({ kind: 'result', runId: id, result })
+      run.recording.add({ kind: 'result', runId: id, result })
       const drawing = board.prefix + routeDrawingPath(id)
       await board.project.change(async (writer) => {
         await writer.write(board.prefix + routeCandidatePath(id), candidate)
         await writer.write(drawing, picture)
-        await writer.write(board.prefix + framesPath(id), run.lines.map((line) => JSON.stringify(line)).join('\n'))
+        await writer.write(board.prefix + framesPath(id), run.recording.lines.join('\n'))
       })
       routeRuns.update(id, { status: 'completed', candidateSha256: sha256(candidate), result })
       events.emit({ topic: 'route.done', result })
@@ -75,6 +76,10 @@ export const routeRun = defineTool({
       return { ...routed, runId: id, complete, open, changed: done.isChanged, drawing }
     } catch (error) {
       const reason = cancelled.aborted ? 'The routing was cancelled.' : (error as Error).message
+      run.recording.add({ kind: 'error', runId: id, message: reason })
+      await board.project
+        .change((writer) => writer.write(board.prefix + framesPath(id), run.recording.lines.join('\n')))
+        .catch(logError) // why the run has ended counts for more than its film
       routeRuns.update(id, { status: cancelled.aborted ? 'interrupted' : 'failed', error: reason })
       throw new Error(reason, { cause: error })
     }

@@ -86,7 +86,7 @@ export function ProjectCinema({ onOpenPcb, onBusyChange, ...routed }: Props) {
               Cancel run
             </Button>
           )}
-          <Candidate routing={routing} onOpenPcb={openPcb} />
+          <Candidate routing={routing} isMain={!isSetupOpen} onOpenPcb={openPcb} />
         </div>
       </header>
       <RoutingFeedback routing={routing}>
@@ -119,7 +119,7 @@ function headline({ film, run, history, recording, isBusy }: Routing): string {
   return isBusy ? 'Routing…' : 'Start a run when your board is ready for copper routing.'
 }
 
-function Candidate({ routing, onOpenPcb }: { routing: Routing; onOpenPcb: () => void }) {
+function Candidate({ routing, isMain, onOpenPcb }: { routing: Routing; isMain: boolean; onOpenPcb: () => void }) {
   const { run, isRunning, isFree, isApplying, projectId, project, board, sourceName } = routing
   if (!run?.candidate?.available || isRunning) return null
   return (
@@ -127,6 +127,7 @@ function Candidate({ routing, onOpenPcb }: { routing: Routing; onOpenPcb: () => 
       key={run.id}
       projectId={projectId}
       runId={run.id}
+      isMain={isMain}
       board={board}
       sourceName={sourceName ?? project.data?.name}
       enabled={isFree || isApplying}

@@ -11,6 +11,8 @@ import { ErrorNotice } from '../../widgets/error-notice.tsx'
 import { type CandidateProps, useCandidate } from './candidate.ts'
 
 interface Props extends CandidateProps {
+  /** Whether this is what the user came for. */
+  isMain: boolean
   /** Names the board. */
   sourceName?: string | undefined
   onOpenPcb: () => void
@@ -26,7 +28,7 @@ const HEADLINES: Record<string, string> = {
 }
 
 /** The way to what a run has made, and the decision about it. */
-export function RouteCandidateReview({ onOpenPcb, sourceName, ...props }: Props) {
+export function RouteCandidateReview({ isMain, onOpenPcb, sourceName, ...props }: Props) {
   const { projectId, runId, board, enabled } = props
   const [isOpen, setOpen] = useState(false)
   const candidate = useCandidate(props, isOpen)
@@ -40,7 +42,7 @@ export function RouteCandidateReview({ onOpenPcb, sourceName, ...props }: Props)
   return (
     <>
       <Button
-        variant="primary"
+        variant={isMain ? 'primary' : 'secondary'}
         size="sm"
         disabled={!enabled || isApplying}
         data-testid="routing-review"

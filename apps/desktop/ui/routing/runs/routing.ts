@@ -37,6 +37,8 @@ export function useRouting(routed: RoutedBoard, onBusyChange?: (busy: boolean) =
   const [isApplying, setApplying] = useState(false)
   const starting = useRunTool()
   const cancelling = useRunTool()
+  /** The newest run when the last one was started. */
+  const [earlier, setEarlier] = useState<string>()
   const isStarting = starting.state.status === 'running'
   const shown = useShownRun(projectId, board, isStarting)
   const { run, runs, history, record } = shown
@@ -80,8 +82,9 @@ export function useRouting(routed: RoutedBoard, onBusyChange?: (busy: boolean) =
     hasDrawing: has('renders/pcb.svg'),
     failure: runFailureText(run),
     routerIsOff: optionOfRun(options, run?.router)?.disabled === true,
-    startError: toolFailure(starting.state),
-    cancelError: toolFailure(cancelling.state),
+    /** Why no run has begun. One that has tells itself why it has stopped. */
+    startError: runs[0]?.id === earlier ? toolFailure(starting.state) : null,
+    cancelError: isRunning ? toolFailure(cancelling.state) : null,
     /** Only while there is a run that the core service can stop. */
     cancelState:
       !isRunning || !cancelling.manifest?.some(({ name }) => name === 'route_cancel')
@@ -94,6 +97,7 @@ export function useRouting(routed: RoutedBoard, onBusyChange?: (busy: boolean) =
     startRouting: async () => {
       if (!canStart || !isActiveProject(projectId)) return
       useCinemaStore.getState().goLive()
+      setEarlier(runs[0]?.id)
       const member = board && sourceSha256 ? { board, expectedSourceSha256: sourceSha256 } : null
       await starting.run('route', routeArguments(projectId, member, routerId === DEFAULT_ROUTER ? null : routerId))
       await history.refetch()

@@ -11,6 +11,7 @@ import { useCinemaStore } from '../playback/playback.ts'
  * followed, each one that begins. Runs of other boards are never shown.
  */
 export function useShownRun(projectId: string, board: BoardSourceSelection | undefined, isStarting: boolean) {
+  const isCutOff = useCore().sseStatus === 'reconnecting'
   const history = useRouteRuns(projectId, isStarting)
   const activeRunId = useCinemaStore((state) => state.activeRunId)
   const followLive = useCinemaStore((state) => state.followLive)
@@ -36,18 +37,18 @@ export function useShownRun(projectId: string, board: BoardSourceSelection | und
     run,
     runId,
     film: useCinemaStore((state) => (runId ? state.runs.get(runId) : undefined)),
-    recording: useRecording(runId),
+    recording: useRecording(runId, isCutOff),
+    isCutOff,
   }
 }
 
-/** Fetches what the page lacks of a run's recording, also after a break of the connection. */
-function useRecording(runId: string | null) {
+/** Fetches what the page lacks of a run's recording, and after a break of the connection what it has missed. */
+function useRecording(runId: string | null, isCutOff: boolean) {
   const read = useRouteRecording()
-  const isConnected = useCore().sseStatus === 'open'
   const [state, setState] = useState<'loading' | 'loaded' | 'failed'>('loading')
   const [attempt, setAttempt] = useState(0)
   useEffect(() => {
-    if (!runId) return undefined
+    if (!runId || isCutOff) return undefined
     let isWanted = true
     const { runs, ingestMany } = useCinemaStore.getState()
     const known = runs.get(runId)
@@ -62,6 +63,6 @@ function useRecording(runId: string | null) {
     return () => {
       isWanted = false
     }
-  }, [runId, read, isConnected, attempt])
+  }, [runId, read, isCutOff, attempt])
   return { state, retry: () => setAttempt(attempt + 1) }
 }
