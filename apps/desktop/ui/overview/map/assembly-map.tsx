@@ -226,7 +226,7 @@ export function AssemblyMap(props: Props) {
       />
       {selection && (node || link) && (
         <ContextTools
-          {...{ selection, camera, hostRef, headingRef }}
+          {...{ selection, camera, headingRef }}
           label={link ? link.connection.name : node!.instance.name}
           onClose={dismiss}
         >

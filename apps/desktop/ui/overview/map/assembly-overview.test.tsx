@@ -141,6 +141,14 @@ test('a board opens with its drawing and its questions, and says when it has bee
   await expect.element(page.getByRole('dialog')).toHaveTextContent('Why so close to the edge?')
   await button('Show on board').click()
   await expect.element(button('Comments · 1')).toBeVisible()
+
+  await page.getByLabelText('Switch board').click()
+  await button('← All boards').click()
+  await expect.element(timer).toHaveFocus()
+  const [bar, card] = [tools('Left timer').element(), timer.element()].map((each) => each.getBoundingClientRect())
+  expect(bar!.left + bar!.width / 2).toBeCloseTo(card!.left + card!.width / 2, -1)
+  await tools('Left timer').getByRole('button', { name: 'Open board' }).click()
+
   const { manifestSha256 } = await client.inspectBoardSources(projectId)
   const { comments } = await client.listComments(projectId, { sourceId: 'timer', manifestSha256: manifestSha256! })
   expect(comments).toMatchObject([{ anchor: { coordinateSystem: 'kicad-pcb-mm' } }])

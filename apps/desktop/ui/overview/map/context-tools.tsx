@@ -15,20 +15,19 @@ interface Props {
   /** Names the tools: what is selected. */
   label: string
   camera: MapCamera
-  /** The whole map. */
-  hostRef: RefObject<HTMLElement | null>
   headingRef: RefObject<HTMLElement | null>
   onClose: () => void
   children: ReactNode
 }
 
-/** What can be done with the selection, beside it. */
-export function ContextTools({ selection, label, camera, hostRef, headingRef, onClose, children }: Props) {
+/** What can be done with the selection, beside it. Its parent is the whole map. */
+export function ContextTools({ selection, label, camera, headingRef, onClose, children }: Props) {
   const barRef = useRef<HTMLDivElement>(null)
   const onKeyDown = useRovingFocus(barRef)
   const selector = selectionSelector(selection)
   useLayoutEffect(() => {
-    const [bar, host] = [barRef.current, hostRef.current]
+    const bar = barRef.current
+    const host = bar?.parentElement // a ref to it would be empty while both appear together
     if (!bar || !host) return undefined
     const place = () => {
       const { left, top, maxWidth } = toolsPlace(
@@ -47,7 +46,7 @@ export function ContextTools({ selection, label, camera, hostRef, headingRef, on
       stopPlacing()
       stopFollowing()
     }
-  }, [selector, camera, hostRef, headingRef])
+  }, [selector, camera, headingRef])
   return (
     <div
       ref={barRef}
