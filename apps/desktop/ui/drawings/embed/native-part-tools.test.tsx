@@ -1,3 +1,4 @@
+import type { ReactNode } from 'react'
 import { beforeEach, expect, vi } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
 import { render } from 'vitest-browser-react'
@@ -30,13 +31,12 @@ test('a part is moved on the drawing, and the last move taken back', async ({ co
     const [part] = (await inspectPcbParts(client, projectId, { reference: 'C1' })).parts
     return [part?.x, part?.y]
   }
-  await render(
+  const screen = (view: ReactNode) => (
     <CoreProvider client={client}>
-      <main className="zq-canvas-main h-screen">
-        <PcbTab />
-      </main>
-    </CoreProvider>,
+      <main className="zq-canvas-main h-screen">{view}</main>
+    </CoreProvider>
   )
+  const { rerender } = await render(screen(<PcbTab />))
   await expect.element(page.getByText('Preview matches PCB')).toBeVisible()
   const canvas = page.getByRole('group', { name: /^Drawing canvas/ })
   const box = parseSvgViewBox(before)!
@@ -54,6 +54,12 @@ test('a part is moved on the drawing, and the last move taken back', async ({ co
   expect(Object.values(useUiStore.getState().projectExitBlocks)).toMatchObject([{ projectId }])
   expect(await seriousProblems()).toEqual([])
   expect(await placeOfC1()).toEqual([x, y])
+
+  // It waits while another view of the board is looked at.
+  await rerender(screen(null))
+  await rerender(screen(<PcbTab />))
+  await button('C1').click()
+  await expect.element(dialog).toHaveTextContent(`Preview · Not saved · X ${x! + 0.2} mm · Y ${y! + 0.01} mm`)
 
   await button('Apply position').click()
   await expect.element(dialog).toHaveTextContent('C1 position saved.')

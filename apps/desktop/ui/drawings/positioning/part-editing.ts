@@ -7,6 +7,7 @@ import { usePcbPartsNear } from '../../../data/inspections/inspections.ts'
 import { parsePartPositionInput } from '../../../data/inspections/pcb-inspection.ts'
 import { isActiveProject } from '../../state/navigation.ts'
 import type { Point } from '../viewer/svg-geometry.ts'
+import { keepEdit, keptEdit } from './kept-edit.ts'
 import { isPlacedAs, isSamePosition, type PositionTexts, positionTexts, savedMessage } from './part-positions.ts'
 
 interface Options {
@@ -49,7 +50,12 @@ export function usePartEditing(options: Options) {
   const { projectId, board, point, isLooking, canPosition, onMoved, onMutationBusyChange } = options
   const savedParts = useSavedParts(projectId, board)
   const near = usePcbPartsNear(projectId, point, { board, enabled: isLooking })
-  const [state, setState] = useState(NOTHING)
+  const [state, setState] = useState((): EditState => {
+    const kept = keptEdit(projectId, board)
+    return kept && isSamePoint(point, kept.point)
+      ? { ...NOTHING, selection: kept.selection, texts: kept.texts }
+      : NOTHING
+  })
   const [busy, setBusy] = useState<'apply' | 'reload' | null>(null)
 
   // The place may follow the part; any other place is the end of the edit.
@@ -82,6 +88,10 @@ export function usePartEditing(options: Options) {
   const original = part && positionTexts(part)
   const isProposal =
     original !== null && (texts.x !== original.x || texts.y !== original.y || texts.rotation !== original.rotation)
+  useEffect(
+    () => keepEdit(projectId, board, isProposal && selection ? { point, selection, texts } : null),
+    [projectId, board, isProposal, point, selection, texts],
+  )
   const isSourceChanged =
     selection !== null && inspection !== undefined && inspection.sourceSha256 !== selection.sourceSha256
   const canEdit = part !== null && !part.locked && !busy

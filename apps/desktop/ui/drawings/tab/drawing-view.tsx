@@ -15,6 +15,7 @@ import { SelectableSvgViewer } from '../embed/selectable-svg-viewer.tsx'
 import { CommentControls } from '../pins/comment-controls.tsx'
 import { CommentsPanel } from '../pins/comments-panel.tsx'
 import { useDrawingComments } from '../pins/drawing-comments.ts'
+import { keepEdit, keptEdit } from '../positioning/kept-edit.ts'
 import { drawingKind, type Point } from '../viewer/svg-geometry.ts'
 import { askAboutLocation, askAboutSheet, sheetSurface } from './asking.ts'
 import { DrawingHeader } from './drawing-header.tsx'
@@ -57,7 +58,10 @@ export function DrawingView({ projectId, kind, active, drawing, svg, onSelectShe
   const comments = useDrawingComments({ projectId, kind, active, enabled: isRootSheet, nativeCoordinates })
 
   const [isMovingPart, setIsMovingPart] = useState(false)
-  const [point, setPoint] = useState<Point | null>(null)
+  const [point, setPoint] = useState<Point | null>(() => (kind === 'pcb' && keptEdit(projectId)?.point) || null)
+  useEffect(() => {
+    if (kind === 'pcb' && !point) keepEdit(projectId, undefined, null) // it ends with its place
+  }, [projectId, kind, point])
   /** While a part is being moved, its place stays. */
   const choosePoint = (chosen: Point | null) => {
     if (!isMovingPart) setPoint(chosen)
