@@ -22,7 +22,7 @@ interface Props {
 }
 
 /** Drawn at first, and added whenever the end comes into view: each card reads its picture. */
-const CARDS_AT_ONCE = 24
+const CARDS_AT_ONCE = 8
 
 /** Pictures and videos, known by how they look. Tab stops at one card, arrow keys lead to the others. */
 export function OutputCards({ projectId, cards, actions }: Props) {

@@ -1,4 +1,4 @@
-import { type KeyboardEvent, useRef, useState } from 'react'
+import { type KeyboardEvent, useDeferredValue, useRef, useState } from 'react'
 import { useRefreshOutputs } from '../../../data/accessors/project-blobs.ts'
 import { Button } from '../../kit/button.tsx'
 import { Dialog } from '../../kit/dialog.tsx'
@@ -38,6 +38,8 @@ export function OutputsLibrary({ projectId }: { projectId: string }) {
   const [trashing, setTrashing] = useState<string[] | 'restore' | null>(null)
   const rootRef = useRef<HTMLDivElement>(null)
   const refresh = useRefresh(projectId, setError)
+  // At first without them: hundreds of outputs would hold up the page for as long as they take to draw.
+  const drawsLists = useDeferredValue(true, false)
 
   const previewed = library.outputs.find(({ path }) => path === previewPath)
   const preview = previewed && isPicture(previewed) ? previewed : null
@@ -145,8 +147,10 @@ export function OutputsLibrary({ projectId }: { projectId: string }) {
             onTrash={() => setTrashing(selectedFiles.map(({ path }) => path))}
             onClear={clearSelection}
           />
-          {pictures.length > 0 && <OutputCards projectId={projectId} cards={pictures} actions={actions} />}
-          {others.length > 0 && <OutputFiles cards={others} actions={actions} />}
+          {drawsLists && pictures.length > 0 && (
+            <OutputCards projectId={projectId} cards={pictures} actions={actions} />
+          )}
+          {drawsLists && others.length > 0 && <OutputFiles cards={others} actions={actions} />}
         </>
       )}
       {trashing && (
