@@ -4,6 +4,7 @@ import { expect, test } from 'vitest'
 import { cutOpen } from './cut-open.ts'
 import { drillFiles } from './drill-files.ts'
 import { boardGerbers } from './gerbers.ts'
+import { layerDrawings } from './layer-drawings.ts'
 import { positionsCsv } from './positions.ts'
 
 const making = { version: '1.0.0', generatedAt: '2027-01-01T10:00:00Z' }
@@ -60,6 +61,18 @@ test('holes keep their decimal point, and slots their two ends', () => {
   const [plated, bare] = drillFiles(board(PART + VIA + ')'), making).map(({ data }) => String(data))
   expect(plated).toContain('T1C0.400\n%\nG90\nG05\nT1\nX5.0000Y-5.0000\n')
   expect(bare).toContain('X9.0000Y-20.0000G85X11.0000Y-20.0000')
+})
+
+test('drawings for mechanical programs show holes as circles, and slots with round ends', async () => {
+  const hole =
+    '(footprint "H" (layer "F.Cu") (at 5 6) (pad "" np_thru_hole circle (at 0 0) (size 3 3) (drill 3) (layers "*.Cu")))'
+  const files = await layerDrawings(board(PART + hole))
+  const outline = String(files.find(({ name }) => name === 'board-Edge_Cuts.dxf')?.data)
+    .split('\n')
+    .join(' ')
+  expect(outline).toContain('CIRCLE 8 Edge_Cuts 10 5 20 -6 30 0 40 1.5')
+  // Quarters of a circle: the tangent of 22.5°.
+  expect(outline.match(/ 42 -0\.414214\b/g)).toHaveLength(4)
 })
 
 test('placements tell the side, and quote what has commas', () => {
