@@ -1,3 +1,4 @@
+import type { PartLinksFile } from '@orvenix/model/part-links'
 import { beforeEach, expect } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
 import { render } from 'vitest-browser-react'
@@ -10,14 +11,15 @@ import { CoreProvider } from '../../../data/connection/provider.tsx'
 import { useUiStore } from '../../state/ui-store.ts'
 import { ConnectionsWorkspace } from './connections-workspace.tsx'
 
-beforeEach(() => useUiStore.setState(useUiStore.getInitialState(), true))
+beforeEach(() => page.viewport(1280, 800))
 
 const BUS = ['GND', 'SDA', 'SCL', '+3V3']
 const LINKS = 'tallvine.connections.json'
 
 const button = (name: string | RegExp) => page.getByRole('button', { name, exact: true })
 const choice = (name: string) => page.getByRole('combobox', { name, exact: true })
-const step = () => page.getByRole('list', { name: 'How to connect parts' }).element().querySelector('[aria-current]')
+const steps = page.getByRole('list', { name: 'How to connect parts' })
+const step = () => steps.element().querySelector('[aria-current]')?.textContent
 
 async function show(core: TestCore, boards: Record<string, string>) {
   const client = new CoreClient({ baseUrl: core.url, token: core.token })
@@ -27,7 +29,7 @@ async function show(core: TestCore, boards: Record<string, string>) {
   useUiStore.setState({ activeProjectId: id })
   await render(
     <CoreProvider client={client}>
-      <div className="zq-canvas-main" style={{ width: 1200, height: 700 }}>
+      <div className="zq-canvas-main" style={{ height: 700 }}>
         <ConnectionsWorkspace projectId={id} />
       </div>
     </CoreProvider>,
@@ -36,16 +38,16 @@ async function show(core: TestCore, boards: Record<string, string>) {
 }
 
 test('two boards are connected pin by pin, and looked at again when one of them changes', async ({ core }) => {
-  const { write } = await show(core, {
+  const { client, id, write } = await show(core, {
     'main.kicad_pcb': connectorBoard({ ref: 'J1', nets: BUS }, { ref: 'R1', nets: ['SDA', '+3V3'], x: 30 }),
     'sensor.kicad_pcb': connectorBoard({ ref: 'J7', nets: BUS }, { ref: 'U1', nets: ['SDA', 'SCL'], x: 30 }),
   })
   await userEvent.selectOptions(choice('Left part'), 'J1')
   await expect.element(page.getByRole('heading', { name: 'Connect to' })).toBeVisible()
   await userEvent.fill(page.getByRole('searchbox', { name: 'Find target part' }), 'j7')
-  await userEvent.click(page.getByRole('option', { name: /^J7/ }).last())
+  await userEvent.click(page.getByRole('listbox', { name: 'Target parts' }).getByRole('option', { name: /^J7/ }))
   await expect.element(page.getByText('All 4 pins agree by net name')).toBeVisible()
-  expect(step()?.textContent).toBe('Set the pins')
+  expect(step()).toBe('Set the pins')
 
   await userEvent.selectOptions(choice('Pin on J7 for pin 1'), '4')
   await expect.element(page.getByText('Different power or ground nets')).toBeVisible()
@@ -54,7 +56,13 @@ test('two boards are connected pin by pin, and looked at again when one of them 
   expect(await seriousProblems()).toEqual([])
   await userEvent.click(button('Save connection'))
   await expect.element(button('Saved connections (1)')).toBeVisible()
-  await expect.poll(() => step()?.textContent).toBe('Saved')
+  await expect.poll(step).toBe('Saved')
+
+  await userEvent.click(button('Close'))
+  await expect.element(choice('Left part')).toHaveValue('')
+  const file = JSON.parse(await client.readFile(id, LINKS)) as PartLinksFile
+  useUiStore.getState().setPartLinkFocus({ projectId: id, linkId: file.links[0]?.id ?? '' }) // as the history does
+  await expect.element(choice('Left part')).toHaveValue('J1')
 
   await write('sensor.kicad_pcb', connectorBoard({ ref: 'J7', nets: ['GND', 'SCL', 'SDA', '+3V3'] }))
   await expect.element(page.getByText(/^Needs review: Pin 2 of J7 is on SCL, no longer on SDA/)).toBeVisible()

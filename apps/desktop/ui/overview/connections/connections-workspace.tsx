@@ -7,6 +7,7 @@ import { Legend, type LegendItem } from '../../kit/legend.tsx'
 import { LoadError } from '../../kit/load-error.tsx'
 import { Spinner } from '../../kit/marks.tsx'
 import { Status } from '../../kit/status.tsx'
+import { timelineEntryLabel } from '../history/timeline.ts'
 import { BoardPairView, type PairSide } from '../pairs/board-pair-view.tsx'
 import { partCenter } from '../pairs/pair-parts.ts'
 import { pairLinkLines, type PairLine, pairPinLines } from '../pairs/part-lines.ts'
@@ -77,7 +78,7 @@ export function ConnectionsWorkspace({ projectId }: { projectId: string }) {
         )}
         <ColourGuide baseline={(connections.views.left.data ?? connections.views.right.data)?.baseline} />
       </div>
-      <div className="relative flex min-h-0 flex-1 gap-3 px-(--zq-canvas-gutter) pb-6 @max-3xl:flex-col">
+      <div className="relative flex min-h-0 flex-1 gap-3 px-(--zq-canvas-gutter) pb-6 max-[780px]:flex-col">
         {isListOpen && <LinkList {...{ projectId, connections }} suggesting={isSuggesting} />}
         <Boards connections={connections} showsLines={showsLines} />
         <SidePanel connections={connections} />
@@ -147,7 +148,7 @@ function SidePanel({ connections }: { connections: Connections }) {
   const frame = (label: string, content: ReactNode, key?: string) => (
     <aside
       key={key}
-      className="zq-panel zq-float flex-none @max-5xl:w-72 @max-3xl:h-80 @max-3xl:w-full"
+      className="zq-panel zq-float flex-none min-[781px]:@max-5xl:w-72 max-[780px]:h-80 max-[780px]:w-full"
       aria-label={label}
       data-side-panel
       onKeyDown={onKeyDown}
@@ -197,14 +198,16 @@ function UnreachableLink({ shown, busy, onRemove }: UnreachableProps) {
 
 /** What the colours mean. Where the drawings mark changes, it names the revision beside which they do. */
 function ColourGuide({ baseline }: Pick<BoardView, 'baseline'>) {
+  const kind = baseline?.ref.startsWith('export:') ? 'export' : 'git'
+  const revision = baseline && timelineEntryLabel({ kind, title: baseline.label })
   const items: LegendItem[] = [
-    ...(baseline
+    ...(revision
       ? [
-          { tone: 'new', label: 'New', hint: `Not on ${baseline.label}` },
-          { tone: 'changed', label: 'Changed', hint: `Different from ${baseline.label}` },
+          { tone: 'new', label: 'New', hint: `Not on ${revision}` },
+          { tone: 'changed', label: 'Changed', hint: `Different from ${revision}` },
         ]
       : []),
-    { tone: 'existing', label: baseline ? 'Existing' : 'Part' },
+    { tone: 'existing', label: revision ? 'Existing' : 'Part' },
     { tone: 'connector', label: 'Connector' },
     { tone: 'candidate', label: 'Likely match' },
     { tone: 'linked', label: 'Connected' },
