@@ -7,7 +7,7 @@ import * as z from 'zod'
 import { isBoard } from '../boards.ts'
 import { linkImpacts } from '../part-links/link-impacts.ts'
 import { savedLinks } from '../part-links/saved-links.ts'
-import { checkRevision, compareRevisions, countChanges } from '../revisions/compare.ts'
+import { checkRevision, compareRevisions, countChanges, viewOf } from '../revisions/compare.ts'
 import { boardHistory, type Revision, revisionNamed } from '../revisions/revisions.ts'
 import { savePoint } from '../revisions/saved-points.ts'
 import { defineTool } from './tool.ts'
@@ -28,6 +28,9 @@ export const boardRevisionTimeline = defineTool({
   readOnly: true,
   async run({ pcbPath: path, limit }, { project }) {
     const { revisions, truncated, problems } = await boardHistory(project, path, limit)
+    // Whoever opens a history sees the last of the older revisions first: it is drawn while the changes are counted.
+    const [first] = revisions.slice(-2, -1)
+    if (first) viewOf(first).catch(() => {}) // told below
     const checked = await mapWithLimit(revisions, READ_AHEAD, async (revision) => ({
       revision,
       problem: await checkRevision(revision).then(() => undefined, messageOf),
@@ -81,8 +84,11 @@ export const boardRevisionSave = defineTool({
   description: 'Keeps a board file as it is now, so that later changes can be compared with it.',
   args: z.object({ pcbPath, label: text(1, 200).describe('What it is called in the history.') }),
   answer: RevisionSaved,
-  async run({ pcbPath: path, label }, { project }) {
+  async run({ pcbPath: path, label }, { project, events }) {
     if (!isBoard(await project.read(path))) throw new Error(`${path} is no KiCad board.`)
-    return savePoint(project, label, [path])
+    const saved = await savePoint(project, label, [path])
+    // The board is the same, but not its history: whoever shows that looks again.
+    if (saved.created) events.emit({ topic: 'project.changed', projectId: project.id, paths: [path] })
+    return saved
   },
 })
