@@ -234,7 +234,7 @@ export function MapCanvas(props: Props) {
           })}
         </Surface>
       </div>
-      <footer className="pointer-events-none z-1 flex h-18 flex-none items-center gap-4 px-(--zq-canvas-gutter)">
+      <footer className="pointer-events-none z-1 flex h-18 flex-none items-center gap-4 bg-linear-to-t from-bg from-60% to-transparent px-(--zq-canvas-gutter)">
         <ViewControls
           camera={camera}
           onReset={arrangement.hasSavedPlaces ? arrangement.reset : undefined}
