@@ -9,6 +9,9 @@ export const routeCandidatePath = (runId: string): string => `.orvenix/runs/${ru
 
 export const routeDrawingPath = (runId: string): string => `.orvenix/runs/${runId}/candidate.svg`
 
+/** Its recording, as JSON lines. */
+export const routeFramesPath = (runId: string): string => `.orvenix/runs/${runId}/frames.jsonl`
+
 /** The answer of "route_run": its nets as in the result of the run, and what it has done to the board. */
 export const RoutedNets = RouteResult.pick({ runId: true, complete: true, open: true }).extend({
   /** Whether the candidate differs from the saved PCB. */

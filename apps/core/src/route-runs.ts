@@ -3,6 +3,7 @@ import { join } from 'node:path'
 import { directoryPrefix } from '@orvenix/common/project-paths'
 import { BoardSourceSelection } from '@orvenix/model/assembly'
 import { dateTime, Hash, someText } from '@orvenix/model/fields'
+import { routeFramesPath } from '@orvenix/model/route-runs'
 import { RouteResult, type RouteRunLine } from '@orvenix/model/routing'
 import * as z from 'zod'
 import type { Board } from './boards.ts'
@@ -128,7 +129,7 @@ export class RouteRuns {
 
   async #recorded(run: RouteRun): Promise<string[]> {
     const project = this.#projects.get(run.projectId)
-    const path = directoryPrefix(run.directory) + framesPath(run.id)
+    const path = directoryPrefix(run.directory) + routeFramesPath(run.id)
     return (await project.find(path)) ? (await project.read(path)).toString().split('\n') : []
   }
 }
@@ -181,5 +182,3 @@ function frameNumber(line: string): number | undefined {
 
 /** Also where its candidate lies. */
 const runFolder = (id: string) => `.orvenix/runs/${id}`
-
-export const framesPath = (id: string): string => `${runFolder(id)}/frames.jsonl`

@@ -3,6 +3,7 @@ import { join } from 'node:path'
 import { setTimeout } from 'node:timers/promises'
 import { fileURLToPath } from 'node:url'
 import { parse, serialize } from '@orvenix/common/kicad/tree'
+import { routeFramesPath } from '@orvenix/model/route-runs'
 import { type RouteProgressKind, RouteRunLine } from '@orvenix/model/routing'
 import { expect, vi } from 'vitest'
 import * as z from 'zod'
@@ -10,7 +11,7 @@ import { type TestApp, testWith } from '../../../../tests/served-routes.ts'
 import { inspectRouteReview } from '../../../desktop/data/inspections/route-review.ts'
 import { pcbToolJson, runTool } from '../../../desktop/data/inspections/tool-reply.ts'
 import { Board } from '../boards.ts'
-import { framesPath, Recording } from '../route-runs.ts'
+import { Recording } from '../route-runs.ts'
 
 const test = testWith({ samples: fileURLToPath(new URL('../../samples', import.meta.url)) })
 const PCB = 'board.kicad_pcb'
@@ -48,6 +49,7 @@ test('a board is routed beside the saved one, which a user can then replace', as
 
   const review = await inspectRouteReview(client, projectId, runId)
   expect(review).toMatchObject({ canApply: true, applied: false, openNets: [] })
+  expect(review.quality).toMatch(/^15 of 15 nets routed\n\d+ mm of track in \d+ segments\n\d+ vias$/)
   const apply = () =>
     client.callTool('route_apply', { projectId, runId, expectedPcbRevision: review.expectedPcbRevision })
   // Under other rules it has to be routed again.
@@ -67,7 +69,7 @@ test('the files of a run go with its record', async ({ app: { core } }) => {
   const project = await core.projects.create({ name: 'Timer' })
   for (let run = 1; run <= 21; run++) {
     core.routeRuns.begin(`run ${run}`, new Board(project), { startingPcbRevision: 'a'.repeat(64) })
-    await project.change((writer) => writer.write(framesPath(`run ${run}`), ''))
+    await project.change((writer) => writer.write(routeFramesPath(`run ${run}`), ''))
   }
   expect(core.routeRuns.list(project.id).map(({ id }) => id)).not.toContain('run 1')
   const kept = () => readdir(join(project.folder, '.orvenix/runs'))

@@ -1,7 +1,13 @@
 import { PCB_PATH } from '@orvenix/model/project-files'
 import { randomUUID } from 'node:crypto'
 import { Hash } from '@orvenix/model/fields'
-import { RoutedNets, routeCandidatePath, routeDrawingPath, RouteStatus } from '@orvenix/model/route-runs'
+import {
+  RoutedNets,
+  routeCandidatePath,
+  routeDrawingPath,
+  routeFramesPath,
+  RouteStatus,
+} from '@orvenix/model/route-runs'
 import { PcbSaveResult } from '@orvenix/model/pcb-inspection'
 import type { RouteCinemaLine } from '@orvenix/model/routing'
 import * as z from 'zod'
@@ -13,7 +19,7 @@ import { canRefill } from '../kicad/installed.ts'
 import { refilled } from '../kicad/zones.ts'
 import { inWorker } from '../heavy/in-worker.ts'
 import { logError } from '../log-error.ts'
-import { framesPath, type RouteRun } from '../route-runs.ts'
+import type { RouteRun } from '../route-runs.ts'
 import { expectedPcb, expectedSourceSha256, projectSettings } from './saved-pcb.ts'
 import { defineTool } from './tool.ts'
 
@@ -68,7 +74,7 @@ export const routeRun = defineTool({
       await board.project.change(async (writer) => {
         await writer.write(board.prefix + routeCandidatePath(id), candidate)
         await writer.write(drawing, picture)
-        await writer.write(board.prefix + framesPath(id), run.recording.lines.join('\n'))
+        await writer.write(board.prefix + routeFramesPath(id), run.recording.lines.join('\n'))
       })
       routeRuns.update(id, { status: 'completed', candidateSha256: sha256(candidate), result })
       events.emit({ topic: 'route.done', result })
@@ -78,7 +84,7 @@ export const routeRun = defineTool({
       const reason = cancelled.aborted ? 'The routing was cancelled.' : (error as Error).message
       run.recording.add({ kind: 'error', runId: id, message: reason })
       await board.project
-        .change((writer) => writer.write(board.prefix + framesPath(id), run.recording.lines.join('\n')))
+        .change((writer) => writer.write(board.prefix + routeFramesPath(id), run.recording.lines.join('\n')))
         .catch(logError) // why the run has ended counts for more than its film
       routeRuns.update(id, { status: cancelled.aborted ? 'interrupted' : 'failed', error: reason })
       throw new Error(reason, { cause: error })

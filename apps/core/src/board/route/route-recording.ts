@@ -1,5 +1,6 @@
 import { round } from '@orvenix/common/kicad/tree'
 import { bounds, type Box, type Point } from '@orvenix/common/polygons'
+import { routeFramesPath } from '@orvenix/model/route-runs'
 import type { CinemaShape, RouteCinemaLine, RouteProgressEvent, RouteResult } from '@orvenix/model/routing'
 import { padShapes } from '../pcb/pads.ts'
 import type { RoutedTrack, RoutedVia, RouteStep, Routing } from './router.ts'
@@ -75,6 +76,14 @@ export class RouteRecording {
   end({ nets, open }: Pick<Routing, 'nets' | 'open'>): RouteResult {
     this.#frame({ kind: 'done' })
     const traces = this.#latest.filter(({ k }) => k === 'trace')
+    const vias = this.#latest.length - traces.length
+    const segments = traces.reduce((count, { pts }) => count + pts.length / 2 - 1, 0)
+    const length = traces.reduce((sum, { pts }) => sum + lengthOf(pts), 0) / UNITS
+    const measures = [
+      `${nets.length - open.length} of ${nets.length} nets routed`,
+      `${length.toFixed(0)} mm of track in ${segments} segments`,
+      `${vias} vias`,
+    ]
     return {
       runId: this.#runId,
       router: 'qel_router',
@@ -82,9 +91,10 @@ export class RouteRecording {
       open,
       timedOut: false,
       state: open.length === 0 ? 'complete' : traces.length > 0 ? 'partial' : 'blocked',
+      quality: { text: measures.join('\n'), detailPath: routeFramesPath(this.#runId) },
       stats: {
-        vias: this.#latest.length - traces.length,
-        segments: traces.reduce((count, { pts }) => count + pts.length / 2 - 1, 0),
+        vias,
+        segments,
         wallMs: Math.round(performance.now() - this.#start),
         frames: this.#frames,
         framesThrottled: this.#skipped,
@@ -135,6 +145,14 @@ export class RouteRecording {
     const box = { minX: x - radius, minY: y - radius, maxX: x + radius, maxY: y + radius }
     return { k: 'via', layer: -1, net: this.#nets.get(net) ?? 0, pts: cornersOf(box) }
   }
+}
+
+function lengthOf(corners: readonly number[]): number {
+  let length = 0
+  for (let at = 2; at < corners.length; at += 2) {
+    length += Math.hypot(corners[at]! - corners[at - 2]!, corners[at + 1]! - corners[at - 1]!)
+  }
+  return length
 }
 
 /** In recordings y grows upwards. */
