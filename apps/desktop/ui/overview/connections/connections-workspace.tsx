@@ -1,8 +1,9 @@
 import type { BoardView, ListedPartLink } from '@orvenix/model/board-workspace'
-import { type KeyboardEvent, type ReactNode, useState } from 'react'
+import { type KeyboardEvent, type ReactNode, useEffect, useRef, useState } from 'react'
 import { DisclosureSummary } from '../../kit/disclosure-summary.tsx'
 import { Button } from '../../kit/button.tsx'
 import { EmptyState } from '../../kit/empty-state.tsx'
+import { focusIfLost } from '../../kit/focus.ts'
 import { Legend, type LegendItem } from '../../kit/legend.tsx'
 import { LoadError } from '../../kit/load-error.tsx'
 import { Spinner } from '../../kit/marks.tsx'
@@ -141,13 +142,20 @@ function linesFor({ choice, links, views, shown, check, sourceSide, source, targ
 }
 
 function SidePanel({ connections }: { connections: Connections }) {
-  const { source, sourceEnd, shown, busy } = connections
+  const { source, target, sourceEnd, shown, busy } = connections
+  const boxRef = useRef<HTMLElement>(null)
+  // What had the focus may have gone with what it did: a row of the list, or the button that saves.
+  useEffect(
+    () => focusIfLost(() => boxRef.current?.querySelector<HTMLElement>('.zq-body :is(.zq-pin-row button, input)')),
+    [source?.ref, target?.ref, shown?.id, shown?.state],
+  )
   const onKeyDown = (event: KeyboardEvent) => {
     if (event.key === 'Escape' && connections.clear()) event.stopPropagation()
   }
   const frame = (label: string, content: ReactNode, key?: string) => (
     <aside
       key={key}
+      ref={boxRef}
       className="zq-panel zq-float flex-none min-[781px]:@max-5xl:w-72 max-[780px]:h-80 max-[780px]:w-full"
       aria-label={label}
       data-side-panel
