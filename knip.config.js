@@ -12,7 +12,6 @@ const builtAhead = [
   'data/accessors/project-order.ts',
   'data/accessors/project-share.ts',
   'data/accessors/projects.ts',
-  'data/accessors/service.ts',
   'data/connection/pairing.ts',
   'data/inspections/inspections.ts',
   'data/inspections/kept-outputs.ts',

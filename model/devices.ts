@@ -278,6 +278,8 @@ export type RelayStatus = z.infer<typeof RelayStatus>
 export const RemoteStatus = z.object({
   /** Whether the remote listener runs, and where. */
   enabled: z.boolean(),
+  /** Why it doesn't, though it should. */
+  error: z.string().optional(),
   host: z.string().optional(),
   port: z.number().optional(),
   setting: RemoteSettings,

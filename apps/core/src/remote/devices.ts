@@ -55,7 +55,8 @@ export class Devices {
   /** Lets one device in, within three minutes. An earlier offer ends. */
   offer(endpoints: CoreEndpoint[]): PairingOffer {
     const token = randomBytes(32).toString('base64url')
-    const code = Array.from({ length: CODE_LENGTH }, () => CODE_SIGNS[randomInt(CODE_SIGNS.length)]).join('')
+    const signs = Array.from({ length: CODE_LENGTH }, () => CODE_SIGNS[randomInt(CODE_SIGNS.length)]).join('')
+    const code = `${signs.slice(0, 4)}-${signs.slice(4)}`
     const expiresAt = now() + OFFER_MS
     this.#offer = { token, code, expiresAt, tries: 0 }
     const query = new URLSearchParams(endpoints.map((endpoint): [string, string] => ['h', endpointBaseUrl(endpoint)]))
@@ -79,7 +80,7 @@ export class Devices {
     const offer = this.#offer
     if (!offer || offer.expiresAt <= now()) throw refused('This code has expired. Show a new one on the computer.')
     const typed = pairingToken.replaceAll(/[\s-]/g, '').toUpperCase()
-    if (digest(pairingToken) !== digest(offer.token) && digest(typed) !== digest(offer.code)) {
+    if (digest(pairingToken) !== digest(offer.token) && digest(typed) !== digest(offer.code.replace('-', ''))) {
       offer.tries++
       if (offer.tries >= TRIES) this.#offer = undefined
       throw refused('This code is wrong.')

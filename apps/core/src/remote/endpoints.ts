@@ -1,4 +1,4 @@
-import { isIPv4 } from 'node:net'
+import { BlockList, isIPv4 } from 'node:net'
 import { type NetworkInterfaceInfo, networkInterfaces } from 'node:os'
 import type { CoreEndpoint, TailscaleState } from '@orvenix/model/devices'
 import { ENDPOINT_KIND_ORDER, type EndpointKind } from '@orvenix/model/endpoints'
@@ -20,7 +20,7 @@ export function endpointsOf(
     addresses
       .filter(({ address }) => isIPv4(address) && (isEverywhere || address === host))
       .map(({ address, internal }): CoreEndpoint => {
-        const kind = internal ? 'loopback' : kindOf(address)
+        const kind = internal ? 'loopback' : kindOf(address, iface)
         const hostname = (kind === 'tailscale' && tailscale?.dnsName) || undefined
         return { host: address, port, kind, iface, default: false, scheme: 'http', hostname }
       }),
@@ -33,9 +33,29 @@ export function endpointsOf(
   return found.toSorted((a, b) => rank(a) - rank(b)).map((endpoint, index) => ({ ...endpoint, default: index === 0 }))
 }
 
-/** Private networks use the range 100.64.0.0/10 for themselves. */
-function kindOf(address: string): EndpointKind {
-  const [a = 0, b = 0] = address.split('.').map(Number)
-  if (a === 100 && b >= 64 && b < 128) return 'tailscale'
-  return a === 10 || (a === 172 && b >= 16 && b < 32) || (a === 192 && b === 168) ? 'lan' : 'other'
+/** Of containers and virtual machines on this computer. Nobody else is in these networks. */
+const VIRTUAL = /^(?:docker|br-|veth|virbr|vmnet|vboxnet|vEthernet)/
+
+/** Tailscale's networks use the range 100.64.0.0/10. */
+function kindOf(address: string, iface: string): EndpointKind {
+  if (VIRTUAL.test(iface)) return 'other'
+  if (TAILSCALE.check(address)) return 'tailscale'
+  return LAN.check(address) ? 'lan' : 'other'
+}
+
+/** Whether only computers near it can have this address. */
+export const isPrivateAddress = (address: string): boolean =>
+  [LAN, TAILSCALE, LOCAL].some((range) => range.check(address, isIPv4(address) ? 'ipv4' : 'ipv6'))
+
+const TAILSCALE = ranges('100.64.0.0/10')
+const LAN = ranges('10.0.0.0/8', '172.16.0.0/12', '192.168.0.0/16')
+const LOCAL = ranges('127.0.0.0/8', '169.254.0.0/16', '::1/128', 'fc00::/7', 'fe80::/10')
+
+function ranges(...subnets: string[]): BlockList {
+  const list = new BlockList()
+  for (const subnet of subnets) {
+    const [network = '', bits] = subnet.split('/')
+    list.addSubnet(network, Number(bits), isIPv4(network) ? 'ipv4' : 'ipv6')
+  }
+  return list
 }

@@ -1,25 +1,35 @@
 import { once } from 'node:events'
 import type { Server } from 'node:http'
-import { hostname, networkInterfaces } from 'node:os'
 import { createAdaptorServer } from '@hono/node-server'
+import { messageOf } from '@orvenix/common/message-of'
 import { createTaskQueue } from '@orvenix/common/tasks'
 import type { CoreEndpoint, RemoteStatus } from '@orvenix/model/devices'
-import type { Settings } from '@orvenix/model/settings'
+import type { RemoteSettings, Settings } from '@orvenix/model/settings'
 import type { Hono } from 'hono'
 import { logError } from '../log-error.ts'
+import { Refusal } from '../refusal.ts'
 import type { Env } from '../request.ts'
 import type { StoredRecord } from '../stored-record.ts'
 import { endpointsOf } from './endpoints.ts'
 import { inspectTailscale, serveThroughTailscale } from './tailscale.ts'
 
+interface Listener {
+  server: Server
+  host: string
+  port: number
+}
+
+/** A device that turns the access off still gets its answer. */
+const LAST_ANSWER_MS = 100
+
 /** The second listener, through which paired devices reach the core service from elsewhere. */
 export class RemoteAccess {
   readonly #settings: StoredRecord<Settings>
   readonly #oneAtATime = createTaskQueue()
-  #listener?: { server: Server; host: string; port: number }
+  #listener?: Listener | undefined
   #app?: Hono<Env>
-  /** The name of this computer in its private network. */
-  #dnsName: string | null = null
+  /** Why the listener isn't open, though the settings want it. */
+  #failure?: string | undefined
 
   constructor({ settings }: { settings: StoredRecord<Settings> }) {
     this.#settings = settings
@@ -28,52 +38,52 @@ export class RemoteAccess {
   /** Begins to follow the settings. */
   async serve(app: Hono<Env>): Promise<void> {
     this.#app = app
-    await this.follow()
+    try {
+      await this.follow(this.#settings.get().remote)
+    } catch (error) {
+      logError(error)
+      this.#failure = messageOf(error)
+    }
   }
 
-  /** Opens, moves or closes the listener, as the settings say now. One that can't be opened stays off. */
-  follow(): Promise<void> {
+  /** Opens, moves or closes the listener. One that can't be opened there is refused, and everything stays as it was. */
+  follow({ enabled, host, port }: RemoteSettings): Promise<void> {
     return this.#oneAtATime(async () => {
-      const { enabled, host, port } = this.#settings.get().remote
-      const open = this.#listener
-      if (open && enabled && open.host === host && open.port === port) return
-      this.#close()
-      if (!enabled || !this.#app) return
-      const server = createAdaptorServer({ fetch: this.#app.fetch }) as Server
-      try {
-        await once(server.listen(port, host), 'listening')
-        server.on('error', logError)
-        this.#listener = { server, host, port }
-      } catch (error) {
-        logError(error)
+      const before = this.#listener
+      if (before && enabled && before.host === host && before.port === port) return
+      this.close()
+      if (enabled && this.#app) {
+        try {
+          this.#listener = await open(this.#app, host, port)
+        } catch (error) {
+          if (before) this.#listener = await open(this.#app, before.host, before.port)
+          throw error
+        }
       }
+      this.#failure = undefined
     })
   }
 
   close(): void {
-    this.#close()
-  }
-
-  #close(): void {
-    this.#listener?.server.close()
-    this.#listener?.server.closeAllConnections()
+    const server = this.#listener?.server
     this.#listener = undefined
+    server?.close()
+    setTimeout(() => server?.closeAllConnections(), LAST_ANSWER_MS).unref()
   }
 
   async status(): Promise<RemoteStatus> {
     const setting = this.#settings.get().remote
     const tailscale = await inspectTailscale(this.#listener?.port)
-    this.#dnsName = tailscale?.dnsName ?? null
     const { host, port } = this.#listener ?? setting
     const preferred = setting.preferredEndpointKind
     return {
       enabled: this.#listener !== undefined,
+      error: this.#failure,
       host,
       port,
       setting,
       endpoints: endpointsOf({ host, port, preferred, tailscale }),
-      tailscale,
-      relay: null, // there is none that it could dial
+      tailscale, // a relay isn't named: there is none that this core service could dial
     }
   }
 
@@ -82,16 +92,27 @@ export class RemoteAccess {
   }
 
   async serveThroughTailscale(enabled: boolean): Promise<RemoteStatus> {
-    await serveThroughTailscale(this.#listener?.port ?? this.#settings.get().remote.port, enabled)
+    const { host, port } = this.#listener ?? this.#settings.get().remote
+    await serveThroughTailscale({ host, port }, enabled)
     return this.status()
   }
+}
 
-  /** Whether a request was meant for this computer: another website's name can be made to lead here. */
-  isOwnHost(host: string): boolean {
-    const { hostname: name } = new URL(`http://${host}`)
-    const bare = name.replace(/^\[|\]$/g, '')
-    const addresses = Object.values(networkInterfaces()).flatMap((found) => found?.map(({ address }) => address) ?? [])
-    const own = hostname().toLowerCase()
-    return ['localhost', own, `${own}.local`, this.#dnsName?.toLowerCase(), ...addresses].includes(bare)
+async function open(app: Hono<Env>, host: string, port: number): Promise<Listener> {
+  const server = createAdaptorServer({ fetch: app.fetch }) as Server
+  server.keepAliveTimeout = 120_000 // as the local one, so that none closes under a request
+  try {
+    await once(server.listen(port, host), 'listening')
+  } catch (error) {
+    const reason = REASONS[(error as NodeJS.ErrnoException).code ?? ''] ?? messageOf(error)
+    throw new Refusal(409, 'port_closed', `Remote access can’t use port ${port} of ${host}: ${reason}`)
   }
+  server.on('error', logError)
+  return { server, host, port }
+}
+
+const REASONS: Record<string, string> = {
+  EADDRINUSE: 'another program does.',
+  EACCES: 'the system keeps it for itself. Choose one above 1023.',
+  EADDRNOTAVAIL: 'this computer has no such address now.',
 }

@@ -47,10 +47,14 @@ export async function inspectTailscale(port: number | undefined): Promise<Tailsc
 }
 
 /** Has HTTPS of the private network lead to the remote listener, or ends that. */
-export async function serveThroughTailscale(port: number, enabled: boolean): Promise<void> {
+export async function serveThroughTailscale(
+  { host, port }: { host: string; port: number },
+  enabled: boolean,
+): Promise<void> {
   const program = findProgram(['tailscale'])
   if (!program) throw new Refusal(409, 'no_tailscale', 'Tailscale is not installed on this machine.')
-  const args = enabled ? ['serve', '--bg', '--https=443', `http://127.0.0.1:${port}`] : ['serve', '--https=443', 'off']
+  const address = `http://${host === '0.0.0.0' || host === '::' ? '127.0.0.1' : host}:${port}`
+  const args = enabled ? ['serve', '--bg', '--https=443', address] : ['serve', '--https=443', 'off']
   try {
     await run(program, args, { timeout: PATIENCE_MS })
   } catch (error) {

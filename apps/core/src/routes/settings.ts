@@ -18,9 +18,9 @@ export const settingsRoutes = ({ settings, remote }: Pick<Core, 'settings' | 're
   return new Hono<Env>()
     .get('/settings', (c) => c.json(settings.get()))
     .patch('/settings', async (c) => {
-      const changed = change(await jsonBody(c, z.record(z.string(), z.unknown())))
-      await remote.follow()
-      return c.json(changed)
+      const fields = await jsonBody(c, z.record(z.string(), z.unknown()))
+      if ('remote' in fields) await remote.follow(checked({ ...settings.get(), ...fields }, Settings).remote)
+      return c.json(change(fields))
     })
     .put('/settings/agent-preference', async (c) => {
       const { agentId, model } = await jsonBody(c, AgentPreference)

@@ -3,15 +3,7 @@ import type { SpeechCloudKeyInput } from '@orvenix/model/speech'
 import { useMutation, useQuery, useQueryClient } from '@tanstack/react-query'
 import { useMemo } from 'react'
 import { useCoreClient } from '../connection/provider.tsx'
-import {
-  devicesKey,
-  remoteKey,
-  routersKey,
-  settingsKey,
-  speechKey,
-  refresh,
-  writeAnswer,
-} from '../connection/query-keys.ts'
+import { routersKey, settingsKey, speechKey, refresh, writeAnswer } from '../connection/query-keys.ts'
 
 /** The id by which the core service's computer is known for good; null when it tells none. */
 export function useCoreIdentity() {
@@ -89,13 +81,3 @@ export function useSpeechSetup() {
 
 /** Gives the function that has a recording written down. */
 export const useTranscribeSpeech = () => useCoreClient().transcribeSpeech
-
-export function useDevices(enabled = true) {
-  const client = useCoreClient()
-  return useQuery({ queryKey: devicesKey, queryFn: () => client.listDevices(), enabled })
-}
-
-export function useRemoteState(enabled = true) {
-  const client = useCoreClient()
-  return useQuery({ queryKey: remoteKey, queryFn: () => client.remoteState(), enabled })
-}

@@ -10,6 +10,7 @@ import { askAboutSurface } from '../../state/assistant.ts'
 import { SCREENS } from '../../state/screens.ts'
 import { SETTINGS_SECTIONS, type SettingsSection } from '../../state/tables.ts'
 import { useUiStore } from '../../state/ui-store.ts'
+import { RemoteBadge, RemoteSection } from '../remote/remote-section.tsx'
 import { AgentsSection } from './agents-section.tsx'
 import { AppearanceSection } from './appearance-section.tsx'
 import { CoreSection } from './core-section.tsx'
@@ -24,6 +25,8 @@ interface Section {
   label: string
   /** Null: it has a window of its own, or there is none yet. */
   Content: ComponentType<SectionProps> | null
+  /** Stands beside the heading, and tells how things are. */
+  Mark?: ComponentType
   /** Its changes wait for "Save". */
   saves: boolean
 }
@@ -33,7 +36,7 @@ const SECTIONS: Record<SettingsSection, Section> = {
   kicad: { label: 'KiCad & ngspice', Content: ToolsSection, saves: true },
   router: { label: 'Routers', Content: CoreSection, saves: true },
   auth: { label: 'Account', Content: null, saves: false },
-  remote: { label: 'Remote access', Content: null, saves: false },
+  remote: { label: 'Remote access', Content: RemoteSection, Mark: RemoteBadge, saves: false },
   voice: { label: 'Voice', Content: VoiceSection, saves: true },
   appearance: { label: 'Appearance', Content: AppearanceSection, saves: true },
   privacy: { label: 'Privacy', Content: PrivacySection, saves: true },
@@ -68,7 +71,7 @@ function OpenSettings() {
   }, [refetch])
 
   const section = SECTIONS[chosen].Content ? chosen : 'agents'
-  const { label, Content, saves } = SECTIONS[section]
+  const { label, Content, Mark, saves } = SECTIONS[section]
   const isDirty =
     (draft !== undefined && settings.data !== undefined && isChanged(draft, settings.data)) || themeId !== themeBefore
   const isSaving = patch.isPending
@@ -131,7 +134,10 @@ function OpenSettings() {
           </nav>
           <div className="flex min-h-0 min-w-0 flex-1 flex-col">
             <div className="@container min-h-0 flex-1 overflow-auto p-6">
-              <h2 className="pb-2 text-xl">{label}</h2>
+              <div className="flex flex-wrap items-center gap-2 pb-2">
+                <h2 className="text-xl">{label}</h2>
+                {Mark && <Mark />}
+              </div>
               {draft && Content ? (
                 <Content
                   key={`${section} ${resets}`}
@@ -144,31 +150,33 @@ function OpenSettings() {
                 <Spinner />
               )}
             </div>
-            <footer className="flex flex-none flex-wrap items-center gap-2 border-t border-line px-6 py-3">
-              {projectId && (
-                <Button variant="ghost" size="sm" disabled={isDirty || isSaving} onClick={ask}>
-                  <Icon name="sparkles" width={15} height={15} aria-hidden />
-                  Ask about these settings
-                </Button>
-              )}
-              {projectId && isDirty && (
-                <small className="max-w-64 text-muted">
-                  Save or reset your changes before leaving Settings to ask.
-                </small>
-              )}
-              {saves && (
-                <div className="ms-auto flex items-center gap-2">
-                  {patch.isError && <Status state="failed">{refusalOf(patch.error)}</Status>}
-                  {patch.isSuccess && !isDirty && <Status state="saved">Saved</Status>}
-                  <Button variant="ghost" disabled={!isDirty || isSaving} onClick={reset}>
-                    Reset
+            {(projectId || saves) && (
+              <footer className="flex flex-none flex-wrap items-center gap-2 border-t border-line px-6 py-3">
+                {projectId && (
+                  <Button variant="ghost" size="sm" disabled={isDirty || isSaving} onClick={ask}>
+                    <Icon name="sparkles" width={15} height={15} aria-hidden />
+                    Ask about these settings
                   </Button>
-                  <Button variant="primary" disabled={!isDirty || isSaving} onClick={save}>
-                    {isSaving ? 'Saving...' : 'Save'}
-                  </Button>
-                </div>
-              )}
-            </footer>
+                )}
+                {projectId && isDirty && (
+                  <small className="max-w-64 text-muted">
+                    Save or reset your changes before leaving Settings to ask.
+                  </small>
+                )}
+                {saves && (
+                  <div className="ms-auto flex items-center gap-2">
+                    {patch.isError && <Status state="failed">{refusalOf(patch.error)}</Status>}
+                    {patch.isSuccess && !isDirty && <Status state="saved">Saved</Status>}
+                    <Button variant="ghost" disabled={!isDirty || isSaving} onClick={reset}>
+                      Reset
+                    </Button>
+                    <Button variant="primary" disabled={!isDirty || isSaving} onClick={save}>
+                      {isSaving ? 'Saving...' : 'Save'}
+                    </Button>
+                  </div>
+                )}
+              </footer>
+            )}
           </div>
         </div>
       </Dialog>

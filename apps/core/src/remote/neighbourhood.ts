@@ -1,0 +1,53 @@
+import { isIP } from 'node:net'
+import { hostname, networkInterfaces } from 'node:os'
+import { now } from '../clock.ts'
+import { isPrivateAddress } from './endpoints.ts'
+import { inspectTailscale } from './tailscale.ts'
+
+const LOOK_AGAIN_MS = 60_000
+
+/** Tells this computer's own names, and those of computers near it, from all others. */
+export class Neighbourhood {
+  /** This computer's name in its private network, which may come up at any time. */
+  #dnsName = ''
+  #lookedAt = -Infinity
+
+  /** Whether a request was meant for this computer: another website's name can be made to lead here. */
+  async isOwnHost(host: string): Promise<boolean> {
+    const name = nameIn(`http://${host}`)
+    return name !== null && (this.#isOwn(name) || (await this.#privateName()) === name)
+  }
+
+  /**
+   * Whether a page may ask from a browser. A browser that works with several computers has its page from one of them;
+   * what lies on the web has no business here.
+   */
+  async isNearPage(origin: string): Promise<boolean> {
+    const name = nameIn(origin)
+    if (name === null) return false
+    if (this.#isOwn(name) || (isIP(name) ? isPrivateAddress(name) : !name.includes('.') || name.endsWith('.local'))) {
+      return true
+    }
+    const network = (await this.#privateName()).replace(/^[^.]*/, '')
+    return network !== '' && name.endsWith(network)
+  }
+
+  #isOwn(name: string): boolean {
+    const own = hostname().toLowerCase()
+    const addresses = Object.values(networkInterfaces()).flatMap((found) => found?.map(({ address }) => address) ?? [])
+    return ['localhost', own, `${own}.local`, this.#dnsName.split('.')[0], ...addresses].includes(name)
+  }
+
+  async #privateName(): Promise<string> {
+    if (now() - this.#lookedAt > LOOK_AGAIN_MS) {
+      this.#lookedAt = now()
+      this.#dnsName = (await inspectTailscale(undefined))?.dnsName?.toLowerCase() ?? ''
+    }
+    return this.#dnsName
+  }
+}
+
+/** The host of an address, in lower case and without a port; null when there is none. */
+function nameIn(address: string): string | null {
+  return URL.canParse(address) ? new URL(address).hostname.replace(/^\[|\]$/g, '').toLowerCase() || null : null
+}

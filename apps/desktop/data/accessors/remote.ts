@@ -1,0 +1,78 @@
+import type { RemoteSettings, Settings } from '@orvenix/model/settings'
+import { useMutation, useQuery, useQueryClient } from '@tanstack/react-query'
+import { useEffect, useEffectEvent } from 'react'
+import { useCoreClient } from '../connection/provider.tsx'
+import { devicesKey, refresh, remoteKey, settingsKey, writeAnswer } from '../connection/query-keys.ts'
+
+/** The phones and browsers that may come in from elsewhere. */
+export function useDevices() {
+  const client = useCoreClient()
+  return useQuery({ queryKey: devicesKey, queryFn: () => client.listDevices() })
+}
+
+/** Where this computer is reached from elsewhere. */
+export function useRemoteState() {
+  const client = useCoreClient()
+  return useQuery({ queryKey: remoteKey, queryFn: () => client.remoteState() })
+}
+
+/** Changes how this computer is reached. Changes wait for each other, so that none takes back the one before. */
+export function useChangeRemote() {
+  const client = useCoreClient()
+  const cache = useQueryClient()
+  return useMutation({
+    scope: { id: 'remote' },
+    mutationFn: async (change: Partial<RemoteSettings>) => {
+      const { remote } = cache.getQueryData<Settings>(settingsKey) ?? (await client.getSettings())
+      return client.patchSettings({ remote: { ...remote, ...change } })
+    },
+    onSuccess: (settings) => writeAnswer(cache, settingsKey, settings),
+    onSettled: () => refresh(cache, remoteKey),
+  })
+}
+
+/** Has HTTPS of the private network lead here, or ends that. */
+export function useTailscaleServe() {
+  const client = useCoreClient()
+  const cache = useQueryClient()
+  return useMutation({
+    mutationFn: (enabled: boolean) => client.serveThroughTailscale(enabled),
+    onSuccess: (status) => writeAnswer(cache, remoteKey, status),
+  })
+}
+
+export function useRevokeDevice() {
+  const client = useCoreClient()
+  const cache = useQueryClient()
+  return useMutation({
+    mutationFn: (id: string) => client.revokeDevice(id),
+    onSettled: () => refresh(cache, devicesKey),
+  })
+}
+
+/** Asks for a code that lets one device in. */
+export function useStartPairing() {
+  const client = useCoreClient()
+  return useMutation({ mutationFn: () => client.startPairing() })
+}
+
+/** Gives the function that withdraws the code on show; it lapses by itself, too. */
+export function useCancelPairing(): () => void {
+  const client = useCoreClient()
+  return () => void client.cancelPairing().catch(() => {})
+}
+
+/** Tells of each device that gets in while the caller is shown. */
+export function useDevicePaired(onPaired: (label: string) => void): void {
+  const client = useCoreClient()
+  const cache = useQueryClient()
+  const tell = useEffectEvent(onPaired)
+  useEffect(() => {
+    const events = client.subscribe(['device.*'], (event) => {
+      if (event.topic !== 'device.paired') return
+      refresh(cache, devicesKey)
+      tell(event.label)
+    })
+    return () => events.close()
+  }, [client, cache])
+}

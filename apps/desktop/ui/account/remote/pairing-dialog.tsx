@@ -1,0 +1,103 @@
+import type { PairingOffer } from '@orvenix/model/devices'
+import type { RemoteSettings } from '@orvenix/model/settings'
+import { useEffect, useMemo, useState } from 'react'
+import { useDevicePaired } from '../../../data/accessors/remote.ts'
+import { useCore } from '../../../data/connection/provider.tsx'
+import { Button } from '../../kit/button.tsx'
+import { cn } from '../../kit/cn.ts'
+import { Dialog } from '../../kit/dialog.tsx'
+import { FeedbackNotice } from '../../kit/feedback-notice.tsx'
+import { Icon } from '../../kit/icon.tsx'
+import { copyText } from '../../widgets/clipboard.ts'
+import { EndpointList } from '../settings/widgets.tsx'
+import { unreachableReason } from './endpoint-labels.ts'
+import { qrSvg } from './qr-code.ts'
+
+const TICK_MS = 500
+const COPIED_MS = 1500
+
+interface Props {
+  pairing: PairingOffer
+  setting: RemoteSettings
+  onClose: () => void
+}
+
+/** Shows a code until a device has come in with it. */
+export function PairingDialog({ pairing, setting, onClose }: Props) {
+  const [paired, setPaired] = useState<string>()
+  useDevicePaired(setPaired)
+  return (
+    <Dialog open title="Pair a device" className="w-[460px]" onClose={onClose}>
+      {paired === undefined ? (
+        <Offer {...{ pairing, setting }} />
+      ) : (
+        <>
+          <p role="status" className="text-lg font-medium break-words">
+            {paired} is paired
+          </p>
+          <p className="pt-1 text-muted">It can now reach this machine while remote access is on.</p>
+          <div className="zq-actions pt-4">
+            <Button variant="primary" onClick={onClose}>
+              Done
+            </Button>
+          </div>
+        </>
+      )}
+    </Dialog>
+  )
+}
+
+function Offer({ pairing, setting }: Omit<Props, 'onClose'>) {
+  const { url, code, expiresAt, endpoints } = pairing
+  const { host } = useCore()
+  const left = useTimeLeft(expiresAt)
+  const [isCopied, setCopied] = useState(false)
+  const markup = useMemo(() => qrSvg(url), [url])
+  const isOver = left <= 0
+  const warning = unreachableReason(setting, endpoints)
+
+  useEffect(() => {
+    if (!isCopied) return undefined
+    const timer = setTimeout(() => setCopied(false), COPIED_MS)
+    return () => clearTimeout(timer)
+  }, [isCopied])
+
+  return (
+    <>
+      <p>
+        In the Tallvine app on your phone, tap <b>Scan</b> and point it at this code, or send it the link.
+      </p>
+      <div className="flex flex-col items-center gap-1 border-b border-line py-4">
+        <div className={cn('w-[220px]', isOver && 'opacity-30')} dangerouslySetInnerHTML={{ __html: markup }} />
+        <p className="pt-3 font-mono text-xl tracking-[0.25em] select-text">{code}</p>
+        <p className="zq-hint">{isOver ? 'This code has expired.' : `Expires in ${Math.ceil(left / 1000)}s`}</p>
+        <Button
+          size="sm"
+          className="mt-2"
+          disabled={isOver}
+          onClick={() =>
+            void copyText(host, url).then(
+              () => setCopied(true),
+              () => {},
+            )
+          }
+        >
+          <Icon name="copy" width={15} height={15} aria-hidden />
+          {isCopied ? 'Copied' : 'Copy link'}
+        </Button>
+      </div>
+      <h3 className="pt-3 pb-1">Reachable at</h3>
+      <EndpointList endpoints={endpoints} />
+      {warning && <FeedbackNotice tone="warning" title={warning} className="mt-3" />}
+    </>
+  )
+}
+
+function useTimeLeft(end: string): number {
+  const [now, setNow] = useState(() => Date.now())
+  useEffect(() => {
+    const timer = setInterval(() => setNow(Date.now()), TICK_MS)
+    return () => clearInterval(timer)
+  }, [])
+  return Date.parse(end) - now
+}

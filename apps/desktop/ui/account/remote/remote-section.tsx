@@ -1,0 +1,164 @@
+import { REMOTE_DEFAULT_PORT } from '@orvenix/model/endpoints'
+import { NotificationSettings, RemoteSettings } from '@orvenix/model/settings'
+import { useChangeRemote, useRemoteState, useTailscaleServe } from '../../../data/accessors/remote.ts'
+import { usePatchSettings, useSettings } from '../../../data/accessors/service.ts'
+import { CoreHttpError } from '../../../data/connection/http-error.ts'
+import { EmptyState } from '../../kit/empty-state.tsx'
+import { FeedbackNotice } from '../../kit/feedback-notice.tsx'
+import { Select } from '../../kit/field.tsx'
+import { Badge, Spinner } from '../../kit/marks.tsx'
+import { EndpointList, Row } from '../settings/widgets.tsx'
+import { KIND_LABEL, preferableKinds, unreachableReason } from './endpoint-labels.ts'
+import { PairedDevices } from './paired-devices.tsx'
+import { RelayRow } from './relay-row.tsx'
+import { daemonError, portIn } from './remote-labels.ts'
+import { SavedText } from './saved-text.tsx'
+import { TailscaleRow } from './tailscale-row.tsx'
+
+/** Stands beside the section's heading. */
+export function RemoteBadge() {
+  const { data: status } = useRemoteState()
+  return status?.enabled ? (
+    <Badge tone="success">{`listening on ${status.host}:${status.port}`}</Badge>
+  ) : (
+    <Badge>off</Badge>
+  )
+}
+
+/** How phones and other browsers reach this computer, and which of them may. Everything here acts at once. */
+export function RemoteSection() {
+  const remote = useRemoteState()
+  const settings = useSettings()
+  const change = useChangeRemote()
+  const patch = usePatchSettings()
+  const serve = useTailscaleServe()
+  const { data: status } = remote
+
+  if (remote.error instanceof CoreHttpError && remote.error.code === 'local_only') {
+    return (
+      <EmptyState title="Set up at the computer itself">
+        Open Tallvine on the computer that this page works with to see its paired devices and how it is reached.
+      </EmptyState>
+    )
+  }
+  const setting = settings.data?.remote ?? RemoteSettings.parse({})
+  const notifications = settings.data?.notifications ?? NotificationSettings.parse({})
+  // Whoever changes one field sends them all: those of settings that aren't loaded yet would be lost.
+  const isBusy = change.isPending || patch.isPending || !settings.data
+  const warning = remote.isPending ? null : unreachableReason(setting, status?.endpoints ?? [])
+  const kinds = preferableKinds(status?.endpoints ?? [])
+  const failure = serve.error ?? change.error ?? patch.error
+
+  const forget = () => {
+    for (const action of [change, patch, serve]) action.reset()
+  }
+  const apply = (fields: Partial<RemoteSettings>, done?: () => void) => {
+    forget()
+    change.mutate(fields, { onSettled: done })
+  }
+
+  return (
+    <>
+      <p className="text-muted">
+        Lets the Tallvine phone app reach this machine. Intended for a Tailscale tailnet or a trusted LAN — the
+        connection is not encrypted on its own, so do not forward this port to the internet. Paired phones can do
+        everything the desktop can.
+      </p>
+      <div className="flex flex-col gap-3 py-3">
+        <label className="flex items-start gap-2">
+          <input
+            type="checkbox"
+            disabled={isBusy}
+            checked={setting.enabled}
+            onChange={({ target }) => apply({ enabled: target.checked })}
+          />
+          Allow phones to connect
+        </label>
+        <label className="flex items-start gap-2">
+          <input
+            type="checkbox"
+            disabled={isBusy}
+            checked={notifications.enabled}
+            onChange={({ target }) => {
+              forget()
+              patch.mutate({ notifications: { enabled: target.checked } })
+            }}
+          />
+          <span>
+            Send notifications to paired phones
+            <span className="zq-hint block">
+              When a run finishes, fails or needs you and the phone is not connected. Goes through your Tallvine
+              account; each phone chooses what it wants to hear about.
+            </span>
+          </span>
+        </label>
+      </div>
+      <div>
+        <Row label="Port" hint={`Default ${REMOTE_DEFAULT_PORT}`}>
+          <SavedText
+            inputMode="numeric"
+            className="w-28"
+            disabled={!settings.data}
+            saved={String(setting.port)}
+            onSave={(text, done) => {
+              const port = portIn(text)
+              if (port === null || port === setting.port) done()
+              else apply({ port }, done)
+            }}
+          />
+        </Row>
+        <RelayRow
+          relay={status?.relay}
+          setting={setting}
+          pending={isBusy || remote.isPending}
+          onSwitch={(relay) => apply({ relay })}
+          onOverride={(relayUrl, done) => apply({ relayUrl }, done)}
+        />
+        <Row label="Preferred address" hint="Listed first in the pairing code">
+          <Select
+            className="w-full"
+            disabled={isBusy || kinds.length === 0}
+            value={setting.preferredEndpointKind ?? ''}
+            onChange={({ target }) =>
+              apply({ preferredEndpointKind: kinds.find((kind) => kind === target.value) ?? null })
+            }
+          >
+            <option value="">Automatic (Tailscale HTTPS, then Tailscale, then LAN)</option>
+            {kinds.map((kind) => (
+              <option key={kind} value={kind}>
+                {KIND_LABEL[kind]}
+              </option>
+            ))}
+          </Select>
+        </Row>
+        {status?.tailscale !== undefined && (
+          <TailscaleRow
+            tailscale={status.tailscale}
+            pending={isBusy || serve.isPending}
+            onChange={(enabled) => {
+              forget()
+              serve.mutate(enabled)
+            }}
+          />
+        )}
+      </div>
+      <h3 className="pt-3 pb-1">Reachable at</h3>
+      {remote.isPending ? (
+        <Spinner />
+      ) : (
+        <EndpointList
+          endpoints={status?.endpoints ?? []}
+          current={setting.preferredEndpointKind}
+          onMakeDefault={(preferredEndpointKind) => apply({ preferredEndpointKind })}
+        />
+      )}
+      {warning && <FeedbackNotice tone="warning" title={warning} className="mt-3" />}
+      {(failure || status?.error) && (
+        <p role="alert" className="pt-3 text-danger">
+          {failure ? daemonError(failure) : status?.error}
+        </p>
+      )}
+      <PairedDevices isOpen={status?.enabled ?? false} setting={setting} />
+    </>
+  )
+}
