@@ -25,7 +25,7 @@ interface Props extends ChecksPlace, MemberProject {
 /** The saved PCB check of one board of several. */
 export function AssemblyChecks({ contextual = false, onNavigate, onRetry, ...project }: Props) {
   const { projectId, data, checking, failed } = project
-  const member = useMemberBoardChecks(project)
+  const member = useMemberBoardChecks(project, contextual)
   const { board, row, owned, check, busy } = member
   const [search, setSearch] = useState(NO_SEARCH)
   const choose = (sourceId: string) => {
@@ -172,6 +172,7 @@ function MemberFindings({
   rows,
   selected,
   select,
+  leave,
   pinOf,
   locate,
   search,
@@ -179,6 +180,10 @@ function MemberFindings({
   contextual,
   onNavigate,
 }: Omit<ReportProps, 'check'> & { rows: readonly CheckFinding[] }) {
+  const goOn = () => {
+    leave()
+    onNavigate?.()
+  }
   const entries = useMemo(() => filterCheckFindings(rows, search), [rows, search])
   return (
     <>
@@ -210,11 +215,11 @@ function MemberFindings({
               {pinOf(index) && (
                 <ShowOnPcb
                   hint={`Locate item ${index + 1} on this board source`}
-                  onClick={() => locate(index) && onNavigate?.()}
+                  onClick={() => locate(index) && goOn()}
                 />
               )}
               {part && row?.schematicPath && (
-                <ShowOnSchematic {...{ projectId, board, onNavigate }} reference={part} disabled={busy} />
+                <ShowOnSchematic projectId={projectId} board={board} reference={part} disabled={busy} onShown={goOn} />
               )}
             </>
           )}

@@ -95,7 +95,7 @@ function StatusCard({ icon, title, subtitle, status, count, help, isWarning, act
           {status}
         </p>
         {count && <p className="text-sm">{count}</p>}
-        <p className="zq-hint mt-1">{help}</p>
+        <p className={cn('zq-hint mt-1', LOW)}>{help}</p>
       </div>
       <div className="flex flex-none flex-col items-end gap-1.5">
         {action}

@@ -2,13 +2,14 @@ import type { BoardSourceSelection, ProjectBoardSources } from '@orvenix/model/a
 import { messageOf } from '@orvenix/common/message-of'
 import { useState } from 'react'
 import { useRunTool } from '../../../data/accessors/tool-runs.ts'
-import { availableSource, namesBoard, restoreAssemblySelection } from '../../../data/inspections/assembly.ts'
+import { namesBoard, restoreAssemblySelection, selectedSource } from '../../../data/inspections/assembly.ts'
 import { drcFindings } from '../../../data/inspections/check-reports.ts'
 import { useAssemblyPcbCheck } from '../../../data/inspections/inspections.ts'
 import { pcbToolJson, toolFailure } from '../../../data/inspections/tool-reply.ts'
 import { isActiveProject } from '../../state/navigation.ts'
 import { useUiStore } from '../../state/ui-store.ts'
 import { assemblyCheckFindingRow, captureAssemblyCheckFinding } from '../findings/pinned-findings.ts'
+import { leftFinding } from '../findings/left-finding.ts'
 import { useSelectedFinding } from '../findings/selected-finding.ts'
 
 export interface MemberProject {
@@ -23,18 +24,19 @@ export interface MemberProject {
 
 const NO_FINDINGS = drcFindings(null)
 
-/** The board on which the project's screens stand, if its files can still be read. */
-function rememberedBoard(data: ProjectBoardSources): BoardSourceSelection | null {
+/** The board whose finding the user comes back to, or else the one on which the project's screens stand. */
+function firstBoard(data: ProjectBoardSources, contextual: boolean): BoardSourceSelection | null {
+  const left = contextual ? null : leftFinding(data.projectId)?.board
+  if (left && selectedSource(data, data.projectId, left)) return left
   const saved = restoreAssemblySelection(data, useUiStore.getState().assemblyBoardByProject[data.projectId])
   return saved && { sourceId: saved.sourceId, manifestSha256: saved.manifestSha256 }
 }
 
 /** The saved PCB check of one of several boards. Each board has a report of its own; none is about all of them. */
-export function useMemberBoardChecks({ projectId, data, checking, failed }: MemberProject) {
-  const [board, setBoard] = useState(() => rememberedBoard(data))
+export function useMemberBoardChecks({ projectId, data, checking, failed }: MemberProject, contextual: boolean) {
+  const [board, setBoard] = useState(() => firstBoard(data, contextual))
   const row = data.sources.find(({ source }) => source.id === board?.sourceId)
-  const owned =
-    board !== null && board.manifestSha256 === data.manifestSha256 && availableSource(data, board.sourceId) !== null
+  const owned = board !== null && selectedSource(data, projectId, board) !== null
   const isKnown = !checking && !failed
   const check = useAssemblyPcbCheck(projectId, board, { enabled: owned && isKnown })
   const isAnswered = check.data !== undefined && !check.isFetching && !check.isError
@@ -47,7 +49,7 @@ export function useMemberBoardChecks({ projectId, data, checking, failed }: Memb
   const report = owned ? check.data?.report : null
   const rows = report ? drcFindings(report) : NO_FINDINGS
   const isSettled = isKnown && !check.isFetching && !(check.isPending && owned)
-  const { selected, select, leavePinned } = useSelectedFinding(rows, isSettled, () =>
+  const { selected, select, leave, leavePinned } = useSelectedFinding({ projectId, board }, rows, isSettled, () =>
     owned && check.data && !check.isError
       ? assemblyCheckFindingRow(data, check.data, useUiStore.getState().assemblyFinding)
       : null,
@@ -97,6 +99,7 @@ export function useMemberBoardChecks({ projectId, data, checking, failed }: Memb
     rows,
     selected,
     select,
+    leave,
     busy,
     choose,
     canRun,

@@ -16,11 +16,11 @@ interface Props {
   /** The part that the finding is about. */
   reference: string
   disabled: boolean
-  onNavigate: (() => void) | undefined
+  onShown: () => void
 }
 
 /** Leads from an item of a finding to its part on the schematic. */
-export function ShowOnSchematic({ projectId, board, reference, disabled, onNavigate }: Props) {
+export function ShowOnSchematic({ projectId, board, reference, disabled, onShown }: Props) {
   const { run, state } = useRunTool()
   const requestFocus = useFocusRequest()
   const [notice, setNotice] = useState<string | null>(null)
@@ -40,7 +40,7 @@ export function ShowOnSchematic({ projectId, board, reference, disabled, onNavig
     if (!focus || !isActiveProject(projectId)) return
     try {
       await requestFocus(focus)
-      if (useUiStore.getState().schematicFocus?.focus.id === focus.id) onNavigate?.()
+      if (useUiStore.getState().schematicFocus?.focus.id === focus.id) onShown()
       else setNotice('The source changed or an edit is unfinished. Try again after that.')
     } catch {
       setNotice('Could not verify this board’s current source. Try again when connected.')

@@ -4,16 +4,21 @@ import { render } from 'vitest-browser-react'
 import { drawnProject } from '../../../../../tests/drawn-project.ts'
 import { test } from '../../../../../tests/page-running-core.ts'
 import { CoreProvider } from '../../../data/connection/provider.tsx'
+import { BOARD_VIEWS } from '../../state/board-views.ts'
 import { useUiStore } from '../../state/ui-store.ts'
 import { DrcTab } from './drc-tab.tsx'
 
-afterEach(() => useUiStore.setState({ activeProjectId: null, rootFinding: null, boardTab: 'pcb' }))
+afterEach(() => {
+  useUiStore.setState({ activeProjectId: null, rootFinding: null, schematicFocus: null, boardTab: 'pcb' })
+  BOARD_VIEWS.schematic = null
+})
 
 const status = () => page.getByRole('region', { name: 'PCB checks' }).getByRole('status')
 const row = (name: RegExp) => page.getByRole('row', { name })
 const details = page.getByRole('complementary', { name: 'Finding details' })
 
 test('a board is checked, and its findings lead to their places', async ({ core }) => {
+  BOARD_VIEWS.schematic = () => null
   const { client, projectId, read } = await drawnProject(core)
   const whole = await read('board.kicad_pcb')
   const tracks = /\n {2}\(segment(\n {4}.*)*/g
@@ -31,7 +36,7 @@ test('a board is checked, and its findings lead to their places', async ({ core 
   await page.getByRole('button', { name: 'Run PCB checks' }).click()
   await expect.element(status()).toHaveTextContent('PCB unchanged since report')
 
-  await page.getByRole('searchbox', { name: 'Find saved check findings' }).fill('missing connection D2-A')
+  await page.getByRole('searchbox', { name: 'Find saved check findings' }).fill('missing connection U1 MOSI')
   const found = row(/^DRC error unconnected_items/).first()
   await found.click()
   await expect.element(details).toHaveTextContent('DRC · error')
@@ -45,10 +50,16 @@ test('a board is checked, and its findings lead to their places', async ({ core 
   expect({ workspaceArea, boardTab }).toEqual({ workspaceArea: 'boards', boardTab: 'pcb' })
   await unmount()
 
-  // Whoever comes back finds the same finding.
-  await screen()
+  // Whoever comes back finds the same finding, though another one is about the same pad.
+  const selected = page.getByRole('row', { selected: true })
+  const again = await screen()
   await expect.element(details).toHaveTextContent(rootFinding!.itemDescription)
-  await expect.element(page.getByRole('row', { selected: true })).toHaveFocus()
+  await expect.element(selected).toHaveFocus()
+  await details.getByRole('button', { name: 'on schematic' }).first().click()
+  await expect.poll(() => useUiStore.getState().boardTab).toBe('schematic')
+  await again.unmount()
+  await screen()
+  await expect.element(selected).toHaveFocus()
 
   // Its place means nothing once the board is another one.
   await client.writeFile(projectId, 'board.kicad_pcb', whole)

@@ -52,6 +52,11 @@ export function SingleBoardChecks({ projectId, scopeVerified, contextual = false
     find(NO_SEARCH, ALL)
   }
 
+  const goOn = () => {
+    checks.leave()
+    onNavigate?.()
+  }
+
   useAssistantSurface(
     checksSurface(projectId, contextual, selected?.finding, {
       filter: source,
@@ -145,11 +150,16 @@ export function SingleBoardChecks({ projectId, scopeVerified, contextual = false
                       ? `Locate item ${index + 1} on the saved PCB`
                       : 'Re-run PCB checks before locating a finding on the changed board'
                   }
-                  onClick={() => checks.locate(index) && onNavigate?.()}
+                  onClick={() => checks.locate(index) && goOn()}
                 />
               )}
               {part && checks.hasSchematic && (
-                <ShowOnSchematic {...{ projectId, onNavigate }} reference={part} disabled={!sourceReady || busy} />
+                <ShowOnSchematic
+                  projectId={projectId}
+                  reference={part}
+                  disabled={!sourceReady || busy}
+                  onShown={goOn}
+                />
               )}
             </>
           )}

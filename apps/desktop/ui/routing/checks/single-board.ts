@@ -34,7 +34,7 @@ export function useSingleBoardChecks(projectId: string, scopeVerified: boolean) 
   const rows = useMemo(() => [...drcFindings(drc.data), ...ercFindings(erc.data)], [drc.data, erc.data])
   const isCurrent = !revision.isError && revision.data === 'source-unchanged'
   const isSettled = sourceReady && !drc.isFetching && !revision.isFetching
-  const { selected, select } = useSelectedFinding(rows, isSettled, () =>
+  const { selected, select, leave } = useSelectedFinding({ projectId }, rows, isSettled && !erc.isFetching, () =>
     isCurrent && !drcFailed
       ? rootCheckFindingRow(baseUrl, projectId, drc.data, useUiStore.getState().rootFinding)
       : null,
@@ -64,6 +64,7 @@ export function useSingleBoardChecks(projectId: string, scopeVerified: boolean) 
     rows,
     selected,
     select,
+    leave,
     hasPcb,
     hasSchematic,
     sourceReady,

@@ -28,6 +28,7 @@ export function CheckFindingDetails({ onClose, children }: { onClose: () => void
       ref={panelRef}
       aria-label="Finding details"
       tabIndex={-1} // a press anywhere in it brings the keys here
+      data-side-panel={maxHeight === LEAST_HEIGHT || undefined} // too low for the assistant's button below it
       className="zq-panel zq-card flex-none self-start select-text"
       style={{ maxHeight }}
       onKeyDown={(event) => {

@@ -98,7 +98,7 @@ export function FindingsTable({ projectId, entries, inDialog, selected, onSelect
     onSelect(null)
   }
   return (
-    <div className="flex min-h-64 flex-1 gap-3 @max-2xl:flex-col @max-2xl:[&>aside]:w-full">
+    <div className="flex min-h-64 flex-1 gap-3 @max-2xl:min-h-96 @max-2xl:flex-col @max-2xl:[&>aside]:w-full">
       <Table
         ref={tableRef}
         label="Saved findings"

@@ -1,11 +1,12 @@
 import { useState } from 'react'
 import type { CheckFinding } from '../../../data/inspections/check-reports.ts'
+import { type CheckedBoard, forgetLeftFinding, leaveFinding, leftFinding } from './left-finding.ts'
 
 export interface SelectedFinding {
   /** Its place among all findings of the view. */
   row: number
   finding: CheckFinding
-  /** It was pinned on the board, and the user comes back to it. */
+  /** The user has looked at it elsewhere, and comes back to it. */
   isReturn: boolean
 }
 
@@ -13,21 +14,43 @@ const isSame = (one: CheckFinding | undefined, other: CheckFinding) =>
   one === other || JSON.stringify(one) === JSON.stringify(other)
 
 /**
- * The finding whose details show. Once the view knows its report for sure, `findPinned` may name the one that is pinned on
- * the board; later the view stays as the user has it. In a new report the selection holds only if it stands there alike.
+ * The finding whose details show. Once the view knows its report for sure, it shows the one that the user has left for the
+ * board or the schematic, or else the one that is pinned on the board, by `findPinned`; later the view stays as the user has
+ * it. In a new report the selection holds only if it stands there alike.
  */
-export function useSelectedFinding(rows: readonly CheckFinding[], isSettled: boolean, findPinned: () => number | null) {
+export function useSelectedFinding(
+  place: CheckedBoard,
+  rows: readonly CheckFinding[],
+  isSettled: boolean,
+  findPinned: () => number | null,
+) {
   const [chosen, setChosen] = useState<SelectedFinding | null>(null)
   const [hasLooked, setLooked] = useState(false)
   const selected = chosen && isSame(rows[chosen.row], chosen.finding) ? chosen : null
 
-  const select = (row: number | null, isReturn = false) => {
+  const show = (row: number | null, isReturn: boolean) => {
     const finding = row === null ? undefined : rows[row]
     setChosen(row !== null && finding ? { row, finding, isReturn } : null)
   }
   if (isSettled && !hasLooked) {
     setLooked(true)
-    if (!selected) select(findPinned(), true)
+    if (!selected) show(leftRow(place, rows) ?? findPinned(), true)
   }
-  return { selected, select, leavePinned: () => setLooked(true) }
+  return {
+    selected,
+    select: (row: number | null) => {
+      forgetLeftFinding()
+      show(row, false)
+    },
+    /** To be called when the user goes from the selected finding to what it is about. */
+    leave: () => {
+      if (selected) leaveFinding({ ...place, row: selected.row, finding: selected.finding })
+    },
+    leavePinned: () => setLooked(true),
+  }
+}
+
+function leftRow({ projectId, board }: CheckedBoard, rows: readonly CheckFinding[]): number | null {
+  const left = leftFinding(projectId)
+  return left && left.board?.sourceId === board?.sourceId && isSame(rows[left.row], left.finding) ? left.row : null
 }
