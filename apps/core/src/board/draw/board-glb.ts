@@ -1,12 +1,15 @@
 import { setImmediate } from 'node:timers/promises'
-import { Document, NodeIO, type Material } from '@gltf-transform/core'
+import { Document, type Mesh as GltfMesh, NodeIO } from '@gltf-transform/core'
 import { bounds, rect, type Polygon } from '@orvenix/common/polygons'
 import { asArea, loadAreas, outlinesOf, type Areas } from '../pcb/areas.ts'
 import { holeShapes } from './board-layers.ts'
-import { isFitted, partBody, type PartBody } from './bodies.ts'
+import { isFitted, partBody } from './bodies.ts'
+import { MeshBuilder, type MeshSurface } from './mesh-builder.ts'
+import { partShape, type PartShape, type PartSurface } from './part-surfaces.ts'
 import { isBareHole, padShapes } from '../pcb/pads.ts'
 import { boardAreas, type BoardPart, type BoardScene } from '../pcb/scene.ts'
 import { circlePoints, filled } from '../shapes.ts'
+import { linear } from '../render/materials.ts'
 
 export interface BoardModel {
   glb: Uint8Array
@@ -23,25 +26,11 @@ const LARGEST_MODEL = 10 * 1024 * 1024
 
 const COLOURS = {
   board: '#2f6b3a',
+  edge: '#b9ae7e',
   copper: '#3e8049',
   pad: '#d5b271',
   print: '#e6ebdf',
-  lead: '#c3c9cc',
 }
-
-/** Bodies by the letters of their references; most others are black. */
-const BODIES: Record<string, string> = {
-  C: '#b0946a',
-  D: '#d9d3bd',
-  LED: '#e9dfb0',
-  J: '#b9bfc2',
-  P: '#b9bfc2',
-  CN: '#b9bfc2',
-  USB: '#b9bfc2',
-  X: '#c5cacd',
-  Y: '#c5cacd',
-}
-const OTHER_BODY = '#23272b'
 
 /**
  * The made board with its parts as a 3D model in metres: x to the right, y up from the underside, z towards the board's
@@ -54,30 +43,31 @@ export async function boardModel(scene: BoardScene): Promise<BoardModel> {
   const { thickness } = scene
   const solid = boardSolid(scene, areas)
   await setImmediate()
-  model.node('board_PCB').prism(solid, 0, thickness, COLOURS.board)
+  model.node('board_PCB').prism(solid, 0, thickness, COLOURS.board, COLOURS.edge)
   await setImmediate()
-  await addSurfaces(scene, model, areas, solid)
+  // Viewers can't tell surfaces apart that are closer than this.
+  const { minX, minY, maxX, maxY } = scene.box
+  const step = Math.max(0.02, Math.hypot(maxX - minX, maxY - minY) * 4e-4)
+  await addSurfaces(scene, model, areas, solid, step)
+  const onPads = 3 * step
 
   const warnings: string[] = []
   const fitted = scene.parts.filter(isFitted)
   const outlines = [...solid]
   let [minZ, maxZ] = [0, thickness]
   for (const part of fitted) {
-    const body = partBody(part)
-    if (!body) {
+    const shape = partShape(part, thickness)
+    if (!shape) {
       warnings.push(`Could not add 3D model for ${part.ref || part.footprint}.`)
       continue
     }
-    const top = part.flipped ? 0 : thickness
-    const away = part.flipped ? -1 : 1
-    const node = model.node(part.ref || part.footprint)
-    node.prism([asArea(body.outline)], top, top + away * body.height, bodyColour(part))
-    node.prism(leads(part, body, areas), top, top + away * leadHeight(part, body.height), COLOURS.lead)
-    minZ = Math.min(minZ, top + away * body.height)
-    maxZ = Math.max(maxZ, top + away * body.height)
-    outlines.push(body.outline)
+    model.part(part, shape, part.flipped ? -onPads : thickness + onPads)
+    if (part.flipped) minZ = Math.min(minZ, -shape.height)
+    else maxZ = Math.max(maxZ, thickness + shape.height)
+    const body = partBody(part)
+    if (body) outlines.push(body.outline)
+    await setImmediate()
   }
-  await setImmediate()
   return {
     glb: await model.write(LARGEST_MODEL),
     warnings,
@@ -104,10 +94,7 @@ function boardSolid(scene: BoardScene, areas: Areas): Polygon[] {
 }
 
 /** Copper, print and pads on both sides, each a little above the one below it. */
-async function addSurfaces(scene: BoardScene, model: Model, areas: Areas, solid: Polygon[]) {
-  const { minX, minY, maxX, maxY } = scene.box
-  // Viewers can't tell surfaces apart that are closer than this.
-  const step = Math.max(0.02, Math.hypot(maxX - minX, maxY - minY) * 4e-4)
+async function addSurfaces(scene: BoardScene, model: Model, areas: Areas, solid: Polygon[], step: number) {
   const [front, back] = [scene.copper[0], scene.copper.at(-1)]
   const edge = boardEdges(scene)
   for (const [side, copper] of [
@@ -149,25 +136,6 @@ async function addSurfaces(scene: BoardScene, model: Model, areas: Areas, solid:
   }
 }
 
-function bodyColour({ ref }: BoardPart) {
-  return BODIES[/^[A-Z]+/i.exec(ref)?.[0].toUpperCase() ?? ''] ?? OTHER_BODY
-}
-
-/** Chips with two ends have caps over their full height; other parts have flat leads. */
-const isChip = (part: BoardPart) => part.pads.length === 2 && part.pads.every((pad) => pad.type === 'smd')
-
-const leadHeight = (part: BoardPart, height: number) => (isChip(part) ? height * 1.02 : Math.min(0.25, height / 2))
-
-/** What solder holds: the inner part of each pad. */
-function leads(part: BoardPart, body: PartBody, areas: Areas): Polygon[] {
-  const soldered = part.pads.filter((pad) => pad.type === 'smd' && pad.number !== '')
-  const shapes = soldered.flatMap((pad) => {
-    const inset = -0.15 * Math.min(pad.width, pad.height)
-    return padShapes(pad, [inset, inset])
-  })
-  return areas.combine(outlinesOf(shapes), [], isChip(part) ? [asArea(body.outline)] : undefined)
-}
-
 interface Mesh {
   positions: number[]
   normals: number[]
@@ -201,13 +169,12 @@ class ModelNode {
   }
 
   /** An area with thickness. */
-  prism(polygons: Polygon[], from: number, to: number, colour: string) {
-    const [low, high] = [Math.min(from, to), Math.max(from, to)]
+  prism(polygons: Polygon[], low: number, high: number, colour: string, edgeColour: string) {
     const triangles = this.#areas.triangulate(polygons)
     this.sheet(polygons, high, 1, colour, triangles)
     this.sheet(polygons, low, -1, colour, triangles)
     if (polygons.length === 0) return
-    const mesh = this.#mesh(colour)
+    const mesh = this.#mesh(edgeColour)
     for (const polygon of polygons) {
       let [x, y] = polygon.at(-1) ?? [0, 0]
       for (const [nextX, nextY] of polygon) {
@@ -238,6 +205,7 @@ function add(mesh: Mesh, x: number, y: number, z: number, normalX: number, norma
 
 class Model {
   readonly #nodes = new Map<string, ModelNode>()
+  readonly #parts: { part: BoardPart; shape: PartShape; height: number }[] = []
   readonly #areas: Areas
 
   constructor(areas: Areas) {
@@ -248,6 +216,11 @@ class Model {
     const node = this.#nodes.get(name) ?? new ModelNode(this.#areas)
     this.#nodes.set(name, node)
     return node
+  }
+
+  /** A part at a height, named by its reference. */
+  part(part: BoardPart, shape: PartShape, height: number) {
+    this.#parts.push({ part, shape, height })
   }
 
   /** Very large boards lose their finest surfaces, so that the model stays below a size. */
@@ -263,43 +236,47 @@ class Model {
 
   #write(): Promise<Uint8Array> {
     const document = new Document()
-    const buffer = document.createBuffer()
     const scene = document.createScene('board')
-    const materials = new Map<string, Material>()
-    const materialOf = (colour: string) => {
-      const known = materials.get(colour)
-      if (known) return known
-      const material = document.createMaterial(colour).setBaseColorFactor(linear(colour)).setRoughnessFactor(0.6)
-      materials.set(colour, material.setMetallicFactor(0))
-      return material
-    }
+    const builder = new MeshBuilder(document)
     for (const [name, { meshes }] of this.#nodes) {
       if (meshes.size === 0) continue
-      const mesh = document.createMesh(name)
-      for (const [colour, { positions, normals, indices }] of meshes) {
-        const vectors = (values: number[]) =>
-          document.createAccessor().setType('VEC3').setArray(new Float32Array(values)).setBuffer(buffer)
-        const small = positions.length / 3 < 65_536
-        const order = document.createAccessor().setBuffer(buffer)
-        const primitive = document
-          .createPrimitive()
-          .setAttribute('POSITION', vectors(positions))
-          .setAttribute('NORMAL', vectors(normals))
-          .setIndices(order.setArray(small ? new Uint16Array(indices) : new Uint32Array(indices)))
-          .setMaterial(materialOf(colour))
-        mesh.addPrimitive(primitive)
-      }
-      scene.addChild(document.createNode(name).setMesh(mesh))
+      const surfaces = [...meshes].map(([colour, { indices, ...mesh }]): MeshSurface => {
+        const [r, g, b] = [1, 3, 5].map((at) => linear(parseInt(colour.slice(at, at + 2), 16) / 255))
+        return { ...mesh, indices, colour: [r!, g!, b!, 1], roughness: 0.6, metallic: 0 }
+      })
+      scene.addChild(document.createNode(name).setMesh(builder.mesh(name, surfaces)))
+    }
+    const shapes = new Map<string, GltfMesh>()
+    for (const { part, shape, height } of this.#parts) {
+      const name = part.ref || part.footprint
+      const mesh = shapes.get(shape.key) ?? builder.mesh(part.footprint, shape.surfaces.map(partSurface))
+      shapes.set(shape.key, mesh)
+      const turn = (part.angle * Math.PI) / 360
+      const node = document
+        .createNode(name)
+        .setMesh(mesh)
+        .setTranslation([part.x / 1000, height / 1000, part.y / 1000])
+        .setRotation([0, Math.sin(turn), 0, Math.cos(turn)])
+      scene.addChild(node)
     }
     return new NodeIO().writeBinary(document)
   }
 }
 
-/** Models hold the amount of light, not the values of a screen. */
-function linear(colour: string): [number, number, number, number] {
-  const part = (from: number) => {
-    const value = parseInt(colour.slice(from, from + 2), 16) / 255
-    return value <= 0.04045 ? value / 12.92 : ((value + 0.055) / 1.055) ** 2.4
+/** From millimetres with z up, and y towards the board's upper edge. */
+function partSurface({ material, positions, normals, corners }: PartSurface): MeshSurface {
+  const turned = (vectors: number[], scale: number) =>
+    vectors.map((_, at) => {
+      const axis = at % 3
+      const value = axis === 0 ? vectors[at]! : axis === 1 ? vectors[at + 1]! : -vectors[at - 1]!
+      return value * scale
+    })
+  return {
+    positions: turned(positions, 0.001),
+    normals: turned(normals, 1),
+    indices: corners,
+    colour: [...material.colour, 1],
+    roughness: material.roughness,
+    metallic: material.metal ? 0.6 : 0, // whole metal is dark where there is nothing to reflect
   }
-  return [part(1), part(3), part(5), 1]
 }

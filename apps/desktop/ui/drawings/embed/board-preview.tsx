@@ -1,81 +1,87 @@
-import { messageOf } from '@orvenix/common/message-of'
+import { directoryPrefix } from '@orvenix/common/project-paths'
 import type { BoardSourceSelection } from '@orvenix/model/assembly'
 import type { BoardLayers } from '@orvenix/model/board-layers'
+import { BOARD_MODEL_PATH } from '@orvenix/model/project-files'
 import { type ReactNode, useMemo, useState } from 'react'
 import { useLivePreview } from '../../../data/previews/live-preview.ts'
 import { cn } from '../../kit/cn.ts'
-import { Tooltip } from '../../kit/tooltip.tsx'
+import { DisclosureSummary } from '../../kit/disclosure-summary.tsx'
+import { ModelCanvas } from '../../mechanical/embed/model-canvas.tsx'
 import { combineBoardLayers } from '../previews/board-layers.ts'
+import { type BoardSight, FIRST_SIGHT, PreviewBar } from '../previews/preview-bar.tsx'
 import { LayerList } from '../previews/layer-list.tsx'
-import { PreviewError, PreviewRecovery } from './preview-error.tsx'
-import { SelectableSvgViewer } from './selectable-svg-viewer.tsx'
+import { boardPreviewStatus } from '../previews/preview-status.ts'
+import { PreviewError } from './preview-error.tsx'
 import { SvgViewer } from './svg-viewer.tsx'
 
 interface Props {
   projectId: string
-  mode: 'pcb' | 'layers'
+  mode: 'pcb' | '3d' | 'layers'
   /** The board's folder in the project. */
   directory?: string
   /** Only for a member board of an assembly. */
   board?: BoardSourceSelection
   /** Off while it isn't certain which board is meant. */
   enabled?: boolean
-  /** Stands beside the status. */
-  tools?: ReactNode
 }
 
-/** A saved board as it is now: as a whole, or layer by layer. */
-export function BoardPreview({ mode, enabled = true, tools, ...board }: Props) {
+/** A saved board as it will look, flat or turned at leisure, or layer by layer. */
+export function BoardPreview({ mode, enabled = true, ...source }: Props) {
   const showsLayers = mode === 'layers'
-  const pcb = useLivePreview('pcb', { ...board, enabled, foreground: !showsLayers })
-  const layers = useLivePreview('layers', { ...board, enabled, foreground: showsLayers })
-  const current = showsLayers ? layers : pcb
+  const pcb = useLivePreview('pcb', { ...source, enabled, foreground: mode === 'pcb' })
+  const model = useLivePreview('model', { ...source, enabled, foreground: !showsLayers })
+  const layers = useLivePreview('layers', { ...source, enabled, foreground: showsLayers })
+  const current = showsLayers ? layers : model
   const { error, retry } = current
+  /** Stands in until there is a model. */
+  const drawing = mode === 'pcb' && !model.data ? pcb.data?.svg : undefined
+  const isShown = current.data !== undefined || drawing !== undefined
 
-  const viewKey = `${board.projectId}:${board.directory ?? '.'}`
+  const [sight, setSight] = useState<BoardSight>(FIRST_SIGHT)
+  const [slot, setSlot] = useState<HTMLElement | null>(null)
+  const { projectId, directory = '.', board } = source
+  const viewKey = `${projectId}:${directory}`
+  const { blob, warnings = [] } = model.data?.model ?? {}
   return (
     <div className="flex h-full flex-col">
-      <div className="flex min-h-8 flex-none items-center gap-2 px-(--zq-canvas-gutter) pb-2">
-        {tools}
-        <span className="flex-1" />
-        <Tooltip text={error ? messageOf(error) : undefined}>
-          <span role="status" className="zq-status" data-tone={error ? 'warning' : undefined}>
-            {statusText({ hasFailed: error !== null, enabled, updating: pcb.updating || layers.updating })}
-          </span>
-        </Tooltip>
-        {error && current.data && <PreviewRecovery error={error} retry={retry} />}
-      </div>
+      <PreviewBar
+        sight={showsLayers ? undefined : sight}
+        onSight={setSight}
+        hasModel={model.data !== undefined}
+        partSlot={setSlot}
+        status={boardPreviewStatus({ enabled, showsLayers, hasDrawing: drawing !== undefined, pcb, model, layers })}
+        error={error}
+        retry={isShown ? retry : undefined}
+      />
       <div className="relative min-h-0 flex-1">
-        <Surface shown={!showsLayers && pcb.data !== undefined}>
-          {pcb.data && (
-            <SelectableSvgViewer
-              svg={pcb.data.svg}
-              selectionSource={{ projectId: board.projectId, board: board.board }}
-              selectionView="pcb"
-              viewKey={`${viewKey}:pcb`}
-              fitLabel="Fit board"
+        {drawing !== undefined && (
+          <div className="absolute inset-0">
+            <SvgViewer svg={drawing} viewKey={`${viewKey}:quick-pcb`} fitLabel="Fit board" />
+          </div>
+        )}
+        <Surface shown={!showsLayers && blob !== undefined}>
+          {blob && (
+            <BoardModel
+              mode={mode}
+              projectId={projectId}
+              path={directoryPrefix(directory) + BOARD_MODEL_PATH}
+              blob={blob}
+              side={sight.side}
+              viewRevision={sight.revision}
+              showComponents={sight.isAssembled}
+              selectionToolbar={slot}
+              selectionSource={{ projectId, board, enabled }}
             />
           )}
         </Surface>
         <Surface shown={showsLayers && layers.data !== undefined}>
           {layers.data && <Layers key={viewKey} {...layers.data.layers} viewKey={`${viewKey}:layers`} />}
         </Surface>
-        {!current.data && (error ? <PreviewError error={error} retry={retry} /> : <Preparing />)}
+        {!showsLayers && sight.isAssembled && warnings.length > 0 && <ModelNotes warnings={warnings} />}
+        {!isShown && (error ? <PreviewError error={error} retry={retry} /> : <Preparing />)}
       </div>
     </div>
   )
-}
-
-interface Facts {
-  hasFailed: boolean
-  enabled: boolean
-  updating: boolean
-}
-
-function statusText({ hasFailed, enabled, updating }: Facts): string {
-  if (hasFailed) return 'Preview needs attention'
-  if (!enabled) return 'Checking board source…'
-  return updating ? 'Updating from saved board…' : 'Saved board · previews ready'
 }
 
 /** Begins when it is first shown. While another is shown it keeps its place and zoom. */
@@ -88,6 +94,29 @@ function Surface({ shown, children }: { shown: boolean; children: ReactNode }) {
     </div>
   )
 }
+
+type BoardModelProps = Omit<Parameters<typeof ModelCanvas>[0], 'viewMode'> & { mode: Props['mode'] }
+
+/** Behind the layers it stays as it was. */
+function BoardModel({ mode, ...canvas }: BoardModelProps) {
+  const [isFlat, setFlat] = useState(mode === 'pcb')
+  if (mode !== 'layers' && isFlat !== (mode === 'pcb')) setFlat(!isFlat)
+  return <ModelCanvas {...canvas} viewMode={isFlat ? '2d' : '3d'} />
+}
+
+const ModelNotes = ({ warnings }: { warnings: string[] }) => (
+  <details className="zq-float absolute right-(--zq-canvas-gutter) bottom-20 max-h-1/2 max-w-sm overflow-auto">
+    <DisclosureSummary label="Model export notes" icon="info" badge={warnings.length} variant="compact" />
+    <div className="grid gap-2 px-3 pb-3 text-sm">
+      <p>KiCad reported the following while preparing this preview.</p>
+      <ul className="grid gap-1 text-muted">
+        {warnings.map((warning, index) => (
+          <li key={index}>{warning}</li>
+        ))}
+      </ul>
+    </div>
+  </details>
+)
 
 function Layers({ layers, viewKey }: BoardLayers & { viewKey: string }) {
   const [hidden, setHidden] = useState<ReadonlySet<string>>(new Set())

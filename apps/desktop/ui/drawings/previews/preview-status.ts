@@ -73,3 +73,38 @@ export function schematicPreviewStatus(
     return updated ? 'Drawing updated · Source unverified' : 'Saved preview · Source unverified'
   }
 }
+
+/** One of a board's previews, as far as its status depends on it. */
+interface PreviewFacts {
+  error: Error | null
+  updating: boolean
+}
+
+interface BoardPreviewFacts {
+  /** It is certain which board is meant. */
+  enabled: boolean
+  showsLayers: boolean
+  /** A plain drawing stands in for the model. */
+  hasDrawing: boolean
+  pcb: PreviewFacts
+  layers: PreviewFacts
+  model: PreviewFacts & {
+    data: { model: { pendingModels: number } } | undefined
+    isEarlier: boolean
+    isFetching: boolean
+  }
+}
+
+/** One line on the board as it will look. */
+export function boardPreviewStatus(facts: BoardPreviewFacts): string {
+  const { enabled, showsLayers, hasDrawing, pcb, layers, model } = facts
+  if (showsLayers ? layers.error : model.error) {
+    return hasDrawing ? 'Showing PCB drawing · 3D unavailable' : 'Preview needs attention'
+  }
+  if (pcb.error) return pcb.error.message
+  const lacksModels = !showsLayers && !model.isEarlier && model.data && model.data.model.pendingModels > 0
+  if (lacksModels) return model.isFetching ? 'Loading component models…' : 'Showing available components'
+  if (!enabled) return 'Checking board source…'
+  if (model.updating || layers.updating || pcb.updating) return 'Updating from saved board…'
+  return 'Saved board · previews ready'
+}

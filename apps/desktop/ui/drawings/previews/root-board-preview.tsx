@@ -33,7 +33,7 @@ export function RootBoardPreview({ projectId, mode }: Props) {
   const isCertain = !boards.isFetching && !boards.isError
   return (
     <div className="h-full pt-(--zq-canvas-bar)">
-      <BoardPreview projectId={projectId} mode={mode === 'layers' ? mode : 'pcb'} enabled={isCertain} />
+      <BoardPreview projectId={projectId} mode={mode} enabled={isCertain} />
     </div>
   )
 }

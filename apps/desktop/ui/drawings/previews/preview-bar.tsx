@@ -1,0 +1,67 @@
+import { messageOf } from '@orvenix/common/message-of'
+import type { Ref } from 'react'
+import { Segment } from '../../kit/segment.tsx'
+import { Tooltip } from '../../kit/tooltip.tsx'
+import { PreviewRecovery } from '../embed/preview-error.tsx'
+
+/** From where the board is looked at, and what of it shows. */
+export interface BoardSight {
+  side: 'top' | 'bottom'
+  /** Rises whenever a side is asked for, also the same once more. */
+  revision: number
+  isAssembled: boolean
+}
+
+export const FIRST_SIGHT: BoardSight = { side: 'top', revision: 0, isAssembled: true }
+
+interface Props {
+  /** Undefined where there is no choice. */
+  sight: BoardSight | undefined
+  onSight: (sight: BoardSight) => void
+  hasModel: boolean
+  /** Gets the place for the selected part. */
+  partSlot: Ref<HTMLDivElement>
+  status: string
+  error: unknown
+  /** Only where a picture is on show that the failure leaves in its place. */
+  retry: (() => void) | undefined
+}
+
+/** Stands above the picture of a board. */
+export function PreviewBar({ sight, onSight, hasModel, partSlot, status, error, retry }: Props) {
+  const disabled = !hasModel
+  return (
+    <div className="flex min-h-8 flex-none flex-wrap items-center gap-2 px-(--zq-canvas-gutter) pb-2">
+      {sight && (
+        <>
+          <Segment
+            label="Board side"
+            value={sight.side}
+            options={[
+              { id: 'top', label: 'Top', disabled },
+              { id: 'bottom', label: 'Bottom', disabled },
+            ]}
+            onChange={(side) => onSight({ ...sight, side, revision: sight.revision + 1 })}
+          />
+          <Segment
+            label="Board assembly"
+            value={sight.isAssembled ? 'assembled' : 'bare'}
+            options={[
+              { id: 'assembled', label: 'Assembled', disabled },
+              { id: 'bare', label: 'Bare board', disabled },
+            ]}
+            onChange={(choice) => onSight({ ...sight, isAssembled: choice === 'assembled' })}
+          />
+          {sight.isAssembled && <div ref={partSlot} className="flex min-w-0" />}
+        </>
+      )}
+      <span className="flex-1" />
+      <Tooltip text={error ? messageOf(error) : undefined}>
+        <span role="status" className="zq-status" data-tone={error ? 'warning' : undefined}>
+          {status}
+        </span>
+      </Tooltip>
+      {Boolean(error) && retry && <PreviewRecovery error={error} retry={retry} />}
+    </div>
+  )
+}

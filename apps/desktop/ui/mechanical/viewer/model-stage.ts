@@ -1,0 +1,398 @@
+import {
+  Box3,
+  type Camera,
+  Group,
+  MOUSE,
+  type Object3D,
+  OrthographicCamera,
+  PerspectiveCamera,
+  Raycaster,
+  Vector2,
+  Vector3,
+} from 'three'
+import { OrbitControls } from 'three/addons/controls/OrbitControls.js'
+import { fitModelCamera } from '../three/camera-fit.ts'
+import { disposeModel } from '../three/dispose-model.ts'
+import { BoardInspectionMaterials } from '../three/materials.ts'
+import { alignBoardCamera, type BoardView, lookStraight } from './board-view.ts'
+import { BoardComponentVisibility, modelObjectVisible, ModelPartTint } from './model-parts.ts'
+import { PreviewFrames } from './preview-frames.ts'
+import { Studio } from './studio.ts'
+
+const FIELD_OF_VIEW = 38
+const MOTION_MS = 320
+/** After a gesture, until the model is drawn as finely as it can be. */
+const SETTLE_MS = 140
+const TOOLS_HEIGHT = 72
+/** A pointer that moves farther, in pixels, turns the model and selects nothing. */
+const CLICK_REACH = 4
+
+/** One model in its place, with the camera that the user moves. A new version of it is seen from where the last one was. */
+export class ModelStage {
+  readonly #studio = new Studio()
+  #hit: (object: Object3D) => void = () => {}
+  readonly #frames = new PreviewFrames(() => this.#draw())
+  readonly #ending = new AbortController()
+  readonly #controls: OrbitControls
+  readonly #free = new PerspectiveCamera(FIELD_OF_VIEW)
+  readonly #straight = new OrthographicCamera()
+  readonly #tint = new ModelPartTint()
+  readonly #sizes: ResizeObserver
+
+  #root = new Group()
+  #size = new Vector3()
+  #span = 0
+  #look: BoardInspectionMaterials | undefined
+  #components: BoardComponentVisibility | undefined
+  #isAssembled = true
+
+  /** What the user is to see, and what the camera was last aimed at. */
+  #view: BoardView | undefined
+  #aimed: BoardView | undefined
+  /** Cameras that have been set up: a place without a size has to wait for it. */
+  readonly #fitted = new Set<Camera>()
+
+  #highlight = new Box3()
+  #highlighted = ''
+  /** The highlighted part that the camera keeps in sight, until the user moves it. */
+  #framed: string | undefined
+  #motion = 0
+  #settling: ReturnType<typeof setTimeout> | undefined
+  #isMoving = false
+
+  /** `onLost` is called when the browser takes the graphics away. */
+  constructor(viewport: HTMLElement, onLost: () => void) {
+    const { surface, scene } = this.#studio
+    surface.tabIndex = 0
+    viewport.append(surface)
+    scene.add(this.#root)
+    this.#controls = new OrbitControls(this.#free, surface)
+    this.#controls.listenToKeyEvents(surface)
+    this.#controls.zoomToCursor = true
+    this.#controls.addEventListener('start', () => this.#beginGesture())
+    this.#controls.addEventListener('end', () => this.#endGesture())
+    this.#controls.addEventListener('change', () => this.#frames.render())
+    this.#listen(onLost)
+    this.#sizes = new ResizeObserver(() => this.#resize())
+    this.#sizes.observe(viewport)
+  }
+
+  /** From now on the listener hears which part of the model is clicked. */
+  onHit(listener: (object: Object3D) => void): void {
+    this.#hit = listener
+  }
+
+  /** Takes over the model, and gives back the one before it. */
+  show(model: Object3D): void {
+    const box = new Box3().setFromObject(model)
+    const [size, centre] = [box.getSize(new Vector3()), box.getCenter(new Vector3())]
+    const span = Math.max(...size.toArray())
+    if (!(span > 0 && span < Infinity)) {
+      disposeModel(model)
+      throw new Error('The model has no usable geometry.')
+    }
+    this.#tint.clear()
+    this.#clearModel()
+    // What hasn't moved on the board stays where it is in the picture.
+    const shift = this.#root.position.clone().add(centre).negate()
+    if (this.#span > 0) {
+      for (const place of [this.#free.position, this.#straight.position, this.#controls.target]) place.add(shift)
+    }
+    this.#size = size
+    this.#span = span
+    this.#root.position.copy(centre).negate()
+    this.#root.add(model)
+    this.#root.updateMatrixWorld(true)
+    this.#look = new BoardInspectionMaterials(model)
+    this.#components = new BoardComponentVisibility(model)
+    this.#components.setAssembled(this.#isAssembled)
+    for (const camera of [this.#free, this.#straight]) {
+      camera.near = span / 1000
+      camera.far = span * 1000
+    }
+    this.#controls.minDistance = span * 0.08
+    this.#controls.maxDistance = span * 60
+    this.#applyView()
+  }
+
+  /** A board is looked at from its sides, every other model freely. */
+  setView(view: BoardView | undefined): void {
+    this.#view = view
+    this.#stopMotion()
+    if (this.#span > 0) this.#applyView()
+  }
+
+  setAssembled(isAssembled: boolean): void {
+    this.#isAssembled = isAssembled
+    this.#stopMotion()
+    this.#components?.setAssembled(isAssembled)
+    this.#frames.render()
+  }
+
+  /** Colours a part, or none. `name` tells it from all others, also while the model doesn't have it. */
+  highlight(objects: readonly Object3D[], name: string, ref: string): void {
+    this.#stopMotion()
+    if (this.#framed !== name) this.#framed = undefined
+    this.#highlighted = name
+    this.#highlight = new Box3()
+    for (const object of objects) this.#highlight.expandByObject(object)
+    const { dataset } = this.#studio.surface
+    dataset['tintedMeshes'] = String(this.#tint.apply(objects))
+    dataset['selectedComponent'] = this.#highlight.isEmpty() ? '' : ref
+    if (this.#framed !== undefined) this.frameHighlight(false)
+    this.#frames.render()
+  }
+
+  /** Brings the highlighted part into sight, from where the camera looks now. */
+  frameHighlight(isAnimated = true): void {
+    const [width, height] = this.#place()
+    if (this.#highlight.isEmpty() || width < 1 || height < 1) return
+    this.#framed = this.#highlighted
+    const [size, centre] = [this.#highlight.getSize(new Vector3()), this.#highlight.getCenter(new Vector3())]
+    const { target, object: camera } = this.#controls
+    if (camera === this.#straight) {
+      const { left, right, top, bottom } = this.#straight
+      this.#straight.zoom = Math.min(
+        (right - left) / Math.max(this.#span * 1e-4, size.x * 1.3),
+        (top - bottom) / Math.max(this.#span * 1e-4, size.z * 1.3),
+      )
+      this.#straight.updateProjectionMatrix()
+    }
+    const fit = fitModelCamera(size, {
+      fieldOfView: FIELD_OF_VIEW,
+      aspect: width / height,
+      direction: camera.position.clone().sub(target),
+    })
+    this.#controls.minDistance = Math.max((this.#span / 1000) * 4, Math.min(this.#span * 0.08, fit.distance * 0.1))
+    // Nearer to the board, a camera without perspective would only cut off what is higher than itself.
+    const least = camera === this.#straight ? this.#span * 3 : this.#controls.minDistance
+    const distance = Math.max(fit.distance, least)
+    this.#move(centre, centre.clone().addScaledVector(fit.direction, distance), isAnimated)
+  }
+
+  /** Shows the whole model. */
+  fit(): void {
+    this.#takeCamera()
+    const [width, height] = this.#place()
+    if (width < 1 || height < 1) return
+    const { target, object: camera } = this.#controls
+    this.#controls.minDistance = this.#span * 0.08
+    target.set(0, 0, 0)
+    if (camera === this.#straight) this.#fitStraight(width / height)
+    else {
+      const { distance, direction } = fitModelCamera(this.#size, { fieldOfView: FIELD_OF_VIEW, aspect: width / height })
+      this.#free.up.set(0, 1, 0)
+      this.#free.position.copy(direction).multiplyScalar(distance)
+    }
+    this.#fitted.add(camera)
+    this.#update()
+  }
+
+  /** Above 1 it goes farther away. */
+  zoom(factor: number): void {
+    this.#takeCamera()
+    const { target, object: camera } = this.#controls
+    if (camera === this.#straight) this.#straight.zoom /= factor
+    else camera.position.sub(target).multiplyScalar(factor).add(target)
+    this.#update()
+  }
+
+  dispose(): void {
+    this.#ending.abort()
+    this.#stopMotion()
+    clearTimeout(this.#settling)
+    this.#frames.dispose()
+    this.#sizes.disconnect()
+    this.#controls.dispose()
+    this.#tint.clear()
+    this.#clearModel()
+    this.#studio.dispose()
+  }
+
+  #clearModel() {
+    this.#look?.dispose()
+    for (const model of this.#root.children) disposeModel(model)
+    this.#root.clear()
+    this.#highlight = new Box3()
+  }
+
+  /** What the tools over its lower edge leave of the surface: there the model is fitted and turned. */
+  #place(): [width: number, height: number] {
+    const { clientWidth, clientHeight } = this.#studio.surface.parentElement!
+    return [clientWidth, clientHeight - Math.min(TOOLS_HEIGHT, clientHeight / 4)]
+  }
+
+  #applyView() {
+    const [view, { surface }] = [this.#view, this.#studio]
+    const isFlat = view?.mode === '2d'
+    this.#look?.setFlat(isFlat)
+    this.#studio.light(isFlat ? 'flat' : 'full')
+    const camera = view ? this.#straight : this.#free
+    this.#controls.object = camera
+    this.#controls.enableRotate = !isFlat
+    this.#controls.mouseButtons.LEFT = isFlat ? MOUSE.PAN : MOUSE.ROTATE
+    surface.dataset['viewMode'] = isFlat ? '2d' : '3d'
+    surface.ariaLabel = isFlat
+      ? `${view.side} board view. Drag to pan, scroll to zoom.`
+      : '3D model. Drag to orbit, scroll to zoom, right-drag to pan.'
+    if (!this.#fitted.has(camera)) this.fit()
+    else if (view) alignBoardCamera(this.#straight, this.#controls.target, view, this.#aimed)
+    this.#aimed = view ?? this.#aimed
+    this.#update()
+    this.#resize()
+  }
+
+  #fitStraight(aspect: number) {
+    const camera = this.#straight
+    const half = Math.max(this.#size.z, this.#size.x / aspect) * 0.6
+    Object.assign(camera, { left: -half * aspect, right: half * aspect, top: half, bottom: -half, zoom: 1 })
+    lookStraight(camera, this.#controls.target, this.#view?.side ?? 'top', this.#span * 3)
+  }
+
+  /** After the camera was moved by anything but the controls. */
+  #update() {
+    const camera = this.#controls.object as PerspectiveCamera | OrthographicCamera
+    camera.updateProjectionMatrix()
+    this.#controls.update()
+    this.#frames.render()
+  }
+
+  #resize() {
+    this.#frames.renderWith(() => {
+      const [width, height] = this.#place()
+      if (width < 1 || height < 1 || this.#span === 0) return
+      const { object: camera } = this.#controls
+      if (!this.#fitted.has(camera)) this.fit()
+      const half = this.#straight.top
+      this.#straight.left = (-half * width) / height
+      this.#straight.right = (half * width) / height
+      // The surface goes on below its place.
+      const { clientWidth, clientHeight } = this.#studio.surface.parentElement!
+      this.#free.setViewOffset(width, height, 0, 0, clientWidth, clientHeight)
+      this.#straight.setViewOffset(width, height, 0, 0, clientWidth, clientHeight)
+      if (this.#framed !== undefined) this.frameHighlight(false)
+    })
+  }
+
+  #draw() {
+    const { object: camera, target } = this.#controls
+    if (this.#span === 0 || !this.#fitted.has(camera)) return
+    this.#studio.draw(camera, target, this.#span, this.#isMoving)
+    this.#measureHighlight(camera)
+  }
+
+  /** Tells where the part is in the picture. */
+  #measureHighlight(camera: Camera) {
+    const { dataset } = this.#studio.surface
+    if (this.#highlight.isEmpty()) {
+      delete dataset['componentBounds']
+      return
+    }
+    const seen = new Box3()
+    const { min, max } = this.#highlight
+    for (const x of [min.x, max.x])
+      for (const y of [min.y, max.y])
+        for (const z of [min.z, max.z]) seen.expandByPoint(new Vector3(x, y, z).project(camera))
+    dataset['componentBounds'] = JSON.stringify({
+      left: seen.min.x,
+      right: seen.max.x,
+      top: seen.max.y,
+      bottom: seen.min.y,
+    })
+  }
+
+  #move(target: Vector3, position: Vector3, isAnimated: boolean) {
+    this.#stopMotion()
+    const { dataset } = this.#studio.surface
+    const from = { target: this.#controls.target.clone(), position: this.#controls.object.position.clone() }
+    const isStill = !isAnimated || matchMedia('(prefers-reduced-motion: reduce)').matches
+    const start = performance.now()
+    const step = () => {
+      const done = isStill ? 1 : Math.min(1, (performance.now() - start) / MOTION_MS)
+      const eased = 1 - (1 - done) ** 3
+      this.#controls.target.lerpVectors(from.target, target, eased)
+      this.#controls.object.position.lerpVectors(from.position, position, eased)
+      this.#update()
+      dataset['focusMotion'] = done < 1 ? 'running' : 'idle'
+      this.#motion = done < 1 ? requestAnimationFrame(step) : 0
+    }
+    step()
+  }
+
+  #stopMotion() {
+    cancelAnimationFrame(this.#motion)
+    this.#motion = 0
+    this.#studio.surface.dataset['focusMotion'] = 'idle'
+  }
+
+  /** The user decides from now on what is in sight. */
+  #takeCamera() {
+    this.#framed = undefined
+    this.#stopMotion()
+  }
+
+  #beginGesture() {
+    this.#takeCamera()
+    clearTimeout(this.#settling)
+    this.#isMoving = true
+    this.#frames.render()
+  }
+
+  #endGesture() {
+    clearTimeout(this.#settling)
+    this.#settling = setTimeout(() => {
+      this.#isMoving = false
+      this.#frames.render()
+    }, SETTLE_MS)
+  }
+
+  #listen(onLost: () => void) {
+    const { surface } = this.#studio
+    const { signal } = this.#ending
+    let pressed: PointerEvent | undefined
+    surface.addEventListener(
+      'pointerdown',
+      (event) => {
+        pressed = event.isPrimary && event.button === 0 ? event : undefined
+        this.#takeCamera()
+      },
+      { signal },
+    )
+    surface.addEventListener('pointercancel', () => (pressed = undefined), { signal })
+    surface.addEventListener(
+      'pointerup',
+      (event) => {
+        const began = pressed
+        pressed = undefined
+        if (!began || event.button !== 0) return
+        if (Math.hypot(event.clientX - began.clientX, event.clientY - began.clientY) > CLICK_REACH) return
+        const hit = this.#hitAt(event)
+        if (hit) this.#hit(hit)
+      },
+      { signal },
+    )
+    surface.addEventListener(
+      'keydown',
+      ({ key }) => {
+        if (/^Arrow(Up|Down|Left|Right)$/.test(key)) this.#takeCamera()
+      },
+      { signal },
+    )
+    surface.addEventListener(
+      'webglcontextlost',
+      (event) => {
+        event.preventDefault()
+        onLost()
+      },
+      { signal },
+    )
+  }
+
+  #hitAt({ clientX, clientY }: PointerEvent): Object3D | undefined {
+    const { left, top, width, height } = this.#studio.surface.getBoundingClientRect()
+    const place = new Vector2(((clientX - left) / width) * 2 - 1, 1 - ((clientY - top) / height) * 2)
+    const ray = new Raycaster()
+    ray.setFromCamera(place, this.#controls.object)
+    return ray.intersectObject(this.#root).find(({ object }) => modelObjectVisible(object))?.object
+  }
+}
