@@ -23,14 +23,14 @@ test('makes a drilled board with one node for each part', async () => {
   expect(GlbJsonLimits.safeParse(json).success).toBe(true)
   expect(model.parts).toEqual({ total: 2, shown: 2 })
 
-  // The board lies in metres with its underside at 0; the part on the back hangs below.
+  // The board lies in metres with its underside at 0; the part on the back hangs below, and its wires come out on top.
   const heights = (name: string) => {
     const { min, max } = getBounds(nodes.find((node) => node.getName() === name)!)
     return [min[1], max[1]].map((value) => Number((value * 1000).toFixed(1)))
   }
   expect(heights('board_PCB')).toEqual([0, 1.2])
   expect(heights('R1')[0]).toBeGreaterThanOrEqual(1.2)
-  expect(heights('D<1>')[1]).toBeLessThanOrEqual(0)
+  expect(heights('D<1>')[0]).toBeLessThan(-1)
   expect(Math.round(model.bounds.maxX)).toBe(140)
 })
 
