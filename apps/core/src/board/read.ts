@@ -15,6 +15,10 @@ export function plainText(atom: KicadNode | undefined): string {
 /** The text after a child list's head; empty when there is none. */
 export const textOf = (list: KicadList | undefined, head: string) => plainText(list && child(list, head)?.[1])
 
+/** The layers of a board's item, as the file names them. Lines and areas may lie on several. */
+export const writtenLayers = (list: KicadList): string[] =>
+  (child(list, 'layers') ?? child(list, 'layer') ?? []).slice(1).map(plainText)
+
 /** Options stand as a bare word in older files and as a list with "yes" or "no" in newer ones. */
 export function flag(list: KicadList | undefined, name: string): boolean {
   if (!list) return false

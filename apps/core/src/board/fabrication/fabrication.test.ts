@@ -50,6 +50,14 @@ test.each([
   expect((await layer(via, 'F_Mask', setup)).includes('%ADD10C,0.9*%')).toBe(isOpen)
 })
 
+test('tracks and areas that solder mask leaves free lie on both layers', async () => {
+  const free = `(segment (start 5 5) (end 9 5) (width 0.2) (layers "F.Cu" "F.Mask") (solder_mask_margin 0.1) (net "A"))
+    (gr_rect (start 1 1) (end 2 2) (stroke (width 0)) (fill yes) (layers "F.Cu" "F.Mask"))`
+  const [copper, mask] = await Promise.all([layer(free, 'F_Cu'), layer(free, 'F_Mask')])
+  expect([copper, mask].map((text) => text.match(/C,[\d.]+/g))).toEqual([['C,0.2'], ['C,0.1', 'C,0.4']])
+  expect([copper, mask].map((text) => text.match(/^G36/gm)?.length)).toEqual([1, 1])
+})
+
 test('a via that nothing joins on a layer has no copper there, if the designer wants it so', async () => {
   const via = `${VIA} (remove_unused_layers yes) (keep_end_layers yes))
     (segment (start 5 5) (end 9 5) (width 0.2) (layer "In1.Cu") (net "A"))`

@@ -73,7 +73,7 @@ function padInk({ scene, areas, hasRing }: FabricationLayers, layer: string, par
   const grow = isCopper ? undefined : opening(layer, pad)
   return [
     {
-      shapes: plainText(pad.node[3]) === 'custom' ? customPad(areas, pad, grow?.[0] ?? 0) : padShapes(pad, grow),
+      shapes: padArea(areas, pad, grow),
       at: [pad.x, pad.y],
       ...(isCopper
         ? { purpose: padPurpose(pad), net: pad.net, pin: { ref: part.ref, number: pad.number } }
@@ -98,10 +98,17 @@ function opening(layer: string, { maskMargin, pasteMargin }: BoardPad): Point {
   return layer.endsWith('.Paste') ? pasteMargin : [0, 0]
 }
 
-/** Pads of any shape as one area each, also where they are to be larger or smaller than drawn. */
-function customPad(areas: Areas, pad: BoardPad, grow: number): Shape[] {
+/** A pad's copper, or its opening that is larger or smaller by `grow`. */
+function padArea(areas: Areas, pad: BoardPad, grow: Point = [0, 0]): Shape[] {
+  const shape = plainText(pad.node[3])
+  const isSame = grow.every((distance) => distance === 0)
+  if (shape !== 'custom' && (shape !== 'trapezoid' || isSame)) return padShapes(pad, grow)
+  // Slanted sides keep the same distance everywhere. KiCad takes the one across the pad, and the anchor of a pad in a shape
+  // of its own for a rectangle with a distance for each direction.
   const whole = areas.combine(outlinesOf(padShapes(pad), 32))
-  return wholeAreas(areas, grow === 0 ? whole : areas.grow(whole, grow))
+  if (isSame) return wholeAreas(areas, whole)
+  const anchor = shape === 'custom' ? outlinesOf(padShapes(pad, grow).slice(0, 1), 32) : []
+  return wholeAreas(areas, areas.combine([...areas.grow(whole, grow[0]), ...anchor]))
 }
 
 /** Areas as filled shapes with their holes. */

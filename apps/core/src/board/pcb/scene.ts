@@ -5,8 +5,8 @@ import { bounds, inside, joinPieces, type Box, type Point, type Polygon } from '
 import { OUTLINE_LAYER } from '@orvenix/model/board-layers'
 import { BOARD_TEXT, boardText, partFields, readTexts, shownTexts, type ShownText } from './board-texts.ts'
 import { openingsOf, padShapes, padsOf, readPad, type BoardPad, type Openings } from './pads.ts'
-import { cornersOf, flag, hidden, plainText, pointOf, shapeOf, textOf, textStyle } from '../read.ts'
-import { filled, flatten, closedWay, placed, type Drawn, type PathPoint, type Shape } from '../shapes.ts'
+import { cornersOf, flag, hidden, plainText, pointOf, shapeOf, textOf, textStyle, writtenLayers } from '../read.ts'
+import { filled, flatten, closedWay, line, placed, type Drawn, type PathPoint, type Shape } from '../shapes.ts'
 
 /**
  * A saved board as everything that draws, checks, routes or exports it sees it. All places are KiCad's own board
@@ -119,10 +119,10 @@ export function sceneOf(root: KicadList): BoardScene {
   if (root[0] !== 'kicad_pcb') throw new Error('This file is not a KiCad board.')
   const context = boardContext(root)
   const parts = [...children(root, 'footprint'), ...children(root, 'module')].map((node) => readPart(node, context))
-  const drawings = readDrawings(root, 'gr_', context.names)
+  const [tracks, vias, zones] = [readTracks(root, context), readVias(root, context), readZones(root, context)]
+  const drawings = [...readDrawings(root, 'gr_', context), ...tracks.flatMap((track) => trackOpenings(track, context))]
   const edges = [...drawings, ...parts.flatMap((part) => part.drawings)].filter(({ layer }) => layer === OUTLINE_LAYER)
   const outline = joinPieces(edges.map(closedWay))
-  const [tracks, vias, zones] = [readTracks(root, context), readVias(root, context), readZones(root, context)]
   const texts = whenNeeded(() => readTexts(root, context.names, context.shownText))
   return {
     version: boardVersion(root),
@@ -216,12 +216,20 @@ function copperName(written: string, number: number): string {
 }
 
 /** Lines and areas that stand directly in a board or a footprint. */
-function readDrawings(list: KicadList, prefix: 'gr_' | 'fp_', names: LayerNames): Drawn[] {
+function readDrawings(list: KicadList, prefix: 'gr_' | 'fp_', { names, openings }: BoardContext): Drawn[] {
   return list.flatMap((item) => {
     if (typeof item === 'string' || !String(item[0]).startsWith(prefix)) return []
-    const [shape, layer] = [shapeOf(item), names.get(textOf(item, 'layer'))]
-    return shape && layer ? [{ ...shape, layer }] : []
+    const shape = shapeOf(item)
+    if (!shape) return []
+    const layers = writtenLayers(item).flatMap((layer) => names.get(layer) ?? [])
+    return layers.map((layer) => ({ ...(layers.length > 1 ? opened(item, shape, layer, openings) : shape), layer }))
   })
+}
+
+/** Copper that solder mask leaves free has an opening that is a little wider. */
+function opened(item: KicadList, shape: Shape, layer: string, { maskMargin }: Openings): Shape {
+  if (!layer.endsWith('.Mask')) return shape
+  return { ...shape, width: Math.max(0, shape.width + 2 * num(item, 'solder_mask_margin', 1, maskMargin)) }
 }
 
 function readPart(node: KicadList, context: BoardContext): BoardPart {
@@ -229,7 +237,7 @@ function readPart(node: KicadList, context: BoardContext): BoardPart {
   const names = { reference: namedText(node, 'Reference'), value: namedText(node, 'Value') }
   const openings = openingsOf(node, context.openings)
   const pads = padsOf(node).map((pad) => readPad(pad, at, openings, context))
-  const drawings = readDrawings(node, 'fp_', context.names).map((drawn) => placed(drawn, at))
+  const drawings = readDrawings(node, 'fp_', context).map((drawn) => placed(drawn, at))
   const room = roomOf(node)
   const body = drawings.filter(({ layer }) => BODY_LAYERS.test(layer))
   const points = [...body, ...pads.flatMap((pad) => padShapes(pad))].map((shape) => flatten(shape.points))
@@ -309,7 +317,9 @@ function readable(item: KicadList, angle: number) {
 
 function readTracks(root: KicadList, { netOf, names }: BoardContext): Track[] {
   return [...children(root, 'segment'), ...children(root, 'arc')].map((node) => {
-    const [start, end, layer] = [pointOf(node, 'start'), pointOf(node, 'end'), textOf(node, 'layer')]
+    const [start, end] = [pointOf(node, 'start'), pointOf(node, 'end')]
+    // The copper comes first; solder mask may follow, where it is open.
+    const [layer = ''] = writtenLayers(node)
     return {
       layer: names.get(layer) ?? layer,
       net: netOf(node),
@@ -318,6 +328,14 @@ function readTracks(root: KicadList, { netOf, names }: BoardContext): Track[] {
       locked: flag(node, 'locked'),
       node,
     }
+  })
+}
+
+/** Where solder mask leaves a track free. */
+function trackOpenings({ node, points, width }: Track, { names, openings }: BoardContext): Drawn[] {
+  return writtenLayers(node).flatMap((written) => {
+    const layer = names.get(written)
+    return layer?.endsWith('.Mask') ? [{ ...opened(node, line(points, width), layer, openings), layer }] : []
   })
 }
 

@@ -7,7 +7,7 @@ import { boxOf, closePairs } from './close-pairs.ts'
 import { boardCopper, type Copper } from './copper.ts'
 import { padsOf } from './pads.ts'
 import type { PlacedParts } from './place.ts'
-import { cornersOf, pointOf, textOf } from '../read.ts'
+import { cornersOf, pointOf, textOf, writtenLayers } from '../read.ts'
 import { boardAreas, sceneOf } from './scene.ts'
 
 /** In millimetres: less room than this is none. */
@@ -114,9 +114,7 @@ function isNear(item: KicadList, room: Box): boolean {
     case 'footprint':
     case 'module': {
       const { x, y } = pose(item)
-      const drawn = item.some(
-        (part) => String(part[0]).startsWith('fp_') && textOf(part as KicadList, 'layer').endsWith('.Cu'),
-      )
+      const drawn = item.some((part) => String(part[0]).startsWith('fp_') && isCopper(part as KicadList))
       const sizes = padsOf(item).map((pad) => {
         const [[padX, padY], [width, height]] = [pointOf(pad, 'at'), pointOf(pad, 'size')]
         return Math.hypot(padX, padY) + (pad[3] === 'custom' ? Infinity : width + height)
@@ -124,9 +122,11 @@ function isNear(item: KicadList, room: Box): boolean {
       return drawn || reaches([x, y], Math.max(0, ...sizes))
     }
     default:
-      return textOf(item, 'layer').endsWith('.Cu')
+      return isCopper(item)
   }
 }
+
+const isCopper = (item: KicadList) => writtenLayers(item).some((layer) => layer.endsWith('.Cu'))
 
 /**
  * A polygon that is the same in a box, and has only few corners elsewhere: of those that follow each other on one side of the
