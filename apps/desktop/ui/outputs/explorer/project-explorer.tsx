@@ -46,7 +46,8 @@ export function ProjectExplorer({ projectId }: { projectId: string }) {
   return (
     <div className="@container h-full border-t border-line">
       <div className="flex h-full min-h-0 @max-[440px]:flex-col">
-        {isListOpen && <FileTree {...shown} projectId={projectId} files={files} />}
+        {/* Without a file there is no button that would bring the list back. */}
+        {(isListOpen || !file) && <FileTree {...shown} projectId={projectId} files={files} />}
         <section aria-label="File preview" className="flex min-h-0 min-w-0 flex-1 flex-col bg-bg">
           {file && appearance ? (
             <FilePreview

@@ -14,28 +14,30 @@ interface Wanted {
   path: string
 }
 
-/** Draws one page into the sheet. A drawing that is called off leaves nothing behind. */
+/** Draws one page, and puts it into the sheet once it is complete. Until then what is there takes its size. */
 export function drawPage({ pdf, page: number, zoom, fit, size, sheet, path }: Wanted) {
   let isCancelled = false
   let task: RenderTask | undefined
   let page: PDFPageProxy | undefined
-  const canvas = document.createElement('canvas')
 
   async function draw(): Promise<{ scale: number }> {
     page = await pdf.getPage(number)
     const scale = zoom ?? fitScale(page.getViewport({ scale: 1 }), size, fit)
+    if (isCancelled) return { scale }
     const viewport = page.getViewport({ scale })
     const ratio = pixelRatio(viewport, devicePixelRatio)
+    const canvas = document.createElement('canvas')
     canvas.width = Math.max(1, Math.floor(viewport.width * ratio))
     canvas.height = Math.max(1, Math.floor(viewport.height * ratio))
-    canvas.style.width = `${viewport.width}px`
-    canvas.style.height = `${viewport.height}px`
     canvas.role = 'img'
     canvas.ariaLabel = `${basename(path)} · Page ${number} of ${pdf.numPages}`
-    if (isCancelled) return { scale }
-    sheet.replaceChildren(canvas)
+    for (const { style } of [canvas, ...sheet.querySelectorAll('canvas')]) {
+      style.width = `${viewport.width}px`
+      style.height = `${viewport.height}px`
+    }
     task = page.render({ canvas, viewport, transform: [ratio, 0, 0, ratio, 0, 0] })
     await task.promise
+    sheet.replaceChildren(canvas)
     return { scale }
   }
 
@@ -50,7 +52,6 @@ export function drawPage({ pdf, page: number, zoom, fit, size, sheet, path }: Wa
     cancel() {
       isCancelled = true
       task?.cancel()
-      canvas.remove()
     },
   }
 }

@@ -1,5 +1,5 @@
 import { base64ToBytes } from '@orvenix/common/base64'
-import { getDocument, PasswordException, PDFWorker } from 'pdfjs-dist'
+import { getDocument, PasswordException, PDFWorker, VerbosityLevel } from 'pdfjs-dist'
 // oxlint-disable-next-line import/default -- the bundler gives the worker
 import Worker from 'pdfjs-dist/build/pdf.worker.min.mjs?worker'
 
@@ -19,12 +19,32 @@ class ModuleData {
   }
 }
 
-/** Opens a document in a worker of its own; `close` ends both. */
+/** The parser's thread. It doesn't end by itself with what the library makes of it. */
+function startParser() {
+  const thread = new Worker()
+  const worker = new PDFWorker({ port: thread as never, verbosity: VerbosityLevel.ERRORS })
+  return {
+    worker,
+    end: () => {
+      worker.destroy()
+      thread.terminate()
+    },
+  }
+}
+
+/** One that has finished with its document, for the next: most documents open faster than a parser starts. */
+let idle: ReturnType<typeof startParser> | undefined
+/** A parser that takes longer to let go of its document hangs in it. */
+const LONGEST_CLOSING_MS = 5000
+
+/** Opens a document, which `close` ends. No two share a parser, so that a damaged one holds up no other. */
 export function openPdf(bytes: ArrayBuffer) {
-  const worker = new PDFWorker({ port: new Worker() as never })
+  const parser = idle ?? startParser()
+  idle = undefined
   const task = getDocument({
     data: bytes,
-    worker,
+    worker: parser.worker,
+    verbosity: VerbosityLevel.ERRORS,
     useWorkerFetch: false,
     useWasm: false,
     enableXfa: false,
@@ -33,14 +53,14 @@ export function openPdf(bytes: ArrayBuffer) {
     standardFontDataUrl: 'fonts/',
     wasmUrl: new URL('./pdf-decoders/', document.baseURI).href,
   })
-  return {
-    document: task.promise,
-    close: () =>
-      void task
-        .destroy()
-        .catch(() => {})
-        .finally(() => worker.destroy()),
+  async function close() {
+    const giveUp = setTimeout(parser.end, LONGEST_CLOSING_MS)
+    await task.destroy()
+    clearTimeout(giveUp)
+    if (idle || parser.worker.destroyed) parser.end()
+    else idle = parser
   }
+  return { document: task.promise, close: () => void close().catch(parser.end) }
 }
 
 export const needsPassword = (error: unknown): boolean => error instanceof PasswordException

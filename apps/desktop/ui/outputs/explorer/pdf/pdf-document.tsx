@@ -1,6 +1,7 @@
 import type { PDFDocumentProxy } from 'pdfjs-dist'
 import { useEffect, useRef, useState } from 'react'
 import { createPortal } from 'react-dom'
+import { cn } from '../../../kit/cn.ts'
 import { Spinner } from '../../../kit/marks.tsx'
 import { drawPage } from './draw-page.ts'
 import { needsPassword, openPdf } from './open-pdf.ts'
@@ -29,7 +30,8 @@ export function PdfDocument({ file, url, path, onRetry, toolbarHost }: Props) {
   const [problem, setProblem] = useState<string>()
   const [view, setView] = useState<PdfView>({ page: 1, zoom: null, fit: 'page' })
   const [size, setSize] = useState<Size>()
-  const [drawn, setDrawn] = useState<{ request: object; scale: number; text: string }>()
+  const [drawn, setDrawn] = useState<{ view: PdfView; scale: number; text: string }>()
+  const [brokenPage, setBrokenPage] = useState<number>()
   const viewportRef = useRef<HTMLDivElement>(null)
   const sheetRef = useRef<HTMLDivElement>(null)
 
@@ -71,15 +73,20 @@ export function PdfDocument({ file, url, path, onRetry, toolbarHost }: Props) {
     drawing.done.then(
       ({ scale }) => {
         if (drawing.isCancelled()) return
-        setDrawn({ request: view, scale, text: '' })
-        void drawing.text().then((text) => !drawing.isCancelled() && setDrawn({ request: view, scale, text }))
+        setDrawn({ view, scale, text: '' })
+        void drawing.text().then((text) => !drawing.isCancelled() && setDrawn({ view, scale, text }))
       },
-      () => !drawing.isCancelled() && setProblem('This page could not be rendered.'),
+      () => {
+        if (drawing.isCancelled()) return
+        setBrokenPage(view.page)
+        setDrawn(undefined)
+      },
     )
     return () => drawing.cancel()
   }, [pdf, view, size, path])
 
-  const isDrawing = drawn?.request !== view
+  const isPageThere = drawn?.view.page === view.page
+  const message = problem ?? (brokenPage === view.page ? 'This page could not be rendered.' : undefined)
   const change = (next: Partial<PdfView>) => {
     setView({ ...view, ...next })
     if (next.page !== undefined) viewportRef.current?.scrollTo(0, 0)
@@ -89,7 +96,7 @@ export function PdfDocument({ file, url, path, onRetry, toolbarHost }: Props) {
       isCompact={toolbarHost !== null}
       count={pdf?.numPages}
       view={view}
-      scale={drawn?.scale ?? 1}
+      scale={view.zoom ?? drawn?.scale ?? 1}
       onChange={change}
     />
   )
@@ -98,22 +105,24 @@ export function PdfDocument({ file, url, path, onRetry, toolbarHost }: Props) {
       {toolbarHost ? createPortal(tools, toolbarHost) : tools}
       <div
         ref={viewportRef}
-        aria-busy={!problem && isDrawing}
+        aria-busy={!message && drawn?.view !== view}
         tabIndex={0}
-        className="relative min-h-0 flex-1 overflow-auto"
+        className="relative min-h-0 flex-1 overflow-auto [scrollbar-gutter:stable]"
       >
-        {problem ? (
-          <PdfUnavailable message={problem} onRetry={onRetry} url={url} path={path} />
+        {message ? (
+          <PdfUnavailable message={message} onRetry={onRetry} url={url} path={path} />
         ) : (
           <>
-            {isDrawing && (
+            {!isPageThere && (
               <p role="status" className="zq-late absolute inset-0 flex items-center justify-center gap-2 text-muted">
                 <Spinner aria-hidden />
                 {pdf ? `Rendering page ${view.page}…` : 'Opening PDF…'}
               </p>
             )}
-            <div ref={sheetRef} className="m-4 mx-auto w-fit bg-white shadow-md" hidden={isDrawing} />
-            {drawn?.text && (
+            <div className={cn('w-fit min-w-full p-4', !isPageThere && 'invisible')}>
+              <div ref={sheetRef} className="mx-auto w-fit bg-white shadow-md" />
+            </div>
+            {isPageThere && drawn.text && (
               <p aria-label={`Text from PDF page ${view.page}`} className="sr-only">
                 {drawn.text}
               </p>

@@ -40,7 +40,7 @@ export function PdfTools({ isCompact, count, view: { page, zoom, fit }, scale, o
     <div
       role="group"
       aria-label="PDF page and zoom controls"
-      className={cn('zq-toolbar', !isCompact && 'border-b border-line bg-panel')}
+      className={cn('zq-toolbar flex-wrap', !isCompact && 'border-b border-line bg-panel')}
     >
       <IconButton
         title="Previous PDF page"
@@ -59,7 +59,10 @@ export function PdfTools({ isCompact, count, view: { page, zoom, fit }, scale, o
         value={typed ?? page}
         onChange={(event) => setTyped(event.target.value)}
         onBlur={take}
-        onKeyDown={(event) => event.key === 'Enter' && take()}
+        onKeyDown={(event) => {
+          if (event.key === 'Enter') take()
+          if (event.key === 'Escape') setTyped(null)
+        }}
       />
       <span className="px-1 whitespace-nowrap text-muted">of {count ?? '…'}</span>
       <IconButton
