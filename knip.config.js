@@ -12,7 +12,6 @@ const builtAhead = [
   'data/accessors/project-order.ts',
   'data/accessors/project-share.ts',
   'data/accessors/projects.ts',
-  'data/connection/pairing.ts',
   'data/inspections/inspections.ts',
   'data/inspections/kept-outputs.ts',
   'ui/drawings/positioning/placement-entry.ts',

@@ -16,14 +16,14 @@ const PAGE_TYPES: Record<string, string> = {
 /** The application's page for browsers on other computers. */
 export const pageFiles = () =>
   new Hono<Env>()
-    .on('GET', ['/', '/pair', '/pair/'], async (c) => {
+    .get('/pair/', (c) => c.redirect(`/pair${new URL(c.req.url).search}`)) // the page's files lie beside "/pair"
+    .on('GET', ['/', '/pair'], async (c) => {
       const page = await readFile(join(FOLDER, 'index.html'), 'utf8')
-      // In the window it talks to this computer alone; here, to the one that it was paired with.
-      const policy = page.replace(/connect-src [^;]*/, "connect-src 'self' http: https:")
-      return c.html(policy.replace('<head>', '<head><base href="/" />'), 200, {
-        'cache-control': 'no-store',
-        'x-frame-options': 'DENY',
-      })
+      // In the window it talks to this computer alone; here, to any that it was paired with.
+      const policy = page
+        .replace(/connect-src [^;]*/, "connect-src 'self' http: https:")
+        .replace(/img-src [^;]*/, "img-src 'self' data: blob: http: https:")
+      return c.html(policy, 200, { 'cache-control': 'no-store', 'x-frame-options': 'DENY' })
     })
     .get('/:file{(?:[\\w.-]+/)*[\\w-][\\w.-]*\\.\\w+}', async (c, next) => {
       const path = c.req.param('file')

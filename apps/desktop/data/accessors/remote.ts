@@ -1,7 +1,8 @@
 import type { RemoteSettings, Settings } from '@orvenix/model/settings'
 import { useMutation, useQuery, useQueryClient } from '@tanstack/react-query'
 import { useEffect, useEffectEvent } from 'react'
-import { useCoreClient } from '../connection/provider.tsx'
+import { CoreHttpError } from '../connection/http-error.ts'
+import { useCore, useCoreClient } from '../connection/provider.tsx'
 import { devicesKey, refresh, remoteKey, settingsKey, writeAnswer } from '../connection/query-keys.ts'
 
 /** The phones and browsers that may come in from elsewhere. */
@@ -75,4 +76,24 @@ export function useDevicePaired(onPaired: (label: string) => void): void {
     })
     return () => events.close()
   }, [client, cache])
+}
+
+const ASK_AGAIN_MS = 5000
+
+/** Notices, once the connection has broken, that this device isn't paired any more. */
+export function useShutOut(onShutOut: () => void): void {
+  const client = useCoreClient()
+  const { sseStatus } = useCore()
+  const { error } = useQuery({
+    queryKey: ['device-me'],
+    queryFn: () => client.deviceMe(),
+    enabled: sseStatus === 'reconnecting',
+    refetchInterval: ASK_AGAIN_MS,
+    retry: false,
+  })
+  const isShutOut = error instanceof CoreHttpError && error.status === 401
+  const tell = useEffectEvent(onShutOut)
+  useEffect(() => {
+    if (isShutOut) tell()
+  }, [isShutOut])
 }

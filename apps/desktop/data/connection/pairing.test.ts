@@ -20,6 +20,7 @@ test('a claim takes no token along and gives one back', async () => {
 
 test.each([
   [Response.json({ error: 'This code has expired.' }, { status: 401 }), 'This code has expired.'],
+  [Response.json({ error: { code: 'x', message: 'Wrong.' } }, { status: 401 }), 'Wrong.'],
   [new Response('<html>', { status: 401 }), 'pairing failed (401)'],
 ])('a refusal keeps its reason', async (response, message) => {
   const claim = claimPairing('http://desk', 'code', { ...options, fetch: async () => response })

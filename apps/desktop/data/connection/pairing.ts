@@ -35,7 +35,8 @@ export async function claimPairing(
       signal: limit.signal,
     })
     if (response.ok) return PairClaimResult.parse(await response.json())
-    const error = record(await response.json().catch(() => null))?.error
+    const body = record(await response.json().catch(() => null))
+    const error = record(body?.error)?.message ?? body?.error
     const message = typeof error === 'string' ? error : `pairing failed (${response.status})`
     throw new PairingRefusedError(message, response.status)
   } finally {

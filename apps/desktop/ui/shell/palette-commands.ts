@@ -1,6 +1,7 @@
 import type { AppActions, Command } from './app-actions.ts'
 import { BOARD_ACTIONS, type BoardAction } from './board-actions.ts'
 import { AREA_SCREENS, BOARD_VIEWS, classicTabs, offeredAreas, offeredViews } from '../state/board-views.ts'
+import { hasComputers, openComputers, useSavedHosts } from './browser/use-saved-hosts.ts'
 import type { PaletteGroup, PaletteItem } from './palette-filter.ts'
 import { SCREENS } from '../state/screens.ts'
 import { numberedTabs } from './shortcuts.ts'
@@ -125,6 +126,7 @@ function actionCommands(context: PaletteContext): PaletteItem[] {
       hasReleaseNotes &&
       command('What’s new', 'whats new release notes', () => ui.setWhatsNewOpen(true)),
     SCREENS.inventory && command('Parts Inventory', 'parts inventory', () => ui.setInventoryOpen(true)),
+    hasComputers(useSavedHosts.getState()) && command('Computers', 'computers paired remote switch', openComputers),
     openDashboard && command('Open Tallvine dashboard', 'open tallvine dashboard', openDashboard),
     command(
       projectId ? 'Project conversations' : sidebarLabel,

@@ -2,7 +2,8 @@ import { REMOTE_DEFAULT_PORT } from '@orvenix/model/endpoints'
 import { NotificationSettings, RemoteSettings } from '@orvenix/model/settings'
 import { useChangeRemote, useRemoteState, useTailscaleServe } from '../../../data/accessors/remote.ts'
 import { usePatchSettings, useSettings } from '../../../data/accessors/service.ts'
-import { CoreHttpError } from '../../../data/connection/http-error.ts'
+import { isLoopback } from '../../../data/connection/loopback.ts'
+import { useCore } from '../../../data/connection/provider.tsx'
 import { EmptyState } from '../../kit/empty-state.tsx'
 import { FeedbackNotice } from '../../kit/feedback-notice.tsx'
 import { Select } from '../../kit/field.tsx'
@@ -15,8 +16,13 @@ import { daemonError, portIn } from './remote-labels.ts'
 import { SavedText } from './saved-text.tsx'
 import { TailscaleRow } from './tailscale-row.tsx'
 
+/** A paired browser may not ask: who gets in is decided at the computer itself. */
+const useIsHere = (): boolean => isLoopback(useCore().baseUrl)
+
 /** Stands beside the section's heading. */
-export function RemoteBadge() {
+export const RemoteBadge = () => useIsHere() && <ListeningBadge />
+
+function ListeningBadge() {
   const { data: status } = useRemoteState()
   return status?.enabled ? (
     <Badge tone="success">{`listening on ${status.host}:${status.port}`}</Badge>
@@ -26,7 +32,16 @@ export function RemoteBadge() {
 }
 
 /** How phones and other browsers reach this computer, and which of them may. Everything here acts at once. */
-export function RemoteSection() {
+export const RemoteSection = () =>
+  useIsHere() ? (
+    <RemoteSettingsHere />
+  ) : (
+    <EmptyState title="Set up at the computer itself">
+      Open Tallvine on the computer that this page works with to see its paired devices and how it is reached.
+    </EmptyState>
+  )
+
+function RemoteSettingsHere() {
   const remote = useRemoteState()
   const settings = useSettings()
   const change = useChangeRemote()
@@ -34,13 +49,6 @@ export function RemoteSection() {
   const serve = useTailscaleServe()
   const { data: status } = remote
 
-  if (remote.error instanceof CoreHttpError && remote.error.code === 'local_only') {
-    return (
-      <EmptyState title="Set up at the computer itself">
-        Open Tallvine on the computer that this page works with to see its paired devices and how it is reached.
-      </EmptyState>
-    )
-  }
   const setting = settings.data?.remote ?? RemoteSettings.parse({})
   const notifications = settings.data?.notifications ?? NotificationSettings.parse({})
   // Whoever changes one field sends them all: those of settings that aren't loaded yet would be lost.

@@ -5,6 +5,7 @@ import { offeredAreas } from '../../state/board-views.ts'
 import { SCREENS } from '../../state/screens.ts'
 import { hasListBeside } from '../../state/navigation-rules.ts'
 import { useUiStore } from '../../state/ui-store.ts'
+import { hasComputers, openComputers, useSavedHosts } from '../browser/use-saved-hosts.ts'
 import type { ProjectDialog } from './project-dialogs.tsx'
 import type { Canvas } from './use-canvas.ts'
 
@@ -17,6 +18,7 @@ export function WorkspaceOptions({ canvas, onDialog }: Props) {
   const { projectId: id, name, isDraft, isAssembly } = canvas
   const hasAreas = offeredAreas(isAssembly).length > 0
   const isListHidden = useUiStore((state) => hasListBeside(state) && !state.sidebarOpen)
+  const canSwitch = useSavedHosts(hasComputers)
   const ui = useUiStore.getState()
   const { whatsNewLink: WhatsNewLink, updateBadge: UpdateBadge } = SCREENS
   return (
@@ -51,6 +53,11 @@ export function WorkspaceOptions({ canvas, onDialog }: Props) {
       {SCREENS.settings && (
         <Option icon="settings" onClick={() => ui.setSettingsOpen(true)}>
           Settings
+        </Option>
+      )}
+      {canSwitch && (
+        <Option icon="computer" onClick={openComputers}>
+          Computers
         </Option>
       )}
       {SCREENS.inventory && (

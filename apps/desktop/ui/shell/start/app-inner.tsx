@@ -11,6 +11,7 @@ import { useAuthState } from '../../../data/accessors/sign-in.ts'
 import { Button } from '../../kit/button.tsx'
 import { Spinner } from '../../kit/marks.tsx'
 import { onDemand } from '../../kit/on-demand.tsx'
+import { hasComputers, openComputers, useSavedHosts } from '../browser/use-saved-hosts.ts'
 import { FirstInstallPrivacy } from './first-install-privacy.tsx'
 import { LoginScreen } from './login-screen.tsx'
 import { StartCard } from './start-card.tsx'
@@ -87,6 +88,7 @@ interface ConnectingProps {
 }
 
 function Connecting({ error, busy, onRetry }: ConnectingProps) {
+  const canSwitch = useSavedHosts(hasComputers)
   if (!error) {
     return (
       <StartFrame>
@@ -104,6 +106,7 @@ function Connecting({ error, busy, onRetry }: ConnectingProps) {
         <p className="mt-2 text-muted">{messageOf(error)}</p>
       </div>
       <div className="zq-actions">
+        {canSwitch && <Button onClick={openComputers}>Computers</Button>}
         <Button variant="primary" disabled={busy} onClick={onRetry}>
           Retry
         </Button>
