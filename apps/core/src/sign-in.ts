@@ -35,7 +35,7 @@ export class SignIn {
 
   state(): AuthState {
     const mode = this.#mode
-    if (mode === 'local') return { mode, status: 'signed_in', principal: { subject: 'local' } }
+    if (mode === 'local') return { mode, status: 'signed_in' }
     const dashboardUrl = `${this.address}/dashboard`
     const principal = this.account()
     if (principal) return { mode, status: 'signed_in', principal, dashboardUrl }
@@ -63,6 +63,9 @@ export class SignIn {
 
   /** Begins a sign-in whose code the user approves on the sign-in page. */
   begin(): AuthState {
+    if (this.#mode === 'local') {
+      throw new Refusal(409, 'local_mode', 'The core service runs in local mode, which knows no accounts.')
+    }
     const letters = Array.from({ length: 8 }, () => CODE_LETTERS[randomInt(CODE_LETTERS.length)]).join('')
     return this.#change({ pending: { code: `${letters.slice(0, 4)}-${letters.slice(4)}`, expires: now() + CODE_MS } })
   }

@@ -50,11 +50,14 @@ export function useSignIn() {
   }
 }
 
-/** Asks every 2.5 s whether a sign-in has been approved. Several screens may use this: they share the requests. */
-export function useSignInPolling(): void {
+/**
+ * Asks every 2.5 s whether a sign-in has been approved, and tells whether asking fails. Several screens may use this: they
+ * share the requests.
+ */
+export function useSignInPolling(): boolean {
   const client = useCoreClient()
   const isPending = useAuthStore(({ state }) => state?.status === 'pending')
-  useQuery({
+  const { isError } = useQuery({
     queryKey: [...authKey, 'poll'],
     queryFn: isPending
       ? async ({ client: cache }) => {
@@ -66,4 +69,5 @@ export function useSignInPolling(): void {
     refetchInterval: 2500,
     refetchIntervalInBackground: true, // the user is in the browser
   })
+  return isPending && isError
 }

@@ -10,6 +10,8 @@ interface Props extends AnchoredMenuLimits {
   anchorRef: RefObject<HTMLElement | null>
   label: string
   busy?: boolean
+  /** Whether it goes when another window gets the focus. */
+  closesOnBlur?: boolean
   /** The menu never closes itself: its owner takes it away. */
   onClose: () => void
   /** Gives the width. */
@@ -18,11 +20,11 @@ interface Props extends AnchoredMenuLimits {
 }
 
 /** A menu of choices beside its button, over everything else. The row that is checked or current has the focus first. */
-export function AnchoredMenu({ anchorRef, label, busy, onClose, className, children, ...limits }: Props) {
+export function AnchoredMenu({ anchorRef, label, busy, closesOnBlur, onClose, className, children, ...limits }: Props) {
   const { reserve, maxHeight, align } = limits
   const menuRef = useRef<HTMLDivElement>(null)
   const contentRef = useRef<HTMLDivElement>(null)
-  usePopup({ popupRef: menuRef, openerRef: anchorRef, onClose })
+  usePopup({ popupRef: menuRef, openerRef: anchorRef, closesOn: closesOnBlur ? ['blur'] : [], onClose })
 
   useLayoutEffect(() => {
     const [anchor, menu, content] = [anchorRef.current, menuRef.current, contentRef.current]

@@ -1,3 +1,5 @@
+import { ProfileButton } from '../account/profile/profile-button.tsx'
+import { UserFooter } from '../account/profile/user-footer.tsx'
 import { ThreadView } from '../chat/embed/thread-view.tsx'
 import { ThreadSidebar } from '../chat/sidebar/thread-sidebar.tsx'
 import { onDemand } from '../kit/on-demand.tsx'
@@ -34,9 +36,12 @@ Object.assign(SCREENS, {
     'settingsOpen',
     onDemand(async () => (await import('../account/settings/settings-dialog.tsx')).SettingsDialog),
   ),
-  profile: inDialogOf('profileOpen', null),
-  profileButton: inRow(null),
-  userFooter: inRow(null),
+  profile: inDialogOf(
+    'profileOpen',
+    onDemand(async () => (await import('../account/profile/profile-account-dialog.tsx')).ProfileAccountDialog),
+  ),
+  profileButton: inRow(ProfileButton),
+  userFooter: inRow(UserFooter),
   whatsNew: inDialogOf('whatsNewOpen', null),
   whatsNewLink: inRow(null),
   updateBadge: inRow(null),

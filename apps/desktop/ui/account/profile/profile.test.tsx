@@ -1,0 +1,116 @@
+import type { AuthState } from '@orvenix/model/sign-in'
+import { beforeEach, expect, test, vi } from 'vitest'
+import { page, userEvent } from 'vitest/browser'
+import { render } from 'vitest-browser-react'
+import { seriousProblems } from '../../../../../tests/accessibility.ts'
+import { coreThat } from '../../../../../tests/answering-core.tsx'
+import { fillScreens } from '../../../../../tests/page-screens.tsx'
+import { type AppHost, nullHost } from '../../../bridge/contract/app-host.ts'
+import { useAuthStore } from '../../../data/connection/auth-store.ts'
+import { useUiStore } from '../../state/ui-store.ts'
+import { ProfileAccountDialog } from './profile-account-dialog.tsx'
+import { UserFooter } from './user-footer.tsx'
+
+fillScreens()
+
+const account = (displayName: string): AuthState => ({
+  mode: 'tallvine',
+  status: 'signed_in',
+  principal: { subject: displayName, displayName, email: `${displayName}@example.com` },
+})
+const SIGNED_OUT: AuthState = { mode: 'tallvine', status: 'signed_out' }
+const PENDING: AuthState = {
+  mode: 'tallvine',
+  status: 'pending',
+  pending: {
+    userCode: 'VINE-4711',
+    verificationUri: 'https://tallvine.example/device',
+    verificationUriComplete: 'https://tallvine.example/device?code=VINE-4711',
+    expiresAt: '2027-01-01T12:00:00Z',
+  },
+}
+
+/** A core service with this sign-in, and the account window and the footer on it. */
+async function signedInAs(state: AuthState, host?: Partial<AppHost>) {
+  const cloud = { state }
+  const openExternal = vi.fn<(url: string) => void>()
+  const { options, requests } = coreThat(
+    (request) => {
+      if (request === 'POST /v1/auth/logout') cloud.state = SIGNED_OUT
+      if (request === 'POST /v1/auth/login') cloud.state = PENDING
+      return request.includes('/v1/auth/') ? cloud.state : []
+    },
+    { ...nullHost, openExternal, ...host },
+  )
+  await render(
+    <>
+      <ProfileAccountDialog />
+      <UserFooter />
+    </>,
+    options,
+  )
+  useAuthStore.getState().setState(state)
+  return { cloud, openExternal, requests }
+}
+
+const button = (name: string) => page.getByRole('button', { name, exact: true })
+
+beforeEach(() => {
+  useUiStore.setState(useUiStore.getInitialState(), true)
+  useAuthStore.setState({ state: null, localAllowed: false })
+})
+
+test('the wrong account is switched with a code that is approved in the browser', async () => {
+  const { cloud, openExternal, requests } = await signedInAs(account('mira'))
+  useUiStore.getState().setProfileOpen(true)
+  await button('Switch account').click()
+  await expect.element(page.getByText('VINE-4711')).toBeVisible()
+  await expect.element(page.getByText(/^Choose the other account/)).toBeVisible()
+  expect(await seriousProblems()).toEqual([])
+  expect(openExternal.mock.calls).toEqual([['https://tallvine.example/device?code=VINE-4711']])
+  expect(requests.filter((request) => request.startsWith('POST'))).toEqual([
+    'POST /v1/auth/logout',
+    'POST /v1/auth/login',
+  ])
+  cloud.state = account('jonas')
+  await expect.element(page.getByText('jonas@example.com')).toBeVisible()
+  await expect.element(page.getByText(/^Choose the other account/)).not.toBeInTheDocument()
+})
+
+test('a session that was turned away is replaced, and then nothing speaks of it any more', async () => {
+  const { cloud } = await signedInAs(account('mira'))
+  useUiStore.getState().setProfileOpen(true, 'expired')
+  await expect.element(page.getByRole('alert')).toHaveTextContent(/^Your Tallvine session was rejected or expired/)
+  await button('Sign in again').click()
+  await expect.element(page.getByText('VINE-4711')).toBeVisible()
+  cloud.state = account('mira')
+  await expect.element(button('Switch account')).toBeVisible()
+  await expect.element(page.getByRole('alert')).not.toBeInTheDocument()
+})
+
+test('in local mode, signing in restarts the core service without it', async () => {
+  const setLocalAuth = vi.fn<(enabled: boolean) => Promise<void>>(() => Promise.reject(new Error('No such program.')))
+  useAuthStore.setState({ localAllowed: true })
+  const { requests } = await signedInAs({ mode: 'local', status: 'signed_in' }, { setLocalAuth })
+  useUiStore.getState().setProfileOpen(true)
+  await button('Sign in with Tallvine').click()
+  await expect.element(page.getByRole('alert')).toHaveTextContent('No such program.')
+  expect(setLocalAuth.mock.calls).toEqual([[false]])
+  expect(requests).not.toContain('POST /v1/auth/login')
+  await expect.element(page.getByText('Development options · Local mode')).toBeVisible()
+})
+
+test('the menu at the foot of the chats leads to the account and the settings', async () => {
+  await signedInAs(account('mira'))
+  const opener = page.getByTestId('user-menu-button')
+  await opener.click()
+  await expect.element(page.getByRole('menuitem', { name: 'Account' })).toHaveFocus()
+  expect(await seriousProblems()).toEqual([])
+  await userEvent.keyboard('{Escape}')
+  await expect.element(opener).toHaveFocus()
+  await opener.click()
+  await page.getByRole('menuitem', { name: 'Account' }).click()
+  await expect.element(page.getByRole('dialog', { name: 'Profile & account' })).toBeVisible()
+  useAuthStore.getState().setState(SIGNED_OUT)
+  await expect.element(page.getByTestId('user-footer')).not.toBeInTheDocument()
+})
