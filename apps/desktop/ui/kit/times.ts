@@ -9,6 +9,7 @@ const formatter = (options: Intl.DateTimeFormatOptions) => {
 }
 
 export const dayText = formatter({ dateStyle: 'medium' })
+export const longDayText = formatter({ dateStyle: 'long' })
 export const timeOfDayText = formatter({ hour: 'numeric', minute: '2-digit' })
 export const dayAndTimeText = formatter({ month: 'short', day: 'numeric', hour: '2-digit', minute: '2-digit' })
 /** With the year, for what may be old. */

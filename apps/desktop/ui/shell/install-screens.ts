@@ -1,5 +1,8 @@
 import { ProfileButton } from '../account/profile/profile-button.tsx'
 import { UserFooter } from '../account/profile/user-footer.tsx'
+import { UpdateBadge } from '../account/releases/update-badge.tsx'
+import { WhatsNewDialog } from '../account/releases/whats-new-dialog.tsx'
+import { WhatsNewLink } from '../account/releases/whats-new-link.tsx'
 import { ThreadView } from '../chat/embed/thread-view.tsx'
 import { ThreadSidebar } from '../chat/sidebar/thread-sidebar.tsx'
 import { onDemand } from '../kit/on-demand.tsx'
@@ -42,9 +45,9 @@ Object.assign(SCREENS, {
   ),
   profileButton: inRow(ProfileButton),
   userFooter: inRow(UserFooter),
-  whatsNew: inDialogOf('whatsNewOpen', null),
-  whatsNewLink: inRow(null),
-  updateBadge: inRow(null),
+  whatsNew: inDialogOf('whatsNewOpen', WhatsNewDialog),
+  whatsNewLink: inRow(WhatsNewLink),
+  updateBadge: inRow(UpdateBadge),
   inventory: inPlace(null),
   orderFlow: inPlace(null),
   openSource: inPlace(onDemand(async () => (await import('../chat/catalog/open-source-view.tsx')).default)),

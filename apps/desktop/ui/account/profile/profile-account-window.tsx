@@ -97,7 +97,7 @@ export function ProfileAccountWindow() {
           Local projects and edits stay on this device when you sign out or switch accounts. They aren’t transferred to
           the next account.
         </p>
-        <div className="flex flex-col gap-1 border-t border-line pt-3">
+        <div className="flex flex-col gap-3 border-t border-line pt-3">
           {SCREENS.settings && (
             <Link
               title="Agent connections"
