@@ -52,12 +52,17 @@ export const GERBER_FOLDER = 'exports/gerbers/'
 export const POSITIONS_PATH = 'exports/positions.csv'
 export const BOM_PATH = 'exports/bom.csv'
 
+/** Sentences on what may go wrong with an output. */
+const Warnings = z.array(z.object({ message: z.string() }))
+
 /** The answer of tools that export something of a board. */
 export const MadeExports = WrittenFiles.extend({
   /** Who has made them: "KiCad 9.0.2", or "built-in". */
   engine: z.string(),
   /** Why it wasn't the user's KiCad. */
   note: z.string().optional(),
+  /** What the board lacks to be made from them. */
+  warnings: Warnings.optional(),
 })
 export type MadeExports = z.infer<typeof MadeExports>
 
@@ -77,8 +82,7 @@ export const StencilFiles = WrittenFiles.extend({
   /** Where the first of them lies on this computer. */
   path: z.string(),
   apertureCount: count,
-  /** What may go wrong with its openings. */
-  warnings: z.array(z.object({ message: z.string() })),
+  warnings: Warnings,
 })
 export type StencilFiles = z.infer<typeof StencilFiles>
 

@@ -14,6 +14,7 @@ import { boardPicture } from '../board/render/board-picture.ts'
 import type { ViewName } from '../board/render/camera.ts'
 import { drillFiles } from '../board/fabrication/drill-files.ts'
 import { boardGerbers } from '../board/fabrication/gerbers.ts'
+import { lacksOf } from '../board/fabrication/lacks.ts'
 import { layerDrawings } from '../board/fabrication/layer-drawings.ts'
 import { laserStencils, type LaserSettings } from '../board/fabrication/stencil-laser.ts'
 import { printedStencils } from '../board/fabrication/stencil-print.ts'
@@ -120,10 +121,16 @@ export const TASKS = {
   drawLayers: async ({ sha256, ...pcb }: Pcb & { sha256: string }) =>
     JSON.stringify(boardLayers(readBoard(textOf(pcb)), sha256)),
 
-  copperLayers: async (pcb: Pcb) => readBoard(textOf(pcb)).copper,
+  /** What it takes to have another program plot the layers. */
+  async aboutLayers(pcb: Pcb) {
+    const scene = readBoard(textOf(pcb))
+    return { copper: scene.copper, lacks: lacksOf(scene) }
+  },
 
-  plotLayers: async ({ generatedAt, ...pcb }: Pcb & { generatedAt: string }) =>
-    await boardGerbers(readBoard(textOf(pcb)), { version: VERSION, generatedAt }),
+  async plotLayers({ generatedAt, ...pcb }: Pcb & { generatedAt: string }) {
+    const scene = readBoard(textOf(pcb))
+    return { files: await boardGerbers(scene, { version: VERSION, generatedAt }), lacks: lacksOf(scene) }
+  },
 
   listHoles: async ({ generatedAt, ...pcb }: Pcb & { generatedAt: string }) =>
     drillFiles(readBoard(textOf(pcb)), { version: VERSION, generatedAt }),

@@ -25,13 +25,19 @@ export const exportGerbers = defineTool({
   job: true,
   async run({ expectedSourceSha256: expected }, at) {
     const pcb = await expectedPcb(at.board, expected)
-    const done = await withEngine<MadeFile[]>(at, {
+    const { result, ...done } = await withEngine<{ files: MadeFile[]; lacks: string[] }>(at, {
       doing: 'plots the layers',
       files: { [PCB_PATH]: pcb.data },
-      byKicad: async (kicad) => kicadGerbers(kicad, await inWorker('copperLayers', pcb, at.signal)),
+      byKicad: async (kicad) => {
+        const { copper, lacks } = await inWorker('aboutLayers', pcb, at.signal)
+        return { files: await kicadGerbers(kicad, copper), lacks }
+      },
       byUs: () => inWorker('plotLayers', { ...pcb, generatedAt: timestamp() }, at.signal),
     })
-    return saveExports(at, pcb, GERBER_FOLDER, done, (name) => !DRILL_FILE.test(name))
+    const saved = await saveExports(at, pcb, GERBER_FOLDER, { ...done, result: result.files }, (name) => {
+      return !DRILL_FILE.test(name)
+    })
+    return { ...saved, warnings: result.lacks.map((message) => ({ message })) }
   },
 })
 

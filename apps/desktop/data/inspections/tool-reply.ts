@@ -53,19 +53,23 @@ export function isRefusal(result: unknown): boolean {
 export const hasFailed = (call: Extract<MessagePart, { type: 'tool_result' }>): boolean =>
   isRefusal(call) || isRefusal(call.output)
 
+/** Why a tool has refused, in its own words; empty when it doesn't say. */
+export function refusalText(result: unknown): string {
+  const text = record(result)?.['text']
+  return typeof text === 'string' ? text : ''
+}
+
 /** The result of a tool, unless the tool has refused: then its own sentence is the failure, or else `refused`. */
 export function acceptedResult(result: unknown, refused: string): unknown {
   if (!isRefusal(result)) return result
-  const text = record(result)?.['text']
-  throw new Error(typeof text === 'string' && text ? text : refused)
+  throw new Error(refusalText(result) || refused)
 }
 
 /** Why the tool has not done what it was asked for, in its own words; null as long as nothing has failed. */
 export function toolFailure({ status, error, result }: ToolRunState): string | null {
   if (status === 'failed') return error || 'The tool has failed.'
   if (status !== 'done' || !isRefusal(result)) return null
-  const text = record(result)?.['text']
-  return typeof text === 'string' && text ? text : 'The tool has refused.'
+  return refusalText(result) || 'The tool has refused.'
 }
 
 /** The data that a board tool has answered. */

@@ -4,14 +4,16 @@ import { expect, test } from 'vitest'
 import { cutOpen } from './cut-open.ts'
 import { drillFiles } from './drill-files.ts'
 import { boardGerbers } from './gerbers.ts'
+import { lacksOf } from './lacks.ts'
 import { layerDrawings } from './layer-drawings.ts'
 import { positionsCsv } from './positions.ts'
+import { stencilsOf } from './stencil.ts'
 
 const making = { version: '1.0.0', generatedAt: '2027-01-01T10:00:00Z' }
 
 const board = (content: string, setup = '') =>
   readBoard(`(kicad_pcb (version 20241229)
-    (layers (0 "F.Cu" signal) (4 "In1.Cu" signal) (6 "In2.Cu" signal) (2 "B.Cu" signal) (1 "F.Mask" user) (3 "B.Mask" user) (5 "F.SilkS" user))
+    (layers (0 "F.Cu" signal) (4 "In1.Cu" signal) (6 "In2.Cu" signal) (2 "B.Cu" signal) (1 "F.Mask" user) (3 "B.Mask" user) (5 "F.SilkS" user) (13 "F.Paste" user) (25 "Edge.Cuts" user))
     (setup (pad_to_mask_clearance 0.05) ${setup})
     ${content})`)
 
@@ -81,6 +83,29 @@ test('drawings for mechanical programs show holes as circles, and slots with rou
   expect(outline).toContain('CIRCLE 8 Edge_Cuts 10 5 20 -6 30 0 40 1.5')
   // Quarters of a circle: the tangent of 22.5°.
   expect(outline.match(/ 42 -0\.414214\b/g)).toHaveLength(4)
+})
+
+const LINE = (x1: number, y1: number, x2: number, y2: number) =>
+  `(gr_line (start ${x1} ${y1}) (end ${x2} ${y2}) (stroke (width 0.1)) (layer "Edge.Cuts"))`
+const SQUARE = LINE(0, 0, 9, 0) + LINE(9, 0, 9, 9) + LINE(9, 9, 0, 9) + LINE(0, 9, 0, 0)
+const zone = (fill: string) =>
+  `(zone (net "A") (layer "F.Cu") (fill ${fill}) (polygon (pts (xy 1 1) (xy 2 1) (xy 2 2))))`
+test.each([
+  ['nothing', SQUARE + zone('yes'), []],
+  ['copper', SQUARE + zone('(thermal_gap 0.5)'), [/^1 copper area isn’t filled/]],
+  ['an outline', '', [/no outline/]],
+  ['one side', LINE(0, 0, 9, 0) + LINE(9, 0, 9, 9), [/isn’t closed/]],
+])('a board that lacks %s says so', (_case, content, sentences) => {
+  expect(lacksOf(board(content))).toEqual(sentences.map((sentence) => expect.stringMatching(sentence)))
+})
+
+test('a stencil covers all openings, also of a board whose outline isn’t closed', async () => {
+  const paste =
+    '(footprint "A" (layer "F.Cu") (at 50 5) (pad "1" smd rect (at 0 0) (size 2 1) (layers "F.Cu" "F.Paste")))'
+  const hole = '(gr_circle (center 5 5) (end 6 5) (stroke (width 0.1)) (layer "Edge.Cuts"))'
+  const { stencils, lost } = stencilsOf(board(paste + hole + LINE(0, 0, 60, 0)), await loadAreas(), { margin: 5 })
+  expect(stencils).toMatchObject([{ side: 'top', width: 57, openings: [[expect.anything()]] }])
+  expect(lost).toBe(0)
 })
 
 test('placements tell the side, and quote what has commas', () => {

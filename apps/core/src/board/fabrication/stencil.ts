@@ -1,4 +1,4 @@
-import { bounds, type Point, type Polygon } from '@orvenix/common/polygons'
+import { bounds, type Box, type Point, type Polygon, rect } from '@orvenix/common/polygons'
 import { type Areas, asArea, outlinesOf } from '../pcb/areas.ts'
 import type { BoardScene } from '../pcb/scene.ts'
 import { fabricationLayers, layerInk } from './layer-ink.ts'
@@ -28,7 +28,6 @@ export function stencilsOf(
   { shrink = 0, margin }: StencilOptions,
 ): { stencils: Stencil[]; lost: number } {
   const board = fabricationLayers(scene, areas)
-  const { minX, minY, maxX, maxY } = scene.box
   let lost = 0
   const stencils = (['top', 'bottom'] as const).flatMap((side): Stencil[] => {
     const ink = layerInk(board, side === 'top' ? 'F.Paste' : 'B.Paste')
@@ -39,10 +38,12 @@ export function stencilsOf(
       ),
     )
     if (paste.length === 0) return []
+    // Of a board whose outline isn't closed only a cut-out may be known.
+    const { minX, minY, maxX, maxY } = bounds([corners(scene.box), ...paste])
     // Seen from where the paste is spread: the back of the board is mirrored.
     const place = ([x, y]: Point): Point => [(side === 'top' ? x - minX : maxX - x) + margin, maxY - y + margin]
     const openings = areas.islands(shrink === 0 ? paste : areas.grow(paste, -shrink))
-    lost += Math.max(0, areas.islands(paste).length - openings.length)
+    if (shrink > 0) lost += areas.islands(paste).filter((opening) => areas.grow(opening, -shrink).length === 0).length
     return [
       {
         side,
@@ -60,6 +61,8 @@ export function stencilsOf(
   })
   return { stencils, lost }
 }
+
+const corners = ({ minX, minY, maxX, maxY }: Box) => rect([minX, minY], [maxX, maxY])
 
 /** Paste stays in openings whose walls are larger than this share of their area lets go. */
 const RELEASE_RATIO = 0.66

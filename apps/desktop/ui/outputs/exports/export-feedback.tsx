@@ -3,7 +3,7 @@ import { basename } from '../../kit/file-kinds.ts'
 import { Icon } from '../../kit/icon.tsx'
 import { ErrorNotice } from '../../widgets/error-notice.tsx'
 import type { useFileDownload } from '../explorer/use-file-download.ts'
-import { ExportCompletionDetails } from './completion-details.tsx'
+import { ExportCompletionDetails, ExportNotes } from './completion-details.tsx'
 import { FILE_EXPORTS } from './export-kinds.ts'
 import type { FileExports } from './use-file-exports.ts'
 
@@ -39,6 +39,7 @@ export function ExportFeedback({ exports, download, onOpenLibrary }: Props) {
           <p>{line}</p>
           {run.note && <p>{run.note}</p>}
           {tone === 'success' && !made && <ExportCompletionDetails kind={kind} result={run.result} />}
+          {tone === 'success' && made && <ExportNotes notes={made.notes} />}
         </div>
       </div>
       {!busy && run.status === 'done' && (made || onOpenLibrary) && (

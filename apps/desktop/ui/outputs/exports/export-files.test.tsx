@@ -8,7 +8,7 @@ import { ExportFiles } from './export-files.tsx'
 const TOOLS = ['export_gerbers', 'export_drill', 'export_zip', 'export_pos', 'export_stencil', 'export_laser_stencil']
 const PCB = { path: 'board.kicad_pcb', size: 9, mtime: '2026-01-01T00:00:00.000Z' }
 const RESULTS: Record<string, object> = {
-  export_gerbers: { json: { files: ['exports/gerbers/a.gbr'] } },
+  export_gerbers: { json: { files: ['exports/gerbers/a.gbr'], warnings: [{ message: 'The board has no outline.' }] } },
   export_drill: { json: { files: ['exports/gerbers/a.drl'] } },
   export_zip: { json: { files: ['gerbers/a.gbr', 'gerbers/a.drl'] } },
   export_pos: { json: {} },
@@ -50,6 +50,7 @@ test('a package is made of the saved board and offered for download, whatever th
   expect(gate.element().textContent).not.toContain('Old Gerbers')
   await button('Create Gerber package').click()
   await expect.element(page.getByText(/^Gerber package saved · 2 files/)).toBeVisible()
+  await expect.element(page.getByRole('note')).toHaveTextContent('Export notes · 1The board has no outline.')
   await expect.element(button('Download Lamp-gerbers.zip')).toBeEnabled()
   expect(calls.map(({ tool }) => tool)).toEqual(['export_gerbers', 'export_drill', 'export_zip'])
 })

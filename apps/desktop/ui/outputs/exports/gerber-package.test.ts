@@ -42,8 +42,8 @@ test.each<[string, ToolRunState[], string]>([
   ['a failure with its reason', [GERBERS, { status: 'failed', error: 'No outline.' }], 'No outline.'],
   [
     'a refusal',
-    [GERBERS, { status: 'done', result: { isError: true } }],
-    'Exporting drill files did not finish. Existing files are retained; review before downloading.',
+    [GERBERS, { status: 'done', result: { isError: true, text: 'The board has changed.' } }],
+    'The board has changed. Exporting drill files did not finish. Existing files are retained; review before downloading.',
   ],
 ])('there is no package after %s', async (_case, answers, message) => {
   await expect(packageOf(answers).made).rejects.toThrow(message)

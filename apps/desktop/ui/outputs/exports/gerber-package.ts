@@ -1,6 +1,6 @@
 import { record } from '@orvenix/common/record'
 import type { BoardSourceSelection } from '@orvenix/model/assembly'
-import { isRefusal, type ToolRunState } from '../../../data/inspections/tool-reply.ts'
+import { isRefusal, refusalText, type ToolRunState } from '../../../data/inspections/tool-reply.ts'
 import type { FileExport } from './export-kinds.ts'
 
 interface PackageRequest {
@@ -20,6 +20,8 @@ export interface GerberPackage {
   filename: string
   /** The names of the ZIP's entries. */
   files: string[]
+  /** What the board lacks to be made from them. */
+  notes: string[]
 }
 
 const isLayer = (path: string) => /\.(gbr|g[a-z0-9]+)$/i.test(path) && !path.endsWith('.gbrjob')
@@ -33,14 +35,16 @@ export async function exportGerberPackage(request: PackageRequest): Promise<Gerb
   const { projectId, sourceSha256, filename, board, run, isCurrent, onPhase } = request
   const common = { projectId, expectedSourceSha256: sourceSha256, ...(board && { board }) }
 
+  const notes: string[] = []
   async function step(tool: FileExport, label: string, more: object = {}): Promise<string[]> {
     if (!isCurrent()) throw new Error('Project changed. Reopen this export to review its results.')
     onPhase(label)
     const { status, result, error } = await run(tool, { ...common, ...more })
     if (status !== 'done' || isRefusal(result)) {
       const unfinished = `${label.replace(/…$/, '')} did not finish. Existing files are retained; review before downloading.`
-      throw new Error(error || unfinished)
+      throw new Error(error || [refusalText(result), unfinished].join(' ').trim())
     }
+    notes.push(...exportNotes(result))
     return resultFiles(result)
   }
 
@@ -57,7 +61,7 @@ export async function exportGerberPackage(request: PackageRequest): Promise<Gerb
       'The ZIP contents do not match this export’s Gerber and drill files. Review the saved files before downloading.',
     )
   }
-  return { filename, files }
+  return { filename, files, notes }
 }
 
 function nameInFolder(path: string): string {
@@ -69,10 +73,17 @@ function nameInFolder(path: string): string {
 }
 
 /** The paths that a tool says it has written. */
-export function resultFiles(result: unknown): string[] {
-  const files = record(record(result)?.['json'])?.['files']
-  return Array.isArray(files) ? files.filter((file): file is string => typeof file === 'string') : []
+export const resultFiles = (result: unknown): string[] => texts(record(record(result)?.['json'])?.['files'])
+
+/** What a tool says may go wrong with its files. */
+export function exportNotes(result: unknown): string[] {
+  const warnings = record(record(result)?.['json'])?.['warnings']
+  const messages = Array.isArray(warnings) ? warnings.map((warning) => record(warning)?.['message']) : []
+  return texts(messages).filter((message) => message.trim() !== '')
 }
+
+export const texts = (values: unknown): string[] =>
+  Array.isArray(values) ? values.filter((value): value is string => typeof value === 'string') : []
 
 /** Names the ZIP after its board, in letters that every system takes. */
 export function gerberPackageFilename(name: string): string {

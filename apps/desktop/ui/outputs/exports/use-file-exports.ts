@@ -1,11 +1,10 @@
 import { messageOf } from '@orvenix/common/message-of'
-import { record } from '@orvenix/common/record'
 import { PCB_PATH } from '@orvenix/model/project-files'
 import { useState } from 'react'
 import { useProject, useProjectReader } from '../../../data/accessors/projects.ts'
 import { useRunTool } from '../../../data/accessors/tool-runs.ts'
 import { sha256Blob } from '../../../data/inspections/digests.ts'
-import { isRefusal, type ToolRunState } from '../../../data/inspections/tool-reply.ts'
+import { toolFailure } from '../../../data/inspections/tool-reply.ts'
 import { isActiveProject, type OutputSource, useOutputSource, useProjectExitGuard } from '../../state/navigation.ts'
 import { useUiStore } from '../../state/ui-store.ts'
 import { canMakePackage, type FileExport, fileExportChoices } from './export-kinds.ts'
@@ -22,20 +21,12 @@ export interface LastExport {
   /** Which step of a package runs. */
   phase?: string
   packageError?: string
-  package?: { path: string; files: string[] }
+  package?: { path: string; files: string[]; notes: string[] }
 }
 
 /** Another board, or the same after the boards of the project have changed. */
 const scopeOf = ({ prefix, board }: OutputSource) =>
   `${prefix}:${board?.sourceId ?? 'root'}:${board?.manifestSha256 ?? ''}`
-
-/** What a run that has ended failed with: a tool that refuses has still run to its end. */
-function runError({ status, error, result }: ToolRunState): string | undefined {
-  if (status === 'failed') return error ?? 'The export did not finish.'
-  if (status !== 'done' || !isRefusal(result)) return undefined
-  const text = record(result)?.['text']
-  return typeof text === 'string' && text ? text : 'The export did not finish.'
-}
 
 /** Chooses and makes the manufacturing files of a board. */
 export function useFileExports(projectId: string) {
@@ -76,7 +67,7 @@ export function useFileExports(projectId: string) {
     follow({ phase: 'Checking package source…' })
     try {
       const sourceSha256 = row?.pcbSha256 ?? (await sha256Blob(await reader.readFileBlob(projectId, prefix + PCB_PATH)))
-      const { filename, files } = await exportGerberPackage({
+      const { filename, ...made } = await exportGerberPackage({
         projectId,
         sourceSha256,
         filename: gerberPackageFilename(row?.source.name ?? project.data?.name ?? 'board'),
@@ -85,7 +76,7 @@ export function useFileExports(projectId: string) {
         isCurrent: () => isActiveProject(projectId),
         onPhase: (phase) => follow({ phase }),
       })
-      follow({ package: { path: `${prefix}exports/${filename}`, files } })
+      follow({ package: { path: `${prefix}exports/${filename}`, ...made } })
       void project.refetch()
     } catch (error) {
       follow({ packageError: messageOf(error) || 'Manufacturing package did not finish.' })
@@ -133,7 +124,7 @@ export function useFileExports(projectId: string) {
       hasPcb,
     }),
     run: state,
-    error: runError(state),
+    error: toolFailure(state),
     /** Only of the board that is shown. */
     last: last?.scope === scopeOf(source) ? last : null,
   }
