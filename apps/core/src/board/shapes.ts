@@ -91,7 +91,16 @@ export function closedWay({ points, closed }: Shape): Point[] {
   return closed ? [...way, ...way.slice(0, 1)] : way
 }
 
-const coordinate = (value: number) => String(Math.round(value * 1000) / 1000)
+/** What stands behind the whole number for each thousandth. */
+const FRACTIONS = Array.from({ length: 1000 }, (_, thousandths) => String(thousandths / 1000).slice(1))
+
+/** With up to three decimals. Large boards have hundreds of thousands, and JavaScript's own way takes ten times as long. */
+function coordinate(value: number): string {
+  const thousandths = Math.round(value * 1000)
+  const size = Math.abs(thousandths)
+  const whole = Math.trunc(size / 1000)
+  return `${thousandths < 0 ? '-' : ''}${whole}${FRACTIONS[size - whole * 1000]}`
+}
 
 /** The way as the `d` attribute of an SVG path; empty when it leads to no real place. */
 export function pathData({ points, closed }: Pick<Shape, 'points' | 'closed'>): string {

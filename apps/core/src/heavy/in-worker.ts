@@ -28,31 +28,33 @@ const PROGRAM = fileURLToPath(new URL('./worker.js', import.meta.url))
 const IDLE_MS = 60_000
 /** Two boards are compared at a time. */
 const MOST_IDLE = 2
-const idle = new Map<Worker, NodeJS.Timeout>()
+const idle = new Map<Worker, { last: keyof Tasks; end: NodeJS.Timeout }>()
 
 /** By their names: without those of its own a worker hears nothing any more. */
 function forget(worker: Worker): void {
   for (const event of ['message', 'error', 'exit']) worker.removeAllListeners(event)
 }
 
-function takeWorker(): Worker {
-  const found = [...idle].at(-1) // the one that has read the same board a moment ago
+function takeWorker(name: keyof Tasks): Worker {
+  const threads = [...idle]
+  // One that has done the same knows most of the board; else the one that has read it a moment ago.
+  const found = threads.findLast(([, { last }]) => last === name) ?? threads.at(-1)
   if (!found) return new Worker(PROGRAM)
-  const [worker, end] = found
+  const [worker, { end }] = found
   idle.delete(worker)
   clearTimeout(end)
   forget(worker)
   return worker
 }
 
-function keep(worker: Worker): void {
+function keep(worker: Worker, last: keyof Tasks): void {
   if (idle.size === MOST_IDLE) return void worker.terminate()
   const end = setTimeout(() => {
     idle.delete(worker)
     void worker.terminate()
   }, IDLE_MS)
   end.unref()
-  idle.set(worker, end)
+  idle.set(worker, { last, end })
   worker.on('error', logError)
   worker.on('exit', () => idle.delete(worker))
 }
@@ -74,7 +76,7 @@ export async function inWorker<Name extends keyof Tasks>(
     const run = TASKS[name] as (given: Input<Name>, at: object) => Promise<Result<Name>>
     return run(input, { ...owner, signal })
   }
-  const worker = takeWorker()
+  const worker = takeWorker(name)
   worker.unref()
   const ask = (asked: Asked) => worker.postMessage(asked)
   const end = () => void worker.terminate()
@@ -96,7 +98,7 @@ export async function inWorker<Name extends keyof Tasks>(
       ask({ kind: 'task', name, input })
     })
     forget(worker)
-    keep(worker)
+    keep(worker, name)
     return result
   } catch (error) {
     end()

@@ -22,19 +22,10 @@ function readings<Reading>(most: number, read: (data: Uint8Array) => Promise<Rea
 // Whoever asks for a reading while it is under way shares it, so it goes on when one of them gives up.
 const NEVER = new AbortController().signal
 
-/**
- * Stepping through a history shows two revisions at a time, and fetches those before and after them. Two are drawn at once,
- * however fast somebody steps.
- */
-const lanes = [createTaskQueue(), createTaskQueue()]
-let drawn = 0
-export const viewOf = readings(6, (data) =>
-  lanes[drawn++ % lanes.length]!(() => inWorker('viewBoard', { data }, NEVER)),
-)
-
-/** One after another in the same thread, which knows the parts of the revision before. */
-const inTurn = createTaskQueue()
-export const partsOf = readings(200, (data) => inTurn(() => inWorker('listParts', { data }, NEVER)))
+/** One after another in the same thread, which knows what they have in common with the revision before. */
+const [viewing, listing] = [createTaskQueue(), createTaskQueue()]
+export const viewOf = readings(6, (data) => viewing(() => inWorker('viewBoard', { data }, NEVER)))
+export const partsOf = readings(200, (data) => listing(() => inWorker('listParts', { data }, NEVER)))
 
 /** How many parts have changed between two revisions. */
 export async function countChanges(older: Revision, newer: Revision): Promise<ChangeCounts> {

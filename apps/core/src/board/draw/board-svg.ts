@@ -36,10 +36,20 @@ const MARGIN = 2
  */
 export const boardSvg = (scene: BoardScene): string => drawing(scene, MADE)
 
-/** The same for two boards side by side. */
-export const paleBoardSvg = (scene: BoardScene): string => drawing(scene, PALE)
+/** The same for two boards side by side. Two revisions of one share most of their parts, each of which is drawn once. */
+export const paleBoardSvg = (scene: BoardScene): string =>
+  drawing(scene, PALE, (part) => {
+    const group = paleParts.get(part) ?? partGroup(part, PALE)
+    paleParts.set(part, group)
+    return group
+  })
+const paleParts = new WeakMap<BoardPart, string>()
 
-function drawing(scene: BoardScene, colours: typeof MADE): string {
+function drawing(
+  scene: BoardScene,
+  colours: typeof MADE,
+  groupOf = (part: BoardPart) => partGroup(part, colours),
+): string {
   const [front, back] = [scene.copper[0], scene.copper.at(-1)]
   const copper = (layer: string | undefined) =>
     paths([
@@ -58,7 +68,7 @@ function drawing(scene: BoardScene, colours: typeof MADE): string {
     coloured(colours.backCopper, back === front ? '' : copper(back)) +
     coloured(colours.frontCopper, copper(front) + scene.vias.map((via) => disc(via, via.size)).join('')) +
     coloured(colours.hole, scene.vias.map((via) => disc(via, via.drill)).join('')) +
-    ordered.map((part) => partGroup(part, colours)).join('') +
+    ordered.map(groupOf).join('') +
     coloured(colours.print, paths(print))
   return svgDocument(drawingFrame(scene), content, ` data-tallvine-coordinate-system="${PCB_SVG_COORDINATE_SYSTEM}"`)
 }

@@ -114,11 +114,12 @@ const BODY_LAYERS = /\.(Cu|SilkS|Fab|CrtYd)$/
 /** Reads a .kicad_pcb text; throws a sentence when it is none. */
 export const readBoard = (text: string): BoardScene => sceneOf(parse(text))
 
-/** The same for a tree, or for a part of one. */
-export function sceneOf(root: KicadList): BoardScene {
+/** The same for a tree, or for a part of one. Parts that are known already, by their lists, aren't read again. */
+export function sceneOf(root: KicadList, known?: ReadonlyMap<KicadList, BoardPart>): BoardScene {
   if (root[0] !== 'kicad_pcb') throw new Error('This file is not a KiCad board.')
   const context = boardContext(root)
-  const parts = [...children(root, 'footprint'), ...children(root, 'module')].map((node) => readPart(node, context))
+  const footprints = [...children(root, 'footprint'), ...children(root, 'module')]
+  const parts = footprints.map((node) => known?.get(node) ?? readPart(node, context))
   const [tracks, vias, zones] = [readTracks(root, context), readVias(root, context), readZones(root, context)]
   const drawings = [...readDrawings(root, 'gr_', context), ...tracks.flatMap((track) => trackOpenings(track, context))]
   const edges = [...drawings, ...parts.flatMap((part) => part.drawings)].filter(({ layer }) => layer === OUTLINE_LAYER)

@@ -3,6 +3,7 @@ import { namedParts } from '../pcb/drawn-parts.ts'
 import { padOffset, type BoardPad } from '../pcb/pads.ts'
 import { type BoardPart, type BoardScene, sceneOf } from '../pcb/scene.ts'
 import { plainText } from '../read.ts'
+import { boardLists } from './board-lists.ts'
 
 /** What two revisions of a part are told apart by. */
 export interface ComparedPart extends Pick<
@@ -64,8 +65,7 @@ const OF_PART = new Set(['at', 'layer', 'property', 'fp_text', 'uuid', 'tstamp',
 export function partsReader(): (text: string) => ComparedPart[] {
   let last = { board: '', parts: new Map<string, ComparedPart>() }
   return (text) => {
-    if (!/^\s*\(kicad_pcb\s/.test(text)) throw new Error('This file is not a KiCad board.')
-    const lists = listsIn(text)
+    const lists = boardLists(text)
     const board = lists.filter((list) => OF_BOARD.test(list)).join('\n')
     const known = last.board === board ? last.parts : new Map<string, ComparedPart>()
     const written = lists.filter((list) => PART.test(list))
@@ -94,19 +94,3 @@ function partsIn(board: string, lists: string[]): Map<string, ComparedPart> {
 }
 
 const isPart = (item: KicadList[number]): item is KicadList => item[0] === 'footprint' || item[0] === 'module'
-
-/** The lists directly within the text's one list, as they stand there. */
-function listsIn(text: string): string[] {
-  const [quote, backslash, open, close] = ['"', '\\', '(', ')'].map((mark) => mark.charCodeAt(0))
-  const found: string[] = []
-  let [depth, start, quoted] = [0, 0, false]
-  for (let at = 0; at < text.length; at++) {
-    const code = text.charCodeAt(at)
-    if (quoted && code === backslash) at++
-    else if (code === quote) quoted = !quoted
-    else if (quoted) continue
-    else if (code === open && ++depth === 2) start = at
-    else if (code === close && depth-- === 2) found.push(text.slice(start, at + 1))
-  }
-  return found
-}
