@@ -98,7 +98,7 @@ export function AssemblyChecks({ contextual = false, onNavigate, onRetry, ...pro
       )}
       {failed ? (
         <LoadError title="Board sources could not be verified" onRetry={onRetry} />
-      ) : checking ? (
+      ) : checking && !(owned && check.data) ? (
         <Status state="checking">Checking project sources…</Status>
       ) : !board ? (
         <EmptyState icon="checklist" title="Select a board to review its checks">
@@ -120,7 +120,7 @@ export function AssemblyChecks({ contextual = false, onNavigate, onRetry, ...pro
           Select the source again before checking it.
         </EmptyState>
       ) : (
-        <MemberReport {...member} {...{ projectId, search, setSearch, contextual, onNavigate }} />
+        <MemberReport {...member} {...{ projectId, checking, search, setSearch, contextual, onNavigate }} />
       )}
       {member.runError && <ErrorNotice error={member.runError} />}
     </ChecksPage>
@@ -137,23 +137,34 @@ const REPORT_STATES: Record<ReportState, string> = {
 }
 
 type ReportProps = MemberBoard &
-  Pick<Props, 'projectId' | 'onNavigate'> & {
+  Pick<Props, 'projectId' | 'checking' | 'onNavigate'> & {
     contextual: boolean
     search: typeof NO_SEARCH
     setSearch: (search: typeof NO_SEARCH) => void
   }
 
-function MemberReport({ check, rows, ...props }: ReportProps) {
+function MemberReport({ check, checking, rows, ...props }: ReportProps) {
   if (check.isError) {
     return <LoadError title="Could not verify this source’s report" onRetry={() => void check.refetch()} />
   }
-  if (!check.data || check.isFetching) return <Status state="checking">Checking saved PCB and report…</Status>
+  const isReading = checking || check.isFetching
+  const reading = (
+    <Status state="checking" className="flex-none">
+      {checking ? 'Checking project sources…' : 'Checking saved PCB and report…'}
+    </Status>
+  )
+  if (!check.data) return reading
   const { state, report } = check.data
+  // The findings stay while they are read again: somebody may be searching among them.
   return (
     <>
-      <Status state={state === 'source-unchanged' ? 'saved' : 'outdated'} className="flex-none">
-        {REPORT_STATES[state]}
-      </Status>
+      {isReading ? (
+        reading
+      ) : (
+        <Status state={state === 'source-unchanged' ? 'saved' : 'outdated'} className="flex-none">
+          {REPORT_STATES[state]}
+        </Status>
+      )}
       {rows.length > 0 && <MemberFindings rows={rows} {...props} />}
       {report !== null && rows.length === 0 && (
         <EmptyState icon="checklist" title="No findings listed in this report">
@@ -174,12 +185,13 @@ function MemberFindings({
   select,
   leave,
   pinOf,
+  mayLocate,
   locate,
   search,
   setSearch,
   contextual,
   onNavigate,
-}: Omit<ReportProps, 'check'> & { rows: readonly CheckFinding[] }) {
+}: Omit<ReportProps, 'check' | 'checking'> & { rows: readonly CheckFinding[] }) {
   const goOn = () => {
     leave()
     onNavigate?.()
@@ -214,6 +226,7 @@ function MemberFindings({
             <>
               {pinOf(index) && (
                 <ShowOnPcb
+                  disabled={!mayLocate}
                   hint={`Locate item ${index + 1} on this board source`}
                   onClick={() => locate(index) && goOn()}
                 />

@@ -49,10 +49,14 @@ export function useMemberBoardChecks({ projectId, data, checking, failed }: Memb
   const report = owned ? check.data?.report : null
   const rows = report ? drcFindings(report) : NO_FINDINGS
   const isSettled = isKnown && !check.isFetching && !(check.isPending && owned)
-  const { selected, select, leave, leavePinned } = useSelectedFinding({ projectId, board }, rows, isSettled, () =>
-    owned && check.data && !check.isError
-      ? assemblyCheckFindingRow(data, check.data, useUiStore.getState().assemblyFinding)
-      : null,
+  const { selected, select, unselect, leave, leavePinned } = useSelectedFinding(
+    { projectId, board },
+    rows,
+    isSettled,
+    () =>
+      owned && check.data && !check.isError
+        ? assemblyCheckFindingRow(data, check.data, useUiStore.getState().assemblyFinding)
+        : null,
   )
 
   const choose = (sourceId: string) => {
@@ -78,7 +82,7 @@ export function useMemberBoardChecks({ projectId, data, checking, failed }: Memb
       if (!namesBoard(pcbToolJson(outcome.result)._board, projectId, board)) {
         throw new Error('The check result did not match this board source. Recheck sources before continuing.')
       }
-      select(null)
+      unselect(selected)
       await check.refetch()
     } catch (failure) {
       setLastRun({ scope, mismatch: messageOf(failure) })
@@ -87,9 +91,10 @@ export function useMemberBoardChecks({ projectId, data, checking, failed }: Memb
 
   /** Of the selected finding; null where it has no place on the board as it is now. */
   const pinOf = (itemIndex: number, preferred?: Parameters<typeof captureAssemblyCheckFinding>[4]) =>
-    selected && owned && isKnown && isAnswered && !busy
+    selected && owned && check.data && !check.isError
       ? captureAssemblyCheckFinding(data, check.data, selected.row, itemIndex, preferred)
       : null
+  const mayLocate = isKnown && isAnswered && !busy
   return {
     board,
     row,
@@ -107,10 +112,11 @@ export function useMemberBoardChecks({ projectId, data, checking, failed }: Memb
     /** Of the last run, while its board is the chosen one. */
     runError: board && scope === lastRun.scope ? (lastRun.mismatch ?? toolFailure(toolRun)) : null,
     pinOf,
+    mayLocate,
     /** Shows an item of the selected finding on its board, at the instance that the user was viewing. */
     locate(itemIndex: number): boolean {
       const { assemblyBoardByProject, openAssemblyFinding } = useUiStore.getState()
-      const pinned = isActiveProject(projectId) && pinOf(itemIndex, assemblyBoardByProject[projectId])
+      const pinned = mayLocate && isActiveProject(projectId) && pinOf(itemIndex, assemblyBoardByProject[projectId])
       if (pinned) openAssemblyFinding(pinned)
       return Boolean(pinned)
     },

@@ -34,10 +34,14 @@ export function useSingleBoardChecks(projectId: string, scopeVerified: boolean) 
   const rows = useMemo(() => [...drcFindings(drc.data), ...ercFindings(erc.data)], [drc.data, erc.data])
   const isCurrent = !revision.isError && revision.data === 'source-unchanged'
   const isSettled = sourceReady && !drc.isFetching && !revision.isFetching
-  const { selected, select, leave } = useSelectedFinding({ projectId }, rows, isSettled && !erc.isFetching, () =>
-    isCurrent && !drcFailed
-      ? rootCheckFindingRow(baseUrl, projectId, drc.data, useUiStore.getState().rootFinding)
-      : null,
+  const { selected, select, unselect, leave } = useSelectedFinding(
+    { projectId },
+    rows,
+    isSettled && !erc.isFetching,
+    () =>
+      isCurrent && !drcFailed
+        ? rootCheckFindingRow(baseUrl, projectId, drc.data, useUiStore.getState().rootFinding)
+        : null,
   )
 
   const refetchReports = () => Promise.all([drc.refetch(), erc.refetch()])
@@ -47,7 +51,7 @@ export function useSingleBoardChecks(projectId: string, scopeVerified: boolean) 
     setLastKind(kind)
     const outcome = await runTool(kind, kind === 'drc' ? drcArguments(projectId, hasSchematic) : { projectId })
     if (outcome.status !== 'done') return
-    if (toolFailure(outcome) === null) select(null)
+    if (toolFailure(outcome) === null) unselect(selected)
     await refetchReports()
   }
 

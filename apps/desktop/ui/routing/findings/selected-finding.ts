@@ -42,6 +42,8 @@ export function useSelectedFinding(
       forgetLeftFinding()
       show(row, false)
     },
+    /** Takes back a selection, unless the user has made another one since. */
+    unselect: (earlier: SelectedFinding | null) => setChosen((current) => (current === earlier ? null : current)),
     /** To be called when the user goes from the selected finding to what it is about. */
     leave: () => {
       if (selected) leaveFinding({ ...place, row: selected.row, finding: selected.finding })
