@@ -60,6 +60,15 @@ export class RouteRuns {
     }
   }
 
+  /** Takes in the runs of a file, which come with their projects. */
+  install(file: string): void {
+    const known = this.#stored.get()
+    const others = storedRecord(file, z.array(RouteRun), [])
+      .get()
+      .filter(({ id }) => !known.some((run) => run.id === id))
+    if (others.length > 0) this.#stored.set([...known, ...others])
+  }
+
   list(projectId: string): RouteRun[] {
     return this.#stored.get().filter((run) => run.projectId === projectId)
   }

@@ -25,7 +25,6 @@ import { comparedParts, partsReader, trackTexts } from '../board/revisions/compa
 import { revisionReader } from '../board/revisions/revision-reader.ts'
 import { RouteRecording } from '../board/route/route-recording.ts'
 import { routedBoard } from '../board/route/routed-board.ts'
-import type { RouteStep, Routing } from '../board/route/router.ts'
 import { readSchematic } from '../board/schematic/schematic.ts'
 import { sheetSvg } from '../board/schematic/schematic-svg.ts'
 import { partFindings } from '../board/checks/part-findings.ts'
@@ -183,26 +182,12 @@ export const TASKS = {
     const scene = readBoard(source)
     const recording = new RouteRecording(runId, scene, (written) => line?.(written))
     const { text, ...routed } = await routedBoard(source, designRules(scene.root, settings), randomUUID, (steps) => {
-      recording.pass()
-      const watch = (step: RouteStep) => {
-        recording.step(step)
-        progress?.(step.done, `Routing ${step.net}`)
-      }
-      return inSlices(watched(steps, watch), signal)
+      const pass = recording.pass(steps, ({ done, net }) => progress?.(done, `Routing ${net}`))
+      return inSlices(pass, signal)
     })
     const isChanged = text !== source
     return { text, routed, isChanged, result: recording.end(routed), drawing: boardSvg(readBoard(text)) }
   },
-}
-
-/** Hands on every step, and gives nothing but pauses. */
-function* watched(steps: Generator<RouteStep | undefined, Routing>, watch: (step: RouteStep) => void) {
-  for (;;) {
-    const step = steps.next()
-    if (step.done) return step.value
-    if (step.value) watch(step.value)
-    yield
-  }
 }
 
 export type Tasks = typeof TASKS

@@ -1,12 +1,15 @@
 import { KICAD_PROJECT_PATH, PCB_PATH } from '@orvenix/model/project-files'
+import type { RouteResult, RouteRunLine } from '@orvenix/model/routing'
 import { checkParity } from '../board/checks/check-parity.ts'
 import { checkPcb } from '../board/checks/check-pcb.ts'
 import { checkSchematic } from '../board/checks/check-schematic.ts'
 import type { Finding } from '../board/checks/findings.ts'
+import { RouteRecording } from '../board/route/route-recording.ts'
 import { routedBoard } from '../board/route/routed-board.ts'
 import { designRules } from '../board/pcb/rules.ts'
 import { readBoard } from '../board/pcb/scene.ts'
 import { readSchematic } from '../board/schematic/schematic.ts'
+import { sha256 } from '../boards.ts'
 import { inSlices } from '../jobs.ts'
 import { kicadText } from '../board/kicad-text.ts'
 import { idOf } from './id-of.ts'
@@ -26,8 +29,21 @@ const SETTINGS = {
   },
 }
 
-/** The files of a routed board with its schematic. Fails when the checks find anything. */
-export async function boardFiles(design: Design, pcb: PcbDesign): Promise<Map<string, string>> {
+export interface SampleBoard {
+  files: Map<string, string>
+  /** How it has been routed. */
+  run: { startingPcbRevision: string; lines: RouteRunLine[]; result: RouteResult }
+}
+
+/** In milliseconds, about what a step of the router takes. A measured time would change the recording each time. */
+const STEP_TIME = 45
+
+/** The files of a routed board with its schematic. */
+export const boardFiles = async (design: Design, pcb: PcbDesign): Promise<SampleBoard['files']> =>
+  (await sampleBoard(design, pcb)).files
+
+/** The same, with the recording of its routing. Fails when the checks find anything. */
+export async function sampleBoard(design: Design, pcb: PcbDesign): Promise<SampleBoard> {
   const files = schematicFiles(design)
   const schematic = await readSchematic((path) => Promise.resolve(files.get(path)))
   const bare = pcbFile(design.name, design.revision, partsOf(design.root), schematic, pcb)
@@ -36,7 +52,18 @@ export async function boardFiles(design: Design, pcb: PcbDesign): Promise<Map<st
   const never = new AbortController().signal
   let count = 0
   const newId = () => idOf(design.name, 'copper', ++count)
-  const { text } = await routedBoard(bare, rules, newId, (steps) => inSlices(steps, never))
+  const lines: RouteRunLine[] = []
+  let time = 0
+  const runId = idOf('routing run', design.name)
+  const recording = new RouteRecording(
+    runId,
+    scene,
+    (line) => lines.push(line),
+    () => (time += STEP_TIME),
+  )
+  const { text, ...done } = await routedBoard(bare, rules, newId, (steps) => inSlices(recording.pass(steps), never))
+  const result = recording.end(done)
+  lines.push({ kind: 'result', runId, result })
   const routed = kicadText(text)
   const { violations, unconnected } = await inSlices(checkPcb(readBoard(routed), rules), never)
   const findings = [
@@ -46,7 +73,8 @@ export async function boardFiles(design: Design, pcb: PcbDesign): Promise<Map<st
     ...checkSchematic(schematic).flatMap((sheet) => sheet.violations),
   ]
   if (findings.length > 0) throw new Error(`${design.name}:\n${findings.map(inWords).join('\n')}`)
-  return files.set(PCB_PATH, routed).set(KICAD_PROJECT_PATH, `${JSON.stringify(SETTINGS, null, 2)}\n`)
+  files.set(PCB_PATH, routed).set(KICAD_PROJECT_PATH, `${JSON.stringify(SETTINGS, null, 2)}\n`)
+  return { files, run: { startingPcbRevision: sha256(bare), lines, result } }
 }
 
 const partsOf = (sheet: Sheet): Sheet['parts'] => [

@@ -12,14 +12,18 @@ import {
 } from '@orvenix/model/comments'
 import { PROJECT_PARTS_FILE, type ProjectPartsFile } from '@orvenix/model/offboard-parts'
 import { PART_LINKS_CONTRACT, PART_LINKS_PATH, type PartLinksFile } from '@orvenix/model/part-links'
+import { routeFramesPath } from '@orvenix/model/route-runs'
 import type { ProjectManifest } from '@orvenix/model/projects'
 import { boardSvg } from '../board/draw/board-svg.ts'
 import { readBoard } from '../board/pcb/scene.ts'
 import { partsReader } from '../board/revisions/compared-parts.ts'
+import { sha256 } from '../boards.ts'
+import { SAMPLE_RUNS } from '../install-samples.ts'
 import { baselineOf } from '../part-links/part-baseline.ts'
 import { MANIFEST } from '../projects/projects.ts'
+import type { RouteRun } from '../route-runs.ts'
 import { pointFiles } from '../revisions/saved-points.ts'
-import { boardFiles } from './board-files.ts'
+import { boardFiles, type SampleBoard, sampleBoard } from './board-files.ts'
 import { footModel, pdfPage } from './documents.ts'
 import { idOf } from './id-of.ts'
 import { frontLabel, lampSketch, plug, wiring } from './pictures.ts'
@@ -33,11 +37,13 @@ const TIME = '2026-03-02T09:00:00.000Z'
 
 /** Writes the sample projects and the catalog anew. */
 export async function writeSamples(folder: string): Promise<void> {
-  const timer = Object.fromEntries(await boardFiles(usbTimer, usbTimerPcb))
+  const timerBoard = await sampleBoard(usbTimer, usbTimerPcb)
+  const timer = Object.fromEntries(timerBoard.files)
+  const timerRouting = appliedRun('USB timer', '2026-03-14T10:28:00.000Z', timerBoard)
   const controllerBoard = Object.fromEntries(await boardFiles(controller, controllerPcb))
   const sensorBoard = Object.fromEntries(await boardFiles(sensor, sensorPcb))
   const projects: Record<string, Files> = {
-    'USB timer': { ...timer, ...(await timerExtras()), ...(await timerHistory()) },
+    'USB timer': { ...timer, ...(await timerExtras()), ...(await timerHistory()), ...timerRouting.files },
     'Weather station': {
       [ASSEMBLY_MANIFEST_PATH]: assembly,
       [PART_LINKS_PATH]: indoorCable(controllerBoard[PCB_PATH], sensorBoard[PCB_PATH]),
@@ -57,6 +63,8 @@ export async function writeSamples(folder: string): Promise<void> {
     const ideaDraft = name === 'Desk lamp' ? { requestedBuild: LAMP_REQUEST } : undefined
     await write(join(folder, 'projects', name), { [MANIFEST]: manifest(name, ideaDraft), ...files })
   }
+
+  await write(folder, { [SAMPLE_RUNS]: [timerRouting.record] })
 
   await rm(join(folder, 'catalog'), { recursive: true, force: true })
   for (const { files, ...about } of [
@@ -157,6 +165,31 @@ async function timerHistory(): Promise<Files> {
     return pointFiles(idOf('saved point', label), { label, savedAt, files: [{ path: PCB_PATH, data }] })
   })
   return Object.fromEntries((await Promise.all(points)).flat())
+}
+
+/** The routing of a board, as the core service keeps it. What has come out was applied: it is the saved board. */
+function appliedRun(
+  project: string,
+  startedAt: string,
+  { files, run }: SampleBoard,
+): { record: RouteRun; files: Files } {
+  const { startingPcbRevision, lines, result } = run
+  const { runId } = result
+  return {
+    record: {
+      id: runId,
+      projectId: idOf('project', project),
+      directory: '.',
+      status: 'completed',
+      router: 'qel_router',
+      startedAt,
+      startingPcbRevision,
+      candidateSha256: sha256(files.get(PCB_PATH)!),
+      applied: true,
+      result,
+    },
+    files: { [routeFramesPath(runId)]: lines.map((line) => JSON.stringify(line)).join('\n') },
+  }
 }
 
 const onMap = (x: number, y: number) => ({ units: 'canvas-px' as const, x, y })

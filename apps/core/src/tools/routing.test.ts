@@ -81,9 +81,9 @@ test('a run can be cancelled, and leaves the board as it is', async ({ app }) =>
   const projectId = await unrouted(app)
   const running = runTool(client, 'route_run', { projectId }, 'unfinished').then(pcbToolJson)
   const run = await vi.waitFor(async () => {
-    const [first] = await client.listRouteRuns(projectId)
-    if (!first) throw new Error('It has not begun yet.')
-    return first
+    const found = (await client.listRouteRuns(projectId)).find(({ status }) => status === 'running')
+    if (!found) throw new Error('It has not begun yet.')
+    return found
   })
   pcbToolJson(await client.callTool('route_cancel', { projectId, runId: run.id }))
   await expect(running).rejects.toThrow('The routing was cancelled.')

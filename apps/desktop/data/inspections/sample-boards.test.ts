@@ -85,7 +85,7 @@ test('a routing run is followed, reviewed and applied', async ({ client }) => {
   const route = runTool(client, 'route_run', { projectId }, 'The run has not ended.')
   const [run] = await vi.waitFor(async () => {
     const runs = await client.listRouteRuns(projectId)
-    if (runs.length === 0) throw new Error('The run has not begun.')
+    if (runs.length < 2) throw new Error('There is only the run that came with the sample.')
     return runs
   })
   const runId = run?.id ?? ''

@@ -26,7 +26,8 @@ export class RouteRecording {
   readonly #layers: string[]
   readonly #nets: Map<string, number>
   readonly #write: (line: RouteCinemaLine) => void
-  readonly #start = performance.now()
+  readonly #now: () => number
+  readonly #start: number
   #frames = 0
   #shapes = 0
   #last = 0
@@ -36,9 +37,12 @@ export class RouteRecording {
   #kept: CinemaShape[] = []
   #latest: CinemaShape[] = []
 
-  constructor(runId: string, scene: BoardScene, write: (line: RouteCinemaLine) => void) {
+  /** `now` gives the time in milliseconds. */
+  constructor(runId: string, scene: BoardScene, write: (line: RouteCinemaLine) => void, now = () => performance.now()) {
     this.#runId = runId
     this.#write = write
+    this.#now = now
+    this.#start = now()
     this.#layers = [...new Set([scene.copper[0], scene.copper.at(-1)])].filter((layer) => layer !== undefined)
     const names = scene.parts.flatMap(({ pads }) => pads.map(({ net }) => net))
     this.#nets = new Map([...new Set(['', ...names])].map((net, index) => [net, index]))
@@ -49,28 +53,19 @@ export class RouteRecording {
     write({ kind: 'static', runId, shapes: this.#static(scene) })
   }
 
-  /** The router begins anew on the board as it is now. */
-  pass(): void {
+  /** The router begins anew on the board as it is now. Its steps are written down, and handed on as mere pauses. */
+  *pass(steps: Generator<RouteStep | undefined, Routing>, onStep?: (step: RouteStep) => void) {
     this.#kept = this.#latest
     this.#frame({ kind: 'pass-start', passNo: ++this.#pass }, { tracks: [], vias: [] })
-  }
-
-  step(step: RouteStep): void {
-    if (this.#shapes > MANY_SHAPES && performance.now() - this.#last < DISTANCE_MS) {
-      this.#skipped++
-      return
+    for (;;) {
+      const step = steps.next()
+      if (step.done) return step.value
+      if (step.value) {
+        this.#step(step.value)
+        onStep?.(step.value)
+      }
+      yield
     }
-    const [from, to] = [step.from, step.to].map(units) as [Point, Point]
-    this.#frame(
-      {
-        kind: step.kind,
-        passNo: this.#pass,
-        netNumber: this.#nets.get(step.net),
-        status: step.kind === 'attempt' ? undefined : step.routed ? 'routed' : 'open',
-        airline: { from: { x: from[0], y: from[1] }, to: { x: to[0], y: to[1] } },
-      },
-      step,
-    )
   }
 
   end({ nets, open }: Pick<Routing, 'nets' | 'open'>): RouteResult {
@@ -95,11 +90,29 @@ export class RouteRecording {
       stats: {
         vias,
         segments,
-        wallMs: Math.round(performance.now() - this.#start),
+        wallMs: Math.round(this.#now() - this.#start),
         frames: this.#frames,
         framesThrottled: this.#skipped,
       },
     }
+  }
+
+  #step(step: RouteStep) {
+    if (this.#shapes > MANY_SHAPES && this.#now() - this.#last < DISTANCE_MS) {
+      this.#skipped++
+      return
+    }
+    const [from, to] = [step.from, step.to].map(units) as [Point, Point]
+    this.#frame(
+      {
+        kind: step.kind,
+        passNo: this.#pass,
+        netNumber: this.#nets.get(step.net),
+        status: step.kind === 'attempt' ? undefined : step.routed ? 'routed' : 'open',
+        airline: { from: { x: from[0], y: from[1] }, to: { x: to[0], y: to[1] } },
+      },
+      step,
+    )
   }
 
   #frame(event: RouteProgressEvent, copper?: Pick<RouteStep, 'tracks' | 'vias'>) {
@@ -111,7 +124,7 @@ export class RouteRecording {
     }
     const shapes = this.#latest
     this.#shapes += shapes.length
-    this.#last = performance.now()
+    this.#last = this.#now()
     const elapsedMs = Math.round(this.#last - this.#start)
     this.#write({ kind: 'frame', runId: this.#runId, seq: this.#frames++, event, elapsedMs, shapes })
   }
