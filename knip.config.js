@@ -29,7 +29,7 @@ export default {
   workspaces: {
     '.': { entry: ['tools/*.js', 'tests/**/*.{js,ts,tsx}', 'vitest.config.ts'], project: ['{tools,tests}/**'] },
     common: { project: ['**', '!**/*.test.*'] },
-    'apps/core': { entry: ['src/main.ts', 'src/heavy/worker.ts'], project: ['src/**', '!**/*.test.*'] },
+    'apps/core': { entry: ['src/main.ts', 'src/heavy/{worker,frame-worker}.ts'], project: ['src/**', '!**/*.test.*'] },
     'apps/desktop': {
       entry: [
         'host/main.ts',

@@ -39,9 +39,9 @@ export const BoardModelFiles = WrittenFiles.extend({
 })
 export type BoardModelFiles = z.infer<typeof BoardModelFiles>
 
-/** The answer of "render_board". */
+/** The answer of tools that show the populated board. */
 export const BoardPictureFiles = WrittenFiles.extend({
-  /** One sentence for each part that the picture doesn't show. */
+  /** One sentence for each part that isn't shown. */
   warnings: z.array(z.string()),
 })
 export type BoardPictureFiles = z.infer<typeof BoardPictureFiles>

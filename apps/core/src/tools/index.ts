@@ -29,6 +29,7 @@ import { renderPcbReadiness } from './pcb-readiness.ts'
 import { renderBoardLayers, renderGlb, renderPcbSvg } from './pcb-renders.ts'
 import { boardRevisionCompare, boardRevisionSave, boardRevisionTimeline } from './revisions.ts'
 import { renderBoard } from './render-board.ts'
+import { renderProductVideo } from './render-video.ts'
 import { routeApply, routeCancel, routeRun, routeStatus } from './routing.ts'
 import { schematicFocus } from './schematic-focus.ts'
 import { schematicInspect } from './schematic-inspect.ts'
@@ -49,6 +50,7 @@ export const TOOLS: Tool[] = [
   renderBoardLayers,
   renderGlb,
   renderBoard,
+  renderProductVideo,
   renderPcbReadiness,
   verifyDrc,
   verifyErc,

@@ -3,17 +3,18 @@ import { expect, test } from 'vitest'
 import { readBoard } from '../pcb/scene.ts'
 import { VIEWS } from './camera.ts'
 import { makeModel } from './model.ts'
-import { paint } from './painter.ts'
+import { Painter } from './painter.ts'
 
 const lamp = readFileSync(new URL('../fixtures/lamp.kicad_pcb', import.meta.url), 'utf8')
 const [WIDTH, HEIGHT] = [120, 90]
 
 /** How many pixels are green, as the board's mask, and how many light and grey, as the wall. */
 async function seen(text: string, view: keyof typeof VIEWS) {
-  const model = await makeModel(readBoard(text), WIDTH, VIEWS[view].turned)
-  const pixels = paint(model, VIEWS[view], WIDTH, HEIGHT)
+  const model = await makeModel(readBoard(text), WIDTH, 112, [view === 'bottom' ? 1 : 0])
+  const look = { width: WIDTH, height: HEIGHT, background: 'light', passes: 16, shaded: 4 } as const
+  const pixels = new Painter(model, look).paint(VIEWS[view])
   let [mask, wall] = [0, 0]
-  for (let at = 0; at < pixels.length; at += 3) {
+  for (let at = 0; at < pixels.length; at += 4) {
     const [red, green, blue] = pixels.subarray(at, at + 3) as unknown as [number, number, number]
     if (green > red * 1.5 && green > blue * 1.2) mask++
     if (red > 170 && Math.abs(red - green) < 3 && Math.abs(red - blue) < 3) wall++
