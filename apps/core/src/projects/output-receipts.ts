@@ -9,11 +9,10 @@ export async function outputReceipts(project: ReadableProject, paths: string[]):
   const receipts: OutputReceipts['receipts'] = {}
   const named = new Set(paths)
   await mapWithLimit(paths, AT_ONCE, async (path) => {
-    const name = `${path}.revision.json`
-    if (!(await project.find(name))) return
-    const text = (await project.read(name)).toString()
-    receipts[path] = text
-    for (const input of inputsOf(path, text)) named.add(input)
+    const text = await project.read(`${path}.revision.json`).catch(() => undefined)
+    if (!text) return
+    receipts[path] = text.toString()
+    for (const input of inputsOf(path, receipts[path])) named.add(input)
   })
   const digests: OutputReceipts['digests'] = {}
   await mapWithLimit([...named], AT_ONCE, async (path) => {

@@ -2,6 +2,7 @@ import { randomUUID } from 'node:crypto'
 import { readdir, rm } from 'node:fs/promises'
 import { join } from 'node:path'
 import { directoryPrefix, ownerOfPath } from '@orvenix/common/project-paths'
+import { mapWithLimit } from '@orvenix/common/tasks'
 import type { OutputTrashMoveInput } from '@orvenix/model/outputs'
 import * as z from 'zod'
 import { boardDirectories, sha256 } from '../boards.ts'
@@ -10,6 +11,8 @@ import type { Project } from './project.ts'
 import { recordIn } from '../record-file.ts'
 
 const TRASH = '.orvenix/trash'
+/** The system lets no program open thousands of files at a time. */
+const AT_ONCE = 16
 
 const Entry = z.object({ id: z.string(), path: z.string(), size: z.int(), trashedAt: z.string() })
 type Entry = z.infer<typeof Entry>
@@ -35,19 +38,17 @@ const receiptOf = (path: string) => `${path}.revision.json`
 /** Which files are outputs that may go. Everything that isn't made anew by a tool is protected. */
 export async function reviewOutputs(project: Project, paths: string[]): Promise<Check[]> {
   const boards = await boardDirectories(project)
-  return Promise.all(
-    paths.map(async (path): Promise<Check> => {
-      const refuse = (reason: string) => ({ path, eligible: false, reason })
-      const found = await project.find(path)
-      if (!found) return refuse('This file no longer exists.')
-      const inBoard = path.slice(directoryPrefix(ownerOfPath(path, boards)?.directory ?? '.').length)
-      if (!/^(renders|exports)\//.test(inBoard)) return refuse('Only saved outputs can be moved to the trash.')
-      if (path.endsWith('.revision.json')) return refuse('A receipt goes with its output.')
-      const contents = await Promise.all([path, receiptOf(path)].map((file) => project.sha256(file)))
-      const token = sha256(JSON.stringify([path, ...contents]))
-      return { path, eligible: true, token, reason: 'It can be restored from Output Trash.', size: found.stats.size }
-    }),
-  )
+  return mapWithLimit(paths, AT_ONCE, async (path): Promise<Check> => {
+    const refuse = (reason: string) => ({ path, eligible: false, reason })
+    const found = await project.find(path)
+    if (!found) return refuse('This file no longer exists.')
+    const inBoard = path.slice(directoryPrefix(ownerOfPath(path, boards)?.directory ?? '.').length)
+    if (!/^(renders|exports)\//.test(inBoard)) return refuse('Only saved outputs can be moved to the trash.')
+    if (path.endsWith('.revision.json')) return refuse('A receipt goes with its output.')
+    const contents = await Promise.all([path, receiptOf(path)].map((file) => project.sha256(file)))
+    const token = sha256(JSON.stringify([path, ...contents]))
+    return { path, eligible: true, token, reason: 'It can be restored from Output Trash.', size: found.stats.size }
+  })
 }
 
 /** Moves outputs with their receipts into the trash, if they are still what was reviewed. */
