@@ -42,7 +42,7 @@ test('a device gets in with the code that is shown, once, until it is shut out',
   const events = (await ask('/events', { token: deviceToken })).body!.getReader()
   await events.read()
   await app.ask(`/v1/devices/${device.id}`, { method: 'DELETE' })
-  await expect(events.read()).rejects.toThrow('abort')
+  expect((await events.read()).done).toBe(true)
   expect((await ask('/projects', { token: deviceToken })).status).toBe(401)
 })
 

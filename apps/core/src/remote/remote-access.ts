@@ -28,7 +28,7 @@ export class RemoteAccess {
   readonly #oneAtATime = createTaskQueue()
   #listener?: Listener | undefined
   #app?: Hono<Env>
-  /** Why the listener isn't open, though the settings want it. */
+  /** Why it couldn't be opened the last time. */
   #failure?: string | undefined
 
   constructor({ settings }: { settings: StoredRecord<Settings> }) {
@@ -38,37 +38,33 @@ export class RemoteAccess {
   /** Begins to follow the settings. */
   async serve(app: Hono<Env>): Promise<void> {
     this.#app = app
-    try {
-      await this.follow(this.#settings.get().remote)
-    } catch (error) {
-      logError(error)
-      this.#failure = messageOf(error)
-    }
+    await this.follow(this.#settings.get().remote).catch(logError)
   }
 
-  /** Opens, moves or closes the listener. One that can't be opened there is refused, and everything stays as it was. */
+  /** Opens, moves or closes the listener. Where it can't be opened this fails, and devices keep the way that they have. */
   follow({ enabled, host, port }: RemoteSettings): Promise<void> {
     return this.#oneAtATime(async () => {
       const before = this.#listener
-      if (before && enabled && before.host === host && before.port === port) return
-      this.close()
-      if (enabled && this.#app) {
-        try {
-          this.#listener = await open(this.#app, host, port)
-        } catch (error) {
-          if (before) this.#listener = await open(this.#app, before.host, before.port)
-          throw error
-        }
+      if (enabled && before?.host === host && before.port === port) return
+      if (before?.port === port) this.close() // one port can't be open twice
+      try {
+        const next = enabled && this.#app ? await open(this.#app, host, port) : undefined
+        this.close()
+        this.#listener = next
+        this.#failure = undefined
+      } catch (error) {
+        this.#failure = messageOf(error)
+        throw error
       }
-      this.#failure = undefined
     })
   }
 
   close(): void {
     const server = this.#listener?.server
+    if (!server) return
     this.#listener = undefined
-    server?.close()
-    setTimeout(() => server?.closeAllConnections(), LAST_ANSWER_MS).unref()
+    server.close()
+    setTimeout(() => server.closeAllConnections(), LAST_ANSWER_MS).unref()
   }
 
   async status(): Promise<RemoteStatus> {
@@ -78,7 +74,7 @@ export class RemoteAccess {
     const preferred = setting.preferredEndpointKind
     return {
       enabled: this.#listener !== undefined,
-      error: this.#failure,
+      error: setting.enabled && !this.#listener ? this.#failure : undefined,
       host,
       port,
       setting,
