@@ -116,6 +116,10 @@ const elsewhere = [
   'DELETE /v1/devices/:id', // devices.test.ts
   'POST /v1/devices/pair/cancel',
   'POST /v1/remote/tailscale-serve',
+  'GET /cloud/status', // team-projects.test.ts
+  'GET /cloud/team-projects',
+  'GET /cloud/team-projects/:id/boards',
+  'POST /cloud/team-projects/:id/boards/:board/import',
   'GET /dashboard',
   'GET /sign-in',
   'POST /sign-in',

@@ -21,6 +21,7 @@ import { RemoteAccess } from './remote/remote-access.ts'
 import { Routers } from './routers.ts'
 import { Runs } from './runs.ts'
 import { SignIn } from './sign-in.ts'
+import { TeamProjects } from './team-projects.ts'
 import { Threads } from './threads.ts'
 import { ToolSessions } from './tool-sessions.ts'
 import { TOOLS } from './tools/index.ts'
@@ -66,6 +67,7 @@ export interface Core extends CoreOptions {
   runs: Runs
   finishIt: FinishIt
   signIn: SignIn
+  teamProjects: TeamProjects
   toolSessions: ToolSessions
 }
 
@@ -96,6 +98,7 @@ export async function openCore(options: CoreOptions): Promise<Core> {
     threads,
     settings,
   }
+  const signIn = new SignIn(options.home, options.authMode, events)
   const finishIt = new FinishIt({ ...services, home: options.home })
   const core: Core = {
     ...options,
@@ -107,7 +110,8 @@ export async function openCore(options: CoreOptions): Promise<Core> {
     folderWatch: new ProjectsFolder(projects, events),
     finishIt,
     runs: new Runs({ ...services, finishIt }),
-    signIn: new SignIn(options.home, options.authMode, events),
+    signIn,
+    teamProjects: new TeamProjects({ ...options, projects, signIn }),
     toolSessions,
   }
   if (!coreId) {

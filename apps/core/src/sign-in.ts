@@ -1,5 +1,6 @@
 import { randomInt } from 'node:crypto'
 import { join } from 'node:path'
+import type { CloudStatus } from '@orvenix/model/core-answers'
 import type { AuthState, Principal } from '@orvenix/model/sign-in'
 import * as z from 'zod'
 import { now } from './clock.ts'
@@ -15,6 +16,9 @@ export const ACCOUNTS: Principal[] = [
   { subject: 'acc_mira', handle: 'mira', displayName: 'Mira Holm', email: 'mira@example.com' },
   { subject: 'acc_jonas', handle: 'jonas', displayName: 'Jonas Weber', email: 'jonas@example.com' },
 ]
+
+/** Both accounts belong to it, and each has one of its own. */
+const TEAM = { id: 'org_garden', name: 'Garden Lab', personal: false }
 
 /** The state of the sign-in. In local mode somebody is always signed in; else by a code that is approved in the browser. */
 export class SignIn {
@@ -59,6 +63,12 @@ export class SignIn {
   account(): Principal | undefined {
     if (this.#mode === 'local') return undefined
     return ACCOUNTS.find(({ subject }) => subject === this.#account.get().subject)
+  }
+
+  /** Those of the signed-in account. */
+  organisations(): CloudStatus['orgs'] {
+    const account = this.account()
+    return account ? [{ id: account.subject, name: account.displayName ?? account.subject, personal: true }, TEAM] : []
   }
 
   /** Begins a sign-in whose code the user approves on the sign-in page. */

@@ -38,6 +38,9 @@ const Index = z.object({
 })
 type Entry = z.infer<typeof Index>['projects'][number]
 
+/** Writes the first files of a project, and gives what its manifest has to say of them. */
+type Preparation = (project: Project, writer: ProjectWriter) => Promise<Partial<ProjectManifest>>
+
 /** With a folder of thousands of projects, the system would run out of files that can be open at once. */
 const READ_AT_ONCE = 32
 
@@ -93,18 +96,19 @@ export class Projects {
     return { ...summaryOf(project.id, project.folder, manifest), manifest, files }
   }
 
-  /** With a `template` the project begins with the files of that folder. */
-  async create({ name, parentDirectory, draft }: CreateProjectInput, template?: string): Promise<Project> {
+  /** The project begins with the files of the folder `content`, or with those that it writes. */
+  async create({ name, parentDirectory, draft }: CreateProjectInput, content?: string | Preparation): Promise<Project> {
+    const [template, prepare] = typeof content === 'string' ? [content] : [undefined, content]
     const id = randomUUID()
     const place = draft ? { name, folder: join(this.#drafts, id) } : await this.#newPlace(name, parentDirectory)
     const { folder } = place
     await mkdir(template ? dirname(folder) : folder, { recursive: true })
     if (template) await copyFolder(template, folder)
     try {
-      return await this.adopt(id, folder, { name: place.name, ideaDraft: draft ? {} : undefined })
+      return await this.adopt(id, folder, { name: place.name, ideaDraft: draft ? {} : undefined }, prepare)
     } catch (error) {
       // Else the next try would find its name taken.
-      await (template ? rm(folder, { recursive: true }) : rmdir(folder)).catch(() => {})
+      await (content ? rm(folder, { recursive: true }) : rmdir(folder)).catch(() => {})
       throw error
     }
   }
@@ -126,7 +130,7 @@ export class Projects {
     id: string,
     folder: string,
     fields: Pick<ProjectManifest, 'name' | 'ideaDraft'>,
-    prepare?: (project: Project, writer: ProjectWriter) => Promise<Partial<ProjectManifest>>,
+    prepare?: Preparation,
   ): Promise<Project> {
     this.#beingMade.add(folder)
     try {
