@@ -5,7 +5,6 @@
  * screen will need any more goes, with its tests.
  */
 const builtAhead = [
-  'data/accessors/account-scope.ts',
   'data/accessors/cloud.ts',
   'data/accessors/jobs.ts',
   'data/accessors/project-bom.ts',

@@ -13,6 +13,9 @@ export const WEBSITE_ORIGINS: readonly string[] = [
 export const DEFAULT_UPDATE_URL = `${WEBSITE_ORIGIN}/desktop/latest.json`
 export const DEFAULT_DOWNLOAD_PAGE = `${WEBSITE_ORIGIN}/download`
 
+/** The cloud that accounts sign in to, unless the core service names another. */
+export const CLOUD_API_ORIGIN = `https://api.${CLOUD_DOMAIN}`
+
 /** The web application, where shared and team projects open in a browser. */
 export const WEB_APP_HOST = `app.${CLOUD_DOMAIN}`
 export const WEB_APP_ORIGIN = `https://${WEB_APP_HOST}`

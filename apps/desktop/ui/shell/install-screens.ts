@@ -53,5 +53,7 @@ Object.assign(SCREENS, {
   openSource: inPlace(onDemand(async () => (await import('../chat/catalog/open-source-view.tsx')).default)),
   drawing: inDialog(onDemand(async () => (await import('../drawings/viewer/drawing-dialog.tsx')).DrawingDialog)),
   sharedProject: inDialog(null),
-  teamProjects: inDialog(null),
+  teamProjects: inDialog(
+    onDemand(async () => (await import('../account/profile/team-projects-dialog.tsx')).TeamProjectsDialog),
+  ),
 } satisfies Screens)

@@ -12,7 +12,7 @@ interface Props {
 /** A sentence to be read before anything else in a dialog. */
 export const Callout = ({ alert = false, tone = alert ? 'error' : 'info', children, action }: Props) => (
   <div className="zq-feedback" data-tone={tone}>
-    <div role={alert ? 'alert' : undefined} className="items-start">
+    <div role={alert ? 'alert' : 'note'} className="items-start">
       <Icon name={alert ? 'warning' : 'info'} width={18} height={18} aria-hidden />
       <p className="min-w-0 flex-1 wrap-anywhere">{children}</p>
     </div>

@@ -1,14 +1,12 @@
 import type { AuthState } from '@orvenix/model/sign-in'
-import type { ReactNode } from 'react'
 import { useAuthState, useSignInPolling } from '../../../data/accessors/sign-in.ts'
 import { cloudAccountId, useAuthStore } from '../../../data/connection/auth-store.ts'
 import { Button } from '../../kit/button.tsx'
 import { Dialog } from '../../kit/dialog.tsx'
-import { Icon } from '../../kit/icon.tsx'
 import { Badge, Spinner } from '../../kit/marks.tsx'
 import { SCREENS } from '../../state/screens.ts'
-import type { ProfileReason } from '../../state/ui-store.ts'
-import { useUiStore } from '../../state/ui-store.ts'
+import { type ProfileReason, useUiStore } from '../../state/ui-store.ts'
+import { AgentConnections, Organisation, SharedProjects } from './account-links.tsx'
 import { accountLabel } from './account-label.ts'
 import { accountStatus, type AccountStatus } from './account-status.ts'
 import { Avatar } from './avatar.tsx'
@@ -26,7 +24,7 @@ const REASONS: Record<ProfileReason, string> = {
 }
 
 /** Signs in to the cloud and out of it, and shows whose account it is. */
-export function ProfileAccountWindow() {
+export function ProfileAccountWindow({ onShared }: { onShared: () => void }) {
   const state = useAuthStore((store) => store.state)
   const localAllowed = useAuthStore((store) => store.localAllowed)
   const reason = useUiStore((ui) => ui.profileReason)
@@ -37,8 +35,8 @@ export function ProfileAccountWindow() {
   const status = accountStatus(state, reason)
   const isLocal = state?.mode === 'local'
   const error = actions.error || state?.error
-  const { setProfileOpen, setSettingsOpen } = useUiStore.getState()
-  const close = () => setProfileOpen(false)
+  const accountId = cloudAccountId(state)
+  const close = () => useUiStore.getState().setProfileOpen(false)
 
   return (
     <Dialog
@@ -98,26 +96,9 @@ export function ProfileAccountWindow() {
           the next account.
         </p>
         <div className="flex flex-col gap-3 border-t border-line pt-3">
-          {SCREENS.settings && (
-            <Link
-              title="Agent connections"
-              hint="Claude, Codex and other agents sign in separately from your Tallvine account."
-            >
-              <Button
-                variant="ghost"
-                size="sm"
-                className="-me-2.5"
-                disabled={isBusy}
-                onClick={() => {
-                  close()
-                  setSettingsOpen(true, 'agents')
-                }}
-              >
-                Agent settings
-                <Icon name="chevronRight" width={14} height={14} aria-hidden />
-              </Button>
-            </Link>
-          )}
+          <SharedProjects busy={isBusy} onOpen={onShared} />
+          {SCREENS.settings && <AgentConnections busy={isBusy} />}
+          {accountId && <Organisation key={accountId} dashboardUrl={state?.dashboardUrl} />}
           {localAllowed && (
             <DevelopmentOptions
               isLocal={isLocal}
@@ -153,14 +134,3 @@ function Identity({ state, status }: { state: AuthState | null; status: AccountS
     </section>
   )
 }
-
-/** Something that belongs to the account but is settled elsewhere. */
-const Link = ({ title, hint, children }: { title: string; hint: string; children: ReactNode }) => (
-  <div>
-    <div className="flex items-center justify-between gap-2">
-      <b className="font-medium">{title}</b>
-      {children}
-    </div>
-    <p className="zq-hint">{hint}</p>
-  </div>
-)
