@@ -60,6 +60,23 @@ test('tracks and areas that solder mask leaves free lie on both layers', async (
   expect([copper, mask].map((text) => text.match(/^G36/gm)?.length)).toEqual([1, 1])
 })
 
+test('pads and vias have the shape that they are given on each layer', async () => {
+  const stacked = `${VIA} (padstack (mode custom) (layer "In1.Cu" (size 0.5)) (layer "B.Cu" (size 1.1))))
+    (footprint "A" (layer "F.Cu") (at 0 0) (pad "1" thru_hole rect (at 0 0) (size 2 3) (drill 1) (layers "*.Cu" "*.Mask")
+      (padstack (mode front_inner_back) (layer "Inner" (shape circle) (size 1.4 1.4)) (layer "B.Cu" (shape rect) (size 4 3)))))`
+  const shapes = await Promise.all(
+    ['F_Cu', 'In1_Cu', 'In2_Cu', 'B_Cu'].map(async (name) => {
+      return (await layer(stacked, name)).match(/(?<=ADD\d+)[CR],.*(?=\*)/g)
+    }),
+  )
+  expect(shapes).toEqual([
+    ['R,2X3', 'C,0.8'],
+    ['C,1.4', 'C,0.5'],
+    ['C,1.4', 'C,0.8'],
+    ['R,4X3', 'C,1.1'],
+  ])
+})
+
 test('a via that nothing joins on a layer has no copper there, if the designer wants it so', async () => {
   const via = `${VIA} (remove_unused_layers yes) (keep_end_layers yes))
     (segment (start 5 5) (end 9 5) (width 0.2) (layer "In1.Cu") (net "A"))`

@@ -3,6 +3,7 @@ import type { Point, Polygon } from '@orvenix/common/polygons'
 import { OUTLINE_LAYER } from '@orvenix/model/board-layers'
 import { type Areas, outlinesOf } from '../pcb/areas.ts'
 import { isBareHole, padShapes, type BoardPad } from '../pcb/pads.ts'
+import { padOn, viaSizeOn } from '../pcb/padstacks.ts'
 import type { BoardPart, BoardScene, Via } from '../pcb/scene.ts'
 import { plainText, textOf } from '../read.ts'
 import { circlePoints, filled, type Drawn, type Shape } from '../shapes.ts'
@@ -73,7 +74,7 @@ function padInk({ scene, areas, hasRing }: FabricationLayers, layer: string, par
   const grow = isCopper ? undefined : opening(layer, pad)
   return [
     {
-      shapes: padArea(areas, pad, grow),
+      shapes: padArea(areas, padOn(pad, layer), grow),
       at: [pad.x, pad.y],
       ...(isCopper
         ? { purpose: padPurpose(pad), net: pad.net, pin: { ref: part.ref, number: pad.number } }
@@ -124,11 +125,11 @@ function viaInk({ scene, hasRing }: FabricationLayers, layer: string, via: Via):
   const at: Point = [via.x, via.y]
   if (layer === 'F.Mask' || layer === 'B.Mask') {
     if (!spans(layer === 'F.Mask' ? 0 : copper.length - 1) || isTented(scene.root, via, side === 'F.')) return []
-    return [{ shapes: disc(via.size + 2 * usualMaskMargin(scene.root)), at, purpose: 'Material' }]
+    return [{ shapes: disc(viaSizeOn(via, layer) + 2 * usualMaskMargin(scene.root)), at, purpose: 'Material' }]
   }
   const index = copper.indexOf(layer)
   if (index < 0 || !spans(index) || !hasRing(via, layer)) return []
-  return [{ shapes: disc(via.size), at, purpose: 'ViaPad', net: via.net }]
+  return [{ shapes: disc(viaSizeOn(via, layer)), at, purpose: 'ViaPad', net: via.net }]
 }
 
 const setupOf = (root: KicadList) => child(root, 'setup') ?? []

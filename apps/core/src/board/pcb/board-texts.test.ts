@@ -43,6 +43,14 @@ test.each([
   expect(Math.max(...texts.flatMap(({ points }) => points.map(([, y]) => y)))).toBeCloseTo(baseline, 2)
 })
 
+test.each([0, 90])('a text keeps within its box, turned by %i°', (angle) => {
+  const { texts } = board(`(gr_text_box "Words that need three lines" (start 10 10) (end 20 20) (margins 1 1 1 1)
+    (angle ${angle}) (layer "F.SilkS") (effects (font (size 1 1)) (justify left top)) (border no))`)
+  const points = texts.flatMap((shape) => flatten(shape.points))
+  expect(points.length).toBeGreaterThan(50)
+  expect(points.filter(([x, y]) => x < 10.9 || x > 19.1 || y < 10.9 || y > 19.1)).toEqual([])
+})
+
 test('a variable that names itself ends', () => expect(boardText('${LOOP}')).toEqual(boardText('${LOOP}')))
 
 test('a knocked-out text is open in a filled box', () => {

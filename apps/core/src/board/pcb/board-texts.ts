@@ -1,10 +1,10 @@
-import { boardVersion } from '@orvenix/common/kicad/pose'
+import { boardVersion, worldPoint } from '@orvenix/common/kicad/pose'
 import { child, children, num, type KicadList } from '@orvenix/common/kicad/tree'
 import { bounds, rect, type Point } from '@orvenix/common/polygons'
 import { knockedOut } from '../knockout.ts'
 import { cornersOf, flag, lineWidth, plainText, pointOf, textOf, textStyle } from '../read.ts'
 import { filled, line, type Drawn, type PathPoint, type Shape } from '../shapes.ts'
-import { textShapes, type Text } from '../stroke-text.ts'
+import { textShapes, type Text, wrapped } from '../stroke-text.ts'
 import { expanded, firstOf, quotedFields, titleVariables, type Variables } from '../text-variables.ts'
 import type { LayerNames } from './scene.ts'
 
@@ -79,17 +79,29 @@ export function boardText(item: KicadList, text: string, place: Partial<Text> = 
 }
 
 function textBox(item: KicadList, text: string): Shape[] {
-  const box = child(item, 'start')
-    ? [pointOf(item, 'start'), pointOf(item, 'end')]
+  const corners = child(item, 'start')
+    ? rect(pointOf(item, 'start'), pointOf(item, 'end'))
     : cornersOf(item).map(([x, y]): Point => [x, y])
-  const { minX, minY, maxX, maxY } = bounds([box])
+  const around = bounds([corners])
+  const angle = num(item, 'angle')
+  const middle = { x: (around.minX + around.maxX) / 2, y: (around.minY + around.maxY) / 2, angle }
+  // As the box lies for whoever reads the text.
+  const upright = corners.map(([x, y]) => worldPoint({ x: 0, y: 0, angle: -angle }, x - middle.x, y - middle.y))
+  const { minX, minY, maxX, maxY } = bounds([upright])
   const style = textStyle(item, BOARD_TEXT)
-  const margin = style.height * 0.75
-  const x = { left: minX + margin, center: (minX + maxX) / 2, right: maxX - margin }[style.horizontal]
-  const y = { top: minY + margin, center: (minY + maxY) / 2, bottom: maxY - margin }[style.vertical]
-  const shapes = textShapes({ ...style, x, y, angle: num(item, 'angle'), text, onBoard: true })
+  const margins = child(item, 'margins')?.slice(1).map(Number)
+  const [left = 0, top = 0, right = 0, bottom = 0] = margins ?? Array<number>(4).fill(style.height * 0.75)
+  // What is mirrored runs to the left from where it begins.
+  const [start, end] = style.mirrored ? [maxX - right, minX + left] : [minX + left, maxX - right]
+  const [x, y] = worldPoint(
+    middle,
+    { left: start, center: 0, right: end }[style.horizontal],
+    { top: minY + top, center: 0, bottom: maxY - bottom }[style.vertical],
+  )
+  const lines = wrapped(text, style.width, maxX - minX - left - right)
+  const shapes = textShapes({ ...style, x, y, angle, text: lines, onBoard: true })
   if (!flag(item, 'border')) return shapes
-  return [{ points: rect([minX, minY], [maxX, maxY]), closed: true, filled: false, width: lineWidth(item) }, ...shapes]
+  return [{ points: corners, closed: true, filled: false, width: lineWidth(item) }, ...shapes]
 }
 
 const dimensionPen = (item: KicadList) => num(child(item, 'style') ?? item, 'thickness', 1, num(item, 'width', 1, 0.15))
@@ -108,7 +120,7 @@ function dimensionLines(item: KicadList): PathPoint[][] {
   const [from, to] = crossbar(item, [start[0], start[1]], [end[0], end[1]], height)
   const style = child(item, 'style') ?? item
   const [gap, beyond] = [num(style, 'extension_offset'), num(style, 'extension_height')]
-  const arrow = num(style, 'arrow_length') * (textOf(style, 'arrow_direction') === 'outward' ? -1 : 1)
+  const arrow = num(style, 'arrow_length') * (textOf(style, 'arrow_direction') === 'inward' ? -1 : 1)
   return [
     [towards(start, from, gap), towards(from, start, -beyond)],
     [towards(end, to, gap), towards(to, end, -beyond)],
