@@ -35,7 +35,8 @@ export function cornersOf(list: KicadList): PathPoint[] {
     if (typeof item === 'string') continue
     if (item[0] === 'xy') corners.push([Number(item[1]), Number(item[2])])
     else if (item[0] === 'arc') {
-      if (corners.length === 0) corners.push(pointOf(item, 'start'))
+      const [start, last] = [pointOf(item, 'start'), corners.at(-1)]
+      if (last?.[0] !== start[0] || last[1] !== start[1]) corners.push(start)
       corners.push([...pointOf(item, 'end'), ...pointOf(item, 'mid')])
     }
   }

@@ -78,7 +78,8 @@ export function boardText(item: KicadList, text: string, place: Partial<Text> = 
   return knockedOut(shapes, style.angle, Math.max(style.thickness / 2, style.height / 9))
 }
 
-function textBox(item: KicadList, text: string): Shape[] {
+/** A text with its box, as it stands on the board or in its part. */
+export function textBox(item: KicadList, text: string): Shape[] {
   const corners = child(item, 'start')
     ? rect(pointOf(item, 'start'), pointOf(item, 'end'))
     : cornersOf(item).map(([x, y]): Point => [x, y])

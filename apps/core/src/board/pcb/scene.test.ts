@@ -71,6 +71,17 @@ test('places the pads of turned parts and of parts on the back', () => {
   })
 })
 
+test('begins an arc of an outline where the file says, beside the corner before it', () => {
+  const { drawings } = readBoard(`(kicad_pcb (layers (0 F.Cu signal))
+    (gr_poly (pts (xy 0 0) (arc (start 4 0) (mid 5 1) (end 4 2)) (arc (start 4 2) (mid 2 4) (end 0 2))) (layer F.Cu)))`)
+  expect(drawings[0]?.points).toEqual([
+    [0, 0],
+    [4, 0],
+    [4, 2, 5, 1],
+    [0, 2, 2, 4],
+  ])
+})
+
 test('opens mask and stencil as pads, footprints and the board ask for it', () => {
   const { parts } = readBoard(`(kicad_pcb (layers (0 F.Cu signal) (37 F.Mask user)) (setup (pad_to_mask_clearance 0.1))
     (footprint A (layer F.Cu) (at 0 0) (solder_mask_margin 0.2) (solder_paste_ratio -0.1)

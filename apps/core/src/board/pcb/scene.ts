@@ -3,7 +3,7 @@ import { boardVersion, pose, transform, worldPoint, type Pose } from '@orvenix/c
 import { child, children, num, parse, type KicadList } from '@orvenix/common/kicad/tree'
 import { bounds, inside, joinPieces, type Box, type Point, type Polygon } from '@orvenix/common/polygons'
 import { OUTLINE_LAYER } from '@orvenix/model/board-layers'
-import { BOARD_TEXT, boardText, partFields, readTexts, shownTexts, type ShownText } from './board-texts.ts'
+import { BOARD_TEXT, boardText, partFields, readTexts, shownTexts, textBox, type ShownText } from './board-texts.ts'
 import { openingsOf, padShapes, padsOf, readPad, type BoardPad, type Openings } from './pads.ts'
 import { cornersOf, flag, hidden, plainText, pointOf, shapeOf, textOf, textStyle, writtenLayers } from '../read.ts'
 import { filled, flatten, closedWay, line, placed, type Drawn, type PathPoint, type Shape } from '../shapes.ts'
@@ -297,7 +297,13 @@ function partTexts(
   const fields = partFields(node)
   const own = (name: string) => ({ REFERENCE: names.reference, VALUE: names.value })[name] ?? fields(name)
   const kinds = { reference: 'reference', Reference: 'reference', value: 'value', Value: 'value' } as const
-  return [...children(node, 'property'), ...children(node, 'fp_text')].flatMap((item) => {
+  const boxes = children(node, 'fp_text_box').flatMap((item): PartText[] => {
+    const layer = layers.get(textOf(item, 'layer'))
+    if (!layer) return []
+    const shapes = textBox(item, shownText(plainText(item[1]), layer, own)).map((shape) => placed(shape, at))
+    return [{ kind: 'other', layer, shapes }]
+  })
+  const texts = [...children(node, 'property'), ...children(node, 'fp_text')].flatMap((item): PartText[] => {
     const layer = layers.get(textOf(item, 'layer'))
     if (!layer || hidden(item)) return []
     const kind = kinds[plainText(item[1]) as keyof typeof kinds] ?? 'other'
@@ -307,6 +313,7 @@ function partTexts(
     const [x, y] = worldPoint(at, style.x, style.y)
     return [{ kind, layer, shapes: boardText(item, text, { x, y, angle: readable(item, style.angle) }) }]
   })
+  return [...texts, ...boxes]
 }
 
 /** Texts of parts never stand upside down, unless they are told to turn freely. */
