@@ -87,7 +87,7 @@ function TextFile({ projectId, path }: { projectId: string; path: string }) {
       tabIndex={0}
       role="region"
       aria-label="Read-only file preview"
-      className="font-mono text-sm wrap-anywhere whitespace-pre-wrap select-text"
+      className="pb-16 font-mono text-sm wrap-anywhere whitespace-pre-wrap select-text"
     >
       {text || '(Empty file)'}
     </pre>

@@ -2,6 +2,7 @@ import { NOTES_PATH } from '@orvenix/model/project-files'
 import { type KeyboardEvent, useRef, useState } from 'react'
 import { useProject } from '../../../data/accessors/projects.ts'
 import { Button } from '../../kit/button.tsx'
+import { cn } from '../../kit/cn.ts'
 import { Dialog } from '../../kit/dialog.tsx'
 import { EmptyState } from '../../kit/empty-state.tsx'
 import { FeedbackNotice } from '../../kit/feedback-notice.tsx'
@@ -33,13 +34,20 @@ export function NotesTab() {
 }
 
 function NotesEditor({ projectId }: { projectId: string }) {
+  const rootRef = useRef<HTMLDivElement>(null)
   const textRef = useRef<HTMLTextAreaElement>(null)
   const [previews, setPreviews] = useState(false)
   const [reviews, setReviews] = useState(false)
   /** The draft that the user is asked about. */
   const [discards, setDiscards] = useState<string | null>(null)
 
-  const focusEditor = () => void requestAnimationFrame(() => isActiveProject(projectId) && textRef.current?.focus())
+  const focusEditor = () =>
+    void requestAnimationFrame(() => {
+      const focused = document.activeElement
+      // Who has begun to write elsewhere during a save goes on there.
+      const isFree = !focused || focused === document.body || rootRef.current?.contains(focused)
+      if (isFree && isActiveProject(projectId)) textRef.current?.focus()
+    })
   const draft = useNotes(projectId, focusEditor)
   const { notes, saved, text, dirty, changedOutside, saving } = draft
   const files = useProject(projectId).data?.files
@@ -88,7 +96,7 @@ function NotesEditor({ projectId }: { projectId: string }) {
   }
 
   return (
-    <div className="mx-auto flex h-full w-full max-w-4xl flex-col gap-3 p-4" onKeyDown={onKeyDown}>
+    <div ref={rootRef} className="mx-auto flex h-full w-full max-w-4xl flex-col gap-3 p-4" onKeyDown={onKeyDown}>
       <header className="flex flex-wrap items-center gap-2">
         <div className="zq-lines min-w-60 flex-1">
           <h2>Project notes</h2>
@@ -163,19 +171,19 @@ function NotesEditor({ projectId }: { projectId: string }) {
       {draft.problem && <FeedbackNotice tone="error" title={draft.problem} />}
 
       <section aria-label={PAPERS[mode]} className="flex min-h-40 flex-1 flex-col">
-        {mode === 'editor' ? (
-          <textarea
-            ref={textRef}
-            aria-label="Project notes"
-            className="zq-field min-h-0 flex-1 resize-none bg-panel p-4"
-            placeholder={
-              'What should everyone working on this project know?\n\nWrite decisions, requirements, open questions or bring-up notes…'
-            }
-            value={text}
-            onChange={(event) => draft.edit(event.target.value)}
-          />
-        ) : (
-          <div className="min-h-0 flex-1 overflow-auto rounded-md border border-line bg-panel p-4">
+        {/* It stays while another text is read, with the place of its cursor and what can be undone. */}
+        <textarea
+          ref={textRef}
+          aria-label="Project notes"
+          className={cn('zq-field min-h-0 flex-1 resize-none bg-panel p-4 pb-20', mode !== 'editor' && 'hidden')}
+          placeholder={
+            'What should everyone working on this project know?\n\nWrite decisions, requirements, open questions or bring-up notes…'
+          }
+          value={text}
+          onChange={(event) => draft.edit(event.target.value)}
+        />
+        {mode !== 'editor' && (
+          <div className="min-h-0 flex-1 overflow-auto rounded-md border border-line bg-panel p-4 pb-20">
             {reviews && <p className="zq-hint pb-3">Saved file · Your draft is kept</p>}
             <Rendered
               text={reviews ? saved : text}
