@@ -9,6 +9,7 @@ import { ErrorNotice } from '../../widgets/error-notice.tsx'
 import { SourceSelect } from '../../widgets/source-select.tsx'
 import { CheckFindingFilters } from '../findings/check-finding-filters.tsx'
 import { NO_SEARCH } from '../findings/finding-words.ts'
+import { leftFinding } from '../findings/left-finding.ts'
 import { FindingsTable } from '../findings/findings-table.tsx'
 import { AssemblySchematicSources } from './assembly-schematic-sources.tsx'
 import { ChecksPage, type ChecksPlace } from './checks-page.tsx'
@@ -27,7 +28,7 @@ export function AssemblyChecks({ contextual = false, onNavigate, onRetry, ...pro
   const { projectId, data, checking, failed } = project
   const member = useMemberBoardChecks(project, contextual)
   const { board, row, owned, check, busy } = member
-  const [search, setSearch] = useState(NO_SEARCH)
+  const [search, setSearch] = useState(() => leftFinding({ projectId, board })?.search ?? NO_SEARCH)
   const choose = (sourceId: string) => {
     setSearch(NO_SEARCH)
     member.choose(sourceId)
@@ -193,7 +194,7 @@ function MemberFindings({
   onNavigate,
 }: Omit<ReportProps, 'check' | 'checking'> & { rows: readonly CheckFinding[] }) {
   const goOn = () => {
-    leave()
+    leave(search)
     onNavigate?.()
   }
   const entries = useMemo(() => filterCheckFindings(rows, search), [rows, search])

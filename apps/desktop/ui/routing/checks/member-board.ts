@@ -9,7 +9,7 @@ import { pcbToolJson, toolFailure } from '../../../data/inspections/tool-reply.t
 import { isActiveProject } from '../../state/navigation.ts'
 import { useUiStore } from '../../state/ui-store.ts'
 import { assemblyCheckFindingRow, captureAssemblyCheckFinding } from '../findings/pinned-findings.ts'
-import { leftFinding } from '../findings/left-finding.ts'
+import { leftBoard } from '../findings/left-finding.ts'
 import { useSelectedFinding } from '../findings/selected-finding.ts'
 
 export interface MemberProject {
@@ -26,7 +26,7 @@ const NO_FINDINGS = drcFindings(null)
 
 /** The board whose finding the user comes back to, or else the one on which the project's screens stand. */
 function firstBoard(data: ProjectBoardSources, contextual: boolean): BoardSourceSelection | null {
-  const left = contextual ? null : leftFinding(data.projectId)?.board
+  const left = contextual ? null : leftBoard(data.projectId)
   if (left && selectedSource(data, data.projectId, left)) return left
   const saved = restoreAssemblySelection(data, useUiStore.getState().assemblyBoardByProject[data.projectId])
   return saved && { sourceId: saved.sourceId, manifestSha256: saved.manifestSha256 }

@@ -36,7 +36,8 @@ test('a board is checked, and its findings lead to their places', async ({ core 
   await page.getByRole('button', { name: 'Run PCB checks' }).click()
   await expect.element(status()).toHaveTextContent('PCB unchanged since report')
 
-  await page.getByRole('searchbox', { name: 'Find saved check findings' }).fill('missing connection U1 MOSI')
+  const search = page.getByRole('searchbox', { name: 'Find saved check findings' })
+  await search.fill('missing connection U1 MOSI')
   const found = row(/^DRC error unconnected_items/).first()
   await found.click()
   await expect.element(details).toHaveTextContent('DRC · error')
@@ -55,6 +56,7 @@ test('a board is checked, and its findings lead to their places', async ({ core 
   const again = await screen()
   await expect.element(details).toHaveTextContent(rootFinding!.itemDescription)
   await expect.element(selected).toHaveFocus()
+  await expect.element(search).toHaveValue('missing connection U1 MOSI')
   await details.getByRole('button', { name: 'on schematic' }).first().click()
   await expect.poll(() => useUiStore.getState().boardTab).toBe('schematic')
   await again.unmount()

@@ -12,6 +12,7 @@ import { useUiStore } from '../../state/ui-store.ts'
 import { ErrorNotice } from '../../widgets/error-notice.tsx'
 import { CheckFindingFilters, FilterSelect } from '../findings/check-finding-filters.tsx'
 import { ALL, NO_SEARCH } from '../findings/finding-words.ts'
+import { leftFinding } from '../findings/left-finding.ts'
 import { FindingsTable } from '../findings/findings-table.tsx'
 import { CheckReportStatus } from './check-report-status.tsx'
 import { ChecksPage, type ChecksPlace } from './checks-page.tsx'
@@ -35,8 +36,8 @@ const SOURCES = [
 /** The checks of a project with one board, and what they have found. */
 export function SingleBoardChecks({ projectId, scopeVerified, contextual = false, onNavigate }: Props) {
   const checks = useSingleBoardChecks(projectId, scopeVerified)
-  const [source, setSource] = useState(ALL)
-  const [search, setSearch] = useState(NO_SEARCH)
+  const [source, setSource] = useState(() => leftFinding({ projectId })?.source ?? ALL)
+  const [search, setSearch] = useState(() => leftFinding({ projectId })?.search ?? NO_SEARCH)
   const pageRef = useRef<HTMLDivElement>(null)
   const { rows, selected, select, revision, busy, loading, sourceReady } = checks
 
@@ -53,7 +54,7 @@ export function SingleBoardChecks({ projectId, scopeVerified, contextual = false
   }
 
   const goOn = () => {
-    checks.leave()
+    checks.leave(search, source)
     onNavigate?.()
   }
 

@@ -1,5 +1,6 @@
 import type { BoardSourceSelection } from '@orvenix/model/assembly'
 import type { CheckFinding } from '../../../data/inspections/check-reports.ts'
+import type { FindingSearch } from './finding-words.ts'
 
 /** Whose findings a view lists. */
 export interface CheckedBoard {
@@ -11,6 +12,10 @@ export interface CheckedBoard {
 interface LeftFinding extends CheckedBoard {
   row: number
   finding: CheckFinding
+  /** Among which findings it was chosen. */
+  search: FindingSearch
+  /** Of which report these were, if one was chosen. */
+  source: string
 }
 
 /** From where the user has last gone to look at the board or at the schematic. */
@@ -24,5 +29,10 @@ export const forgetLeftFinding = (): void => {
   left = null
 }
 
-/** The finding to which the user comes back when the project's checks open again. */
-export const leftFinding = (projectId: string): LeftFinding | null => (left?.projectId === projectId ? left : null)
+/** The finding to which the user comes back when the checks of this board open again. */
+export const leftFinding = ({ projectId, board }: CheckedBoard): LeftFinding | null =>
+  left?.projectId === projectId && left.board?.sourceId === board?.sourceId ? left : null
+
+/** The board to whose findings the user comes back, in a project of several. */
+export const leftBoard = (projectId: string): BoardSourceSelection | null =>
+  (left?.projectId === projectId && left.board) || null

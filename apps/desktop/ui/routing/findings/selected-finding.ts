@@ -1,5 +1,6 @@
 import { useState } from 'react'
 import type { CheckFinding } from '../../../data/inspections/check-reports.ts'
+import { ALL, type FindingSearch } from './finding-words.ts'
 import { type CheckedBoard, forgetLeftFinding, leaveFinding, leftFinding } from './left-finding.ts'
 
 export interface SelectedFinding {
@@ -45,14 +46,14 @@ export function useSelectedFinding(
     /** Takes back a selection, unless the user has made another one since. */
     unselect: (earlier: SelectedFinding | null) => setChosen((current) => (current === earlier ? null : current)),
     /** To be called when the user goes from the selected finding to what it is about. */
-    leave: () => {
-      if (selected) leaveFinding({ ...place, row: selected.row, finding: selected.finding })
+    leave: (search: FindingSearch, source = ALL) => {
+      if (selected) leaveFinding({ ...place, row: selected.row, finding: selected.finding, search, source })
     },
     leavePinned: () => setLooked(true),
   }
 }
 
-function leftRow({ projectId, board }: CheckedBoard, rows: readonly CheckFinding[]): number | null {
-  const left = leftFinding(projectId)
-  return left && left.board?.sourceId === board?.sourceId && isSame(rows[left.row], left.finding) ? left.row : null
+function leftRow(place: CheckedBoard, rows: readonly CheckFinding[]): number | null {
+  const left = leftFinding(place)
+  return left && isSame(rows[left.row], left.finding) ? left.row : null
 }

@@ -154,7 +154,7 @@ function Stage({ routing, onPainted }: { routing: Routing; onPainted: (shapes: n
     <>
       <RoutingReference projectId={projectId} prefix={prefix} />
       {hasNothingToShow && (
-        <p role="status" className="absolute inset-x-0 top-2 text-center text-sm text-muted">
+        <p role="status" className="zq-float absolute inset-x-0 top-1 mx-auto w-fit px-3 py-2 text-sm">
           This run has no recorded frames. Showing the saved PCB preview.
         </p>
       )}

@@ -119,7 +119,7 @@ function Review({ review, candidate, enabled, boardName, onClose, onOpenPcb, onA
         Apply saves this candidate over the current PCB. Refresh its drawing, models and electrical checks afterward.
         Routing does not mark the design as checked.
       </p>
-      {!enabled && !isApplying && (
+      {!enabled && !isApplying && !applied && (
         <p className="text-sm">Finish the active board operation before applying this candidate.</p>
       )}
       {downloadError && (
