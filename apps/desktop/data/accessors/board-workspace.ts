@@ -63,6 +63,7 @@ export function useBoardTimeline(projectId: Id, pcbPath: Id) {
         ? () => read(client, 'board_revision_timeline', { projectId, pcbPath, limit: 40 }, BoardTimeline)
         : skipToken,
     staleTime: BOARDS_FRESH_MS,
+    refetchOnWindowFocus: 'always', // a commit changes no file of the project, so nothing tells of it
   })
 }
 

@@ -1,4 +1,4 @@
-import { QueryClient, QueryClientProvider } from '@tanstack/react-query'
+import { focusManager, QueryClient, QueryClientProvider } from '@tanstack/react-query'
 import { createContext, type ReactNode, useContext, useLayoutEffect, useMemo, useState } from 'react'
 import { type AppHost, nullHost } from '../../bridge/contract/app-host.ts'
 import { useAuthStore } from './auth-store.ts'
@@ -64,6 +64,17 @@ export function CoreProvider({ client, host = nullHost, queryClient, children, .
     </QueryClientProvider>
   )
 }
+
+// By itself the library only notices when the window is covered as a whole, not when it stands beside another one.
+focusManager.setEventListener((onFocus) => {
+  const notice = () => onFocus()
+  window.addEventListener('focus', notice)
+  document.addEventListener('visibilitychange', notice)
+  return () => {
+    window.removeEventListener('focus', notice)
+    document.removeEventListener('visibilitychange', notice)
+  }
+})
 
 function createQueryClient(baseUrl: string): QueryClient {
   // This computer's own core service answers without any network, too.

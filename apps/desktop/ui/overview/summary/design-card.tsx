@@ -47,6 +47,7 @@ export function DesignCard({ projectId, name, design, image, status, surface, se
               src={image.url}
               alt={`${name} ${image.candidate?.kind === 'top' ? 'saved top render' : 'saved board preview'}`}
               draggable={false}
+              className={image.candidate?.kind === 'schematic' ? 'bg-(--zq-paper)' : undefined}
               onError={image.onError}
             />
           ) : (
