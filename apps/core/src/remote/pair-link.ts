@@ -1,19 +1,19 @@
 import { readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { messageOf } from '@orvenix/common/message-of'
+import { isRunning } from '@orvenix/common/node/programs'
 import { endpointBaseUrl, PairingOffer, RemoteStatus } from '@orvenix/model/devices'
 import * as z from 'zod'
 
-const Owner = z.object({ port: z.int(), token: z.string() })
+const Owner = z.object({ pid: z.int(), port: z.int(), token: z.string() })
 
-/** Asks the running core service for a code, and gives the address that a browser on another computer opens with it. */
-export async function pairLink(home: string): Promise<string> {
-  let owner: z.infer<typeof Owner>
-  try {
-    owner = Owner.parse(JSON.parse(readFileSync(join(home, 'owner.json'), 'utf8')))
-  } catch {
-    throw new Error('Start the application first: no core service is running.')
-  }
+/**
+ * Asks the core service that runs on one of these homes for a code, and gives the address that a browser on another
+ * computer opens with it.
+ */
+export async function pairLink(homes: string[]): Promise<string> {
+  const owner = homes.map(ownerOf).find((found) => found && isRunning(found.pid))
+  if (!owner) throw new Error('Start the application first: no core service is running.')
   const ask = async <T>(method: string, path: string, schema: z.ZodType<T>): Promise<T> => {
     const headers = { authorization: `Bearer ${owner.token}` }
     const answer = await fetch(`http://127.0.0.1:${owner.port}${path}`, { method, headers }).catch((error: unknown) => {
@@ -22,10 +22,18 @@ export async function pairLink(home: string): Promise<string> {
     return schema.parse(await answer.json())
   }
   const { enabled } = await ask('GET', '/v1/remote', RemoteStatus)
-  if (!enabled) throw new Error('Allow access from elsewhere first: Settings, Remote access.')
+  if (!enabled) throw new Error('Allow phones to connect first: Settings, Remote access.')
   const { endpoints, pairingToken } = await ask('POST', '/v1/devices/pair/start', PairingOffer)
   const [endpoint] = endpoints
   if (!endpoint) throw new Error('This computer has no address on a network.')
   const address = endpointBaseUrl(endpoint)
   return `${address}/pair?${new URLSearchParams({ host: address }).toString()}#token=${pairingToken}`
+}
+
+function ownerOf(home: string): z.infer<typeof Owner> | undefined {
+  try {
+    return Owner.parse(JSON.parse(readFileSync(join(home, 'owner.json'), 'utf8')))
+  } catch {
+    return undefined
+  }
 }
