@@ -51,7 +51,7 @@ export function PairedDevices({ isOpen, setting }: Props) {
               <tr key={id}>
                 <td className="break-words">{label}</td>
                 <td className="text-muted">{platform}</td>
-                <td className="text-muted">seen {relative(lastSeenAt)}</td>
+                <td className="whitespace-nowrap text-muted">seen {relative(lastSeenAt)}</td>
                 <td className="text-end">
                   <Button
                     variant="danger"
