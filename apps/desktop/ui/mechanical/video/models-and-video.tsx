@@ -1,0 +1,80 @@
+import { ASSEMBLY_MANIFEST_PATH } from '@orvenix/model/assembly'
+import { Button } from '../../kit/button.tsx'
+import { EmptyState } from '../../kit/empty-state.tsx'
+import { Spinner } from '../../kit/marks.tsx'
+import { useOutputSource } from '../../state/navigation.ts'
+import { useUiStore } from '../../state/ui-store.ts'
+import { SourceSelect } from '../../widgets/source-select.tsx'
+import { VideoStudio } from './video-studio.tsx'
+
+/** The models and videos of a project, for one of its boards at a time. */
+export function ModelsAndVideo({ projectId }: { projectId: string }) {
+  const source = useOutputSource(projectId)
+  const { sources, data, assembly, row, board, prefix, ready, choose } = source
+  return (
+    <div className="zq-page grid gap-4">
+      <header className="flex flex-wrap items-center gap-3">
+        <div className="zq-lines min-w-60 flex-1">
+          <h2>Models & video</h2>
+          {assembly && <small>Create outputs for one board source. Assembly position and fit stay separate.</small>}
+        </div>
+        {assembly && data && (
+          <SourceSelect
+            aria-label="Board source for models and video"
+            sources={data.sources}
+            value={source.sourceId}
+            disabled={sources.isFetching}
+            onChoose={choose}
+          />
+        )}
+      </header>
+      {body()}
+    </div>
+  )
+
+  function body() {
+    if (!data) {
+      return (
+        <p role="status" className="flex items-center gap-2">
+          <Spinner aria-hidden />
+          Checking sources…
+        </p>
+      )
+    }
+    const isUsable = !assembly || (board?.manifestSha256 === data.manifestSha256 && row?.pcbSha256 !== undefined)
+    if (isUsable) {
+      return (
+        <VideoStudio
+          key={JSON.stringify(board)}
+          projectId={projectId}
+          board={board}
+          prefix={prefix}
+          sourceSha256={row?.pcbSha256}
+          isCertain={ready}
+          isChecking={sources.isFetching}
+        />
+      )
+    }
+    return (
+      <EmptyState
+        title="Select an available board source"
+        action={
+          <div className="zq-actions pt-2">
+            {row?.status === 'available' ? (
+              <Button onClick={() => choose(row.source.id)}>Select source again</Button>
+            ) : (
+              <Button onClick={() => void sources.refetch()}>Recheck sources</Button>
+            )}
+            <Button variant="ghost" onClick={() => useUiStore.getState().openProjectFile(ASSEMBLY_MANIFEST_PATH)}>
+              Review source files
+            </Button>
+          </div>
+        }
+      >
+        {sources.isError
+          ? 'Board sources could not be verified. Recheck before creating outputs.'
+          : 'Missing or changed source definitions must be resolved before generation.'}
+      </EmptyState>
+    )
+  }
+}

@@ -1,0 +1,155 @@
+import type { FileEntry } from '@orvenix/model/projects'
+import { type ReactNode, useState } from 'react'
+import { formatBytes } from '../../kit/byte-size.ts'
+import { Button } from '../../kit/button.tsx'
+import { DisclosureSummary } from '../../kit/disclosure-summary.tsx'
+import { basename } from '../../kit/file-kinds.ts'
+import { ErrorNotice } from '../../widgets/error-notice.tsx'
+import { ProjectImage } from '../../widgets/project-image.tsx'
+import { ProjectVideo } from '../../widgets/project-video.tsx'
+import { VideoSourceStatus } from '../embed/video-source-status.tsx'
+import { pickPreview, type ProductVideoForm } from './video.ts'
+import { VideoForm } from './video-form.tsx'
+
+interface Props {
+  projectId: string
+  /** The board's 3D model. */
+  glb: FileEntry | undefined
+  videos: FileEntry[]
+  poster: FileEntry | undefined
+  form: ProductVideoForm
+  onForm: (form: ProductVideoForm) => void
+  exporting: boolean
+  making: boolean
+  /** There is a saved PCB to make a video from. */
+  canGenerate: boolean
+  checkingSources: boolean
+  /** Whether it is known what runs already. */
+  activityReady: boolean
+  activityStatus: ReactNode
+  modelStatus: ReactNode
+  /** Stands where there is neither video nor poster. */
+  modelPreview?: ReactNode
+  exportNote: string | undefined
+  makeNote: string | undefined
+  exportError: string | null
+  makeError: string | null
+  onPreviewGlb?: (() => void) | undefined
+  /** The file that is being downloaded. */
+  downloading: string | null
+  onDownload: (path: string) => void
+  onOpenVideoFile: (path: string) => void
+  onMakeVideo: () => void
+}
+
+/** The board's model and its product video: made, played and taken away. */
+export function ProductVideoPanel(props: Props) {
+  const { projectId, glb, videos, exporting, making, canGenerate, activityReady, downloading, onDownload } = props
+  const isBusy = downloading !== null || exporting || making
+  const saved = videos.filter(({ size }) => size > 0)
+  const isReady = canGenerate && activityReady && !making && !exporting
+
+  const hasVideo = saved.length > 0
+  const [setup, setSetup] = useState({ hasVideo, isOpen: !hasVideo })
+  if (setup.hasVideo !== hasVideo) setSetup({ hasVideo, isOpen: !hasVideo })
+
+  return (
+    <div className="grid gap-3">
+      <div className="flex flex-wrap items-center gap-2">
+        {glb && props.onPreviewGlb && (
+          <Button variant="ghost" size="sm" onClick={props.onPreviewGlb}>
+            View model
+          </Button>
+        )}
+        {glb && (
+          <Button variant="ghost" size="sm" disabled={isBusy} onClick={() => onDownload(glb.path)}>
+            {downloading === glb.path ? 'Downloading…' : 'Download GLB'}
+          </Button>
+        )}
+        <small className="text-muted">
+          {glb ? `${glb.path} · ${formatBytes(glb.size)}` : 'Making a video also creates its board model.'}
+        </small>
+        {props.modelStatus}
+      </div>
+      {!canGenerate && !making && !exporting && (
+        <p role="status">
+          {props.checkingSources
+            ? 'Checking saved PCB sources…'
+            : 'Verify a saved PCB in Board before generating a model or video.'}
+        </p>
+      )}
+      {props.activityStatus}
+      {(making || exporting) && (
+        <p role="status">
+          {making ? 'Making video…' : 'Exporting model…'} {making ? props.makeNote : props.exportNote}
+        </p>
+      )}
+      {making && (
+        <p className="text-muted">
+          The video is being encoded. Playback and downloads return when the export finishes. You can follow or cancel
+          it in Project activity.
+        </p>
+      )}
+      {props.exportError && <ErrorNotice error={props.exportError} />}
+      {props.makeError && <ErrorNotice error={props.makeError} />}
+      <details open={setup.isOpen} onToggle={({ currentTarget: { open } }) => setSetup({ hasVideo, isOpen: open })}>
+        <DisclosureSummary icon="play" label="Make a product video" />
+        <VideoForm
+          form={props.form}
+          onForm={props.onForm}
+          making={making}
+          makeNote={props.makeNote}
+          isReady={isReady}
+          onMakeVideo={props.onMakeVideo}
+        />
+      </details>
+      {result()}
+    </div>
+  )
+
+  function result() {
+    const video = making ? null : pickPreview(videos)
+    if (video) {
+      return (
+        <>
+          <VideoSourceStatus projectId={projectId} path={video.path} />
+          <ProjectVideo key={video.path} projectId={projectId} path={video.path} className="max-h-[60vh]" />
+          <p className="text-muted">
+            {saved.map(({ path, size }) => `${basename(path)} (${formatBytes(size)})`).join(' · ')}
+          </p>
+          <div role="group" aria-label="Download saved video formats" className="flex flex-wrap gap-2">
+            {saved.map(({ path }) => (
+              <Button key={path} size="sm" disabled={isBusy} onClick={() => onDownload(path)}>
+                {downloading === path ? 'Downloading…' : `Download ${path.split('.').at(-1)?.toUpperCase()}`}
+              </Button>
+            ))}
+            <Button variant="ghost" size="sm" onClick={() => props.onOpenVideoFile(video.path)}>
+              Show exported file
+            </Button>
+          </div>
+        </>
+      )
+    }
+    if (props.poster) {
+      return (
+        <figure>
+          <figcaption className="pb-2 font-semibold">{making ? 'Previous saved poster' : 'Poster'}</figcaption>
+          <ProjectImage projectId={projectId} path={props.poster.path} className="max-h-[60vh]" />
+        </figure>
+      )
+    }
+    if (props.modelPreview) {
+      return (
+        <section aria-label="Saved board model reference" className="h-96">
+          {props.modelPreview}
+        </section>
+      )
+    }
+    return (
+      <p className="text-muted">
+        <b className="block text-fg">Your saved video appears here</b>
+        Open Make a product video to choose its motion and duration. Save an MP4, WebM or GIF for review.
+      </p>
+    )
+  }
+}

@@ -1,0 +1,117 @@
+import type { BoardSourceSelection } from '@orvenix/model/assembly'
+import { BOARD_MODEL_PATH, PCB_PATH } from '@orvenix/model/project-files'
+import { useState } from 'react'
+import { useModelOutputActivity } from '../../../data/accessors/jobs.ts'
+import { useProject } from '../../../data/accessors/projects.ts'
+import { useRunTool } from '../../../data/accessors/tool-runs.ts'
+import { toolFailure } from '../../../data/inspections/tool-reply.ts'
+import { AutomaticPreviewStatus } from '../../drawings/embed/automatic-preview-status.tsx'
+import { LoadError } from '../../kit/load-error.tsx'
+import { useFileDownload } from '../../outputs/explorer/use-file-download.ts'
+import { useAssistantSurface } from '../../state/assistant.ts'
+import { isOffered } from '../../state/board-views.ts'
+import { isActiveProject } from '../../state/navigation.ts'
+import { useUiStore } from '../../state/ui-store.ts'
+import { ModelCanvas } from '../embed/model-canvas.tsx'
+import { ProductVideoPanel } from './product-video-panel.tsx'
+import { DEFAULT_FORM, savedVideos } from './video.ts'
+
+interface Props {
+  projectId: string
+  /** A member of an assembly. */
+  board?: BoardSourceSelection | undefined
+  /** What the paths of the board's files begin with. */
+  prefix: string
+  /** The member's PCB, as the user has seen it. */
+  sourceSha256?: string | undefined
+  /** Whether it is certain which board is meant. */
+  isCertain: boolean
+  isChecking: boolean
+}
+
+/** Makes and shows the product video of one board. */
+export function VideoStudio({ projectId, board, prefix, sourceSha256, isCertain, isChecking }: Props) {
+  const [form, setForm] = useState(DEFAULT_FORM)
+  const project = useProject(projectId)
+  const activity = useModelOutputActivity(projectId, board)
+  const download = useFileDownload(projectId)
+  const { run, state } = useRunTool()
+  const files = project.data?.files ?? []
+  const fileAt = (path: string) => files.find((file) => file.path === prefix + path)
+
+  const glb = fileAt(BOARD_MODEL_PATH)
+  const videos = savedVideos(files, prefix)
+  const exporting = activity.model !== undefined
+  const making = state.status === 'running' || activity.video !== undefined
+  const canGenerate = isCertain && fileAt(PCB_PATH) !== undefined
+  const directory = prefix.slice(0, -1) || '.'
+
+  useAssistantSurface({
+    projectId,
+    label: 'Outputs / Models & video',
+    priority: 10,
+    details: JSON.stringify({
+      board,
+      sourceSha256,
+      model: glb?.path,
+      videos: videos.map(({ path }) => path),
+      videoSettings: form,
+      sourceReady: canGenerate,
+      exportingModel: exporting,
+      makingVideo: making,
+    }),
+  })
+
+  async function makeVideo() {
+    if (!activity.ready || exporting || making || !canGenerate || !isActiveProject(projectId)) return
+    if (board) {
+      await run('render_product_video', { projectId, board, expectedSourceSha256: sourceSha256, ...form })
+    } else await run('video', { projectId, ...form, formats: ['mp4', 'webm', 'gif'] })
+    await project.refetch()
+  }
+
+  if (project.isError) return <LoadError title="Could not load 3D export" onRetry={() => void project.refetch()} />
+  return (
+    <ProductVideoPanel
+      projectId={projectId}
+      glb={glb}
+      videos={videos}
+      poster={fileAt('exports/product-video-poster.png')}
+      form={form}
+      onForm={setForm}
+      exporting={exporting}
+      making={making}
+      canGenerate={canGenerate}
+      checkingSources={isChecking}
+      activityReady={activity.ready}
+      activityStatus={
+        activity.isError ? (
+          <LoadError title="Could not check export tasks" onRetry={() => void activity.refetch()} />
+        ) : (
+          !activity.ready && <p role="status">Checking export tasks…</p>
+        )
+      }
+      modelStatus={
+        <AutomaticPreviewStatus
+          kind="model"
+          projectId={projectId}
+          board={board}
+          directory={directory}
+          enabled={isCertain}
+        />
+      }
+      modelPreview={glb && <ModelCanvas projectId={projectId} path={glb.path} />}
+      exportNote={activity.model?.note ?? undefined}
+      makeNote={activity.video?.note ?? undefined}
+      exportError={download.failure?.message ?? null}
+      makeError={toolFailure(state)}
+      onPreviewGlb={
+        !board && isOffered('boards', '3d', false) ? () => useUiStore.getState().setBoardTab('3d') : undefined
+      }
+      downloading={download.path}
+      onDownload={(path) => void download.download(path)}
+      onOpenVideoFile={(path) => isActiveProject(projectId) && useUiStore.getState().openProjectFile(path)}
+      onMakeVideo={() => void makeVideo()}
+    />
+  )
+}
