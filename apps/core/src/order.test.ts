@@ -33,3 +33,14 @@ test('an order waits for a board, its checks and its files', async ({ app: { cli
   await client.writeFile(id, 'exports/fabrication.zip', 'PK')
   expect(await order()).toEqual(['pass', 'stale', 'The schematic has changed since its last ERC.'])
 })
+
+test('a package of an earlier board is nothing to order with', async ({ app: { client } }) => {
+  const { id } = await client.createProject('Lamp')
+  const board = await fixture('lamp.kicad_pcb')
+  await client.writeFile(id, 'board.kicad_pcb', board)
+  for (const tool of ['export_gerbers', 'export_zip']) await runTool(client, tool, { projectId: id }, 'unfinished')
+  const outdated = 'The fabrication ZIP is out of date.'
+  expect((await client.projectOrder(id)).reasons).not.toContain(outdated)
+  await client.writeFile(id, 'board.kicad_pcb', board.replace('330', '470'))
+  expect((await client.projectOrder(id)).reasons).toContain(outdated)
+})

@@ -1,6 +1,7 @@
 import { PcbCheckSourceReceipt } from '@orvenix/model/receipts'
 import { Hash } from '@orvenix/model/fields'
 import type { OrderCheckStatus, OrderVendor, ProjectOrder } from '@orvenix/model/orders'
+import { OutputRevision } from '@orvenix/model/outputs'
 import { DRC_REPORT_PATH, ERC_REPORT_PATH, PCB_PATH, SCHEMATIC_PATH } from '@orvenix/model/project-files'
 import * as z from 'zod'
 import { Board } from './boards.ts'
@@ -28,12 +29,15 @@ export async function orderReadiness(project: Project): Promise<ProjectOrder> {
   const files = (await project.files()).map(({ path }) => path)
   const pcb = await board.find(PCB_PATH)
   const checks = { drc: await drcStatus(board, pcb?.sha256), erc: await ercStatus(board) }
-  const hasFabricationZip = files.some((path) => /^exports\/.*\.zip$/i.test(path))
+  const packages = files.filter((path) => /^exports\/.*\.zip$/i.test(path))
+  const hasFabricationZip = packages.length > 0
+  const outdated = await Promise.all(packages.map((path) => pcb && isOutdated(board, path, pcb.sha256)))
   const reasons = [
     ...(pcb ? [] : ['There is no board yet.']),
     ...reasonsOf('board', 'DRC', checks.drc),
     ...reasonsOf('schematic', 'ERC', checks.erc),
     ...(pcb && !hasFabricationZip ? ['There is no fabrication ZIP yet.'] : []),
+    ...(hasFabricationZip && outdated.every(Boolean) ? ['The fabrication ZIP is out of date.'] : []),
   ]
   return {
     ready: reasons.length === 0,
@@ -69,6 +73,17 @@ async function ercStatus(board: Board): Promise<OrderCheckStatus> {
   if (!report) return 'missing'
   if (report.schematicRevision !== (await savedSchematic(board)).revision) return 'stale'
   return judge(...report.sheets.map(({ violations }) => violations))
+}
+
+/** Whether a ZIP holds files of an earlier board, or older ones than there are now. Without receipts nobody can tell. */
+async function isOutdated(board: Board, path: string, pcbSha256: string): Promise<boolean> {
+  const packed = await savedReport(board, `${path}.revision.json`, OutputRevision)
+  for (const input of packed?.inputs ?? []) {
+    const made = await savedReport(board, `${input.path}.revision.json`, OutputRevision)
+    if (made?.basis !== 'pcb') continue
+    if (made.artifactSha256 !== input.sha256 || made.inputs[0]?.sha256 !== pcbSha256) return true
+  }
+  return false
 }
 
 const judge = (...findings: z.infer<typeof Findings>[]): OrderCheckStatus =>
