@@ -31,13 +31,13 @@ export async function orderReadiness(project: Project): Promise<ProjectOrder> {
   const checks = { drc: await drcStatus(board, pcb?.sha256), erc: await ercStatus(board) }
   const packages = files.filter((path) => /^exports\/.*\.zip$/i.test(path))
   const hasFabricationZip = packages.length > 0
-  const outdated = await Promise.all(packages.map((path) => pcb && isOutdated(board, path, pcb.sha256)))
+  const outdated = await Promise.all(packages.map((path) => isOutdated(board, path, pcb?.sha256)))
   const reasons = [
     ...(pcb ? [] : ['There is no board yet.']),
     ...reasonsOf('board', 'DRC', checks.drc),
     ...reasonsOf('schematic', 'ERC', checks.erc),
     ...(pcb && !hasFabricationZip ? ['There is no fabrication ZIP yet.'] : []),
-    ...(hasFabricationZip && outdated.every(Boolean) ? ['The fabrication ZIP is out of date.'] : []),
+    ...(pcb && hasFabricationZip && outdated.every(Boolean) ? ['The fabrication ZIP is out of date.'] : []),
   ]
   return {
     ready: reasons.length === 0,
@@ -76,7 +76,7 @@ async function ercStatus(board: Board): Promise<OrderCheckStatus> {
 }
 
 /** Whether a ZIP holds files of an earlier board, or older ones than there are now. Without receipts nobody can tell. */
-async function isOutdated(board: Board, path: string, pcbSha256: string): Promise<boolean> {
+async function isOutdated(board: Board, path: string, pcbSha256: string | undefined): Promise<boolean> {
   const packed = await savedReport(board, `${path}.revision.json`, OutputRevision)
   for (const input of packed?.inputs ?? []) {
     const made = await savedReport(board, `${input.path}.revision.json`, OutputRevision)

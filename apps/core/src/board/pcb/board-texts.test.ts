@@ -72,3 +72,13 @@ test('the lines of a dimension keep off what they measure and reach beyond its b
   )
   expect(ways).toEqual(['0,0.5 0,5.6', '10,0.5 10,5.6', '0,5 10,5', '0.9,5.5 0,5 0.9,4.5', '9.1,4.5 10,5 9.1,5.5'])
 })
+
+test('a table has a frame, lines between its cells, and their texts', () => {
+  const cell = (x: number, y: number, width = 10) =>
+    `(table_cell "I" (start ${x} ${y}) (end ${x + width} ${y + 4}) (span ${width / 10} 1) (layer "F.SilkS"))`
+  const { texts } = board(`(table (layer "F.SilkS") (border (external yes) (header yes) (stroke (width 0.2)))
+    (separators (rows yes) (cols yes) (stroke (width 0.1))) (cells ${cell(0, 0, 20)} ${cell(0, 4)} ${cell(10, 4)}))`)
+  const lines = texts.filter(({ width }) => width === 0.2 || width === 0.1)
+  expect(lines.map(({ points }) => points.join(' '))).toEqual(['0,0 20,0 20,8 0,8', '0,4 20,4', '10,4 10,8'])
+  expect(texts.length).toBeGreaterThan(lines.length + 2)
+})

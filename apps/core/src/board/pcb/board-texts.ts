@@ -48,12 +48,13 @@ export function partFields(footprint: KicadList): Variables {
   }
 }
 
-/** Texts, text boxes and dimensions that stand directly on a board. */
+/** Texts, text boxes, tables and dimensions that stand directly on a board. */
 export function readTexts(root: KicadList, layers: LayerNames, shown: ShownText): Drawn[] {
   const text = (item: KicadList, layer: string) => boardText(item, shown(plainText(item[1]), layer))
   const readers: Record<string, ((item: KicadList, layer: string) => Shape[]) | undefined> = {
     gr_text: text,
     gr_text_box: (item, layer) => textBox(item, shown(plainText(item[1]), layer)),
+    table: (item, layer) => table(item, (written) => shown(written, layer)),
     dimension: (item, layer) => [
       ...dimensionLines(item).map((points) => line(points, dimensionPen(item))),
       ...children(item, 'gr_text').flatMap((label) => text(label, layer)),
@@ -103,6 +104,48 @@ export function textBox(item: KicadList, text: string): Shape[] {
   const shapes = textShapes({ ...style, x, y, angle, text: lines, onBoard: true })
   if (!flag(item, 'border')) return shapes
   return [{ points: corners, closed: true, filled: false, width: lineWidth(item) }, ...shapes]
+}
+
+function table(item: KicadList, shown: (text: string) => string): Shape[] {
+  // Cells that another one covers have no size of their own.
+  const cells = children(child(item, 'cells') ?? [], 'table_cell').filter((cell) => num(cell, 'span') > 0)
+  const [border, separators] = [child(item, 'border'), child(item, 'separators')]
+  const { minX, minY, maxX, maxY } = bounds([cells.flatMap((cell) => [pointOf(cell, 'start'), pointOf(cell, 'end')])])
+  const lines = cells.flatMap((cell): Shape[] => {
+    const [[left, top], [right, bottom]] = [pointOf(cell, 'start'), pointOf(cell, 'end')]
+    const isHeader = top === minY && flag(border, 'header')
+    const below = isHeader ? border : flag(separators, 'rows') ? separators : undefined
+    return [
+      ...(right < maxX && separators && flag(separators, 'cols')
+        ? [
+            line(
+              [
+                [right, top],
+                [right, bottom],
+              ],
+              lineWidth(separators),
+            ),
+          ]
+        : []),
+      ...(bottom < maxY && below
+        ? [
+            line(
+              [
+                [left, bottom],
+                [right, bottom],
+              ],
+              lineWidth(below),
+            ),
+          ]
+        : []),
+    ]
+  })
+  const frame = { points: rect([minX, minY], [maxX, maxY]), closed: true, filled: false }
+  return [
+    ...(border && flag(border, 'external') ? [{ ...frame, width: lineWidth(border) }] : []),
+    ...lines,
+    ...cells.flatMap((cell) => textBox(cell, shown(plainText(cell[1])))),
+  ]
 }
 
 const dimensionPen = (item: KicadList) => num(child(item, 'style') ?? item, 'thickness', 1, num(item, 'width', 1, 0.15))
