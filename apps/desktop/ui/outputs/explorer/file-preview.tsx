@@ -10,6 +10,7 @@ import { ProjectImage } from '../../widgets/project-image.tsx'
 import { ProjectVideo } from '../../widgets/project-video.tsx'
 import { FileGlyph } from './file-glyph.tsx'
 import { type FileAppearance, MAX_TEXT_BYTES } from './file-kinds.ts'
+import { LongText } from './long-text.tsx'
 
 const ProjectPdf = onDemand(async () => (await import('./project-pdf.tsx')).ProjectPdf, 'Loading PDF reader…')
 
@@ -89,7 +90,7 @@ function TextFile({ projectId, path }: { projectId: string; path: string }) {
       aria-label="Read-only file preview"
       className="pb-16 font-mono text-sm wrap-anywhere whitespace-pre-wrap select-text"
     >
-      {text || '(Empty file)'}
+      {text ? <LongText text={text} /> : '(Empty file)'}
     </pre>
   )
 }
