@@ -25,6 +25,7 @@ test('outputs go to the trash with their receipts and come back, but never over 
     { ok: false, reason: 'The file has changed.' },
   ])
   expect(await listed()).toEqual(['board.kicad_pcb', 'orvenix.json', 'renders/pcb.svg'])
+  await save({ '.orvenix/trash/cut/output': 'R2', '.orvenix/trash/cut/entry.json': '{"id"' }) // hides no other
   expect(await app.read(`/projects/${project.id}/output-trash`)).toMatchObject({ files: [{ path: paths[0], size: 2 }] })
 
   const restore = () => post('/restore', { ids: [results[0].id] })

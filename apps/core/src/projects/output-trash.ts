@@ -8,7 +8,6 @@ import * as z from 'zod'
 import { boardDirectories, sha256 } from '../boards.ts'
 import { timestamp } from '../clock.ts'
 import type { Project } from './project.ts'
-import { recordIn } from '../record-file.ts'
 
 const TRASH = '.orvenix/trash'
 /** The system lets no program open thousands of files at a time. */
@@ -122,9 +121,15 @@ async function isReceiptOf(project: Project, receipt: string, output: string): P
   return artifactSha256 !== undefined && artifactSha256 === (await project.sha256(output))
 }
 
-/** What a crash has left half moved is in the trash only if the output itself has arrived there. */
+/**
+ * What a crash has left half moved is in the trash only if the output itself has arrived there. An entry that can't be read
+ * keeps none of the others from coming back.
+ */
 async function entryOf(project: Project, id: string): Promise<Entry | undefined> {
   if (!(await project.find(`${TRASH}/${id}/output`))) return undefined
-  const path = `${TRASH}/${id}/entry.json`
-  return recordIn(path, await project.read(path), Entry)
+  try {
+    return Entry.parse(JSON.parse((await project.read(`${TRASH}/${id}/entry.json`)).toString()))
+  } catch {
+    return undefined
+  }
 }
