@@ -37,7 +37,7 @@ const look = defineTool({
   run: async () => ({ seen: true }),
 })
 const info = { id: 'claude' as const, displayName: 'Guide', installed: true, installHint: '', models: [] }
-const test = testWith({ authMode: 'tallvine', tools: [look], agents: [{ info, run: async ({ say }) => say('Yes.') }] })
+const test = testWith({ tools: [look], agents: [{ info, run: async ({ say }) => say('Yes.') }] })
 
 const Thread = ThreadRecord.extend({ runs: z.array(RunRecord), run: RunRecord.optional(), running: z.boolean() })
 /** A job that takes its time, as on a busy computer, goes on by itself. */

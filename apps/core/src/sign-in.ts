@@ -74,7 +74,7 @@ export class SignIn {
   /** Begins a sign-in whose code the user approves on the sign-in page. */
   begin(): AuthState {
     if (this.#mode === 'local') {
-      throw new Refusal(409, 'local_mode', 'The core service runs in local mode, which knows no accounts.')
+      return { ...this.state(), error: 'The core service runs in local mode, which knows no accounts.' }
     }
     const letters = Array.from({ length: 8 }, () => CODE_LETTERS[randomInt(CODE_LETTERS.length)]).join('')
     return this.#change({ pending: { code: `${letters.slice(0, 4)}-${letters.slice(4)}`, expires: now() + CODE_MS } })

@@ -46,7 +46,7 @@ export function AgentConnections({ busy }: { busy: boolean }) {
 export function Organisation({ dashboardUrl }: { dashboardUrl: string | undefined }) {
   const [isOpen, setOpen] = useState(false)
   return (
-    <details onToggle={({ currentTarget }) => setOpen(currentTarget.open)}>
+    <details className="-mx-2" onToggle={({ currentTarget }) => setOpen(currentTarget.open)}>
       <DisclosureSummary icon="person" label="Dashboard & organization" variant="compact" />
       {isOpen && <CloudAccount dashboardUrl={dashboardUrl} />}
     </details>
