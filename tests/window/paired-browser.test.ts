@@ -48,8 +48,8 @@ test('a browser elsewhere is let in by a link, works on the same projects, and i
     await here.goto(
       `http://127.0.0.1:${link.port}/?${new URLSearchParams({ core: core.url, token: core.token }).toString()}`,
     )
-    await here.getByRole('banner').waitFor()
-    await here.keyboard.press('Control+,')
+    await here.getByLabel('Workspace options').click()
+    await here.getByRole('button', { name: 'Settings' }).click()
     await here.getByRole('button', { name: 'Remote access' }).click()
     await here.getByText('No devices yet').waitFor()
 

@@ -5,16 +5,16 @@ import { CoreHttpError } from '../connection/http-error.ts'
 import { useCore, useCoreClient } from '../connection/provider.tsx'
 import { devicesKey, refresh, remoteKey, settingsKey, writeAnswer } from '../connection/query-keys.ts'
 
-/** The phones and browsers that may come in from elsewhere. */
+/** The phones and browsers that may come in from elsewhere. They change without this page, so each look reads them. */
 export function useDevices() {
   const client = useCoreClient()
-  return useQuery({ queryKey: devicesKey, queryFn: () => client.listDevices() })
+  return useQuery({ queryKey: devicesKey, queryFn: () => client.listDevices(), staleTime: 0 })
 }
 
 /** Where this computer is reached from elsewhere. */
 export function useRemoteState() {
   const client = useCoreClient()
-  return useQuery({ queryKey: remoteKey, queryFn: () => client.remoteState() })
+  return useQuery({ queryKey: remoteKey, queryFn: () => client.remoteState(), staleTime: 0 })
 }
 
 /** Changes how this computer is reached. Changes wait for each other, so that none takes back the one before. */
