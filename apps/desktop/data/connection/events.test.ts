@@ -120,6 +120,30 @@ plainTest('200 changes of a project in a row cost one round of refreshes', async
   expect(all.map((fetch) => fetch.mock.calls.length)).toEqual([1, 1, 0, 1, 0, 0])
 })
 
+plainTest('a new drawing of one board has nothing fetched again of the others', async () => {
+  vi.useFakeTimers()
+  const { says, shows } = connection()
+  const ofBoard = (folder: string) => [
+    shows(projectTextKey('p', `${folder}/renders/pcb.svg`)),
+    shows(projectDataKey('pcb-preview-revision', 'p', folder, 'hash')),
+  ]
+  const fetches = [
+    ...ofBoard('boards/a'),
+    ...ofBoard('boards/b'),
+    shows(projectDataKey('assembly-check-summaries', 'p')),
+  ]
+  const fetched = async (...paths: string[]) => {
+    await vi.runAllTimersAsync()
+    for (const fetch of fetches) fetch.mockClear()
+    says({ topic: 'project.changed', projectId: 'p', paths })
+    await vi.runAllTimersAsync()
+    return fetches.map((fetch) => fetch.mock.calls.length)
+  }
+  expect(await fetched('boards/a/renders/pcb.svg', 'boards/a/renders/pcb.svg.revision.json')).toEqual([1, 1, 0, 0, 0])
+  expect(await fetched('boards/a/reports/drc.json')).toEqual([0, 1, 0, 0, 1])
+  expect(await fetched('boards/a/board.kicad_pcb')).toEqual([1, 1, 1, 1, 1])
+})
+
 plainTest('a change lets a fetch end that it has overtaken, and repeats it once', async () => {
   vi.useFakeTimers()
   const { says, shows } = connection()

@@ -1,4 +1,4 @@
-import type { Query, QueryClient } from '@tanstack/react-query'
+import type { Query, QueryClient, QueryKey } from '@tanstack/react-query'
 import { refreshPreviewArtifacts } from './preview-cache.ts'
 import { PROJECT_DATA, type ProjectData, projectsKey } from './query-keys.ts'
 
@@ -32,7 +32,9 @@ export class ProjectChanges {
     for (const [projectId, paths] of this.#paths) {
       refreshPreviewArtifacts(this.#cache, projectId, paths)
       const changed = new Set<unknown>(changedData(paths))
-      this.#invalidate(({ queryKey: [data, id] }) => data === projectsKey[0] || (id === projectId && changed.has(data)))
+      const isStale = ([data, id, place]: QueryKey) =>
+        id === projectId && changed.has(data) && !isElsewhere(data, place, paths)
+      this.#invalidate(({ queryKey }) => queryKey[0] === projectsKey[0] || isStale(queryKey))
     }
     this.#paths.clear()
     this.#overtaken.clear()
@@ -56,15 +58,33 @@ export class ProjectChanges {
   }
 }
 
+const OUTPUT = /(?:^|\/)(?:renders|exports|reports)\//
+
+/**
+ * Whether outputs have changed that a file or a board's drawing has nothing to do with. A map of a hundred boards would
+ * otherwise fetch all their pictures again whenever one of them has been drawn.
+ */
+function isElsewhere(data: unknown, place: unknown, paths: readonly string[]): boolean {
+  if (typeof place !== 'string' || !isOnly(OUTPUT, paths)) return false
+  if (data === 'file') return !paths.includes(place)
+  return data === 'pcb-preview-revision' && place !== '.' && !paths.some((path) => path.startsWith(`${place}/`))
+}
+
+const isOnly = (kind: RegExp, paths: readonly string[]) => paths.length > 0 && paths.every((path) => kind.test(path))
+
 /** What the changed files make stale. */
 export function changedData(paths: readonly string[]): ProjectData[] {
-  const data: ProjectData[] = [...PROJECT_DATA]
-  if (paths.some((path) => !/(?:^|\/)(?:renders|exports|reports)\//.test(path))) data.push('preview-inputs')
+  const isDrawing = isOnly(PCB_DRAWING, paths)
+  const data: ProjectData[] = PROJECT_DATA.filter((name) => !(isDrawing && OF_OTHER_OUTPUTS.has(name)))
+  if (paths.some((path) => !OUTPUT.test(path))) data.push('preview-inputs')
   if (paths.some((path) => BOARD_WORKSPACE_PATHS.test(path))) data.push('board-workspace')
   if (paths.some((path) => BOM_PATHS.test(path))) data.push('project-bom')
   return data
 }
 
+const PCB_DRAWING = /(?:^|\/)renders\/pcb\.svg(?:\.revision\.json)?$/
+/** They read the reports or models of all boards. */
+const OF_OTHER_OUTPUTS = new Set<ProjectData>(['assembly-check-summaries', 'assembly-model-summaries'])
 const BOARD_WORKSPACE_PATHS =
   /\.kicad_pcb$|(?:^|\/)(?:tallvine\.connections\.json|tallvine\.assembly\.json|enclosure-design\.json)$/
 const BOM_PATHS =
