@@ -109,6 +109,8 @@ export interface RouteRunRecord {
   error?: string
   startedAt?: string
   candidate?: { available: boolean }
+  /** Whether the candidate has become the saved board. */
+  applied?: boolean
   result?: RouteResult
 }
 

@@ -127,7 +127,7 @@ function Candidate({ routing, isMain, onOpenPcb }: { routing: Routing; isMain: b
       key={run.id}
       projectId={projectId}
       runId={run.id}
-      isMain={isMain}
+      isMain={isMain && !run.applied}
       board={board}
       sourceName={sourceName ?? project.data?.name}
       enabled={isFree || isApplying}
