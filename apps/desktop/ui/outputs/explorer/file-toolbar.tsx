@@ -31,7 +31,7 @@ interface Props {
 export function FileToolbar({ projectId, files, file: { path, size }, appearance, download, pdfSlot, ...rest }: Props) {
   const { isListOpen, onToggleList, onAsk } = rest
   const { data: boards, isFetching, isError } = useBoardSources(projectId)
-  const destination = boards && !isFetching && !isError ? boardFileDestination(boards, path) : null
+  const destination = boards && !isError ? boardFileDestination(boards, path) : null
   const isPdf = pdfSlot !== undefined
 
   const openBoardView = () => {
@@ -68,8 +68,14 @@ export function FileToolbar({ projectId, files, file: { path, size }, appearance
       )}
       {isPdf && <div ref={pdfSlot} className="flex max-[1100px]:order-1 max-[1100px]:w-full" />}
       <div role="group" aria-label="Selected file actions" className="ms-auto flex flex-wrap items-center gap-1">
-        {destination?.tab === 'pcb' && <Action icon="pcb" label="Open board" onClick={openBoardView} />}
-        {destination?.tab === 'schematic' && <Action icon="schematic" label="Open schematic" onClick={openBoardView} />}
+        {destination && (
+          <Action
+            icon={destination.tab}
+            label={destination.tab === 'pcb' ? 'Open board' : 'Open schematic'}
+            disabled={isFetching}
+            onClick={openBoardView}
+          />
+        )}
         <Action icon="sparkles" label="Ask about this file" onClick={onAsk} />
         {editableSketchPaths(files).includes(path) && (
           <Action
@@ -90,8 +96,15 @@ export function FileToolbar({ projectId, files, file: { path, size }, appearance
   )
 }
 
-const Action = ({ icon, label, onClick }: { icon: IconName; label: string; onClick: () => void }) => (
-  <Button variant="ghost" size="sm" onClick={onClick}>
+interface ActionProps {
+  icon: IconName
+  label: string
+  disabled?: boolean
+  onClick: () => void
+}
+
+const Action = ({ icon, label, disabled, onClick }: ActionProps) => (
+  <Button variant="ghost" size="sm" disabled={disabled} onClick={onClick}>
     <Icon name={icon} width={15} height={15} aria-hidden />
     {label}
   </Button>

@@ -131,10 +131,13 @@ function Row({ node: { name, path, file }, isOpen }: { node: FileTreeNode; isOpe
           aria-hidden
         />
       )}
-      <Tooltip text={file ? `${path} · ${formatFileSize(file.size)}` : path} className="min-w-0 flex-1">
+      <Tooltip text={file ? `${path} · ${formatFileSize(file.size)}` : path} className="min-w-0 flex-auto">
         <span className="truncate">{name}</span>
       </Tooltip>
-      <small className="max-[780px]:hidden">{appearance?.label ?? 'Folder'}</small>
+      {/* Gives way before the name does. */}
+      <small className="min-w-7 shrink-[99] truncate text-end max-[780px]:hidden">
+        {appearance?.label ?? 'Folder'}
+      </small>
     </>
   )
 }
