@@ -7,11 +7,14 @@ import { endpointsOf } from './endpoints.ts'
 /** Asks as another computer does. */
 function elsewhere({ core }: TestApp) {
   const remote = createRemoteApp(core)
-  return (path: string, { token = '', method = 'GET', json = undefined as unknown, host = 'localhost:47820' } = {}) =>
+  return (
+    path: string,
+    { token = '', method = 'GET', json = undefined as unknown, host = 'localhost:47820', origin = '' } = {},
+  ) =>
     remote.request(path, {
       method,
       body: json === undefined ? undefined : JSON.stringify(json),
-      headers: { host, authorization: `Bearer ${token}` },
+      headers: { host, authorization: `Bearer ${token}`, ...(origin && { origin }) },
     })
 }
 
@@ -37,6 +40,7 @@ test('a device gets in with the code that is shown, once, until it is shut out',
   expect((await ask('/v1/devices', { token: deviceToken })).status).toBe(403)
   expect((await ask('/shutdown', { token: deviceToken, method: 'POST' })).status).toBe(403)
   expect((await ask('/projects', { token: deviceToken, host: 'evil.example' })).status).toBe(421)
+  expect((await ask('/projects', { token: deviceToken, origin: 'https://evil.example' })).status).toBe(403)
   expect(JSON.stringify(await app.read('/v1/devices'))).not.toContain('oken')
 
   const events = (await ask('/events', { token: deviceToken })).body!.getReader()
