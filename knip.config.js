@@ -6,7 +6,6 @@
  */
 const builtAhead = [
   'data/accessors/cloud.ts',
-  'data/accessors/jobs.ts',
   'data/accessors/project-bom.ts',
   'data/accessors/project-order.ts',
   'data/accessors/project-share.ts',

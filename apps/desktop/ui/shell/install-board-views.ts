@@ -5,6 +5,7 @@ import { BoardComparison } from '../drawings/comparison/board-comparison.tsx'
 import { PrepareSource } from '../drawings/previews/prepare-source.tsx'
 import { RootBoardPreview } from '../drawings/previews/root-board-preview.tsx'
 import { PcbTab, SchematicTab } from '../drawings/tab/svg-tab.tsx'
+import { ThreeDTab } from '../mechanical/embed/three-d-tab.tsx'
 import { FilesTab } from '../outputs/explorer/files-tab.tsx'
 import { NotesTab } from '../outputs/notes/notes-tab.tsx'
 import '../routing/playback/playback.ts' // hears of routing runs before anybody looks at them
@@ -39,7 +40,7 @@ Object.assign(
     schematic: SchematicTab,
     pcb: PcbTab,
     cinema: onDemand(async () => (await import('../routing/runs/cinema-tab.tsx')).CinemaTab),
-    '3d': null,
+    '3d': ThreeDTab,
     cad: null,
     drc: ChecksTab,
     renders: RendersTab,

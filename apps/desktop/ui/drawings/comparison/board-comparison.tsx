@@ -3,6 +3,7 @@ import { Group, Panel, Separator, useDefaultLayout } from 'react-resizable-panel
 import { Button } from '../../kit/button.tsx'
 import { Select } from '../../kit/field.tsx'
 import { takesText } from '../../kit/keys.ts'
+import { ThreeDView } from '../../mechanical/embed/three-d-tab.tsx'
 import { pageStorage } from '../../state/page-storage.ts'
 import { useBoardPartSelection } from '../selection/board-part-selection.ts'
 import type { LinkedFocus } from '../selection/comparison-controls.ts'
@@ -16,17 +17,22 @@ interface Props {
   onOpenChecks: () => void
 }
 
-/** Below it there is no room for views beside each other. */
-const NARROW = 620
+/** All below each other, all beside each other, or the board at the left and the others at its right. */
+type Layout = 'rows' | 'columns' | 'stacked'
 
-/** The board and its schematic at once. A part that is selected in one comes into sight in the other. */
+function layoutOf(width: number, height: number): Layout {
+  if (width < 620) return 'rows'
+  return height < 560 && width >= 1080 ? 'columns' : 'stacked'
+}
+
+/** The board, its schematic and its model at once. A part that is selected in one comes into sight in the other. */
 export function BoardComparison({ projectId, active, onOpenChecks }: Props) {
   const boxRef = useRef<HTMLDivElement>(null)
-  const [isNarrow, setIsNarrow] = useState(false)
+  const [layout, setLayout] = useState<Layout>('stacked')
   useLayoutEffect(() => {
     const box = boxRef.current
     if (!box) return undefined
-    const measure = () => setIsNarrow(box.clientWidth < NARROW)
+    const measure = () => setLayout(layoutOf(box.clientWidth, box.clientHeight))
     measure()
     const observer = new ResizeObserver(measure)
     observer.observe(box)
@@ -50,12 +56,15 @@ export function BoardComparison({ projectId, active, onOpenChecks }: Props) {
     <div ref={boxRef} className="flex h-full flex-col pt-(--zq-canvas-bar)" onKeyDown={onKeyDown}>
       <SharedSelection selection={selection} onSelect={(ref) => followSelection(ref, null)} />
       <div className="min-h-0 flex-1 overflow-y-auto px-(--zq-canvas-gutter) pb-4">
-        <Split key={String(isNarrow)} projectId={projectId} isNarrow={isNarrow}>
+        <Split key={layout} projectId={projectId} layout={layout}>
           <Pane {...pane} view="pcb" active={active === 'pcb'}>
             <SvgTab kind="pcb" active={active === 'pcb'} onOpenChecks={onOpenChecks} />
           </Pane>
           <Pane {...pane} view="schematic" active={active === 'schematic'}>
             <SvgTab kind="schematic" active={active === 'schematic'} />
+          </Pane>
+          <Pane {...pane} view="3d" active={active === '3d'}>
+            <ThreeDView compact active={active === '3d'} />
           </Pane>
         </Split>
       </div>
@@ -77,8 +86,8 @@ function SharedSelection({ selection, onSelect }: SharedSelectionProps) {
     : !ready
       ? 'Loading components…'
       : ref === null
-        ? 'Click a part to focus it in the other view'
-        : `${ref} selected · PCB & schematic`
+        ? 'Click a part to focus it in the other views'
+        : `${ref} selected · PCB, schematic & 3D`
   return (
     <div className="flex flex-none px-(--zq-canvas-gutter) pb-3">
       <div className="zq-float zq-toolbar min-w-0">
@@ -118,32 +127,53 @@ const NO_STORAGE = { getItem: () => null, setItem() {} }
 
 interface SplitProps {
   projectId: string
-  isNarrow: boolean
-  children: [ReactNode, ReactNode]
+  layout: Layout
+  children: [pcb: ReactNode, schematic: ReactNode, model: ReactNode]
 }
 
-/** Both views with a line between them to pull. Each project remembers it, for narrow and for wide places. */
-function Split({ projectId, isNarrow, children: [first, second] }: SplitProps) {
-  const id = `tallvine-three-view-columns-${isNarrow ? 'narrow' : 'tall'}-${projectId}`
-  const layout = useDefaultLayout({ id, storage: pageStorage() ?? NO_STORAGE })
+/** What the sizes of each layout are remembered under. */
+const VARIANTS = { rows: 'narrow', columns: 'short', stacked: 'tall' }
+
+/** The views with lines between them to pull. Each project remembers its sizes, for each layout by itself. */
+function Split({ projectId, layout, children: [pcb, schematic, model] }: SplitProps) {
+  const storage = pageStorage() ?? NO_STORAGE
+  const id = (split: string) => `tallvine-three-view-${split}-${VARIANTS[layout]}-${projectId}`
+  const outer = useDefaultLayout({ id: id('columns'), storage })
+  const inner = useDefaultLayout({ id: id('rows'), storage })
+  const isRow = layout === 'columns'
   return (
     <Group
-      {...layout}
-      orientation={isNarrow ? 'vertical' : 'horizontal'}
-      className={isNarrow ? 'min-h-[640px]' : undefined}
+      {...outer}
+      orientation={layout === 'rows' ? 'vertical' : 'horizontal'}
+      className={layout === 'rows' ? 'min-h-[960px]' : undefined}
     >
-      <Panel id="pcb" defaultSize="50%" minSize="32%" maxSize="60%">
-        {first}
+      <Panel
+        id="pcb"
+        defaultSize={isRow ? '33%' : '42%'}
+        minSize={isRow ? '28%' : '32%'}
+        maxSize={isRow ? '36%' : '60%'}
+      >
+        {pcb}
       </Panel>
-      <Separator
-        aria-label="Resize PCB and other views"
-        className={
-          isNarrow ? 'zq-pane-handle my-1.5 h-px w-full bg-transparent' : 'zq-pane-handle mx-1.5 bg-transparent'
-        }
-      />
-      <Panel id="other-views" minSize="40%">
-        {second}
+      <Line name="Resize PCB and other views" isLying={layout === 'rows'} />
+      <Panel id="other-views" defaultSize={isRow ? '67%' : '58%'} minSize={isRow ? '64%' : '40%'}>
+        <Group {...inner} orientation={isRow ? 'horizontal' : 'vertical'}>
+          <Panel id="schematic" defaultSize="50%" minSize={isRow ? '45%' : '40%'}>
+            {schematic}
+          </Panel>
+          <Line name="Resize schematic and 3D views" isLying={!isRow} />
+          <Panel id="3d" defaultSize="50%" minSize={isRow ? '45%' : '40%'}>
+            {model}
+          </Panel>
+        </Group>
       </Panel>
     </Group>
   )
 }
+
+const Line = ({ name, isLying }: { name: string; isLying: boolean }) => (
+  <Separator
+    aria-label={name}
+    className={isLying ? 'zq-pane-handle my-1.5 h-px w-full bg-transparent' : 'zq-pane-handle mx-1.5 bg-transparent'}
+  />
+)

@@ -1,4 +1,4 @@
-import { DoubleSide, type Material, type Mesh, MeshStandardMaterial, type Object3D } from 'three'
+import { type Color, DoubleSide, type Material, type Mesh, MeshStandardMaterial, type Object3D } from 'three'
 
 /** What a case is made of. It belongs to the caller. */
 export const enclosurePreviewMaterial = () =>
@@ -54,19 +54,20 @@ function standardMaterials(model: Object3D): Set<MeshStandardMaterial> {
   return found
 }
 
-/** Without gloss, a board that is looked at from straight above has the same colours all over. */
+/** Without gloss, a board that is looked at from straight above has the same clear colours all over. */
 export class BoardInspectionMaterials {
-  readonly #looks: { material: MeshStandardMaterial; roughness: number; metalness: number }[]
+  readonly #looks: { material: MeshStandardMaterial; color: Color; roughness: number; metalness: number }[]
 
   constructor(model: Object3D) {
     this.#looks = [...standardMaterials(model)].map((material) => {
       const { roughness, metalness } = material
-      return { material, roughness, metalness }
+      return { material, color: material.color.clone(), roughness, metalness }
     })
   }
 
   setFlat(isFlat: boolean): void {
-    for (const { material, roughness, metalness } of this.#looks) {
+    for (const { material, color, roughness, metalness } of this.#looks) {
+      material.color.copy(color).multiplyScalar(isFlat ? 1.6 : 1) // that light is weaker
       material.roughness = isFlat ? 1 : roughness
       material.metalness = isFlat ? 0 : metalness
     }

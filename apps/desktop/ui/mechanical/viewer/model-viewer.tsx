@@ -92,7 +92,7 @@ export function ModelViewer({
     error ??
     (blob ? null : saved.isError ? 'Could not load the saved model.' : file === null ? 'Model file not found.' : null)
   return (
-    <div className="flex h-full min-h-0 min-w-0 flex-col" onKeyDown={onKeyDown}>
+    <div className="@container flex h-full min-h-0 min-w-0 flex-col" onKeyDown={onKeyDown}>
       {selectionSource && (
         <PartSelectionBar
           target={selectionToolbar}

@@ -1,20 +1,26 @@
+import { BOARD_MODEL_PATH } from '@orvenix/model/project-files'
 import { Button } from '../../kit/button.tsx'
 import { cn } from '../../kit/cn.ts'
 import { Dialog } from '../../kit/dialog.tsx'
 import { basename } from '../../kit/file-kinds.ts'
 import { Icon } from '../../kit/icon.tsx'
+import { BoardModelExportDetails } from '../../mechanical/embed/board-model-export-details.tsx'
+import { ModelCanvas } from '../../mechanical/embed/model-canvas.tsx'
 import { askAboutSurface, useAssistantSurface } from '../../state/assistant.ts'
 import { isOffered } from '../../state/board-views.ts'
 import { isActiveProject } from '../../state/navigation.ts'
 import { useUiStore } from '../../state/ui-store.ts'
 import { ProjectImage } from '../../widgets/project-image.tsx'
 import { ProjectVideo } from '../../widgets/project-video.tsx'
+import { MemberModelExportDetails } from '../library/member-model-notes.tsx'
 import { outputName } from '../library/output-texts.ts'
 import type { SavedOutput } from '../saved/saved-outputs.ts'
 
 interface Props {
   projectId: string
-  output: Pick<SavedOutput, 'path' | 'sourceId' | 'sourceName'> & { kind: 'images' | 'videos' }
+  output: Pick<SavedOutput, 'path' | 'sourceId' | 'sourceName'> & {
+    kind: 'images' | 'videos' | 'models'
+  }
   /** Whether it still fits its sources, as the caller knows it. */
   status: string
   /** Somebody should look at it. */
@@ -22,7 +28,7 @@ interface Props {
   onClose: () => void
 }
 
-/** One saved picture or video, large. */
+/** One saved picture, video or model, large. */
 export function OutputPreviewDialog({ projectId, output, status, warning = false, onClose }: Props) {
   const { path, kind } = output
   const name = basename(path)
@@ -75,7 +81,12 @@ export function OutputPreviewDialog({ projectId, output, status, warning = false
         <p role="status" className={cn('text-sm text-muted', warning && 'font-semibold text-warning')}>
           {status}
         </p>
-        {kind === 'images' ? (
+        {kind === 'models' && <ModelNotes projectId={projectId} output={output} />}
+        {kind === 'models' ? (
+          <div className="h-[60vh] [--zq-canvas-gutter:8px]">
+            <ModelCanvas projectId={projectId} path={path} />
+          </div>
+        ) : kind === 'images' ? (
           <ProjectImage
             projectId={projectId}
             path={path}
@@ -89,4 +100,10 @@ export function OutputPreviewDialog({ projectId, output, status, warning = false
       </div>
     </Dialog>
   )
+}
+
+/** What the model of a board lacks, where that can be told. */
+function ModelNotes({ projectId, output: { path, sourceId } }: Pick<Props, 'projectId' | 'output'>) {
+  if (sourceId) return <MemberModelExportDetails {...{ projectId, sourceId, path }} />
+  return path === BOARD_MODEL_PATH && <BoardModelExportDetails projectId={projectId} />
 }

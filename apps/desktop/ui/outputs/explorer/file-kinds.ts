@@ -142,3 +142,6 @@ export function boardFileDestination(boards: ProjectBoardSources, path: string):
   const selection = instance && captureAssemblySelection(boards, instance.id)
   return selection ? { tab, selection } : null
 }
+
+/** Whether the application can show the model; others need the program that made them. */
+export const isViewableModel = (path: string): boolean => /\.(glb|stl|obj)$/i.test(path)

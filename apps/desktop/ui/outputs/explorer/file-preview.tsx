@@ -1,15 +1,19 @@
 import type { FileEntry } from '@orvenix/model/projects'
 import { type ReactNode, type Ref, useState } from 'react'
-import { useProjectText } from '../../../data/accessors/projects.ts'
+import { useBoardSources, useProject, useProjectText } from '../../../data/accessors/projects.ts'
 import { Button } from '../../kit/button.tsx'
 import { cn } from '../../kit/cn.ts'
 import { EmptyState } from '../../kit/empty-state.tsx'
+import { Icon } from '../../kit/icon.tsx'
 import { Spinner } from '../../kit/marks.tsx'
 import { onDemand } from '../../kit/on-demand.tsx'
+import { ModelCanvas } from '../../mechanical/embed/model-canvas.tsx'
 import { ProjectImage } from '../../widgets/project-image.tsx'
 import { ProjectVideo } from '../../widgets/project-video.tsx'
+import { OutputPreviewDialog } from '../embed/output-preview-dialog.tsx'
+import { savedOutputs } from '../saved/saved-outputs.ts'
 import { FileGlyph } from './file-glyph.tsx'
-import { type FileAppearance, MAX_TEXT_BYTES } from './file-kinds.ts'
+import { type FileAppearance, isViewableModel, MAX_TEXT_BYTES } from './file-kinds.ts'
 import { LongText } from './long-text.tsx'
 
 const ProjectPdf = onDemand(async () => (await import('./project-pdf.tsx')).ProjectPdf, 'Loading PDF reader…')
@@ -27,10 +31,11 @@ interface Props {
 export function FilePreview({ projectId, file, appearance, failure, toolbar }: Props) {
   const [pdfSlot, setPdfSlot] = useState<HTMLDivElement | null>(null)
   const isPdf = appearance.preview === 'pdf'
+  const isStl = /\.stl$/i.test(file.path)
   return (
     <>
       {toolbar(isPdf ? setPdfSlot : undefined)}
-      <div className={cn('flex min-h-0 flex-1 flex-col', !isPdf && 'overflow-auto p-4')}>
+      <div className={cn('flex min-h-0 flex-1 flex-col', !isPdf && !isStl && 'overflow-auto p-4')}>
         {failure && (
           <p role="alert" className="pb-3 text-danger">
             {failure}
@@ -38,6 +43,15 @@ export function FilePreview({ projectId, file, appearance, failure, toolbar }: P
         )}
         {isPdf ? (
           <ProjectPdf projectId={projectId} path={file.path} toolbarHost={pdfSlot} />
+        ) : isStl ? (
+          <div className="flex min-h-0 flex-1 flex-col">
+            <p className="flex-none px-4 py-2 text-sm text-muted">
+              Saved model · Source freshness and physical fit not checked
+            </p>
+            <div className="min-h-0 flex-1">
+              <ModelCanvas key={`${file.mtime}/${file.size}`} projectId={projectId} path={file.path} />
+            </div>
+          </div>
         ) : (
           <Body projectId={projectId} file={file} appearance={appearance} />
         )}
@@ -59,6 +73,7 @@ function Body({ projectId, file: { path, size }, appearance }: Pick<Props, 'proj
     if (size <= MAX_TEXT_BYTES) return <TextFile projectId={projectId} path={path} />
     return <p>This file is too large to preview. Limit: 1 MB.</p>
   }
+  if (isViewableModel(path)) return <SavedModel projectId={projectId} path={path} appearance={appearance} />
   return (
     <EmptyState icon={<FileGlyph kind={appearance.kind} className="size-10" />} title={`${appearance.label} file`}>
       {appearance.kind === 'model'
@@ -66,6 +81,39 @@ function Body({ projectId, file: { path, size }, appearance }: Pick<Props, 'proj
         : 'A preview for this format is not available here.'}
       <p className="zq-ref break-all">{path}</p>
     </EmptyState>
+  )
+}
+
+function SavedModel({ projectId, path, appearance }: { projectId: string; path: string; appearance: FileAppearance }) {
+  const [isOpen, setOpen] = useState(false)
+  const { data: project } = useProject(projectId)
+  const { data: boards } = useBoardSources(projectId)
+  const sources = boards?.mode === 'assembly' ? boards.sources : []
+  const output = savedOutputs(project?.files ?? [], sources).find((saved) => saved.path === path)
+  return (
+    <>
+      <EmptyState
+        icon={<FileGlyph kind={appearance.kind} className="size-10" />}
+        title={`${appearance.label} file`}
+        action={
+          <Button size="sm" onClick={() => setOpen(true)}>
+            <Icon name="cube" width={16} height={16} aria-hidden />
+            Preview model
+          </Button>
+        }
+      >
+        Inspect this saved model in Tallvine, or download it for your viewer or slicer.
+        <p className="zq-ref break-all">{path}</p>
+      </EmptyState>
+      {isOpen && (
+        <OutputPreviewDialog
+          projectId={projectId}
+          output={{ ...output, path, kind: 'models' }}
+          status="Saved model file · Source freshness unverified"
+          onClose={() => setOpen(false)}
+        />
+      )}
+    </>
   )
 }
 

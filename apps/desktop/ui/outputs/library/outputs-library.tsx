@@ -12,6 +12,7 @@ import { isOffered } from '../../state/board-views.ts'
 import { isActiveProject } from '../../state/navigation.ts'
 import { useUiStore } from '../../state/ui-store.ts'
 import { OutputPreviewDialog } from '../embed/output-preview-dialog.tsx'
+import { isViewableModel } from '../explorer/file-kinds.ts'
 import type { SavedOutput } from '../saved/saved-outputs.ts'
 import { BoardImageOutput } from './board-image-output.tsx'
 import type { CardActions } from './card-actions.ts'
@@ -24,8 +25,11 @@ import { SelectionBar } from './selection-bar.tsx'
 import { useDownload } from './use-download.ts'
 import { useLibrary } from './use-library.ts'
 
-const isPicture = (file: SavedOutput): file is SavedOutput & { kind: 'images' | 'videos' } =>
-  file.kind === 'images' || file.kind === 'videos'
+const isPicture = ({ kind }: SavedOutput) => kind === 'images' || kind === 'videos'
+
+/** Whether it opens large in a dialog. */
+const isPreviewed = (file: SavedOutput): file is SavedOutput & { kind: 'images' | 'videos' | 'models' } =>
+  isPicture(file) || (file.kind === 'models' && isViewableModel(file.path))
 
 /** Everything that was made of a project, with a word on whether it still fits its boards. */
 export function OutputsLibrary({ projectId }: { projectId: string }) {
@@ -42,7 +46,7 @@ export function OutputsLibrary({ projectId }: { projectId: string }) {
   const drawsLists = useDeferredValue(true, false)
 
   const previewed = library.outputs.find(({ path }) => path === previewPath)
-  const preview = previewed && isPicture(previewed) ? previewed : null
+  const preview = previewed && isPreviewed(previewed) ? previewed : null
   const status = preview && library.freshness.get(preview.path)
   useAssistantSurface({
     projectId,
@@ -75,10 +79,10 @@ export function OutputsLibrary({ projectId }: { projectId: string }) {
       setError(null)
     },
     opens: ({ card, file }) =>
-      hasFilesView || isPicture(file) || (file.kind === 'manufacturing' && card.files.length > 1),
+      hasFilesView || isPreviewed(file) || (file.kind === 'manufacturing' && card.files.length > 1),
     open: ({ card, file }) => {
       if (file.kind === 'manufacturing' && card.files.length > 1) library.showLayers()
-      else if (isPicture(file)) setPreviewPath(file.path)
+      else if (isPreviewed(file)) setPreviewPath(file.path)
       else if (hasFilesView) showInFiles(file)
     },
     chooseFormat: library.chooseFormat,
