@@ -29,16 +29,20 @@ test('a part is chosen by name and by a click, and stays in sight when the board
   )
   const list = page.getByRole('combobox', { name: 'Selected component across views' })
   await list.selectOptions('U1')
-  await page.getByRole('button', { name: 'Focus selected' }).click()
-  await expect.poll(() => canvas()?.dataset['focusMotion']).toBe('idle')
   await expect.poll(selected).toBe('U1')
-  const before = place()
+  const fitted = place()
+  await page.getByRole('button', { name: 'Zoom in' }).click()
+  await expect.poll(place).not.toBe(fitted)
+  const before = place()!
   expect(await seriousProblems()).toEqual([])
 
   canvas()!.focus()
   await userEvent.keyboard('{Escape}')
   await expect.poll(selected).toBe('')
-  await userEvent.click(canvas()!) // where the part was brought to
+  const { left, right, top, bottom } = JSON.parse(before) as Record<string, number>
+  const { width, height } = canvas()!.getBoundingClientRect()
+  const position = { x: ((2 + left! + right!) / 4) * width, y: ((2 - top! - bottom!) / 4) * height }
+  await userEvent.click(canvas()!, { position })
   await expect.poll(selected).toBe('U1')
 
   const pcb = await read('board.kicad_pcb')

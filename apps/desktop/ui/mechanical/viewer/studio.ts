@@ -4,15 +4,12 @@ import {
   Group,
   HemisphereLight,
   NeutralToneMapping,
-  PMREMGenerator,
   Scene,
-  type Texture,
   type Vector3,
   WebGLRenderer,
 } from 'three'
-import { RoomEnvironment } from 'three/addons/environments/RoomEnvironment.js'
-import { disposeModel } from '../three/dispose-model.ts'
 import { previewPixelRatio } from '../three/pixel-ratio.ts'
+import { roomLight } from '../three/room-light.ts'
 
 const LEVELS = {
   flat: { sky: 1.15, key: 0.85, fill: 0.3, room: 0.3 },
@@ -24,7 +21,7 @@ export class Studio {
   readonly scene = new Scene()
   readonly surface = document.createElement('canvas')
   readonly #renderer: WebGLRenderer
-  readonly #room: Texture
+  readonly #room = roomLight()
   readonly #sky = new HemisphereLight('#ffffff', '#b7c5bc')
   readonly #key = new DirectionalLight('#ffffff')
   readonly #fill = new DirectionalLight('#ffffff')
@@ -37,7 +34,6 @@ export class Studio {
     if (!context) throw new Error('3D views need WebGL, which this window doesn’t offer. Restart the application.')
     this.#renderer = new WebGLRenderer({ canvas: this.surface, context })
     this.#renderer.toneMapping = NeutralToneMapping
-    this.#room = roomLight(this.#renderer)
     this.scene.environment = this.#room
     this.#key.position.set(-1, 1.5, 2)
     this.#fill.position.set(1, -0.5, 1)
@@ -76,17 +72,5 @@ export class Studio {
     this.#renderer.dispose()
     this.#renderer.forceContextLoss() // browsers keep few of them, and would take away one that is in use
     this.surface.remove()
-  }
-}
-
-/** What a plain room with a few lamps would reflect. */
-function roomLight(renderer: WebGLRenderer): Texture {
-  const room = new RoomEnvironment()
-  const generator = new PMREMGenerator(renderer)
-  try {
-    return generator.fromScene(room, 0.04).texture
-  } finally {
-    disposeModel(room)
-    generator.dispose()
   }
 }
