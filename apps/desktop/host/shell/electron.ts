@@ -56,6 +56,7 @@ export class ElectronShell implements Shell {
     if (appUserModelId) app.setAppUserModelId(appUserModelId)
     if (desktopName && process.platform === 'linux') app.setDesktopName(desktopName)
     if (windowClass) app.commandLine.appendSwitch('class', windowClass)
+    app.commandLine.appendSwitch('enable-unsafe-swiftshader') // else there is no 3D without a graphics card
   }
 
   setDockIcon(file: string): void {

@@ -33,6 +33,7 @@ export function startBrowser(settings: BrowserSettings, { width, height, pageUrl
     `--window-size=${width},${height}`,
     `--enable-features=${settings.features.join()}`,
     '--allow-file-access-from-files', // else the page can't load its own modules and style sheets
+    '--enable-unsafe-swiftshader', // else there is no 3D without a graphics card; it is unsafe for pages of others only
     '--no-first-run',
     '--no-default-browser-check',
     '--disable-background-networking',
