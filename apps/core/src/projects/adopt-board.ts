@@ -7,6 +7,7 @@ import { sheetFields } from '../board/schematic/schematic.ts'
 import { isBoard, sha256 } from '../boards.ts'
 import { timestamp } from '../clock.ts'
 import { Refusal } from '../refusal.ts'
+import { LIBRARY_TABLES, withLibrariesOf } from './library-tables.ts'
 import type { Project, ProjectWriter, ReadableProject } from './project.ts'
 import { readManifest, type Projects } from './projects.ts'
 
@@ -72,7 +73,10 @@ const WORKING_FILES = Object.entries({
   kicad_dru: KICAD_RULES_PATH,
 })
 
-/** Copies what has the name of a board or a project file: the settings, the schematic and the design rules. */
+/**
+ * Copies what has the name of a board or a project file: the settings, the schematic and the design rules. Its libraries become
+ * those of the project.
+ */
 async function copyDesign(project: Project, writer: ProjectWriter, path: string, before?: string): Promise<void> {
   const backup = `backups/${timestamp().replaceAll(/[:.]/g, '-')}`
   for (const [ending, working] of WORKING_FILES) {
@@ -86,6 +90,18 @@ async function copyDesign(project: Project, writer: ProjectWriter, path: string,
     }
     if (next) await writer.write(working, next)
     else if (before !== undefined) await writer.remove(working) // it belongs to the other board
+  }
+  const folder = posix.dirname(path)
+  if (folder === '.') return
+  for (const name of LIBRARY_TABLES) {
+    const [table, present] = await Promise.all([
+      readIfThere(project, posix.join(folder, name)),
+      readIfThere(project, name),
+    ])
+    const next = table && withLibrariesOf(folder, table.toString(), present?.toString())
+    if (next === undefined || next === present?.toString()) continue
+    if (present) await writer.write(`${backup}/${name}`, present)
+    await writer.write(name, next)
   }
 }
 

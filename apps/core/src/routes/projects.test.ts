@@ -133,6 +133,9 @@ test('a repository becomes a project, with its only board and the sheets of that
   await writeFile(join(repository, 'hw/sheets/power.kicad_sch'), '(kicad_sch)')
   await writeFile(join(repository, 'clock.kicad_sch'), '(kicad_sch)')
   await writeFile(join(repository, 'hw/timer.kicad_dru'), '(version 1)')
+  const library = (name: string, place: string) => `(lib (name "${name}")(uri "\${KIPRJMOD}/${place}"))`
+  const table = (...libraries: string[]) => `(fp_lib_table ${libraries.join(' ')})`
+  await writeFile(join(repository, 'hw/fp-lib-table'), table(library('A', 'a.pretty'), library('B', '../b.pretty')))
   const url = await published(repository)
 
   const run = (json: object) => app.ask('/projects/import-github', { method: 'POST', json })
@@ -145,6 +148,8 @@ test('a repository becomes a project, with its only board and the sheets of that
     'board.kicad_pcb',
     'board.kicad_sch',
     'clock.kicad_sch',
+    'fp-lib-table',
+    'hw/fp-lib-table',
     'hw/sheets/power.kicad_sch',
     'hw/timer.kicad_dru',
     'hw/timer.kicad_pcb',
@@ -152,6 +157,9 @@ test('a repository becomes a project, with its only board and the sheets of that
     'orvenix.json',
   ])
   expect(await readFile(join(project.path, 'board.kicad_pcb'), 'utf8')).toBe(model('hw/'))
+  expect(await readFile(join(project.path, 'fp-lib-table'), 'utf8')).toBe(
+    table(library('A', 'hw/a.pretty'), library('B', 'b.pretty')),
+  )
   // The sheets below stay where they are, also those beside the board's folder.
   expect(await readFile(join(project.path, 'board.kicad_sch'), 'utf8')).toBe(
     `(kicad_sch ${sheet('hw/sheets/power.kicad_sch')}\n\t${sheet('clock.kicad_sch')} )`,
