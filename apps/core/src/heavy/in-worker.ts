@@ -24,6 +24,8 @@ type Result<Name extends keyof Tasks> = Awaited<ReturnType<Tasks[Name]>>
 /** The build puts it beside the core service. */
 const PROGRAM = fileURLToPath(new URL('./worker.js', import.meta.url))
 
+/** Trees of large boards outlive several clean-ups of new memory; with the usual room these take longer than the work. */
+const NEW_MEMORY_MB = 128
 /** How long a thread stays for the next task, which it does several times faster than a new one. */
 const IDLE_MS = 60_000
 /** Two boards are compared at a time. */
@@ -39,7 +41,7 @@ function takeWorker(name: keyof Tasks): Worker {
   const threads = [...idle]
   // One that has done the same knows most of the board; else the one that has read it a moment ago.
   const found = threads.findLast(([, { last }]) => last === name) ?? threads.at(-1)
-  if (!found) return new Worker(PROGRAM)
+  if (!found) return new Worker(PROGRAM, { resourceLimits: { maxYoungGenerationSizeMb: NEW_MEMORY_MB } })
   const [worker, { end }] = found
   idle.delete(worker)
   clearTimeout(end)

@@ -20,6 +20,10 @@ import { laserStencils, type LaserSettings } from '../board/fabrication/stencil-
 import { printedStencils } from '../board/fabrication/stencil-print.ts'
 import { positionsCsv } from '../board/fabrication/positions.ts'
 import { inspectBoard } from '../board/pcb/inspection.ts'
+import { type PartPlacement, placeParts } from '../board/pcb/place.ts'
+import { staleCopper } from '../board/pcb/stale-copper.ts'
+import { flag } from '../board/read.ts'
+import { sha256 } from '@orvenix/common/sha256'
 import { designRules } from '../board/pcb/rules.ts'
 import { readBoard } from '../board/pcb/scene.ts'
 import { comparedParts, partsReader, trackTexts } from '../board/revisions/compared-parts.ts'
@@ -103,6 +107,17 @@ export const TASKS = {
 
   inspectBoard: async ({ sha256, query, ...pcb }: Pcb & { sha256: string; query: PcbInspectionQuery }) =>
     inspectBoard(readBoard(textOf(pcb)), sha256, query),
+
+  async placeParts({ placements, ...pcb }: Pcb & { placements: PartPlacement[] }) {
+    const placed = placeParts(textOf(pcb), placements)
+    const data = Buffer.from(placed.text)
+    return {
+      placed: data,
+      revision: await sha256(data),
+      locked: placed.moved.find(({ from }) => flag(from, 'locked'))?.reference,
+      staleCopper: staleCopper(placed),
+    }
+  },
 
   drawBoard: async (pcb: Pcb) => boardSvg(readBoard(textOf(pcb))),
 

@@ -1,10 +1,7 @@
 import { PcbPlacementResult } from '@orvenix/model/pcb-inspection'
 import { PCB_PATH } from '@orvenix/model/project-files'
 import * as z from 'zod'
-import { placeParts } from '../board/pcb/place.ts'
-import { staleCopper } from '../board/pcb/stale-copper.ts'
-import { flag } from '../board/read.ts'
-import { sha256 } from '../boards.ts'
+import { inWorker } from '../heavy/in-worker.ts'
 import { expectedPcb, expectedSourceSha256 } from './saved-pcb.ts'
 import { defineTool } from './tool.ts'
 
@@ -30,15 +27,12 @@ export const pcbPlace = defineTool({
   answer: PcbPlacementResult,
   summary: ({ placements }) =>
     `Place ${placements.map(({ reference, position: { x, y }, rotation }) => `${reference} at ${x}, ${y} (${rotation}°)`).join(', ')}`,
-  run: ({ placements, expectedSourceSha256: expected }, { board, project }) =>
+  run: ({ placements, expectedSourceSha256: expected }, { board, project, signal }) =>
     project.change(async (writer) => {
       const { data } = await expectedPcb(board, expected)
-      const placed = placeParts(data.toString(), placements)
-      const locked = placed.moved.find(({ from }) => flag(from, 'locked'))
-      if (locked) {
-        throw new Error(`${locked.reference} is locked. Open ${board.prefix}${PCB_PATH} in KiCad to unlock it.`)
-      }
-      await writer.write(board.prefix + PCB_PATH, placed.text)
-      return { saved: true as const, revision: sha256(placed.text), staleCopper: staleCopper(placed) }
+      const { placed, locked, ...answer } = await inWorker('placeParts', { data, placements }, signal)
+      if (locked) throw new Error(`${locked} is locked. Open ${board.prefix}${PCB_PATH} in KiCad to unlock it.`)
+      await writer.write(board.prefix + PCB_PATH, placed)
+      return { saved: true as const, ...answer }
     }),
 })

@@ -3,7 +3,7 @@ import { bounds, type Box, type Point } from '@orvenix/common/polygons'
 import { routeFramesPath } from '@orvenix/model/route-runs'
 import type { CinemaShape, RouteCinemaLine, RouteProgressEvent, RouteResult } from '@orvenix/model/routing'
 import { padShapes } from '../pcb/pads.ts'
-import type { RoutedTrack, RoutedVia, RouteStep, Routing } from './router.ts'
+import type { RoutedTrack, RoutedVia, RouteStep, Routing } from './routing.ts'
 import type { BoardScene } from '../pcb/scene.ts'
 import { flatten } from '../shapes.ts'
 

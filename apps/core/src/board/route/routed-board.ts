@@ -4,11 +4,12 @@ import { decimal } from '@orvenix/common/kicad/pose'
 import { bounds, type Box } from '@orvenix/common/polygons'
 import { child, children, patch, q, set, type KicadList, type KicadNode } from '@orvenix/common/kicad/tree'
 import { plainText } from '../read.ts'
-import { type HardNet, routeAlone, routeBoard, type RouteStep, type Routing } from './router.ts'
+import { joinedCopper, routeAlone, routeBoard } from './router.ts'
+import type { RouteStep, Routing } from './routing.ts'
 import { Groups } from '../groups.ts'
 import { closePairs } from '../pcb/close-pairs.ts'
 import { areOne, boardCopper, clearanceBetween, type Copper } from '../pcb/copper.ts'
-import type { DesignRules } from '../pcb/rules.ts'
+import type { DesignRules, NetClass } from '../pcb/rules.ts'
 import { type BoardScene, readBoard } from '../pcb/scene.ts'
 import { flatten, type Drawn } from '../shapes.ts'
 import { fillZones } from '../pcb/zone-fill.ts'
@@ -16,11 +17,6 @@ import { fillZones } from '../pcb/zone-fill.ts'
 const SLICE_MS = 20
 /** Filling a zone around new tracks can cut it into pieces, which the next pass joins. */
 const MOST_PASSES = 4
-/** How many nets are laid alone at most: all together, and to make room for a single one. */
-const MOST_ALONE = 16
-const MOST_IN_TURN = 4
-/** How often a net that is laid alone tries to push away others. */
-const MOST_TRIES = 2
 /** In millimetres: curves are stored as short lines, which lie beside them by less than this. */
 const TOLERANCE = 0.02
 /** Wider than half a track with its clearance. */
@@ -92,47 +88,23 @@ async function withHardNets(
 ): Promise<Laid> {
   const routings: Routing[] = []
   const open = new Set(before.open)
-  /** Those that couldn't be laid anew stay where they are. */
-  const kept = new Set<string>()
   let { text, lifted } = before
-  let left = MOST_ALONE
-
-  /** The board with a net and all that had to make room for it; or else the net that finds no way. */
-  const lay = async (name: string): Promise<{ text: string; routings: Routing[]; lifted: number } | string> => {
-    const done = { text, routings: [] as Routing[], lifted: 0 }
-    const queue = [name]
-    const settled = new Set(kept)
-    for (let net = queue.shift(); net !== undefined; net = queue.shift()) {
-      if (done.routings.length === MOST_IN_TURN || left-- <= 0) return name
-      settled.add(net)
-      const scene = readBoard(done.text)
-      const alone = { name: net, sizes: drawnSizes(drawn, rules, net), kept: settled }
-      const routing = await run(quiet(routeAlone(scene, rules, alone)))
-      if (routing.open.length > 0) return net
-      const gone = new Set<KicadNode>(routing.lifted)
-      const old = [...scene.tracks, ...scene.vias]
-      const shifted = new Set(old.flatMap(({ node, net: other }) => (gone.has(node) ? other : [])))
-      if (gone.size > 0) for (const item of await leftOver(scene, gone, shifted)) gone.add(item)
-      queue.push(...[...shifted].filter((other) => !queue.includes(other)))
-      const rest = scene.root.filter((item) => !gone.has(item))
-      done.text = withTracks(patch(done.text, scene.root, rest), routing, newId)
-      done.routings.push(routing)
-      done.lifted += gone.size
-    }
-    return done
-  }
-
-  for (const name of before.open) {
-    let found = await lay(name)
-    for (let tries = 1; typeof found === 'string' && found !== name && tries < MOST_TRIES; tries++) {
-      kept.add(found)
-      found = await lay(name)
-    }
-    if (typeof found === 'string') continue
+  let scene = readBoard(text)
+  let joined = await finished(joinedCopper(scene))
+  const sizesOf = (net: string) => drawnSizes(drawn, rules, net)
+  // What found no way at first may find one where others have made room.
+  for (const name of [...before.open, ...before.open]) {
+    if (!open.has(name)) continue
+    const routing = await run(quiet(routeAlone(scene, rules, joined, name, sizesOf)))
+    if (routing.open.length > 0) continue
     open.delete(name)
-    routings.push(...found.routings)
-    lifted += found.lifted
-    text = found.text
+    routings.push(routing)
+    lifted += routing.lifted.length
+    const gone = new Set<KicadNode>(routing.lifted)
+    const rest = scene.root.filter((item) => !gone.has(item))
+    text = withTracks(patch(text, scene.root, rest), routing, newId)
+    scene = readBoard(text)
+    joined = await finished(joinedCopper(scene))
   }
   if (routings.length === 0) return before
 
@@ -152,7 +124,7 @@ async function withHardNets(
 }
 
 /** As small as the narrowest track and the smallest via with which the designer has joined a net. */
-function drawnSizes({ tracks, vias }: BoardScene, rules: DesignRules, name: string): HardNet['sizes'] {
+function drawnSizes({ tracks, vias }: BoardScene, rules: DesignRules, name: string): Partial<NetClass> {
   const { trackWidth, viaSize } = rules.of(name)
   const widths = tracks.flatMap(({ net, width }) => (net === name ? width : []))
   const [via] = vias.filter(({ net }) => net === name).toSorted((a, b) => a.size - b.size)
@@ -178,6 +150,18 @@ function* shown(routing: Routing): Generator<RouteStep, Routing> {
   const [from, to] = [points[0], points.at(-1)]
   if (from && to) yield { kind: 'connection', net: nets[0] ?? '', from, to, routed: true, done: 1, tracks, vias }
   return routing
+}
+
+/** The end of long work. Others get to work in between. */
+async function finished<T>(steps: Generator<undefined, T>): Promise<T> {
+  let pause = performance.now() + SLICE_MS
+  for (;;) {
+    const step = steps.next()
+    if (step.done) return step.value
+    if (performance.now() < pause) continue
+    await setImmediate()
+    pause = performance.now() + SLICE_MS
+  }
 }
 
 /** What a long search finds. Others get to work in between. */

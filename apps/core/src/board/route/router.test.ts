@@ -3,7 +3,7 @@ import { expect, test } from 'vitest'
 import { inSlices } from '../../jobs.ts'
 import { checkPcb } from '../checks/check-pcb.ts'
 import { routedBoard } from './routed-board.ts'
-import type { Routing } from './router.ts'
+import type { Routing } from './routing.ts'
 import { designRules } from '../pcb/rules.ts'
 import { type BoardScene, readBoard } from '../pcb/scene.ts'
 

@@ -5,22 +5,30 @@ import type { Outline } from '../pcb/close-pairs.ts'
 const PITCHES = [0.05, 0.1, 0.2, 0.25, 0.5]
 const MOST_CELLS = 1_000_000
 
-/** The places where tracks may run: a grid over a part of the board whose lines lie on round millimetres. */
+/** The places where tracks may run: a grid over a part of the board. Its lines lie on round millimetres, or on a `knot`. */
 export class RoutingGrid {
   readonly pitch: number
   readonly columns: number
   readonly rows: number
+  /** The first column and row, counted from the knot. */
   readonly #left: number
   readonly #top: number
+  readonly #knot: Point
 
-  constructor({ minX, minY, maxX, maxY }: Box, finest: number) {
+  constructor({ minX, minY, maxX, maxY }: Box, finest: number, knot: Point = [0, 0]) {
     const area = (maxX - minX) * (maxY - minY)
     this.pitch =
       PITCHES.find((pitch) => pitch >= finest && area / pitch ** 2 < MOST_CELLS) ?? Math.sqrt(area / MOST_CELLS)
-    this.#left = Math.floor(minX / this.pitch)
-    this.#top = Math.floor(minY / this.pitch)
-    this.columns = Math.ceil(maxX / this.pitch) - this.#left + 1
-    this.rows = Math.ceil(maxY / this.pitch) - this.#top + 1
+    this.#knot = knot
+    this.#left = Math.floor((minX - knot[0]) / this.pitch)
+    this.#top = Math.floor((minY - knot[1]) / this.pitch)
+    this.columns = Math.ceil((maxX - knot[0]) / this.pitch) - this.#left + 1
+    this.rows = Math.ceil((maxY - knot[1]) / this.pitch) - this.#top + 1
+  }
+
+  /** A place in steps of the grid from its first column and row. */
+  #steps(x: number, y: number): Point {
+    return [(x - this.#knot[0]) / this.pitch - this.#left, (y - this.#knot[1]) / this.pitch - this.#top]
   }
 
   get size(): number {
@@ -29,21 +37,20 @@ export class RoutingGrid {
 
   /** Whether a place lies in the part of the board over which the grid goes. */
   holds([x, y]: Point): boolean {
-    const [column, row] = [Math.round(x / this.pitch) - this.#left, Math.round(y / this.pitch) - this.#top]
+    const [column, row] = this.#steps(x, y).map(Math.round) as Point
     return column >= 0 && column < this.columns && row >= 0 && row < this.rows
   }
 
   /** The cell nearest to a place on the grid. */
   cellAt([x, y]: Point): number {
-    const column = Math.round(x / this.pitch) - this.#left
-    const row = Math.round(y / this.pitch) - this.#top
+    const [column, row] = this.#steps(x, y).map(Math.round) as Point
     return Math.min(this.rows - 1, Math.max(0, row)) * this.columns + Math.min(this.columns - 1, Math.max(0, column))
   }
 
   placeOf(cell: number): Point {
     const column = cell % this.columns
     const row = (cell - column) / this.columns
-    return [(column + this.#left) * this.pitch, (row + this.#top) * this.pitch]
+    return [(column + this.#left) * this.pitch + this.#knot[0], (row + this.#top) * this.pitch + this.#knot[1]]
   }
 
   /** Visits the cells whose middle lies in an outline or closer to it than `reach`; some more than once. */
@@ -60,21 +67,22 @@ export class RoutingGrid {
   }
 
   #visitBox({ minX, minY, maxX, maxY }: Box, more: number, visit: (cell: number) => void) {
-    const { pitch, columns, rows } = this
-    const from = Math.max(0, Math.ceil((minX - more) / pitch) - this.#left)
-    const to = Math.min(columns - 1, Math.floor((maxX + more) / pitch) - this.#left)
-    const last = Math.min(rows - 1, Math.floor((maxY + more) / pitch) - this.#top)
-    for (let row = Math.max(0, Math.ceil((minY - more) / pitch) - this.#top); row <= last; row++) {
-      for (let column = from; column <= to; column++) visit(row * columns + column)
+    const { columns, rows } = this
+    const [left, top] = this.#steps(minX - more, minY - more)
+    const [right, bottom] = this.#steps(maxX + more, maxY + more)
+    const to = Math.min(columns - 1, Math.floor(right))
+    const last = Math.min(rows - 1, Math.floor(bottom))
+    for (let row = Math.max(0, Math.ceil(top)); row <= last; row++) {
+      for (let column = Math.max(0, Math.ceil(left)); column <= to; column++) visit(row * columns + column)
     }
   }
 
   /** Visits the cells that lie in polygons, but not in a polygon within a polygon. */
   visitInside(polygons: Polygon[], visit: (cell: number) => void): void {
     const { minY, maxY } = bounds(polygons)
-    const last = Math.min(this.rows - 1, Math.floor(maxY / this.pitch) - this.#top)
-    for (let row = Math.max(0, Math.ceil(minY / this.pitch) - this.#top); row <= last; row++) {
-      const y = (row + this.#top) * this.pitch
+    const last = Math.min(this.rows - 1, Math.floor(this.#steps(0, maxY)[1]))
+    for (let row = Math.max(0, Math.ceil(this.#steps(0, minY)[1])); row <= last; row++) {
+      const y = (row + this.#top) * this.pitch + this.#knot[1]
       const crossings: number[] = []
       for (const polygon of polygons) {
         let a = polygon.at(-1) as Point
@@ -85,8 +93,8 @@ export class RoutingGrid {
       }
       crossings.sort((a, b) => a - b)
       for (let index = 1; index < crossings.length; index += 2) {
-        const from = Math.max(0, Math.ceil((crossings[index - 1] as number) / this.pitch) - this.#left)
-        const to = Math.min(this.columns - 1, Math.floor((crossings[index] as number) / this.pitch) - this.#left)
+        const from = Math.max(0, Math.ceil(this.#steps(crossings[index - 1] as number, 0)[0]))
+        const to = Math.min(this.columns - 1, Math.floor(this.#steps(crossings[index] as number, 0)[0]))
         for (let column = from; column <= to; column++) visit(row * this.columns + column)
       }
     }

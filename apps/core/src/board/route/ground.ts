@@ -1,0 +1,113 @@
+import { disc } from '../pcb/close-pairs.ts'
+import { bareHoles, clearanceOf, type Copper, ownClearance, ringOf } from '../pcb/copper.ts'
+import type { DesignRules, NetClass } from '../pcb/rules.ts'
+import type { BoardScene } from '../pcb/scene.ts'
+import { flatten } from '../shapes.ts'
+import { BLOCKED, type Claim, Claims } from './claims.ts'
+import type { Node } from './path-search.ts'
+import type { RoutingGrid } from './routing-grid.ts'
+import type { RoutedCopper } from './routing.ts'
+
+/** A part of a board as its router sees it: a grid on each layer that it may use, and what keeps tracks and vias away. */
+export class RoutingGround {
+  readonly grid: RoutingGrid
+  readonly layers: string[]
+  /** The cells in the room of parts. */
+  readonly covered: Uint8Array
+  readonly #scene: BoardScene
+  readonly #rules: DesignRules
+  /** What is the bit of each routed layer among the layers of the board. */
+  readonly #bitsOfBoard: number[]
+
+  constructor(scene: BoardScene, rules: DesignRules, grid: RoutingGrid, layers: string[]) {
+    this.#scene = scene
+    this.#rules = rules
+    this.grid = grid
+    this.layers = layers
+    this.#bitsOfBoard = layers.map((layer) => 1 << scene.copper.indexOf(layer))
+    this.covered = new Uint8Array(this.grid.size)
+    for (const { contours } of scene.parts) this.grid.visitInside(contours, (cell) => (this.covered[cell] = 1))
+  }
+
+  /** Layers of the board as layers that are routed. */
+  bits(layers: number): number {
+    return this.#bitsOfBoard.reduce((all, bit, index) => (layers & bit ? all | (1 << index) : all), 0)
+  }
+
+  /** Some cells on all layers of a piece of copper. */
+  nodes({ layers }: Copper, cells: number[]): Node[] {
+    const bits = this.bits(layers)
+    return this.layers.flatMap((_, layer) =>
+      bits & (1 << layer) ? cells.map((cell) => layer * this.grid.size + cell) : [],
+    )
+  }
+
+  /** What keeps tracks and vias of a class away for good. `idOf` numbers the nets. */
+  claims(netClass: NetClass, fixed: Iterable<Copper>, idOf: (net: string) => number): Claims {
+    const { outline, zones, copper } = this.#scene
+    const claims = new Claims(this.grid, this.layers.length, netClass, this.#rules.holeClearance)
+    const all = this.bits(-1)
+    const onBoard = new Uint8Array(this.grid.size)
+    this.grid.visitInside(outline.loops, (cell) => (onBoard[cell] = 1))
+    for (const [cell, isOnBoard] of onBoard.entries()) if (!isOnBoard && outline.loops.length > 0) claims.block(cell)
+    for (const loop of outline.loops) {
+      const edge = { points: [...loop, ...loop.slice(0, 1)], radius: 0, filled: false }
+      claims.add({ outline: edge, layers: all, net: BLOCKED, clearance: this.#rules.edgeClearance })
+    }
+    for (const { keepout, layers, outlines } of zones) {
+      if (!keepout.includes('tracks') && !keepout.includes('vias')) continue
+      const kept = keepout.includes('tracks') ? copper.map((name) => layers.includes(name)) : []
+      const bits = this.bits(kept.reduce((sum, isKept, index) => (isKept ? sum | (1 << index) : sum), 0))
+      const loops = outlines.map(flatten) // after the first these are holes in it
+      this.grid.visitInside(loops, (cell) => claims.block(cell, bits))
+      for (const loop of loops) {
+        const edge = { points: [...loop, ...loop.slice(0, 1)], radius: 0, filled: false }
+        claims.add({ outline: edge, layers: bits, net: BLOCKED, clearance: 0 })
+      }
+    }
+    for (const { outlines, clearance } of bareHoles(this.#scene, this.#rules)) {
+      for (const hole of outlines) claims.add({ outline: hole, layers: all, net: BLOCKED, clearance })
+    }
+    for (const item of fixed) {
+      if (item.kind === 'zone') continue
+      for (const claim of this.claimsOfCopper(item, netClass, item.net ? idOf(item.net) : BLOCKED)) claims.add(claim)
+    }
+    claims.fix()
+    return claims
+  }
+
+  /** What copper of a board claims from others of a class. */
+  claimsOfCopper(item: Copper, netClass: NetClass, net: number): Claim[] {
+    // No copper of others may lie bare beside a pad, where its opening in the solder mask is.
+    const opening = item.kind === 'pad' ? Math.max(...item.pad.maskMargin) : 0
+    const clearance = Math.max(clearanceOf(item, this.#rules), opening)
+    const ring = ringOf(item)
+    return item.outlines.map((outline) => ({
+      outline,
+      layers: this.bits(item.layers),
+      net,
+      clearance: ownClearance(item) ? clearance : Math.max(clearance, netClass.clearance),
+      ownVias: item.kind === 'pad' || item.kind === 'via' ? this.#viaDistance(netClass, ring) : undefined,
+    }))
+  }
+
+  /** The same for new copper. */
+  claimsOfLaid({ tracks, vias }: RoutedCopper, own: NetClass, other: NetClass, net: number): Claim[] {
+    const about = { net, clearance: Math.max(own.clearance, other.clearance) }
+    return [
+      ...tracks.map(({ points, width, layer }) => {
+        const outline = { points, radius: width / 2, filled: false }
+        return { ...about, outline, layers: 1 << this.layers.indexOf(layer) }
+      }),
+      ...vias.map(({ x, y, size, drill }) => {
+        const ownVias = this.#viaDistance(other, (size - drill) / 2)
+        return { ...about, outline: disc([x, y], size / 2), layers: this.bits(-1), ownVias }
+      }),
+    ]
+  }
+
+  /** How far the middle of a via stays off copper of its own net with a ring of this width around its hole. */
+  #viaDistance({ viaSize, viaDrill }: NetClass, ring: number) {
+    return Math.max(viaSize / 2, this.#rules.holeDistance + viaDrill / 2 - ring)
+  }
+}

@@ -1,0 +1,32 @@
+import { Groups } from '../groups.ts'
+import { closePairs } from '../pcb/close-pairs.ts'
+import { areOne, type Copper } from '../pcb/copper.ts'
+
+/** Rounding keeps what touches apart by less than this, in millimetres. */
+const TOUCHING = 1e-6
+
+/** Which pieces of copper touch each other and belong together. */
+export type Joints = ReadonlyMap<Copper, readonly Copper[]>
+
+/** Gives nothing now and then, so that its caller can pause. */
+export function* findJoints(copper: Copper[]): Generator<undefined, Joints> {
+  const joints = new Map<Copper, Copper[]>(copper.map((item) => [item, []]))
+  for (const pair of closePairs(copper, TOUCHING)) {
+    if (pair && areOne(pair.a, pair.b)) {
+      joints.get(pair.a)?.push(pair.b)
+      joints.get(pair.b)?.push(pair.a)
+    }
+    yield
+  }
+  return joints
+}
+
+/** What hangs together among some pieces. */
+export function groupsOf(copper: Iterable<Copper>, joints: Joints): Groups<Copper> {
+  const groups = new Groups<Copper>()
+  const members = new Set(copper)
+  for (const item of members) {
+    for (const other of joints.get(item) ?? []) if (members.has(other)) groups.join(item, other)
+  }
+  return groups
+}
