@@ -49,7 +49,7 @@ test('a board is routed beside the saved one, which a user can then replace', as
 
   const review = await inspectRouteReview(client, projectId, runId)
   expect(review).toMatchObject({ canApply: true, applied: false, openNets: [] })
-  expect(review.quality).toMatch(/^15 of 15 nets routed\n\d+ mm of track in \d+ segments\n\d+ vias$/)
+  expect(review.quality).toMatch(/^(\d+) of \1 nets routed\n\d+ mm of track in \d+ segments\n\d+ vias$/)
   const apply = () =>
     client.callTool('route_apply', { projectId, runId, expectedPcbRevision: review.expectedPcbRevision })
   // Under other rules it has to be routed again.

@@ -8,6 +8,9 @@ import type { Node } from './path-search.ts'
 import type { RoutingGrid } from './routing-grid.ts'
 import type { RoutedCopper } from './routing.ts'
 
+/** In millimetres: how much a round hole may be larger than the corners with which it is drawn. */
+const ROUNDING = 0.01
+
 /** A part of a board as its router sees it: a grid on each layer that it may use, and what keeps tracks and vias away. */
 export class RoutingGround {
   readonly grid: RoutingGrid
@@ -66,7 +69,8 @@ export class RoutingGround {
       }
     }
     for (const { outlines, clearance } of bareHoles(this.#scene, this.#rules)) {
-      for (const hole of outlines) claims.add({ outline: hole, layers: all, net: BLOCKED, clearance })
+      const distance = clearance + ROUNDING
+      for (const hole of outlines) claims.add({ outline: hole, layers: all, net: BLOCKED, clearance: distance })
     }
     for (const item of fixed) {
       if (item.kind === 'zone') continue

@@ -12,6 +12,8 @@ export interface Ground {
   extra: (node: Node) => number
   /** The same for a via through all layers. */
   viaExtra: (cell: number) => number
+  /** How far two vias of a way stay apart, in steps. */
+  viaDistance: number
   isTarget: (node: Node) => boolean
   /** A box of cells around the targets, if they lie together. */
   near?: { left: number; top: number; right: number; bottom: number }
@@ -27,6 +29,8 @@ const PAUSE = 4000
 export class PathSearch {
   readonly #costs: Float32Array
   readonly #from: Int32Array
+  /** The cell of the last via on the way to a node; -1 without one. */
+  readonly #vias: Int32Array
   /** In which search a node was last reached. */
   readonly #stamps: Int32Array
   /** In which search it was left for good. */
@@ -37,6 +41,7 @@ export class PathSearch {
   constructor(nodes: number) {
     this.#costs = new Float32Array(nodes)
     this.#from = new Int32Array(nodes)
+    this.#vias = new Int32Array(nodes)
     this.#stamps = new Int32Array(nodes)
     this.#done = new Int32Array(nodes)
   }
@@ -53,6 +58,8 @@ export class PathSearch {
       stamps[node] = search
       costs[node] = cost
       from[node] = before
+      const isVia = before >= 0 && before % cells === node % cells
+      this.#vias[node] = isVia ? node % cells : before < 0 ? -1 : (this.#vias[before] as number)
       heap.push(node, cost + leastCost(ground, node % cells))
     }
     heap.clear()
@@ -81,7 +88,8 @@ export class PathSearch {
           reach(node + step, cost + (down && right ? DIAGONAL : 1) + bend + extra, node)
         }
       }
-      const via = layers > 1 && before >= 0 ? ground.viaExtra(cell) : Infinity
+      const mayDrill = layers > 1 && before >= 0 && !this.#hasViaNear(node, ground)
+      const via = mayDrill ? ground.viaExtra(cell) : Infinity
       for (let layer = 0; via < Infinity && layer < layers; layer++) {
         const other = layer * cells + cell
         const extra = other === node ? Infinity : ground.extra(other)
@@ -89,6 +97,16 @@ export class PathSearch {
       }
     }
     return undefined
+  }
+
+  /** Whether the last via on the way to a node is too close for another one. */
+  #hasViaNear(node: Node, { columns, rows, viaDistance }: Ground): boolean {
+    const via = this.#vias[node] as number
+    if (via < 0) return false
+    const cell = node % (columns * rows)
+    const across = (cell % columns) - (via % columns)
+    const down = (cell - via - across) / columns
+    return Math.hypot(across, down) < viaDistance
   }
 
   #way(end: Node): Node[] {

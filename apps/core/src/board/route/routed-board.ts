@@ -92,9 +92,11 @@ async function withHardNets(
   let scene = readBoard(text)
   let joined = await finished(joinedCopper(scene))
   const sizesOf = (net: string) => drawnSizes(drawn, rules, net)
-  // What found no way at first may find one where others have made room.
+  /** How many were laid when a net found no way. It is tried once more when there are others by then. */
+  const tried = new Map<string, number>()
   for (const name of [...before.open, ...before.open]) {
-    if (!open.has(name)) continue
+    if (!open.has(name) || tried.get(name) === routings.length) continue
+    tried.set(name, routings.length)
     const routing = await run(quiet(routeAlone(scene, rules, joined, name, sizesOf)))
     if (routing.open.length > 0) continue
     open.delete(name)

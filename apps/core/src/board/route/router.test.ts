@@ -77,12 +77,24 @@ test('a connection that old tracks shut in gets their place, and they another wa
   expect((await routed(board(...gap, ...pads, old('locked')))).types).toEqual(['unconnected_items'])
 })
 
-test('reaches pads between which only a fine grid has room', async () => {
+test('a connection that nothing lets through on the outer layers uses an inner one that has tracks already', async () => {
+  const walls = [wall(10, 0.6, 9.4), wall(10, 0.6, 9.4, 'B.Cu')]
+  const inner = (...tracks: string[]) =>
+    board(...walls, pad(1, 2, 5, 'A'), pad(2, 18, 5, 'A'), ...tracks).replace(
+      '(2 "B.Cu"',
+      '(4 "In1.Cu" signal) (2 "B.Cu"',
+    )
+  const used = '(segment (start 1 1) (end 3 1) (width 0.25) (layer "In1.Cu") (net "C"))'
+  expect((await routed(inner(used))).types).toEqual([])
+  expect((await routed(inner())).types).toEqual(['unconnected_items'])
+})
+
+test('reaches pads between which only a fine grid has room that lies on them', async () => {
   const row = Array.from({ length: 7 }, (_, index) => {
-    const place = `(at 0 ${(index - 3) * 0.5}) (size 1.5 0.25)`
+    const place = `(at 0 ${(index - 3) * 0.5}) (size 1.5 0.3)`
     return `(pad "${index}" smd rect ${place} (layers "F.Cu") (net "${index === 3 ? 'A' : `N${index}`}"))`
   })
-  const chip = `(footprint "U" (layer "F.Cu") (at 10.05 5.05) (property "Reference" "U1") ${row.join(' ')})`
+  const chip = `(footprint "U" (layer "F.Cu") (at 10.05 5.025) (property "Reference" "U1") ${row.join(' ')})`
   const { routing, types } = await routed(board(chip, pad(2, 18, 5, 'A')))
   expect([routing.open, types]).toEqual([['A'], []])
 })

@@ -24,6 +24,9 @@ export interface JoinedCopper {
 const LIFT_COST = 12
 /** For each step through a filled zone, which the track cuts. */
 const ZONE_COST = 1
+/** For each step where the arms have room by which a pad hangs in a filled zone, and in millimetres, how far that reaches. */
+const ARMS_COST = 2
+const ARMS_ROOM = 1
 /** In millimetres: how far a way may lead beyond the pads that it joins, and the finest grid. */
 const WHOLE_BOARD = { detour: 25, finest: 0.1 }
 /** The same for a net that is laid alone. */
@@ -108,6 +111,8 @@ class Router {
   readonly #nets = new Map<string, Net>()
   /** The net whose zone fills a node. */
   readonly #zones: Int32Array
+  /** The nodes around pads that lie in a filled zone of their net. */
+  readonly #arms: Uint8Array
   readonly #copper: Copper[]
   readonly #joints: Joints
   readonly #missing: Connection[]
@@ -145,6 +150,7 @@ class Router {
     const nodes = grid.size * layers.length
     this.#search = new PathSearch(nodes)
     this.#zones = new Int32Array(nodes)
+    this.#arms = new Uint8Array(nodes)
     this.#wanted = new Uint16Array(nodes)
     if (how.sizesOf) this.#findLiftable()
     this.#fixed = copper.filter((item) => !this.#liftable.has(item))
@@ -238,6 +244,12 @@ class Router {
           fills.map(({ points }) => flatten(points)),
           mark,
         )
+        for (const pad of net.copper) {
+          if (pad.kind !== 'pad' || !pad.pad.layers.includes(name)) continue
+          for (const outline of pad.outlines) {
+            grid.visitNear(outline, ARMS_ROOM, (cell) => (this.#arms[layer * grid.size + cell] = 1))
+          }
+        }
       }
     }
   }
@@ -391,7 +403,7 @@ class Router {
 
   #findWith({ net, from, to }: Task, mayLift: boolean) {
     const { layers, covered } = this.#ground
-    const { columns, rows, size } = this.#ground.grid
+    const { columns, rows, size, pitch } = this.#ground.grid
     const claims = this.#claimsFor(net.class)
     const cost = (kind: 'tracks' | 'vias', index: number) => {
       const owner = claims[kind][index]
@@ -408,10 +420,12 @@ class Router {
       (cost('tracks', node) === 0 &&
         (this.#isInZone(node, net) || (net.plane?.[node % size] === 1 && cost('vias', node % size) === 0)))
     const ground = {
+      viaDistance: Math.ceil((this.#rules.holeDistance + net.class.viaDrill) / pitch),
       columns,
       rows,
       layers: layers.length,
-      extra: (node: Node) => cost('tracks', node) + (layerCosts[Math.floor(node / size)] as number),
+      extra: (node: Node) =>
+        cost('tracks', node) + (layerCosts[Math.floor(node / size)] as number) + (this.#arms[node] ? ARMS_COST : 0),
       viaExtra: (cell: number) => cost('vias', cell) + (covered[cell] ? COVERED_COST : 0),
       isTarget: to ? (node: Node) => targets.has(node) : isZone,
       near: to && this.#boxOf(targets),
@@ -474,9 +488,11 @@ class Router {
       let end = from
       while (end + 1 < way.length && Math.floor((way[end + 1] as number) / size) === layer) end++
       const cells = way.slice(from, end + 1).map((node) => node % size)
+      const own = new Set(cells)
       const corners = straighten(cells, columns, (cell) => {
-        const owner = claims.tracks[layer * size + cell]
-        return owner === FREE || owner === net.id
+        const node = layer * size + cell
+        const owner = claims.tracks[node]
+        return (owner === FREE || owner === net.id) && (!this.#arms[node] || own.has(cell))
       })
       link.nodes.push(...cellsAlong(corners, columns).map((cell) => layer * size + cell))
       if (corners.length > 1) {
