@@ -4,10 +4,10 @@ import { missingConnections, type Connection, type PadCopper } from '../pcb/conn
 import { boardCopper, type Copper } from '../pcb/copper.ts'
 import type { DesignRules, NetClass } from '../pcb/rules.ts'
 import type { BoardScene } from '../pcb/scene.ts'
-import { flatten } from '../shapes.ts'
 import { type Claim, type Claims, FREE } from './claims.ts'
 import { RoutingGround } from './ground.ts'
 import { RoutingGrid } from './routing-grid.ts'
+import { FilledZones } from './filled-zones.ts'
 import { findJoints, groupsOf, type Joints } from './joints.ts'
 import { groupOf, isJoined, type Link, type Net, shortestFirst, type Task, tasksOf } from './nets.ts'
 import { type Node, PathSearch } from './path-search.ts'
@@ -24,9 +24,8 @@ export interface JoinedCopper {
 const LIFT_COST = 12
 /** For each step through a filled zone, which the track cuts. */
 const ZONE_COST = 1
-/** For each step where the arms have room by which a pad hangs in a filled zone, and in millimetres, how far that reaches. */
+/** For each step where the arms have room by which a pad hangs in a filled zone. */
 const ARMS_COST = 2
-const ARMS_ROOM = 1
 /** In millimetres: how far a way may lead beyond the pads that it joins, and the finest grid. */
 const WHOLE_BOARD = { detour: 25, finest: 0.1 }
 /** The same for a net that is laid alone. */
@@ -109,10 +108,7 @@ class Router {
   readonly #claims = new Map<NetClass, Claims>()
   readonly #classes = new Map<string, NetClass>()
   readonly #nets = new Map<string, Net>()
-  /** The net whose zone fills a node. */
-  readonly #zones: Int32Array
-  /** The nodes around pads that lie in a filled zone of their net. */
-  readonly #arms: Uint8Array
+  readonly #zones: FilledZones
   readonly #copper: Copper[]
   readonly #joints: Joints
   readonly #missing: Connection[]
@@ -149,11 +145,11 @@ class Router {
     this.#ground = new RoutingGround(scene, rules, grid, layers)
     const nodes = grid.size * layers.length
     this.#search = new PathSearch(nodes)
-    this.#zones = new Int32Array(nodes)
-    this.#arms = new Uint8Array(nodes)
     this.#wanted = new Uint16Array(nodes)
     if (how.sizesOf) this.#findLiftable()
     this.#fixed = copper.filter((item) => !this.#liftable.has(item))
+    for (const item of copper) if (item.net) this.#netOf(item.net).copper.push(item)
+    this.#zones = new FilledZones(scene, this.#ground, (name) => this.#netOf(name))
   }
 
   get #isAlone(): boolean {
@@ -175,14 +171,12 @@ class Router {
 
   *run(): Generator<RouteStep | undefined, Routing> {
     const joined = groupsOf(this.#copper, this.#joints)
-    for (const item of this.#copper) if (item.net) this.#netOf(item.net).copper.push(item)
     for (const net of this.#nets.values()) net.joined = joined
-    this.#findZones()
     const asked = [...new Set(this.#missing.map(({ net }) => this.#netOf(net)))]
     const queue = shortestFirst(
       asked.flatMap((net) => {
         const missing = this.#missing.filter((connection) => connection.net === net.name)
-        return tasksOf(net, missing, this.#isReachable(net))
+        return tasksOf(net, missing, this.#zones.isReachable(net))
       }),
     )
     const open = new Set<Task>()
@@ -224,45 +218,6 @@ class Router {
     return net
   }
 
-  #findZones() {
-    const { grid, layers } = this.#ground
-    const inner = this.#scene.copper.slice(1, -1)
-    for (const zone of this.#scene.zones.toSorted((a, b) => a.priority - b.priority)) {
-      if (!zone.net || zone.keepout.length > 0) continue
-      const net = this.#netOf(zone.net)
-      const within = zone.fills.filter(({ layer }) => inner.includes(layer))
-      for (const fill of within) {
-        const plane = (net.plane ??= new Uint8Array(grid.size))
-        grid.visitInside([flatten(fill.points)], (cell) => (plane[cell] = 1))
-      }
-      for (const [layer, name] of layers.entries()) {
-        const fills = inner.includes(name) ? [] : zone.fills.filter((fill) => fill.layer === name)
-        if (fills.length === 0) continue
-        net.zoneLayer = Math.max(net.zoneLayer ?? 0, layer)
-        const mark = (cell: number) => (this.#zones[layer * grid.size + cell] = net.id)
-        grid.visitInside(
-          fills.map(({ points }) => flatten(points)),
-          mark,
-        )
-        for (const pad of net.copper) {
-          if (pad.kind !== 'pad' || !pad.pad.layers.includes(name)) continue
-          for (const outline of pad.outlines) {
-            grid.visitNear(outline, ARMS_ROOM, (cell) => (this.#arms[layer * grid.size + cell] = 1))
-          }
-        }
-      }
-    }
-  }
-
-  /** Tells the filled areas of a net to which ways can lead. */
-  #isReachable({ zoneLayer, plane }: Net): (item: Copper) => boolean {
-    const layer = zoneLayer === undefined ? undefined : this.#ground.layers[zoneLayer]
-    const { copper } = this.#scene
-    return (item) =>
-      item.kind === 'zone' &&
-      (item.fill.layer === layer || (plane !== undefined && copper.slice(1, -1).includes(item.fill.layer)))
-  }
-
   /** What keeps tracks and vias of a class away by now. */
   #claimsFor(netClass: NetClass): Claims {
     let claims = this.#claims.get(netClass)
@@ -298,7 +253,7 @@ class Router {
 
   /** Where a way can end on what hangs together with a filled zone. */
   #nodesOnZones(net: Net): Node[] {
-    const reaching = new Set(net.copper.filter(this.#isReachable(net)).map((item) => net.joined.find(item)))
+    const reaching = new Set(net.copper.filter(this.#zones.isReachable(net)).map((item) => net.joined.find(item)))
     return net.copper.flatMap((item) => (reaching.has(net.joined.find(item)) ? this.#nodesOf(item, net) : []))
   }
 
@@ -386,7 +341,7 @@ class Router {
     }
     const missing = yield* missingConnections(net.copper, net.joined)
     const others = queue.filter((task) => task.net !== net)
-    queue.splice(0, queue.length, ...others, ...tasksOf(net, missing, this.#isReachable(net)))
+    queue.splice(0, queue.length, ...others, ...tasksOf(net, missing, this.#zones.isReachable(net)))
   }
 
   /** With the old tracks and vias that would lead nowhere without them. */
@@ -418,14 +373,16 @@ class Router {
     const isZone = (node: Node) =>
       targets.has(node) ||
       (cost('tracks', node) === 0 &&
-        (this.#isInZone(node, net) || (net.plane?.[node % size] === 1 && cost('vias', node % size) === 0)))
+        (this.#zones.fills(node, net) || (net.plane?.[node % size] === 1 && cost('vias', node % size) === 0)))
     const ground = {
       viaDistance: Math.ceil((this.#rules.holeDistance + net.class.viaDrill) / pitch),
       columns,
       rows,
       layers: layers.length,
       extra: (node: Node) =>
-        cost('tracks', node) + (layerCosts[Math.floor(node / size)] as number) + (this.#arms[node] ? ARMS_COST : 0),
+        cost('tracks', node) +
+        (layerCosts[Math.floor(node / size)] as number) +
+        (this.#zones.arms[node] ? ARMS_COST : 0),
       viaExtra: (cell: number) => cost('vias', cell) + (covered[cell] ? COVERED_COST : 0),
       isTarget: to ? (node: Node) => targets.has(node) : isZone,
       near: to && this.#boxOf(targets),
@@ -433,12 +390,8 @@ class Router {
     return this.#search.find(ground, this.#nodesAround(net, from))
   }
 
-  #isInZone(node: Node, net: Net) {
-    return Math.floor(node / this.#ground.grid.size) === net.zoneLayer && this.#zones[node] === net.id
-  }
-
   #isOnZone(node: Node, net: Net) {
-    return this.#isInZone(node, net) || this.#nodesOnZones(net).includes(node)
+    return this.#zones.fills(node, net) || this.#nodesOnZones(net).includes(node)
   }
 
   #boxOf(nodes: Iterable<Node>) {
@@ -492,7 +445,7 @@ class Router {
       const corners = straighten(cells, columns, (cell) => {
         const node = layer * size + cell
         const owner = claims.tracks[node]
-        return (owner === FREE || owner === net.id) && (!this.#arms[node] || own.has(cell))
+        return (owner === FREE || owner === net.id) && (!this.#zones.arms[node] || own.has(cell))
       })
       link.nodes.push(...cellsAlong(corners, columns).map((cell) => layer * size + cell))
       if (corners.length > 1) {
