@@ -11,6 +11,12 @@ test('what other screens save meanwhile is neither a change nor brought back', (
   expect(isChanged({ ...saved, kicadCliPath: '/usr/bin/kicad-cli' }, now)).toBe(true)
 })
 
+test('a setting that is saved for the first time is no longer a change', () => {
+  const draft = { ...saved, boardChecksInFinishIt: false }
+  expect(isChanged(draft, saved)).toBe(true)
+  expect(isChanged(draft, Settings.parse(draft))).toBe(false)
+})
+
 test('the first change of an agent gives it a complete entry', () => {
   expect(withAgent(saved, 'codex', { binaryPath: '/bin/codex' })).toEqual({
     agents: {

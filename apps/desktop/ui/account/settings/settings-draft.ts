@@ -23,8 +23,12 @@ export function patchOf(draft: Settings): Partial<Settings> {
   return patch
 }
 
-export const isChanged = (draft: Settings, saved: Settings): boolean =>
-  JSON.stringify(patchOf(draft)) !== JSON.stringify(patchOf(saved))
+/** Key by key: a setting that wasn't there before stands last in the draft, but not in the core's answer. */
+export function isChanged(draft: Settings, saved: Settings): boolean {
+  const [ours, theirs] = [patchOf(draft), patchOf(saved)]
+  const keys = Object.keys({ ...ours, ...theirs }) as (keyof Settings)[]
+  return keys.some((key) => JSON.stringify(ours[key]) !== JSON.stringify(theirs[key]))
+}
 
 /** An agent without settings gets the defaults with its first change. */
 export function withAgent({ agents }: Settings, id: string, change: Partial<AgentSettings>): Pick<Settings, 'agents'> {
