@@ -19,6 +19,11 @@ const LINKS = 'tallvine.connections.json'
 const button = (name: string | RegExp) => page.getByRole('button', { name, exact: true })
 const choice = (name: string) => page.getByRole('combobox', { name, exact: true })
 const steps = page.getByRole('list', { name: 'How to connect parts' })
+/** How the pads are marked, the topmost last. */
+const padMarks = (side: string) =>
+  [...page.getByTestId(`pair-${side}-board`).element().querySelectorAll('[data-pad]')].map((pad) =>
+    pad.getAttribute('data-tone'),
+  )
 const step = () => steps.element().querySelector('[aria-current]')?.textContent
 
 async function show(core: TestCore, boards: Record<string, string>) {
@@ -52,6 +57,7 @@ test('two boards are connected pin by pin, and looked at again when one of them 
   await userEvent.selectOptions(choice('Pin on J7 for pin 1'), '4')
   await expect.element(page.getByText('Different power or ground nets')).toBeVisible()
   await expect.element(page.getByText('1 power conflict')).toBeVisible()
+  await expect.poll(() => padMarks('right')).toEqual(['match', 'match', 'match', 'conflict']) // pin 4 meets two
   await userEvent.selectOptions(choice('Pin on J7 for pin 1'), '1')
   expect(await seriousProblems()).toEqual([])
   await userEvent.click(button('Save connection'))
@@ -102,6 +108,11 @@ test('pins are joined with clicks on the drawings, and Escape takes back what wa
   await expect.element(choice('Pin on J7 for pin 1')).toHaveValue('2')
   await clickPad('right', 1)
   await expect.element(choice('Pin on J7 for pin 2')).toHaveValue('1')
+
+  await userEvent.selectOptions(choice('Pin on J7 for pin 1'), '1')
+  await userEvent.selectOptions(choice('Pin on J7 for pin 1'), '2')
+  await expect.element(choice('Pin on J7 for pin 1')).toHaveValue('2')
+  await expect.poll(() => padMarks('right').filter((tone) => tone !== 'active')).toEqual(['differs', 'differs'])
 
   await userEvent.keyboard('{Escape}')
   await expect.element(choice('Left part')).toHaveValue('')

@@ -1,6 +1,6 @@
 import type { BoardPart, ListedPartLink } from '@orvenix/model/board-workspace'
 import type { PartEndpoint } from '@orvenix/model/part-links'
-import { type PinMap, type PinMapCheck, sameEndpoint } from '@orvenix/model/pin-map'
+import { type PinKind, type PinMap, type PinMapCheck, sameEndpoint } from '@orvenix/model/pin-map'
 import type { PairMarker, PairPinMarker } from '../pairs/pair-parts.ts'
 
 /** Every connection of a part, with its other end, by the part's reference. */
@@ -54,6 +54,9 @@ interface Joined {
   activePin: string | null
 }
 
+/** A pad that meets several pins shows the worst: it is drawn last. */
+const SEVERITY: Record<PinKind, number> = { match: 0, unnamed: 0, differs: 1, conflict: 2 }
+
 /** The pads of two parts that meet, and the one that waits for its partner. */
 export function pinsFor(
   { source, target, check, pinMap, activePin }: Joined,
@@ -63,7 +66,9 @@ export function pinsFor(
   const { ref } = end === 'source' ? source : target
   const active = activePin !== null && (end === 'source' ? activePin : pinMap[activePin])
   return [
-    ...check.rows.map(({ a, b, kind }) => ({ ref, pin: end === 'source' ? a : b, tone: kind })),
+    ...check.rows
+      .toSorted((one, other) => SEVERITY[one.kind] - SEVERITY[other.kind])
+      .map(({ a, b, kind }) => ({ ref, pin: end === 'source' ? a : b, tone: kind })),
     ...(active ? [{ ref, pin: active, tone: 'active' as const }] : []),
   ]
 }

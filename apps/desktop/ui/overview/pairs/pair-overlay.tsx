@@ -45,9 +45,10 @@ export function PairOverlay({ box, parts, markers, pins, selected, hover }: Prop
         {marked.map(({ ref, tone, bounds }) => (
           <rect key={ref} data-tone={tone} {...rectOf(bounds, MARGIN)} rx={RADIUS} />
         ))}
-        {pins.map(({ ref, pin, tone }) => {
+        {pins.map(({ ref, pin, tone }, index) => {
           const pad = padOf(byRef.get(ref), pin)
-          return pad && <rect key={`${tone} ${pin}`} data-pad data-tone={tone} {...rectOf(pad.bounds)} />
+          // By their order: a pad is marked once for each pin that it meets.
+          return pad && <rect key={index} data-pad data-tone={tone} {...rectOf(pad.bounds)} />
         })}
         {selected && <rect data-selected {...rectOf(selected.bounds, MARGIN)} rx={RADIUS} />}
         {hovered && <rect data-hover="part" {...rectOf(hovered.bounds, MARGIN)} rx={RADIUS} />}
