@@ -20,7 +20,8 @@ test('a router is downloaded from its manifest, checked, broken off and removed'
   await once(server, 'listening')
   onTestFinished(() => void server.close())
   const address = `http://127.0.0.1:${(server.address() as AddressInfo).port}`
-  await app.ask('/settings', { method: 'PATCH', json: { wirewrightManifestUrl: `${address}/manifest.json` } })
+  const useManifest = (wirewrightManifestUrl: string) =>
+    app.ask('/settings', { method: 'PATCH', json: { wirewrightManifestUrl } })
 
   const ask = (verb: string, path = '') => app.ask(`/routers/wirewright${path}`, { method: verb })
   const router = async () => {
@@ -29,6 +30,13 @@ test('a router is downloaded from its manifest, checked, broken off and removed'
   }
   const becomes = (expected: object) => vi.waitFor(async () => expect(await router()).toMatchObject(expected))
 
+  await useManifest('manifest.json')
+  await ask('POST', '/install')
+  await becomes({ state: 'failed', error: 'manifest.json isn’t an HTTPS address.' })
+  await useManifest(`${address}/program`)
+  await ask('POST', '/install')
+  await becomes({ state: 'failed', error: `${address}/program isn’t the manifest of a router.` })
+  await useManifest(`${address}/manifest.json`)
   named = '0'.repeat(64)
   await ask('POST', '/install')
   await becomes({ state: 'failed', ready: false, error: expect.stringContaining('SHA-256 differs') as string })

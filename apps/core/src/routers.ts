@@ -82,7 +82,10 @@ export class Routers {
       process.env['ORVENIX_WIREWRIGHT_MANIFEST_URL'] ||
       this.#settings.get().wirewrightManifestUrl ||
       WIREWRIGHT_MANIFEST_URL
-    const { version, programs } = Manifest.parse(await (await answerOf(address, signal)).json())
+    const answer = await answerOf(address, signal)
+    const manifest = Manifest.safeParse(await answer.json().catch(() => null))
+    if (!manifest.success) throw new Error(`${address} isn’t the manifest of a router.`)
+    const { version, programs } = manifest.data
     const program = programs[PLATFORM]
     if (!program) throw new Error(`There is no program for ${PLATFORM}.`)
 
@@ -149,7 +152,7 @@ function downloadable(id: string): void {
 }
 
 async function answerOf(address: string, signal: AbortSignal): Promise<Response> {
-  const { protocol, hostname } = new URL(address)
+  const { protocol, hostname = '' } = URL.canParse(address) ? new URL(address) : {}
   const isHere = ['localhost', '127.0.0.1', '[::1]'].includes(hostname)
   if (protocol !== 'https:' && !isHere) throw new Error(`${address} isn’t an HTTPS address.`)
   let answer: Response

@@ -3,7 +3,7 @@ import type { SpeechCloudKeyInput } from '@orvenix/model/speech'
 import { useMutation, useQuery, useQueryClient } from '@tanstack/react-query'
 import { useMemo } from 'react'
 import { useCoreClient } from '../connection/provider.tsx'
-import { routersKey, settingsKey, speechKey, refresh, writeAnswer } from '../connection/query-keys.ts'
+import { doctorKey, refresh, routersKey, settingsKey, speechKey, writeAnswer } from '../connection/query-keys.ts'
 
 /** The id by which the core service's computer is known for good; null when it tells none. */
 export function useCoreIdentity() {
@@ -28,6 +28,7 @@ export function usePatchSettings() {
     onSuccess: (settings) => {
       writeAnswer(cache, settingsKey, settings)
       refresh(cache, routersKey)
+      refresh(cache, doctorKey) // it looks for the programs where the settings say
     },
   })
 }
@@ -40,7 +41,7 @@ const LOOK_AGAIN_MS = 5000
 export function useDoctor() {
   const client = useCoreClient()
   return useQuery({
-    queryKey: ['doctor'],
+    queryKey: doctorKey,
     queryFn: () => client.doctor(),
     staleTime: 60_000,
     refetchInterval({ state: { data, dataUpdateCount } }) {

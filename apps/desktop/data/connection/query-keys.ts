@@ -70,6 +70,7 @@ export const settingsKey = ['settings'] as const
 export const authKey = ['auth'] as const
 export const routersKey = ['routers'] as const
 export const speechKey = ['speech'] as const
+export const doctorKey = ['doctor'] as const
 export const devicesKey = ['devices'] as const
 export const remoteKey = ['remote'] as const
 

@@ -16,7 +16,10 @@ import { Badge } from '../../kit/marks.tsx'
 import { installProgressView, isEngine, routerUsable, stateLabel } from '../../routing/runs/router-labels.ts'
 import { canRecheck, canUninstall, PRIMARY_LABELS, primaryAction, tone } from './router-actions.ts'
 
-/** The routers of the core service. Everything here acts at once. */
+/**
+ * The routers of the core service. Everything here acts at once. Fields wait for a running request without being
+ * disabled: whoever works with the keyboard would lose their place.
+ */
 export function RoutersSection() {
   const { data: settings } = useSettings()
   const routers = useRouters()
@@ -93,9 +96,9 @@ export function RoutersSection() {
             <input
               type="checkbox"
               data-testid="auto-install-engines"
-              disabled={isBusy}
+              aria-disabled={isBusy}
               checked={settings.autoInstallEngines}
-              onChange={({ target }) => patch.mutate({ autoInstallEngines: target.checked })}
+              onChange={({ target }) => !isBusy && patch.mutate({ autoInstallEngines: target.checked })}
             />
             <span>
               <b className="block font-medium">Install engines on first use</b>
@@ -133,7 +136,7 @@ function SavedText({ settings, name, testId, isBusy, onSave, children, label, pl
         mono
         data-testid={testId}
         placeholder={placeholder}
-        disabled={isBusy}
+        readOnly={isBusy}
         value={text}
         onChange={({ target }) => setText(target.value)}
         onBlur={() => {

@@ -33,6 +33,11 @@ test('settings are saved together, refused with a reason, and taken back with th
   await expect.element(page.getByText('Saved', { exact: true })).toBeVisible()
   expect(await client.getSettings()).toMatchObject({ voice: { language: 'de' }, preferredRouter: 'freerouting' })
 
+  await button('KiCad & ngspice').click()
+  await userEvent.fill(page.getByRole('textbox', { name: 'kicad-cli path' }), '/nowhere/kicad-cli')
+  await button('Save').click()
+  await expect.element(page.getByText('/nowhere/kicad-cli of the settings')).toBeVisible()
+
   await button('Appearance').click()
   await page.getByText('System Light').click()
   expect(ui().themeId).toBe('plain-light')

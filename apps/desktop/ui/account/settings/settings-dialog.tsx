@@ -182,7 +182,7 @@ function OpenSettings() {
       </Dialog>
       <Dialog open={asksToLeave} title="Unsaved changes" className="w-narrow" onClose={() => setAsksToLeave(false)}>
         <p>Keep editing to save your changes, or discard them and close Settings.</p>
-        <div className="zq-actions">
+        <div className="zq-actions mt-5">
           <Button
             onClick={() => {
               reset()

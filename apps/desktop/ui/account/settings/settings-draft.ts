@@ -1,3 +1,4 @@
+import { messageOf } from '@orvenix/common/message-of'
 import { AgentSettings, type Settings } from '@orvenix/model/settings'
 import { errorPayload } from '../../../data/connection/error-help.ts'
 import { CoreHttpError } from '../../../data/connection/http-error.ts'
@@ -52,9 +53,12 @@ export function shortcutPressed(press: Pick<KeyboardEvent, 'key' | keyof typeof 
   return [...held, key === ' ' ? 'Space' : key.length === 1 ? key.toUpperCase() : key].join('+')
 }
 
-/** Why the core service has refused a value, and which: its general sentence would say neither. */
-export function refusalOf(error: Error): string {
-  if (!(error instanceof CoreHttpError) || error.code !== 'invalid_args') return error.message
+/** Failures of which the core service says more than the general sentence: which value, or which other service. */
+const TOLD_BY_THE_CORE = ['invalid_args', 'service_unreachable', 'service_refused', 'checksum_mismatch']
+
+/** Why the core service has refused a value, or couldn't do what was asked. */
+export function refusalOf(error: unknown): string {
+  if (!(error instanceof CoreHttpError) || !TOLD_BY_THE_CORE.includes(error.code ?? '')) return messageOf(error)
   return errorPayload(error.rawMessage)
     .message.replaceAll(/^✖ /gm, '')
     .replaceAll(/\s*→ at /g, ' · ')

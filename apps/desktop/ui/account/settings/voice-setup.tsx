@@ -1,5 +1,4 @@
 import { DEFAULT_TRANSCRIPTION_URL } from '@orvenix/common/addresses'
-import { messageOf } from '@orvenix/common/message-of'
 import type { SpeechStatus } from '@orvenix/model/speech'
 import { type ReactNode, useEffect, useRef, useState } from 'react'
 import { useSpeechSetup } from '../../../data/accessors/service.ts'
@@ -7,6 +6,7 @@ import { type NativeSpeechState, speechErrorMessage } from '../../chat/voice/spe
 import { Button } from '../../kit/button.tsx'
 import { FeedbackNotice } from '../../kit/feedback-notice.tsx'
 import { Input } from '../../kit/field.tsx'
+import { refusalOf } from './settings-draft.ts'
 
 type Action = 'native' | 'cloud' | 'clear' | 'local'
 
@@ -40,7 +40,7 @@ export function VoiceSetup({ language, status, native: { service, needsDownload 
     try {
       setNote({ tone: action === 'native' ? 'info' : 'success', message: await run() })
     } catch (error) {
-      setNote({ tone: 'error', message: action === 'native' ? speechErrorMessage(error) : messageOf(error) })
+      setNote({ tone: 'error', message: action === 'native' ? speechErrorMessage(error) : refusalOf(error) })
     } finally {
       setBusy(null)
     }
