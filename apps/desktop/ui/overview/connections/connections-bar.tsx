@@ -54,7 +54,7 @@ function stepOf({ source, target, shown, choice }: Connections): number {
 
 function Steps({ current }: { current: number }) {
   return (
-    <ol className="zq-float zq-toolbar zq-steps me-auto px-1.5 max-[780px]:hidden" aria-label="How to connect parts">
+    <ol className="zq-float zq-toolbar zq-steps me-auto px-1.5 max-[960px]:hidden" aria-label="How to connect parts">
       {STEPS.map((step, index) => (
         <li
           key={step}
