@@ -9,7 +9,7 @@ import type { SectionProps } from './sections.ts'
 import { modelsIn, withAgent } from './settings-draft.ts'
 import { Row } from './widgets.tsx'
 
-export function AgentsSection({ draft, onChange }: SectionProps) {
+export function AgentsSection({ draft, onChange, resets }: SectionProps) {
   const { data: status } = useDoctor()
   const agents = status?.agents ?? []
   return (
@@ -29,7 +29,7 @@ export function AgentsSection({ draft, onChange }: SectionProps) {
       <div className="flex flex-col gap-3 pt-3">
         {agents.map((agent) => (
           <AgentCard
-            key={agent.id}
+            key={`${agent.id} ${resets}`}
             agent={agent}
             settings={draft.agents[agent.id] ?? AgentSettings.parse({})}
             onChange={(change) => onChange(withAgent(draft, agent.id, change))}

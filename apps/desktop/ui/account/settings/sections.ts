@@ -4,4 +4,6 @@ import type { Settings } from '@orvenix/model/settings'
 export interface SectionProps {
   draft: Settings
   onChange: (change: Partial<Settings>) => void
+  /** Counts how often the draft was taken back: what a section keeps of the user's typing begins anew with each. */
+  resets: number
 }

@@ -33,6 +33,12 @@ test('settings are saved together, refused with a reason, and taken back with th
   await expect.element(page.getByText('Saved', { exact: true })).toBeVisible()
   expect(await client.getSettings()).toMatchObject({ voice: { language: 'de' }, preferredRouter: 'freerouting' })
 
+  await userEvent.fill(page.getByRole('textbox', { name: 'Cloud speech key' }), 'key')
+  await userEvent.fill(language, 'fr')
+  await button('Reset').click()
+  await expect.element(language).toHaveValue('de')
+  await expect.element(page.getByRole('textbox', { name: 'Cloud speech key' })).toHaveValue('key')
+
   await button('KiCad & ngspice').click()
   await userEvent.fill(page.getByRole('textbox', { name: 'kicad-cli path' }), '/nowhere/kicad-cli')
   await button('Save').click()

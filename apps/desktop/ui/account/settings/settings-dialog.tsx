@@ -57,7 +57,6 @@ function OpenSettings() {
   const { setSettingsOpen, setThemeId } = useUiStore.getState()
   const [themeBefore, setThemeBefore] = useState(themeId)
   const [draft, setDraft] = useState<Settings>()
-  /** Each one builds the section anew, with what it keeps of the user's typing. */
   const [resets, setResets] = useState(0)
   const [asksToLeave, setAsksToLeave] = useState(false)
 
@@ -133,15 +132,14 @@ function OpenSettings() {
             ))}
           </nav>
           <div className="flex min-h-0 min-w-0 flex-1 flex-col">
-            <div className="@container min-h-0 flex-1 overflow-auto p-6">
+            <div key={section} className="@container min-h-0 flex-1 overflow-auto p-6">
               <div className="flex flex-wrap items-center gap-2 pb-2">
                 <h2 className="text-xl">{label}</h2>
                 {Mark && <Mark />}
               </div>
               {draft && Content ? (
                 <Content
-                  key={`${section} ${resets}`}
-                  draft={draft}
+                  {...{ draft, resets }}
                   onChange={(change) => setDraft((current) => current && { ...current, ...change })}
                 />
               ) : settings.isError ? (
