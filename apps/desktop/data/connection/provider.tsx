@@ -1,5 +1,5 @@
 import { focusManager, QueryClient, QueryClientProvider } from '@tanstack/react-query'
-import { createContext, type ReactNode, useContext, useLayoutEffect, useMemo, useState } from 'react'
+import { createContext, type ReactNode, useContext, useEffect, useLayoutEffect, useMemo, useState } from 'react'
 import { type AppHost, nullHost } from '../../bridge/contract/app-host.ts'
 import { useAuthStore } from './auth-store.ts'
 import type { CoreClient } from './client.ts'
@@ -53,6 +53,8 @@ export function CoreProvider({ client, host = nullHost, queryClient, children, .
     setConnection({ client, given: queryClient, cache: queryClient ?? createQueryClient(client.baseUrl) })
   }, [client, queryClient])
 
+  useEffect(watchFocus, [])
+
   // Nothing is shown until the connection is set up, so no screen ever sees a mixture of two of them.
   if (connection?.client !== client || connection.given !== queryClient) return null
   return (
@@ -66,15 +68,16 @@ export function CoreProvider({ client, host = nullHost, queryClient, children, .
 }
 
 // By itself the library only notices when the window is covered as a whole, not when it stands beside another one.
-focusManager.setEventListener((onFocus) => {
-  const notice = () => onFocus()
-  window.addEventListener('focus', notice)
-  document.addEventListener('visibilitychange', notice)
-  return () => {
-    window.removeEventListener('focus', notice)
-    document.removeEventListener('visibilitychange', notice)
-  }
-})
+const watchFocus = () =>
+  focusManager.setEventListener((onFocus) => {
+    const notice = () => onFocus()
+    window.addEventListener('focus', notice)
+    document.addEventListener('visibilitychange', notice)
+    return () => {
+      window.removeEventListener('focus', notice)
+      document.removeEventListener('visibilitychange', notice)
+    }
+  })
 
 function createQueryClient(baseUrl: string): QueryClient {
   // This computer's own core service answers without any network, too.
