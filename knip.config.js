@@ -14,7 +14,6 @@ const builtAhead = [
   'data/inspections/kept-outputs.ts',
   'ui/drawings/positioning/placement-entry.ts',
   'ui/kit/undo.ts',
-  'ui/mechanical/{embed/video-source-status.tsx,video/*}',
   'ui/outputs/{explorer,saved}/*',
 ]
 

@@ -61,7 +61,6 @@ export const areaOnShow = (area: WorkspaceArea, tab: BoardTab, assembly: boolean
 /** Whether the canvas has anything to show at a place of the project. */
 export function hasScreen(area: WorkspaceArea, tab: BoardTab, assembly: boolean): boolean {
   const shown = areaOnShow(area, tab, assembly)
-  if (shown === 'outputs' && tab === '3d') return false // videos can't be made yet
   return Boolean(workspaceViews(shown).length > 0 ? BOARD_VIEWS[tab] : AREA_SCREENS[shown])
 }
 

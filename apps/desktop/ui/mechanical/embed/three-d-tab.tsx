@@ -5,6 +5,7 @@ import { Spinner } from '../../kit/marks.tsx'
 import { useUiStore } from '../../state/ui-store.ts'
 import { AssemblyModels } from '../models/assembly-models.tsx'
 import { SingleBoardModel } from '../models/single-board-model.tsx'
+import { ModelsAndVideo } from '../video/models-and-video.tsx'
 
 interface Props {
   /** Beside other views, where there is little room. */
@@ -13,8 +14,13 @@ interface Props {
   active: boolean
 }
 
-/** The view of the open project's boards in 3D. */
-export const ThreeDTab = () => <ThreeDView compact={false} active />
+/** The view of the open project's boards in 3D; among the outputs, what is made of their models. */
+export function ThreeDTab() {
+  const projectId = useUiStore((state) => state.activeProjectId)
+  const isOutput = useUiStore((state) => state.workspaceArea === 'outputs')
+  if (projectId && isOutput) return <ModelsAndVideo key={projectId} projectId={projectId} />
+  return <ThreeDView compact={false} active />
+}
 
 /** The same as one of several views. */
 export function ThreeDView({ compact, active }: Props) {
