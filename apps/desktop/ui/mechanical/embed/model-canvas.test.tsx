@@ -30,6 +30,7 @@ test('a part is chosen by name and by a click, and stays in sight when the board
   const list = page.getByRole('combobox', { name: 'Selected component across views' })
   await list.selectOptions('U1')
   await expect.poll(selected).toBe('U1')
+  await expect.poll(place).toBeTruthy() // drawn with its frame
   const fitted = place()
   await page.getByRole('button', { name: 'Zoom in' }).click()
   await expect.poll(place).not.toBe(fitted)
@@ -50,7 +51,7 @@ test('a part is chosen by name and by a click, and stays in sight when the board
   await call('render_glb')
   await expect.element(list.getByRole('option', { name: 'R77' })).toBeInTheDocument()
   await expect.poll(selected).toBe('U1')
-  expect(place()).toBe(before)
+  await expect.poll(place).toBe(before)
 })
 
 test('what can’t be shown is said, until there is a model', async ({ core }) => {
