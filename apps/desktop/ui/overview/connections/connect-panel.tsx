@@ -2,6 +2,7 @@ import type { BoardPart, ListedPartLink } from '@orvenix/model/board-workspace'
 import { partPins, pinCheckLabel, type PinMapCheck, sameEndpoint } from '@orvenix/model/pin-map'
 import { useMemo } from 'react'
 import { Button, IconButton } from '../../kit/button.tsx'
+import { cn } from '../../kit/cn.ts'
 import { DisclosureSummary } from '../../kit/disclosure-summary.tsx'
 import { Icon } from '../../kit/icon.tsx'
 import { Tooltip } from '../../kit/tooltip.tsx'
@@ -176,7 +177,7 @@ function FixedPins({ check }: { check: PinMapCheck }) {
 const mappedCount = ({ isEditable, pinMap, check }: Connections) =>
   isEditable ? Object.values(pinMap).filter(Boolean).length : new Set(check.rows.map(({ a }) => a)).size
 
-const CHECK_TONES = { none: undefined, agree: 'success', review: 'warning', conflict: 'danger' } as const
+const CHECK_TONES = { none: undefined, agree: 'success', review: 'warning', conflict: 'conflict' } as const
 
 function Footer({ connections, source, target }: PinsProps) {
   const { shown, check, isEditable, busy, choice } = connections
@@ -185,7 +186,16 @@ function Footer({ connections, source, target }: PinsProps) {
   return (
     <footer className="flex flex-col gap-2.5">
       {hasPins && (
-        <p role="status" className="zq-status" data-tone={CHECK_TONES[check.status]} data-check={check.status}>
+        <p
+          role="status"
+          className={cn(
+            'zq-status',
+            // Nothing else here can destroy a board.
+            check.status === 'conflict' && 'rounded-md bg-(--tone) px-2.5 py-1.5 text-white [&>svg]:text-white',
+          )}
+          data-tone={CHECK_TONES[check.status]}
+          data-check={check.status}
+        >
           {check.status !== 'none' && (
             <Icon name={check.status === 'agree' ? 'check' : 'warning'} width={14} height={14} aria-hidden />
           )}
