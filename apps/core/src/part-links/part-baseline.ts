@@ -21,8 +21,9 @@ const padText = (pin: string, net: string) => `${pin} ${namedNet(net) ?? ''}`.tr
 const SAME = 1e-3
 
 /** What has changed about a part since then, a sentence each. */
-export function changesSince(before: PartBaseline, part: ComparedPart): string[] {
+export function changesSince(baseline: PartBaseline, part: ComparedPart): string[] {
   const now = baselineOf(part)
+  const before = { ...now, ...baseline } // what wasn't written down can't be told to have changed
   const { ref } = part
   const isMoved = Math.hypot((now.x ?? 0) - (before.x ?? 0), (now.y ?? 0) - (before.y ?? 0)) >= SAME
   const turn = Math.abs((now.rotation ?? 0) - (before.rotation ?? 0)) % 360

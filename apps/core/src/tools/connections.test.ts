@@ -1,5 +1,5 @@
 import { PartLinkList, PartLinkSuggestions, ProjectBoardList, RevisionComparison } from '@orvenix/model/board-workspace'
-import { PartLink } from '@orvenix/model/part-links'
+import { PartLink, PART_LINKS_PATH as LINKS, type PartLinksFile } from '@orvenix/model/part-links'
 import { expect } from 'vitest'
 import { connectorBoard } from '../../../../tests/connector-board.ts'
 import { test } from '../../../../tests/served-routes.ts'
@@ -73,6 +73,18 @@ test('a connection joins two parts that exist, by pins that they have, once', as
   await expect(call('connection_remove', { id: 'lnk_000000000000' })).rejects.toThrow('no longer exists')
 })
 
+test('what a file of connections leaves out of a part has not changed', async ({ app: { client } }) => {
+  const { id, call, write, state } = await project(client)
+  await call('connection_add', { a: main, b: sensor })
+  const { links, ...file } = JSON.parse(await client.readFile(id, LINKS)) as PartLinksFile
+  const padsOnly = links.map(({ baseline: { a, b }, ...link }) => ({
+    ...link,
+    baseline: { a: { pads: a.pads }, b: { pads: b.pads } },
+  }))
+  await write(LINKS, JSON.stringify({ ...file, links: padsOnly }))
+  expect(await state()).toEqual([['current', 'none']])
+})
+
 test('what is declared elsewhere is listed until it is saved', async ({ app: { client } }) => {
   const { call, write } = await project(client)
   const source = (id: string, directory: string) => ({ id, name: `The ${id}`, location: 'project', directory })
@@ -106,9 +118,9 @@ test('what is declared elsewhere is listed until it is saved', async ({ app: { c
 test('a damaged file of connections is told of, and never written over', async ({ app: { client } }) => {
   const { id, call, write } = await project(client)
   const damaged = '{ "contract": "tallvine.part-links.v1", "links": [{ "id": "mine" }] }'
-  await write('tallvine.connections.json', damaged)
+  await write(LINKS, damaged)
   for (const attempt of [call('connection_list'), call('connection_add', { a: main, b: sensor })]) {
     await expect(attempt).rejects.toThrow("tallvine.connections.json can't be read: ")
   }
-  expect(await client.readFile(id, 'tallvine.connections.json')).toBe(damaged)
+  expect(await client.readFile(id, LINKS)).toBe(damaged)
 })
