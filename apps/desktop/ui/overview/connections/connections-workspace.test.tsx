@@ -1,5 +1,5 @@
 import type { PartLinksFile } from '@orvenix/model/part-links'
-import { beforeEach, expect } from 'vitest'
+import { beforeEach, expect, vi } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
 import { render } from 'vitest-browser-react'
 import { seriousProblems } from '../../../../../tests/accessibility.ts'
@@ -129,4 +129,22 @@ test('a damaged file of connections is explained, and the connections come back 
 
   await write(LINKS, JSON.stringify({ contract: 'tallvine.part-links.v1', links: [] }))
   await expect.element(button('Saved connections (0)')).toBeVisible()
+})
+
+test('what is chosen stays in sight while the core service fails, until the file of connections is damaged', async ({
+  core,
+}) => {
+  const { client, write } = await show(core, {
+    'a.kicad_pcb': connectorBoard({ ref: 'J1', nets: BUS }),
+    'b.kicad_pcb': connectorBoard(),
+  })
+  await userEvent.selectOptions(choice('Left part'), 'J1')
+  const tools = vi.spyOn(client, 'callTool').mockRejectedValue(new Error('Could not connect.'))
+  await write(LINKS, JSON.stringify({ contract: 'tallvine.part-links.v1', links: [] }))
+  await expect.element(page.getByText('Could not read this board.').first()).toBeVisible()
+  await expect.element(choice('Left part')).toHaveValue('J1')
+
+  tools.mockRestore()
+  await write(LINKS, '{ "links": [')
+  await expect.element(page.getByRole('alert')).toHaveTextContent(`${LINKS} can't be read:`)
 })

@@ -18,7 +18,7 @@ import { ConnectionsBar } from './connections-bar.tsx'
 import { LinkList } from './link-list.tsx'
 import { hintFor, markersFor, pinsFor } from './part-marks.ts'
 import { SidePicker } from './side-picker.tsx'
-import { UnreadLinks } from './unread-links.tsx'
+import { isDamaged, UnreadLinks } from './unread-links.tsx'
 import { type Connections, useConnections } from './use-connections.ts'
 
 /** Which part of one board connects to which part of another, and by which pins. */
@@ -29,7 +29,8 @@ export function ConnectionsWorkspace({ projectId }: { projectId: string }) {
   const [isSuggesting, setIsSuggesting] = useState(false)
   const [showsLines, setShowsLines] = useState(true)
 
-  if (boardList.isError) {
+  // What is there already stays while the core service can't be reached: somebody may be at work on it.
+  if (boardList.isError && !boardList.data) {
     return <LoadError title="Could not list this project's boards" onRetry={() => void boardList.refetch()} />
   }
   if (boardList.isPending || (linkList.isPending && !linkList.isError)) {
@@ -39,7 +40,7 @@ export function ConnectionsWorkspace({ projectId }: { projectId: string }) {
       </div>
     )
   }
-  if (linkList.isError) {
+  if (linkList.isError && (!linkList.data || isDamaged(linkList.error))) {
     return <UnreadLinks projectId={projectId} error={linkList.error} onRetry={() => void linkList.refetch()} />
   }
   if (boards.length < 2 && links.length + declared.length === 0) {
