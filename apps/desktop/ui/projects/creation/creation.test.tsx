@@ -81,8 +81,8 @@ test('an import keeps what was typed through all that can go wrong, and ends wit
   await expect.element(nameField).toHaveValue('Clock')
   await userEvent.click(button('Import project'))
 
-  const [newest] = page.getByRole('option', { name: 'timer' }).elements()
   await expect.element(page.getByRole('option', { name: 'V2/timer' })).toHaveFocus()
+  const [newest] = page.getByRole('option', { name: 'timer' }).elements()
   expect(newest).toHaveTextContent('V2/')
   await userEvent.keyboard('{Enter}')
   await expect.poll(() => onCreated.mock.calls).toEqual([[id]])
