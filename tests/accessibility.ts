@@ -2,15 +2,8 @@ import axe from 'axe-core'
 
 /** What would keep somebody from reading or using what the page shows. */
 export async function seriousProblems(): Promise<string[]> {
-  await movementsEnd()
   const { violations } = await axe.run(document.body, { rules: { region: { enabled: false } } })
   return violations
     .filter(({ impact }) => impact === 'serious' || impact === 'critical')
     .flatMap(({ id, nodes }) => nodes.map((node) => `${id}: ${node.html} ${node.failureSummary}`))
-}
-
-/** What is still fading in has too little contrast. */
-async function movementsEnd(): Promise<void> {
-  const ending = document.getAnimations().filter(({ effect }) => Number.isFinite(effect?.getComputedTiming().endTime))
-  await Promise.allSettled(ending.map(({ finished }) => finished))
 }

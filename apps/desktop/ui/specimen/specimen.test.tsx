@@ -18,7 +18,9 @@ test.each(THEME_IDS)('every control can be read and operated by everybody: %s', 
 /** Controls pass slowly from one theme's colours to the next one's, and some appear late. Spinners never end. */
 async function colorsSettle() {
   const movements = document.getAnimations().filter(({ effect }) => effect?.getComputedTiming().endTime !== Infinity)
-  await Promise.allSettled(movements.map((movement) => movement.finished))
+  // Out of sight the browser may let one stand still for ever.
+  const longest = new Promise((resolve) => setTimeout(resolve, 3000))
+  await Promise.race([longest, Promise.allSettled(movements.map((movement) => movement.finished))])
 }
 
 test('a dialog has a name, takes the focus and gives it back', async () => {
