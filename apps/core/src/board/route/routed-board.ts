@@ -50,8 +50,8 @@ export async function routedBoard(
 ): Promise<RoutedBoard> {
   const [nets, open] = [new Set<string>(), new Set<string>()]
   const scene = readBoard(text)
-  const { astray, shorts } = await copperAstray(scene, rules)
-  for (const item of await leftOver(scene, astray)) astray.add(item)
+  const { astray, shorts } = await finished(copperAstray(scene, rules))
+  for (const item of await finished(leftOver(scene, astray))) astray.add(item)
   const kept = scene.root.filter((item) => !astray.has(item))
   let routed = await withFilledZones(patch(text, scene.root, kept), rules)
   let [tracks, vias] = [0, 0]
@@ -166,27 +166,17 @@ async function finished<T>(steps: Generator<undefined, T>): Promise<T> {
   }
 }
 
-/** What a long search finds. Others get to work in between. */
-async function* withPauses<T>(found: Iterable<T | undefined>): AsyncGenerator<T> {
-  let pause = performance.now() + SLICE_MS
-  for (const item of found) {
-    if (item) yield item
-    if (performance.now() < pause) continue
-    await setImmediate()
-    pause = performance.now() + SLICE_MS
-  }
-}
-
 /** The tracks and vias that are too close to a pad of another net, and the parts whose pads lie on each other. */
-async function copperAstray(
+function* copperAstray(
   scene: BoardScene,
   rules: DesignRules,
-): Promise<{ astray: Set<KicadNode>; shorts: string[] }> {
+): Generator<undefined, { astray: Set<KicadNode>; shorts: string[] }> {
   const astray = new Set<KicadNode>()
   const shorts = new Set<string>()
   const copper = boardCopper(scene).filter(({ kind }) => kind === 'pad' || kind === 'track' || kind === 'via')
-  for await (const pair of withPauses(closePairs(copper, rules.largestClearance))) {
-    if (areOne(pair.a, pair.b)) continue
+  for (const pair of closePairs(copper, rules.largestClearance)) {
+    yield
+    if (!pair || areOne(pair.a, pair.b)) continue
     const [pad, other] = pair.a.kind === 'pad' ? [pair.a, pair.b] : [pair.b, pair.a]
     if (pad.kind !== 'pad') continue
     const laid = other.kind === 'track' ? other.track : other.kind === 'via' ? other.via : undefined
@@ -199,19 +189,16 @@ async function copperAstray(
   return { astray, shorts: [...shorts] }
 }
 
-/** The tracks and vias of nets with pads that lead to none of these, once some others are gone; if need be of `some` nets only. */
-async function leftOver(
-  scene: BoardScene,
-  gone: ReadonlySet<KicadNode>,
-  some?: ReadonlySet<string>,
-): Promise<KicadNode[]> {
+/** The tracks and vias of nets with pads that lead to none of these, once some others are gone. */
+function* leftOver(scene: BoardScene, gone: ReadonlySet<KicadNode>): Generator<undefined, KicadNode[]> {
   const nodeOf = (item: Copper) =>
     item.kind === 'track' ? item.track.node : item.kind === 'via' ? item.via.node : undefined
-  const copper = boardCopper(scene).filter(
-    (item) => item.net !== '' && (!some || some.has(item.net)) && !gone.has(nodeOf(item) ?? ''),
-  )
+  const copper = boardCopper(scene).filter((item) => item.net !== '' && !gone.has(nodeOf(item) ?? ''))
   const joined = new Groups<Copper>()
-  for await (const { a, b } of withPauses(closePairs(copper, TOUCHING))) if (a.net === b.net) joined.join(a, b)
+  for (const pair of closePairs(copper, TOUCHING)) {
+    yield
+    if (pair && pair.a.net === pair.b.net) joined.join(pair.a, pair.b)
+  }
   const held = new Set(copper.flatMap((item) => (nodeOf(item) ? [] : [joined.find(item)])))
   const nets = new Set(copper.flatMap((item) => (item.kind === 'pad' ? [item.net] : [])))
   return copper.flatMap((item) => {
