@@ -1,6 +1,7 @@
 import type { PartBaseline } from '@orvenix/model/part-links'
 import { namedNet } from '@orvenix/model/net-names'
 import type { ComparedPart } from '../board/revisions/compared-parts.ts'
+import { SAME, turnBetween } from '../board/revisions/part-changes.ts'
 import { sha256 } from '../boards.ts'
 
 /** What is kept of a part when somebody has looked at its connection, to tell later whether it is still the same. */
@@ -17,16 +18,12 @@ export const baselineOf = ({ pads, footprint, flipped, x, y, angle, pins }: Comp
 /** KiCad makes up names for nets that have none, and other ones each time: they say nothing. */
 const padText = (pin: string, net: string) => `${pin} ${namedNet(net) ?? ''}`.trim().slice(0, 300)
 
-/** In millimetres and degrees: what lies closer was only written with fewer digits. */
-const SAME = 1e-3
-
 /** What has changed about a part since then, a sentence each. */
 export function changesSince(baseline: PartBaseline, part: ComparedPart): string[] {
   const now = baselineOf(part)
   const before = { ...now, ...baseline } // what wasn't written down can't be told to have changed
   const { ref } = part
   const isMoved = Math.hypot((now.x ?? 0) - (before.x ?? 0), (now.y ?? 0) - (before.y ?? 0)) >= SAME
-  const turn = Math.abs((now.rotation ?? 0) - (before.rotation ?? 0)) % 360
   return [
     before.footprint !== now.footprint
       ? `${ref} has another footprint`
@@ -36,7 +33,7 @@ export function changesSince(baseline: PartBaseline, part: ComparedPart): string
       ? `${ref} is on the other side of its board`
       : isMoved
         ? `${ref} has moved`
-        : Math.min(turn, 360 - turn) >= SAME && `${ref} was turned`,
+        : turnBetween(before.rotation ?? 0, now.rotation ?? 0) >= SAME && `${ref} was turned`,
   ].filter((reason) => reason !== false)
 }
 

@@ -4,7 +4,7 @@ import { isGeneratedNet } from '@orvenix/model/net-names'
 import type { ComparedPart } from './compared-parts.ts'
 
 /** In millimetres and degrees: what lies closer was only written with fewer digits. */
-const SAME = 1e-3
+export const SAME = 1e-3
 
 /** What has happened to the parts between two revisions, in the order of their references. */
 export function partChanges(older: ComparedPart[], newer: ComparedPart[]): PartChange[] {
@@ -88,7 +88,7 @@ function changeOf(from: ComparedPart, to: ComparedPart, isSameNet: SameNet): Par
 }
 
 /** From 0 to 180. */
-function turnBetween(from: number, to: number): number {
+export function turnBetween(from: number, to: number): number {
   const turn = (((to - from) % 360) + 360) % 360
   return Math.min(turn, 360 - turn)
 }
