@@ -86,6 +86,17 @@ export function edges(polygon: Polygon): [Point, Point][] {
   return polygon.map((point, index) => [point, polygon[(index + 1) % polygon.length] as Point])
 }
 
+/** Twice the signed area. */
+export function turning(polygon: Polygon): number {
+  let sum = 0
+  let [x, y] = polygon.at(-1) ?? [0, 0]
+  for (const [nextX, nextY] of polygon) {
+    sum += x * nextY - nextX * y
+    ;[x, y] = [nextX, nextY]
+  }
+  return sum
+}
+
 export function pointDistance([x, y]: Point, a: Point, b: Point): number {
   const [dx, dy] = [b[0] - a[0], b[1] - a[1]]
   const length = dx * dx + dy * dy

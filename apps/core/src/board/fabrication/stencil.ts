@@ -1,4 +1,4 @@
-import { bounds, type Box, type Point, type Polygon, rect } from '@orvenix/common/polygons'
+import { bounds, type Box, edges, type Point, type Polygon, rect, turning } from '@orvenix/common/polygons'
 import { type Areas, asArea, outlinesOf } from '../pcb/areas.ts'
 import type { BoardScene } from '../pcb/scene.ts'
 import { fabricationLayers, layerInk } from './layer-ink.ts'
@@ -70,7 +70,7 @@ const RELEASE_RATIO = 0.66
 /** How many openings are too narrow to let their paste go through a plate of this thickness. */
 export function clinging({ openings }: Stencil, thickness: number): number {
   return openings.filter((opening) => {
-    const area = opening.reduce((sum, outline, index) => sum + sizeOf(outline) * (index === 0 ? 1 : -1), 0)
+    const area = opening.reduce((sum, outline) => sum + turning(outline), 0) / 2 // what stays in it runs the other way
     const walls = opening.reduce((sum, outline) => sum + wayAround(outline), 0) * thickness
     return area / walls < RELEASE_RATIO
   }).length
@@ -85,9 +85,5 @@ export const narrowest = ({ openings }: Stencil): number =>
     }),
   )
 
-const next = (polygon: Polygon, index: number) => polygon[(index + 1) % polygon.length] as Point
-const sizeOf = (polygon: Polygon) =>
-  Math.abs(polygon.reduce((sum, [x, y], index) => sum + x * next(polygon, index)[1] - next(polygon, index)[0] * y, 0)) /
-  2
 const wayAround = (polygon: Polygon) =>
-  polygon.reduce((sum, [x, y], index) => sum + Math.hypot(next(polygon, index)[0] - x, next(polygon, index)[1] - y), 0)
+  edges(polygon).reduce((sum, [from, to]) => sum + Math.hypot(to[0] - from[0], to[1] - from[1]), 0)

@@ -1,4 +1,4 @@
-import { inside, type Point, type Polygon } from '@orvenix/common/polygons'
+import { inside, type Point, type Polygon, turning } from '@orvenix/common/polygons'
 import type { CrossSection, ManifoldToplevel } from 'manifold-3d'
 import { closedWay, flatten, isPlace, type Shape } from '../shapes.ts'
 
@@ -71,17 +71,6 @@ export async function loadAreas(detail = DETAIL): Promise<Areas> {
 /** The library gives up as a whole on places that are none. */
 const usable = (polygons: Polygon[]) =>
   polygons.filter((polygon) => polygon.length > 2 && polygon.every((point) => isPlace(...point)))
-
-/** Twice the signed area. */
-function turning(polygon: Polygon): number {
-  let sum = 0
-  let [x, y] = polygon.at(-1) ?? [0, 0]
-  for (const [nextX, nextY] of polygon) {
-    sum += x * nextY - nextX * y
-    ;[x, y] = [nextX, nextY]
-  }
-  return sum
-}
 
 /** The library takes areas that run the other way for holes. */
 export const asArea = (polygon: Polygon): Polygon => (turning(polygon) < 0 ? polygon.toReversed() : polygon)
