@@ -1,7 +1,6 @@
-import type { Point } from '@orvenix/common/polygons'
 import { type BoardLayers, OUTLINE_LAYER } from '@orvenix/model/board-layers'
 import { drawingFrame } from './board-svg.ts'
-import { holeShape, isBareHole, padShapes, type BoardPad } from '../pcb/pads.ts'
+import { holeShape, isBareHole, openingOn, padShapes } from '../pcb/pads.ts'
 import type { BoardScene } from '../pcb/scene.ts'
 import { circlePoints, filled, type Drawn, type Shape } from '../shapes.ts'
 import { coloured, paths, svgDocument } from '../svg.ts'
@@ -82,7 +81,7 @@ export function layerContent(scene: BoardScene): Map<string, LayerContent> {
       for (const layer of pad.layers) {
         if (layer.endsWith('.Cu') && isBareHole(pad)) continue
         if (layer.endsWith('.Cu')) on(layer).shapes.push(...padShapes(pad).map((shape) => ({ ...shape, holes })))
-        else on(layer).areas.push(...padShapes(pad, opening(layer, pad)))
+        else on(layer).areas.push(...padShapes(pad, openingOn(layer, pad)))
       }
     }
   }
@@ -91,19 +90,17 @@ export function layerContent(scene: BoardScene): Map<string, LayerContent> {
   return layers
 }
 
-function opening(layer: string, { maskMargin, pasteMargin }: BoardPad): Point | undefined {
-  if (layer.endsWith('.Mask')) return maskMargin
-  return layer.endsWith('.Paste') ? pasteMargin : undefined
-}
-
 /** The copper layers between two. */
 function spanned(copper: string[], [first, last]: string[]): string[] {
   const [from, to] = [copper.indexOf(first ?? ''), copper.indexOf(last ?? '')]
   return copper.slice(Math.min(from, to), Math.max(from, to) + 1)
 }
 
-/** All drilled holes of the board, plated or not. */
+/** The drilled holes of all parts, plated or not. */
+export const partHoles = ({ parts }: BoardScene): Shape[] =>
+  parts.flatMap(({ pads }) => pads.flatMap(({ hole }) => (hole ? [holeShape(hole)] : [])))
+
+/** The same with those of vias. */
 export function holeShapes(scene: BoardScene): Shape[] {
-  const pads = scene.parts.flatMap((part) => part.pads.flatMap((pad) => (pad.hole ? [holeShape(pad.hole)] : [])))
-  return [...pads, ...scene.vias.map((via) => filled(circlePoints([via.x, via.y], via.drill / 2)))]
+  return [...partHoles(scene), ...scene.vias.map((via) => filled(circlePoints([via.x, via.y], via.drill / 2)))]
 }

@@ -1,7 +1,6 @@
 import { OUTLINE_LAYER } from '@orvenix/model/board-layers'
-import { holeShapes } from '../draw/board-layers.ts'
+import { holeShapes, partHoles } from '../draw/board-layers.ts'
 import { loadAreas, outlinesOf } from '../pcb/areas.ts'
-import { holeShape } from '../pcb/pads.ts'
 import type { BoardScene } from '../pcb/scene.ts'
 import { dxfFile } from './dxf.ts'
 import { DETAIL } from './gerbers.ts'
@@ -16,12 +15,11 @@ export async function layerDrawings(scene: BoardScene): Promise<MadeFile[]> {
   const areas = await loadAreas(DETAIL)
   const board = fabricationLayers(scene, areas)
   const holes = outlinesOf(holeShapes(scene))
-  const partHoles = scene.parts.flatMap(({ pads }) => pads.flatMap(({ hole }) => (hole ? [holeShape(hole)] : [])))
   return DRAWN_LAYERS.map((layer) => {
     const shapes = layerInk(board, layer).flatMap((ink) => ink.shapes)
     const ways =
       layer === OUTLINE_LAYER
-        ? [...shapes, ...partHoles]
+        ? [...shapes, ...partHoles(scene)]
         : areas.combine(outlinesOf(shapes, 16), holes).map((points) => ({ points, closed: true }))
     const name = layer.replace('.', '_')
     return { name: `board-${name}.dxf`, data: dxfFile([{ name, colour: 7, ways }]) }

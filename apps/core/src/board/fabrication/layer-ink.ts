@@ -2,7 +2,7 @@ import { child, num, type KicadList } from '@orvenix/common/kicad/tree'
 import type { Point, Polygon } from '@orvenix/common/polygons'
 import { OUTLINE_LAYER } from '@orvenix/model/board-layers'
 import { type Areas, outlinesOf } from '../pcb/areas.ts'
-import { isBareHole, padShapes, type BoardPad } from '../pcb/pads.ts'
+import { isBareHole, openingOn, padShapes, type BoardPad } from '../pcb/pads.ts'
 import { padOn, viaSizeOn } from '../pcb/padstacks.ts'
 import type { BoardPart, BoardScene, Via } from '../pcb/scene.ts'
 import { plainText, textOf } from '../read.ts'
@@ -71,10 +71,9 @@ function padInk({ scene, areas, hasRing }: FabricationLayers, layer: string, par
   if (!pad.layers.includes(layer)) return []
   const isCopper = scene.copper.includes(layer)
   if (isCopper && (isBareHole(pad) || !hasRing(pad, layer))) return []
-  const grow = isCopper ? undefined : opening(layer, pad)
   return [
     {
-      shapes: padArea(areas, padOn(pad, layer), grow),
+      shapes: padArea(areas, padOn(pad, layer), openingOn(layer, pad)),
       at: [pad.x, pad.y],
       ...(isCopper
         ? { purpose: padPurpose(pad), net: pad.net, pin: { ref: part.ref, number: pad.number } }
@@ -92,11 +91,6 @@ const padPurpose = ({ type, hole, node }: BoardPad) => {
   if (property === 'pad_prop_castellated') return 'CastellatedPad'
   if (hole) return 'ComponentPad'
   return type === 'connect' ? 'ConnectorPad' : 'SMDPad,CuDef'
-}
-
-function opening(layer: string, { maskMargin, pasteMargin }: BoardPad): Point {
-  if (layer.endsWith('.Mask')) return maskMargin
-  return layer.endsWith('.Paste') ? pasteMargin : [0, 0]
 }
 
 /** A pad's copper, or its opening that is larger or smaller by `grow`. */

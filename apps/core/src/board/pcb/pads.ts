@@ -37,6 +37,12 @@ export function padShapes(pad: BoardPad, grow: Point = [0, 0]): Shape[] {
   })
 }
 
+/** By how much a pad is larger or smaller on a layer than its copper. */
+export function openingOn(layer: string, { maskMargin, pasteMargin }: BoardPad): Point | undefined {
+  if (layer.endsWith('.Mask')) return maskMargin
+  return layer.endsWith('.Paste') ? pasteMargin : undefined
+}
+
 /** Some pads stand beside their hole: how far, in the pad's own directions. */
 export function padOffset(node: KicadList): Point {
   const offset = child(child(node, 'drill') ?? [], 'offset')
