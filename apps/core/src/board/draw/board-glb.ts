@@ -1,15 +1,16 @@
 import { setImmediate } from 'node:timers/promises'
 import { Document, type Mesh as GltfMesh, NodeIO } from '@gltf-transform/core'
-import { bounds, rect, type Polygon } from '@orvenix/common/polygons'
-import { asArea, loadAreas, outlinesOf, type Areas } from '../pcb/areas.ts'
+import { bounds, type Polygon } from '@orvenix/common/polygons'
+import { loadAreas, outlinesOf, type Areas } from '../pcb/areas.ts'
 import { holeShapes } from './board-layers.ts'
+import { boardEdges, boardSolid } from './board-solid.ts'
 import { isFitted, partBody } from './bodies.ts'
+import { copperOn, drawnOn } from './layer-shapes.ts'
 import { MeshBuilder, type MeshSurface } from './mesh-builder.ts'
 import { partShape, type PartShape, type PartSurface } from './part-surfaces.ts'
 import { isBareHole, padShapes } from '../pcb/pads.ts'
-import { boardAreas, type BoardPart, type BoardScene } from '../pcb/scene.ts'
-import { circlePoints, filled } from '../shapes.ts'
-import { linear } from '../render/materials.ts'
+import type { BoardPart, BoardScene } from '../pcb/scene.ts'
+import { lightOf } from '../render/materials.ts'
 
 export interface BoardModel {
   glb: Uint8Array
@@ -41,7 +42,7 @@ export async function boardModel(scene: BoardScene): Promise<BoardModel> {
   const areas = await loadAreas()
   const model = new Model(areas)
   const { thickness } = scene
-  const solid = boardSolid(scene, areas)
+  const solid = boardSolid(scene, areas, drilled(scene))
   await setImmediate()
   model.node('board_PCB').prism(solid, 0, thickness, COLOURS.board, COLOURS.edge)
   await setImmediate()
@@ -76,22 +77,12 @@ export async function boardModel(scene: BoardScene): Promise<BoardModel> {
   }
 }
 
-/** A board whose edge isn't drawn yet still shows its parts on something. */
-function boardEdges(scene: BoardScene): Polygon[] {
-  const { minX, minY, maxX, maxY } = scene.box
-  const edges = boardAreas(scene).map(({ edge }) => asArea(edge))
-  return edges.length > 0 ? edges : [rect([minX, minY], [maxX, maxY])]
-}
-
-function boardSolid(scene: BoardScene, areas: Areas): Polygon[] {
-  const cutOuts = boardAreas(scene).flatMap(({ holes }) => holes.map(asArea))
-  const holes = outlinesOf(holeShapes(scene)).map((hole) => {
+const drilled = (scene: BoardScene): Polygon[] =>
+  outlinesOf(holeShapes(scene)).map((hole) => {
     // There are thousands of small ones, and half of their corners will do.
     const { minX, maxX } = bounds([hole])
     return maxX - minX < 1.2 && hole.length > 20 ? hole.filter((_, index) => index % 2 === 0) : hole
   })
-  return areas.combine(boardEdges(scene), [...cutOuts, ...holes])
-}
 
 /** Copper, print and pads on both sides, each a little above the one below it. */
 async function addSurfaces(scene: BoardScene, model: Model, areas: Areas, solid: Polygon[], step: number) {
@@ -102,19 +93,6 @@ async function addSurfaces(scene: BoardScene, model: Model, areas: Areas, solid:
     ['B', back],
   ] as const) {
     const height = (layer: number) => (side === 'F' ? scene.thickness + layer * step : -layer * step)
-    const on = (layer: string | undefined) => [
-      ...scene.drawings.filter((drawn) => drawn.layer === layer),
-      ...scene.texts.filter((drawn) => drawn.layer === layer),
-      ...scene.parts.flatMap((part) => part.drawings.filter((drawn) => drawn.layer === layer)),
-      ...scene.parts.flatMap((part) => part.texts.flatMap((text) => (text.layer === layer ? text.shapes : []))),
-    ]
-    const tracks = scene.tracks.filter((track) => track.layer === copper)
-    const covered = [
-      ...scene.zones.flatMap((zone) => zone.fills.filter((fill) => fill.layer === copper)),
-      ...tracks.map((track) => ({ ...track, closed: false, filled: false })),
-      ...scene.vias.map((via) => filled(circlePoints([via.x, via.y], via.size / 2))),
-      ...on(copper),
-    ]
     const open = scene.parts.flatMap((part) =>
       part.pads
         .filter((pad) => pad.layers.includes(`${side}.Mask`) && !isBareHole(pad))
@@ -123,12 +101,12 @@ async function addSurfaces(scene: BoardScene, model: Model, areas: Areas, solid:
     await setImmediate()
     const pads = areas.combine(outlinesOf(open), [], solid)
     const facing = side === 'F' ? 1 : -1
-    const copperAreas = areas.combine(outlinesOf(covered), pads, solid)
+    const copperAreas = areas.combine(outlinesOf(copperOn(scene, copper)), pads, solid)
     await setImmediate()
     model.node('board_copper').sheet(copperAreas, height(1), facing, COLOURS.copper)
     await setImmediate()
     // Print never covers a pad: it lies below.
-    const print = areas.combine(outlinesOf(on(`${side}.SilkS`), 4), [], edge)
+    const print = areas.combine(outlinesOf(drawnOn(scene, `${side}.SilkS`), 4), [], edge)
     await setImmediate()
     model.node('board_silkscreen').sheet(print, height(2), facing, COLOURS.print)
     model.node('board_pads').sheet(pads, height(3), facing, COLOURS.pad)
@@ -241,8 +219,7 @@ class Model {
     for (const [name, { meshes }] of this.#nodes) {
       if (meshes.size === 0) continue
       const surfaces = [...meshes].map(([colour, { indices, ...mesh }]): MeshSurface => {
-        const [r, g, b] = [1, 3, 5].map((at) => linear(parseInt(colour.slice(at, at + 2), 16) / 255))
-        return { ...mesh, indices, colour: [r!, g!, b!, 1], roughness: 0.6, metallic: 0 }
+        return { ...mesh, indices, colour: [...lightOf(colour), 1], roughness: 0.6, metallic: 0 }
       })
       scene.addChild(document.createNode(name).setMesh(builder.mesh(name, surfaces)))
     }

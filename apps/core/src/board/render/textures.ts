@@ -1,11 +1,14 @@
 import { child, children } from '@orvenix/common/kicad/tree'
 import type { Box } from '@orvenix/common/polygons'
 import sharp from 'sharp'
+import { partHoles } from '../draw/board-layers.ts'
 import { isFitted, partBody } from '../draw/bodies.ts'
-import { holeShape, isBareHole, padShapes } from '../pcb/pads.ts'
+import { copperOn, drawnOn } from '../draw/layer-shapes.ts'
+import { isBareHole, padShapes } from '../pcb/pads.ts'
 import { plainText, textOf } from '../read.ts'
 import type { BoardPart, BoardScene } from '../pcb/scene.ts'
 import { circlePoints, filled, type Shape } from '../shapes.ts'
+import { inOwnDirections } from './parts.ts'
 import { textShapes, textWidth } from '../stroke-text.ts'
 import { coloured, paths, short } from '../svg.ts'
 
@@ -41,11 +44,6 @@ const LARGEST = 4096
 export async function faceTexture(scene: BoardScene, side: 'F' | 'B', finest: number): Promise<Texture> {
   const layer = side === 'F' ? scene.copper[0] : scene.copper.at(-1)
   const { mask, finish, print } = looks(scene)
-  const on = (name: string | undefined) => [
-    ...[...scene.drawings, ...scene.texts].filter((drawn) => drawn.layer === name),
-    ...scene.parts.flatMap((part) => part.drawings.filter((drawn) => drawn.layer === name)),
-    ...scene.parts.flatMap((part) => part.texts.flatMap((text) => (text.layer === name ? text.shapes : []))),
-  ]
   const pads = scene.parts.flatMap((part) =>
     part.pads
       .filter((pad) => !isBareHole(pad))
@@ -53,21 +51,14 @@ export async function faceTexture(scene: BoardScene, side: 'F' | 'B', finest: nu
   )
   const open = pads.filter(({ pad }) => pad.layers.includes(`${side}.Mask`))
   const copper = paths([
-    ...scene.zones.flatMap((zone) => zone.fills.filter((fill) => fill.layer === layer)),
-    ...scene.tracks
-      .filter((track) => track.layer === layer)
-      .map((track) => ({ ...track, closed: false, filled: false })),
-    ...scene.vias.map((via) => filled(circlePoints([via.x, via.y], via.size / 2))),
+    ...copperOn(scene, layer),
     ...pads.filter(({ pad }) => pad.layers.includes(layer ?? '')).flatMap(({ pad }) => padShapes(pad)),
-    ...on(layer),
   ])
   const vias = paths(scene.vias.map((via) => filled(circlePoints([via.x, via.y], via.drill / 2))))
   const pins = (soldered: boolean) =>
     paths(open.filter(({ fitted }) => fitted === soldered).flatMap(({ pad }) => padShapes(pad)))
-  const holes = paths(
-    scene.parts.flatMap((part) => part.pads.flatMap((pad) => (pad.hole ? [holeShape(pad.hole)] : []))),
-  )
-  const windows = paths(on(`${side}.Mask`))
+  const holes = paths(partHoles(scene))
+  const windows = paths(drawnOn(scene, `${side}.Mask`))
   // The copper is thicker than the mask: one edge catches the light, the other lies in shade.
   const relief = (offset: number, brightness: number) =>
     `<g transform="translate(${offset} ${offset})">${coloured(shaded(mask[1], brightness), copper)}</g>`
@@ -78,7 +69,7 @@ export async function faceTexture(scene: BoardScene, side: 'F' | 'B', finest: nu
     coloured(mask[1], copper),
     coloured(shaded(mask[0], 0.8), vias),
     coloured(finish, windows),
-    coloured(print, paths(on(`${side}.SilkS`))),
+    coloured(print, paths(drawnOn(scene, `${side}.SilkS`))),
     coloured(BARE, paths(open.flatMap(({ pad }) => padShapes(pad, pad.maskMargin)))),
     coloured(finish, pins(false)),
     coloured(TIN, pins(true)),
@@ -119,16 +110,10 @@ export async function marksTexture(scene: BoardScene, flipped: boolean, finest: 
 function partMarks(part: BoardPart): string {
   const body = partBody(part)
   if (!body) return ''
-  const turn = (part.angle * Math.PI) / 180
-  const own = (x: number, y: number) => {
-    const [dx, dy] = [x - part.x, y - part.y]
-    return [dx * Math.cos(turn) - dy * Math.sin(turn), dx * Math.sin(turn) + dy * Math.cos(turn)] as const
-  }
-  const corners = body.outline.map(([x, y]) => own(x, y))
-  const [xs, ys] = [corners.map(([x]) => x), corners.map(([, y]) => y)]
-  const [x1, x2, y1, y2] = [Math.min(...xs), Math.max(...xs), Math.min(...ys), Math.max(...ys)]
+  const firstPads = part.pads.filter((pad) => ['1', 'A1', 'K'].includes(pad.number))
+  const { letters, pads, x1, y1, x2, y2 } = inOwnDirections({ ...part, pads: firstPads }, body)
+  const [first] = pads
   const [width, height] = [x2 - x1, y2 - y1]
-  const letters = /^[A-Z]+/i.exec(part.ref)?.[0].toUpperCase() ?? ''
   const chip = part.pads.length === 2
   const label = chip ? chipLabel(part, letters) : /^(U|IC|Q|T)$/.test(letters) ? part.value : ''
   const long = height > width * 1.15
@@ -154,19 +139,16 @@ function partMarks(part: BoardPart): string {
           vertical: 'center',
         })
       : []
-  const first = part.pads.find((pad) => ['1', 'A1', 'K'].includes(pad.number))
   let dot = ''
   if (first && /^(U|IC|Q)$/.test(letters) && part.pads.length > 3) {
-    const [px, py] = own(first.x, first.y)
     const inset = Math.min(0.9, Math.min(width, height) * 0.17)
     const place = (value: number, low: number, high: number) => Math.max(low + inset, Math.min(high - inset, value))
     const r = inset * 0.38
-    dot = `<circle cx="${short(place(px, x1, x2))}" cy="${short(place(py, y1, y2))}" r="${short(r)}" fill="#9a9da1" stroke="none"/>`
+    dot = `<circle cx="${short(place(first.x, x1, x2))}" cy="${short(place(first.y, y1, y2))}" r="${short(r)}" fill="#9a9da1" stroke="none"/>`
   }
   let band = ''
   if (first && chip && letters.startsWith('D') && !/LED/i.test(part.footprint)) {
-    const [px] = own(first.x, first.y)
-    const at = px < (x1 + x2) / 2 ? x1 + width * 0.16 : x2 - width * 0.28
+    const at = first.x < (x1 + x2) / 2 ? x1 + width * 0.16 : x2 - width * 0.28
     band = `<rect x="${short(at)}" y="${short(y1)}" width="${short(width * 0.12)}" height="${short(height)}" fill="#c9ccd0"/>`
   }
   const colour = letters.startsWith('C') ? '#4a3208' : chip ? '#f0f0ee' : '#a4a7ab'
