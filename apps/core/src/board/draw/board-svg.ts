@@ -1,5 +1,6 @@
 import { PCB_SVG_COORDINATE_SYSTEM } from '@orvenix/model/receipts'
 import { bounds, type Box, type Point } from '@orvenix/common/polygons'
+import { remembered } from '@orvenix/common/remembered'
 import { holeShape, padShapes, type BoardPad } from '../pcb/pads.ts'
 import type { BoardPart, BoardScene } from '../pcb/scene.ts'
 import { flatten, pathData, type Shape } from '../shapes.ts'
@@ -37,13 +38,8 @@ const MARGIN = 2
 export const boardSvg = (scene: BoardScene): string => drawing(scene, MADE)
 
 /** The same for two boards side by side. Two revisions of one share most of their parts, each of which is drawn once. */
-export const paleBoardSvg = (scene: BoardScene): string =>
-  drawing(scene, PALE, (part) => {
-    const group = paleParts.get(part) ?? partGroup(part, PALE)
-    paleParts.set(part, group)
-    return group
-  })
-const paleParts = new WeakMap<BoardPart, string>()
+export const paleBoardSvg = (scene: BoardScene): string => drawing(scene, PALE, palePart)
+const palePart = remembered((part: BoardPart) => partGroup(part, PALE))
 
 function drawing(
   scene: BoardScene,
