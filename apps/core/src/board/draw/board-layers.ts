@@ -1,7 +1,7 @@
 import { type BoardLayers, OUTLINE_LAYER } from '@orvenix/model/board-layers'
 import { drawingFrame } from './board-svg.ts'
 import { holeShape, isBareHole, openingOn, padShapes } from '../pcb/pads.ts'
-import type { BoardScene } from '../pcb/scene.ts'
+import { type BoardScene, joinedLayers } from '../pcb/scene.ts'
 import { circlePoints, filled, type Drawn, type Shape } from '../shapes.ts'
 import { coloured, paths, svgDocument } from '../svg.ts'
 
@@ -69,7 +69,7 @@ export function layerContent(scene: BoardScene): Map<string, LayerContent> {
   for (const track of scene.tracks) draw({ ...track, closed: false, filled: false })
   for (const via of scene.vias) {
     const holes = [circlePoints([via.x, via.y], via.drill / 2)]
-    for (const layer of spanned(scene.copper, via.layers)) {
+    for (const layer of joinedLayers(scene, via)) {
       draw({ ...filled(circlePoints([via.x, via.y], via.size / 2)), holes, layer })
     }
   }
@@ -88,12 +88,6 @@ export function layerContent(scene: BoardScene): Map<string, LayerContent> {
   scene.drawings.forEach(draw)
   scene.texts.forEach(draw)
   return layers
-}
-
-/** The copper layers between two. */
-function spanned(copper: string[], [first, last]: string[]): string[] {
-  const [from, to] = [copper.indexOf(first ?? ''), copper.indexOf(last ?? '')]
-  return copper.slice(Math.min(from, to), Math.max(from, to) + 1)
 }
 
 /** The drilled holes of all parts, plated or not. */

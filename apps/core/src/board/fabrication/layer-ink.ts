@@ -4,7 +4,7 @@ import { OUTLINE_LAYER } from '@orvenix/model/board-layers'
 import { type Areas, outlinesOf } from '../pcb/areas.ts'
 import { isBareHole, openingOn, padShapes, type BoardPad } from '../pcb/pads.ts'
 import { padOn, viaSizeOn } from '../pcb/padstacks.ts'
-import type { BoardPart, BoardScene, Via } from '../pcb/scene.ts'
+import { type BoardPart, type BoardScene, joinedLayers, type Via } from '../pcb/scene.ts'
 import { plainText, textOf } from '../read.ts'
 import { circlePoints, filled, type Drawn, type Shape } from '../shapes.ts'
 import { ringsOf, type HasRing } from './ring-layers.ts'
@@ -111,18 +111,16 @@ const wholeAreas = (areas: Areas, polygons: Polygon[]): Shape[] =>
   areas.islands(polygons).flatMap(([edge, ...holes]) => (edge ? [{ ...filled(edge), holes }] : []))
 
 function viaInk({ scene, hasRing }: FabricationLayers, layer: string, via: Via): Ink[] {
-  const { copper } = scene
-  const side = layer.slice(0, 2)
-  const [from, to] = [copper.indexOf(via.layers[0] ?? ''), copper.indexOf(via.layers[1] ?? '')]
-  const spans = (index: number) => index >= Math.min(from, to) && index <= Math.max(from, to)
+  const joined = joinedLayers(scene, via)
   const disc = (diameter: number) => [filled(circlePoints([via.x, via.y], diameter / 2))]
   const at: Point = [via.x, via.y]
   if (layer === 'F.Mask' || layer === 'B.Mask') {
-    if (!spans(layer === 'F.Mask' ? 0 : copper.length - 1) || isTented(scene.root, via, side === 'F.')) return []
+    const isFront = layer === 'F.Mask'
+    const outer = scene.copper.at(isFront ? 0 : -1) ?? ''
+    if (!joined.includes(outer) || isTented(scene.root, via, isFront)) return []
     return [{ shapes: disc(viaSizeOn(via, layer) + 2 * usualMaskMargin(scene.root)), at, purpose: 'Material' }]
   }
-  const index = copper.indexOf(layer)
-  if (index < 0 || !spans(index) || !hasRing(via, layer)) return []
+  if (!joined.includes(layer) || !hasRing(via, layer)) return []
   return [{ shapes: disc(viaSizeOn(via, layer)), at, purpose: 'ViaPad', net: via.net }]
 }
 

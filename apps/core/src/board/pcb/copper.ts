@@ -5,7 +5,7 @@ import { type Body, disc, type Outline } from './close-pairs.ts'
 import { holeShape, isBareHole, padOffset, padShapes, type BoardPad } from './pads.ts'
 import { plainText } from '../read.ts'
 import type { DesignRules } from './rules.ts'
-import type { BoardPart, BoardScene, Track, Via, Zone } from './scene.ts'
+import { type BoardPart, type BoardScene, joinedLayers, type Track, type Via, type Zone } from './scene.ts'
 import { flatten, type Drawn, type Shape } from '../shapes.ts'
 
 /** One piece of copper with what it belongs to. */
@@ -44,8 +44,7 @@ export function boardCopper(scene: BoardScene): Copper[] {
       return { kind: 'track', net: track.net, layers: bit(track.layer), outlines, track }
     }),
     ...vias.map((via): Copper => {
-      const [from, to] = [copper.indexOf(via.layers[0] ?? ''), copper.indexOf(via.layers[1] ?? '')]
-      const layers = bits(copper.slice(Math.min(from, to), Math.max(from, to) + 1))
+      const layers = bits(joinedLayers(scene, via))
       return { kind: 'via', net: via.net, layers, outlines: [disc([via.x, via.y], via.size / 2)], via }
     }),
     ...zones.flatMap((zone) =>

@@ -414,6 +414,12 @@ function boxAround(polygons: Polygon[]): Box {
   return Number.isFinite(box.minX) && Number.isFinite(box.maxX) ? box : { minX: 0, minY: 0, maxX: 100, maxY: 100 }
 }
 
+/** The copper layers that a via joins. */
+export function joinedLayers({ copper }: Pick<BoardScene, 'copper'>, { layers: [first, last] }: Via): string[] {
+  const [from, to] = [copper.indexOf(first ?? ''), copper.indexOf(last ?? '')]
+  return copper.slice(Math.min(from, to), Math.max(from, to) + 1)
+}
+
 /** The board's solid areas: each outer edge with the cut-outs in it. */
 export function boardAreas({ outline: { loops } }: BoardScene): { edge: Polygon; holes: Polygon[] }[] {
   const depth = (loop: Polygon) => loops.filter((other) => other !== loop && inside(loop[0] as Point, other)).length
