@@ -12,9 +12,10 @@ import {
   type ReceiptBoardSource,
 } from '@orvenix/model/assembly'
 import { OutputRevision } from '@orvenix/model/outputs'
+import type * as z from 'zod'
 import { timestamp } from './clock.ts'
 import type { Project, ProjectWriter, ReadableProject } from './projects/project.ts'
-import { recordIn } from './record-file.ts'
+import { recordIn, soundRecord } from './record-file.ts'
 import { Refusal } from './refusal.ts'
 
 /** A file of a board as it was read. */
@@ -56,6 +57,12 @@ export class Board<Of extends ReadableProject = Project> {
   /** The same for a file that may not be there. */
   async find(path: string): Promise<Source | undefined> {
     return (await this.project.find(this.prefix + path)) && this.read(path)
+  }
+
+  /** The record that a file holds as JSON. Undefined also when somebody has damaged it. */
+  async findRecord<T>(path: string, schema: z.ZodType<T>): Promise<T | undefined> {
+    const file = await this.find(path)
+    return file && soundRecord(file.data, schema)
   }
 
   /**

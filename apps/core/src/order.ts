@@ -61,7 +61,7 @@ function reasonsOf(design: string, check: 'DRC' | 'ERC', status: OrderCheckStatu
 
 async function drcStatus(board: Board, pcbSha256: string | undefined): Promise<OrderCheckStatus> {
   if (pcbSha256 === undefined) return 'not_applicable'
-  const report = await savedReport(board, DRC_REPORT_PATH, DrcReport)
+  const report = await board.findRecord(DRC_REPORT_PATH, DrcReport)
   if (!report) return 'missing'
   if (report.pcbRevision.sha256 !== pcbSha256) return 'stale'
   return judge(report.violations, report.unconnected_items, report.schematic_parity)
@@ -69,7 +69,7 @@ async function drcStatus(board: Board, pcbSha256: string | undefined): Promise<O
 
 async function ercStatus(board: Board): Promise<OrderCheckStatus> {
   if (!(await board.project.find(SCHEMATIC_PATH))) return 'not_applicable'
-  const report = await savedReport(board, ERC_REPORT_PATH, ErcReport)
+  const report = await board.findRecord(ERC_REPORT_PATH, ErcReport)
   if (!report) return 'missing'
   if (report.schematicRevision !== (await savedSchematic(board)).revision) return 'stale'
   return judge(...report.sheets.map(({ violations }) => violations))
@@ -77,9 +77,9 @@ async function ercStatus(board: Board): Promise<OrderCheckStatus> {
 
 /** Whether a ZIP holds files of an earlier board, or older ones than there are now. Without receipts nobody can tell. */
 async function isOutdated(board: Board, path: string, pcbSha256: string | undefined): Promise<boolean> {
-  const packed = await savedReport(board, `${path}.revision.json`, OutputRevision)
+  const packed = await board.findRecord(`${path}.revision.json`, OutputRevision)
   for (const input of packed?.inputs ?? []) {
-    const made = await savedReport(board, `${input.path}.revision.json`, OutputRevision)
+    const made = await board.findRecord(`${input.path}.revision.json`, OutputRevision)
     if (made?.basis !== 'pcb') continue
     if (made.artifactSha256 !== input.sha256 || made.inputs[0]?.sha256 !== pcbSha256) return true
   }
@@ -88,13 +88,3 @@ async function isOutdated(board: Board, path: string, pcbSha256: string | undefi
 
 const judge = (...findings: z.infer<typeof Findings>[]): OrderCheckStatus =>
   findings.flat().some(({ severity, excluded }) => severity === 'error' && !excluded) ? 'fail' : 'pass'
-
-/** Undefined also for a report that doesn't name what it has checked: it proves nothing. */
-async function savedReport<T>(board: Board, path: string, record: z.ZodType<T>): Promise<T | undefined> {
-  const report = await board.find(path)
-  try {
-    return record.safeParse(JSON.parse(report?.data.toString() ?? '')).data
-  } catch {
-    return undefined
-  }
-}

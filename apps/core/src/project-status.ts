@@ -44,7 +44,7 @@ async function modelState(
 ): Promise<SharedBoard['modelState']> {
   const path = board.prefix + BOARD_MODEL_PATH
   if (!(await board.project.find(path))) return 'no-model'
-  const receipt = await savedRecord(board, BOARD_MODEL_REVISION_PATH, BoardModelRevision.extend(OWNER))
+  const receipt = await board.findRecord(BOARD_MODEL_REVISION_PATH, BoardModelRevision.extend(OWNER))
   if (!receipt || !isOwn(board, receipt)) return 'unverified'
   if (receipt.artifactSha256 !== (await board.project.sha256(path))) return 'artifact-changed'
   return receipt.sourceSha256 === pcbSha256 ? 'source-unchanged' : 'source-changed'
@@ -55,7 +55,7 @@ async function checkState(
   pcbSha256: string | undefined,
 ): Promise<SharedBoard['checks']> {
   if (!(await board.project.find(board.prefix + DRC_REPORT_PATH))) return { state: 'no-report', findingCount: null }
-  const report = await savedRecord(board, DRC_REPORT_PATH, Report)
+  const report = await board.findRecord(DRC_REPORT_PATH, Report)
   if (!report || !isOwn(board, report)) return { state: 'unverified', findingCount: null }
   return {
     state: report.pcbRevision.sha256 === pcbSha256 ? 'source-unchanged' : 'source-changed',
@@ -80,18 +80,4 @@ function isOwn(board: Board<ReadableProject>, { boardSource: named }: { boardSou
     named?.sourceId === own?.sourceId &&
     named?.manifestSha256 === own?.manifestSha256
   )
-}
-
-/** Undefined also for what somebody has damaged. */
-async function savedRecord<T>(
-  board: Board<ReadableProject>,
-  path: string,
-  record: z.ZodType<T>,
-): Promise<T | undefined> {
-  const saved = await board.find(path)
-  try {
-    return record.safeParse(JSON.parse(saved?.data.toString() ?? '')).data
-  } catch {
-    return undefined
-  }
 }

@@ -11,3 +11,12 @@ export function recordIn<T>(path: string, data: Uint8Array, schema: z.ZodType<T>
     throw new Refusal(422, 'invalid_file', `${path} can't be read: ${reason}`)
   }
 }
+
+/** The same where a damaged file counts as none. */
+export function soundRecord<T>(data: Uint8Array, schema: z.ZodType<T>): T | undefined {
+  try {
+    return schema.safeParse(JSON.parse(new TextDecoder().decode(data))).data
+  } catch {
+    return undefined
+  }
+}

@@ -1,6 +1,7 @@
 import { mapWithLimit } from '@orvenix/common/tasks'
 import { OutputRevision, type OutputReceipts } from '@orvenix/model/outputs'
 import type { ReadableProject } from './project.ts'
+import { soundRecord } from '../record-file.ts'
 
 const AT_ONCE = 16
 
@@ -9,10 +10,10 @@ export async function outputReceipts(project: ReadableProject, paths: string[]):
   const receipts: OutputReceipts['receipts'] = {}
   const named = new Set(paths)
   await mapWithLimit(paths, AT_ONCE, async (path) => {
-    const text = await project.read(`${path}.revision.json`).catch(() => undefined)
-    if (!text) return
-    receipts[path] = text.toString()
-    for (const input of inputsOf(path, receipts[path])) named.add(input)
+    const receipt = await project.read(`${path}.revision.json`).catch(() => undefined)
+    if (!receipt) return
+    receipts[path] = receipt.toString()
+    for (const input of inputsOf(path, receipt)) named.add(input)
   })
   const digests: OutputReceipts['digests'] = {}
   await mapWithLimit([...named], AT_ONCE, async (path) => {
@@ -23,17 +24,9 @@ export async function outputReceipts(project: ReadableProject, paths: string[]):
 }
 
 /** In the project. Receipts name files by their place in the board's directory. */
-function inputsOf(path: string, text: string): string[] {
-  const receipt = OutputRevision.safeParse(parsed(text)).data
+function inputsOf(path: string, data: Uint8Array): string[] {
+  const receipt = soundRecord(data, OutputRevision)
   if (!receipt || !path.endsWith(receipt.artifact)) return []
   const prefix = path.slice(0, path.length - receipt.artifact.length)
   return receipt.inputs.map((input) => prefix + input.path)
-}
-
-function parsed(text: string): unknown {
-  try {
-    return JSON.parse(text)
-  } catch {
-    return undefined
-  }
 }

@@ -8,6 +8,7 @@ import * as z from 'zod'
 import { boardDirectories, sha256 } from '../boards.ts'
 import { timestamp } from '../clock.ts'
 import type { Project } from './project.ts'
+import { soundRecord } from '../record-file.ts'
 
 const TRASH = '.orvenix/trash'
 /** The system lets no program open thousands of files at a time. */
@@ -127,9 +128,6 @@ async function isReceiptOf(project: Project, receipt: string, output: string): P
  */
 async function entryOf(project: Project, id: string): Promise<Entry | undefined> {
   if (!(await project.find(`${TRASH}/${id}/output`))) return undefined
-  try {
-    return Entry.parse(JSON.parse((await project.read(`${TRASH}/${id}/entry.json`)).toString()))
-  } catch {
-    return undefined
-  }
+  const entry = await project.read(`${TRASH}/${id}/entry.json`).catch(() => undefined)
+  return entry && soundRecord(entry, Entry)
 }

@@ -1,5 +1,6 @@
 import { Hash } from '@orvenix/model/fields'
 import { KICAD_PROJECT_PATH, PCB_PATH } from '@orvenix/model/project-files'
+import * as z from 'zod'
 import type { Board, Source } from '../boards.ts'
 
 /** The argument by which a caller makes sure that the tool works on the PCB that it has seen. */
@@ -16,11 +17,4 @@ export async function expectedPcb(board: Board, expectedSha256?: string): Promis
 }
 
 /** What KiCad's project file says beside the board, such as its design rules; undefined without a readable one. */
-export async function projectSettings(board: Board): Promise<unknown> {
-  const file = await board.find(KICAD_PROJECT_PATH)
-  try {
-    return JSON.parse(file?.data.toString() ?? '')
-  } catch {
-    return undefined
-  }
-}
+export const projectSettings = (board: Board): Promise<unknown> => board.findRecord(KICAD_PROJECT_PATH, z.unknown())
