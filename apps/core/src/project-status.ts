@@ -38,7 +38,8 @@ async function boardStatus(
   }
 }
 
-async function modelState(
+/** Whether the saved 3D model shows the board as it is. */
+export async function modelState(
   board: Board<ReadableProject>,
   pcbSha256: string | undefined,
 ): Promise<SharedBoard['modelState']> {

@@ -1,10 +1,11 @@
 import { BoardPictureFiles } from '@orvenix/model/outputs'
 import { BOARD_MODEL_PATH } from '@orvenix/model/project-files'
-import { BoardModelRevision, PRODUCT_VIDEO_MANIFEST_PATH, ProductVideoInputRevision } from '@orvenix/model/receipts'
+import { PRODUCT_VIDEO_MANIFEST_PATH, ProductVideoInputRevision } from '@orvenix/model/receipts'
 import * as z from 'zod'
-import { type Board, sha256, type Source } from '../boards.ts'
+import { sha256, type Source } from '../boards.ts'
 import { timestamp } from '../clock.ts'
 import { inWorker } from '../heavy/in-worker.ts'
+import { modelState } from '../project-status.ts'
 import { renderGlb } from './pcb-renders.ts'
 import { expectedPcb, expectedSourceSha256 } from './saved-pcb.ts'
 import { defineTool, type ToolContext } from './tool.ts'
@@ -69,20 +70,7 @@ export const renderProductVideo = defineTool({
 /** The saved 3D model, by which everybody can tell whether the video still fits the board. It is made anew first if it doesn't. */
 async function currentModel(at: ToolContext, pcb: Source): Promise<Source> {
   const { board } = at
-  if (!(await hasCurrentModel(board, pcb))) await renderGlb.run({ expectedSourceSha256: pcb.sha256 }, at)
+  const isCurrent = (await modelState(board, pcb.sha256)) === 'source-unchanged'
+  if (!isCurrent) await renderGlb.run({ expectedSourceSha256: pcb.sha256 }, at)
   return board.read(BOARD_MODEL_PATH)
-}
-
-async function hasCurrentModel(board: Board, pcb: Source): Promise<boolean> {
-  const [model, receipt] = await Promise.all([
-    board.find(BOARD_MODEL_PATH),
-    board.find(`${BOARD_MODEL_PATH}.revision.json`),
-  ])
-  if (!model || !receipt) return false
-  try {
-    const { sourceSha256, artifactSha256 } = BoardModelRevision.parse(JSON.parse(receipt.data.toString()))
-    return sourceSha256 === pcb.sha256 && artifactSha256 === model.sha256
-  } catch {
-    return false
-  }
 }
