@@ -16,6 +16,8 @@ const Owner = z.object({
 })
 type Owner = z.infer<typeof Owner>
 
+const fileIn = (home: string) => join(home, 'owner.json')
+
 /** How long the one before may go on with the answers that it is giving. */
 const FINISH_MS = 10_000
 const START_MS = 10_000
@@ -29,7 +31,7 @@ const BUSY_MS = 30_000
  * waits. One that was left behind by its application finishes first. One whose application is open stays.
  */
 export async function ownHome(home: string, parentPid?: number): Promise<HomeOwner> {
-  const owner = new HomeOwner(join(home, 'owner.json'), { pid: process.pid, parentPid })
+  const owner = new HomeOwner(fileIn(home), { pid: process.pid, parentPid })
   mkdirSync(home, { recursive: true, mode: 0o700 })
   for (;;) {
     try {
@@ -85,17 +87,27 @@ export class HomeOwner {
   }
 
   read(): Owner | undefined {
-    try {
-      return Owner.parse(JSON.parse(readFileSync(this.#file, 'utf8')))
-    } catch {
-      return undefined
-    }
+    return ownerIn(this.#file)
   }
 
   /** Takes away what an owner has left that is no more, unless the next one is there already. */
   clear(gone: Owner | undefined): void {
     if (this.read()?.pid === gone?.pid) rmSync(this.#file, { force: true })
   }
+}
+
+function ownerIn(file: string): Owner | undefined {
+  try {
+    return Owner.parse(JSON.parse(readFileSync(file, 'utf8')))
+  } catch {
+    return undefined
+  }
+}
+
+/** The core service that answers for a home, if one is running. */
+export function runningOwner(home: string): Owner | undefined {
+  const owner = ownerIn(fileIn(home))
+  return owner?.port !== undefined && isRunning(owner.pid) ? owner : undefined
 }
 
 /** Returns once the other one has ended, or doesn't answer. */

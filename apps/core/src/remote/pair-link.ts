@@ -1,18 +1,14 @@
-import { readFileSync } from 'node:fs'
-import { join } from 'node:path'
 import { messageOf } from '@orvenix/common/message-of'
-import { isRunning } from '@orvenix/common/node/programs'
 import { endpointBaseUrl, PairingOffer, RemoteStatus } from '@orvenix/model/devices'
-import * as z from 'zod'
-
-const Owner = z.object({ pid: z.int(), port: z.int(), token: z.string() })
+import type * as z from 'zod'
+import { runningOwner } from '../home-owner.ts'
 
 /**
  * Asks the core service that runs on one of these homes for a code, and gives the address that a browser on another
  * computer opens with it.
  */
 export async function pairLink(homes: string[]): Promise<string> {
-  const owner = homes.map(ownerOf).find((found) => found && isRunning(found.pid))
+  const owner = homes.map(runningOwner).find(Boolean)
   if (!owner) throw new Error('Start the application first: no core service is running.')
   const ask = async <T>(method: string, path: string, schema: z.ZodType<T>): Promise<T> => {
     const headers = { authorization: `Bearer ${owner.token}` }
@@ -28,12 +24,4 @@ export async function pairLink(homes: string[]): Promise<string> {
   if (!endpoint) throw new Error('This computer has no address on a network.')
   const address = endpointBaseUrl(endpoint)
   return `${address}/pair?${new URLSearchParams({ host: address }).toString()}#token=${pairingToken}`
-}
-
-function ownerOf(home: string): z.infer<typeof Owner> | undefined {
-  try {
-    return Owner.parse(JSON.parse(readFileSync(join(home, 'owner.json'), 'utf8')))
-  } catch {
-    return undefined
-  }
 }
