@@ -1,4 +1,3 @@
-import { randomInt } from 'node:crypto'
 import { join } from 'node:path'
 import type { CloudStatus } from '@orvenix/model/core-answers'
 import type { AuthState, Principal } from '@orvenix/model/sign-in'
@@ -7,6 +6,7 @@ import { now } from './clock.ts'
 import type { EventHub } from './events.ts'
 import { storedRecord } from './stored-record.ts'
 import { Refusal } from './refusal.ts'
+import { typedCode } from './typed-code.ts'
 
 const CODE_MS = 10 * 60_000
 const CODE_LETTERS = 'BCDFGHJKLMNPQRSTVWXZ'
@@ -76,8 +76,7 @@ export class SignIn {
     if (this.#mode === 'local') {
       return { ...this.state(), error: 'The core service runs in local mode, which knows no accounts.' }
     }
-    const letters = Array.from({ length: 8 }, () => CODE_LETTERS[randomInt(CODE_LETTERS.length)]).join('')
-    return this.#change({ pending: { code: `${letters.slice(0, 4)}-${letters.slice(4)}`, expires: now() + CODE_MS } })
+    return this.#change({ pending: { code: typedCode(CODE_LETTERS), expires: now() + CODE_MS } })
   }
 
   fail(error: string): AuthState {

@@ -1,4 +1,4 @@
-import { createHash, randomBytes, randomInt, randomUUID } from 'node:crypto'
+import { createHash, randomBytes, randomUUID } from 'node:crypto'
 import { hostname } from 'node:os'
 import { join } from 'node:path'
 import {
@@ -14,6 +14,7 @@ import { now, timestamp } from '../clock.ts'
 import type { EventHub } from '../events.ts'
 import { Refusal } from '../refusal.ts'
 import { storedRecord, type StoredRecord } from '../stored-record.ts'
+import { typedCode } from '../typed-code.ts'
 import { VERSION } from '../version.ts'
 
 /** What a token is known by: nobody can get in with what is stored. */
@@ -25,7 +26,6 @@ const TRIES = 5
 const SEEN_EVERY_MS = 60_000
 /** Without signs that look alike. */
 const CODE_SIGNS = 'ABCDEFGHJKMNPQRSTUVWXYZ23456789'
-const CODE_LENGTH = 8
 
 interface Offer {
   token: string
@@ -55,8 +55,7 @@ export class Devices {
   /** Lets one device in, within three minutes. An earlier offer ends. */
   offer(endpoints: CoreEndpoint[]): PairingOffer {
     const token = randomBytes(32).toString('base64url')
-    const signs = Array.from({ length: CODE_LENGTH }, () => CODE_SIGNS[randomInt(CODE_SIGNS.length)]).join('')
-    const code = `${signs.slice(0, 4)}-${signs.slice(4)}`
+    const code = typedCode(CODE_SIGNS)
     const expiresAt = now() + OFFER_MS
     this.#offer = { token, code, expiresAt, tries: 0 }
     const query = new URLSearchParams(endpoints.map((endpoint): [string, string] => ['h', endpointBaseUrl(endpoint)]))
@@ -100,7 +99,7 @@ export class Devices {
     const devices = this.#stored.get()
     const device = devices.find(({ tokenSha256 }) => tokenSha256 === wanted)
     if (!device) return undefined
-    if (now() - Date.parse(device.lastSeenAt ?? device.createdAt) > SEEN_EVERY_MS || !device.lastSeenAt) {
+    if (!device.lastSeenAt || now() - Date.parse(device.lastSeenAt) > SEEN_EVERY_MS) {
       this.#stored.set(devices.map((other) => (other === device ? { ...device, lastSeenAt: timestamp() } : other)))
     }
     return withoutToken(device)
