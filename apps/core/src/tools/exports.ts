@@ -14,15 +14,20 @@ import { defineTool } from './tool.ts'
 
 const DRILL_FILE = /\.(drl|xln)$/i
 
-export const exportGerbers = defineTool({
-  name: 'export_gerbers',
+/** What all tools have in common that make their files of the saved PCB alone. */
+const ofSavedPcb = {
   toolset: 'export',
-  title: 'Export the Gerbers',
-  description: `Makes a Gerber file of each layer of the saved PCB for its manufacturer, in ${GERBER_FOLDER}.`,
   args: z.object({ expectedSourceSha256 }),
   answer: MadeExports,
   readOnly: true,
   job: true,
+} as const
+
+export const exportGerbers = defineTool({
+  ...ofSavedPcb,
+  name: 'export_gerbers',
+  title: 'Export the Gerbers',
+  description: `Makes a Gerber file of each layer of the saved PCB for its manufacturer, in ${GERBER_FOLDER}.`,
   async run({ expectedSourceSha256: expected }, at) {
     const pcb = await expectedPcb(at.board, expected)
     const { result, ...done } = await withEngine<{ files: MadeFile[]; lacks: string[] }>(at, {
@@ -42,14 +47,10 @@ export const exportGerbers = defineTool({
 })
 
 export const exportDrill = defineTool({
+  ...ofSavedPcb,
   name: 'export_drill',
-  toolset: 'export',
   title: 'Export the drill files',
   description: `Makes drill files (Excellon) of the saved PCB for its manufacturer, in ${GERBER_FOLDER}.`,
-  args: z.object({ expectedSourceSha256 }),
-  answer: MadeExports,
-  readOnly: true,
-  job: true,
   async run({ expectedSourceSha256: expected }, at) {
     const pcb = await expectedPcb(at.board, expected)
     const done = await withEngine<MadeFile[]>(at, {
@@ -63,14 +64,10 @@ export const exportDrill = defineTool({
 })
 
 export const exportPos = defineTool({
+  ...ofSavedPcb,
   name: 'export_pos',
-  toolset: 'export',
   title: 'Export the placements',
   description: `Lists where machines place the parts of the saved PCB: ${POSITIONS_PATH}.`,
-  args: z.object({ expectedSourceSha256 }),
-  answer: MadeExports,
-  readOnly: true,
-  job: true,
   async run({ expectedSourceSha256: expected }, at) {
     const pcb = await expectedPcb(at.board, expected)
     const done = await withEngine(at, {
@@ -85,14 +82,10 @@ export const exportPos = defineTool({
 })
 
 export const exportDxf = defineTool({
+  ...ofSavedPcb,
   name: 'export_dxf',
-  toolset: 'export',
   title: 'Export drawings of the layers',
   description: `Draws ${DRAWN_LAYERS.join(', ')} of the saved PCB for mechanical programs, in millimetres: exports/dxf/.`,
-  args: z.object({ expectedSourceSha256 }),
-  answer: MadeExports,
-  readOnly: true,
-  job: true,
   async run({ expectedSourceSha256: expected }, at) {
     const pcb = await expectedPcb(at.board, expected)
     const done = await withEngine<MadeFile[]>(at, {
