@@ -17,66 +17,59 @@ import { pcbToolJson, runTool } from '../inspections/tool-reply.ts'
 // What the screens of two boards side by side ask and change. Boards go by the paths of their files, revisions by the names
 // that the timeline gives them.
 
-type ToolClient = Pick<CoreClient, 'callTool' | 'waitJob'>
-
-const callJson = async (client: ToolClient, tool: string, args: object) =>
+const callJson = async (client: CoreClient, tool: string, args: object) =>
   pcbToolJson(await runTool(client, tool, args, 'This board operation could not finish.'))
 
-const read = async <Answer>(client: ToolClient, tool: string, args: object, answer: z.ZodType<Answer>) =>
-  answer.parse(await callJson(client, tool, args))
+/** What a tool answers of the project. It is asked once all of the arguments are known. */
+const toolQuery = <Answer>(
+  client: CoreClient,
+  projectId: Id,
+  tool: string,
+  args: Record<string, Id>,
+  answer: z.ZodType<Answer>,
+  options: object = {},
+) =>
+  queryOptions({
+    queryKey: projectDataKey('board-workspace', projectId, tool, args),
+    queryFn:
+      projectId && Object.values(args).every(Boolean)
+        ? async () => answer.parse(await callJson(client, tool, { projectId, ...args, ...options }))
+        : skipToken,
+  })
 
 const BOARDS_FRESH_MS = 30_000
 const LINKS_FRESH_MS = 15_000
 const COMPARISON_FRESH_MS = 60_000
 
 /** All board files of the project. */
-export function useProjectBoards(projectId: Id) {
-  const client = useCoreClient()
-  return useQuery({
-    queryKey: projectDataKey('board-workspace', projectId, 'boards'),
-    queryFn: projectId ? () => read(client, 'board_list', { projectId }, ProjectBoardList) : skipToken,
+export const useProjectBoards = (projectId: Id) =>
+  useQuery({
+    ...toolQuery(useCoreClient(), projectId, 'board_list', {}, ProjectBoardList),
     select: ({ boards }) => boards,
     staleTime: BOARDS_FRESH_MS,
   })
-}
 
 /** One board's parts and its drawing. */
-export function useBoardView(projectId: Id, pcbPath: Id) {
-  const client = useCoreClient()
-  return useQuery({
-    queryKey: projectDataKey('board-workspace', projectId, 'view', pcbPath),
-    queryFn:
-      projectId && pcbPath
-        ? () => read(client, 'board_view', { projectId, pcbPath, drawing: true }, BoardView)
-        : skipToken,
+export const useBoardView = (projectId: Id, pcbPath: Id) =>
+  useQuery({
+    ...toolQuery(useCoreClient(), projectId, 'board_view', { pcbPath }, BoardView, { drawing: true }),
     staleTime: BOARDS_FRESH_MS,
   })
-}
 
 /** The board's revisions, the oldest first. */
-export function useBoardTimeline(projectId: Id, pcbPath: Id) {
-  const client = useCoreClient()
-  return useQuery({
-    queryKey: projectDataKey('board-workspace', projectId, 'timeline', pcbPath),
-    queryFn:
-      projectId && pcbPath
-        ? () => read(client, 'board_revision_timeline', { projectId, pcbPath, limit: 40 }, BoardTimeline)
-        : skipToken,
+export const useBoardTimeline = (projectId: Id, pcbPath: Id) =>
+  useQuery({
+    ...toolQuery(useCoreClient(), projectId, 'board_revision_timeline', { pcbPath }, BoardTimeline, { limit: 40 }),
     staleTime: BOARDS_FRESH_MS,
     refetchOnWindowFocus: 'always', // a commit changes no file of the project, so nothing tells of it
   })
-}
 
-const comparisonQuery = (client: CoreClient, projectId: Id, pcbPath: Id, from: Id, to: Id) =>
-  queryOptions({
-    queryKey: projectDataKey('board-workspace', projectId, 'compare', pcbPath, from, to),
-    queryFn:
-      projectId && pcbPath && from && to
-        ? () =>
-            read(client, 'board_revision_compare', { projectId, pcbPath, from, to, drawings: true }, RevisionComparison)
-        : skipToken,
-    staleTime: COMPARISON_FRESH_MS,
-  })
+const comparisonQuery = (client: CoreClient, projectId: Id, pcbPath: Id, from: Id, to: Id) => ({
+  ...toolQuery(client, projectId, 'board_revision_compare', { pcbPath, from, to }, RevisionComparison, {
+    drawings: true,
+  }),
+  staleTime: COMPARISON_FRESH_MS,
+})
 
 /**
  * Two revisions side by side. The comparison before stays as a placeholder until this one arrives; it is only asked for
@@ -107,29 +100,22 @@ export function usePrefetchBoardComparisons(
 }
 
 /** How parts of the project's boards connect. */
-export function usePartLinks(projectId: Id) {
-  const client = useCoreClient()
-  return useQuery({
-    queryKey: projectDataKey('board-workspace', projectId, 'links'),
-    queryFn: projectId ? () => read(client, 'connection_list', { projectId }, PartLinkList) : skipToken,
+export const usePartLinks = (projectId: Id) =>
+  useQuery({
+    ...toolQuery(useCoreClient(), projectId, 'connection_list', {}, PartLinkList),
     staleTime: LINKS_FRESH_MS,
   })
-}
 
 /** Parts of two boards that may belong together. */
-export function usePartLinkSuggestions(projectId: Id, boardA: Id, boardB: Id, enabled: boolean) {
-  const client = useCoreClient()
-  return useQuery({
-    queryKey: projectDataKey('board-workspace', projectId, 'suggest', boardA, boardB),
-    queryFn:
-      projectId && boardA && boardB
-        ? () => read(client, 'connection_suggest', { projectId, boardA, boardB, limit: 20 }, PartLinkSuggestions)
-        : skipToken,
+export const usePartLinkSuggestions = (projectId: Id, boardA: Id, boardB: Id, enabled: boolean) =>
+  useQuery({
+    ...toolQuery(useCoreClient(), projectId, 'connection_suggest', { boardA, boardB }, PartLinkSuggestions, {
+      limit: 20,
+    }),
     select: ({ suggestions }) => suggestions,
     enabled,
     staleTime: BOARDS_FRESH_MS,
   })
-}
 
 /** Runs a tool that changes boards, revisions or connections. It resolves once all that is shown of them is up to date. */
 export function useBoardWorkspaceAction(projectId: Id) {
