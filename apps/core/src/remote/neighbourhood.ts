@@ -1,5 +1,6 @@
 import { isIP } from 'node:net'
 import { hostname, networkInterfaces } from 'node:os'
+import { createSharedTask } from '@orvenix/common/tasks'
 import { now } from '../clock.ts'
 import { isPrivateAddress } from './endpoints.ts'
 import { inspectTailscale } from './tailscale.ts'
@@ -11,6 +12,7 @@ export class Neighbourhood {
   /** This computer's name in its private network, which may come up at any time. */
   #dnsName = ''
   #lookedAt = -Infinity
+  readonly #look = createSharedTask<void>()
 
   /** Whether a request was meant for this computer: another website's name can be made to lead here. */
   async isOwnHost(host: string): Promise<boolean> {
@@ -40,8 +42,11 @@ export class Neighbourhood {
 
   async #privateName(): Promise<string> {
     if (now() - this.#lookedAt > LOOK_AGAIN_MS) {
-      this.#lookedAt = now()
-      this.#dnsName = (await inspectTailscale(undefined))?.dnsName?.toLowerCase() ?? ''
+      // A page asks for many things at once: all of them wait for the same look.
+      await this.#look(async () => {
+        this.#dnsName = (await inspectTailscale(undefined))?.dnsName?.toLowerCase() ?? ''
+        this.#lookedAt = now()
+      })
     }
     return this.#dnsName
   }
