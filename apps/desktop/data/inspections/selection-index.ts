@@ -102,18 +102,18 @@ export async function inspectSelectionIndex(
 }
 
 /** The designs read last. Most changes of a project leave its design as it was. */
-const recentDesigns: { files: DesignFiles; parts: Promise<DesignParts> }[] = []
+const recentDesigns = new Set<{ files: DesignFiles; parts: Promise<DesignParts> }>()
 const MOST_DESIGNS = 6
 
 function designParts(files: DesignFiles): Promise<DesignParts> {
-  const known = recentDesigns.find((design) => areSame(design.files, files))
-  if (known) return known.parts
+  for (const known of recentDesigns) if (areSame(known.files, files)) return known.parts
   const distinct = new Set([files.pcb, files.root, ...files.sheets.map(({ file }) => file)])
   const size = [...distinct].reduce((sum, file) => sum + (file?.size ?? 0), 0)
   const design = { files, parts: size > WORKER_SIZE ? readInWorker(files) : readDesignParts(files) }
-  recentDesigns.push(design)
-  if (recentDesigns.length > MOST_DESIGNS) recentDesigns.shift()
-  design.parts.catch(() => recentDesigns.splice(recentDesigns.indexOf(design), 1)) // reading may succeed the next time
+  recentDesigns.add(design)
+  const [oldest = design] = recentDesigns
+  if (recentDesigns.size > MOST_DESIGNS) recentDesigns.delete(oldest)
+  design.parts.catch(() => recentDesigns.delete(design)) // reading may succeed the next time
   return design.parts
 }
 
