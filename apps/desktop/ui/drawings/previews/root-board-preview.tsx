@@ -2,9 +2,9 @@ import { PCB_PATH } from '@orvenix/model/project-files'
 import { useBoardSources, useProject } from '../../../data/accessors/projects.ts'
 import { EmptyState } from '../../kit/empty-state.tsx'
 import { LoadError } from '../../kit/load-error.tsx'
+import { Loading } from '../../kit/loading.tsx'
 import { BoardOutline } from '../../kit/pictures.tsx'
 import { BoardPreview } from '../embed/board-preview.tsx'
-import { Loading } from './loading.tsx'
 
 interface Props {
   projectId: string

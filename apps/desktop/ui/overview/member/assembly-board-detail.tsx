@@ -12,6 +12,7 @@ import { cn } from '../../kit/cn.ts'
 import { EmptyState } from '../../kit/empty-state.tsx'
 import { focusIfLost } from '../../kit/focus.ts'
 import { LoadError } from '../../kit/load-error.tsx'
+import { Loading } from '../../kit/loading.tsx'
 import { BoardOutline } from '../../kit/pictures.tsx'
 import { BOARD_SCREENS, BOARD_VIEWS } from '../../state/board-views.ts'
 import { isActiveProject } from '../../state/navigation.ts'
@@ -160,9 +161,7 @@ export function AssemblyBoardDetail({ projectId, detail, current, checking, fail
           {preview.isError ? (
             <LoadError title="Could not load this board’s saved preview" onRetry={() => void preview.refetch()} />
           ) : previewPath !== null && preview.isPending ? (
-            <div className="grid h-full place-items-center">
-              <i role="status" aria-label="Loading" className="zq-spin zq-late size-5" />
-            </div>
+            <Loading />
           ) : svg !== null && parseSvgViewBox(svg) ? (
             <AssemblyPcbDrawing
               key={boardKey}

@@ -15,6 +15,7 @@ import { cn } from '../../kit/cn.ts'
 import { DisclosureSummary } from '../../kit/disclosure-summary.tsx'
 import { EmptyState } from '../../kit/empty-state.tsx'
 import { LoadError } from '../../kit/load-error.tsx'
+import { Loading } from '../../kit/loading.tsx'
 import { useAssistantSurface } from '../../state/assistant.ts'
 import { useUiStore } from '../../state/ui-store.ts'
 
@@ -115,13 +116,7 @@ function AssemblySchematicContent({ projectId, data, selection, enabled }: Props
       />
     )
   }
-  if (!saved.data) {
-    return (
-      <div className="grid h-full place-items-center">
-        <i role="status" aria-label="Loading" className="zq-spin zq-late size-5" />
-      </div>
-    )
-  }
+  if (!saved.data) return <Loading />
   if (!svg && !row?.schematicPath) {
     return (
       <MissingNativeSource

@@ -3,6 +3,7 @@ import { useBoardSources, useProject } from '../../../data/accessors/projects.ts
 import { useSettledValue } from '../../../data/accessors/settled-value.ts'
 import { CoreHttpError } from '../../../data/connection/http-error.ts'
 import { LoadError } from '../../kit/load-error.tsx'
+import { Loading } from '../../kit/loading.tsx'
 import { AssemblyOverview } from '../map/assembly-overview.tsx'
 import { SingleBoardOverview } from './single-board-overview.tsx'
 
@@ -32,13 +33,7 @@ export function ProjectOverview({ projectId, boardPicker = false }: Props) {
     }
     return <LoadError title="Could not inspect project board sources" onRetry={retry} />
   }
-  if (!data && !isError) {
-    return (
-      <div className="grid h-full place-items-center">
-        <i role="status" aria-label="Loading" className="zq-spin zq-late size-5" />
-      </div>
-    )
-  }
+  if (!data && !isError) return <Loading />
   if (data?.mode !== 'assembly') return <SingleBoardOverview projectId={projectId} />
   return (
     <AssemblyOverview

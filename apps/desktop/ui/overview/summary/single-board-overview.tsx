@@ -5,6 +5,7 @@ import { Button } from '../../kit/button.tsx'
 import { EmptyState } from '../../kit/empty-state.tsx'
 import { Icon, type IconName } from '../../kit/icon.tsx'
 import { LoadError } from '../../kit/load-error.tsx'
+import { Loading } from '../../kit/loading.tsx'
 import { useToolbarSlot } from '../../kit/toolbar-slot.ts'
 import { Tooltip } from '../../kit/tooltip.tsx'
 import { savedOutputs } from '../../outputs/saved/saved-outputs.ts'
@@ -80,11 +81,7 @@ export function SingleBoardOverview({ projectId }: { projectId: string }) {
   if (!project.data) {
     if (project.isError)
       return <LoadError title="Could not load project overview" onRetry={() => void project.refetch()} />
-    return (
-      <div className="grid h-full place-items-center">
-        <i role="status" aria-label="Loading" className="zq-spin zq-late size-5" />
-      </div>
-    )
+    return <Loading />
   }
   const { name } = project.data
   const notes = [...(order.data?.warnings ?? []), ...(order.data?.reasons ?? [])]

@@ -2,6 +2,7 @@ import { useState } from 'react'
 import { useBoardSources } from '../../../data/accessors/projects.ts'
 import { EmptyState } from '../../kit/empty-state.tsx'
 import { LoadError } from '../../kit/load-error.tsx'
+import { Loading } from '../../kit/loading.tsx'
 import { useUiStore } from '../../state/ui-store.ts'
 import { MemberCinema } from './member-cinema.tsx'
 import { ProjectCinema } from './project-cinema.tsx'
@@ -22,9 +23,7 @@ export function CinemaTab({ canvas = false, onOpenChecks }: Props) {
     return sources.isError ? (
       <LoadError title="Could not check routing source" onRetry={() => void sources.refetch()} />
     ) : (
-      <div className="grid h-full place-items-center">
-        <i role="status" aria-label="Loading" className="zq-spin zq-late size-5" />
-      </div>
+      <Loading />
     )
   }
   if (sources.data.mode === 'assembly') {

@@ -4,6 +4,7 @@ import { Button } from '../../kit/button.tsx'
 import { DisclosureSummary } from '../../kit/disclosure-summary.tsx'
 import { EmptyState } from '../../kit/empty-state.tsx'
 import { LoadError } from '../../kit/load-error.tsx'
+import { Loading } from '../../kit/loading.tsx'
 import { isActiveProject } from '../../state/navigation.ts'
 import { useUiStore } from '../../state/ui-store.ts'
 
@@ -16,9 +17,7 @@ export function RoutingReference({ projectId, prefix = '' }: { projectId: string
       {drawing.isError ? (
         <LoadError title="Could not load the saved PCB preview" onRetry={() => void drawing.refetch()} />
       ) : drawing.data === undefined ? (
-        <div className="grid h-full place-items-center">
-          <i role="status" aria-label="Loading" className="zq-spin zq-late size-5" />
-        </div>
+        <Loading />
       ) : drawing.data === null ? (
         <EmptyState title="No saved PCB preview" />
       ) : (
