@@ -1,10 +1,9 @@
 import type { ProjectBoardSources } from '@orvenix/model/assembly'
 import type { AssemblySelection } from '../../../data/inspections/assembly.ts'
-import { Button } from '../../kit/button.tsx'
 import { CanvasToolButton } from '../../kit/canvas-tool-button.tsx'
 import { Icon, type IconName } from '../../kit/icon.tsx'
+import { TaskButton } from '../../kit/task-button.tsx'
 import { useToolbarSlot } from '../../kit/toolbar-slot.ts'
-import { Tooltip } from '../../kit/tooltip.tsx'
 import { WorkspaceMenu } from '../../kit/workspace-menu.tsx'
 import { BOARD_SCREENS, BOARD_VIEWS } from '../../state/board-views.ts'
 import { isActiveProject } from '../../state/navigation.ts'
@@ -44,12 +43,7 @@ export function DetailControls(props: Props) {
     task()
   }
   const task = (label: string, icon: IconName, run: () => void) => (
-    <Tooltip cut text={label}>
-      <Button variant="ghost" size="sm" aria-label={label} disabled={!enabled || busy} onClick={begin(run)}>
-        <Icon name={icon} width={16} height={16} aria-hidden />
-        <span className="max-[1100.01px]:hidden">{label}</span>
-      </Button>
-    </Tooltip>
+    <TaskButton {...{ label, icon }} disabled={!enabled || busy} onClick={begin(run)} />
   )
   const open = (view: BoardTab) => () => setBoardTab(view)
   return (

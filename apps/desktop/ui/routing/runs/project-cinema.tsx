@@ -3,6 +3,7 @@ import { Button } from '../../kit/button.tsx'
 import { EmptyState } from '../../kit/empty-state.tsx'
 import { Select } from '../../kit/field.tsx'
 import { Icon } from '../../kit/icon.tsx'
+import { TaskButton } from '../../kit/task-button.tsx'
 import { Tooltip } from '../../kit/tooltip.tsx'
 import { useAssistantSurface } from '../../state/assistant.ts'
 import { isActiveProject } from '../../state/navigation.ts'
@@ -52,18 +53,12 @@ export function ProjectCinema({ onOpenPcb, onBusyChange, ...routed }: Props) {
         </p>
         <div className="zq-float zq-toolbar">
           {film && (
-            <Tooltip cut text="Layers and run details">
-              <Button
-                variant="ghost"
-                size="sm"
-                aria-pressed={isDetailed}
-                aria-label="Layers and run details"
-                onClick={() => setDetailed(!isDetailed)}
-              >
-                <Icon name="fileLayers" width={16} height={16} aria-hidden />
-                <span className="max-[1100.01px]:hidden">Layers and run details</span>
-              </Button>
-            </Tooltip>
+            <TaskButton
+              icon="fileLayers"
+              label="Layers and run details"
+              aria-pressed={isDetailed}
+              onClick={() => setDetailed(!isDetailed)}
+            />
           )}
           <Button
             ref={setupOpener}

@@ -1,9 +1,7 @@
 import type { ReactNode } from 'react'
-import { Button } from '../../kit/button.tsx'
 import { CanvasToolButton } from '../../kit/canvas-tool-button.tsx'
-import { Icon, type IconName } from '../../kit/icon.tsx'
+import { TaskButton } from '../../kit/task-button.tsx'
 import { useToolbarSlot } from '../../kit/toolbar-slot.ts'
-import { Tooltip } from '../../kit/tooltip.tsx'
 import { askAboutSurface } from '../../state/assistant.ts'
 import { BOARD_SCREENS, BOARD_VIEWS } from '../../state/board-views.ts'
 import { isActiveProject, useIsAssembly } from '../../state/navigation.ts'
@@ -40,43 +38,19 @@ export function RoutingToolbar({ projectId, disabled, onOpenChecks, children }: 
         disabled={disabled}
         onClick={() => askAboutRouting(projectId)}
       />
-      <Task
+      <TaskButton
         icon="route"
         label="Routing"
         hint="Close routing and return to PCB"
-        current
+        variant="secondary"
+        aria-current="page"
         disabled={disabled}
         onClick={() => setBoardTab('pcb')}
       />
-      {hasChecks && <Task icon="checkCircle" label="Checks" disabled={disabled} onClick={openChecks} />}
+      {hasChecks && <TaskButton icon="checkCircle" label="Checks" disabled={disabled} onClick={openChecks} />}
     </div>,
   )
 }
-
-interface TaskProps {
-  icon: IconName
-  label: string
-  hint?: string
-  current?: boolean
-  disabled: boolean
-  onClick: () => void
-}
-
-const Task = ({ icon, label, hint, current, disabled, onClick }: TaskProps) => (
-  <Tooltip cut={!hint} text={hint ?? label}>
-    <Button
-      variant={current ? 'secondary' : 'ghost'}
-      size="sm"
-      aria-label={label}
-      aria-current={current && 'page'}
-      disabled={disabled}
-      onClick={onClick}
-    >
-      <Icon name={icon} width={16} height={16} aria-hidden />
-      <span className="max-[1100.01px]:hidden">{label}</span>
-    </Button>
-  </Tooltip>
-)
 
 /** With what the screen in front tells of itself. */
 function askAboutRouting(projectId: string) {

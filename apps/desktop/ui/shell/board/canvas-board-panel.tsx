@@ -1,11 +1,11 @@
 import { type ReactNode, useState } from 'react'
 import { restoreAssemblySelection } from '../../../data/inspections/assembly.ts'
 import { AssemblyBoardPicker } from '../../widgets/assembly-board-picker.tsx'
-import { Button } from '../../kit/button.tsx'
 import { CanvasToolButton } from '../../kit/canvas-tool-button.tsx'
 import { cn } from '../../kit/cn.ts'
 import { Icon, type IconName } from '../../kit/icon.tsx'
 import { Tabs } from '../../kit/tabs.tsx'
+import { TaskButton } from '../../kit/task-button.tsx'
 import { BoardViewTabs } from '../../widgets/board-view-tabs.tsx'
 import { WorkspaceMenu } from '../../kit/workspace-menu.tsx'
 import { BOARD_SCREENS, BOARD_VIEWS, offeredViews } from '../../state/board-views.ts'
@@ -15,7 +15,6 @@ import { useUiStore } from '../../state/ui-store.ts'
 import { comparedTab, comparesViews } from './comparison.ts'
 import { TabBody } from './tab-body.tsx'
 import { useBoardPanel } from './use-board-panel.ts'
-import { Tooltip } from '../../kit/tooltip.tsx'
 
 /** The board views over the whole canvas, with their controls in a row that floats above them. */
 export function CanvasBoardPanel({ navigation }: { navigation?: ReactNode }) {
@@ -154,14 +153,7 @@ function ComparisonToggle({ area, tab, projectId }: Panel) {
 }
 
 function Tasks({ tab, openChecks }: Panel) {
-  const task = (label: string, icon: IconName, run: () => void) => (
-    <Tooltip cut text={label}>
-      <Button variant="ghost" size="sm" aria-label={label} onClick={run}>
-        <Icon name={icon} width={16} height={16} aria-hidden />
-        <span className="max-[1100.01px]:hidden">{label}</span>
-      </Button>
-    </Tooltip>
-  )
+  const task = (label: string, icon: IconName, run: () => void) => <TaskButton {...{ label, icon }} onClick={run} />
   const open = (view: BoardTab) => () => useUiStore.getState().setWorkspaceTab(view)
   return (
     <>
