@@ -3,7 +3,6 @@ import { type ReactNode, useMemo, useRef, useState } from 'react'
 import { parseSvgViewBox, type Point } from '../../drawings/viewer/svg-geometry.ts'
 import { highlightBoardDrawing } from './board-drawing.ts'
 import type { PairLine } from './part-lines.ts'
-import { usePairGeometry } from './pair-geometry.ts'
 import { PairPanel } from './pair-panel.tsx'
 import { NONE, type PairMarker, type PairPinMarker } from './pair-parts.ts'
 import { PairWires } from './pair-wires.tsx'
@@ -55,10 +54,8 @@ export function BoardPairView({
   onClear,
 }: Props) {
   const boxRef = useRef<HTMLDivElement>(null)
-  const geometry = usePairGeometry(boxRef)
   const leftShown = useShownDrawing(left, roles)
   const rightShown = useShownDrawing(right, roles)
-  const shared = { onClear }
   return (
     <div
       ref={boxRef}
@@ -66,24 +63,22 @@ export function BoardPairView({
       className="relative grid min-h-0 min-w-0 flex-1 grid-cols-2 gap-2 transition-opacity duration-(--zq-fast) aria-busy:opacity-65 aria-busy:delay-150 @max-2xl:grid-cols-1 @max-2xl:grid-rows-2"
     >
       <PairPanel
-        {...shared}
         side={left}
         sideName="left"
         label={leftLabel}
         shown={leftShown}
-        hostWidth={geometry.left?.host.width ?? 0}
         onPick={(ref, point, reach) => onPick('left', ref, point, reach)}
+        onClear={onClear}
       />
       <PairPanel
-        {...shared}
         side={right}
         sideName="right"
         label={rightLabel}
         shown={rightShown}
-        hostWidth={geometry.right?.host.width ?? 0}
         onPick={(ref, point, reach) => onPick('right', ref, point, reach)}
+        onClear={onClear}
       />
-      <PairWires lines={lines} geometry={geometry} left={leftShown} right={rightShown} />
+      <PairWires boxRef={boxRef} lines={lines} left={leftShown} right={rightShown} />
     </div>
   )
 }

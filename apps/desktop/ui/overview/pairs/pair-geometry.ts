@@ -1,4 +1,4 @@
-import { type RefObject, useLayoutEffect, useState } from 'react'
+import { type RefObject, useEffect, useState } from 'react'
 import { type DrawingBox, overlap, type Point, type Rect } from '../../drawings/viewer/svg-geometry.ts'
 
 /** Where a board's drawing stands in the window, and the frame through which it is seen. */
@@ -20,8 +20,8 @@ const DRAWINGS = '.zq-svg-host, .zq-svg-viewport'
 /** Where both drawings stand, however they are scrolled, zoomed or resized, measured at most once a frame. */
 export function usePairGeometry(boxRef: RefObject<HTMLElement | null>): PairGeometry {
   const [geometry, setGeometry] = useState(UNKNOWN)
-  useLayoutEffect(() => {
-    const box = boxRef.current
+  useEffect(() => {
+    const box = boxRef.current // there by now, though it may stand around the caller
     if (!box) return undefined
     let frame = 0
     const measure = () => {

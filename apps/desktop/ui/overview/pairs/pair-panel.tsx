@@ -2,7 +2,7 @@ import { type PointerEvent, useEffect, useRef, useState } from 'react'
 import { Button } from '../../kit/button.tsx'
 import { Spinner } from '../../kit/marks.tsx'
 import { SvgViewer } from '../../drawings/embed/svg-viewer.tsx'
-import { clientPointToSvg, type Point } from '../../drawings/viewer/svg-geometry.ts'
+import { clientPointToSvg, type DrawingBox, type Point } from '../../drawings/viewer/svg-geometry.ts'
 import { hitTestBoardPad, hitTestBoardPart } from './board-drawing.ts'
 import type { PairSide, ShownDrawing } from './board-pair-view.tsx'
 import { type PairHover, PairOverlay } from './pair-overlay.tsx'
@@ -13,23 +13,25 @@ interface Props {
   sideName: 'left' | 'right'
   label: string
   shown: ShownDrawing
-  /** The width of the whole drawing on the screen; 0 until it is measured. */
-  hostWidth: number
   onPick: (ref: string | null, point: Point, reach: number) => void
   onClear: () => boolean
 }
 
 /** One of the two boards. */
-export function PairPanel({ side, sideName, label, shown, hostWidth, onPick, onClear }: Props) {
+export function PairPanel({ side, sideName, label, shown, onPick, onClear }: Props) {
   const { header, svg, viewKey, parts, loading, notice, markers = NONE, pins = NONE } = side
   const { drawing, box, selected, isZoomed, zoom } = shown
-  /** As far as this many pixels, at any zoom. */
-  const reach = box && hostWidth > 0 ? (REACH_PX / hostWidth) * box.width : 1
-  const { hover, onPointerMove, onPointerLeave } = useHover(side, shown, reach)
+  const panelRef = useRef<HTMLDivElement>(null)
+  const { hover, onPointerMove, onPointerLeave } = useHover(side, shown)
+  const pick = (point: Point) => {
+    const reach = reachOn(panelRef.current?.querySelector('.zq-svg-host'), box)
+    onPick(hitTestBoardPart(parts, point, reach)?.ref ?? null, point, reach)
+  }
   return (
     <section className="zq-pane relative bg-bg" data-pair-side={sideName} aria-label={label}>
       <header className="gap-2 bg-panel px-2">{header}</header>
       <div
+        ref={panelRef}
         className="relative min-h-0 flex-1 [--zq-canvas-gutter:8px]"
         data-testid={`pair-${label.toLowerCase().replace(/\W+/g, '-')}`}
         onPointerMove={onPointerMove}
@@ -46,7 +48,7 @@ export function PairPanel({ side, sideName, label, shown, hostWidth, onPick, onC
             fitLabel="Fit board"
             onPaper
             overlay={<PairOverlay {...{ box, parts, markers, pins, selected, hover }} />}
-            onDrawingClick={(point) => onPick(hitTestBoardPart(parts, point, reach)?.ref ?? null, point, reach)}
+            onDrawingClick={pick}
             onDrawingEscape={onClear}
           />
         ) : (
@@ -79,13 +81,20 @@ export function PairPanel({ side, sideName, label, shown, hostWidth, onPick, onC
   )
 }
 
+/** How far from a point a part or pad may be, in the drawing's units: on the screen it is as far at any zoom. */
+function reachOn(host: Element | null | undefined, box: DrawingBox | null): number {
+  const width = host?.getBoundingClientRect().width ?? 0
+  return box && width > 0 ? (REACH_PX / width) * box.width : 1
+}
+
 /** The part and the pad under the pointer, looked for at most once a frame. */
-function useHover({ parts, hint }: PairSide, { drawing, box }: ShownDrawing, reach: number) {
+function useHover({ parts, hint }: PairSide, { drawing, box }: ShownDrawing) {
   const [hover, setHover] = useState<(PairHover & { drawing: string }) | null>(null)
   const frame = useRef(0)
   useEffect(() => () => cancelAnimationFrame(frame.current), [])
 
   const find = (host: Element, x: number, y: number): PairHover | null => {
+    const reach = reachOn(host, box)
     const point = box && clientPointToSvg(box, host.getBoundingClientRect(), x, y)
     const part = point && hitTestBoardPart(parts, point, reach)
     if (!part) return null

@@ -1,12 +1,14 @@
+import type { RefObject } from 'react'
 import type { Point } from '../../drawings/viewer/svg-geometry.ts'
 import type { ShownDrawing } from './board-pair-view.tsx'
-import { endPoint, type PairGeometry } from './pair-geometry.ts'
+import { endPoint, type PairGeometry, usePairGeometry } from './pair-geometry.ts'
 import { PIN_LABEL_MIN_PX } from './pair-parts.ts'
 import type { PairLine } from './part-lines.ts'
 
 interface Props {
+  /** What holds both boards. */
+  boxRef: RefObject<HTMLElement | null>
   lines: readonly PairLine[]
-  geometry: PairGeometry
   left: ShownDrawing
   right: ShownDrawing
 }
@@ -15,8 +17,12 @@ interface Props {
 const BEND_PX = 36
 const BEND = 0.4
 
-/** The lines over both boards, and over their ends the names of the selected parts' pins. */
-export function PairWires({ lines, geometry, left, right }: Props) {
+/**
+ * The lines over both boards, and over their ends the names of the selected parts' pins. They alone are drawn anew while a
+ * board is scrolled or zoomed.
+ */
+export function PairWires({ boxRef, lines, left, right }: Props) {
+  const geometry = usePairGeometry(boxRef)
   const { origin } = geometry
   const names = [...pinNames('left', left, geometry), ...pinNames('right', right, geometry)]
   if (!origin || (lines.length === 0 && names.length === 0)) return null
