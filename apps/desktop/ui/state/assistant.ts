@@ -124,7 +124,8 @@ function pageName(state: AssistantState, assembly: boolean): string {
   return view ? `${name} / ${view.label}` : name
 }
 
-function focusedSurface(state: AssistantState): AssistantSurface | undefined {
+/** What the screen in front tells of itself. */
+export function focusedSurface(state: AssistantState): AssistantSurface | undefined {
   if (state.settingsOpen || state.sketchOpen) return undefined
   const scope = activeScope(state)
   const surfaces = Object.values(state.assistantSurfaces).filter(

@@ -4,12 +4,12 @@ import { restoreAssemblySelection } from '../../../data/inspections/assembly.ts'
 import { Button } from '../../kit/button.tsx'
 import { CanvasToolButton } from '../../kit/canvas-tool-button.tsx'
 import { EmptyState } from '../../kit/empty-state.tsx'
-import { Select } from '../../kit/field.tsx'
 import { askAboutSurface, useAssistantSurface } from '../../state/assistant.ts'
 import { BOARD_VIEWS } from '../../state/board-views.ts'
 import { isActiveProject, type OutputSource, useOutputSource } from '../../state/navigation.ts'
 import { useUiStore } from '../../state/ui-store.ts'
 import { AssemblyBoardPicker } from '../../widgets/assembly-board-picker.tsx'
+import { SourceSelect } from '../../widgets/source-select.tsx'
 import { ProjectCinema } from './project-cinema.tsx'
 import { RoutingToolbar } from './routing-toolbar.tsx'
 
@@ -53,7 +53,16 @@ export function MemberCinema({ projectId, canvas, onOpenChecks }: Props) {
         </RoutingToolbar>
       ) : (
         <div className="flex flex-none items-center gap-2 border-b border-line px-3 py-1.5">
-          <SourceSelect source={source} disabled={disabled} />
+          <SourceSelect
+            size="sm"
+            aria-label="Board source for routing"
+            label={null}
+            sources={data?.sources ?? []}
+            value={source.sourceId}
+            unavailable="source unavailable"
+            disabled={disabled}
+            onChoose={choose}
+          />
           <CanvasToolButton
             icon="sparkles"
             label="Ask about routing this board"
@@ -82,12 +91,13 @@ export function MemberCinema({ projectId, canvas, onOpenChecks }: Props) {
   )
 }
 
-interface ChoiceProps {
+interface PickerProps {
+  projectId: string
   source: OutputSource
   disabled: boolean
 }
 
-function BoardPicker({ projectId, source: { data, choose }, disabled }: ChoiceProps & { projectId: string }) {
+function BoardPicker({ projectId, source: { data, choose }, disabled }: PickerProps) {
   const saved = useUiStore((state) => state.assemblyBoardByProject[projectId])
   if (!data) return null
   const { setAssemblyBoard, setWorkspaceArea } = useUiStore.getState()
@@ -105,26 +115,6 @@ function BoardPicker({ projectId, source: { data, choose }, disabled }: ChoicePr
     />
   )
 }
-
-const SourceSelect = ({ source: { data, sourceId, choose }, disabled }: ChoiceProps) => (
-  <Select
-    size="sm"
-    aria-label="Board source for routing"
-    value={sourceId ?? ''}
-    disabled={disabled}
-    onChange={(event) => choose(event.currentTarget.value)}
-  >
-    <option value="" disabled>
-      Choose a board…
-    </option>
-    {data?.sources.map(({ source, status }) => (
-      <option key={source.id} value={source.id}>
-        {source.name}
-        {status !== 'available' && ' · source unavailable'}
-      </option>
-    ))}
-  </Select>
-)
 
 function NoSource({ source: { sources, row, choose, data } }: { source: OutputSource }) {
   const canChoose = row?.status === 'available' && data !== undefined

@@ -2,7 +2,7 @@ import type { ReactNode } from 'react'
 import { CanvasToolButton } from '../../kit/canvas-tool-button.tsx'
 import { TaskButton } from '../../kit/task-button.tsx'
 import { useToolbarSlot } from '../../kit/toolbar-slot.ts'
-import { askAboutSurface } from '../../state/assistant.ts'
+import { askAboutSurface, focusedSurface } from '../../state/assistant.ts'
 import { BOARD_SCREENS, BOARD_VIEWS } from '../../state/board-views.ts'
 import { isActiveProject, useIsAssembly } from '../../state/navigation.ts'
 import { useUiStore } from '../../state/ui-store.ts'
@@ -55,10 +55,7 @@ export function RoutingToolbar({ projectId, disabled, onOpenChecks, children }: 
 /** With what the screen in front tells of itself. */
 function askAboutRouting(projectId: string) {
   if (!isActiveProject(projectId)) return
-  const { assistantSurfaces, assemblyBoardByProject } = useUiStore.getState()
-  const [surface] = Object.values(assistantSurfaces)
-    .filter((candidate) => candidate.projectId === projectId)
-    .toSorted((a, b) => b.priority - a.priority)
-  const details = JSON.stringify({ board: assemblyBoardByProject[projectId] })
-  askAboutSurface(surface ?? { projectId, label: 'Board / Routing', details }, QUESTION)
+  const state = useUiStore.getState()
+  const details = JSON.stringify({ board: state.assemblyBoardByProject[projectId] })
+  askAboutSurface(focusedSurface(state) ?? { projectId, label: 'Board / Routing', details }, QUESTION)
 }
