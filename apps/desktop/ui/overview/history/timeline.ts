@@ -1,4 +1,5 @@
 import type { TimelineEntry } from '@orvenix/model/board-workspace'
+import { boardFileLabel } from '../pairs/part-lines.ts'
 import { CHANGE_FILTERS } from './history-labels.ts'
 
 // A history is walked through in steps: step `index` compares the entry of that index with the one before it.
@@ -11,7 +12,7 @@ export const changeCountTotal = ({ changes }: TimelineEntry): number =>
 export function timelineEntryLabel({ kind, title }: Pick<TimelineEntry, 'kind' | 'title'>): string {
   if (kind !== 'export') return title
   const id = /^mechanical-([\da-f]{8})/.exec(title)?.[1]
-  return id ? `Export ${id}` : title.slice(title.lastIndexOf('/') + 1).replace(/\.kicad_pcb$/i, '')
+  return id ? `Export ${id}` : boardFileLabel(title)
 }
 
 export function timelineStep(entries: Entries, index: number, direction: 1 | -1): number | null {

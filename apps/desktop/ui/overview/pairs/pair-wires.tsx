@@ -1,9 +1,8 @@
 import type { RefObject } from 'react'
-import type { Point } from '../../drawings/viewer/svg-geometry.ts'
 import type { ShownDrawing } from './board-pair-view.tsx'
 import { endPoint, type PairGeometry, usePairGeometry } from './pair-geometry.ts'
 import { PIN_LABEL_MIN_PX } from './pair-parts.ts'
-import type { PairLine } from './part-lines.ts'
+import { centerOf, type PairLine } from './part-lines.ts'
 
 interface Props {
   /** What holds both boards. */
@@ -57,10 +56,10 @@ function pinNames(name: 'left' | 'right', { selected, box }: ShownDrawing, geome
   const { [name]: side, origin } = geometry
   if (!selected || !box || !side || !origin) return []
   const smallest = (PIN_LABEL_MIN_PX * box.width) / side.host.width
-  return selected.pads.flatMap(({ pin, bounds: { minX, minY, maxX, maxY } }, index) => {
+  return selected.pads.flatMap(({ pin, bounds }, index) => {
+    const { minX, minY, maxX, maxY } = bounds
     if (maxX - minX < smallest || maxY - minY < smallest) return []
-    const middle: Point = { x: (minX + maxX) / 2, y: (minY + maxY) / 2 }
-    const at = endPoint(middle, box, side, origin)
+    const at = endPoint(centerOf(bounds), box, side, origin)
     return at?.inside ? [{ key: `${name} ${index}`, pin, x: at.x, y: at.y }] : []
   })
 }

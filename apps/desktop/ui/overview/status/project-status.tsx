@@ -5,6 +5,7 @@ import { Button } from '../../kit/button.tsx'
 import { EmptyState } from '../../kit/empty-state.tsx'
 import { Icon } from '../../kit/icon.tsx'
 import { LoadError } from '../../kit/load-error.tsx'
+import { timeOfDayText } from '../../kit/times.ts'
 import { useAssistantSurface } from '../../state/assistant.ts'
 import { AREA_SCREENS, BOARD_VIEWS, hasScreen } from '../../state/board-views.ts'
 import { isActiveProject } from '../../state/navigation.ts'
@@ -174,8 +175,8 @@ export function ProjectStatus({ projectId }: { projectId: string }) {
               </Button>
             )}
             <p className="min-w-0 flex-1 basis-80">
-              {isOff ? 'Checking saved information…' : `Checked ${timeOf(status.data!.capturedAt)}.`} Local changes
-              appear online after publishing. Saved checks and models do not establish manufacturing approval or
+              {isOff ? 'Checking saved information…' : `Checked ${timeOfDayText(status.data!.capturedAt)}.`} Local
+              changes appear online after publishing. Saved checks and models do not establish manufacturing approval or
               connection compatibility.
             </p>
           </footer>
@@ -184,5 +185,3 @@ export function ProjectStatus({ projectId }: { projectId: string }) {
     </div>
   )
 }
-
-const timeOf = (date: string) => new Date(date).toLocaleTimeString(undefined, { hour: 'numeric', minute: '2-digit' })

@@ -1,4 +1,5 @@
 import { Button } from '../../kit/button.tsx'
+import { basename } from '../../kit/file-kinds.ts'
 import { hasScreen } from '../../state/board-views.ts'
 import { useUiStore } from '../../state/ui-store.ts'
 
@@ -36,4 +37,4 @@ export const OverviewBoardFiles = ({ paths, onOpen }: Props) => (
   </section>
 )
 
-const boardName = (path: string) => path.slice(path.search(/[^/\\]*$/)).replace(/\.kicad_pcb$/i, '')
+const boardName = (path: string) => basename(path).replace(/\.kicad_pcb$/i, '')

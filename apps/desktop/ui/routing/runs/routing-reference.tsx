@@ -1,3 +1,4 @@
+import { PCB_SVG_PATH } from '@orvenix/model/project-files'
 import { useProjectText } from '../../../data/accessors/projects.ts'
 import { SvgViewer } from '../../drawings/embed/svg-viewer.tsx'
 import { Button } from '../../kit/button.tsx'
@@ -10,7 +11,7 @@ import { useUiStore } from '../../state/ui-store.ts'
 
 /** The saved board, where there is no film of it. */
 export function RoutingReference({ projectId, prefix = '' }: { projectId: string; prefix?: string }) {
-  const drawing = useProjectText(projectId, `${prefix}renders/pcb.svg`)
+  const drawing = useProjectText(projectId, prefix + PCB_SVG_PATH)
   const openPcb = () => isActiveProject(projectId) && useUiStore.getState().setBoardTab('pcb')
   return (
     <section aria-label="Saved PCB routing reference" className="absolute inset-0">

@@ -1,5 +1,5 @@
 import type { BoardSourceSelection } from '@orvenix/model/assembly'
-import { PCB_PATH } from '@orvenix/model/project-files'
+import { PCB_PATH, PCB_SVG_PATH } from '@orvenix/model/project-files'
 import { useEffect, useEffectEvent, useState } from 'react'
 import { useProject } from '../../../data/accessors/projects.ts'
 import { routeRunIsActive, useRouters } from '../../../data/accessors/routing.ts'
@@ -79,7 +79,7 @@ export function useRouting(routed: RoutedBoard, onBusyChange?: (busy: boolean) =
     setApplying,
     canStart,
     hasPcb: has(PCB_PATH),
-    hasDrawing: has('renders/pcb.svg'),
+    hasDrawing: has(PCB_SVG_PATH),
     failure: runFailureText(run),
     routerIsOff: optionOfRun(options, run?.router)?.disabled === true,
     /** Why no run has begun. One that has tells itself why it has stopped. */
