@@ -1,5 +1,7 @@
 import { type ReactNode, type RefObject, useEffect, useEffectEvent, useRef } from 'react'
+import { IconButton } from '../../kit/button.tsx'
 import { cn } from '../../kit/cn.ts'
+import { Icon } from '../../kit/icon.tsx'
 import '../../kit/drawings.css'
 
 interface Props {
@@ -14,7 +16,10 @@ interface Props {
   /** Another key is another finding, whose card may take the focus again. */
   focusKey: unknown
   canFocus: () => boolean
-  /** Buttons. */
+  /** Whether it has to stay for now. */
+  busy?: boolean
+  onDismiss: () => void
+  /** Further buttons. */
   children: ReactNode
 }
 
@@ -22,6 +27,12 @@ interface Props {
 export function SavedFindingOverlay({ description, detail, point, position, outside, ...rest }: Props) {
   const cardRef = useRef<HTMLElement>(null)
   useFocusOnceShown(cardRef, rest.focusKey, rest.canFocus)
+  /** The card goes with its button: the focus moves to the drawing around it. */
+  const dismiss = () => {
+    const drawing = cardRef.current?.closest<HTMLElement>('.zq-svg-host')
+    rest.onDismiss()
+    requestAnimationFrame(() => drawing?.focus({ preventScroll: true }))
+  }
   const isBelow = position !== null && position.top > 50
   return (
     <div data-canvas-tools className="pointer-events-none absolute inset-0">
@@ -46,6 +57,11 @@ export function SavedFindingOverlay({ description, detail, point, position, outs
         <p className="zq-hint mt-1">{detail}</p>
         {outside && <p className="zq-hint mt-1">This reported position lies outside the displayed drawing.</p>}
         <div className="mt-2.5 flex flex-wrap gap-1.5">{rest.children}</div>
+        <span className="absolute top-1.5 right-1.5">
+          <IconButton title="Dismiss finding" size="sm" disabled={rest.busy} onClick={dismiss}>
+            <Icon name="close" width={16} height={16} aria-hidden />
+          </IconButton>
+        </span>
       </section>
     </div>
   )

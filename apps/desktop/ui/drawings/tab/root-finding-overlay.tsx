@@ -1,19 +1,17 @@
 import { DRC_REPORT_PATH, PCB_PATH } from '@orvenix/model/project-files'
 import { PCB_PREVIEW_REVISION_PATH } from '@orvenix/model/receipts'
-import type { MouseEvent } from 'react'
 import { useProjectJson, useProjectText } from '../../../data/accessors/projects.ts'
 import { useCore } from '../../../data/connection/provider.tsx'
 import { reportFingerprint as fingerprintOf } from '../../../data/inspections/check-reports.ts'
 import { usePcbCheckRevision } from '../../../data/inspections/inspections.ts'
-import { Button, IconButton } from '../../kit/button.tsx'
-import { Icon } from '../../kit/icon.tsx'
+import { Button } from '../../kit/button.tsx'
 import { askAboutSurface } from '../../state/assistant.ts'
 import type { RootCheckFinding } from '../../state/findings.ts'
 import { isActiveProject } from '../../state/navigation.ts'
 import { useUiStore } from '../../state/ui-store.ts'
 import { SavedFindingOverlay } from '../embed/saved-finding-overlay.tsx'
 import { useCheckedValue } from '../selection/checked-value.ts'
-import { type DrawingBox, svgPointToPercent } from '../viewer/svg-geometry.ts'
+import { type DrawingBox, placeOnDrawing } from '../viewer/svg-geometry.ts'
 import { assemblyFindingPreviewMatches } from './finding-preview.ts'
 
 interface Props {
@@ -38,8 +36,7 @@ function RootFinding({ finding, projectId, svg, box, ready, onOpenChecks }: Prop
   const { point, description, itemDescription, sourceSha256 } = finding
   const { isVerified, isReading } = useFindingCheck(finding, svg)
   const isCurrent = ready && isVerified
-  const place = isCurrent && box ? svgPointToPercent(box, point) : null
-  const position = place && isWithin(place.left) && isWithin(place.top) ? place : null
+  const position = isCurrent && box ? placeOnDrawing(box, point) : null
   const isShown = () => isActiveProject(projectId) && useUiStore.getState().rootFinding === finding
 
   const ask = () => {
@@ -67,6 +64,7 @@ function RootFinding({ finding, projectId, svg, box, ready, onOpenChecks }: Prop
       outside={isCurrent && !position}
       focusKey={finding}
       canFocus={isShown}
+      onDismiss={() => useUiStore.getState().dismissRootFinding()}
     >
       <Button size="sm" disabled={!isCurrent} onClick={ask}>
         Ask about finding
@@ -74,11 +72,6 @@ function RootFinding({ finding, projectId, svg, box, ready, onOpenChecks }: Prop
       <Button size="sm" variant="ghost" onClick={openChecks}>
         Back to checks
       </Button>
-      <span className="absolute top-1.5 right-1.5">
-        <IconButton title="Dismiss finding" size="sm" onClick={dismiss}>
-          <Icon name="close" width={16} height={16} aria-hidden />
-        </IconButton>
-      </span>
     </SavedFindingOverlay>
   )
 }
@@ -107,17 +100,8 @@ function useFindingCheck({ projectId, sourceSha256, reportFingerprint }: RootChe
   }
 }
 
-const isWithin = (percent: number) => percent >= 0 && percent <= 100
-
 function findingDetail({ point, itemDescription }: RootCheckFinding, isCurrent: boolean, isReading: boolean): string {
   if (isCurrent) return `${point.x.toFixed(3)}, ${point.y.toFixed(3)} mm · ${itemDescription}`
   if (isReading) return 'Checking saved finding and drawing…'
   return 'Finding or drawing changed or is unverified. Marker hidden; review checks again.'
-}
-
-/** The card goes with its button: the focus moves to the drawing around it. */
-function dismiss({ currentTarget }: MouseEvent<HTMLElement>) {
-  const drawing = currentTarget.closest<HTMLElement>('.zq-svg-host')
-  useUiStore.getState().dismissRootFinding()
-  requestAnimationFrame(() => drawing?.focus({ preventScroll: true }))
 }

@@ -1,8 +1,6 @@
-import type { MouseEvent } from 'react'
 import { SavedFindingOverlay } from '../../drawings/embed/saved-finding-overlay.tsx'
-import { type DrawingBox, svgPointToPercent } from '../../drawings/viewer/svg-geometry.ts'
-import { Button, IconButton } from '../../kit/button.tsx'
-import { Icon } from '../../kit/icon.tsx'
+import { type DrawingBox, placeOnDrawing } from '../../drawings/viewer/svg-geometry.ts'
+import { Button } from '../../kit/button.tsx'
 import { askAboutSurface } from '../../state/assistant.ts'
 import { BOARD_SCREENS } from '../../state/board-views.ts'
 import type { AssemblyCheckFinding } from '../../state/findings.ts'
@@ -27,8 +25,7 @@ interface Props {
 export function MemberFinding({ finding, ready, box, instanceName, directory, busy, visible, onOpenChecks }: Props) {
   const { selection, point, description, itemDescription, sourceSha256 } = finding
   const { projectId, instanceId, sourceId, manifestSha256 } = selection
-  const place = ready && box ? svgPointToPercent(box, point) : null
-  const position = place && isWithin(place.left) && isWithin(place.top) ? place : null
+  const position = ready && box ? placeOnDrawing(box, point) : null
   const isShown = () => isActiveProject(projectId) && useUiStore.getState().assemblyFinding === finding
 
   const ask = () => {
@@ -60,6 +57,8 @@ export function MemberFinding({ finding, ready, box, instanceName, directory, bu
       outside={ready && !position}
       focusKey={finding}
       canFocus={() => visible && isShown()}
+      busy={busy}
+      onDismiss={() => useUiStore.getState().dismissAssemblyFinding()}
     >
       <Button size="sm" disabled={!ready || busy} onClick={ask}>
         Ask about finding
@@ -69,20 +68,6 @@ export function MemberFinding({ finding, ready, box, instanceName, directory, bu
           Back to checks
         </Button>
       )}
-      <span className="absolute top-1.5 right-1.5">
-        <IconButton title="Dismiss finding" size="sm" disabled={busy} onClick={dismiss}>
-          <Icon name="close" width={16} height={16} aria-hidden />
-        </IconButton>
-      </span>
     </SavedFindingOverlay>
   )
-}
-
-const isWithin = (percent: number) => percent >= 0 && percent <= 100
-
-/** The card goes with its button: the focus moves to the drawing around it. */
-function dismiss({ currentTarget }: MouseEvent<HTMLElement>) {
-  const drawing = currentTarget.closest<HTMLElement>('.zq-svg-host')
-  useUiStore.getState().dismissAssemblyFinding()
-  requestAnimationFrame(() => drawing?.focus({ preventScroll: true }))
 }

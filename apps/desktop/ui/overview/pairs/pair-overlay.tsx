@@ -1,6 +1,6 @@
 import type { BoardPart, DrawingBounds } from '@orvenix/model/board-workspace'
 import { useMemo } from 'react'
-import { type DrawingBox, svgPointToPercent } from '../../drawings/viewer/svg-geometry.ts'
+import { type DrawingBox, placeOnDrawing } from '../../drawings/viewer/svg-geometry.ts'
 import type { PairMarker, PairPinMarker } from './pair-parts.ts'
 
 /** What the pointer is on. */
@@ -56,10 +56,9 @@ export function PairOverlay({ box, parts, markers, pins, selected, hover }: Prop
       </svg>
       {marked.map(({ ref, tone, chip, bounds }) => {
         const top = { x: (bounds.minX + bounds.maxX) / 2, y: bounds.minY - MARGIN }
-        const place = chip ? svgPointToPercent(box, top) : null
-        const isSeen = place && [place.left, place.top].every((percent) => percent >= 0 && percent <= 100)
+        const place = chip ? placeOnDrawing(box, top) : null
         return (
-          isSeen && (
+          place && (
             <span
               key={ref}
               aria-hidden

@@ -47,6 +47,7 @@ export default function Selection() {
                 outside={false}
                 focusKey="found"
                 canFocus={() => false}
+                onDismiss={() => {}}
               >
                 <Button size="sm">Ask about finding</Button>
               </SavedFindingOverlay>
