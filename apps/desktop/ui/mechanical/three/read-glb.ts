@@ -1,3 +1,4 @@
+import { base64ToBytes } from '@orvenix/common/base64'
 import { TextureLoader } from 'three'
 import { type GLTF, GLTFLoader, type GLTFParser } from 'three/addons/loaders/GLTFLoader.js'
 
@@ -31,7 +32,7 @@ function embeddedOnly(parser: GLTFParser, refusal: string) {
     textureLoader: new TextureLoader(),
     fileLoader: {
       load: (uri: string, done: (data: ArrayBuffer) => void) =>
-        done(Uint8Array.from(atob(uri.slice(uri.indexOf(',') + 1)), (letter) => letter.charCodeAt(0)).buffer),
+        done(base64ToBytes(uri.slice(uri.indexOf(',') + 1)).buffer),
     },
   })
   return { name: 'embedded-only' }
