@@ -1,4 +1,5 @@
 import { messageOf } from '@orvenix/common/message-of'
+import { BOM_PATH, GERBER_FOLDER, POSITIONS_PATH } from '@orvenix/model/outputs'
 import { PCB_PATH } from '@orvenix/model/project-files'
 import { useState } from 'react'
 import { useProject, useProjectReader } from '../../../data/accessors/projects.ts'
@@ -44,8 +45,7 @@ export function useFileExports(projectId: string) {
   const hasPcb = paths.includes(prefix + PCB_PATH) && (!assembly || row?.status === 'available')
   const hasFabricationFiles = paths.some(
     (path) =>
-      path.startsWith(`${prefix}exports/gerbers/`) ||
-      ['exports/positions.csv', 'exports/bom.csv'].some((saved) => path === prefix + saved),
+      path.startsWith(prefix + GERBER_FOLDER) || [POSITIONS_PATH, BOM_PATH].some((saved) => path === prefix + saved),
   )
   const scopeReady = source.data !== undefined && !source.sources.isFetching && !source.sources.isError
   const choices: FileExport[] = [

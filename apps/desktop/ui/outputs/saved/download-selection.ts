@@ -1,7 +1,10 @@
 import { compareTexts } from '@orvenix/common/collate'
 import { directoryPrefix, isPortablePath, ownerOfPath } from '@orvenix/common/project-paths'
 import type { ZipEntry } from '@orvenix/common/zip'
-import type { ProjectBoardSources } from '@orvenix/model/assembly'
+import { ASSEMBLY_MANIFEST_PATH, type ProjectBoardSources } from '@orvenix/model/assembly'
+import { BOARD_COMMENTS_PATH } from '@orvenix/model/comments'
+import { PROJECT_PARTS_FILE } from '@orvenix/model/offboard-parts'
+import { NOTES_PATH } from '@orvenix/model/project-files'
 import type { FileEntry } from '@orvenix/model/projects'
 import type { CoreClient } from '../../../data/connection/client.ts'
 import { savedOutputs } from './saved-outputs.ts'
@@ -53,9 +56,9 @@ export interface ReviewPackageOptions {
 }
 
 /** They say what the project is, so they are in every package. */
-const DEFINITION = ['orvenix.json', 'tallvine.assembly.json']
-const NOTES = ['NOTES.md', 'comments.json']
-const SOURCES = ['circuit.netlist.json', 'project.parts.json', 'fp-lib-table', 'sym-lib-table']
+const DEFINITION = ['orvenix.json', ASSEMBLY_MANIFEST_PATH]
+const NOTES = [NOTES_PATH, BOARD_COMMENTS_PATH]
+const SOURCES = ['circuit.netlist.json', PROJECT_PARTS_FILE, 'fp-lib-table', 'sym-lib-table']
 
 /** Which files of a project a review package holds. */
 export function reviewPackageFiles(

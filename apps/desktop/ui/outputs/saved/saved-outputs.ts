@@ -1,5 +1,5 @@
 import { compareTexts } from '@orvenix/common/collate'
-import { ownerOfPath } from '@orvenix/common/project-paths'
+import { directoryPrefix, ownerOfPath } from '@orvenix/common/project-paths'
 import type { InspectedBoardSource } from '@orvenix/model/assembly'
 import type { FileEntry } from '@orvenix/model/projects'
 import { basename } from '../../kit/file-kinds.ts'
@@ -86,7 +86,7 @@ export function savedOutputs(files: readonly FileEntry[], boards: readonly Inspe
   const outputs = files.flatMap((file): SavedOutput[] => {
     const member = ownerOfPath(file.path, members)
     if (member && !member.isBrowsable) return []
-    const path = member && member.directory !== '.' ? file.path.slice(member.directory.length + 1) : file.path
+    const path = member ? file.path.slice(directoryPrefix(member.directory).length) : file.path
     const kind = savedOutputKind(path)
     if (!kind || AUTOMATIC_PAGE.test(path) || (kind === 'videos' && file.size === 0)) return []
     return [{ ...file, kind, ...(member && { sourceId: member.id, sourceName: member.name }) }]
