@@ -1,6 +1,5 @@
-import { record } from '@orvenix/common/record'
 import { useRunTool } from '../../../data/accessors/tool-runs.ts'
-import { isRefusal, type ToolRunState } from '../../../data/inspections/tool-reply.ts'
+import { isRefusal, refusalText, type ToolRunState } from '../../../data/inspections/tool-reply.ts'
 
 /** Has pictures of boards made, one at a time. `render` tells whether there is a new one. */
 export function useBoardRender() {
@@ -19,8 +18,7 @@ export function useBoardRender() {
 function failureOf({ status, error, result }: ToolRunState): string | null {
   if (status === 'failed') return error ?? REFUSED
   if (status !== 'done' || !isRefusal(result)) return null
-  const reason = record(result)?.['text']
-  return typeof reason === 'string' && reason ? reason : REFUSED
+  return refusalText(result) || REFUSED
 }
 
 const REFUSED = 'The board could not be rendered.'

@@ -1,3 +1,4 @@
+import { messageOf } from '@orvenix/common/message-of'
 import type { ZipEntry } from '@orvenix/common/zip'
 import { useState } from 'react'
 import { useProjectReader } from '../../../data/accessors/projects.ts'
@@ -21,8 +22,7 @@ export function useDownload(projectId: string, tell: (error: string | null) => v
       const entries = await readOutputSelection(reader, projectId, files)
       if (isActiveProject(projectId)) await save(entries)
     } catch (reason) {
-      const why = reason instanceof Error && reason.message
-      tell(`Could not download the selection. ${why || 'Try again.'}`)
+      tell(`Could not download the selection. ${messageOf(reason) || 'Try again.'}`)
     }
     setBusy(false)
   }

@@ -1,3 +1,4 @@
+import { messageOf } from '@orvenix/common/message-of'
 import type { OutputTrashCheck, OutputTrashEntry, OutputTrashResult } from '@orvenix/model/core-answers'
 import { useCallback, useEffect, useRef, useState } from 'react'
 import { useOutputTrash } from '../../../data/accessors/output-trash.ts'
@@ -48,7 +49,7 @@ export function useTrash(projectId: string, paths: readonly string[] | null, onC
       setSelected(paths ? found.flatMap(({ key, eligible }) => (eligible ? key : [])) : [])
     } catch (reason) {
       if (number !== latestLoad.current) return
-      setError(messageOr(reason, 'Could not inspect saved outputs.'))
+      setError(messageOf(reason) || 'Could not inspect saved outputs.')
     }
     setState('ready')
   }
@@ -80,7 +81,7 @@ export function useTrash(projectId: string, paths: readonly string[] | null, onC
       if (ids && !paths) setItems(items.filter(({ key }) => !done.some(({ id }) => id === key)))
       onChanged(done.map(({ path }) => path))
     } catch (reason) {
-      const why = messageOr(reason, 'Check your connection.')
+      const why = messageOf(reason) || 'Check your connection.'
       setError(`The result could not be confirmed. ${why} Refresh this view to check saved files before retrying.`)
       onChanged([])
     }
@@ -97,5 +98,3 @@ export function useTrash(projectId: string, paths: readonly string[] | null, onC
 
 const itemOfCheck = (check: OutputTrashCheck): TrashItem => ({ ...check, key: check.path })
 const itemOfEntry = (entry: OutputTrashEntry): TrashItem => ({ ...entry, key: entry.id, eligible: true })
-
-const messageOr = (reason: unknown, otherwise: string) => (reason instanceof Error && reason.message) || otherwise
