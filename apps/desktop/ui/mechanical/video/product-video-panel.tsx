@@ -4,6 +4,7 @@ import { formatBytes } from '../../kit/byte-size.ts'
 import { Button } from '../../kit/button.tsx'
 import { DisclosureSummary } from '../../kit/disclosure-summary.tsx'
 import { basename } from '../../kit/file-kinds.ts'
+import { fileAppearance } from '../../outputs/explorer/file-kinds.ts'
 import { ErrorNotice } from '../../widgets/error-notice.tsx'
 import { ProjectImage } from '../../widgets/project-image.tsx'
 import { ProjectVideo } from '../../widgets/project-video.tsx'
@@ -120,7 +121,7 @@ export function ProductVideoPanel(props: Props) {
           <div role="group" aria-label="Download saved video formats" className="flex flex-wrap gap-2">
             {saved.map(({ path }) => (
               <Button key={path} size="sm" disabled={isBusy} onClick={() => onDownload(path)}>
-                {downloading === path ? 'Downloading…' : `Download ${path.split('.').at(-1)?.toUpperCase()}`}
+                {downloading === path ? 'Downloading…' : `Download ${fileAppearance(path).label}`}
               </Button>
             ))}
             <Button variant="ghost" size="sm" onClick={() => props.onOpenVideoFile(video.path)}>

@@ -12,8 +12,8 @@ import type { CardActions } from './card-actions.ts'
 import { cardDestination } from './card-keys.ts'
 import { CardCheckbox, FileTools, FormatSelect } from './file-tools.tsx'
 import type { ShownCard } from './library-view.ts'
-import { outputsText, timeText } from './output-texts.ts'
-import { StateLine } from './state-line.tsx'
+import { outputName, outputsText, timeText } from './output-texts.ts'
+import { StateLines } from './state-lines.tsx'
 
 interface Props {
   projectId: string
@@ -96,10 +96,8 @@ interface CardProps {
 }
 
 function Card({ projectId, card: shown, actions, isStop }: CardProps) {
-  const { card, file, freshness, concern, isSelected } = shown
+  const { card, file, concern, isSelected } = shown
   const boxRef = useInnerStops<HTMLElement>(isStop)
-  const source = file.sourceName ? `${file.sourceName} · ` : ''
-  const name = basename(file.path)
   const verb = file.kind === 'videos' ? 'Play' : 'Open'
   return (
     <article ref={boxRef} className="zq-card relative" aria-current={isSelected || undefined} data-card={card.key}>
@@ -107,7 +105,7 @@ function Card({ projectId, card: shown, actions, isStop }: CardProps) {
       <button
         type="button"
         className="zq-thumb aspect-4/3 w-full"
-        aria-label={`${verb} ${source}${name}`}
+        aria-label={`${verb} ${outputName(file)}`}
         data-open
         onClick={() => actions.open(shown)}
       >
@@ -131,10 +129,7 @@ function Card({ projectId, card: shown, actions, isStop }: CardProps) {
           {formatFileSize(file.size)} · {timeText(card.time)}
         </p>
         <div className="zq-hint">
-          <StateLine label={freshness.label} warning={freshness.warning} />
-          {concern && concern.file !== file && (
-            <StateLine label={`${basename(concern.file.path)}: ${concern.label}`} warning />
-          )}
+          <StateLines card={shown} />
         </div>
         <FormatSelect card={shown} actions={actions} className="mt-1.5" />
       </div>

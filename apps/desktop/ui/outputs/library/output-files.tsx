@@ -1,14 +1,14 @@
 import { type KeyboardEvent, useSyncExternalStore } from 'react'
 import { formatFileSize } from '../../kit/byte-size.ts'
-import { basename } from '../../kit/file-kinds.ts'
 import { Icon } from '../../kit/icon.tsx'
 import { Table } from '../../kit/lists/table.tsx'
 import { Tooltip } from '../../kit/tooltip.tsx'
+import { fileAppearance } from '../explorer/file-kinds.ts'
 import type { CardActions } from './card-actions.ts'
 import { CardCheckbox, FileTools, FormatSelect } from './file-tools.tsx'
 import type { ShownCard } from './library-view.ts'
-import { outputsText, timeText } from './output-texts.ts'
-import { StateLine } from './state-line.tsx'
+import { outputName, outputsText, timeText } from './output-texts.ts'
+import { StateLines } from './state-lines.tsx'
 
 interface Props {
   cards: readonly ShownCard[]
@@ -30,8 +30,7 @@ export function OutputFiles({ cards, actions }: Props) {
       id: 'kind',
       heading: 'Kind',
       width: 210,
-      cell: (card: ShownCard) =>
-        card.card.files.length > 1 ? <FormatSelect {...{ card, actions }} /> : extension(card),
+      cell: (card: ShownCard) => (card.card.files.length > 1 ? <FormatSelect {...{ card, actions }} /> : format(card)),
     },
     ...(isWide
       ? [
@@ -43,7 +42,7 @@ export function OutputFiles({ cards, actions }: Props) {
           },
         ]
       : []),
-    { id: 'state', heading: 'Source', cell: (card: ShownCard) => <State card={card} /> },
+    { id: 'state', heading: 'Source', cell: (card: ShownCard) => <StateLines card={card} /> },
     {
       id: 'size',
       heading: 'Size',
@@ -85,13 +84,10 @@ export function OutputFiles({ cards, actions }: Props) {
 
 const keyOfCard = ({ card }: ShownCard) => card.key
 const labelOfCard = ({ card }: ShownCard) => card.label
-const extension = ({ file }: ShownCard) => (
-  <span className="text-muted">{file.path.slice(file.path.lastIndexOf('.') + 1).toUpperCase()}</span>
-)
+const format = ({ file }: ShownCard) => <span className="text-muted">{fileAppearance(file.path).label}</span>
 
 function Name({ card: shown, actions }: { card: ShownCard; actions: CardActions }) {
   const { card, file } = shown
-  const source = file.sourceName ? `${file.sourceName} · ` : ''
   const name = (
     <>
       <Icon
@@ -112,25 +108,9 @@ function Name({ card: shown, actions }: { card: ShownCard; actions: CardActions 
   const face = 'flex w-full min-w-0 items-center gap-2 text-base'
   if (!actions.opens(shown)) return <span className={face}>{name}</span>
   return (
-    <button
-      type="button"
-      className={face}
-      aria-label={`Open ${source}${basename(file.path)}`}
-      onClick={() => actions.open(shown)}
-    >
+    <button type="button" className={face} aria-label={`Open ${outputName(file)}`} onClick={() => actions.open(shown)}>
       {name}
     </button>
-  )
-}
-
-function State({ card: { file, freshness, concern } }: { card: ShownCard }) {
-  return (
-    <>
-      <StateLine label={freshness.label} warning={freshness.warning} />
-      {concern && concern.file !== file && (
-        <StateLine label={`${basename(concern.file.path)}: ${concern.label}`} warning />
-      )}
-    </>
   )
 }
 
