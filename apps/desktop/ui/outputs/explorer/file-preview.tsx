@@ -1,6 +1,6 @@
 import type { FileEntry } from '@orvenix/model/projects'
 import { type ReactNode, type Ref, useState } from 'react'
-import { useBoardSources, useProject, useProjectText } from '../../../data/accessors/projects.ts'
+import { useBoardSources, useProjectText } from '../../../data/accessors/projects.ts'
 import { Button } from '../../kit/button.tsx'
 import { cn } from '../../kit/cn.ts'
 import { EmptyState } from '../../kit/empty-state.tsx'
@@ -27,6 +27,8 @@ interface Props {
   /** Gets a place for the tools of a PDF, if it is one. */
   toolbar: (pdfSlot: Ref<HTMLDivElement> | undefined) => ReactNode
 }
+
+type BodyProps = Pick<Props, 'projectId' | 'file' | 'appearance'>
 
 export function FilePreview({ projectId, file, appearance, failure, toolbar }: Props) {
   const [pdfSlot, setPdfSlot] = useState<HTMLDivElement | null>(null)
@@ -60,7 +62,8 @@ export function FilePreview({ projectId, file, appearance, failure, toolbar }: P
   )
 }
 
-function Body({ projectId, file: { path, size }, appearance }: Pick<Props, 'projectId' | 'file' | 'appearance'>) {
+function Body({ projectId, file, appearance }: BodyProps) {
+  const { path, size } = file
   if (appearance.preview === 'image') {
     return (
       <div className="m-auto">
@@ -73,7 +76,7 @@ function Body({ projectId, file: { path, size }, appearance }: Pick<Props, 'proj
     if (size <= MAX_TEXT_BYTES) return <TextFile projectId={projectId} path={path} />
     return <p>This file is too large to preview. Limit: 1 MB.</p>
   }
-  if (isViewableModel(path)) return <SavedModel projectId={projectId} path={path} appearance={appearance} />
+  if (isViewableModel(path)) return <SavedModel projectId={projectId} file={file} appearance={appearance} />
   return (
     <EmptyState icon={<FileGlyph kind={appearance.kind} className="size-10" />} title={`${appearance.label} file`}>
       {appearance.kind === 'model'
@@ -84,12 +87,12 @@ function Body({ projectId, file: { path, size }, appearance }: Pick<Props, 'proj
   )
 }
 
-function SavedModel({ projectId, path, appearance }: { projectId: string; path: string; appearance: FileAppearance }) {
+function SavedModel({ projectId, file, appearance }: BodyProps) {
+  const { path } = file
   const [isOpen, setOpen] = useState(false)
-  const { data: project } = useProject(projectId)
   const { data: boards } = useBoardSources(projectId)
   const sources = boards?.mode === 'assembly' ? boards.sources : []
-  const output = savedOutputs(project?.files ?? [], sources).find((saved) => saved.path === path)
+  const [output] = savedOutputs([file], sources)
   return (
     <>
       <EmptyState
