@@ -143,8 +143,5 @@ function Row({ node: { name, path, file }, isOpen }: { node: FileTreeNode; isOpe
 }
 
 function openOutputs(projectId: string): void {
-  if (!isActiveProject(projectId)) return
-  const { setWorkspaceArea, setWorkspaceTab } = useUiStore.getState()
-  setWorkspaceArea('outputs')
-  setWorkspaceTab('renders')
+  if (isActiveProject(projectId)) useUiStore.getState().setBoardTab('renders')
 }

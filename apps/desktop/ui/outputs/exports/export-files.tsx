@@ -67,13 +67,7 @@ export function ExportFiles({ projectId }: { projectId: string }) {
         if (isActiveProject(projectId)) useUiStore.getState().setOrderFlowOpen(true)
       }
     : undefined
-  const toLibrary = BOARD_VIEWS.renders
-    ? () => {
-        if (!isActiveProject(projectId)) return
-        useUiStore.getState().setWorkspaceArea('outputs')
-        useUiStore.getState().setWorkspaceTab('renders')
-      }
-    : undefined
+  const toLibrary = to('renders')
   return (
     <div className="zq-page flex h-full flex-col gap-4 pb-20" data-testid="export-files">
       <header className="flex flex-wrap items-end justify-between gap-3">
