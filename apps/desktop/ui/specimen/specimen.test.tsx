@@ -10,18 +10,9 @@ test.each(THEME_IDS)('every control can be read and operated by everybody: %s', 
   await render(<Specimen />)
   await page.getByRole('button', { name: THEME_LABELS[theme] }).click()
   await expect.poll(() => document.querySelector('.shiki')).not.toBeNull()
-  await colorsSettle()
-  expect(document.documentElement.dataset['skin']).toBe(theme.split('-')[0])
+  await expect.poll(() => document.documentElement.dataset['skin']).toBe(theme.split('-')[0])
   expect(await seriousProblems()).toEqual([])
 })
-
-/** Controls pass slowly from one theme's colours to the next one's, and some appear late. Spinners never end. */
-async function colorsSettle() {
-  const movements = document.getAnimations().filter(({ effect }) => effect?.getComputedTiming().endTime !== Infinity)
-  // Out of sight the browser may let one stand still for ever.
-  const longest = new Promise((resolve) => setTimeout(resolve, 3000))
-  await Promise.race([longest, Promise.allSettled(movements.map((movement) => movement.finished))])
-}
 
 test('a dialog has a name, takes the focus and gives it back', async () => {
   await render(<Specimen />)

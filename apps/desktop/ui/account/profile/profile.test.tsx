@@ -111,6 +111,6 @@ test('the menu at the foot of the chats leads to the account and the settings', 
   await opener.click()
   await page.getByRole('menuitem', { name: 'Account' }).click()
   await expect.element(page.getByRole('dialog', { name: 'Profile & account' })).toBeVisible()
-  useAuthStore.getState().setState(SIGNED_OUT)
+  await button('Sign out').click()
   await expect.element(page.getByTestId('user-footer')).not.toBeInTheDocument()
 })
