@@ -1,5 +1,6 @@
 import type { MessageRecord } from '@orvenix/model/threads'
 import { basename } from '../../kit/file-kinds.ts'
+import { addToDraft } from '../../state/add-to-draft.ts'
 import { useUiStore } from '../../state/ui-store.ts'
 import type { QuestionPart } from './pending-requests.ts'
 
@@ -7,11 +8,10 @@ import type { QuestionPart } from './pending-requests.ts'
 
 /** Prepares the answer to a question that has closed meanwhile. Tells whether it could: only in the open chat. */
 export function reviewClosedQuestion(threadId: string, part: QuestionPart, answer: string): boolean {
-  const { activeThreadId, drafts, setDraft, focusComposer } = useUiStore.getState()
+  const { activeThreadId, drafts, focusComposer } = useUiStore.getState()
   if (activeThreadId !== threadId || part.answer !== '' || !answer.trim()) return false
   const followUp = `About your earlier question: ${part.question}\nMy answer: ${answer.trim()}`
-  const draft = drafts[threadId] ?? ''
-  if (!draft.endsWith(followUp)) setDraft(threadId, draft.trim() ? `${draft}\n\n${followUp}` : followUp)
+  if (!drafts[threadId]?.endsWith(followUp)) addToDraft(threadId, followUp)
   focusComposer()
   return true
 }

@@ -5,6 +5,7 @@ import { useSendMessage } from '../../../data/accessors/threads.ts'
 import { Button } from '../../kit/button.tsx'
 import { Dialog } from '../../kit/dialog.tsx'
 import { Field, Input } from '../../kit/field.tsx'
+import { addToDraft } from '../../state/add-to-draft.ts'
 import { newChatDraftKey } from '../../state/draft-key.ts'
 import { useUiStore } from '../../state/ui-store.ts'
 import { ErrorNotice } from '../../widgets/error-notice.tsx'
@@ -44,11 +45,11 @@ export function CreateIdeaProjectDialog({ project, threadId, onClose }: Props) {
         try {
           await sendMessage({ threadId, content: requestedBuild })
         } catch (reason) {
-          putIntoComposer(threadId, requestedBuild)
+          addToDraft(threadId, requestedBuild)
           throw reason
         }
       } else if (requestedBuild) {
-        putIntoComposer(newChatDraftKey(project.id), requestedBuild) // the project doesn't keep it
+        addToDraft(newChatDraftKey(project.id), requestedBuild) // the project doesn't keep it
       }
       onClose()
       useUiStore.getState().focusComposer()
@@ -140,19 +141,5 @@ export function CreateIdeaProjectDialog({ project, threadId, onClose }: Props) {
         </div>
       </form>
     </Dialog>
-  )
-}
-
-/** What hasn't been sent waits in the message field, after what has been written there. */
-function putIntoComposer(draftKey: string, content: string): void {
-  const { drafts, setDraft } = useUiStore.getState()
-  const draft = drafts[draftKey]
-  setDraft(
-    draftKey,
-    draft?.trim()
-      ? `${draft}
-
-${content}`
-      : content,
   )
 }
