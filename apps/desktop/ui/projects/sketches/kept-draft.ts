@@ -1,13 +1,11 @@
 import { hasDrawing, type Scene, type SceneTools } from './scene.ts'
 import type { SketchRecoveryStore } from './recovery-store.ts'
-import { sketchRecoverySignature } from './sketch-files.ts'
+import { SCENE_TYPE, sketchRecoverySignature } from './sketch-files.ts'
 
 /** Written when the pen has rested for so long, … */
 const REST_MS = 350
 /** … and now and then while it doesn't: a long stroke or quick writing is to survive a crash as well. */
 const LONGEST_MS = 1000
-
-const SCENE_TYPE = 'application/vnd.excalidraw+json'
 
 /** What the page remembers of drawings that aren't saved, from one opening of the sketch pad to the next. */
 export interface SketchMemory {

@@ -6,7 +6,7 @@ import { basename } from '../../kit/file-kinds.ts'
 import { Icon } from '../../kit/icon.tsx'
 import { Tooltip } from '../../kit/tooltip.tsx'
 import { FileButton } from './file-button.tsx'
-import { SCENE_EXTENSION } from './sketch-files.ts'
+import { SCENE_EXTENSION, SCENE_TYPE } from './sketch-files.ts'
 import type { SketchSession } from './sketch-session.ts'
 
 interface Props {
@@ -123,7 +123,7 @@ function ImportButton({ session, disabled, children }: Omit<Props, 'saved'> & { 
     <FileButton
       size="sm"
       chooser="Import editable drawing"
-      accept={`${SCENE_EXTENSION},application/vnd.excalidraw+json`}
+      accept={`${SCENE_EXTENSION},${SCENE_TYPE}`}
       disabled={disabled || session.needsProjectChat}
       onFile={(file) => file && void session.importDrawing(file)}
     >

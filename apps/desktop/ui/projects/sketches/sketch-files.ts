@@ -3,6 +3,7 @@ interface ProjectFile {
 }
 
 export const SCENE_EXTENSION = '.excalidraw'
+export const SCENE_TYPE = 'application/vnd.excalidraw+json'
 
 /** Drawings that the sketch pad can open again: scenes, and pictures that carry theirs. */
 const EDITABLE_SKETCH = /^sketches\/[^/\\]+\.excalidraw(?:(?:-\d+)?\.png)?$/i

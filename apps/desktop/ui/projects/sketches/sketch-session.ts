@@ -13,7 +13,7 @@ import {
   type SketchRecoveryStore,
 } from './recovery-store.ts'
 import { hasDrawing, type SceneTools, type SketchCanvasControl } from './scene.ts'
-import { SCENE_EXTENSION, sketchRecoveryKey } from './sketch-files.ts'
+import { SCENE_EXTENSION, SCENE_TYPE, sketchRecoveryKey } from './sketch-files.ts'
 
 const STILL_LOADING = 'The drawing canvas is still loading. Try again in a moment.'
 
@@ -218,7 +218,7 @@ export function createSketchSession({ target, mode, core, memory, store, loadToo
       if (!canvas) return set({ error: STILL_LOADING })
       const opening = async () => {
         const data = await core.readFileBlob(projectId, path)
-        const type = hasSceneExtension(path) ? 'application/vnd.excalidraw+json' : 'image/png'
+        const type = hasSceneExtension(path) ? SCENE_TYPE : 'image/png'
         await loadDrawing(new File([data], basename(path), { type }), null)
       }
       await act(
