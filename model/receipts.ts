@@ -12,6 +12,13 @@ export const PCB_PREVIEW_REVISION_PATH = `${PCB_SVG_PATH}.revision.json`
 export const BOARD_MODEL_REVISION_PATH = `${BOARD_MODEL_PATH}.revision.json`
 export const SCHEMATIC_PREVIEW_REVISION_PATH = 'renders/schematic.revision.json'
 export const PRODUCT_VIDEO_MANIFEST_PATH = 'exports/product-video.json'
+export const PRODUCT_VIDEO_POSTER_PATH = 'exports/product-video-poster.png'
+/** The same video in each format. */
+export const PRODUCT_VIDEO_PATHS = {
+  mp4: 'exports/product-video.mp4',
+  webm: 'exports/product-video.webm',
+  gif: 'exports/product-video.gif',
+} as const
 
 /** Marks a PCB drawing whose coordinates are the board's own millimetres, on its root element. */
 export const PCB_SVG_COORDINATE_SYSTEM = 'kicad-pcb-mm-v1'
@@ -121,7 +128,7 @@ export const VideoInput = z.strictObject({
 export type VideoInput = z.infer<typeof VideoInput>
 
 export const VideoOutput = z.strictObject({
-  path: z.enum(['exports/product-video.mp4', 'exports/product-video.webm', 'exports/product-video.gif']),
+  path: z.enum(Object.values(PRODUCT_VIDEO_PATHS)),
   sha256: Hash,
 })
 export type VideoOutput = z.infer<typeof VideoOutput>

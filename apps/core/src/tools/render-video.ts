@@ -1,6 +1,11 @@
 import { BoardPictureFiles } from '@orvenix/model/outputs'
 import { BOARD_MODEL_PATH } from '@orvenix/model/project-files'
-import { PRODUCT_VIDEO_MANIFEST_PATH, ProductVideoInputRevision } from '@orvenix/model/receipts'
+import {
+  PRODUCT_VIDEO_MANIFEST_PATH,
+  PRODUCT_VIDEO_PATHS as PATHS,
+  PRODUCT_VIDEO_POSTER_PATH,
+  ProductVideoInputRevision,
+} from '@orvenix/model/receipts'
 import * as z from 'zod'
 import { sha256, type Source } from '../boards.ts'
 import { timestamp } from '../clock.ts'
@@ -11,14 +16,12 @@ import { expectedPcb, expectedSourceSha256 } from './saved-pcb.ts'
 import { defineTool, type ToolContext } from './tool.ts'
 
 const FORMATS = ['mp4', 'webm', 'gif'] as const
-const videoPath = (format: (typeof FORMATS)[number]) => `exports/product-video.${format}` as const
-const POSTER_PATH = 'exports/product-video-poster.png'
 
 export const renderProductVideo = defineTool({
   name: 'render_product_video',
   toolset: 'render',
   title: 'Make a product video',
-  description: `Films the saved PCB with its parts on it: ${videoPath('mp4')}, and the same as WebM and GIF.`,
+  description: `Films the saved PCB with its parts on it: ${PATHS.mp4}, and the same as WebM and GIF.`,
   args: z.object({
     expectedSourceSha256,
     preset: z.enum(['review', 'orbit', 'explode', 'flip', 'push_in']).default('review'),
@@ -48,20 +51,20 @@ export const renderProductVideo = defineTool({
     const revision: ProductVideoInputRevision = {
       contract: 'tallvine.video-input-revision.v1',
       inputs: [{ path: BOARD_MODEL_PATH, sha256: model.sha256 }],
-      outputs: videos.map(({ format, data }) => ({ path: videoPath(format), sha256: sha256(data) })),
+      outputs: videos.map(({ format, data }) => ({ path: PATHS[format], sha256: sha256(data) })),
     }
     const manifest = { generatedAt: timestamp(), boardSource: board.boardSource, revision }
     const { prefix } = board
     await project.change(async (writer) => {
       signal.throwIfAborted()
       // Of several formats the page plays the first: one of an earlier video would stay on show.
-      for (const format of FORMATS) if (!formats.includes(format)) await writer.remove(prefix + videoPath(format))
-      for (const { format, data } of videos) await writer.write(prefix + videoPath(format), data)
-      await writer.write(prefix + POSTER_PATH, poster)
+      for (const format of FORMATS) if (!formats.includes(format)) await writer.remove(prefix + PATHS[format])
+      for (const { format, data } of videos) await writer.write(prefix + PATHS[format], data)
+      await writer.write(prefix + PRODUCT_VIDEO_POSTER_PATH, poster)
       await writer.write(prefix + PRODUCT_VIDEO_MANIFEST_PATH, JSON.stringify(manifest, null, 2))
     })
     return {
-      files: [...formats.map(videoPath), POSTER_PATH].map((path) => prefix + path),
+      files: [...formats.map((format) => PATHS[format]), PRODUCT_VIDEO_POSTER_PATH].map((path) => prefix + path),
       warnings: missing.map((ref) => `Could not show ${ref}.`),
     }
   },

@@ -1,5 +1,6 @@
 import type { BoardSourceSelection } from '@orvenix/model/assembly'
 import { BOARD_MODEL_PATH, PCB_PATH } from '@orvenix/model/project-files'
+import { PRODUCT_VIDEO_POSTER_PATH } from '@orvenix/model/receipts'
 import { useState } from 'react'
 import { useModelOutputActivity } from '../../../data/accessors/jobs.ts'
 import { useProject } from '../../../data/accessors/projects.ts'
@@ -76,7 +77,7 @@ export function VideoStudio({ projectId, board, prefix, sourceSha256, isCertain,
       projectId={projectId}
       glb={glb}
       videos={videos}
-      poster={fileAt('exports/product-video-poster.png')}
+      poster={fileAt(PRODUCT_VIDEO_POSTER_PATH)}
       form={form}
       onForm={setForm}
       exporting={exporting}

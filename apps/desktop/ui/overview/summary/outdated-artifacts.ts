@@ -5,6 +5,7 @@ import {
   ERC_REPORT_PATH,
   PCB_SVG_PATH,
 } from '@orvenix/model/project-files'
+import { PRODUCT_VIDEO_PATHS } from '@orvenix/model/receipts'
 import { useProjectOrder } from '../../../data/accessors/project-order.ts'
 import {
   useBoardModelRevision,
@@ -15,7 +16,6 @@ import {
 } from '../../../data/inspections/inspections.ts'
 import { videoInputsNeedReview } from '../../../data/inspections/video-check.ts'
 
-const VIDEOS = ['exports/product-video.mp4', 'exports/product-video.webm', 'exports/product-video.gif']
 const OUTDATED: readonly unknown[] = ['source-changed', 'artifact-changed', 'missing-source']
 
 /** What was made from sources that have changed since, by name. Only what carries a receipt is looked at. */
@@ -23,7 +23,7 @@ export function useOutdatedArtifacts(projectId: string, paths: ReadonlySet<strin
   const has = (path: string) => ({ enabled: paths.has(path) })
   const video = useVideoInputRevision(
     projectId,
-    VIDEOS.find((path) => paths.has(path)),
+    Object.values(PRODUCT_VIDEO_PATHS).find((path) => paths.has(path)),
   )
   const drawing = usePcbPreviewRevision(projectId, has(PCB_SVG_PATH))
   const model = useBoardModelRevision(projectId, has(BOARD_MODEL_PATH))

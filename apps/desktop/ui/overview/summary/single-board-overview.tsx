@@ -1,4 +1,4 @@
-import { PCB_SVG_PATH } from '@orvenix/model/project-files'
+import { PCB_PATH, PCB_SVG_PATH, SCHEMATIC_PATH } from '@orvenix/model/project-files'
 import { type KeyboardEvent, useMemo, useRef, useState } from 'react'
 import { useProject } from '../../../data/accessors/projects.ts'
 import { Button } from '../../kit/button.tsx'
@@ -44,9 +44,9 @@ export function SingleBoardOverview({ projectId }: { projectId: string }) {
   const preview = image.candidate
   const card = mainCard(design, preview !== undefined)
   const surfaceKey = hasPcb
-    ? 'native:board.kicad_pcb'
+    ? `native:${PCB_PATH}`
     : design.hasSchematic
-      ? 'native:board.kicad_sch'
+      ? `native:${SCHEMATIC_PATH}`
       : preview
         ? `preview:${preview.path}`
         : `reference:${reference ?? ''}`
@@ -55,8 +55,8 @@ export function SingleBoardOverview({ projectId }: { projectId: string }) {
     projectId,
     label: isSelected ? `Overview · ${label}` : 'Project overview',
     details: JSON.stringify({
-      nativePcb: hasPcb ? 'board.kicad_pcb' : undefined,
-      nativeSchematic: design.hasSchematic ? 'board.kicad_sch' : undefined,
+      nativePcb: hasPcb ? PCB_PATH : undefined,
+      nativeSchematic: design.hasSchematic ? SCHEMATIC_PATH : undefined,
       selected: isSelected ? surfaceKey : null,
       reference,
       imagePreview: preview?.path,

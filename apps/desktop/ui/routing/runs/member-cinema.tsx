@@ -60,6 +60,7 @@ export function MemberCinema({ projectId, canvas, onOpenChecks }: Props) {
             sources={data?.sources ?? []}
             value={source.sourceId}
             unavailable="source unavailable"
+            missing={null}
             disabled={disabled}
             onChoose={choose}
           />
