@@ -14,6 +14,7 @@ const builtAhead = [
   'data/inspections/kept-outputs.ts',
   'ui/drawings/positioning/placement-entry.ts',
   'ui/kit/undo.ts',
+  'ui/mechanical/{assembly,cad,scene,workspace}/*',
   'ui/outputs/{explorer,saved}/*',
 ]
 

@@ -1,0 +1,54 @@
+import * as z from 'zod'
+import { MechanicalItemPath } from '../../../../../model/paths.ts'
+
+/** Stands for a board of which only the outline and the boxes of its parts are known. */
+export const BOARD_ENVELOPE = '@board-envelope'
+
+const coordinate = z.number().min(-1_000_000).max(1_000_000)
+const vector = z.tuple([coordinate, coordinate, coordinate])
+
+/** One model of an assembly: millimetres with Z up, degrees about X, Y and Z in this order. */
+export const MechanicalItemSchema = z.object({
+  id: z.string().min(1).max(500),
+  name: z.string().min(1).max(200),
+  path: MechanicalItemPath,
+  kind: z.enum(['board', 'base', 'lid', 'import']),
+  position: vector,
+  rotation: vector,
+  scale: z.number().positive().max(10_000),
+  visible: z.boolean(),
+})
+export type MechanicalItem = z.infer<typeof MechanicalItemSchema>
+export type Vector = MechanicalItem['position']
+
+export const MECHANICAL_LAYOUT_PATH = 'cad/assembly-layout.json'
+
+export const MAX_ITEMS = 100
+
+export const MechanicalLayoutSchema = z.object({
+  version: z.literal(1),
+  items: z.array(MechanicalItemSchema).max(MAX_ITEMS),
+})
+export type MechanicalLayout = z.infer<typeof MechanicalLayoutSchema>
+
+/** A model as it lies in its file. */
+export function mechanicalItem(path: string, kind: MechanicalItem['kind'] = 'import', name?: string): MechanicalItem {
+  return {
+    id: path,
+    name: name ?? path.slice(path.lastIndexOf('/') + 1),
+    path,
+    kind,
+    position: [0, 0, 0],
+    rotation: [0, 0, 0],
+    scale: 1,
+    visible: true,
+  }
+}
+
+export function parseMechanicalLayout(text: string): MechanicalLayout {
+  const layout = MechanicalLayoutSchema.parse(JSON.parse(text))
+  if (new Set(layout.items.map(({ id }) => id)).size < layout.items.length) {
+    throw new Error('Duplicate assembly model identities.')
+  }
+  return layout
+}
