@@ -37,3 +37,38 @@ export const QelCadView = z.object({
   document: z.string(),
 })
 export type QelCadView = z.infer<typeof QelCadView>
+
+/** What builds and keeps mechanical parts; the answer of "cad_kernels". */
+export const CadKernelTree = z.object({
+  kernels: z
+    .array(
+      z.object({
+        id: z.string(),
+        label: z.string().optional(),
+        experimental: z.boolean().optional(),
+        available: z.boolean().optional(),
+      }),
+    )
+    .optional(),
+  /** What has been built in this project. */
+  store: z
+    .object({
+      parts: z
+        .array(
+          z.object({
+            id: z.string(),
+            name: z.string(),
+            kernel: z.string(),
+            /** Kernels that failed at it, each with the one that was tried next. */
+            fallbacks: z.array(z.object({ from: z.string(), to: z.string() })).optional(),
+            /** Why it was built by this kernel. */
+            reason: z.string().optional(),
+          }),
+        )
+        .optional(),
+      /** The file that holds all of them in their places. */
+      assembly: z.object({ step: z.string() }).optional(),
+    })
+    .optional(),
+})
+export type CadKernelTree = z.infer<typeof CadKernelTree>

@@ -86,17 +86,6 @@ export const StencilFiles = WrittenFiles.extend({
 })
 export type StencilFiles = z.infer<typeof StencilFiles>
 
-/** The answer of "render_pcb_readiness". */
-export const PcbReadiness = z.object({
-  /** Whether the settings should name another KiCad. */
-  needsSetup: z.boolean(),
-  boards: z.array(z.object({ path: z.string() })),
-  exporter: z.object({ version: z.string() }).optional(),
-  /** An installed KiCad that could do it. */
-  suggested: z.object({ path: z.string(), version: z.string() }).optional(),
-})
-export type PcbReadiness = z.infer<typeof PcbReadiness>
-
 /** Asks what outputs were made from. */
 export const OutputReceiptsInput = z.strictObject({ paths: z.array(AssemblyRelativePath).min(1).max(10_000) })
 export type OutputReceiptsInput = z.infer<typeof OutputReceiptsInput>

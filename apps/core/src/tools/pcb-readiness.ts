@@ -1,4 +1,4 @@
-import { PcbReadiness } from '@orvenix/model/outputs'
+import { PcbReadiness } from '@orvenix/model/pcb-display'
 import * as z from 'zod'
 import { kicadReadiness, savedBy } from '../kicad/installed.ts'
 import { defineTool } from './tool.ts'

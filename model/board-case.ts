@@ -1,0 +1,86 @@
+import * as z from 'zod'
+import { count, Hash } from './fields.ts'
+import { AssemblyRelativePath } from './paths.ts'
+
+// Lengths are millimetres. x and y are those of the board's file.
+
+const extent = z.object({ minX: z.number(), minY: z.number(), maxX: z.number(), maxY: z.number() })
+
+/** A board as a case sees it: drawn in place of its model as long as there is none. */
+export const BoardGeometry = z.object({
+  outline: extent,
+  /** Through which a screw passes. */
+  holes: z.array(z.object({ x: z.number(), y: z.number(), diameterMm: z.number() })),
+  parts: z.array(z.object({ ref: z.string(), bounds: extent, heightMm: z.number(), bottom: z.boolean() })),
+  /** Those of the parts that need an opening in the case. */
+  connectors: z.array(z.object({ ref: z.string() })),
+})
+export type BoardGeometry = z.infer<typeof BoardGeometry>
+
+/** A board for which a case is made. */
+export const CasedBoard = z.object({
+  /** The SHA-256 of its file. */
+  pcbRevision: Hash,
+  thicknessMm: z.number(),
+  geometry: BoardGeometry,
+  /** How many screws can hold it. */
+  holes: count,
+})
+export type CasedBoard = z.infer<typeof CasedBoard>
+
+export const VentPattern = z.enum(['none', 'grid', 'slots', 'honeycomb'])
+export type VentPattern = z.infer<typeof VentPattern>
+
+export const VentFaces = z.enum(['lid', 'walls', 'both'])
+export type VentFaces = z.infer<typeof VentFaces>
+
+/** How a case was made. */
+export const BoardCaseParams = z.object({
+  wallMm: z.number(),
+  floorMm: z.number(),
+  lidMm: z.number(),
+  /** From the floor to the board's underside. */
+  standoffMm: z.number(),
+  /** How much larger than the board its place in the case is, on each side. */
+  outlineOffsetMm: z.number(),
+  /** Room on each side beyond that. */
+  clearanceMm: z.number(),
+  ventPattern: VentPattern,
+  ventFaces: VentFaces,
+  /** Whether the lid clips on. */
+  snapFit: z.boolean(),
+})
+export type BoardCaseParams = z.infer<typeof BoardCaseParams>
+
+/** The answer of "cad_enclosure". Without a board there is none of it, without a case only the board and its warnings. */
+export const EnclosureToolResult = z.object({
+  exists: z.boolean().optional(),
+  params: BoardCaseParams.optional(),
+  /** As it is now, not as it was when the case was made. */
+  board: CasedBoard.optional(),
+  /** The case's record. */
+  spec: AssemblyRelativePath.optional(),
+  /** The lower part. */
+  stl: AssemblyRelativePath.optional(),
+  lidStl: AssemblyRelativePath.optional(),
+  /** Both. */
+  step: AssemblyRelativePath.optional(),
+  /** A drawing of the openings. */
+  preview: AssemblyRelativePath.optional(),
+  /** How the case fits the board as it is now. */
+  alignment: z
+    .object({
+      ok: z.boolean(),
+      /** Whether the board has changed since. */
+      stale: z.boolean(),
+      issues: z.array(z.object({ message: z.string() })),
+    })
+    .optional(),
+  warnings: z.array(z.string()).optional(),
+  outerMm: z.object({ width: z.number(), depth: z.number(), height: z.number() }).optional(),
+  /** One for each connector that is reached through a wall. */
+  cutouts: z.array(z.object({ ref: z.string(), edge: z.string() })).optional(),
+  vents: count.optional(),
+  clips: count.optional(),
+})
+export type EnclosureToolResult = z.infer<typeof EnclosureToolResult>
