@@ -5,6 +5,7 @@
  * screen will need any more goes, with its tests.
  */
 const builtAhead = [
+  'data/accessors/cad.ts',
   'data/accessors/cloud.ts',
   'data/accessors/project-bom.ts',
   'data/accessors/project-order.ts',
@@ -13,7 +14,9 @@ const builtAhead = [
   'data/inspections/inspections.ts',
   'data/inspections/kept-outputs.ts',
   'ui/drawings/positioning/placement-entry.ts',
+  'ui/enclosure/embed/designer.ts',
   'ui/kit/undo.ts',
+  'ui/mechanical/embed/mechanical-*.tsx',
   'ui/mechanical/{assembly,cad,scene,workspace}/*',
   'ui/outputs/{explorer,saved}/*',
 ]

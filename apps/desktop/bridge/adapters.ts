@@ -11,8 +11,11 @@ export const isMac = (platform: Platform): boolean => platform === 'darwin'
 export const modKey = (platform: Platform): string => (isMac(platform) ? '⌘' : 'Ctrl')
 
 /** The desktop application. Its own speech recognition exists on macOS only. */
-export const desktopHost = ({ nativeSpeech, ...bridge }: DesktopBridge): AppHost =>
-  isMac(bridge.platform) ? { ...bridge, nativeSpeech } : bridge
+export const desktopHost = ({ nativeSpeech, ...bridge }: DesktopBridge): AppHost => ({
+  ...bridge,
+  cadRuntime: bridge,
+  ...(isMac(bridge.platform) && { nativeSpeech }),
+})
 
 /** A plain browser. */
 export const browserHost: AppHost = {

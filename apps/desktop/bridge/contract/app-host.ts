@@ -1,6 +1,17 @@
 import type { ReleaseNotes } from '@orvenix/model/releases'
 import type { DesktopBridge } from './channels.ts'
 
+/** The optional CAD engine on this computer. */
+export type CadRuntimeHost = Pick<
+  DesktopBridge,
+  | 'cadRuntimeState'
+  | 'prepareCadRuntime'
+  | 'reconnectCadRuntime'
+  | 'downloadCadRuntime'
+  | 'deferCadRuntime'
+  | 'cancelCadRuntime'
+>
+
 /** What only the desktop application can do; a page in a browser lacks these members. */
 type DesktopOnly =
   | 'nativeSpeech'
@@ -26,6 +37,8 @@ type DesktopOnly =
 export interface AppHost
   extends Pick<DesktopBridge, 'platform' | 'pickFile' | 'localAuthAllowed'>, Partial<Pick<DesktopBridge, DesktopOnly>> {
   openExternal: (url: string) => void | Promise<void>
+  /** Only in the desktop application. */
+  readonly cadRuntime?: CadRuntimeHost
   /** What is new in this build. */
   readonly releaseNotes?: ReleaseNotes
 }
