@@ -19,6 +19,9 @@ const builtAhead = [
   'ui/mechanical/embed/mechanical-*.tsx',
   'ui/mechanical/{assembly,cad,scene,workspace}/*',
   'ui/outputs/{explorer,saved}/*',
+  'data/accessors/mechanical.ts',
+  'ui/enclosure/{design,geometry}/*',
+  'ui/mechanical/models/pcb-*',
 ]
 
 /** @type {import('knip').KnipConfig} */

@@ -13,3 +13,11 @@ export function enclosureSourceBoards(paths: readonly string[], chosen: readonly
   )
   return [...new Set([...own, ...chosen])].toSorted()
 }
+
+export const ENCLOSURE_MAX_BYTES = 50 * 1024 * 1024
+
+/** Refuses what can't be used as a case, by its name and its size. */
+export function validateEnclosureFile(name: string, size: number): void {
+  if (!/\.(stl|step|stp)$/i.test(name)) throw new Error('Choose an STL or STEP enclosure file.')
+  if (!(size >= 1 && size <= ENCLOSURE_MAX_BYTES)) throw new Error('Choose an enclosure between 1 byte and 50 MiB.')
+}

@@ -31,6 +31,25 @@ export const MechanicalLayoutSchema = z.object({
 })
 export type MechanicalLayout = z.infer<typeof MechanicalLayoutSchema>
 
+const FORMATS = ['stl', 'obj', 'glb'] as const
+export type ModelFormat = (typeof FORMATS)[number]
+
+/** How a model file is read, by the end of its name. Of other files no model can be shown. */
+export function modelFormat(name: string): ModelFormat | undefined {
+  const end = name.slice(name.lastIndexOf('.') + 1).toLowerCase()
+  return FORMATS.find((format) => format === end)
+}
+
+export const MODEL_MAX_BYTES = 50 * 1024 * 1024
+
+/** Refuses what can't be shown as a model. */
+export function validateModelFile(name: string, size: number): void {
+  if (!modelFormat(name)) {
+    throw new Error('Choose an STL, OBJ or GLB model. STEP editing is available in Advanced CAD.')
+  }
+  if (!(size >= 1 && size <= MODEL_MAX_BYTES)) throw new Error('Choose a model between 1 byte and 50 MiB.')
+}
+
 /** A model as it lies in its file. */
 export function mechanicalItem(path: string, kind: MechanicalItem['kind'] = 'import', name?: string): MechanicalItem {
   return {

@@ -1,0 +1,343 @@
+import { BOARD_MODEL_PATH } from '@orvenix/model/project-files'
+import type { EnclosureToolResult } from '@orvenix/model/board-case'
+import { createStore } from 'zustand/vanilla'
+import type { MechanicalCore } from '../../../data/accessors/mechanical.ts'
+import { runTool } from '../../../data/inspections/tool-reply.ts'
+import { enclosureErrorMessage } from '../../enclosure/design/error-message.ts'
+import { UndoHistory } from '../../kit/undo.ts'
+import type { PcbDisplayModel } from '../models/pcb-model-cache.ts'
+import type { MechanicalModelSource } from '../scene/model-source.ts'
+import {
+  BOARD_ENVELOPE,
+  MAX_ITEMS,
+  MECHANICAL_LAYOUT_PATH,
+  type MechanicalItem,
+  mechanicalItem,
+  MechanicalLayoutSchema,
+  parseMechanicalLayout,
+  validateModelFile,
+} from './assembly-items.ts'
+import { boardHeight, readCaseStatus } from './case-status.ts'
+import { type AssemblyDesigner, assemblyItems, designerModels, isDesignerBoard } from './designer-boards.ts'
+import { layoutWritten, writeLayout } from './layout-file.ts'
+import { modelSources } from './model-sources.ts'
+
+export type SaveState = 'Loading…' | 'Saving…' | 'Saved in project' | 'Save failed' | 'Not loaded'
+
+/** What the assembly needs of the 3D scene. */
+export interface AssemblyScene {
+  setModels: (sources: MechanicalModelSource[], autoFit?: boolean) => Promise<void>
+  fit: () => void
+  /** The extent of a model where it stands; null when it isn't there. */
+  bounds: (id: string) => { min: Point; max: Point } | null
+  /** Fails when the model can't be drawn. */
+  validate: (source: MechanicalModelSource) => Promise<void>
+  exportModelStl: (id: string) => Blob
+}
+
+interface Point {
+  x: number
+  y: number
+}
+
+interface Connected {
+  scene: AssemblyScene | null
+  designer: AssemblyDesigner | null
+}
+
+/** What is drawn follows from these. */
+interface Shown extends Pick<AssemblyState, 'items' | 'status' | 'hiddenBoards'> {
+  boardModel: PcbDisplayModel | undefined
+  designer: AssemblyDesigner | null
+}
+
+/** A STEP file in the project of which no model could be made yet. */
+export interface StepFile {
+  path: string
+  name: string
+}
+
+export interface AssemblyState {
+  /** The assembly's own models, as they are saved. */
+  items: MechanicalItem[]
+  /** Of the board's case; empty until it is known. */
+  status: EnclosureToolResult
+  /** Nothing can be edited before. */
+  loaded: boolean
+  saveState: SaveState
+  /** What is being done, in words; empty when nothing is. */
+  busy: string
+  error: string | null
+  stepRetry: StepFile | null
+  /** For each import the scale that the user has confirmed. */
+  confirmedScales: Readonly<Record<string, number>>
+  /** Those of the enclosure designer's boards that aren't shown. It isn't saved. */
+  hiddenBoards: ReadonlySet<string>
+  /** Whose steps are undone: those of the assembly or of the enclosure designer. */
+  historyScope: 'assembly' | 'enclosure'
+  canUndo: boolean
+  canRedo: boolean
+  /** What the scene was given last. */
+  sources: readonly MechanicalModelSource[]
+  /** Counts what the scene was given: sizes are measured anew each time. */
+  modelRevision: number
+}
+
+const UNDO_STEPS = 40
+
+export type AssemblySession = ReturnType<typeof createAssemblySession>
+
+interface Options {
+  core: MechanicalCore
+  projectId: string
+  /** Whether to ask for the board's case. */
+  withCase: boolean
+}
+
+/** One opening of a project's mechanical assembly: its state, its history, and how it is saved. */
+export function createAssemblySession({ core, projectId, withCase }: Options) {
+  const view = createStore<AssemblyState>(() => ({
+    items: [],
+    status: {},
+    loaded: false,
+    saveState: 'Loading…',
+    busy: '',
+    error: null,
+    stepRetry: null,
+    confirmedScales: {},
+    hiddenBoards: new Set(),
+    historyScope: 'assembly',
+    canUndo: false,
+    canRedo: false,
+    sources: [],
+    modelRevision: 0,
+  }))
+  const state = view.getState
+  const set = (change: Partial<AssemblyState>) => view.setState(change)
+  const closing = new AbortController()
+  const history = new UndoHistory<MechanicalItem[]>(UNDO_STEPS)
+  /** Of every model file that was read or imported: the scene knows them again by their identity. */
+  const bytes = new Map<string, ArrayBuffer>()
+  let connected: Connected = { scene: null, designer: null }
+  let saves = 0
+  let drawnIds = ''
+
+  async function open(): Promise<void> {
+    try {
+      await layoutWritten(core, projectId)
+      const { files } = await core.getProject(projectId)
+      const paths = new Set(files.map(({ path }) => path))
+      const saved = paths.has(MECHANICAL_LAYOUT_PATH)
+        ? parseMechanicalLayout(await core.readFile(projectId, MECHANICAL_LAYOUT_PATH)).items
+        : null
+      const status = withCase ? await loadStatus() : {}
+      const items = saved ?? defaultItems(paths, status)
+      history.reset(items)
+      set({ items, status, loaded: true, saveState: 'Saved in project' })
+    } catch (error) {
+      set({ error: enclosureErrorMessage(error), saveState: 'Not loaded' })
+    }
+  }
+
+  const askAboutCase = async (action: 'status' | 'check') =>
+    readCaseStatus(await core.callTool('cad_enclosure', { projectId, action }))
+
+  async function loadStatus(): Promise<EnclosureToolResult> {
+    try {
+      return await askAboutCase('status')
+    } catch (error) {
+      set({ error: `Board enclosure is unavailable: ${enclosureErrorMessage(error)}` })
+      return {}
+    }
+  }
+
+  async function save(): Promise<void> {
+    const version = ++saves
+    const settle = (change: Partial<AssemblyState>) => version === saves && set(change)
+    set({ saveState: 'Saving…' })
+    try {
+      await writeLayout(core, projectId, state().items)
+      settle({ saveState: 'Saved in project' })
+    } catch (error) {
+      settle({ saveState: 'Save failed', error: `Could not save assembly: ${enclosureErrorMessage(error)}` })
+    }
+  }
+
+  function show(items: MechanicalItem[]): void {
+    const canUndo = history.past.length > 0
+    const canRedo = history.future.length > 0
+    set({ items, historyScope: 'assembly', canUndo, canRedo })
+    void save()
+  }
+
+  function commit(items: MechanicalItem[]): void {
+    if (!state().loaded) return
+    const checked = MechanicalLayoutSchema.safeParse({ version: 1, items })
+    if (!checked.success) {
+      // The same models in a new list: the scene puts back what the user has moved.
+      set({ items: [...state().items], error: items.length > MAX_ITEMS ? TOO_MANY : OUT_OF_RANGE })
+      return
+    }
+    history.commit(checked.data.items, 'Edit assembly')
+    show(checked.data.items)
+  }
+
+  function patch(id: string, change: Partial<MechanicalItem>): void {
+    if (isDesignerBoard(id)) patchDesignerBoard(id, change)
+    else commit(state().items.map((item) => (item.id === id ? { ...item, ...change } : item)))
+  }
+
+  const listed = () => assemblyItems(state().items, connected.designer, state().hiddenBoards)
+
+  function patchDesignerBoard(id: string, change: Partial<MechanicalItem>): void {
+    const board = listed().find((item) => item.id === id)
+    if (!board) return
+    if (change.visible !== undefined) {
+      const hiddenBoards = new Set(state().hiddenBoards)
+      if (change.visible) hiddenBoards.delete(id)
+      else hiddenBoards.add(id)
+      set({ hiddenBoards })
+    }
+    if ((change.position || change.rotation) && board.transformable !== false) {
+      set({ historyScope: 'enclosure' })
+      const { position, rotation } = { ...board, ...change }
+      connected.designer?.transformBoard(id, position, rotation)
+    }
+  }
+
+  function undo(redo = false): void {
+    if (state().historyScope === 'enclosure') {
+      connected.designer?.undo(redo)
+      return
+    }
+    const items = redo ? history.redo() : history.undo()
+    if (items) show(items)
+  }
+
+  function align(selected: string, target?: string): void {
+    const items = listed()
+    const model = items.find(({ id }) => id === selected)
+    const board = items.find(
+      ({ id, kind, visible }) => kind === 'board' && id !== selected && visible && (!target || id === target),
+    )
+    const from = model && connected.scene?.bounds(model.id)
+    const to = board && connected.scene?.bounds(board.id)
+    if (!from || !to) return
+    const [x, y, z] = model.position
+    const shift = (axis: 'x' | 'y') => (to.min[axis] + to.max[axis] - from.min[axis] - from.max[axis]) / 2
+    patch(selected, { position: [x + shift('x'), y + shift('y'), z] })
+  }
+
+  function confirmScale(id: string, scale: number): void {
+    if (state().items.some((item) => item.id === id && item.scale !== scale)) patch(id, { scale })
+    set({ confirmedScales: { ...state().confirmedScales, [id]: scale } })
+  }
+
+  async function perform(label: string, action: () => Promise<void>): Promise<void> {
+    if (state().busy) return
+    set({ busy: label, error: null })
+    try {
+      await action()
+    } catch (error) {
+      set({ error: enclosureErrorMessage(error) })
+    } finally {
+      set({ busy: '' })
+    }
+  }
+
+  async function read(path: string): Promise<ArrayBuffer> {
+    const known = bytes.get(path)
+    if (known) return known
+    const file = await core.readFileBlob(projectId, path)
+    validateModelFile(path, file.size)
+    const data = await file.arrayBuffer()
+    bytes.set(path, data)
+    return data
+  }
+
+  async function showModels(scene: AssemblyScene | null, shown: Shown, signal: AbortSignal): Promise<void> {
+    const lent = designerModels(shown.designer, shown.hiddenBoards)
+    try {
+      const { sources: own, missing } = await modelSources({ ...shown, hasDesignerBoards: lent.length > 0, read })
+      if (signal.aborted) return
+      if (missing.length > 0) set({ error: missingText(missing) })
+      const sources = [...own, ...lent]
+      set({ sources })
+      await scene?.setModels(sources, false)
+      if (signal.aborted) return
+      const ids = sources.flatMap(({ guide, item }) => (guide ? [] : item.id))
+      const drawn = ids.toSorted().join('\n')
+      if (drawn !== drawnIds) scene?.fit()
+      drawnIds = drawn
+      set({ modelRevision: state().modelRevision + 1 })
+    } catch (error) {
+      if (!signal.aborted) set({ error: `Could not load assembly: ${enclosureErrorMessage(error)}` })
+    }
+  }
+
+  return {
+    view,
+    core,
+    projectId,
+    bytes,
+    /** Aborted when the session has ended. */
+    signal: closing.signal,
+    open,
+    /** What is being saved still reaches the core service. */
+    close: () => closing.abort(),
+    /** What the assembly works with; either can come and go. */
+    connect: (parts: Connected) => {
+      connected = parts
+    },
+    /** Null when there is no 3D viewer. */
+    scene: () => connected.scene,
+    /** Hands the scene what it is to draw, until the signal says that it no longer is. */
+    showModels,
+    setStepRetry: (stepRetry: StepFile | null) => set({ stepRetry }),
+    showError: (error: string | null) => set({ error }),
+
+    /** Writes the assembly as it is now. */
+    save,
+    /** Makes the list the current one and saves it, unless it couldn't be opened again. */
+    commit,
+    /** Changes one model. Boards of the enclosure designer are moved by the designer. */
+    patch,
+    undo,
+    /** Moves a model over the middle of a board: of the given one, or of the first that is shown. */
+    align,
+    /** Gives an import the scale that the user has chosen for its units. */
+    confirmScale,
+    /** One action at a time; what is asked for meanwhile is dropped. What the action throws is shown. */
+    perform,
+    /** Looks whether the case fits the board as it is now. What was known before stays when that fails. */
+    checkAlignment: () =>
+      perform('Checking board alignment…', async () => set({ status: await askAboutCase('check') })),
+    /** Calls a tool for this project and waits for its job, but no longer than the session lasts. */
+    runTool: (name: string, args: object, unfinished: string) => {
+      const client = {
+        callTool: (tool: string, input?: unknown) => core.callTool(tool, input),
+        waitJob: (id: string) => core.waitJob(id, { signal: closing.signal }),
+      }
+      return runTool(client, name, { ...args, projectId }, unfinished)
+    },
+  }
+}
+
+const TOO_MANY = `An assembly can contain up to ${MAX_ITEMS} models. Remove a model first.`
+const OUT_OF_RANGE =
+  'This would put the model out of reach: positions and angles go up to 1,000,000, the scale up to 10,000. It stays as it was.'
+
+const missingText = (names: string[]) =>
+  `Could not load ${names.join(', ')}. Other models remain available. Reimport or remove the missing models from Assembly.`
+
+/** What a project without a saved assembly begins with: its board, and the case that was made for it. */
+function defaultItems(paths: ReadonlySet<string>, status: EnclosureToolResult): MechanicalItem[] {
+  const items: MechanicalItem[] = []
+  const boardPath = paths.has(BOARD_MODEL_PATH) ? BOARD_MODEL_PATH : status.board && BOARD_ENVELOPE
+  if (boardPath) {
+    items.push({ ...mechanicalItem(boardPath, 'board', 'PCB model'), position: [0, 0, boardHeight(status)] })
+  }
+  if (status.stl && paths.has(status.stl)) items.push(mechanicalItem(status.stl, 'base', 'Enclosure base'))
+  if (status.lidStl && paths.has(status.lidStl)) items.push(mechanicalItem(status.lidStl, 'lid', 'Enclosure lid'))
+  return items
+}

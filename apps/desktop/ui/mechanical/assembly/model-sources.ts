@@ -1,0 +1,55 @@
+import type { EnclosureToolResult } from '@orvenix/model/board-case'
+import type { PcbDisplayModel } from '../models/pcb-model-cache.ts'
+import type { MechanicalModelSource } from '../scene/model-source.ts'
+import { BOARD_ENVELOPE, type MechanicalItem, type Vector } from './assembly-items.ts'
+
+interface Inputs {
+  items: readonly MechanicalItem[]
+  status: EnclosureToolResult
+  /** Of the project's board as it is now, once it is loaded. */
+  boardModel: PcbDisplayModel | undefined
+  /** The enclosure designer shows the boards. */
+  hasDesignerBoards: boolean
+  /** The bytes of a model file. */
+  read: (path: string) => Promise<ArrayBuffer>
+}
+
+/** What the scene draws for the assembly's own items, and the names of those whose file can't be shown. */
+export async function modelSources({ items, status, boardModel, hasDesignerBoards, read }: Inputs) {
+  const sources: MechanicalModelSource[] = []
+  const missing: string[] = []
+  const { board } = status
+  const origin = board ? middleOf(board.geometry.outline) : ([0, 0, 0] satisfies Vector)
+  for (const item of items) {
+    if (item.kind === 'board' && hasDesignerBoards) continue
+    if (item.kind === 'board' && board?.pcbRevision) {
+      if (boardModel) sources.push(detailedBoardSource({ item, origin }, boardModel))
+    } else if (item.path === BOARD_ENVELOPE) {
+      if (board) sources.push({ item, origin, board: board.geometry, thickness: board.thicknessMm })
+    } else {
+      try {
+        const data = await read(item.path)
+        sources.push(
+          item.kind === 'import' ? { item, data, enclosure: true, transformable: true } : { item, data, origin },
+        )
+      } catch {
+        missing.push(item.name)
+      }
+    }
+  }
+  return { sources, missing }
+}
+
+const middleOf = (outline: { minX: number; minY: number; maxX: number; maxY: number }): Vector => [
+  (outline.minX + outline.maxX) / 2,
+  (outline.minY + outline.maxY) / 2,
+  0,
+]
+
+/** A board drawn with its detailed model, in the same place. */
+export function detailedBoardSource(
+  { board: _board, thickness: _thickness, ...source }: MechanicalModelSource,
+  { modelPath, data }: PcbDisplayModel,
+): MechanicalModelSource {
+  return { ...source, item: { ...source.item, path: modelPath, name: 'PCB model' }, data }
+}

@@ -1,0 +1,71 @@
+import { PCB_PATH } from '@orvenix/model/project-files'
+import { useEffect, useLayoutEffect, useMemo } from 'react'
+import { useStore } from 'zustand'
+import { useMechanicalCore } from '../../../data/accessors/mechanical.ts'
+import { useUiStore } from '../../state/ui-store.ts'
+import { usePcbModels } from '../models/pcb-models.ts'
+import { type AssemblyScene, createAssemblySession } from './assembly-session.ts'
+import { type AssemblyDesigner, assemblyItems } from './designer-boards.ts'
+
+interface Options {
+  projectId: string
+  /** Null until there is one, or when it can't be started. */
+  scene: AssemblyScene | null
+  /** Whether the assembly is on show: the detailed model of its board is only loaded then. */
+  active: boolean
+  /** The same object as long as nothing in it has changed. */
+  designer?: AssemblyDesigner | null
+}
+
+export type Assembly = ReturnType<typeof useAssembly>
+
+/**
+ * The mechanical assembly of a project: opened with the screen, saved with each edit, drawn in the scene. `session` is what
+ * the actions on imports work with. Another one begins whenever the assembly is read anew: then nothing is selected any more.
+ */
+export function useAssembly({ projectId, scene, active, designer = null }: Options) {
+  const core = useMechanicalCore()
+  const canvasMode = useUiStore((ui) => ui.canvasMode)
+  const session = useMemo(
+    () => createAssemblySession({ core, projectId, withCase: !canvasMode }),
+    [core, projectId, canvasMode],
+  )
+  useEffect(() => {
+    void session.open()
+    return session.close
+  }, [session])
+  useLayoutEffect(() => session.connect({ scene, designer }), [session, scene, designer])
+
+  const state = useStore(session.view)
+  const { items, status, loaded, hiddenBoards, historyScope } = state
+  const pcbRevision = status.board?.pcbRevision
+  const boardModels = usePcbModels(projectId, pcbRevision ? [{ path: PCB_PATH, pcbRevision }] : [], active)
+  const boardModel = boardModels.models[PCB_PATH]
+
+  useEffect(() => {
+    if (!loaded) return undefined
+    const stopping = new AbortController()
+    void session.showModels(scene, { items, status, boardModel, designer, hiddenBoards }, stopping.signal)
+    return () => stopping.abort()
+  }, [session, scene, loaded, items, status, boardModel, designer, hiddenBoards])
+
+  const history = historyScope === 'enclosure' && designer ? designer.history : state
+  const { save, commit, patch, undo, align, perform, confirmScale, showError } = session
+  return {
+    ...state,
+    canUndo: history.canUndo,
+    canRedo: history.canRedo,
+    assemblyItems: useMemo(() => assemblyItems(items, designer, hiddenBoards), [items, designer, hiddenBoards]),
+    boardModels,
+    session,
+    save,
+    commit,
+    patch,
+    undo,
+    align,
+    perform,
+    confirmScale,
+    showError,
+    clearError: () => showError(null),
+  }
+}
