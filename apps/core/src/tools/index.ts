@@ -25,6 +25,7 @@ import { ideaNote } from './idea-note.ts'
 import { partsAdd, partsList, partsRemove, partsSearch } from './parts.ts'
 import { pcbInspect } from './pcb-inspect.ts'
 import { pcbPlace } from './pcb-place.ts'
+import { renderPcbDisplay } from './pcb-display.ts'
 import { renderPcbReadiness } from './pcb-readiness.ts'
 import { renderBoardLayers, renderGlb, renderPcbSvg } from './pcb-renders.ts'
 import { boardRevisionCompare, boardRevisionSave, boardRevisionTimeline } from './revisions.ts'
@@ -51,6 +52,7 @@ export const TOOLS: Tool[] = [
   renderGlb,
   renderBoard,
   renderProductVideo,
+  renderPcbDisplay,
   renderPcbReadiness,
   verifyDrc,
   verifyErc,

@@ -6,11 +6,9 @@ import { WrittenFiles } from '@orvenix/model/tools'
 import * as z from 'zod'
 import { type Board, sha256, type Source } from '../boards.ts'
 import { timestamp } from '../clock.ts'
-import { withEngine } from '../kicad/engine.ts'
 import { findKicad } from '../kicad/installed.ts'
-import { missingModels } from '../kicad/part-models.ts'
-import { partsModel } from '../kicad/parts-model.ts'
 import { inWorker } from '../heavy/in-worker.ts'
+import { boardModel } from './board-model.ts'
 import { expectedPcb, expectedSourceSha256 } from './saved-pcb.ts'
 import { defineTool } from './tool.ts'
 
@@ -65,22 +63,13 @@ export const renderGlb = defineTool({
   async run({ expectedSourceSha256: expected, localModelsOnly }, at) {
     const { board, signal, kicad: choice } = at
     const pcb = await expectedPcb(board, expected)
-    const { models, parts, ...plain } = await inWorker('makeModel', pcb, signal)
-    const done = await withEngine(at, {
-      doing: 'adds the real shapes of the parts',
-      files: { [PCB_PATH]: pcb.data },
-      async byKicad(kicad) {
-        const { data, said } = await partsModel(kicad)
-        const { glb } = await inWorker('addPartShapes', { ours: plain.glb, kicads: data }, signal)
-        const missing = missingModels(said).map((ref) => `Could not add 3D model for ${ref}.`)
-        return { glb, warnings: [...new Set([...plain.warnings, ...missing])] }
-      },
-      byUs: () => Promise.resolve(plain),
-      needs: () => !localModelsOnly && models > 0,
-    })
-    const { glb, warnings } = done.result
+    const model = await boardModel(at, pcb, localModelsOnly)
+    const lacking = new Set([...model.undrawn, ...model.missing])
+    const warnings = [...lacking].map((ref) => `Could not add 3D model for ${ref}.`)
+    const total = model.models.length
+    const models = model.models.filter(({ shown }) => shown > 0).length
     const isPending = localModelsOnly && models > 0 && (await findKicad(choice.chosen())) !== undefined
-    const { files } = await saveRender<BoardModelRevision>(board, signal, pcb, glb, {
+    const { files } = await saveRender<BoardModelRevision>(board, signal, pcb, model.glb, {
       contract: 'tallvine.board-model-revision.v1',
       artifact: BOARD_MODEL_PATH,
       dependencies: 'unverified',
@@ -88,7 +77,13 @@ export const renderGlb = defineTool({
       ...(isPending && { pendingModels: models }),
       warnings,
     })
-    return { files, warnings, parts, engine: done.engine, note: done.note }
+    return {
+      files,
+      warnings,
+      parts: { total, shown: total - model.undrawn.length },
+      engine: model.engine,
+      note: model.note,
+    }
   },
 })
 

@@ -21,7 +21,7 @@ test('makes a drilled board with one node for each part', async () => {
   ])
   const { json } = await new NodeIO().binaryToJSON(model.glb)
   expect(GlbJsonLimits.safeParse(json).success).toBe(true)
-  expect(model.parts).toEqual({ total: 2, shown: 2 })
+  expect(model.undrawn).toEqual([])
 
   // The board lies in metres with its underside at 0; the part on the back hangs below, and its wires come out on top.
   const heights = (name: string) => {
@@ -36,7 +36,7 @@ test('makes a drilled board with one node for each part', async () => {
 
 test('names the parts that it has no body for', async () => {
   const bare = readBoard(lamp.replace(/\(fp_rect [^\n]*/, ''))
-  expect((await boardModel(bare)).warnings).toEqual(['Could not add 3D model for R1.'])
+  expect((await boardModel(bare)).undrawn).toEqual(['R1'])
 })
 
 test('makes the same bytes from the same board, also when it is empty or damaged', async () => {

@@ -4,9 +4,10 @@ import { bounds, type Polygon } from '@orvenix/common/polygons'
 import { loadAreas, outlinesOf, type Areas } from '../pcb/areas.ts'
 import { holeShapes } from './board-layers.ts'
 import { boardEdges, boardSolid } from './board-solid.ts'
-import { isFitted, partBody } from './bodies.ts'
+import { isFitted, nodeName } from './bodies.ts'
 import { copperOn, drawnOn } from './layer-shapes.ts'
 import { MeshBuilder, type MeshSurface } from './mesh-builder.ts'
+import { partRoom, type Room, roomAround } from './part-boxes.ts'
 import { partShape, type PartShape, type PartSurface } from './part-surfaces.ts'
 import { isBareHole, padShapes } from '../pcb/pads.ts'
 import type { BoardPart, BoardScene } from '../pcb/scene.ts'
@@ -14,12 +15,10 @@ import { lightOf } from '../render/materials.ts'
 
 export interface BoardModel {
   glb: Uint8Array
-  /** One sentence for each part that couldn't be shown. */
-  warnings: string[]
-  /** Parts that are fitted, and how many of them the model shows. */
-  parts: { total: number; shown: number }
-  /** In board millimetres; `z` counts from the board's underside. */
-  bounds: { minX: number; minY: number; maxX: number; maxY: number; minZ: number; maxZ: number }
+  /** Parts that belong on the board, but of which nothing says how large they are. */
+  undrawn: string[]
+  /** What board and parts take up. */
+  bounds: Room
 }
 
 /** In bytes. Readers of models take no more. */
@@ -52,28 +51,23 @@ export async function boardModel(scene: BoardScene): Promise<BoardModel> {
   await addSurfaces(scene, model, areas, solid, step)
   const onPads = 3 * step
 
-  const warnings: string[] = []
-  const fitted = scene.parts.filter(isFitted)
-  const outlines = [...solid]
-  let [minZ, maxZ] = [0, thickness]
-  for (const part of fitted) {
+  const undrawn: string[] = []
+  const rooms: Room[] = [{ ...bounds(solid), minZ: 0, maxZ: thickness }]
+  for (const part of scene.parts.filter(isFitted)) {
     const shape = partShape(part, thickness)
     if (!shape) {
-      warnings.push(`Could not add 3D model for ${part.ref || part.footprint}.`)
+      undrawn.push(nodeName(part))
       continue
     }
     model.part(part, shape, part.flipped ? -onPads : thickness + onPads)
-    if (part.flipped) minZ = Math.min(minZ, -shape.height)
-    else maxZ = Math.max(maxZ, thickness + shape.height)
-    const body = partBody(part)
-    if (body) outlines.push(body.outline)
+    const room = partRoom(part, thickness)
+    if (room) rooms.push(room)
     await setImmediate()
   }
   return {
     glb: await model.write(LARGEST_MODEL),
-    warnings,
-    parts: { total: fitted.length, shown: fitted.length - warnings.length },
-    bounds: { ...bounds(outlines), minZ, maxZ },
+    undrawn,
+    bounds: roomAround(rooms),
   }
 }
 
@@ -225,12 +219,11 @@ class Model {
     }
     const shapes = new Map<string, GltfMesh>()
     for (const { part, shape, height } of this.#parts) {
-      const name = part.ref || part.footprint
       const mesh = shapes.get(shape.key) ?? builder.mesh(part.footprint, shape.surfaces.map(partSurface))
       shapes.set(shape.key, mesh)
       const turn = (part.angle * Math.PI) / 360
       const node = document
-        .createNode(name)
+        .createNode(nodeName(part))
         .setMesh(mesh)
         .setTranslation([part.x / 1000, height / 1000, part.y / 1000])
         .setRotation([0, Math.sin(turn), 0, Math.cos(turn)])

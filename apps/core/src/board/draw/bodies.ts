@@ -16,6 +16,9 @@ export function isFitted({ pads, attributes }: BoardPart): boolean {
   return pads.some((pad) => !isBareHole(pad) && pad.number !== '') && !attributes.includes('board_only') && !isPrinted
 }
 
+/** What a part is called in models of the board. */
+export const nodeName = ({ ref, footprint }: BoardPart): string => ref || footprint
+
 /** A part's body; none when the footprint shows neither a body nor the room for one. */
 export function partBody(part: BoardPart): PartBody | undefined {
   const drawn = part.drawings.filter(({ layer }) => layer.endsWith('.Fab'))

@@ -1,0 +1,58 @@
+import { posix } from 'node:path'
+import { Hash } from '@orvenix/model/fields'
+import { PcbPath } from '@orvenix/model/paths'
+import { PcbDisplay } from '@orvenix/model/pcb-display'
+import * as z from 'zod'
+import { Board } from '../boards.ts'
+import { BUILT_IN } from '../kicad/engine.ts'
+import { modelGap, type PartModels } from '../kicad/part-models.ts'
+import { boardModel, type DetailedModel } from './board-model.ts'
+import { expectedPcb } from './saved-pcb.ts'
+import { defineTool } from './tool.ts'
+
+export const renderPcbDisplay = defineTool({
+  name: 'render_pcb_display',
+  toolset: 'render',
+  title: 'Show a board in 3D',
+  description: 'Makes a 3D model of any board file in the project, to place it in a case: in renders/display/.',
+  args: z.object({
+    boardPath: PcbPath.describe('The board file.'),
+    expectedPcbRevision: Hash.optional().describe('The SHA-256 of the board that is meant.'),
+  }),
+  answer: PcbDisplay,
+  readOnly: true,
+  job: true,
+  async run({ boardPath, expectedPcbRevision }, at) {
+    const { project, signal } = at
+    const { dir, name, base } = posix.parse(boardPath)
+    const board = new Board(project, dir || '.')
+    const pcb = await expectedPcb(board, expectedPcbRevision, base)
+    const model = await boardModel({ ...at, board }, pcb)
+    const modelPath = posix.join('renders/display', dir, `${name}.glb`)
+    await project.change(async (writer) => {
+      signal.throwIfAborted()
+      await writer.write(modelPath, model.glb)
+    })
+    return { modelPath, pcbRevision: pcb.sha256, bounds: model.bounds, ...coverageOf(model) }
+  },
+})
+
+/** Which parts look as they are, and what to say of the others. */
+function coverageOf({ models, undrawn, real, missing, engine, note }: DetailedModel) {
+  const [found, lacking] = [new Set(real), new Set([...missing, ...undrawn])]
+  // Without KiCad nobody looks for the models, and a plain body is all that can be had.
+  const isGap = ({ ref, shown }: PartModels) => lacking.has(ref) || (engine !== BUILT_IN && shown === 0)
+  const details = models.filter(isGap).map((part) => modelGap(part, found.has(part.ref)))
+  const plain = models.filter(({ ref }) => !found.has(ref) && !undrawn.includes(ref)).length
+  const warnings = [
+    ...(note ? [note] : []),
+    ...(plain > 0 ? [`${plain} of ${models.length} parts show as plain bodies of their package.`] : []),
+  ]
+  const coverage = {
+    total: models.length,
+    loaded: models.length - details.length,
+    missing: details.map(({ ref }) => ref),
+    details,
+  }
+  return { coverage, warnings }
+}
