@@ -17,11 +17,11 @@ const builtAhead = [
   'ui/enclosure/embed/designer.ts',
   'ui/kit/undo.ts',
   'ui/mechanical/embed/mechanical-*.tsx',
-  'ui/mechanical/{assembly,cad,scene,workspace}/*',
   'ui/outputs/{explorer,saved}/*',
   'data/accessors/mechanical.ts',
   'ui/enclosure/{design,geometry}/*',
   'ui/mechanical/models/pcb-*',
+  'ui/mechanical/{assembly,cad,scene,three,workspace}/*',
 ]
 
 /** @type {import('knip').KnipConfig} */

@@ -1,4 +1,4 @@
-import { type BufferGeometry, type Material, type Object3D, Texture } from 'three'
+import { type BufferGeometry, type InstancedMesh, type Material, type Object3D, Texture } from 'three'
 import { materialsOf } from './materials.ts'
 
 /** Gives back what a model holds in the memory of the graphics card. Lines and points hold as much as meshes do. */
@@ -6,6 +6,7 @@ export function disposeModel(root: Object3D): void {
   const [geometries, materials, textures] = [new Set<BufferGeometry>(), new Set<Material>(), new Set<Texture>()]
   root.traverse((object) => {
     if (!isDrawn(object)) return
+    if ('isInstancedMesh' in object) (object as unknown as InstancedMesh).dispose()
     geometries.add(object.geometry)
     for (const material of materialsOf(object)) materials.add(material)
   })

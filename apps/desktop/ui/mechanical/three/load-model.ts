@@ -1,9 +1,9 @@
-import { type BufferGeometry, Mesh, type Object3D } from 'three'
+import { Mesh, type Object3D } from 'three'
 import { OBJLoader } from 'three/addons/loaders/OBJLoader.js'
-import { STLLoader } from 'three/addons/loaders/STLLoader.js'
 import { enclosurePreviewMaterial, prepareBoardPreviewMaterials } from './materials.ts'
 import { batchPreviewMeshes } from './merge-meshes.ts'
 import { readGlb } from './read-glb.ts'
+import { readStl } from './read-stl.ts'
 
 /** Reads a saved model. Its path tells the format: STL, OBJ, else GLB. What it fails with is for the user. */
 export async function loadModel(bytes: ArrayBuffer, path: string): Promise<Object3D> {
@@ -25,20 +25,11 @@ export async function loadModel(bytes: ArrayBuffer, path: string): Promise<Objec
 }
 
 function stlModel(bytes: ArrayBuffer): Object3D {
-  let geometry: BufferGeometry
-  try {
-    geometry = new STLLoader().parse(bytes)
-  } catch (cause) {
-    throw new Error(
-      'This STL is empty or invalid. Choose another file, or replace it with a valid ASCII or binary STL and retry.',
-      { cause },
-    )
-  }
+  const geometry = readStl(bytes)
   if (!geometry.getAttribute('position')?.count) {
     geometry.dispose()
     throw new Error('This STL contains no triangles to display. Choose another file, or replace it and retry.')
   }
-  geometry.computeVertexNormals()
   const mesh = new Mesh(geometry, enclosurePreviewMaterial())
   mesh.rotation.x = -Math.PI / 2 // its z is up
   return mesh

@@ -1,5 +1,5 @@
 import { type BufferGeometry, InterleavedBufferAttribute, type Material, Mesh, type Object3D } from 'three'
-import { mergeGeometries } from 'three/addons/utils/BufferGeometryUtils.js'
+import { joinGeometries } from './join-geometries.ts'
 import { isMesh } from './materials.ts'
 
 type PlainMesh = Mesh<BufferGeometry, Material>
@@ -57,15 +57,10 @@ function batchKey(mesh: PlainMesh): string {
 }
 
 function merge(meshes: PlainMesh[]): Mesh | undefined {
-  const placed = meshes.map(({ geometry, matrix }) => geometry.clone().applyMatrix4(matrix))
-  const geometry = mergeGeometries(placed) as BufferGeometry | null
-  for (const copy of placed) copy.dispose()
   const [first] = meshes
-  if (!geometry || !first) return undefined
-  geometry.computeBoundingBox()
-  geometry.computeBoundingSphere()
+  if (!first) return undefined
   const { name, userData, renderOrder, castShadow, receiveShadow, frustumCulled } = first
-  const merged = new Mesh(geometry, first.material)
+  const merged = new Mesh(joinGeometries(meshes), first.material)
   merged.layers.mask = first.layers.mask
   return Object.assign(merged, {
     name,

@@ -14,9 +14,9 @@ import { OrbitControls } from 'three/addons/controls/OrbitControls.js'
 import { fitModelCamera } from '../three/camera-fit.ts'
 import { disposeModel } from '../three/dispose-model.ts'
 import { BoardInspectionMaterials } from '../three/materials.ts'
+import { PreviewFrames } from '../three/preview-frames.ts'
 import { alignBoardCamera, type BoardView, lookStraight } from './board-view.ts'
 import { BoardComponentVisibility, modelObjectVisible, ModelPartTint } from './model-parts.ts'
-import { PreviewFrames } from './preview-frames.ts'
 import { Studio } from './studio.ts'
 
 const FIELD_OF_VIEW = 38

@@ -1,0 +1,82 @@
+import { messageOf } from '@orvenix/common/message-of'
+import type { Group, Object3D } from 'three'
+import { disposeModel } from '../three/dispose-model.ts'
+import { decodeModel } from './decode-model.ts'
+import type { MechanicalModelSource } from './model-source.ts'
+
+interface LoadedModel {
+  source: MechanicalModelSource
+  object: Group
+}
+
+interface ModelChange {
+  /** Models came or went. */
+  hasChanged: boolean
+  /** One line for each model that can't be shown. */
+  errors: string[]
+}
+
+/** The models of a scene, by the id of their item. */
+export class SceneModels extends Map<string, LoadedModel> {
+  readonly #parent: Object3D
+  #generation = 0
+
+  constructor(parent: Object3D) {
+    super()
+    this.#parent = parent
+  }
+
+  /** Reads what is new in a list, and then shows just what stands in it. Null if another list has come meanwhile. */
+  async replace(sources: readonly MechanicalModelSource[]): Promise<ModelChange | null> {
+    const generation = ++this.#generation
+    const decoded = new Map<string, Group>()
+    const failed = new Set<string>()
+    const errors: string[] = []
+    for (const source of sources) {
+      const { id, name } = source.item
+      const loaded = this.get(id)
+      if (loaded && showsTheSame(loaded.source, source)) continue
+      try {
+        decoded.set(id, await decodeModel(source))
+      } catch (error) {
+        failed.add(id)
+        errors.push(`${name}: ${messageOf(error)}`)
+      }
+      if (generation !== this.#generation) {
+        for (const object of decoded.values()) disposeModel(object)
+        return null
+      }
+    }
+
+    const named = new Set(sources.map(({ item }) => item.id))
+    const gone = [...this.keys()].filter((id) => !named.has(id) || failed.has(id) || decoded.has(id))
+    for (const id of gone) this.#remove(id)
+    for (const source of sources) {
+      const object = decoded.get(source.item.id) ?? this.get(source.item.id)?.object
+      if (!object) continue
+      if (!object.parent) this.#parent.add(object)
+      this.set(source.item.id, { source, object })
+    }
+    return { hasChanged: gone.length > 0 || decoded.size > 0, errors }
+  }
+
+  /** Also of models that are still being read. */
+  dispose(): void {
+    this.#generation += 1
+    for (const id of this.keys()) this.#remove(id)
+  }
+
+  #remove(id: string) {
+    const { object } = this.get(id)!
+    object.removeFromParent()
+    disposeModel(object)
+    this.delete(id)
+  }
+}
+
+/** Files and boards are compared by identity: their owners keep them as long as nothing has changed. */
+function showsTheSame(old: MechanicalModelSource, next: MechanicalModelSource): boolean {
+  const ownShape = ({ post, volume, volumeColor, guide, thickness, origin }: MechanicalModelSource) =>
+    JSON.stringify([post, volume, volumeColor, guide, thickness, origin])
+  return old.data === next.data && old.board === next.board && ownShape(old) === ownShape(next)
+}

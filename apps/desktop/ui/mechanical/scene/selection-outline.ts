@@ -1,0 +1,62 @@
+import {
+  BoxHelper,
+  BufferAttribute,
+  BufferGeometry,
+  Group,
+  LineBasicMaterial,
+  LineSegments,
+  type Mesh,
+  type Object3D,
+} from 'three'
+import { isMesh } from '../three/materials.ts'
+import { outlineEdges } from '../three/outline-edges.ts'
+
+const [CASE_COLOR, MODEL_COLOR] = ['#25d9d0', '#addb75']
+const EDGE_DEGREES = 25
+/** Of larger cases a box has to do. */
+const MOST_VERTICES = 300_000
+
+export interface ModelOutline {
+  object: Object3D
+  /** Lies in the scene, not in the model, so that no ray meets it and no box grows by it. */
+  lines: Object3D
+  /** Follows the model while it is moved. */
+  update(): void
+}
+
+/** Shows which model is selected: a case by its edges, others by a box. */
+export function outlineModel(object: Object3D, isEnclosure: boolean): ModelOutline {
+  const meshes: Mesh[] = []
+  object.traverse((mesh) => isMesh(mesh) && meshes.push(mesh))
+  const vertices = meshes.reduce((sum, { geometry }) => sum + geometry.getAttribute('position').count, 0)
+  return isEnclosure && vertices <= MOST_VERTICES
+    ? edgeOutline(object, meshes)
+    : boxOutline(object, isEnclosure ? CASE_COLOR : MODEL_COLOR)
+}
+
+export function boxOutline(object: Object3D, color: string): ModelOutline {
+  const lines = new BoxHelper(object, color)
+  return { object, lines, update: () => lines.update() }
+}
+
+function edgeOutline(object: Object3D, meshes: readonly Mesh[]): ModelOutline {
+  const paint = new LineBasicMaterial({ color: CASE_COLOR, transparent: true, opacity: 0.95, depthWrite: false })
+  const lines = new Group()
+  const pairs = meshes.map((mesh) => {
+    const edges = new BufferAttribute(outlineEdges(mesh.geometry, EDGE_DEGREES), 3)
+    const line = new LineSegments(new BufferGeometry().setAttribute('position', edges), paint)
+    line.renderOrder = 20
+    line.matrixAutoUpdate = false
+    lines.add(line)
+    return { line, mesh }
+  })
+  const update = () => {
+    for (const { line, mesh } of pairs) {
+      mesh.updateWorldMatrix(true, false)
+      line.matrix.copy(mesh.matrixWorld)
+      line.matrixWorldNeedsUpdate = true
+    }
+  }
+  update()
+  return { object, lines, update }
+}

@@ -1,0 +1,36 @@
+import { WebGLRenderer } from 'three'
+import { previewPixelRatio } from './pixel-ratio.ts'
+
+/** A canvas that is as large as the element it lies in, and what draws into it. */
+export class DrawingSurface {
+  readonly canvas = document.createElement('canvas')
+  readonly renderer: WebGLRenderer
+  #size = ''
+
+  constructor() {
+    const context = this.canvas.getContext('webgl2', { antialias: true, powerPreference: 'high-performance' })
+    if (!context) throw new Error('3D views need WebGL, which this window doesn’t offer. Restart the application.')
+    this.renderer = new WebGLRenderer({ canvas: this.canvas, context })
+    Object.assign(this.canvas.style, { display: 'block', width: '100%', height: '100%' })
+  }
+
+  /** Call it right before drawing: from its new size on the picture is empty. False if there is no room for any. */
+  resize(isMoving = false): boolean {
+    const { clientWidth: width, clientHeight: height } = this.canvas.parentElement ?? this.canvas
+    if (width < 1 || height < 1) return false
+    const ratio = previewPixelRatio(width, height, window.devicePixelRatio, isMoving)
+    const size = [width, height, ratio].join()
+    if (size !== this.#size) {
+      this.renderer.setPixelRatio(ratio)
+      this.renderer.setSize(width, height, false)
+      this.#size = size
+    }
+    return true
+  }
+
+  dispose(): void {
+    this.renderer.dispose()
+    this.renderer.forceContextLoss() // browsers keep few of them, and would take away one that is in use
+    this.canvas.remove()
+  }
+}
