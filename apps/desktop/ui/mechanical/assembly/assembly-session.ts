@@ -139,12 +139,9 @@ export function createAssemblySession({ core, projectId, withCase }: Options) {
     }
   }
 
-  const askAboutCase = async (action: 'status' | 'check') =>
-    readCaseStatus(await core.callTool('cad_enclosure', { projectId, action }))
-
   async function loadStatus(): Promise<EnclosureToolResult> {
     try {
-      return await askAboutCase('status')
+      return readCaseStatus(await core.callTool('cad_enclosure', { projectId, action: 'status' }))
     } catch (error) {
       set({ error: `Board enclosure is unavailable: ${enclosureErrorMessage(error)}` })
       return {}
@@ -293,6 +290,7 @@ export function createAssemblySession({ core, projectId, withCase }: Options) {
     scene: () => connected.scene,
     /** Hands the scene what it is to draw, until the signal says that it no longer is. */
     showModels,
+    setStatus: (status: EnclosureToolResult) => set({ status }),
     setStepRetry: (stepRetry: StepFile | null) => set({ stepRetry }),
     showError: (error: string | null) => set({ error }),
 
@@ -309,9 +307,6 @@ export function createAssemblySession({ core, projectId, withCase }: Options) {
     confirmScale,
     /** One action at a time; what is asked for meanwhile is dropped. What the action throws is shown. */
     perform,
-    /** Looks whether the case fits the board as it is now. What was known before stays when that fails. */
-    checkAlignment: () =>
-      perform('Checking board alignment…', async () => set({ status: await askAboutCase('check') })),
     /** Calls a tool for this project and waits for its job, but no longer than the session lasts. */
     runTool: (name: string, args: object, unfinished: string) => {
       const client = {
