@@ -20,7 +20,8 @@ const builtAhead = [
   'ui/outputs/{explorer,saved}/*',
   'data/accessors/mechanical.ts',
   'ui/enclosure/{design,geometry}/*',
-  'ui/mechanical/models/pcb-*',
+  'ui/mechanical/embed/pcb-*',
+  'ui/mechanical/models/{model-gaps,pcb-*}.ts',
   'ui/mechanical/{assembly,cad,scene,three,workspace}/*',
 ]
 

@@ -6,6 +6,7 @@ import { runTool } from '../../../data/inspections/tool-reply.ts'
 import { enclosureErrorMessage } from '../../enclosure/design/error-message.ts'
 import { UndoHistory } from '../../kit/undo.ts'
 import type { PcbDisplayModel } from '../models/pcb-model-cache.ts'
+import type { MechanicalScene } from '../scene/mechanical-scene.ts'
 import type { MechanicalModelSource } from '../scene/model-source.ts'
 import {
   BOARD_ENVELOPE,
@@ -25,20 +26,7 @@ import { modelSources } from './model-sources.ts'
 export type SaveState = 'Loading…' | 'Saving…' | 'Saved in project' | 'Save failed' | 'Not loaded'
 
 /** What the assembly needs of the 3D scene. */
-export interface AssemblyScene {
-  setModels: (sources: MechanicalModelSource[], autoFit?: boolean) => Promise<void>
-  fit: () => void
-  /** The extent of a model where it stands; null when it isn't there. */
-  bounds: (id: string) => { min: Point; max: Point } | null
-  /** Fails when the model can't be drawn. */
-  validate: (source: MechanicalModelSource) => Promise<void>
-  exportModelStl: (id: string) => Blob
-}
-
-interface Point {
-  x: number
-  y: number
-}
+export type AssemblyScene = Pick<MechanicalScene, 'setModels' | 'fit' | 'bounds' | 'validate' | 'exportModelStl'>
 
 interface Connected {
   scene: AssemblyScene | null
