@@ -2,6 +2,7 @@ import { existsSync } from 'node:fs'
 import { mkdir, rename, rm } from 'node:fs/promises'
 import { join } from 'node:path'
 import { WIREWRIGHT_MANIFEST_URL } from '@orvenix/common/addresses'
+import { isLoopback } from '@orvenix/common/loopback'
 import { saveDownload } from '@orvenix/common/node/download'
 import { messageOf } from '@orvenix/common/message-of'
 import { count, Hash, url } from '@orvenix/model/fields'
@@ -152,9 +153,8 @@ function downloadable(id: string): void {
 }
 
 async function answerOf(address: string, signal: AbortSignal): Promise<Response> {
-  const { protocol, hostname = '' } = URL.canParse(address) ? new URL(address) : {}
-  const isHere = ['localhost', '127.0.0.1', '[::1]'].includes(hostname)
-  if (protocol !== 'https:' && !isHere) throw new Error(`${address} isn’t an HTTPS address.`)
+  const isSafe = isLoopback(address) || (URL.canParse(address) && new URL(address).protocol === 'https:')
+  if (!isSafe) throw new Error(`${address} isn’t an HTTPS address.`)
   let answer: Response
   try {
     answer = await fetch(address, { signal })

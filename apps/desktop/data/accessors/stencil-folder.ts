@@ -1,7 +1,7 @@
 import { messageOf } from '@orvenix/common/message-of'
 import { record } from '@orvenix/common/record'
 import type { AppHost } from '../../bridge/contract/app-host.ts'
-import { isLoopback } from '../connection/loopback.ts'
+import { isLoopback } from '@orvenix/common/loopback'
 import type { ToolRunState } from '../inspections/tool-reply.ts'
 
 /**

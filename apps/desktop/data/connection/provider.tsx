@@ -5,7 +5,7 @@ import { useAuthStore } from './auth-store.ts'
 import type { CoreClient } from './client.ts'
 import { CoreEventBridge, type EventTargets } from './event-bridge.ts'
 import type { SseStatus } from './event-stream.ts'
-import { isLoopback } from './loopback.ts'
+import { isLoopback } from '@orvenix/common/loopback'
 
 /** What every screen below the provider knows of its connection to a core service. */
 export interface CoreConnection {

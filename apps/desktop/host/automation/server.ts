@@ -2,6 +2,7 @@ import { timingSafeEqual } from 'node:crypto'
 import { once } from 'node:events'
 import { createServer, type IncomingMessage, type ServerResponse } from 'node:http'
 import type { AddressInfo } from 'node:net'
+import { isLoopback } from '@orvenix/common/loopback'
 import { type BridgeDeps, BridgeError, obj } from './protocol.ts'
 import { handleBridgeRequest } from './routes.ts'
 
@@ -55,15 +56,9 @@ export function admit(
   token: string | null,
 ): void {
   if (!peer || !/^(::1$|(::ffff:)?127\.)/.test(peer)) throw new BridgeError(403, 'loopback only')
-  if (origin && !isLocalOrigin(origin)) throw new BridgeError(403, 'foreign origin')
+  if (origin && !isLoopback(origin)) throw new BridgeError(403, 'foreign origin')
   const shown = /^bearer\s+(.+)$/i.exec(authorization?.trim() ?? '')?.[1]
   if (!token || !shown || !sameText(shown, token)) throw new BridgeError(401, 'unauthorized')
-}
-
-function isLocalOrigin(origin: string): boolean {
-  if (!URL.canParse(origin)) return false
-  const { protocol, hostname } = new URL(origin)
-  return ['http:', 'https:'].includes(protocol) && ['127.0.0.1', 'localhost', '[::1]'].includes(hostname)
 }
 
 /** Takes as long for a nearly right text as for any other of its length. */

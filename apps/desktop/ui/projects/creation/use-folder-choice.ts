@@ -1,5 +1,5 @@
 import { useState } from 'react'
-import { isLoopback } from '../../../data/connection/loopback.ts'
+import { isLoopback } from '@orvenix/common/loopback'
 import { useCore } from '../../../data/connection/provider.tsx'
 
 /** The folder in which a project is to be made; null is the usual one. */

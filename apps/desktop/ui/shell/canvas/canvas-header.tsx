@@ -1,4 +1,4 @@
-import { isLoopback } from '../../../data/connection/loopback.ts'
+import { isLoopback } from '@orvenix/common/loopback'
 import { useCore } from '../../../data/connection/provider.tsx'
 import { Button } from '../../kit/button.tsx'
 import { Icon } from '../../kit/icon.tsx'
