@@ -72,6 +72,14 @@ export const PairingOffer = z.object({
 })
 export type PairingOffer = z.infer<typeof PairingOffer>
 
+/** What a browser opens to pair: the computer serves the page itself. Null when it has no address on a network. */
+export function webPairLink({ endpoints, pairingToken }: PairingOffer): string | null {
+  const [endpoint] = endpoints
+  if (!endpoint) return null
+  const address = endpointBaseUrl(endpoint)
+  return `${address}/pair?host=${encodeURIComponent(address)}#token=${pairingToken}`
+}
+
 export const PairClaim = z.object({
   pairingToken: someText,
   label: text(1, 80),

@@ -1,5 +1,5 @@
 import { messageOf } from '@orvenix/common/message-of'
-import { endpointBaseUrl, PairingOffer, RemoteStatus } from '@orvenix/model/devices'
+import { PairingOffer, RemoteStatus, webPairLink } from '@orvenix/model/devices'
 import type * as z from 'zod'
 import { runningOwner } from '../home-owner.ts'
 
@@ -19,9 +19,7 @@ export async function pairLink(homes: string[]): Promise<string> {
   }
   const { enabled } = await ask('GET', '/v1/remote', RemoteStatus)
   if (!enabled) throw new Error('Allow phones to connect first: Settings, Remote access.')
-  const { endpoints, pairingToken } = await ask('POST', '/v1/devices/pair/start', PairingOffer)
-  const [endpoint] = endpoints
-  if (!endpoint) throw new Error('This computer has no address on a network.')
-  const address = endpointBaseUrl(endpoint)
-  return `${address}/pair?${new URLSearchParams({ host: address }).toString()}#token=${pairingToken}`
+  const link = webPairLink(await ask('POST', '/v1/devices/pair/start', PairingOffer))
+  if (!link) throw new Error('This computer has no address on a network.')
+  return link
 }

@@ -1,6 +1,5 @@
 import { useEffect, useState } from 'react'
-import { useCore } from '../../data/connection/provider.tsx'
-import { copyText } from './clipboard.ts'
+import { useCopy } from './use-copy.ts'
 
 const REST_MS = 250
 const COPIED_MS = 1200
@@ -61,21 +60,10 @@ function useHighlighted(code: string, lang: string): string | null {
 }
 
 function CopyButton({ text }: { text: string }) {
-  const { host } = useCore()
-  const [copied, setCopied] = useState(false)
-  useEffect(() => {
-    if (!copied) return undefined
-    const timer = setTimeout(() => setCopied(false), COPIED_MS)
-    return () => clearTimeout(timer)
-  }, [copied])
-  const copy = () =>
-    copyText(host, text).then(
-      () => setCopied(true),
-      () => {}, // the button still says "copy"
-    )
+  const { isCopied, copy } = useCopy(text, COPIED_MS)
   return (
-    <button type="button" className="py-1 hover:text-fg" onClick={() => void copy()}>
-      {copied ? 'copied' : 'copy'}
+    <button type="button" className="py-1 hover:text-fg" onClick={copy}>
+      {isCopied ? 'copied' : 'copy'}
     </button>
   )
 }

@@ -1,14 +1,13 @@
-import type { PairingOffer } from '@orvenix/model/devices'
+import { type PairingOffer, webPairLink } from '@orvenix/model/devices'
 import type { RemoteSettings } from '@orvenix/model/settings'
 import { useEffect, useMemo, useState } from 'react'
 import { useDevicePaired } from '../../../data/accessors/remote.ts'
-import { useCore } from '../../../data/connection/provider.tsx'
 import { Button } from '../../kit/button.tsx'
 import { cn } from '../../kit/cn.ts'
 import { Dialog } from '../../kit/dialog.tsx'
 import { FeedbackNotice } from '../../kit/feedback-notice.tsx'
 import { Icon } from '../../kit/icon.tsx'
-import { copyText } from '../../widgets/clipboard.ts'
+import { useCopy } from '../../widgets/use-copy.ts'
 import { EndpointList } from '../settings/widgets.tsx'
 import { unreachableReason } from './endpoint-labels.ts'
 import { qrSvg } from './qr-code.ts'
@@ -49,18 +48,11 @@ export function PairingDialog({ pairing, setting, onClose }: Props) {
 
 function Offer({ pairing, setting }: Omit<Props, 'onClose'>) {
   const { url, code, expiresAt, endpoints } = pairing
-  const { host } = useCore()
   const left = useTimeLeft(expiresAt)
-  const [isCopied, setCopied] = useState(false)
   const markup = useMemo(() => qrSvg(url), [url])
+  const webLink = webPairLink(pairing)
   const isOver = left <= 0
   const warning = unreachableReason(setting, endpoints)
-
-  useEffect(() => {
-    if (!isCopied) return undefined
-    const timer = setTimeout(() => setCopied(false), COPIED_MS)
-    return () => clearTimeout(timer)
-  }, [isCopied])
 
   return (
     <>
@@ -71,25 +63,26 @@ function Offer({ pairing, setting }: Omit<Props, 'onClose'>) {
         <div className={cn('w-[220px]', isOver && 'opacity-30')} dangerouslySetInnerHTML={{ __html: markup }} />
         <p className="pt-3 font-mono text-xl tracking-[0.25em] select-text">{code}</p>
         <p className="zq-hint">{isOver ? 'This code has expired.' : `Expires in ${Math.ceil(left / 1000)}s`}</p>
-        <Button
-          size="sm"
-          className="mt-2"
-          disabled={isOver}
-          onClick={() =>
-            void copyText(host, url).then(
-              () => setCopied(true),
-              () => {},
-            )
-          }
-        >
-          <Icon name="copy" width={15} height={15} aria-hidden />
-          {isCopied ? 'Copied' : 'Copy link'}
-        </Button>
+        <div className="zq-actions pt-2">
+          <CopyButton label="Copy link" text={url} disabled={isOver} />
+          {webLink && <CopyButton label="Copy web link" text={webLink} disabled={isOver} />}
+        </div>
+        {webLink && <p className="zq-hint pt-1">A browser on another computer opens the web link.</p>}
       </div>
       <h3 className="pt-3 pb-1">Reachable at</h3>
       <EndpointList endpoints={endpoints} />
       {warning && <FeedbackNotice tone="warning" title={warning} className="mt-3" />}
     </>
+  )
+}
+
+function CopyButton({ label, text, disabled }: { label: string; text: string; disabled: boolean }) {
+  const { isCopied, copy } = useCopy(text, COPIED_MS)
+  return (
+    <Button size="sm" disabled={disabled} onClick={copy}>
+      <Icon name="copy" width={15} height={15} aria-hidden />
+      {isCopied ? 'Copied' : label}
+    </Button>
   )
 }
 

@@ -5,6 +5,7 @@ import { page, userEvent } from 'vitest/browser'
 import { render } from 'vitest-browser-react'
 import { seriousProblems } from '../../../../../tests/accessibility.ts'
 import { coreThat } from '../../../../../tests/answering-core.tsx'
+import { nullHost } from '../../../bridge/contract/app-host.ts'
 import { RemoteSection } from './remote-section.tsx'
 
 const DEVICE = { id: 'd', label: 'Phone', platform: 'ios', createdAt: '2027-01-01T00:00:00Z', lastSeenAt: null }
@@ -12,7 +13,7 @@ const lan = { host: '192.168.1.5', port: 47820, kind: 'lan', iface: 'eth0', defa
 const tailscale = { ...lan, host: '100.64.0.7', kind: 'tailscale', default: false }
 
 /** A core service whose remote access is on, with one paired phone. */
-function openComputer() {
+function openComputer(host = nullHost) {
   let settings = Settings.parse({ remote: { enabled: true, relayUrl: 'wss://relay.example' } })
   const changes: unknown[] = []
   const core = coreThat((request, body) => {
@@ -43,7 +44,7 @@ function openComputer() {
       }
     }
     return null
-  })
+  }, host)
   return { ...core, changes }
 }
 
@@ -81,7 +82,8 @@ test('each change is sent at once with all that belongs to it, and a refused one
 })
 
 test('a code is shown until a device has come in with it', async () => {
-  const { client, requests, options } = openComputer()
+  const copyText = vi.fn<(text: string) => Promise<void>>(async () => {})
+  const { client, requests, options } = openComputer({ ...nullHost, copyText })
   let tell = (_event: CoreEvent) => {}
   vi.spyOn(client, 'subscribe').mockImplementation((topics, onEvent) => {
     expect(topics).toEqual(['device.*'])
@@ -93,6 +95,9 @@ test('a code is shown until a device has come in with it', async () => {
   await expect.element(page.getByText('ABCD-EFGH')).toBeVisible()
   await expect.element(page.getByRole('img', { name: 'Pairing QR code' })).toBeVisible()
   expect(await seriousProblems()).toEqual([])
+  await button('Copy web link').click()
+  await expect.element(button('Copied')).toBeVisible()
+  expect(copyText).toHaveBeenCalledWith('http://192.168.1.5:47820/pair?host=http%3A%2F%2F192.168.1.5%3A47820#token=t')
 
   tell({ topic: 'device.revoked', deviceId: 'x', ts: 1 })
   tell({ topic: 'device.paired', deviceId: 'e', label: 'Tablet', ts: 2 })

@@ -1,12 +1,10 @@
 import type { MessageRecord } from '@orvenix/model/threads'
-import { useEffect, useState } from 'react'
-import { useCore } from '../../../data/connection/provider.tsx'
 import { IconButton } from '../../kit/button.tsx'
-import { copyText } from '../../widgets/clipboard.ts'
 import { cn } from '../../kit/cn.ts'
 import { Icon } from '../../kit/icon.tsx'
 import { fullTimeText, timeOfDayText } from '../../kit/times.ts'
 import { Tooltip } from '../../kit/tooltip.tsx'
+import { useCopy } from '../../widgets/use-copy.ts'
 
 const COPIED_MS = 2500
 /** Seen while the message is pointed at or holds the focus, and always where nothing can be pointed at. */
@@ -25,33 +23,20 @@ interface Props {
 
 /** Copies a message, and tells when it was written. */
 export function MessageActions({ message, latestReply = false, floats = false }: Props) {
-  const { host } = useCore()
-  const [feedback, setFeedback] = useState<'copied' | 'error' | null>(null)
-  useEffect(() => {
-    if (feedback !== 'copied') return undefined
-    const timer = setTimeout(() => setFeedback(null), COPIED_MS)
-    return () => clearTimeout(timer)
-  }, [feedback])
-
   const text = readableText(message)
-  const copied = feedback === 'copied'
-  const copy = () =>
-    copyText(host, text).then(
-      () => setFeedback('copied'),
-      () => setFeedback('error'),
-    )
+  const { isCopied, hasFailed, copy } = useCopy(text, COPIED_MS)
   const fullTime = fullTimeText(message.createdAt)
   return (
     <div className={cn('flex min-h-6 items-center gap-1 text-xs text-muted', floats && [FLOATING, ON_DEMAND])}>
       {text.trim() && (
         <IconButton
-          title={copied ? 'Copied' : 'Copy message'}
-          aria-label={copied ? 'Message copied' : 'Copy message'}
+          title={isCopied ? 'Copied' : 'Copy message'}
+          aria-label={isCopied ? 'Message copied' : 'Copy message'}
           size="xs"
           className={cn(!latestReply && ON_DEMAND)}
-          onClick={() => void copy()}
+          onClick={copy}
         >
-          <Icon name={copied ? 'check' : 'copy'} width={14} height={14} />
+          <Icon name={isCopied ? 'check' : 'copy'} width={14} height={14} />
         </IconButton>
       )}
       <Tooltip text={fullTime}>
@@ -66,9 +51,9 @@ export function MessageActions({ message, latestReply = false, floats = false }:
         </time>
       </Tooltip>
       <span role="status" className="sr-only">
-        {copied && 'Message copied'}
+        {isCopied && 'Message copied'}
       </span>
-      {feedback === 'error' && (
+      {hasFailed && (
         <span role="alert" className="text-danger">
           Could not copy. Try again or select the text.
         </span>
