@@ -4,11 +4,37 @@ import { Tooltip } from './tooltip.tsx'
 
 export type ButtonVariant = 'primary' | 'secondary' | 'ghost' | 'danger'
 
-export type ButtonProps = ComponentProps<'button'> & { variant?: ButtonVariant; size?: 'sm' | 'md' }
+export type ButtonProps = ComponentProps<'button'> & {
+  variant?: ButtonVariant
+  size?: 'sm' | 'md'
+  /** For a button that is off once it was pressed: whoever works with the keyboard would lose their place. */
+  keepsFocus?: boolean
+}
 
 /** Without a type it is a plain button, which doesn't submit the form around it. */
-export function Button({ variant = 'secondary', size = 'md', type = 'button', className, ...rest }: ButtonProps) {
-  return <button {...rest} type={type} data-variant={variant} data-size={size} className={cn('zq-button', className)} />
+export function Button({
+  variant = 'secondary',
+  size = 'md',
+  type = 'button',
+  keepsFocus = false,
+  disabled = false,
+  onClick,
+  className,
+  ...rest
+}: ButtonProps) {
+  const isOff = keepsFocus && disabled
+  return (
+    <button
+      {...rest}
+      type={type}
+      disabled={disabled && !keepsFocus}
+      aria-disabled={isOff || undefined}
+      onClick={isOff ? (event) => event.preventDefault() : onClick}
+      data-variant={variant}
+      data-size={size}
+      className={cn('zq-button', className)}
+    />
+  )
 }
 
 const ICON_BUTTON_SIZES = { xs: 'size-6', sm: 'size-7', md: 'size-9' }

@@ -21,6 +21,18 @@ test('a plain button leaves the form around it alone', async () => {
   expect(submit).toHaveBeenCalledOnce()
 })
 
+test('a button that goes off when it is pressed can keep the focus', async () => {
+  const save = vi.fn<() => void>()
+  const { rerender } = await render(<Button keepsFocus onClick={save} />)
+  const button = page.getByRole('button')
+  await button.click()
+  await rerender(<Button keepsFocus disabled onClick={save} />)
+  await expect.element(button).toHaveAttribute('aria-disabled', 'true')
+  await userEvent.keyboard('{Enter}')
+  await expect.element(button).toHaveFocus()
+  expect(save).toHaveBeenCalledOnce()
+})
+
 test("a caller's classes win over those of the control", async () => {
   await render(
     <IconButton title="Close" size="xs" className="w-10">

@@ -105,6 +105,27 @@ test('a busy dialog stays open and takes the focus back afterwards', async () =>
   expect(onClose).toHaveBeenCalledOnce()
 })
 
+test('the keyboard goes on from a button that was pressed, though that is gone', async () => {
+  function Devices() {
+    const [devices, setDevices] = useState(['Phone', 'Tablet', 'Laptop'])
+    const forget = (name: string) => setDevices(devices.filter((other) => other !== name))
+    return (
+      <Dialog open onClose={() => {}} title="Devices">
+        {devices.map((name) => (
+          <p key={name}>
+            <Button onClick={() => forget(name)}>{name}</Button>
+          </p>
+        ))}
+      </Dialog>
+    )
+  }
+  await render(<Devices />)
+  await button('Tablet').click()
+  await expect.element(button('Tablet')).not.toBeInTheDocument()
+  await userEvent.tab()
+  await expect.element(button('Phone')).toHaveFocus() // not the dialog's own first button
+})
+
 test.each<[string, Partial<DialogProps>, number]>([
   ['as usual', { className: 'max-w-full' }, 640],
   ['a width of its own', { className: 'w-[300px] max-w-full' }, 300],

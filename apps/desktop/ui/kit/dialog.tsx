@@ -45,7 +45,8 @@ function OpenDialog({
 }: DialogProps) {
   const panelRef = useRef<HTMLDivElement>(null)
   const titleId = useId()
-  const lastFocused = useRef<HTMLElement>(null)
+  /** What had the focus last, and all that is around it. */
+  const lastPlace = useRef<HTMLElement[]>([])
   // Read before the first drawing: a field that focuses itself would be taken for the opener.
   const [opener] = useState(() => document.activeElement)
 
@@ -55,7 +56,7 @@ function OpenDialog({
     // A button or a field that is disabled meanwhile loses the focus to the page behind the dialog.
     if (closeDisabled) return undefined
     return onTopWithoutFocus(panelRef.current, (panel) => {
-      const last = lastFocused.current
+      const [last] = lastPlace.current
       const canHaveItBack = last && panel.contains(last) && !last.matches(':disabled')
       ;(canHaveItBack ? last : firstButton(panel)).focus()
     })
@@ -64,7 +65,7 @@ function OpenDialog({
   const onKeyDown = useEffectEvent((event: KeyboardEvent) => {
     const panel = panelRef.current
     if (!panel || modalDialogs().at(-1) !== panel) return
-    if (event.key === 'Tab') keepFocusInside(panel, event)
+    if (event.key === 'Tab') keepFocusInside(panel, event, lastPlace.current)
     if (event.key !== 'Escape' || takesEscape?.()) return
     event.stopImmediatePropagation()
     if (!selectPickerIsOpen(document.activeElement) && !closeDisabled) onClose()
@@ -106,7 +107,7 @@ function OpenDialog({
         tabIndex={-1}
         className={cn('zq-dialog zq-elevated', bare && 'w-auto', className)}
         onFocus={({ currentTarget, target }) => {
-          if (currentTarget.contains(target)) lastFocused.current = target // not in a dialog above this one
+          if (currentTarget.contains(target)) lastPlace.current = within(currentTarget, target) // not in a dialog above
         }}
       >
         {title !== undefined && (
@@ -143,7 +144,13 @@ const firstField = (panel: HTMLElement) =>
 
 const firstButton = (panel: HTMLElement): HTMLElement => enabledButtons(panel)[0] ?? panel
 
-function keepFocusInside(panel: HTMLElement, event: KeyboardEvent): void {
+/** An element and those around it, as far as the panel. */
+function within(panel: HTMLElement, element: HTMLElement): HTMLElement[] {
+  const parent = element.parentElement
+  return element === panel || !parent ? [element] : [element, ...within(panel, parent)]
+}
+
+function keepFocusInside(panel: HTMLElement, event: KeyboardEvent, lastPlace: HTMLElement[]): void {
   const candidates = [...panel.querySelectorAll<HTMLElement>('button, input, select, textarea, a[href], [tabindex]')]
   const stops = tabStopIndices(
     candidates.map((element) => {
@@ -156,12 +163,16 @@ function keepFocusInside(panel: HTMLElement, event: KeyboardEvent): void {
         checked: radio && element.checked,
       }
     }),
-  ).map((index) => candidates[index])
-  const [first, last] = [stops[0], stops.at(-1)]
+  ).flatMap((index) => candidates[index] ?? [])
+  const ahead = event.shiftKey ? stops.toReversed() : stops
   const focused = document.activeElement
-  const leaves = focused === (event.shiftKey ? first : last) || !panel.contains(focused)
-  if (stops.length > 0 && !leaves) return
+  const isInside = panel.contains(focused)
+  if (isInside && stops.length > 0 && focused !== ahead.at(-1)) return
   event.preventDefault()
-  const target = (event.shiftKey ? last : first) ?? panel
+  // A button that was pressed may be off or gone by now: the way leads on from there.
+  const place = isInside ? undefined : lastPlace.find((element) => panel.contains(element))
+  const direction = event.shiftKey ? Node.DOCUMENT_POSITION_PRECEDING : Node.DOCUMENT_POSITION_FOLLOWING
+  const next = ahead.find((stop) => place && place.compareDocumentPosition(stop) & direction)
+  const target = next ?? ahead[0] ?? panel
   target.focus()
 }

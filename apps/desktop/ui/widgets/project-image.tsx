@@ -37,14 +37,14 @@ export function ProjectImage({ projectId, path, className, alt = path, retryable
       <span role="alert" className="flex flex-col items-start gap-1 text-sm text-danger">
         {failure}
         <span className="break-all text-muted">{path}</span>
-        {/* Not disabled while it is busy: it would lose the focus. */}
         <Button
           ref={image.retryButton}
           variant="ghost"
           size="sm"
-          aria-disabled={busy || undefined}
-          className={cn('text-fg', busy && 'opacity-50')}
-          onClick={() => !busy && void image.retry()}
+          className="text-fg"
+          keepsFocus
+          disabled={busy}
+          onClick={() => void image.retry()}
         >
           {busy ? 'Retrying…' : 'Retry image preview'}
         </Button>
