@@ -29,6 +29,7 @@ export function PairedDevices({ isOpen, setting }: Props) {
         </h3>
         <Button
           variant="primary"
+          keepsFocus={isOpen}
           disabled={!isOpen || pairing.isPending}
           onClick={() => {
             revoke.reset()

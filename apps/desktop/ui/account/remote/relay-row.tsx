@@ -5,16 +5,16 @@ import { useState } from 'react'
 import { Button } from '../../kit/button.tsx'
 import { Badge } from '../../kit/marks.tsx'
 import { Tooltip } from '../../kit/tooltip.tsx'
+import { SavedText } from '../settings/saved-text.tsx'
 import { Row, RowGroup } from '../settings/widgets.tsx'
 import { relayPresentation } from './relay.ts'
-import { SavedText } from './saved-text.tsx'
 
 interface Props {
   relay: RemoteStatus['relay']
   setting: RemoteSettings
   pending: boolean
   onSwitch: (relay: 'auto' | 'off') => void
-  onOverride: (url: string | null, done: () => void) => void
+  onOverride: (url: string | null) => Promise<unknown>
 }
 
 /** The way in from outside the computer's own networks. */
@@ -56,11 +56,7 @@ export function RelayRow({ relay, setting, pending, onSwitch, onOverride }: Prop
             placeholder={`Default from your ${CLOUD_DOMAIN} sign-in`}
             disabled={pending}
             saved={savedUrl}
-            onSave={(text, done) => {
-              const url = text.trim()
-              if (url === savedUrl) done()
-              else onOverride(url || null, done)
-            }}
+            onSave={(url) => onOverride(url || null)}
           />
         </Row>
       )}

@@ -8,12 +8,12 @@ import { EmptyState } from '../../kit/empty-state.tsx'
 import { FeedbackNotice } from '../../kit/feedback-notice.tsx'
 import { Select } from '../../kit/field.tsx'
 import { Badge, Spinner } from '../../kit/marks.tsx'
+import { SavedText } from '../settings/saved-text.tsx'
 import { EndpointList, Row } from '../settings/widgets.tsx'
 import { KIND_LABEL, preferableKinds, unreachableReason } from './endpoint-labels.ts'
 import { PairedDevices } from './paired-devices.tsx'
 import { RelayRow } from './relay-row.tsx'
 import { daemonError, portIn } from './remote-labels.ts'
-import { SavedText } from './saved-text.tsx'
 import { TailscaleRow } from './tailscale-row.tsx'
 
 /** A paired browser may not ask: who gets in is decided at the computer itself. */
@@ -60,9 +60,9 @@ function RemoteSettingsHere() {
   const forget = () => {
     for (const action of [change, patch, serve]) action.reset()
   }
-  const apply = (fields: Partial<RemoteSettings>, done?: () => void) => {
+  const apply = async (fields: Partial<RemoteSettings>) => {
     forget()
-    change.mutate(fields, { onSettled: done })
+    await change.mutateAsync(fields).catch(() => {}) // told below
   }
 
   return (
@@ -78,7 +78,7 @@ function RemoteSettingsHere() {
             type="checkbox"
             disabled={isBusy}
             checked={setting.enabled}
-            onChange={({ target }) => apply({ enabled: target.checked })}
+            onChange={({ target }) => void apply({ enabled: target.checked })}
           />
           Allow phones to connect
         </label>
@@ -108,10 +108,9 @@ function RemoteSettingsHere() {
             className="w-28"
             disabled={!settings.data}
             saved={String(setting.port)}
-            onSave={(text, done) => {
+            onSave={(text) => {
               const port = portIn(text)
-              if (port === null || port === setting.port) done()
-              else apply({ port }, done)
+              return port === null ? undefined : apply({ port })
             }}
           />
         </Row>
@@ -119,8 +118,8 @@ function RemoteSettingsHere() {
           relay={status?.relay}
           setting={setting}
           pending={isBusy || remote.isPending}
-          onSwitch={(relay) => apply({ relay })}
-          onOverride={(relayUrl, done) => apply({ relayUrl }, done)}
+          onSwitch={(relay) => void apply({ relay })}
+          onOverride={(relayUrl) => apply({ relayUrl })}
         />
         <Row label="Preferred address" hint="Listed first in the pairing code">
           <Select
@@ -128,7 +127,7 @@ function RemoteSettingsHere() {
             disabled={isBusy || kinds.length === 0}
             value={setting.preferredEndpointKind ?? ''}
             onChange={({ target }) =>
-              apply({ preferredEndpointKind: kinds.find((kind) => kind === target.value) ?? null })
+              void apply({ preferredEndpointKind: kinds.find((kind) => kind === target.value) ?? null })
             }
           >
             <option value="">Automatic (Tailscale HTTPS, then Tailscale, then LAN)</option>
@@ -157,7 +156,7 @@ function RemoteSettingsHere() {
         <EndpointList
           endpoints={status?.endpoints ?? []}
           current={setting.preferredEndpointKind}
-          onMakeDefault={(preferredEndpointKind) => apply({ preferredEndpointKind })}
+          onMakeDefault={(preferredEndpointKind) => void apply({ preferredEndpointKind })}
         />
       )}
       {warning && <FeedbackNotice tone="warning" title={warning} className="mt-3" />}

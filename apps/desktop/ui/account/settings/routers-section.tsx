@@ -1,8 +1,6 @@
 import { DOWNLOAD_HOST, WIREWRIGHT_MANIFEST_URL } from '@orvenix/common/addresses'
 import type { RouterSnapshot } from '@orvenix/model/routers'
-import type { Settings } from '@orvenix/model/settings'
-import { PinnedRouter } from '@orvenix/model/settings'
-import { type ReactNode, useState } from 'react'
+import { PinnedRouter, type Settings } from '@orvenix/model/settings'
 import {
   useCancelRouterInstall,
   useInstallRouter,
@@ -11,10 +9,11 @@ import {
 } from '../../../data/accessors/routing.ts'
 import { usePatchSettings, useSettings } from '../../../data/accessors/service.ts'
 import { Button } from '../../kit/button.tsx'
-import { Field, Input } from '../../kit/field.tsx'
+import { Field } from '../../kit/field.tsx'
 import { Badge } from '../../kit/marks.tsx'
 import { installProgressView, isEngine, routerUsable, stateLabel } from '../../routing/runs/router-labels.ts'
 import { canRecheck, canUninstall, PRIMARY_LABELS, primaryAction, tone } from './router-actions.ts'
+import { SavedText } from './saved-text.tsx'
 
 /**
  * The routers of the core service. Everything here acts at once. Fields wait for a running request without being
@@ -30,6 +29,9 @@ export function RoutersSection() {
   const isBusy = patch.isPending || uninstall.isPending || cancel.isPending
   const preferred = settings ? settings.preferredRouter : routers.data?.preferredRouter
 
+  const failure = routers.error ?? patch.error ?? install.error ?? uninstall.error ?? cancel.error
+  const save = (change: Partial<Settings>) => patch.mutateAsync(change).catch(() => {}) // told below
+
   return (
     <>
       <p className="text-muted">
@@ -37,9 +39,9 @@ export function RoutersSection() {
         Install optional routers here, then pick one as the default or at Vudaz Azidoz. Agents pass <code>router</code>{' '}
         on <code>route_run</code>.
       </p>
-      {routers.isError && (
+      {failure && (
         <p role="alert" className="text-danger">
-          {routers.error.message}
+          {failure.message}
         </p>
       )}
       <div className="flex flex-col gap-2 py-3">
@@ -67,31 +69,44 @@ export function RoutersSection() {
       )}
       {settings && (
         <div className="flex flex-col gap-4 py-3">
-          <SavedText
-            key={`manifest ${settings.wirewrightManifestUrl}`}
-            name="wirewrightManifestUrl"
-            testId="wirewright-manifest-url"
+          <Field
             label="Wirewright manifest URL"
-            placeholder={WIREWRIGHT_MANIFEST_URL}
-            {...{ settings, isBusy }}
-            onSave={patch.mutate}
+            hint={
+              <>
+                Weekly binary index. Defaults to the public downloads host (<code>{DOWNLOAD_HOST}/wirewright</code>).
+                Env <code>ORVENIX_WIREWRIGHT_MANIFEST_URL</code> overrides this. Asset URLs inside the manifest must
+                also be publicly reachable (or set <code>WIREWRIGHT_BIN</code>).
+              </>
+            }
           >
-            Weekly binary index. Defaults to the public downloads host (<code>{DOWNLOAD_HOST}/wirewright</code>). Env{' '}
-            <code>ORVENIX_WIREWRIGHT_MANIFEST_URL</code> overrides this. Asset URLs inside the manifest must also be
-            publicly reachable (or set <code>WIREWRIGHT_BIN</code>).
-          </SavedText>
-          <SavedText
-            key={`folder ${settings.krtDir}`}
-            name="krtDir"
-            testId="krt-dir"
+            <SavedText
+              mono
+              data-testid="wirewright-manifest-url"
+              placeholder={WIREWRIGHT_MANIFEST_URL}
+              readOnly={isBusy}
+              saved={settings.wirewrightManifestUrl ?? ''}
+              onSave={(url) => save({ wirewrightManifestUrl: url || null })}
+            />
+          </Field>
+          <Field
             label="KiCadRoutingTools folder"
-            placeholder="(installed copy)"
-            {...{ settings, isBusy }}
-            onSave={patch.mutate}
+            hint={
+              <>
+                Use your own KiCadRoutingTools build (a folder with <code>src/plugins</code> and <code>venv</code>)
+                instead of the installed copy. Empty uses env <code>ORVENIX_KRT_DIR</code>, then the copy installed
+                above.
+              </>
+            }
           >
-            Use your own KiCadRoutingTools build (a folder with <code>src/plugins</code> and <code>venv</code>) instead
-            of the installed copy. Empty uses env <code>ORVENIX_KRT_DIR</code>, then the copy installed above.
-          </SavedText>
+            <SavedText
+              mono
+              data-testid="krt-dir"
+              placeholder="(installed copy)"
+              readOnly={isBusy}
+              saved={settings.krtDir ?? ''}
+              onSave={(folder) => save({ krtDir: folder || null })}
+            />
+          </Field>
           <label className="flex items-start gap-2">
             <input
               type="checkbox"
@@ -111,40 +126,6 @@ export function RoutersSection() {
         </div>
       )}
     </>
-  )
-}
-
-interface SavedTextProps {
-  settings: Settings
-  name: 'wirewrightManifestUrl' | 'krtDir'
-  testId: string
-  label: string
-  placeholder: string
-  isBusy: boolean
-  onSave: (change: Partial<Settings>) => void
-  /** Its hint. */
-  children: ReactNode
-}
-
-/** A text that is saved when its field is left. */
-function SavedText({ settings, name, testId, isBusy, onSave, children, label, placeholder }: SavedTextProps) {
-  const saved = settings[name]
-  const [text, setText] = useState(saved ?? '')
-  return (
-    <Field label={label} hint={children}>
-      <Input
-        mono
-        data-testid={testId}
-        placeholder={placeholder}
-        readOnly={isBusy}
-        value={text}
-        onChange={({ target }) => setText(target.value)}
-        onBlur={() => {
-          const next = text.trim() || null
-          if (next !== saved) onSave({ [name]: next })
-        }}
-      />
-    </Field>
   )
 }
 
@@ -210,7 +191,7 @@ function RouterCard({ router, isDefault, isBusy, isCancelling, ...act }: CardPro
       </div>
       <div className="flex flex-wrap gap-2">
         {!isEngine(router) && (
-          <Button size="sm" disabled={isBusy || isDefault || !routerUsable(router)} onClick={act.onChoose}>
+          <Button size="sm" keepsFocus disabled={isBusy || isDefault || !routerUsable(router)} onClick={act.onChoose}>
             {isDefault ? 'Default' : 'Set default'}
           </Button>
         )}
@@ -228,6 +209,7 @@ function RouterCard({ router, isDefault, isBusy, isCancelling, ...act }: CardPro
           <Button
             size="sm"
             variant={action === 'uninstall' ? 'danger' : 'primary'}
+            keepsFocus
             disabled={action === 'cancel' ? isCancelling : isBusy}
             onClick={run[action]}
           >

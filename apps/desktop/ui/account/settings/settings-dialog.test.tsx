@@ -26,11 +26,12 @@ test('settings are saved together, refused with a reason, and taken back with th
   const language = page.getByRole('textbox', { name: 'Language' })
   await userEvent.fill(language, 'd')
   await button('Save').click()
-  await expect.element(page.getByRole('status').filter({ hasText: 'language' })).toBeVisible()
+  await expect.element(page.getByText('Language: Use 2 to 16 characters')).toBeVisible()
   await userEvent.fill(language, 'de')
   await client.patchSettings({ preferredRouter: 'freerouting' }) // by another screen
   await button('Save').click()
   await expect.element(page.getByText('Saved', { exact: true })).toBeVisible()
+  await expect.element(button('Save')).toHaveFocus() // though there is nothing to save any more
   expect(await client.getSettings()).toMatchObject({ voice: { language: 'de' }, preferredRouter: 'freerouting' })
 
   await userEvent.fill(page.getByRole('textbox', { name: 'Cloud speech key' }), 'key')

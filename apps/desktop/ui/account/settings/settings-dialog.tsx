@@ -79,6 +79,7 @@ function OpenSettings() {
     setResets(resets + 1)
     if (settings.data) setDraft(settings.data)
     setThemeId(themeBefore)
+    patch.reset() // the refused value is gone, too
   }
   const save = () =>
     draft && patch.mutate(patchOf(draft), { onSuccess: () => setThemeBefore(useUiStore.getState().themeId) })
@@ -165,10 +166,10 @@ function OpenSettings() {
                   <div className="ms-auto flex items-center gap-2">
                     {patch.isError && <Status state="failed">{refusalOf(patch.error)}</Status>}
                     {patch.isSuccess && !isDirty && <Status state="saved">Saved</Status>}
-                    <Button variant="ghost" disabled={!isDirty || isSaving} onClick={reset}>
+                    <Button variant="ghost" keepsFocus disabled={!isDirty || isSaving} onClick={reset}>
                       Reset
                     </Button>
-                    <Button variant="primary" disabled={!isDirty || isSaving} onClick={save}>
+                    <Button variant="primary" keepsFocus disabled={!isDirty || isSaving} onClick={save}>
                       {isSaving ? 'Saving...' : 'Save'}
                     </Button>
                   </div>

@@ -60,6 +60,12 @@ const TOLD_BY_THE_CORE = ['invalid_args', 'service_unreachable', 'service_refuse
 export function refusalOf(error: unknown): string {
   if (!(error instanceof CoreHttpError) || !TOLD_BY_THE_CORE.includes(error.code ?? '')) return messageOf(error)
   return errorPayload(error.rawMessage)
-    .message.replaceAll(/^✖ /gm, '')
-    .replaceAll(/\s*→ at /g, ' · ')
+    .message.replaceAll(/^✖ (.*)\s+→ at (\S+)/gm, (_, reason: string, path: string) => `${fieldName(path)}: ${reason}`)
+    .replaceAll(/^✖ /gm, '')
+}
+
+/** "voice.pushToTalkShortcut" is "Push to talk shortcut" to the user. */
+function fieldName(path: string): string {
+  const name = path.slice(path.lastIndexOf('.') + 1).replaceAll(/[A-Z]/g, (letter) => ` ${letter.toLowerCase()}`)
+  return name.slice(0, 1).toUpperCase() + name.slice(1)
 }
