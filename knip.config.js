@@ -5,7 +5,6 @@
  * screen will need any more goes, with its tests.
  */
 const builtAhead = [
-  'data/accessors/cad.ts',
   'data/accessors/cloud.ts',
   'data/accessors/project-bom.ts',
   'data/accessors/project-order.ts',
@@ -14,15 +13,9 @@ const builtAhead = [
   'data/inspections/inspections.ts',
   'data/inspections/kept-outputs.ts',
   'ui/drawings/positioning/placement-entry.ts',
-  'ui/enclosure/embed/designer.ts',
-  'ui/kit/undo.ts',
-  'ui/mechanical/embed/mechanical-*.tsx',
   'ui/outputs/{explorer,saved}/*',
-  'data/accessors/mechanical.ts',
-  'ui/enclosure/{design,geometry}/*',
   'ui/mechanical/embed/pcb-*',
-  'ui/mechanical/models/{model-gaps,pcb-*}.ts',
-  'ui/mechanical/{assembly,cad,scene,three,workspace}/*',
+  'ui/mechanical/{assembly,scene,three}/*',
 ]
 
 /** @type {import('knip').KnipConfig} */

@@ -11,6 +11,7 @@ interface Props {
   tools?: ReactNode
   /** Without it, the panel is always there. */
   onClose?: () => void
+  closeLabel?: string
   /** Under which name its place is remembered. With one, the panel can be dragged by its head. */
   placeKey?: string
   footer?: ReactNode
@@ -20,7 +21,8 @@ interface Props {
 }
 
 /** A panel over a canvas. It stays inside the element in which it is placed. */
-export function FloatingPanel({ title, tools, onClose, placeKey, footer, className, children }: Props) {
+export function FloatingPanel(props: Props) {
+  const { title, tools, onClose, closeLabel = 'Close', placeKey, footer, className, children } = props
   const panelRef = useRef<HTMLElement>(null)
   const titleId = useId()
   const startDrag = useDraggedPlace(panelRef, placeKey)
@@ -43,7 +45,7 @@ export function FloatingPanel({ title, tools, onClose, placeKey, footer, classNa
         <h2 id={titleId}>{title}</h2>
         {tools}
         {onClose && (
-          <IconButton title="Close" size="sm" onClick={onClose}>
+          <IconButton title={closeLabel} size="sm" onClick={onClose}>
             <Icon name="close" width={16} height={16} aria-hidden />
           </IconButton>
         )}

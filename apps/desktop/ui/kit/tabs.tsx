@@ -12,6 +12,8 @@ export interface TabItem<Id extends string = string> {
 }
 
 interface TabsProps<Id extends string> {
+  label?: string
+  disabled?: boolean
   tabs: readonly TabItem<Id>[]
   value: Id | null | undefined
   onChange: (id: Id) => void
@@ -19,15 +21,17 @@ interface TabsProps<Id extends string> {
   variant?: 'pills' | 'underline'
 }
 
-export function Tabs<Id extends string>({ tabs, value, onChange, className, variant = 'pills' }: TabsProps<Id>) {
+export function Tabs<Id extends string>(props: TabsProps<Id>) {
+  const { label, disabled, tabs, value, onChange, className, variant = 'pills' } = props
   const underline = variant === 'underline'
   const stop = tabs.find((tab) => tab.id === value) ?? tabs[0]
   return (
-    <div role="tablist" className={cn('zq-tabs', underline && 'zq-tabs-underline', className)}>
+    <div role="tablist" aria-label={label} className={cn('zq-tabs', underline && 'zq-tabs-underline', className)}>
       {tabs.map((tab, index) => (
         <Tab
           key={tab.id}
           tab={tab}
+          disabled={disabled}
           aria-selected={tab.id === value}
           tabIndex={tab === stop ? 0 : -1}
           className={cn('zq-tab', underline && 'zq-underline-tab')}

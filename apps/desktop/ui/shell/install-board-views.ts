@@ -41,7 +41,7 @@ Object.assign(
     pcb: PcbTab,
     cinema: onDemand(async () => (await import('../routing/runs/cinema-tab.tsx')).CinemaTab),
     '3d': ThreeDTab,
-    cad: null,
+    cad: onDemand(async () => (await import('../mechanical/embed/cad-tab.tsx')).CadTab, 'Opening mechanical workspace'),
     drc: ChecksTab,
     renders: RendersTab,
     files: FilesTab,

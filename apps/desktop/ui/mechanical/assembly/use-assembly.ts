@@ -26,10 +26,8 @@ export type Assembly = ReturnType<typeof useAssembly>
 export function useAssembly({ projectId, scene, active, designer = null }: Options) {
   const core = useMechanicalCore()
   const canvasMode = useUiStore((ui) => ui.canvasMode)
-  const session = useMemo(
-    () => createAssemblySession({ core, projectId, withCase: !canvasMode }),
-    [core, projectId, canvasMode],
-  )
+  const withCase = !canvasMode || designer === null // there the designer knows about the case
+  const session = useMemo(() => createAssemblySession({ core, projectId, withCase }), [core, projectId, withCase])
   useEffect(() => {
     void session.open()
     return session.close

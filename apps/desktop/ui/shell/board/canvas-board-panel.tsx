@@ -65,11 +65,13 @@ function Controls({ navigation, ...panel }: Panel & { navigation?: ReactNode }) 
         )}
         {toolbar && <div key={toolbar} {...{ [toolbar]: '' }} />}
       </div>
-      {showsTools && (
+      {showsTools ? (
         <div className="zq-float zq-toolbar ml-auto empty:hidden [&>hr:last-child]:hidden">
           <ComparisonToggle {...panel} />
           <Tasks {...panel} />
         </div>
+      ) : (
+        <div data-area-toolbar-slot="" className="flex grow flex-wrap items-center justify-end gap-2 empty:hidden" />
       )}
     </div>
   )

@@ -1,0 +1,98 @@
+import type { ReactNode } from 'react'
+import { Button } from '../../kit/button.tsx'
+import { Icon, type IconName } from '../../kit/icon.tsx'
+import { WorkspaceMenu } from '../../kit/workspace-menu.tsx'
+import type { Workspace } from './use-workspace.ts'
+
+interface Props {
+  workspace: Workspace
+  onImport: () => void
+  onFormats: () => void
+}
+
+/** The ways to add a case or another model. */
+export function AddEntry({ workspace, onImport, onFormats }: Props) {
+  const { assembly, designer, editable, go } = workspace
+  return (
+    <aside aria-label="Add enclosure" className="zq-panel zq-float zq-mechanical-right">
+      <header className="zq-head">
+        <h2>Add enclosure</h2>
+        <WorkspaceMenu
+          align="end"
+          ariaLabel="Add enclosure options"
+          label={<Icon name="more" width={16} height={16} aria-hidden />}
+        >
+          <button type="button" onClick={() => go({ panel: null })}>
+            Hide panel
+          </button>
+        </WorkspaceMenu>
+      </header>
+      <div className="zq-body grid gap-2">
+        <Way icon="cube" name="Import 3D model" disabled={!editable} onClick={onImport}>
+          Use your existing case or part
+        </Way>
+        {designer && (
+          <Way
+            icon="sparkles"
+            name="Generate enclosure"
+            disabled={assembly.busy !== ''}
+            onClick={workspace.openEnclosure}
+          >
+            Start from your boards
+          </Way>
+        )}
+      </div>
+      <footer>
+        <p className="zq-hint">STL · STEP · OBJ · GLB</p>
+        <Button variant="ghost" size="sm" className="-ml-2.5" onClick={onFormats}>
+          Other supported formats…
+        </Button>
+      </footer>
+    </aside>
+  )
+}
+
+interface WayProps {
+  icon: IconName
+  name: string
+  disabled: boolean
+  onClick: () => void
+  children: ReactNode
+}
+
+const Way = ({ icon, name, disabled, onClick, children }: WayProps) => (
+  <button
+    type="button"
+    className="zq-card flex w-full items-center gap-3 p-3 disabled:opacity-50"
+    disabled={disabled}
+    onClick={onClick}
+  >
+    <Icon name={icon} className="flex-none text-muted" aria-hidden />
+    <span className="zq-lines">
+      <b>{name}</b>
+      <small>{children}</small>
+    </span>
+    <Icon name="chevronRight" width={16} height={16} className="flex-none text-muted" aria-hidden />
+  </button>
+)
+
+/** Points at the canvas, where a file can be dropped as well. */
+export const DropHint = ({ disabled, onClick }: { disabled: boolean; onClick: () => void }) => (
+  <button
+    type="button"
+    className="zq-mechanical-drop grid justify-items-center gap-1 text-sm text-muted"
+    disabled={disabled}
+    onClick={onClick}
+  >
+    <svg viewBox="0 0 60 34" width={60} height={34} fill="none" stroke="currentColor" aria-hidden>
+      <path d="M54 30C48 12 28 4 8 8" strokeDasharray="4 4" />
+      <path d="M14 2L7 8l8 5" strokeLinecap="round" strokeLinejoin="round" />
+    </svg>
+    <Icon name="upload" aria-hidden />
+    <span>
+      Drop a model
+      <br />
+      onto the canvas
+    </span>
+  </button>
+)

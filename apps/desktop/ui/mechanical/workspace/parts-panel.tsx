@@ -1,0 +1,125 @@
+import { BOARD_MODEL_PATH } from '@orvenix/model/project-files'
+import { useState } from 'react'
+import { Button, IconButton } from '../../kit/button.tsx'
+import { Input } from '../../kit/field.tsx'
+import { FloatingPanel } from '../../kit/floating-panel.tsx'
+import { Icon } from '../../kit/icon.tsx'
+import { List } from '../../kit/lists/list.tsx'
+import { BOARD_ENVELOPE } from '../assembly/assembly-items.ts'
+import type { ListedItem } from '../assembly/designer-boards.ts'
+import { MechanicalIcon } from '../embed/mechanical-icon.tsx'
+import { PcbModelStatus } from '../embed/pcb-model-status.tsx'
+import type { Workspace } from './use-workspace.ts'
+import { matchingParts, partCount } from './workspace-state.ts'
+
+const idOf = ({ id }: ListedItem) => id
+
+function originOf({ kind, path }: ListedItem): string {
+  if (kind === 'import') return 'Imported · original preserved'
+  if (kind !== 'board') return 'Generated enclosure'
+  return path === BOARD_ENVELOPE ? 'KiCad PCB geometry' : 'PCB model'
+}
+
+interface Props {
+  workspace: Workspace
+  onImport: () => void
+}
+
+/** All models of the assembly. */
+export function PartsPanel({ workspace, onImport }: Props) {
+  const [search, setSearch] = useState('')
+  const { assembly, current, editable, designer, go, selectModel } = workspace
+  const { assemblyItems, items, status, boardModels } = assembly
+  const hasRevision = status.board?.pcbRevision !== undefined
+  const hasBoardModel = hasRevision || items.some(({ path }) => path === BOARD_MODEL_PATH)
+  const nameOf = (item: ListedItem) => (item.path === BOARD_ENVELOPE && hasRevision ? 'PCB model' : item.name)
+  return (
+    <FloatingPanel
+      title="Parts"
+      tools={<span className="zq-hint">{partCount(assemblyItems, search)}</span>}
+      closeLabel="Close panel"
+      onClose={() => go({ panel: null })}
+      className="zq-mechanical-left"
+      footer={
+        <>
+          <div className="-mx-1.5 flex flex-wrap gap-1">
+            <Button variant="ghost" size="sm" disabled={!editable} onClick={onImport}>
+              <Icon name="plus" width={16} height={16} aria-hidden />
+              Import model
+            </Button>
+            {!designer?.models.length && (
+              <Button
+                variant="ghost"
+                size="sm"
+                disabled={!assembly.loaded || assembly.busy !== ''}
+                onClick={workspace.refreshBoardModel}
+              >
+                {hasBoardModel ? 'Refresh PCB model' : 'Generate detailed PCB model'}
+              </Button>
+            )}
+          </div>
+          <p className="zq-hint mt-2">Moving parts keeps original files unchanged.</p>
+        </>
+      }
+    >
+      <Input
+        type="search"
+        size="sm"
+        aria-label="Find a part"
+        placeholder="Find a part…"
+        before={<Icon name="search" width={14} height={14} aria-hidden />}
+        value={search}
+        onChange={(event) => setSearch(event.currentTarget.value)}
+      />
+      {hasRevision && (
+        <div className="mt-3">
+          <PcbModelStatus {...boardModels} />
+        </div>
+      )}
+      <List
+        label="Parts"
+        className="zq-mechanical-parts"
+        items={matchingParts(assemblyItems, search)}
+        keyOf={idOf}
+        textOf={nameOf}
+        chosen={current ? [current.id] : []}
+        onChoose={([id]) => selectModel(id ?? null)}
+        tools={(item) => <VisibilityButton item={item} workspace={workspace} />}
+        empty={
+          assemblyItems.length > 0 ? (
+            <p className="p-3">
+              No matching parts.{' '}
+              <Button variant="ghost" size="sm" onClick={() => setSearch('')}>
+                Clear search
+              </Button>
+            </p>
+          ) : (
+            <p className="p-3 text-muted">Import a model to start your assembly.</p>
+          )
+        }
+      >
+        {(item) => (
+          <span className={item.visible ? 'zq-lines' : 'zq-lines text-muted'}>
+            <b>{nameOf(item)}</b>
+            <small>{originOf(item)}</small>
+          </span>
+        )}
+      </List>
+    </FloatingPanel>
+  )
+}
+
+function VisibilityButton({ item: { id, name, visible }, workspace }: { item: ListedItem; workspace: Workspace }) {
+  const verb = visible ? 'Hide' : 'Show'
+  return (
+    <IconButton
+      title={`${verb} model`}
+      aria-label={`${verb} ${name}`}
+      size="sm"
+      disabled={!workspace.editable}
+      onClick={() => workspace.assembly.patch(id, { visible: !visible })}
+    >
+      <MechanicalIcon name={visible ? 'eye' : 'eyeOff'} />
+    </IconButton>
+  )
+}

@@ -1,0 +1,52 @@
+import { Button } from '../../kit/button.tsx'
+import { FloatingPanel } from '../../kit/floating-panel.tsx'
+import { Icon, type IconName } from '../../kit/icon.tsx'
+import type { ListedItem } from '../assembly/designer-boards.ts'
+import { TransformFields } from './transform-fields.tsx'
+import type { Workspace } from './use-workspace.ts'
+
+const TOOLS = [
+  { mode: 'translate', label: 'Move', icon: 'move' },
+  { mode: 'rotate', label: 'Rotate', icon: 'rotate' },
+  { mode: 'measure', label: 'Measure', icon: 'measure' },
+] as const satisfies { mode: string; label: string; icon: IconName }[]
+
+/** A board, or a part of the case, that is selected. */
+export function SelectionCard({ workspace, item }: { workspace: Workspace; item: ListedItem }) {
+  const { assembly, dimensions, editable, isTransformable, mode } = workspace
+  return (
+    <FloatingPanel
+      title={item.name}
+      closeLabel="Close selection"
+      onClose={workspace.closeSelection}
+      className="zq-mechanical-right"
+    >
+      <p className="zq-ref">{dimensions ?? 'Loading dimensions…'}</p>
+      <p className="zq-hint">World bounds · X × Y × Z</p>
+      <div role="group" aria-label="Tool" className="zq-segment mt-3 flex">
+        {TOOLS.map((tool) => (
+          <Button
+            key={tool.mode}
+            size="sm"
+            className="flex-1"
+            aria-pressed={mode === tool.mode}
+            disabled={!editable || (tool.mode !== 'measure' && !isTransformable)}
+            onClick={() => workspace.toggleMode(tool.mode)}
+          >
+            <Icon name={tool.icon} width={14} height={14} aria-hidden />
+            {tool.label}
+          </Button>
+        ))}
+      </div>
+      <Button
+        size="sm"
+        className="mt-2 w-full"
+        disabled={!editable || item.kind === 'board'}
+        onClick={() => assembly.align(item.id)}
+      >
+        Center on PCB
+      </Button>
+      {mode !== 'measure' && <TransformFields key={item.id} workspace={workspace} item={item} />}
+    </FloatingPanel>
+  )
+}
