@@ -1,4 +1,3 @@
-import { BOARD_MODEL_PATH } from '@orvenix/model/project-files'
 import type { EnclosureToolResult } from '@orvenix/model/board-case'
 import { createStore } from 'zustand/vanilla'
 import type { MechanicalCore } from '../../../data/accessors/mechanical.ts'
@@ -9,19 +8,17 @@ import type { PcbDisplayModel } from '../models/pcb-model-cache.ts'
 import type { MechanicalScene } from '../scene/mechanical-scene.ts'
 import type { MechanicalModelSource } from '../scene/model-source.ts'
 import {
-  BOARD_ENVELOPE,
   MAX_ITEMS,
   MECHANICAL_LAYOUT_PATH,
   type MechanicalItem,
-  mechanicalItem,
   MechanicalLayoutSchema,
   parseMechanicalLayout,
-  validateModelFile,
 } from './assembly-items.ts'
-import { boardHeight, readCaseStatus } from './case-status.ts'
+import { readCaseStatus } from './case-status.ts'
+import { defaultItems } from './default-items.ts'
 import { type AssemblyDesigner, assemblyItems, designerModels, isDesignerBoard } from './designer-boards.ts'
 import { layoutWritten, writeLayout } from './layout-file.ts'
-import { modelSources } from './model-sources.ts'
+import { modelReader, modelSources } from './model-sources.ts'
 
 export type SaveState = 'Loading…' | 'Saving…' | 'Saved in project' | 'Save failed' | 'Not loaded'
 
@@ -106,9 +103,11 @@ export function createAssemblySession({ core, projectId, withCase }: Options) {
   const history = new UndoHistory<MechanicalItem[]>(UNDO_STEPS)
   /** Of every model file that was read or imported: the scene knows them again by their identity. */
   const bytes = new Map<string, ArrayBuffer>()
+  const read = modelReader(core, projectId, bytes)
   let connected: Connected = { scene: null, designer: null }
   let saves = 0
   let drawnIds = ''
+  let toldMissing = ''
 
   async function open(): Promise<void> {
     try {
@@ -118,7 +117,7 @@ export function createAssemblySession({ core, projectId, withCase }: Options) {
       const saved = paths.has(MECHANICAL_LAYOUT_PATH)
         ? parseMechanicalLayout(await core.readFile(projectId, MECHANICAL_LAYOUT_PATH)).items
         : null
-      const status = withCase ? await loadStatus() : {}
+      const status = (withCase && (await loadStatus())) || {}
       const items = saved ?? defaultItems(paths, status)
       history.reset(items)
       set({ items, status, loaded: true, saveState: 'Saved in project' })
@@ -127,13 +126,21 @@ export function createAssemblySession({ core, projectId, withCase }: Options) {
     }
   }
 
-  async function loadStatus(): Promise<EnclosureToolResult> {
+  /** Null when the case can't be asked about. */
+  async function loadStatus(): Promise<EnclosureToolResult | null> {
     try {
       return readCaseStatus(await core.callTool('cad_enclosure', { projectId, action: 'status' }))
     } catch (error) {
       set({ error: `Board enclosure is unavailable: ${enclosureErrorMessage(error)}` })
-      return {}
+      return null
     }
+  }
+
+  async function refreshBoard(): Promise<boolean> {
+    const before = state().status
+    const status = (await loadStatus()) ?? before
+    set({ status })
+    return status.board?.pcbRevision !== before.board?.pcbRevision
   }
 
   async function save(): Promise<void> {
@@ -230,22 +237,14 @@ export function createAssemblySession({ core, projectId, withCase }: Options) {
     }
   }
 
-  async function read(path: string): Promise<ArrayBuffer> {
-    const known = bytes.get(path)
-    if (known) return known
-    const file = await core.readFileBlob(projectId, path)
-    validateModelFile(path, file.size)
-    const data = await file.arrayBuffer()
-    bytes.set(path, data)
-    return data
-  }
-
   async function showModels(scene: AssemblyScene | null, shown: Shown, signal: AbortSignal): Promise<void> {
     const lent = designerModels(shown.designer, shown.hiddenBoards)
     try {
       const { sources: own, missing } = await modelSources({ ...shown, hasDesignerBoards: lent.length > 0, read })
       if (signal.aborted) return
-      if (missing.length > 0) set({ error: missingText(missing) })
+      const lacking = missing.join(', ')
+      if (lacking && lacking !== toldMissing) set({ error: `Could not load ${lacking}. ${REIMPORT}` })
+      toldMissing = lacking
       const sources = [...own, ...lent]
       set({ sources })
       await scene?.setModels(sources, false)
@@ -278,6 +277,8 @@ export function createAssemblySession({ core, projectId, withCase }: Options) {
     scene: () => connected.scene,
     /** Hands the scene what it is to draw, until the signal says that it no longer is. */
     showModels,
+    /** Looks at the board and its case again. Tells whether the board has changed. */
+    refreshBoard,
     setStatus: (status: EnclosureToolResult) => set({ status }),
     setStepRetry: (stepRetry: StepFile | null) => set({ stepRetry }),
     showError: (error: string | null) => set({ error }),
@@ -310,17 +311,4 @@ const TOO_MANY = `An assembly can contain up to ${MAX_ITEMS} models. Remove a mo
 const OUT_OF_RANGE =
   'This would put the model out of reach: positions and angles go up to 1,000,000, the scale up to 10,000. It stays as it was.'
 
-const missingText = (names: string[]) =>
-  `Could not load ${names.join(', ')}. Other models remain available. Reimport or remove the missing models from Assembly.`
-
-/** What a project without a saved assembly begins with: its board, and the case that was made for it. */
-function defaultItems(paths: ReadonlySet<string>, status: EnclosureToolResult): MechanicalItem[] {
-  const items: MechanicalItem[] = []
-  const boardPath = paths.has(BOARD_MODEL_PATH) ? BOARD_MODEL_PATH : status.board && BOARD_ENVELOPE
-  if (boardPath) {
-    items.push({ ...mechanicalItem(boardPath, 'board', 'PCB model'), position: [0, 0, boardHeight(status)] })
-  }
-  if (status.stl && paths.has(status.stl)) items.push(mechanicalItem(status.stl, 'base', 'Enclosure base'))
-  if (status.lidStl && paths.has(status.lidStl)) items.push(mechanicalItem(status.lidStl, 'lid', 'Enclosure lid'))
-  return items
-}
+const REIMPORT = 'Other models remain available. Reimport or remove the missing models from Assembly.'

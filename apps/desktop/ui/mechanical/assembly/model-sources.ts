@@ -1,7 +1,8 @@
 import type { EnclosureToolResult } from '@orvenix/model/board-case'
+import type { MechanicalCore } from '../../../data/accessors/mechanical.ts'
 import type { PcbDisplayModel } from '../models/pcb-model-cache.ts'
 import type { MechanicalModelSource } from '../scene/model-source.ts'
-import { BOARD_ENVELOPE, type MechanicalItem, type Vector } from './assembly-items.ts'
+import { BOARD_ENVELOPE, type MechanicalItem, validateModelFile, type Vector } from './assembly-items.ts'
 
 interface Inputs {
   items: readonly MechanicalItem[]
@@ -38,6 +39,19 @@ export async function modelSources({ items, status, boardModel, hasDesignerBoard
     }
   }
   return { sources, missing }
+}
+
+/** Reads each model file once: a scene knows it again by its bytes. */
+export function modelReader(core: MechanicalCore, projectId: string, known: Map<string, ArrayBuffer>) {
+  return async (path: string): Promise<ArrayBuffer> => {
+    const before = known.get(path)
+    if (before) return before
+    const file = await core.readFileBlob(projectId, path, { expected: false })
+    validateModelFile(path, file.size)
+    const data = await file.arrayBuffer()
+    known.set(path, data)
+    return data
+  }
 }
 
 const middleOf = (outline: { minX: number; minY: number; maxX: number; maxY: number }): Vector => [

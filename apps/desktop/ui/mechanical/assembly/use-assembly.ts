@@ -41,12 +41,17 @@ export function useAssembly({ projectId, scene, active, designer = null }: Optio
   const boardModel = boardModels.models[PCB_PATH]
 
   useEffect(() => {
-    if (!loaded) return undefined
+    if (!loaded) {
+      void scene?.setModels([], false)
+      return undefined
+    }
     const stopping = new AbortController()
     void session.showModels(scene, { items, status, boardModel, designer, hiddenBoards }, stopping.signal)
     return () => stopping.abort()
   }, [session, scene, loaded, items, status, boardModel, designer, hiddenBoards])
 
+  /** A board that was saved meanwhile has another revision: asked for under the old one, its model would be refused. */
+  const retry = () => void session.refreshBoard().then((hasChanged) => hasChanged || boardModels.retry())
   const history = historyScope === 'enclosure' && designer ? designer.history : state
   const { save, commit, patch, undo, align, perform, confirmScale, showError } = session
   return {
@@ -54,7 +59,7 @@ export function useAssembly({ projectId, scene, active, designer = null }: Optio
     canUndo: history.canUndo,
     canRedo: history.canRedo,
     assemblyItems: useMemo(() => assemblyItems(items, designer, hiddenBoards), [items, designer, hiddenBoards]),
-    boardModels,
+    boardModels: { ...boardModels, retry },
     session,
     save,
     commit,

@@ -57,7 +57,7 @@ export function loadPcbDisplay(
     () => {
       if (entries.get(key) !== entry) return
       entries.delete(key)
-      if (known?.size) remember(key, known)
+      if (known?.size !== undefined) remember(key, known)
     },
   )
   return entry.load

@@ -1,0 +1,271 @@
+import { bytesToBase64 } from '@orvenix/common/base64'
+import { expect, vi } from 'vitest'
+import { test as base } from '../../../../../tests/running-core.ts'
+import { CoreClient } from '../../../data/connection/client.ts'
+import { decodeModel } from '../scene/decode-model.ts'
+import type { MechanicalModelSource } from '../scene/model-source.ts'
+import { MAX_ITEMS, MECHANICAL_LAYOUT_PATH, type MechanicalItem, mechanicalItem } from './assembly-items.ts'
+import { type AssemblyScene, type AssemblySession, createAssemblySession } from './assembly-session.ts'
+import type { AssemblyDesigner } from './designer-boards.ts'
+import { importModel, type ImportTarget, retryStepPreview } from './import-model.ts'
+
+interface Fixtures {
+  client: CoreClient
+  /** Makes a project with these files. */
+  project: (files?: Record<string, string>) => Promise<string>
+}
+
+const test = base.extend<Fixtures>({
+  client: async ({ core }, provide) => provide(new CoreClient({ baseUrl: core.url, token: core.token })),
+  project: async ({ client }, provide) =>
+    provide(async (files = {}) => {
+      const { id } = await client.createProject('Weather station')
+      for (const [path, content] of Object.entries(files)) await client.writeFile(id, path, content)
+      return id
+    }),
+})
+
+const BRACKET = mechanicalItem('cad/imports/bracket.stl')
+const TRIANGLE = `solid one
+facet normal 0 0 1
+outer loop
+vertex 0 0 0
+vertex 9 0 0
+vertex 0 9 1
+endloop
+endfacet
+endsolid one`
+
+const layout = (...items: object[]) => JSON.stringify({ version: 1, items })
+
+async function opened(core: CoreClient, projectId: string, withCase = false): Promise<AssemblySession> {
+  const session = createAssemblySession({ core, projectId, withCase })
+  await session.open()
+  return session
+}
+
+const isSaved = ({ view }: AssemblySession) => expect.poll(() => view.getState().saveState).toBe('Saved in project')
+
+async function savedItems(client: CoreClient, id: string): Promise<MechanicalItem[]> {
+  return (JSON.parse(await client.readFile(id, MECHANICAL_LAYOUT_PATH)) as { items: MechanicalItem[] }).items
+}
+
+const filesOf = async (client: CoreClient, id: string) => (await client.getProject(id)).files.map(({ path }) => path)
+
+/** Decodes models as the real scene does, without drawing them. */
+const scene = {
+  setModels: async () => {},
+  fit: () => {},
+  bounds: () => null,
+  validate: async (source: MechanicalModelSource) => {
+    await decodeModel(source)
+  },
+  exportModelStl: () => new Blob(),
+} satisfies AssemblyScene
+
+test('a new assembly begins with the board in its case, and is saved once it is edited', async ({
+  client,
+  project,
+}) => {
+  const id = await project({ 'renders/board.glb': 'glb', 'case/base.stl': 'solid' })
+  const status = { stl: 'case/base.stl', lidStl: 'case/gone.stl' }
+  vi.spyOn(client, 'callTool').mockResolvedValue({ result: { json: status } })
+  const session = await opened(client, id, true)
+  const { items, status: known } = session.view.getState()
+  expect(known).toEqual(status)
+  expect(items).toEqual([
+    { ...mechanicalItem('renders/board.glb', 'board', 'PCB model'), position: [0, 0, 5] },
+    mechanicalItem('case/base.stl', 'base', 'Enclosure base'),
+  ])
+  expect(await filesOf(client, id)).not.toContain(MECHANICAL_LAYOUT_PATH)
+
+  session.patch('renders/board.glb', { visible: false })
+  await isSaved(session)
+  expect(await savedItems(client, id)).toEqual([{ ...items[0], visible: false }, items[1]])
+})
+
+test.for<[string, string, RegExp]>([
+  ['no JSON', 'solid', /JSON/],
+  ['a newer version', JSON.stringify({ version: 2, items: [] }), /^Check version: /],
+  ['a path out of the project', layout({ ...BRACKET, path: 'cad/../../x.stl' }), /^Check items → 0 → path: /],
+  ['the same model twice', layout(BRACKET, BRACKET), /^Duplicate assembly model identities\.$/],
+])('an assembly that can’t be read stays as it is: %s', async ([, text, reason], { client, project }) => {
+  const id = await project({ [MECHANICAL_LAYOUT_PATH]: text })
+  const session = await opened(client, id)
+  expect(session.view.getState()).toMatchObject({
+    loaded: false,
+    saveState: 'Not loaded',
+    error: expect.stringMatching(reason) as string,
+  })
+  const write = vi.spyOn(client, 'writeFile')
+  session.commit([BRACKET])
+  expect(write).not.toHaveBeenCalled()
+  expect(await client.readFile(id, MECHANICAL_LAYOUT_PATH)).toBe(text)
+})
+
+test('of edits in quick succession the last one counts, also when one before it can’t be saved', async ({
+  client,
+  project,
+}) => {
+  const id = await project({ [MECHANICAL_LAYOUT_PATH]: layout({ ...BRACKET, colour: 'red' }) })
+  const session = await opened(client, id)
+  vi.spyOn(client, 'writeFile').mockRejectedValueOnce(new Error('The disk is full.'))
+  for (const x of [1, 2, 3]) session.patch(BRACKET.id, { position: [x, 0, 0] })
+  await isSaved(session)
+  expect(session.view.getState().error).toBeNull()
+  expect(await savedItems(client, id)).toEqual([{ ...BRACKET, position: [3, 0, 0] }])
+
+  vi.spyOn(client, 'writeFile').mockRejectedValueOnce(new Error('The disk is full.'))
+  session.patch(BRACKET.id, { visible: false })
+  await expect.poll(() => session.view.getState().saveState).toBe('Save failed')
+  expect(session.view.getState().error).toBe('Could not save assembly: The disk is full.')
+  await session.save()
+  expect(await savedItems(client, id)).toMatchObject([{ visible: false }])
+})
+
+test('an assembly that is opened again has what was being saved when it was closed', async ({ client, project }) => {
+  const id = await project()
+  const first = await opened(client, id)
+  const write = client.writeFile.bind(client)
+  let goOn = () => {}
+  const held = new Promise<void>((resolve) => (goOn = resolve))
+  vi.spyOn(client, 'writeFile').mockImplementation(async (...file) => held.then(() => write(...file)))
+  first.commit([BRACKET])
+  first.close()
+
+  const again = createAssemblySession({ core: client, projectId: id, withCase: false })
+  const opening = again.open()
+  await client.getProject(id) // long enough for the assembly to read the project, if it didn't wait
+  goOn()
+  await opening
+  expect(again.view.getState().items).toEqual([BRACKET])
+})
+
+test('40 steps can be undone, and a new edit ends what could be redone', async ({ client, project }) => {
+  const session = await opened(client, await project({ [MECHANICAL_LAYOUT_PATH]: layout(BRACKET) }))
+  vi.spyOn(client, 'writeFile').mockResolvedValue()
+  const x = () => session.view.getState().items[0]?.position[0]
+  for (let step = 1; step <= 41; step++) session.patch(BRACKET.id, { position: [step, 0, 0] })
+  while (session.view.getState().canUndo) session.undo()
+  expect(x()).toBe(1)
+  session.undo(true)
+  expect(x()).toBe(2)
+  session.patch(BRACKET.id, { visible: false })
+  expect(session.view.getState()).toMatchObject({ canUndo: true, canRedo: false })
+})
+
+test.for<[string, (items: MechanicalItem[]) => MechanicalItem[], string]>([
+  ['too far away', ([item]) => [{ ...BRACKET, ...item, position: [0, 2e6, 0] }], 'out of reach'],
+  ['nowhere', ([item]) => [{ ...BRACKET, ...item, position: [NaN, 0, 0] }], 'out of reach'],
+  ['one too many', () => Array.from({ length: 101 }, (_, at) => mechanicalItem(`${at}.stl`)), 'up to 100 models'],
+])(
+  'what couldn’t be opened again is refused, and the model put back: %s',
+  async ([, edit, reason], { client, project }) => {
+    const text = layout(BRACKET)
+    const id = await project({ [MECHANICAL_LAYOUT_PATH]: text })
+    const session = await opened(client, id)
+    const { items } = session.view.getState()
+    session.commit(edit(items))
+    const after = session.view.getState()
+    expect(after).toMatchObject({
+      items,
+      saveState: 'Saved in project',
+      error: expect.stringContaining(reason) as string,
+    })
+    expect(after.items).not.toBe(items) // a new list is drawn anew
+    expect(await client.readFile(id, MECHANICAL_LAYOUT_PATH)).toBe(text)
+  },
+)
+
+test('boards of the enclosure designer take the place of the assembly’s own, and are moved by it', async ({
+  client,
+  project,
+}) => {
+  const board = mechanicalItem('renders/board.glb', 'board')
+  const session = await opened(client, await project({ [MECHANICAL_LAYOUT_PATH]: layout(board, BRACKET) }))
+  const lent = { ...mechanicalItem('main.kicad_pcb', 'board'), id: '@fit-main.kicad_pcb' }
+  const designer = {
+    models: [{ item: lent, transformable: true }],
+    history: { canUndo: true, canRedo: false },
+    transformBoard: vi.fn<AssemblyDesigner['transformBoard']>(),
+    undo: vi.fn<AssemblyDesigner['undo']>(),
+  }
+  const box = (x: number) => ({ min: { x, y: 0 }, max: { x: x + 10, y: 10 } })
+  const bounds = (id: string) => (id === lent.id ? box(50) : box(0)) as never
+  session.connect({ scene: { ...scene, bounds }, designer })
+
+  session.align(BRACKET.id)
+  expect(session.view.getState().items).toEqual([board, { ...BRACKET, position: [50, 0, 0] }])
+  session.patch(lent.id, { rotation: [0, 0, 90] })
+  session.undo()
+  expect(designer.transformBoard).toHaveBeenCalledWith(lent.id, [0, 0, 0], [0, 0, 90])
+  expect(designer.undo).toHaveBeenCalledWith(false)
+  session.patch(lent.id, { visible: false })
+  await isSaved(session)
+  expect(session.view.getState()).toMatchObject({
+    hiddenBoards: new Set([lent.id]),
+    items: [board, { path: BRACKET.path }],
+  })
+})
+
+test('files with any name are copied into the project, and only those that can be shown', async ({
+  client,
+  project,
+}) => {
+  const id = await project()
+  const session = await opened(client, id)
+  session.connect({ scene, designer: null })
+  const onImported = vi.fn<ImportTarget['onImported']>()
+  const send = (name: string, ...content: string[]) => importModel({ session, onImported }, new File(content, name))
+
+  await send('../Gehäuse (neu) 📦.STL', TRIANGLE)
+  await send(`${'n'.repeat(300)}.stl`, TRIANGLE)
+  const { items, error } = session.view.getState()
+  expect(error).toBeNull()
+  expect(items.map(({ path }) => path.replace(/^cad\/imports\/[\da-f]{8}(-[\da-f]{4}){3}-[\da-f]{12}-/, ''))).toEqual([
+    '..-Geh-use--neu---.STL',
+    `${'n'.repeat(116)}.stl`,
+  ])
+  expect(items.map(({ name }) => name)).toEqual(['../Gehäuse (neu) 📦.STL', 'n'.repeat(200)])
+  expect(onImported.mock.calls).toEqual(items.map((item) => [item.id]))
+  await isSaved(session)
+  const before = await filesOf(client, id)
+  expect(before).toEqual(expect.arrayContaining(items.map(({ path }) => path)))
+
+  for (const [name, content, reason] of [
+    ['empty.stl', '', 'Choose a model between 1 byte and 50 MiB.'],
+    ['part.f3d', 'x', 'Choose an STL, OBJ or GLB model. STEP editing is available in Advanced CAD.'],
+    ['broken.glb', 'glTF', 'This file is not a GLB model. Choose another file, or export it again.'],
+  ] as const) {
+    await send(name, content)
+    expect(session.view.getState().error).toBe(reason)
+  }
+  session.commit(Array.from({ length: MAX_ITEMS }, (_, at) => mechanicalItem(`${at}.stl`)))
+  await send('one-more.stl', TRIANGLE)
+  expect(session.view.getState().error).toMatch(/^An assembly can contain up to 100 models\./)
+  expect(await filesOf(client, id)).toEqual(before)
+})
+
+test('a STEP file stays in the project until a model of it can be made', async ({ client, project }) => {
+  const id = await project()
+  const session = await opened(client, id)
+  session.connect({ scene, designer: null })
+  const target = { session, onImported: vi.fn<ImportTarget['onImported']>() }
+  const answer = vi.spyOn(client, 'callTool')
+  answer.mockResolvedValueOnce({ result: { isError: true, text: 'No CAD program is installed.' } })
+  await importModel(target, new File(['ISO-10303-21;'], 'lid.STEP'))
+  const { items, error, stepRetry } = session.view.getState()
+  expect({ items, error }).toEqual({
+    items: [],
+    error: 'No CAD program is installed. Your original STEP file is preserved.',
+  })
+  expect(await client.readFile(id, String(stepRetry?.path))).toBe('ISO-10303-21;')
+
+  const mesh = bytesToBase64(new TextEncoder().encode(TRIANGLE))
+  answer.mockResolvedValueOnce({ result: { json: { mesh, format: 'stl' } } })
+  await retryStepPreview(target)
+  const path = `${stepRetry?.path}.preview.stl`
+  expect(session.view.getState()).toMatchObject({ items: [{ path, name: 'lid.STEP' }], stepRetry: null, error: null })
+  expect(await client.readFile(id, path)).toBe(TRIANGLE)
+  expect(target.onImported).toHaveBeenCalledWith(path)
+})

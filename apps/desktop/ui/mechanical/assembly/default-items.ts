@@ -1,0 +1,16 @@
+import type { EnclosureToolResult } from '@orvenix/model/board-case'
+import { BOARD_MODEL_PATH } from '@orvenix/model/project-files'
+import { BOARD_ENVELOPE, type MechanicalItem, mechanicalItem } from './assembly-items.ts'
+import { boardHeight } from './case-status.ts'
+
+/** What a project without a saved assembly begins with: its board, and the case that was made for it. */
+export function defaultItems(paths: ReadonlySet<string>, status: EnclosureToolResult): MechanicalItem[] {
+  const items: MechanicalItem[] = []
+  const boardPath = paths.has(BOARD_MODEL_PATH) ? BOARD_MODEL_PATH : status.board && BOARD_ENVELOPE
+  if (boardPath) {
+    items.push({ ...mechanicalItem(boardPath, 'board', 'PCB model'), position: [0, 0, boardHeight(status)] })
+  }
+  if (status.stl && paths.has(status.stl)) items.push(mechanicalItem(status.stl, 'base', 'Enclosure base'))
+  if (status.lidStl && paths.has(status.lidStl)) items.push(mechanicalItem(status.lidStl, 'lid', 'Enclosure lid'))
+  return items
+}
