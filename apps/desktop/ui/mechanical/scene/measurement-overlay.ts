@@ -12,6 +12,7 @@ import {
 import { Line2 } from 'three/addons/lines/Line2.js'
 import { LineGeometry } from 'three/addons/lines/LineGeometry.js'
 import { LineMaterial } from 'three/addons/lines/LineMaterial.js'
+import { disposeModel } from '../three/dispose-model.ts'
 
 /** How high an end is in the picture, in pixels of the page. */
 const ENDPOINT_PIXELS = 16
@@ -23,7 +24,6 @@ const DRAWN_OVER = { transparent: true, depthTest: false, depthWrite: false, ton
 
 /** The first point of a measurement, or both with a line between them. They are as large from near as from far. */
 export class MeasurementOverlay extends Group {
-  readonly #dot = new SpriteMaterial({ map: endpointTexture(), sizeAttenuation: false, ...DRAWN_OVER })
   readonly #ends: Sprite[]
   readonly #strokes: Line2[]
 
@@ -31,8 +31,9 @@ export class MeasurementOverlay extends Group {
     super()
     this.renderOrder = 50
     this.#strokes = end && !end.equals(start) ? strokesBetween(start, end) : []
+    const dot = new SpriteMaterial({ map: endpointTexture(), sizeAttenuation: false, ...DRAWN_OVER })
     this.#ends = (end ? [start, end] : [start]).map((place) => {
-      const sprite = new Sprite(this.#dot)
+      const sprite = new Sprite(dot)
       sprite.position.copy(place)
       sprite.renderOrder = 2
       sprite.frustumCulled = false
@@ -49,12 +50,7 @@ export class MeasurementOverlay extends Group {
   }
 
   override dispose(): void {
-    for (const { geometry, material } of this.#strokes) {
-      geometry.dispose()
-      material.dispose()
-    }
-    this.#dot.map?.dispose()
-    this.#dot.dispose()
+    disposeModel(this)
     this.clear()
   }
 }

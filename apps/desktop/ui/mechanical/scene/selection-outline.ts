@@ -1,13 +1,7 @@
-import {
-  BoxHelper,
-  BufferAttribute,
-  BufferGeometry,
-  Group,
-  LineBasicMaterial,
-  LineSegments,
-  type Mesh,
-  type Object3D,
-} from 'three'
+import { BoxHelper, Group, type Mesh, type Object3D } from 'three'
+import { LineMaterial } from 'three/addons/lines/LineMaterial.js'
+import { LineSegments2 } from 'three/addons/lines/LineSegments2.js'
+import { LineSegmentsGeometry } from 'three/addons/lines/LineSegmentsGeometry.js'
 import { isMesh } from '../three/materials.ts'
 import { outlineEdges } from '../three/outline-edges.ts'
 
@@ -36,15 +30,27 @@ export function outlineModel(object: Object3D, isEnclosure: boolean): ModelOutli
 
 export function boxOutline(object: Object3D, color: string): ModelOutline {
   const lines = new BoxHelper(object, color)
+  lines.material.toneMapped = false
   return { object, lines, update: () => lines.update() }
 }
 
 function edgeOutline(object: Object3D, meshes: readonly Mesh[]): ModelOutline {
-  const paint = new LineBasicMaterial({ color: CASE_COLOR, transparent: true, opacity: 0.95, depthWrite: false })
+  const paint = new LineMaterial({
+    color: CASE_COLOR,
+    linewidth: 2,
+    transparent: true,
+    opacity: 0.95,
+    depthWrite: false,
+    toneMapped: false,
+    // Else the faces that meet at an edge hide half of it.
+    polygonOffset: true,
+    polygonOffsetFactor: -1,
+    polygonOffsetUnits: -4,
+  })
   const lines = new Group()
   const pairs = meshes.map((mesh) => {
-    const edges = new BufferAttribute(outlineEdges(mesh.geometry, EDGE_DEGREES), 3)
-    const line = new LineSegments(new BufferGeometry().setAttribute('position', edges), paint)
+    const edges = new LineSegmentsGeometry().setPositions(outlineEdges(mesh.geometry, EDGE_DEGREES))
+    const line = new LineSegments2(edges, paint)
     line.renderOrder = 20
     line.matrixAutoUpdate = false
     lines.add(line)

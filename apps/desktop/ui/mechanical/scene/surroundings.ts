@@ -19,7 +19,7 @@ export class Surroundings {
   constructor(scene: Scene) {
     scene.environment = this.#room
     scene.environmentRotation.x = Math.PI / 2 // the room has Y up
-    scene.environmentIntensity = 0.7
+    scene.environmentIntensity = 0.3
     const fill = new DirectionalLight('#d8ecff', 1)
     fill.position.set(100, 70, 80)
     this.#key.castShadow = true

@@ -3,11 +3,11 @@ import {
   BufferGeometry,
   type InterleavedBufferAttribute,
   Matrix3,
-  Matrix4,
+  type Matrix4,
   type TypedArray,
 } from 'three'
-
-type Attribute = BufferAttribute | InterleavedBufferAttribute
+import { placePoints } from './place-points.ts'
+import { pointsOf } from './points-of.ts'
 
 export interface PlacedGeometry {
   geometry: BufferGeometry
@@ -22,19 +22,8 @@ export function joinGeometries(parts: readonly PlacedGeometry[]): BufferGeometry
   const joined = new BufferGeometry()
   const counts = parts.map(({ geometry }) => geometry.getAttribute('position').count)
   const total = counts.reduce((sum, count) => sum + count, 0)
-  for (const [name, like] of Object.entries(parts[0]!.geometry.attributes)) {
-    const isPlaced = name === 'position' || name === 'normal' || name === 'tangent'
-    const Values = (isPlaced ? Float32Array : like.array.constructor) as new (length: number) => TypedArray
-    const target = new BufferAttribute(new Values(total * like.itemSize), like.itemSize, !isPlaced && like.normalized)
-    let at = 0
-    for (const { geometry, matrix } of parts) {
-      const source = geometry.getAttribute(name)
-      copyValues(source, target, at)
-      if (name === 'position') placePoints(target, at, source.count, matrix)
-      else if (isPlaced) turnDirections(target, at, source.count, name === 'normal', matrix)
-      at += source.count
-    }
-    joined.setAttribute(name, target)
+  for (const name of Object.keys(parts[0]!.geometry.attributes)) {
+    joined.setAttribute(name, joinAttributes(name, parts, total))
   }
   const index = joinIndices(parts, counts, total)
   if (index) joined.setIndex(index)
@@ -43,10 +32,25 @@ export function joinGeometries(parts: readonly PlacedGeometry[]): BufferGeometry
   return joined
 }
 
-function copyValues(source: Attribute, target: BufferAttribute, at: number) {
-  const isSame = 'isBufferAttribute' in source && source.normalized === target.normalized
-  if (isSame) {
-    target.array.set((source as BufferAttribute).array, at * target.itemSize)
+function joinAttributes(name: string, parts: readonly PlacedGeometry[], total: number): BufferAttribute {
+  const { itemSize, normalized, array } = parts[0]!.geometry.getAttribute(name)
+  const isPlaced = name === 'position' || name === 'normal' || name === 'tangent'
+  const Values = (isPlaced ? Float32Array : array.constructor) as new (length: number) => TypedArray
+  const joined = new BufferAttribute(new Values(total * itemSize), itemSize, normalized && !isPlaced)
+  let at = 0
+  for (const { geometry, matrix } of parts) {
+    const source = geometry.getAttribute(name)
+    if (name === 'position') placePoints(pointsOf(geometry), matrix, joined.array as Float32Array, at * itemSize)
+    else copyValues(source, joined, at)
+    if (name === 'normal' || name === 'tangent') turnDirections(joined, at, source.count, matrix, name === 'normal')
+    at += source.count
+  }
+  return joined
+}
+
+function copyValues(source: BufferAttribute | InterleavedBufferAttribute, target: BufferAttribute, at: number) {
+  if ('isBufferAttribute' in source && source.normalized === target.normalized) {
+    target.array.set(source.array, at * target.itemSize)
     return
   }
   for (let point = 0; point < source.count; point++) {
@@ -56,34 +60,25 @@ function copyValues(source: Attribute, target: BufferAttribute, at: number) {
   }
 }
 
-function placePoints({ array }: BufferAttribute, from: number, count: number, { elements }: Matrix4) {
-  const [a, b, c, , d, e, f, , g, h, i, , u, v, w] = elements
-  for (let at = from * 3; at < (from + count) * 3; at += 3) {
-    const [x, y, z] = [array[at]!, array[at + 1]!, array[at + 2]!]
-    array[at] = a * x + d * y + g * z + u
-    array[at + 1] = b * x + e * y + h * z + v
-    array[at + 2] = c * x + f * y + i * z + w
-  }
-}
-
-/** Normals stay square to their surface, tangents go along with it, and tell in a fourth number whether it is mirrored. */
+/** Normals stay square to their surface. Tangents go along with it, and tell in a fourth number whether it is mirrored. */
 function turnDirections(
   { array, itemSize }: BufferAttribute,
   from: number,
   count: number,
-  isNormal: boolean,
   matrix: Matrix4,
+  isNormal: boolean,
 ) {
   const turn = isNormal ? new Matrix3().getNormalMatrix(matrix) : new Matrix3().setFromMatrix4(matrix)
-  const isMirrored = matrix.determinant() < 0
   const [a, b, c, d, e, f, g, h, i] = turn.elements
+  const isMirrored = matrix.determinant() < 0
   for (let at = from * itemSize; at < (from + count) * itemSize; at += itemSize) {
-    const [x, y, z] = [array[at]!, array[at + 1]!, array[at + 2]!]
-    const [u, v, w] = [a * x + d * y + g * z, b * x + e * y + h * z, c * x + f * y + i * z]
-    const length = Math.sqrt(u * u + v * v + w * w) || 1
-    array[at] = u / length
-    array[at + 1] = v / length
-    array[at + 2] = w / length
+    const x = a * array[at]! + d * array[at + 1]! + g * array[at + 2]!
+    const y = b * array[at]! + e * array[at + 1]! + h * array[at + 2]!
+    const z = c * array[at]! + f * array[at + 1]! + i * array[at + 2]!
+    const length = Math.sqrt(x * x + y * y + z * z) || 1
+    array[at] = x / length
+    array[at + 1] = y / length
+    array[at + 2] = z / length
     if (itemSize === 4 && isMirrored) array[at + 3]! *= -1
   }
 }

@@ -1,12 +1,15 @@
 import type { BufferGeometry, Matrix4, Object3D } from 'three'
 import { isMesh } from './materials.ts'
 import { forEachPlace } from './mesh-places.ts'
+import { placePoints } from './place-points.ts'
 import { pointsOf } from './points-of.ts'
+import { writeNormal } from './triangle-normal.ts'
 
 /** In a model that is shown, and in one that is written. */
 export const MAX_VERTICES = 6_000_000
 
-const [HEADER_BYTES, TRIANGLE_BYTES] = [84, 50]
+/** How long they are in the file, in pairs of bytes. */
+const [HEADER, TRIANGLE] = [42, 25]
 
 /** Writes what is drawn of a model, where it lies in the scene, as a binary STL. Mirrored parts keep their outside out. */
 export function worldStl(object: Object3D): Blob {
@@ -22,13 +25,13 @@ export function worldStl(object: Object3D): Blob {
   })
   if (meshes === 0) throw new Error('The imported model has no mesh geometry to export.')
 
-  const file = new DataView(new ArrayBuffer(HEADER_BYTES + triangles * TRIANGLE_BYTES))
-  file.setUint32(80, triangles, true)
-  let at = HEADER_BYTES
+  const file = new Uint16Array(HEADER + triangles * TRIANGLE)
+  new DataView(file.buffer).setUint32(80, triangles, true)
+  let at = HEADER
   visitPlaces(object, (geometry, matrix) => {
     at = writeTriangles(file, at, geometry, matrix)
   })
-  return new Blob([file.buffer], { type: 'model/stl' })
+  return new Blob([file], { type: 'model/stl' })
 }
 
 function visitPlaces(root: Object3D, visit: (geometry: BufferGeometry, matrix: Matrix4) => void) {
@@ -38,38 +41,30 @@ function visitPlaces(root: Object3D, visit: (geometry: BufferGeometry, matrix: M
 const triangleCount = ({ index, attributes }: BufferGeometry) =>
   Math.floor((index ?? attributes['position']!).count / 3)
 
-function writeTriangles(file: DataView, at: number, geometry: BufferGeometry, matrix: Matrix4): number {
-  const points = pointsOf(geometry)
-  const index = geometry.index?.array
-  const [a, b, c, , d, e, f, , g, h, i, , u, v, w] = matrix.elements
-  const placed = new Float32Array(points.length)
-  for (let at = 0; at < points.length; at += 3) {
-    const [x, y, z] = [points[at]!, points[at + 1]!, points[at + 2]!]
-    placed[at] = a * x + d * y + g * z + u
-    placed[at + 1] = b * x + e * y + h * z + v
-    placed[at + 2] = c * x + f * y + i * z + w
-  }
-  const [second, third] = matrix.determinant() < 0 ? [2, 1] : [1, 2]
+function writeTriangles(file: Uint16Array, at: number, geometry: BufferGeometry, matrix: Matrix4): number {
+  const own = pointsOf(geometry)
+  const points = new Float32Array(own.length)
+  placePoints(own, matrix, points)
+  const corners = geometry.index?.array
+  const isMirrored = matrix.determinant() < 0
+  // Its normal, then its corners. In the file they lie where no number of four bytes can be written.
+  const triangle = new Float32Array(12)
+  const pairs = new Uint16Array(triangle.buffer)
   const end = triangleCount(geometry) * 3
   for (let corner = 0; corner < end; corner += 3) {
-    const from = (offset: number) => (index ? index[corner + offset]! : corner + offset) * 3
-    writeTriangle(file, at, placed, from(0), from(second), from(third))
-    at += TRIANGLE_BYTES
+    const second = isMirrored ? corner + 2 : corner + 1
+    const third = isMirrored ? corner + 1 : corner + 2
+    const a = (corners ? corners[corner]! : corner) * 3
+    const b = (corners ? corners[second]! : second) * 3
+    const c = (corners ? corners[third]! : third) * 3
+    writeNormal(points, a, b, c, triangle, 0)
+    for (let axis = 0; axis < 3; axis++) {
+      triangle[3 + axis] = points[a + axis]!
+      triangle[6 + axis] = points[b + axis]!
+      triangle[9 + axis] = points[c + axis]!
+    }
+    for (let pair = 0; pair < pairs.length; pair++) file[at + pair] = pairs[pair]!
+    at += TRIANGLE
   }
   return at
-}
-
-function writeTriangle(file: DataView, at: number, points: Float32Array, a: number, b: number, c: number) {
-  const [x, y, z] = [points[a]!, points[a + 1]!, points[a + 2]!]
-  const [ux, uy, uz] = [points[b]! - x, points[b + 1]! - y, points[b + 2]! - z]
-  const [vx, vy, vz] = [points[c]! - x, points[c + 1]! - y, points[c + 2]! - z]
-  const [nx, ny, nz] = [uy * vz - uz * vy, uz * vx - ux * vz, ux * vy - uy * vx]
-  const length = Math.sqrt(nx * nx + ny * ny + nz * nz) || 1
-  file.setFloat32(at, nx / length, true)
-  file.setFloat32(at + 4, ny / length, true)
-  file.setFloat32(at + 8, nz / length, true)
-  let next = at + 12
-  for (const point of [a, b, c]) {
-    for (let axis = 0; axis < 3; axis++, next += 4) file.setFloat32(next, points[point + axis]!, true)
-  }
 }
