@@ -1,4 +1,5 @@
 import * as z from 'zod'
+import { edge } from './enclosure.ts'
 import { count, Hash } from './fields.ts'
 import { AssemblyRelativePath } from './paths.ts'
 
@@ -52,6 +53,28 @@ export const BoardCaseParams = z.object({
 })
 export type BoardCaseParams = z.infer<typeof BoardCaseParams>
 
+/** A case that was made for a board. */
+export const BoardCase = z.object({
+  contract: z.object({ name: z.literal('orvenix.enclosure'), version: z.literal('2.0.0') }),
+  /** The board's SHA-256 at that time; what follows is as it was then, too. */
+  pcbRevision: Hash,
+  outline: extent,
+  /** Above the screw posts. */
+  holes: z.array(z.object({ x: z.number(), y: z.number(), diameterMm: z.number(), ref: z.string().optional() })),
+  params: BoardCaseParams,
+  /** From the board's underside to the lid. */
+  headroomMm: z.number(),
+  /** In the walls: `from` and `to` along the wall, `low` and `high` from the case's underside. */
+  openings: z.array(
+    z.object({ ref: z.string(), edge, from: z.number(), to: z.number(), low: z.number(), high: z.number() }),
+  ),
+  outerMm: z.object({ width: z.number(), depth: z.number(), height: z.number() }),
+  vents: count,
+  clips: count,
+  warnings: z.array(z.string()),
+})
+export type BoardCase = z.infer<typeof BoardCase>
+
 /** The answer of "cad_enclosure". Without a board there is none of it, without a case only the board and its warnings. */
 export const EnclosureToolResult = z.object({
   exists: z.boolean().optional(),
@@ -77,9 +100,9 @@ export const EnclosureToolResult = z.object({
     })
     .optional(),
   warnings: z.array(z.string()).optional(),
-  outerMm: z.object({ width: z.number(), depth: z.number(), height: z.number() }).optional(),
+  outerMm: BoardCase.shape.outerMm.optional(),
   /** One for each connector that is reached through a wall. */
-  cutouts: z.array(z.object({ ref: z.string(), edge: z.string() })).optional(),
+  cutouts: z.array(z.object({ ref: z.string(), edge })).optional(),
   vents: count.optional(),
   clips: count.optional(),
 })

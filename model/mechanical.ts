@@ -44,7 +44,7 @@ function unitsFit(format: MechanicalModelFormat, units: MechanicalModelUnits): b
 /** What a STEP file shows of itself; the answer of "cad_fit" to "model_preview". */
 export const StepPreview = z.object({
   /** The bytes of a model file as Base64. */
-  mesh: z.base64(),
+  mesh: z.string(),
   format: z.literal('stl'),
 })
 export type StepPreview = z.infer<typeof StepPreview>

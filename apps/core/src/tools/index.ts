@@ -9,7 +9,10 @@ import { Refusal } from '../refusal.ts'
 import { checked } from '../request.ts'
 import { boardAdd } from './board-add.ts'
 import { boardAdopt } from './board-adopt.ts'
+import { cadEnclosure } from './board-case.ts'
 import { boardList, boardView } from './boards.ts'
+import { cadKernels, cadView } from './cad-bridge.ts'
+import { cadFit } from './cad-fit.ts'
 import { verifyDrc, verifyErc } from './checks.ts'
 import { commentAnswer, commentList } from './comments.ts'
 import {
@@ -63,6 +66,10 @@ export const TOOLS: Tool[] = [
   exportDxf,
   exportStencil,
   exportLaserStencil,
+  cadEnclosure,
+  cadFit,
+  cadView,
+  cadKernels,
   routeRun,
   routeCancel,
   routeStatus,
@@ -148,7 +155,7 @@ export async function callTool(
   }
   const refusal = (text: string): ToolResult => ({ text, json: _board && { _board }, isError: true })
 
-  if (tool.job) {
+  if (tool.job && !tool.isQuick?.(args)) {
     const job = await jobs.start(tool.name, project.id, run, signal)
     if (job.status === 'done') return { result: job.result as ToolResult }
     return job.status === 'failed' ? { result: refusal(job.error ?? '') } : { job }

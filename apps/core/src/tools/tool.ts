@@ -53,6 +53,8 @@ export interface Tool<Args = unknown, Answer extends object = object> {
   inIdeas?: true
   /** May take long: stands in the list of jobs and can be cancelled. Other tools answer at once. */
   job?: true
+  /** Which calls of such a tool answer at once nevertheless. */
+  isQuick?(args: Args): boolean
   /** Its callers read the result itself where they read that of other tools in `result`. */
   bare?: true
   /** The status of a refusal for callers that only tell failures by it. */

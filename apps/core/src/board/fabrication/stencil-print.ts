@@ -1,4 +1,5 @@
 import { rect } from '@orvenix/common/polygons'
+import { bodyOf, stl } from '../case/body.ts'
 import { loadAreas, solids } from '../pcb/areas.ts'
 import type { BoardScene } from '../pcb/scene.ts'
 import { pathData } from '../shapes.ts'
@@ -55,24 +56,9 @@ async function plate({ width, height, openings }: Stencil, thickness: number): P
   const open = new CrossSection(openings.flat())
   const flat = whole.subtract(open)
   const solid = flat.extrude(thickness)
-  const { vertProperties, triVerts, numProp } = solid.getMesh()
+  const body = bodyOf('Stencil', solid)
   for (const made of [whole, open, flat, solid]) made.delete()
-  return stl([...triVerts].map((index) => [...vertProperties.subarray(index * numProp, index * numProp + 3)]))
-}
-
-/** Three corners for each triangle, in the binary form. */
-function stl(corners: number[][]): Uint8Array {
-  const [HEAD, TRIANGLE] = [84, 50]
-  const count = corners.length / 3
-  const bytes = new Uint8Array(HEAD + count * TRIANGLE)
-  const view = new DataView(bytes.buffer)
-  view.setUint32(HEAD - 4, count, true)
-  corners.forEach((corner, index) => {
-    // Normals stay 0: readers take them from the corners.
-    const at = HEAD + Math.floor(index / 3) * TRIANGLE + 12 + (index % 3) * 12
-    corner.forEach((value, axis) => view.setFloat32(at + axis * 4, value, true))
-  })
-  return bytes
+  return stl(body)
 }
 
 function picture({ width, height, openings }: Stencil): string {

@@ -17,6 +17,7 @@ test.each([
   ['exports/gerbers/top.GTL', 'manufacturing'],
   ['renders/board.glb.revision.json', null],
   ['renders/diff/pcb.svg', null],
+  ['renders/display/board.glb', null],
   ['exports/.product-video-frames/0001.png', null],
   ['boards/a/renders/pcb.svg', null],
 ])('%s is of the kind %s', (path, kind) => expect(savedOutputKind(path)).toBe(kind))

@@ -56,10 +56,13 @@ export interface OutputCard {
   label: string
 }
 
+/** What screens have made for themselves: compared drawings, models to place in a case, frames of a video. */
+const WORKING_FOLDERS = ['renders/diff/', 'renders/display/', 'exports/.product-video-frames/']
+
 /** By a path within the board's directory; null for what is no output. */
 export function savedOutputKind(path: string): SavedOutputKind | null {
   if (!/^(renders|exports)\//.test(path)) return null
-  if (path.startsWith('renders/diff/') || path.startsWith('exports/.product-video-frames/')) return null
+  if (WORKING_FOLDERS.some((folder) => path.startsWith(folder))) return null
   return KIND_OF.get(path.slice(path.lastIndexOf('.') + 1).toLowerCase()) ?? null
 }
 

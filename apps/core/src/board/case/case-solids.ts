@@ -1,0 +1,140 @@
+import { type Box, type Polygon, rect } from '@orvenix/common/polygons'
+import type { Edge } from '@orvenix/model/enclosure'
+import type { CrossSection, Manifold, ManifoldToplevel, Mat4, Vec3 } from 'manifold-3d'
+import { asArea, solids } from '../pcb/areas.ts'
+import { type Body, bodyOf } from './body.ts'
+import { type CasePlan, CLIP, LIP, runsAlongX, type WallOpening } from './case-plan.ts'
+
+/** Of the inner corners, seen from above. */
+const ROUND = 1
+/** Corners to a full circle. */
+const SIDES = 32
+
+/**
+ * Both parts of a case. As y runs downwards in board files and z upwards here, all places are those of a mirrored board. What
+ * is printed has to fit the real one: it is turned back about the middle of the board.
+ */
+export async function caseSolids(plan: CasePlan, outline: Box): Promise<Body[]> {
+  const made: { delete(): void }[] = []
+  const build = builder(await solids(), (solid) => {
+    made.push(solid)
+    return solid
+  })
+  try {
+    const real = (solid: Manifold) => build.mirrored(build.largest(solid), outline.minY + outline.maxY)
+    return [bodyOf('Base', real(base(build, plan))), bodyOf('Lid', real(lid(build, plan)))]
+  } finally {
+    for (const solid of made) solid.delete() // it lies outside the reach of the garbage collector
+  }
+}
+
+function base(build: Builder, { params, inner, rim, posts, rests, openings, vents, clips }: CasePlan): Manifold {
+  const { wallMm, floorMm, standoffMm } = params
+  const shell = build.prism(build.rounded(inner, wallMm), 0, rim)
+  const cuts = [
+    build.prism(build.rounded(inner, 0), floorMm, rim + 1),
+    ...openings.map((opening) =>
+      build.inWall(inner, opening.edge, build.area([sideView(opening, opening.toRim ? rim + 1 : opening.high)]), [
+        -1,
+        wallMm + 1,
+      ]),
+    ),
+    ...vents.flatMap(({ face, shapes }) =>
+      face === 'lid' ? [] : build.inWall(inner, face, build.area(shapes), [-1, wallMm + 1]),
+    ),
+    ...clips.map((clip) => build.ridge(inner, clip, rim, 0.15)),
+  ]
+  const supports = [
+    ...posts.map(({ x, y, diameter }) => build.rod([x, y, floorMm / 2], diameter, standoffMm + floorMm / 2)),
+    ...rests.map(({ minX, minY, maxX, maxY }) =>
+      build.prism(build.area([rect([minX, minY], [maxX, maxY])]), floorMm / 2, floorMm + standoffMm),
+    ),
+  ]
+  const holes = posts.map(({ x, y, hole }) => build.rod([x, y, floorMm], hole, standoffMm + 1))
+  return build.without(build.joined([build.without(shell, cuts), ...supports]), holes)
+}
+
+function lid(build: Builder, { params, inner, rim, openings, vents, clips }: CasePlan): Manifold {
+  const { wallMm, lidMm, snapFit } = params
+  const bottom = rim - (snapFit ? LIP.snapDepth : LIP.depth)
+  const edge = build.prism(build.rounded(inner, -LIP.play), bottom, rim + lidMm / 2)
+  const within = build.prism(build.rounded(inner, -LIP.play - LIP.width), bottom - 1, rim)
+  const closed = [...new Set(openings.filter(({ toRim }) => toRim).map((opening) => opening.edge))].map((side) => {
+    const here = openings.filter((opening) => opening.edge === side)
+    const slots = here
+      .filter(({ toRim }) => toRim)
+      .map((opening) => sideView({ ...opening, low: opening.high }, rim + lidMm / 2))
+    const rest = build.shrunk(
+      build.areaWithout(
+        slots,
+        here.map((opening) => sideView(opening, opening.high)),
+      ),
+      LIP.play,
+    )
+    return build.inWall(inner, side, rest, [0, wallMm])
+  })
+  const whole = build.joined([
+    build.prism(build.rounded(inner, wallMm), rim, rim + lidMm),
+    build.without(edge, [within]),
+    ...closed,
+    ...clips.map((clip) => build.ridge(inner, clip, rim, 0)),
+  ])
+  const cuts = vents.flatMap(({ face, shapes }) =>
+    face === 'lid' ? build.prism(build.area(shapes), rim - 1, rim + lidMm + 1) : [],
+  )
+  return build.without(whole, cuts)
+}
+
+const sideView = ({ from, to, low }: WallOpening, high: number): Polygon => rect([from, low], [to, high])
+
+type Builder = ReturnType<typeof builder>
+
+/** `keep` gets everything that is made, also on the way. */
+function builder({ CrossSection, Manifold }: ManifoldToplevel, keep: <T extends { delete(): void }>(made: T) => T) {
+  const area = (polygons: Polygon[]) => keep(new CrossSection(polygons.map(asArea)))
+  const without = (solid: Manifold, cuts: Manifold[]) =>
+    cuts.length > 0 ? keep(solid.subtract(keep(Manifold.union(cuts)))) : solid
+  /** What is built as seen from outside or inside a wall: along it, upwards, and away from its inner face. */
+  const onWall = (solid: Manifold, inner: Box, edge: Edge) => {
+    const away = edge.startsWith('min') ? -1 : 1
+    const matrix: Mat4 = runsAlongX(edge)
+      ? [1, 0, 0, 0, 0, 0, 1, 0, 0, away, 0, 0, 0, inner[edge], 0, 1]
+      : [0, 1, 0, 0, 0, 0, 1, 0, away, 0, 0, 0, inner[edge], 0, 0, 1]
+    return keep(solid.transform(matrix))
+  }
+  const prism = (shape: CrossSection, low: number, high: number) =>
+    keep(keep(shape.extrude(high - low)).translate(0, 0, low))
+  return {
+    area,
+    without,
+    prism,
+    areaWithout: (add: Polygon[], remove: Polygon[]) => keep(area(add).subtract(area(remove))),
+    shrunk: (shape: CrossSection, by: number) => keep(shape.offset(-by, 'Miter')),
+    joined: (parts: Manifold[]) => keep(Manifold.union(parts)),
+    /** Without splinters that openings close to each other leave behind. */
+    largest(solid: Manifold): Manifold {
+      const pieces = solid.decompose().map(keep)
+      return pieces.reduce((most, piece) => (piece.volume() > most.volume() ? piece : most))
+    },
+    /** The room inside the case, wider by `by`. */
+    rounded({ minX, minY, maxX, maxY }: Box, by: number): CrossSection {
+      const core = area([rect([minX + ROUND, minY + ROUND], [maxX - ROUND, maxY - ROUND])])
+      return keep(core.offset(ROUND + by, 'Round', 2, SIDES))
+    },
+    rod: ([x, y, z]: Vec3, diameter: number, height: number) =>
+      keep(keep(Manifold.cylinder(height, diameter / 2, diameter / 2, SIDES)).translate(x, y, z)),
+    inWall: (inner: Box, edge: Edge, shape: CrossSection, [from, to]: [number, number]) =>
+      onWall(prism(shape, from, to), inner, edge),
+    /** What snaps into a wall, or the groove for it, which has some `play`. */
+    ridge(inner: Box, { edge, at }: CasePlan['clips'][number], rim: number, play: number): Manifold {
+      const [half, middle] = [CLIP.length / 2 + play, rim - LIP.snapDepth + CLIP.height]
+      const corners = [at - half, at + half].flatMap((along): Vec3[] => [
+        [along, middle - CLIP.height / 2 - play, -LIP.play - 0.3],
+        [along, middle + CLIP.height / 2 + play, -LIP.play - 0.3],
+        [along, middle, CLIP.reach + play],
+      ])
+      return onWall(keep(Manifold.hull(corners)), inner, edge)
+    },
+    mirrored: (solid: Manifold, sum: number) => keep(keep(solid.mirror([0, 1, 0])).translate(0, sum, 0)),
+  }
+}
