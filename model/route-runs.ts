@@ -9,8 +9,8 @@ export const routeCandidatePath = (runId: string): string => `.orvenix/runs/${ru
 
 export const routeDrawingPath = (runId: string): string => `.orvenix/runs/${runId}/candidate.svg`
 
-/** Its recording, as JSON lines. */
-export const routeFramesPath = (runId: string): string => `.orvenix/runs/${runId}/frames.jsonl`
+/** Its recording, as JSON lines that are packed with Brotli: each repeats the one before, so hardly anything remains. */
+export const routeFramesPath = (runId: string): string => `.orvenix/runs/${runId}/frames.jsonl.br`
 
 /** The answer of "route_run": its nets as in the result of the run, and what it has done to the board. */
 export const RoutedNets = RouteResult.pick({ runId: true, complete: true, open: true }).extend({

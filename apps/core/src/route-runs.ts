@@ -1,5 +1,7 @@
 import { rm } from 'node:fs/promises'
 import { join } from 'node:path'
+import { promisify } from 'node:util'
+import { brotliCompress, brotliDecompress, constants } from 'node:zlib'
 import { directoryPrefix } from '@orvenix/common/project-paths'
 import { BoardSourceSelection } from '@orvenix/model/assembly'
 import { dateTime, Hash, someText } from '@orvenix/model/fields'
@@ -13,7 +15,7 @@ import { storedRecord, type StoredRecord } from './stored-record.ts'
 import type { Projects } from './projects/projects.ts'
 import { Refusal } from './refusal.ts'
 
-/** Of each project. A run takes some megabytes. */
+/** Of each project. */
 const KEPT_RUNS = 20
 const ACTIVE = ['running', 'cancel_requested']
 
@@ -139,9 +141,22 @@ export class RouteRuns {
   async #recorded(run: RouteRun): Promise<string[]> {
     const project = this.#projects.get(run.projectId)
     const path = directoryPrefix(run.directory) + routeFramesPath(run.id)
-    return (await project.find(path)) ? (await project.read(path)).toString().split('\n') : []
+    if (await project.find(path)) return (await unpack(await project.read(path))).toString().split('\n')
+    // Earlier versions didn't pack them.
+    const plain = path.replace(/\.br$/, '')
+    return (await project.find(plain)) ? (await project.read(plain)).toString().split('\n') : []
   }
 }
+
+const pack = promisify(brotliCompress)
+const unpack = promisify(brotliDecompress)
+
+/** A recording as it is kept. */
+export const packedRecording = (lines: readonly string[]): Promise<Buffer> =>
+  pack(lines.join('\n'), {
+    // Beyond this it takes ten times as long and gains a few percent.
+    params: { [constants.BROTLI_PARAM_QUALITY]: 5 },
+  })
 
 /** In characters. Each frame of a large board takes hundreds of thousands. */
 const LONGEST_RECORDING = 24_000_000

@@ -1,23 +1,18 @@
 import { KICAD_PROJECT_PATH, PCB_PATH } from '@orvenix/model/project-files'
-import type { RouteResult, RouteRunLine } from '@orvenix/model/routing'
 import { checkParity } from '../board/checks/check-parity.ts'
 import { checkPcb } from '../board/checks/check-pcb.ts'
 import { checkSchematic } from '../board/checks/check-schematic.ts'
 import type { Finding } from '../board/checks/findings.ts'
-import { RouteRecording } from '../board/route/route-recording.ts'
-import { routedBoard } from '../board/route/routed-board.ts'
 import { designRules } from '../board/pcb/rules.ts'
 import { readBoard } from '../board/pcb/scene.ts'
 import { readSchematic } from '../board/schematic/schematic.ts'
-import { sha256 } from '../boards.ts'
 import { inSlices } from '../jobs.ts'
-import { kicadText } from '../board/kicad-text.ts'
-import { idOf } from './id-of.ts'
 import { pcbFile, type PcbDesign } from './pcb-file.ts'
+import { recordedRun, type RecordedRun } from './recorded-run.ts'
 import { type Design, schematicFiles, type Sheet } from './schematic-file.ts'
 
 /** KiCad's project file: wide tracks for what carries the current. */
-const SETTINGS = {
+export const SETTINGS = {
   board: { design_settings: { rules: { min_clearance: 0.15, min_copper_edge_clearance: 0.3 } } },
   meta: { filename: KICAD_PROJECT_PATH, version: 3 },
   net_settings: {
@@ -31,12 +26,10 @@ const SETTINGS = {
 
 export interface SampleBoard {
   files: Map<string, string>
-  /** How it has been routed. */
-  run: { startingPcbRevision: string; lines: RouteRunLine[]; result: RouteResult }
+  /** The PCB before it was routed, and how that went. */
+  bare: string
+  run: RecordedRun
 }
-
-/** In milliseconds, about what a step of the router takes. A measured time would change the recording each time. */
-const STEP_TIME = 45
 
 /** The files of a routed board with its schematic. */
 export const boardFiles = async (design: Design, pcb: PcbDesign): Promise<SampleBoard['files']> =>
@@ -47,34 +40,23 @@ export async function sampleBoard(design: Design, pcb: PcbDesign): Promise<Sampl
   const files = schematicFiles(design)
   const schematic = await readSchematic((path) => Promise.resolve(files.get(path)))
   const bare = pcbFile(design.name, design.revision, partsOf(design.root), schematic, pcb)
-  const scene = readBoard(bare)
-  const rules = designRules(scene.root, SETTINGS)
-  const never = new AbortController().signal
-  let count = 0
-  const newId = () => idOf(design.name, 'copper', ++count)
-  const lines: RouteRunLine[] = []
-  let time = 0
-  const runId = idOf('routing run', design.name)
-  const recording = new RouteRecording(
-    runId,
-    scene,
-    (line) => lines.push(line),
-    () => (time += STEP_TIME),
+  const run = await recordedRun(design.name, bare, SETTINGS)
+  if ('error' in run.outcome) throw new Error(`${design.name}: ${run.outcome.error}`)
+  const { routed } = run.outcome
+  const scene = readBoard(routed)
+  const { violations, unconnected } = await inSlices(
+    checkPcb(scene, designRules(scene.root, SETTINGS)),
+    new AbortController().signal,
   )
-  const { text, ...done } = await routedBoard(bare, rules, newId, (steps) => inSlices(recording.pass(steps), never))
-  const result = recording.end(done)
-  lines.push({ kind: 'result', runId, result })
-  const routed = kicadText(text)
-  const { violations, unconnected } = await inSlices(checkPcb(readBoard(routed), rules), never)
   const findings = [
     ...violations,
     ...unconnected,
-    ...checkParity(readBoard(routed), schematic),
+    ...checkParity(scene, schematic),
     ...checkSchematic(schematic).flatMap((sheet) => sheet.violations),
   ]
   if (findings.length > 0) throw new Error(`${design.name}:\n${findings.map(inWords).join('\n')}`)
   files.set(PCB_PATH, routed).set(KICAD_PROJECT_PATH, `${JSON.stringify(SETTINGS, null, 2)}\n`)
-  return { files, run: { startingPcbRevision: sha256(bare), lines, result } }
+  return { files, bare, run }
 }
 
 const partsOf = (sheet: Sheet): Sheet['parts'] => [

@@ -110,6 +110,17 @@ export function pinRow(count: number, pitch: number, size: number, drill: number
   }
 }
 
+/** Two such rows beside each other, with their pins counted across. */
+export function pinRows(rows: number, pitch: number, size: number, drill: number): Footprint {
+  const edge = pitch / 2
+  const row = pinRow(rows, pitch, size, drill, [-edge, -edge, pitch + edge, (rows - 1) * pitch + edge])
+  const pads = row.pads.flatMap((pad, index) => [
+    { ...pad, number: String(index * 2 + 1) },
+    { ...pad, number: String(index * 2 + 2), x: pitch, shape: 'circle' as const },
+  ])
+  return { ...row, pads }
+}
+
 export const frame = ([left, top, right, bottom]: Line): Line[] => [
   [left, top, right, top],
   [right, top, right, bottom],

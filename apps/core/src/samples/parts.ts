@@ -1,5 +1,10 @@
-import { type Footprint, frame, pinRow, screwHole, twoPads, twoRows } from './footprints.ts'
+import { type Footprint, frame, pinRow, pinRows, screwHole, twoPads, twoRows } from './footprints.ts'
 import { chip, SYMBOLS, type SymbolShape } from './symbols.ts'
+
+const lines = (letter: string, count: number) => Array.from({ length: count }, (_, index) => `${letter}${index + 1}`)
+
+/** What drives a field of lights. */
+export const MATRIX = { rows: lines('R', 9), columns: lines('C', 15) }
 
 /** A kind of part: its symbol, its footprint and what it is usually called. */
 export interface PartKind {
@@ -42,6 +47,20 @@ const cable = (names: string[]) =>
       names.map((name, index) => `${index + 1} ${name} passive`),
     ),
   )
+
+const doubleHeader = (names: string[]) => {
+  const pins = names.map((name, index) => `${index + 1} ${name} passive`)
+  return kind(
+    `Connector:Header_2x${names.length / 2}`,
+    `Connector_PinHeader_2.54mm:PinHeader_2x${names.length / 2}_P2.54mm_Vertical`,
+    pinRows(names.length / 2, 2.54, 1.7, 1),
+    `Header 2x${names.length / 2}`,
+    chip(
+      pins.filter((_, index) => index % 2 === 0),
+      pins.filter((_, index) => index % 2 === 1),
+    ),
+  )
+}
 
 /** A socket that looks over the left edge of the board. */
 const usbSocket: Footprint = {
@@ -129,6 +148,8 @@ export const PARTS = {
   'supply cable': cable(['5V', 'GND']),
   'sensor cable': cable(['3V3', 'SDA', 'SCL', 'GND']),
   'debug header': header(4, ['3V3', 'SWDIO', 'SWCLK', 'GND']),
+  /** The lines of a light matrix, first the rows and then the columns. */
+  'matrix header': doubleHeader([...MATRIX.rows, ...MATRIX.columns]),
   regulator: kind(
     'Regulator_Linear:MCP1700x-330xxTT',
     'Package_TO_SOT_SMD:SOT-23',

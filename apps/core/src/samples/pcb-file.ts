@@ -23,7 +23,7 @@ export interface PartPlace {
   at: [x: number, y: number, angle?: number]
   locked?: true
   /** Where the reference is printed instead, seen from the part's middle without its turn. */
-  label?: [x: number, y: number]
+  label?: [x: number, y: number] | 'none'
 }
 
 /** A board with all parts of a schematic, and without any track. */
@@ -50,12 +50,13 @@ export function pcbFile(
     const own = (...key: (string | number)[]) => id(ref, ...key)
     const found = symbols.get(ref)
     const path = found ? `/${[...found.sheet.identity.split('/').slice(1), found.symbol.uuid].join('/')}` : ''
-    const [labelX, labelY] = label ?? pattern.label ?? [0, 0]
+    const isNamed = pattern.label !== undefined && label !== 'none'
+    const [labelX, labelY] = (label === 'none' ? undefined : label) ?? pattern.label ?? [0, 0]
     const text = (key: string, content: string, layer: string, hide: boolean) =>
       `(property ${q(key)} ${q(content)} (at ${labelX} ${labelY} ${angle}) (layer ${q(layer)}) ${hide ? '(hide yes)' : ''}
         (uuid ${q(own(key))}) (effects (font (size 0.8 0.8) (thickness 0.12))))`
     return `(footprint ${q(library)} ${locked ? '(locked yes)' : ''} (layer "F.Cu") (uuid ${q(own())}) (at ${x} ${y} ${angle})
-      ${text('Reference', ref, 'F.SilkS', !pattern.label)} ${text('Value', value, 'F.Fab', true)}
+      ${text('Reference', ref, 'F.SilkS', !isNamed)} ${text('Value', value, 'F.Fab', true)}
       ${found ? `(path ${q(path)}) (sheetname ${q(found.sheet.hierarchyPath)}) (sheetfile ${q(found.sheet.file)})` : ''}
       (attr ${attributes(pattern)})
       ${footprintDrawings(pattern, own)}
@@ -66,6 +67,8 @@ export function pcbFile(
     return net ? `(net ${numbers.get(net)} ${q(net)})` : ''
   }
 
+  const ground = numbers.get('GND')
+  const zone = (layer: string) => (ground ? groundZone(layer, ground, design.outline, id('zone', layer)) : '')
   const text = `(kicad_pcb ${HEADER}
     (general (thickness 1.6) (legacy_teardrops no)) (paper "A4") (title_block (title ${q(name)}) (rev ${q(revision)}))
     (layers ${LAYERS})
@@ -75,7 +78,7 @@ export function pcbFile(
     ${(design.holes ?? []).map((at, index) => footprint(`H${index + 1}`, 'screw', PARTS.screw.value, { at })).join('\n')}
     ${outlineText(design.outline, id)} ${design.cutOut ? outlineText(design.cutOut, id) : ''}
     ${(design.texts ?? []).map((entry, index) => boardText(entry, id('text', index))).join('\n')}
-    ${['F.Cu', 'B.Cu'].map((layer) => groundZone(layer, numbers.get('GND') ?? 0, design.outline, id('zone', layer))).join('\n')}
+    ${['F.Cu', 'B.Cu'].map(zone).join('\n')}
     (embedded_fonts no))`
   return kicadText(text)
 }

@@ -6,7 +6,7 @@ import { PARTS, type PartName } from './parts.ts'
 import { GRID, librarySymbol, type Pin, powerSymbol, type SymbolShape } from './symbols.ts'
 
 /** A place on a sheet, in squares of the grid from its upper left corner. */
-type Place = [x: number, y: number]
+export type Place = [x: number, y: number]
 
 export interface SheetPart {
   ref: string
@@ -26,6 +26,8 @@ export interface SheetPart {
 export interface Sheet {
   file: string
   name: string
+  /** "A5" when it is left out. */
+  paper?: 'A4'
   parts: SheetPart[]
   wires?: Place[][]
   /** What belongs together: a frame with a heading. */
@@ -89,7 +91,7 @@ class SheetWriter {
   }
 
   text(isRoot: boolean): string {
-    const { parts, wires = [], blocks = [], notes = [], ends = [], sheets = [], file, name } = this.#sheet
+    const { parts, wires = [], blocks = [], notes = [], ends = [], sheets = [], file, name, paper = 'A5' } = this.#sheet
     for (const part of parts) this.#addPart(part)
     for (const wire of wires) this.#wire(wire)
     for (const { net, at: place, to } of ends) this.#lead(net, place, WAYS[to])
@@ -107,7 +109,7 @@ class SheetWriter {
       if (count > 2) this.#add('junction', `(at ${mm(place[0])} ${mm(place[1])}) (diameter 0) (color 0 0 0 0)`)
     }
     return `(kicad_sch (version 20250114) (generator "eeschema") (generator_version "9.0")
-      (uuid ${q(idOf(this.#design.name, file))}) (paper "A5")
+      (uuid ${q(idOf(this.#design.name, file))}) (paper ${q(paper)})
       (title_block (title ${q(`${this.#design.name}: ${name}`)}) (rev ${q(this.#design.revision)}))
       (lib_symbols ${[...this.#symbols.values()].join('\n')}) ${this.#items}
       ${isRoot ? '(sheet_instances (path "/" (page "1")))' : ''} (embedded_fonts no))`

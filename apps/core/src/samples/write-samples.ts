@@ -12,21 +12,20 @@ import {
 } from '@orvenix/model/comments'
 import { PROJECT_PARTS_FILE, type ProjectPartsFile } from '@orvenix/model/offboard-parts'
 import { PART_LINKS_CONTRACT, PART_LINKS_PATH, type PartLinksFile } from '@orvenix/model/part-links'
-import { routeFramesPath } from '@orvenix/model/route-runs'
 import type { ProjectManifest } from '@orvenix/model/projects'
 import { boardSvg } from '../board/draw/board-svg.ts'
 import { readBoard } from '../board/pcb/scene.ts'
 import { partsReader } from '../board/revisions/compared-parts.ts'
-import { sha256 } from '../boards.ts'
 import { SAMPLE_RUNS } from '../install-samples.ts'
 import { baselineOf } from '../part-links/part-baseline.ts'
 import { MANIFEST } from '../projects/projects.ts'
-import type { RouteRun } from '../route-runs.ts'
 import { pointFiles } from '../revisions/saved-points.ts'
-import { boardFiles, type SampleBoard, sampleBoard } from './board-files.ts'
+import { boardFiles, type SampleBoard, sampleBoard, SETTINGS } from './board-files.ts'
 import { footModel, pdfPage } from './documents.ts'
 import { idOf } from './id-of.ts'
+import { wordClock, wordClockPcb } from './word-clock.ts'
 import { frontLabel, lampSketch, plug, wiring } from './pictures.ts'
+import { type KeptRuns, keptRuns, recordedRun } from './recorded-run.ts'
 import { usbTimer, usbTimerHistory, usbTimerPcb } from './usb-timer.ts'
 import { controller, controllerPcb, sensor, sensorPcb } from './weather-station.ts'
 
@@ -39,7 +38,8 @@ const TIME = '2026-03-02T09:00:00.000Z'
 export async function writeSamples(folder: string): Promise<void> {
   const timerBoard = await sampleBoard(usbTimer, usbTimerPcb)
   const timer = Object.fromEntries(timerBoard.files)
-  const timerRouting = appliedRun('USB timer', '2026-03-14T10:28:00.000Z', timerBoard)
+  const timerRouting = await timerRuns(timerBoard)
+  const clock = await clockProject()
   const controllerBoard = Object.fromEntries(await boardFiles(controller, controllerPcb))
   const sensorBoard = Object.fromEntries(await boardFiles(sensor, sensorPcb))
   const projects: Record<string, Files> = {
@@ -51,6 +51,7 @@ export async function writeSamples(folder: string): Promise<void> {
       ...inFolder('boards/sensor', sensorBoard),
       [NOTES_PATH]: STATION_NOTES,
     },
+    'Word clock': clock.files,
     'Desk lamp': { 'sketches/lamp.png': await lampSketch() },
     'Cable notes': {
       [NOTES_PATH]: CABLE_NOTES,
@@ -64,7 +65,7 @@ export async function writeSamples(folder: string): Promise<void> {
     await write(join(folder, 'projects', name), { [MANIFEST]: manifest(name, ideaDraft), ...files })
   }
 
-  await write(folder, { [SAMPLE_RUNS]: [timerRouting.record] })
+  await write(folder, { [SAMPLE_RUNS]: [...timerRouting.records, ...clock.records] })
 
   await rm(join(folder, 'catalog'), { recursive: true, force: true })
   for (const { files, ...about } of [
@@ -167,29 +168,25 @@ async function timerHistory(): Promise<Files> {
   return Object.fromEntries((await Promise.all(points)).flat())
 }
 
-/** The routing of a board, as the core service keeps it. What has come out was applied: it is the saved board. */
-function appliedRun(
-  project: string,
-  startedAt: string,
-  { files, run }: SampleBoard,
-): { record: RouteRun; files: Files } {
-  const { startingPcbRevision, lines, result } = run
-  const { runId } = result
-  return {
-    record: {
-      id: runId,
-      projectId: idOf('project', project),
-      directory: '.',
-      status: 'completed',
-      router: 'qel_router',
-      startedAt,
-      startingPcbRevision,
-      candidateSha256: sha256(files.get(PCB_PATH)!),
-      applied: true,
-      result,
-    },
-    files: { [routeFramesPath(runId)]: lines.map((line) => JSON.stringify(line)).join('\n') },
-  }
+/** The timer's routing, and an attempt with wide tracks before it, which have no room between the pins of the socket. */
+async function timerRuns({ bare, run }: SampleBoard): Promise<KeptRuns> {
+  const wide = SETTINGS.net_settings.classes.map((rules) => ({ ...rules, clearance: 0.5, track_width: 0.6 }))
+  const underWideRules = { ...SETTINGS, net_settings: { ...SETTINGS.net_settings, classes: wide } }
+  return keptRuns('USB timer', [
+    { run, startedAt: '2026-03-14T10:28:00.000Z', applied: true },
+    { run: await recordedRun('USB timer, wide', bare, underWideRules), startedAt: '2026-03-14T10:21:00.000Z' },
+  ])
+}
+
+/** A board that has yet to be routed, with a routing that waits for a decision. The one before it got half a file. */
+async function clockProject(): Promise<KeptRuns> {
+  const { files, bare, run } = await sampleBoard(wordClock, wordClockPcb)
+  const half = await recordedRun('Word clock, half saved', bare.slice(0, bare.length / 2), SETTINGS)
+  const kept = await keptRuns('Word clock', [
+    { run, startedAt: '2026-03-16T16:05:00.000Z' },
+    { run: half, startedAt: '2026-03-16T15:32:00.000Z' },
+  ])
+  return { ...kept, files: { ...Object.fromEntries(files), [PCB_PATH]: bare, ...kept.files } }
 }
 
 const onMap = (x: number, y: number) => ({ units: 'canvas-px' as const, x, y })

@@ -19,7 +19,7 @@ import { canRefill } from '../kicad/installed.ts'
 import { refilled } from '../kicad/zones.ts'
 import { inWorker } from '../heavy/in-worker.ts'
 import { logError } from '../log-error.ts'
-import type { RouteRun } from '../route-runs.ts'
+import { packedRecording, type RouteRun } from '../route-runs.ts'
 import { expectedPcb, expectedSourceSha256, projectSettings } from './saved-pcb.ts'
 import { defineTool } from './tool.ts'
 
@@ -71,10 +71,11 @@ export const routeRun = defineTool({
       const { text: candidate, drawing: picture } = filled.result
       run.recording.add({ kind: 'result', runId: id, result })
       const drawing = board.prefix + routeDrawingPath(id)
+      const recording = await packedRecording(run.recording.lines)
       await board.project.change(async (writer) => {
         await writer.write(board.prefix + routeCandidatePath(id), candidate)
         await writer.write(drawing, picture)
-        await writer.write(board.prefix + routeFramesPath(id), run.recording.lines.join('\n'))
+        await writer.write(board.prefix + routeFramesPath(id), recording)
       })
       routeRuns.update(id, { status: 'completed', candidateSha256: sha256(candidate), result })
       events.emit({ topic: 'route.done', result })
@@ -83,8 +84,8 @@ export const routeRun = defineTool({
     } catch (error) {
       const reason = cancelled.aborted ? 'The routing was cancelled.' : (error as Error).message
       run.recording.add({ kind: 'error', runId: id, message: reason })
-      await board.project
-        .change((writer) => writer.write(board.prefix + routeFramesPath(id), run.recording.lines.join('\n')))
+      await packedRecording(run.recording.lines)
+        .then((film) => board.project.change((writer) => writer.write(board.prefix + routeFramesPath(id), film)))
         .catch(logError) // why the run has ended counts for more than its film
       routeRuns.update(id, { status: cancelled.aborted ? 'interrupted' : 'failed', error: reason })
       throw new Error(reason, { cause: error })

@@ -99,7 +99,7 @@ export function ProjectCinema({ onOpenPcb, onBusyChange, ...routed }: Props) {
         )}
       </div>
       {film && (
-        <PlaybackBar run={film} detailed={isDetailed} shapes={shapes}>
+        <PlaybackBar run={film} detailed={isDetailed} shapes={film.frames.length > 0 ? shapes : 0}>
           <RunChoice routing={routing} />
         </PlaybackBar>
       )}
