@@ -12,6 +12,7 @@ import { accountStatus, type AccountStatus } from './account-status.ts'
 import { Avatar } from './avatar.tsx'
 import { Callout } from './callout.tsx'
 import { DevelopmentOptions } from './development-options.tsx'
+import { profileButton } from './profile-button.tsx'
 import { SignInApproval } from './sign-in-approval.tsx'
 import { useAccountActions } from './use-account-actions.ts'
 
@@ -45,7 +46,7 @@ export function ProfileAccountWindow({ onShared }: { onShared: () => void }) {
       className="zq-profile-dialog w-[480px]"
       closeDisabled={isBusy}
       onClose={close}
-      fallbackFocus={() => document.querySelector<HTMLElement>('.zq-profile-button')}
+      fallbackFocus={profileButton}
     >
       <div className="flex flex-col gap-4">
         <Identity state={state} status={status} />

@@ -23,3 +23,6 @@ export function ProfileButton() {
     </Tooltip>
   )
 }
+
+/** The one on the page, to which the focus returns. */
+export const profileButton = () => document.querySelector<HTMLElement>('.zq-profile-button')

@@ -12,6 +12,7 @@ import { DownloadedCopyDialog } from '../../review/embed/downloaded-copy-dialog.
 import { SCREENS } from '../../state/screens.ts'
 import { useUiStore } from '../../state/ui-store.ts'
 import { Callout } from './callout.tsx'
+import { profileButton } from './profile-button.tsx'
 import { useTeamImport } from './team-import.ts'
 import { chosenProject, editableProjects } from './team-projects.ts'
 
@@ -51,7 +52,13 @@ function TeamProjectsForAccount({ account, onClose, initialProjectId }: Props & 
 
   return (
     <>
-      <Dialog open title={TEAM_PROJECTS_TITLE} closeDisabled={isBusy} onClose={onClose}>
+      <Dialog
+        open
+        title={TEAM_PROJECTS_TITLE}
+        closeDisabled={isBusy}
+        onClose={onClose}
+        fallbackFocus={profileButton} // the account window, from where it is opened, has gone
+      >
         <div className="flex flex-col gap-4">
           <p>
             Use the same account you accepted the invitation with. Open an editable board as a separate local project

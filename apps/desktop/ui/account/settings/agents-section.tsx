@@ -2,6 +2,7 @@ import type { AgentId, AgentInfo } from '@orvenix/model/agents'
 import { AgentPermissionMode, AgentSettings } from '@orvenix/model/settings'
 import { useState } from 'react'
 import { useDoctor } from '../../../data/accessors/service.ts'
+import { agentNames } from '../../../data/connection/error-help.ts'
 import { InstallHint } from '../../chat/embed/install-hint.tsx'
 import { Input, Select } from '../../kit/field.tsx'
 import { Badge } from '../../kit/marks.tsx'
@@ -47,7 +48,8 @@ interface CardProps {
 }
 
 function AgentCard({ agent, settings, onChange }: CardProps) {
-  const { displayName, installed, version, path, installHint, models } = agent
+  const { id, displayName, installed, version, path, installHint, models } = agent
+  const standsIn = installed && !path && installHint !== '' // for one that isn't installed
   const [pickerText, setPickerText] = useState(settings.pickerModels.join(', '))
   return (
     <section aria-label={displayName} className="zq-card px-4 pt-3">
@@ -60,7 +62,8 @@ function AgentCard({ agent, settings, onChange }: CardProps) {
         )}
         {path && <span className="zq-ref min-w-0 truncate text-muted">{path}</span>}
       </header>
-      {!installed && <InstallHint hint={installHint} />}
+      {standsIn && <p className="pt-1">{agentNames[id]} answers in its place once it is installed.</p>}
+      {(!installed || standsIn) && <InstallHint hint={installHint} />}
       <Row label="Binary path" hint="Leave empty to use PATH">
         <Input
           mono
