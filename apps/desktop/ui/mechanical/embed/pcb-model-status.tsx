@@ -21,11 +21,11 @@ export function PcbModelStatus({ models, loading, error, retry }: Props) {
   const missing = incomplete.reduce((count, [, { coverage }]) => count + coverage.missing.length, 0)
   const notes = shown.flatMap(({ warnings }) => warnings)
 
-  async function download(path: string, { data, coverage }: PcbDisplayModel) {
+  async function download(path: string, { modelPath, data, coverage }: PcbDisplayModel) {
     setExporting(true)
     setStlError('')
     try {
-      offerDownload(await MechanicalScene.boardStl(path, data), stlName(path, coverage.missing.length > 0))
+      offerDownload(await MechanicalScene.boardStl(modelPath, data), stlName(path, coverage.missing.length > 0))
     } catch (failure) {
       setStlError(messageOf(failure))
     } finally {
