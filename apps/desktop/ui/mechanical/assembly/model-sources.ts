@@ -31,7 +31,9 @@ export async function modelSources({ items, status, boardModel, hasDesignerBoard
       try {
         const data = await read(item.path)
         sources.push(
-          item.kind === 'import' ? { item, data, enclosure: true, transformable: true } : { item, data, origin },
+          item.kind === 'import'
+            ? { item, data, enclosure: true, transformable: true }
+            : { item, data, origin, asMade: item.kind !== 'board' },
         )
       } catch {
         missing.push(item.name)

@@ -65,6 +65,15 @@ test('a board lies as in its file, is drawn in one piece, and is written with it
   expect(await volumeOf(worldStl(other))).toBeCloseTo(20 * 20 * 1.6, 2)
 })
 
+test('a case that was made for a board lies around it as the board is drawn', async () => {
+  const obj = text('v 0 0 0\nv 10 0 0\nv 0 5 0\nf 1 2 3')
+  const lid = await decodeModel({ item: mechanicalItem('lid.obj', 'lid'), data: obj, origin: [2, 1, 0], asMade: true })
+  expect(boxOf(lid)).toEqual([
+    [-2, -4, 0],
+    [8, 1, 0],
+  ])
+})
+
 test('a board without a model is a plate with the boxes of its parts', async () => {
   const outline = { minX: 100, minY: 50, maxX: 140, maxY: 80 }
   const wire = { minX: 110, minY: 60, maxX: 110, maxY: 70 }

@@ -34,6 +34,10 @@ export async function decodeModel(source: MechanicalModelSource, batch = true): 
   const origin = source.origin ? new Vector3(...source.origin) : own
   const moved = new Group().add(...model.children)
   moved.position.copy(origin).negate()
+  if (source.asMade) {
+    moved.scale.y = -1
+    moved.position.y = origin.y
+  }
   return model.add(moved)
 }
 
