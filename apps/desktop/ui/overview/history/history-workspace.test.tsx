@@ -60,5 +60,6 @@ test('the history of a board is walked through, and goes on with what is saved',
   await expect.element(page.getByText('This exact revision was already saved.')).toBeVisible()
   await page.getByRole('button', { name: 'Current files' }).click()
   await step('Step 3 of 3')
-  await step('No part changes')
+  const tools = page.getByRole('group', { name: 'Filter changes' })
+  await expect.element(tools.getByText('No part changes')).toBeVisible() // its card says the same, and sooner
 })
