@@ -52,6 +52,7 @@ export class RemoteAccess {
         this.close()
         this.#listener = next
         this.#failure = undefined
+        if (before && next) await moveHttps(before, next).catch(logError)
       } catch (error) {
         this.#failure = messageOf(error)
         throw error
@@ -92,6 +93,13 @@ export class RemoteAccess {
     await serveThroughTailscale({ host, port }, enabled)
     return this.status()
   }
+}
+
+/** Devices that come by HTTPS don't notice that the listener has moved. */
+async function moveHttps(before: Listener, next: Listener): Promise<void> {
+  if (before.port === next.port || !(await inspectTailscale(before.port))?.serve) return
+  await serveThroughTailscale(before, false)
+  await serveThroughTailscale(next, true)
 }
 
 async function open(app: Hono<Env>, host: string, port: number): Promise<Listener> {
