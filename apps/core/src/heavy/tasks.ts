@@ -66,9 +66,7 @@ interface Ruled {
   settings: unknown
 }
 
-/** What another thread has sent is no `Buffer` any more. */
-const bytesOf = ({ data }: Pcb) => Buffer.from(data.buffer, data.byteOffset, data.byteLength)
-const textOf = (pcb: Pcb) => bytesOf(pcb).toString()
+const textOf = ({ data }: Pcb) => Buffer.from(data.buffer, data.byteOffset, data.byteLength).toString()
 
 const schematicOf = ({ read }: At, settings: unknown) =>
   readSchematic((path) => read?.(path) ?? Promise.resolve(undefined), SCHEMATIC_PATH, settings)
@@ -128,7 +126,7 @@ export const TASKS = {
 
   /** Everything that two boards side by side show and are compared by. */
   async viewBoard(pcb: Pcb) {
-    const scene = readRevision(bytesOf(pcb))
+    const scene = readRevision(textOf(pcb))
     return {
       drawing: paleBoardSvg(scene),
       parts: drawnParts(scene),
@@ -138,7 +136,7 @@ export const TASKS = {
     }
   },
 
-  listParts: async (pcb: Pcb) => readParts(bytesOf(pcb)),
+  listParts: async (pcb: Pcb) => readParts(textOf(pcb)),
 
   drawLayers: async ({ sha256, ...pcb }: Pcb & { sha256: string }) =>
     JSON.stringify(boardLayers(readBoard(textOf(pcb)), sha256)),

@@ -1,4 +1,3 @@
-import { createTaskQueue } from '@orvenix/common/tasks'
 import type { BoardSourceSelection, InspectedBoardSource, ProjectBoardSources } from '@orvenix/model/assembly'
 import { type QueryKey, skipToken, useQueries, useQuery } from '@tanstack/react-query'
 import { inspectAssemblyBoard, inspectAssemblyBoardModel, inspectAssemblyPcbCheck } from './assembly-boards.ts'
@@ -79,9 +78,6 @@ export const usePcbPreviewRevision = (
     (client, id) => inspectPcbPreviewRevision(client, id, directory),
   )
 
-/** A hundred boards looked at all at once would leave the page no time for its user. */
-const LANES = Array.from({ length: 4 }, createTaskQueue)
-
 /** The states of the members' PCB drawings. `trackable`: there is a drawing in the project that has a state. */
 export function useAssemblyPreviewRevisions(projectId: Id, sources: readonly InspectedBoardSource[]) {
   const client = useCoreClient()
@@ -91,7 +87,7 @@ export function useAssemblyPreviewRevisions(projectId: Id, sources: readonly Ins
     return { sourceId: source.id, directory, pcbSha256, trackable }
   })
   const queries = useQueries({
-    queries: rows.map(({ sourceId, directory, pcbSha256, trackable }, index) => ({
+    queries: rows.map(({ sourceId, directory, pcbSha256, trackable }) => ({
       queryKey: projectDataKey(
         'pcb-preview-revision',
         projectId,
@@ -100,11 +96,7 @@ export function useAssemblyPreviewRevisions(projectId: Id, sources: readonly Ins
       ),
       queryFn:
         projectId && directory !== null && trackable
-          ? ({ signal }) =>
-              LANES[index % LANES.length]!(() => {
-                signal.throwIfAborted()
-                return inspectPcbPreviewRevision(client, projectId, directory, pcbSha256)
-              })
+          ? () => inspectPcbPreviewRevision(client, projectId, directory, pcbSha256)
           : skipToken,
     })),
   })

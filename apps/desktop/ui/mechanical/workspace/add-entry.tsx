@@ -14,7 +14,7 @@ interface Props {
 export function AddEntry({ workspace, onImport, onFormats }: Props) {
   const { assembly, designer, editable, go } = workspace
   return (
-    <aside aria-label="Add enclosure" className="zq-panel zq-float zq-mechanical-right">
+    <aside aria-label="Add enclosure" className="zq-panel zq-float zq-mechanical-right max-h-(--side-height)">
       <header className="zq-head">
         <h2>Add enclosure</h2>
         <WorkspaceMenu

@@ -48,7 +48,9 @@ export function MechanicalWorkspace({ projectId, advanced, cadRuntime, designer:
   const [formatsOpen, setFormatsOpen] = useState(false)
   const [expanded, setExpanded] = useExpanded()
   useAssistantSurface(isDesigning ? null : assemblySurface(workspace))
-  useEffect(() => focusIfLost(() => rootRef.current), [editable, current?.id])
+  /** A field that was confirmed, or a button that has gone, leaves the keys to the assembly. */
+  const keepKeys = () => focusIfLost(() => rootRef.current)
+  useEffect(keepKeys, [editable, current?.id])
 
   const importTarget: ImportTarget = {
     session,
@@ -75,6 +77,7 @@ export function MechanicalWorkspace({ projectId, advanced, cadRuntime, designer:
       tabIndex={-1}
       className="zq-mechanical"
       onKeyDown={(event) => handleKey(event, workspace)}
+      onBlur={({ relatedTarget }) => relatedTarget === null && keepKeys()}
       {...drop.props}
     >
       {canvas ? (

@@ -39,7 +39,7 @@ export function PartsPanel({ workspace, onImport }: Props) {
       tools={<span className="zq-hint">{partCount(assemblyItems, search)}</span>}
       closeLabel="Close panel"
       onClose={() => go({ panel: null })}
-      className="zq-mechanical-left"
+      className="zq-mechanical-left max-h-(--side-height)"
       footer={
         <>
           <div className="-mx-1.5 flex flex-wrap gap-1">

@@ -12,7 +12,7 @@ export function ReviewPanel({ workspace }: { workspace: Workspace }) {
       title="Assembly review"
       closeLabel="Close review"
       onClose={() => go({ report: null })}
-      className="zq-mechanical-right"
+      className="zq-mechanical-right max-h-(--side-height)"
     >
       <p className="text-muted">Positioning models does not run a collision or print-fit check.</p>
       <ul className="my-3 grid gap-2">
@@ -49,7 +49,7 @@ export function ExportPanel({ workspace }: { workspace: Workspace }) {
       title="Export enclosure"
       closeLabel="Close export"
       onClose={() => go({ report: null })}
-      className="zq-mechanical-right"
+      className="zq-mechanical-right max-h-(--side-height)"
     >
       <p>STL for 3D printing. STEP for editing in CAD.</p>
       <p className="mt-2 text-muted">

@@ -19,7 +19,7 @@ export function SelectionCard({ workspace, item }: { workspace: Workspace; item:
       title={item.name}
       closeLabel="Close selection"
       onClose={workspace.closeSelection}
-      className="zq-mechanical-right"
+      className="zq-mechanical-right max-h-(--side-height)"
     >
       <p className="zq-ref">{dimensions ?? 'Loading dimensions…'}</p>
       <p className="zq-hint">World bounds · X × Y × Z</p>
