@@ -125,6 +125,29 @@ export function encloses(polygon: Polygon, [x, y]: Point): boolean {
   return odd
 }
 
+/**
+ * Tells whether points lie in an area: inside an odd number of polygons. For many questions about large ones, since it looks
+ * only at the edges beside each point.
+ */
+export function enclosing(area: Polygon[]): (point: Point) => boolean {
+  const rows = new Map<number, [Point, Point][]>()
+  for (const edge of area.flatMap(edges)) {
+    const [[, from], [, to]] = edge
+    for (let row = Math.floor(Math.min(from, to)); row <= Math.max(from, to); row++) {
+      const known = rows.get(row)
+      if (known) known.push(edge)
+      else rows.set(row, [edge])
+    }
+  }
+  return ([x, y]) => {
+    let odd = false
+    for (const [a, b] of rows.get(Math.floor(y)) ?? []) {
+      if (a[1] > y !== b[1] > y && x < a[0] + ((y - a[1]) * (b[0] - a[0])) / (b[1] - a[1])) odd = !odd
+    }
+    return odd
+  }
+}
+
 /** Twice the area of the triangle; positive when the three points turn from x towards y. */
 export function cross(a: Point, b: Point, c: Point): number {
   return (b[0] - a[0]) * (c[1] - a[1]) - (b[1] - a[1]) * (c[0] - a[0])
@@ -202,6 +225,10 @@ export function clip(polygon: Polygon, axis: 0 | 1, bound: number, sign: 1 | -1)
     return kept
   })
 }
+
+/** What of a polygon lies in a box, with lines along the sides of that where it leaves it. */
+export const within = (polygon: Polygon, { minX, minY, maxX, maxY }: Box): Polygon =>
+  clip(clip(clip(clip(polygon, 0, minX, 1), 0, maxX, -1), 1, minY, 1), 1, maxY, -1)
 
 /** Joins lines, each a row of points, to closed loops. What doesn't close is only counted. */
 export function joinPieces(lines: Point[][], reach = NEAR): { loops: Polygon[]; open: number } {

@@ -13,6 +13,8 @@ export interface Areas {
   grow(polygons: Polygon[], distance: number): Polygon[]
   /** The parts that hang together, each its outer edge followed by the holes in it. */
   islands(polygons: Polygon[]): Polygon[][]
+  /** The same after something was taken away and something else added. */
+  mended(polygons: Polygon[], remove: Polygon[], add: Polygon[]): Polygon[][]
   /** Triangles over the corners of all polygons, counted in order. */
   triangulate(polygons: Polygon[]): [number, number, number][]
 }
@@ -59,13 +61,32 @@ export async function loadAreas(detail = DETAIL): Promise<Areas> {
     },
     islands(polygons) {
       const area = new CrossSection(usable(polygons))
-      const parts = area.decompose()
-      const islands = parts.map((part) => part.toPolygons().toSorted((a, b) => turning(b) - turning(a)))
-      for (const made of [area, ...parts]) made.delete()
+      const islands = partsOf(area)
+      area.delete()
+      return islands
+    },
+    mended(polygons, remove, add) {
+      const [area, gone, more] = [polygons, remove, add].map((each) => new CrossSection(usable(each))) as [
+        CrossSection,
+        CrossSection,
+        CrossSection,
+      ]
+      const rest = area.subtract(gone)
+      const whole = rest.add(more)
+      const simple = whole.simplify(detail)
+      const islands = partsOf(simple)
+      for (const made of [area, gone, more, rest, whole, simple]) made.delete()
       return islands
     },
     triangulate: (polygons) => triangulate(polygons),
   }
+}
+
+function partsOf(area: CrossSection): Polygon[][] {
+  const parts = area.decompose()
+  const islands = parts.map((part) => part.toPolygons().toSorted((a, b) => turning(b) - turning(a)))
+  for (const part of parts) part.delete()
+  return islands
 }
 
 /** The library gives up as a whole on places that are none. */

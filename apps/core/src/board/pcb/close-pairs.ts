@@ -1,4 +1,4 @@
-import { bounds, encloses, pointDistance, properCross, type Box, type Point } from '@orvenix/common/polygons'
+import { bounds, enclosing, pointDistance, properCross, type Box, type Point } from '@orvenix/common/polygons'
 import { isPlace } from '../shapes.ts'
 
 /** A way with round ends, as wide as twice its radius; filled, it is an area. A disc goes from its middle to its middle. */
@@ -26,134 +26,243 @@ export interface ClosePair<T> {
   at: Point
 }
 
-interface Edge {
-  owner: number
-  from: Point
-  to: Point
-  radius: number
+/** In millimetres. */
+const CELL = 1
+/** Long slanting edges go into the grid in parts, or they would lie over many squares that they don't touch. */
+const LONGEST_PART = 4
+const MOST_CELLS = 1_000_000
+/** No board needs more room between two things. Damaged files may ask for so much that the search would never end. */
+const WIDEST = 50
+
+/**
+ * All pairs of bodies on a common layer that come closer to each other than `wanted`, found without comparing each of
+ * thousands of tracks and pads with all others. `mayMatter` tells which are worth a look. Between them it gives nothing now and
+ * then, so that its caller can pause.
+ */
+export function* closePairs<T extends Body>(
+  bodies: readonly T[],
+  wanted: number,
+  mayMatter?: (a: T, b: T) => boolean,
+): Generator<ClosePair<T> | undefined> {
+  const limit = Math.min(wanted, WIDEST)
+  // The largest first: what lies wholly inside another body, where no edges meet, then finds that one among the known.
+  const sized = bodies
+    .map((body) => ({ body, box: boxOf(body) }))
+    .filter(({ box }) => isPlace(box.minX, box.minY, box.maxX, box.maxY))
+    .toSorted((a, b) => boxSize(b.box) - boxSize(a.box))
+  const all = bounds(
+    sized.map(({ box }): Point[] => [
+      [box.minX, box.minY],
+      [box.maxX, box.maxY],
+    ]),
+  )
+  const edges = new Edges(all)
+  const areas = new Cells(all, AREA_CELL)
+  const known: Area[] = []
+  const layers = Int32Array.from(sized, ({ body }) => body.layers)
+  /** How close each of the others comes to the body in turn, as far as that is known. */
+  const gaps = new Float64Array(sized.length).fill(Infinity)
+  for (const [owner, { body }] of sized.entries()) {
+    const found = new Map<number, ClosePair<T>>()
+    const note = (other: number, gap: number, at: Point) => {
+      gaps[other] = gap
+      const pair = found.get(other)
+      if (pair) Object.assign(pair, { gap, at })
+      else found.set(other, { a: body, b: (sized[other] as { body: T }).body, gap, at })
+    }
+    const mayBeCloser = (other: number) =>
+      ((layers[other] as number) & body.layers) !== 0 &&
+      gaps[other] !== 0 &&
+      (!mayMatter || mayMatter(body, (sized[other] as { body: T }).body))
+
+    const limitOf = (other: number) => (mayBeCloser(other) ? Math.min(limit, gaps[other] as number) : 0)
+    for (const outline of body.outlines) edges.findNear(outline, body.layers, limit, limitOf, note)
+    for (const [point] of body.outlines.map(({ points }) => points)) {
+      if (!point) continue
+      const [x, y] = point
+      areas.visit(x, y, x, y, (index) => {
+        const area = known[index] as Area
+        if (!mayBeCloser(area.owner) || !holds(area.box, point)) return
+        area.holds ??= enclosing([area.points])
+        if (area.holds(point)) note(area.owner, 0, point)
+      })
+    }
+    yield* found.values()
+    yield
+
+    for (const other of found.keys()) gaps[other] = Infinity
+    for (const outline of body.outlines) {
+      edges.add(outline, body.layers, owner)
+      const { filled, points } = outline
+      if (!filled) continue
+      const box = bounds([points])
+      areas.add(known.length, box.minX, box.minY, box.maxX, box.maxY)
+      known.push({ owner, box, points })
+    }
+  }
 }
 
 interface Area {
   owner: number
   box: Box
   points: Point[]
+  holds?: (point: Point) => boolean
 }
 
 /** In millimetres. */
-const EDGE_CELL = 1.5
 const AREA_CELL = 12
-/** No board needs more room between two things. Damaged files may ask for so much that the search would never end. */
-const WIDEST = 50
 
-/**
- * All pairs of bodies on a common layer that come closer to each other than `wanted`, found without comparing each of
- * thousands of tracks and pads with all others. Between them it gives nothing now and then, so that its caller can pause.
- */
-export function* closePairs<T extends Body>(bodies: readonly T[], wanted: number): Generator<ClosePair<T> | undefined> {
-  const limit = Math.min(wanted, WIDEST)
-  const edges = new Cells<Edge>(EDGE_CELL)
-  const areas = new Cells<Area>(AREA_CELL)
-  // The largest first: what lies wholly inside another body, where no edges meet, then finds that one among the known.
-  const sized = bodies
-    .map((body) => ({ body, box: boxOf(body) }))
-    .filter(({ box }) => isPlace(box.minX, box.minY, box.maxX, box.maxY))
-    .toSorted((a, b) => boxSize(b.box) - boxSize(a.box))
-  for (const [owner, { body }] of sized.entries()) {
-    const found = new Map<number, ClosePair<T>>()
-    const note = (other: number, gap: number, at: Point) => {
-      const known = found.get(other)
-      if (!known) found.set(other, { a: body, b: (sized[other] as { body: T }).body, gap, at })
-      else if (gap < known.gap) Object.assign(known, { gap, at })
-    }
-    const sharesLayer = (other: number) => ((sized[other] as { body: T }).body.layers & body.layers) !== 0
-
-    const own = body.outlines.flatMap((outline) => pieces(outline).map((piece) => ({ ...piece, owner })))
-    for (const edge of own) {
-      for (const other of edges.near(edgeBox(edge, limit))) {
-        if (!sharesLayer(other.owner)) continue
-        const { distance, at } = edgeDistance(edge, other)
-        const gap = distance - edge.radius - other.radius
-        if (gap < limit) note(other.owner, Math.max(0, gap), at)
-      }
-    }
-    for (const [point] of body.outlines.map(({ points }) => points)) {
-      if (!point) continue
-      for (const area of areas.near(bounds([[point]]))) {
-        const isFree = sharesLayer(area.owner) && found.get(area.owner)?.gap !== 0
-        if (isFree && holds(area.box, point) && encloses(area.points, point)) note(area.owner, 0, point)
-      }
-    }
-    yield* found.values()
-    yield
-
-    for (const edge of own) edges.add(edgeBox(edge, 0), edge)
-    for (const { filled, points } of body.outlines) {
-      if (filled) areas.add(bounds([points]), { owner, box: bounds([points]), points })
-    }
-  }
-}
-
-/** Things by the squares of a grid over which they lie. */
-class Cells<T> {
+/** Numbers of things by the squares of a grid over which they lie. */
+class Cells {
   readonly #size: number
-  readonly #cells = new Map<number, T[]>()
+  readonly #left: number
+  readonly #top: number
+  readonly #columns: number
+  readonly #rows: number
+  readonly #cells: (number[] | undefined)[]
 
-  constructor(size: number) {
-    this.#size = size
+  constructor({ minX, minY, maxX, maxY }: Box, size: number) {
+    const [width, height] = [Math.max(0, maxX - minX), Math.max(0, maxY - minY)]
+    this.#size = Math.max(size, Math.sqrt((width * height) / MOST_CELLS), Math.max(width, height) / MOST_CELLS)
+    this.#left = minX
+    this.#top = minY
+    this.#columns = Math.floor(width / this.#size) + 1
+    this.#rows = Math.floor(height / this.#size) + 1
+    this.#cells = Array.from({ length: this.#columns * this.#rows })
   }
 
-  add(box: Box, item: T): void {
-    for (const key of this.#keys(box)) {
-      const cell = this.#cells.get(key)
-      if (cell) cell.push(item)
-      else this.#cells.set(key, [item])
+  add(thing: number, minX: number, minY: number, maxX: number, maxY: number): void {
+    const [left, right] = [this.#column(minX), this.#column(maxX)]
+    const bottom = this.#row(maxY)
+    for (let row = this.#row(minY); row <= bottom; row++) {
+      for (let cell = row * this.#columns + left; cell <= row * this.#columns + right; cell++) {
+        const things = this.#cells[cell]
+        if (things) things.push(thing)
+        else this.#cells[cell] = [thing]
+      }
     }
   }
 
-  /** What may reach into the box. A thing that lies over several squares comes several times. */
-  *near(box: Box): Generator<T> {
-    for (const key of this.#keys(box)) yield* this.#cells.get(key) ?? []
+  /** Visits what may reach into a box. A thing that lies over several squares comes several times. */
+  visit(minX: number, minY: number, maxX: number, maxY: number, visit: (thing: number) => void): void {
+    const [left, right] = [this.#column(minX), this.#column(maxX)]
+    const bottom = this.#row(maxY)
+    for (let row = this.#row(minY); row <= bottom; row++) {
+      for (let cell = row * this.#columns + left; cell <= row * this.#columns + right; cell++) {
+        const things = this.#cells[cell]
+        if (things) for (let index = 0; index < things.length; index++) visit(things[index] as number)
+      }
+    }
   }
 
-  *#keys({ minX, minY, maxX, maxY }: Box): Generator<number> {
-    const [left, right] = [Math.floor(minX / this.#size), Math.floor(maxX / this.#size)]
-    const [top, bottom] = [Math.floor(minY / this.#size), Math.floor(maxY / this.#size)]
-    for (let y = top; y <= bottom; y++) for (let x = left; x <= right; x++) yield y * 65_536 + x
+  #column(x: number): number {
+    return Math.min(this.#columns - 1, Math.max(0, Math.floor((x - this.#left) / this.#size)))
+  }
+
+  #row(y: number): number {
+    return Math.min(this.#rows - 1, Math.max(0, Math.floor((y - this.#top) / this.#size)))
   }
 }
 
-/** The edges of an outline. Long ones come in pieces, or a slanting one would lie over many squares that it doesn't touch. */
-function pieces({ points, radius, filled }: Outline): Omit<Edge, 'owner'>[] {
-  const way = filled ? [...points, ...points.slice(0, 1)] : points
-  return way.slice(1).flatMap((end, index) => {
-    const start = way[index] as Point
-    const [dx, dy] = [end[0] - start[0], end[1] - start[1]]
-    const count = dx === 0 || dy === 0 ? 1 : Math.ceil(Math.hypot(dx, dy) / (4 * EDGE_CELL)) || 1
-    const at = (step: number): Point => [start[0] + (dx * step) / count, start[1] + (dy * step) / count]
-    return Array.from({ length: count }, (_, step) => ({ from: at(step), to: at(step + 1), radius }))
-  })
+/** The edges of all bodies that are known by now. A board has a hundred thousand, so each is a row of numbers only. */
+class Edges {
+  readonly #cells: Cells
+  readonly #from: Point[] = []
+  readonly #to: Point[] = []
+  readonly #radius: number[] = []
+  readonly #owner: number[] = []
+  readonly #layers: number[] = []
+  /** In which search each was last met. */
+  readonly #met: number[] = []
+  #search = 0
+
+  constructor(box: Box) {
+    this.#cells = new Cells(box, CELL)
+  }
+
+  add(outline: Outline, layers: number, owner: number): void {
+    const { radius } = outline
+    visitEdges(outline, (from, to) => {
+      const edge = this.#from.length
+      this.#from.push(from)
+      this.#to.push(to)
+      this.#radius.push(radius)
+      this.#owner.push(owner)
+      this.#layers.push(layers)
+      this.#met.push(0)
+      visitParts(from, to, radius, (minX, minY, maxX, maxY) => this.#cells.add(edge, minX, minY, maxX, maxY))
+    })
+  }
+
+  /** Finds edges that are closer to an outline than `limitOf` their owners, which is never more than `limit`. */
+  findNear(
+    outline: Outline,
+    layers: number,
+    limit: number,
+    limitOf: (owner: number) => number,
+    note: (owner: number, gap: number, at: Point) => void,
+  ): void {
+    const { radius } = outline
+    visitEdges(outline, (from, to) => {
+      const search = ++this.#search
+      const more = radius + limit
+      const [minX, maxX] = from[0] < to[0] ? [from[0] - more, to[0] + more] : [to[0] - more, from[0] + more]
+      const [minY, maxY] = from[1] < to[1] ? [from[1] - more, to[1] + more] : [to[1] - more, from[1] + more]
+      const meet = (edge: number) => {
+        if (((this.#layers[edge] as number) & layers) === 0 || this.#met[edge] === search) return
+        this.#met[edge] = search
+        const [start, end, around] = [this.#from[edge] as Point, this.#to[edge] as Point, this.#radius[edge] as number]
+        if ((start[0] < end[0] ? start[0] : end[0]) - around > maxX) return
+        if ((start[0] > end[0] ? start[0] : end[0]) + around < minX) return
+        if ((start[1] < end[1] ? start[1] : end[1]) - around > maxY) return
+        if ((start[1] > end[1] ? start[1] : end[1]) + around < minY) return
+        const owner = this.#owner[edge] as number
+        const most = limitOf(owner)
+        if (most === 0) return
+        const { distance, at } = edgeDistance(from, to, start, end)
+        const gap = Math.max(0, distance - radius - around)
+        if (gap < most) note(owner, gap, at)
+      }
+      visitParts(from, to, more, (left, top, right, bottom) => this.#cells.visit(left, top, right, bottom, meet))
+    })
+  }
 }
 
-const edgeBox = ({ from, to, radius }: Omit<Edge, 'owner'>, more: number): Box => ({
-  minX: Math.min(from[0], to[0]) - radius - more,
-  minY: Math.min(from[1], to[1]) - radius - more,
-  maxX: Math.max(from[0], to[0]) + radius + more,
-  maxY: Math.max(from[1], to[1]) + radius + more,
-})
+function visitEdges({ points, filled }: Outline, visit: (from: Point, to: Point) => void): void {
+  for (let index = 1; index < points.length; index++) visit(points[index - 1] as Point, points[index] as Point)
+  if (filled && points.length > 1) visit(points.at(-1) as Point, points[0] as Point)
+}
 
-function edgeDistance(a: Edge, b: Edge): { distance: number; at: Point } {
-  if (properCross(a.from, a.to, b.from, b.to)) return { distance: 0, at: a.from }
-  let distance = Infinity
-  let at = a.from
-  for (const [point, edge] of [
-    [a.from, b],
-    [a.to, b],
-    [b.from, a],
-    [b.to, a],
-  ] as const) {
-    const found = pointDistance(point, edge.from, edge.to)
+/** Visits boxes around the parts of a line that is as wide as twice a radius. */
+function visitParts(
+  [fromX, fromY]: Point,
+  [toX, toY]: Point,
+  radius: number,
+  visit: (minX: number, minY: number, maxX: number, maxY: number) => void,
+): void {
+  const [dx, dy] = [toX - fromX, toY - fromY]
+  const count = dx === 0 || dy === 0 ? 1 : Math.ceil(Math.hypot(dx, dy) / LONGEST_PART) || 1
+  for (let part = 0; part < count; part++) {
+    const [x, y] = [fromX + (dx * part) / count, fromY + (dy * part) / count]
+    const [endX, endY] = [fromX + (dx * (part + 1)) / count, fromY + (dy * (part + 1)) / count]
+    visit(
+      Math.min(x, endX) - radius,
+      Math.min(y, endY) - radius,
+      Math.max(x, endX) + radius,
+      Math.max(y, endY) + radius,
+    )
+  }
+}
+
+function edgeDistance(from: Point, to: Point, start: Point, end: Point): { distance: number; at: Point } {
+  if (properCross(from, to, start, end)) return { distance: 0, at: from }
+  let [distance, at] = [pointDistance(from, start, end), from]
+  const compare = (found: number, point: Point) => {
     if (found < distance) [distance, at] = [found, point]
   }
+  compare(pointDistance(to, start, end), to)
+  compare(pointDistance(start, from, to), start)
+  compare(pointDistance(end, from, to), end)
   return { distance, at }
 }
 

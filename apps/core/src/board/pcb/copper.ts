@@ -52,7 +52,7 @@ export function boardCopper(scene: BoardScene): Copper[] {
         return { kind: 'zone', net: zone.net, layers: bit(fill.layer), outlines: [outlineOf(fill)], zone, fill }
       }),
     ),
-    ...drawn([...scene.drawings, ...scene.texts]),
+    ...drawn([...scene.drawings, ...scene.copperTexts]),
   ]
 }
 
@@ -113,6 +113,10 @@ export function ringOf(copper: Copper): number {
   const { width, height, hole } = copper.pad
   return Math.min(width - hole.width, height - hole.height) / 2
 }
+
+/** How far the copper of a zone keeps off that of other nets at the least. */
+export const zoneGap = ({ net, node }: Zone, rules: DesignRules): number =>
+  Math.max(rules.of(net).clearance, num(child(node, 'connect_pads') ?? [], 'clearance'))
 
 export function clearanceBetween(a: Copper, b: Copper, rules: DesignRules): number {
   const own = Math.max(ownClearance(a), ownClearance(b))

@@ -25,6 +25,8 @@ export interface BoardScene {
   drawings: Drawn[]
   /** Texts and dimensions on the board itself. */
   texts: Drawn[]
+  /** Those of them that are made of copper. */
+  copperTexts: Drawn[]
   parts: BoardPart[]
   tracks: Track[]
   vias: Via[]
@@ -114,8 +116,15 @@ const BODY_LAYERS = /\.(Cu|SilkS|Fab|CrtYd)$/
 /** Reads a .kicad_pcb text; throws a sentence when it is none. */
 export const readBoard = (text: string): BoardScene => sceneOf(parse(text))
 
-/** The same for a tree, or for a part of one. Parts that are known already, by their lists, aren't read again. */
-export function sceneOf(root: KicadList, known?: ReadonlyMap<KicadList, BoardPart>): BoardScene {
+/**
+ * The same for a tree, or for a part of one. Parts that are known already, by their lists, aren't read again, and neither are
+ * the copper of the board's own texts.
+ */
+export function sceneOf(
+  root: KicadList,
+  known?: ReadonlyMap<KicadList, BoardPart>,
+  knownCopperTexts?: () => Drawn[],
+): BoardScene {
   if (root[0] !== 'kicad_pcb') throw new Error('This file is not a KiCad board.')
   const context = boardContext(root)
   const footprints = [...children(root, 'footprint'), ...children(root, 'module')]
@@ -124,7 +133,12 @@ export function sceneOf(root: KicadList, known?: ReadonlyMap<KicadList, BoardPar
   const drawings = [...readDrawings(root, 'gr_', context), ...tracks.flatMap((track) => trackOpenings(track, context))]
   const edges = [...drawings, ...parts.flatMap((part) => part.drawings)].filter(({ layer }) => layer === OUTLINE_LAYER)
   const outline = joinPieces(edges.map(closedWay))
-  const texts = whenNeeded(() => readTexts(root, context.names, context.shownText))
+  const textsOn = (isCopper: boolean) => {
+    const names = [...context.names].filter(([, name]) => context.copper.includes(name) === isCopper)
+    return readTexts(root, new Map(names), context.shownText)
+  }
+  const copperTexts = knownCopperTexts ?? whenNeeded(() => textsOn(true))
+  const texts = whenNeeded(() => [...copperTexts(), ...textsOn(false)])
   return {
     version: boardVersion(root),
     thickness: num(child(root, 'general') ?? [], 'thickness', 1, 1.6) || 1.6,
@@ -135,6 +149,9 @@ export function sceneOf(root: KicadList, known?: ReadonlyMap<KicadList, BoardPar
     drawings,
     get texts() {
       return texts()
+    },
+    get copperTexts() {
+      return copperTexts()
     },
     parts,
     tracks,

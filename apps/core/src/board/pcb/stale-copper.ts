@@ -1,6 +1,6 @@
 import { pose } from '@orvenix/common/kicad/pose'
 import { child, children, num, type KicadList, type KicadNode } from '@orvenix/common/kicad/tree'
-import { apart, bounds, clip, encloses, type Box, type Point } from '@orvenix/common/polygons'
+import { apart, bounds, encloses, type Box, type Point, within } from '@orvenix/common/polygons'
 import { OUTLINE_LAYER } from '@orvenix/model/board-layers'
 import type { StaleCopper } from '@orvenix/model/pcb-inspection'
 import { boxOf, closePairs } from './close-pairs.ts'
@@ -39,7 +39,7 @@ export function staleCopper({ after, moved }: PlacedParts): Record<string, Stale
       board.flatMap((item) => (item === part || typeof item === 'string' ? [] : near(item, room))),
     )
     const touched = new Map(pads.map((pad) => [pad as Copper, new Set<Copper>()]))
-    for (const pair of closePairs([...pads, ...others.flatMap((copper) => within(copper, room))], TOUCHING)) {
+    for (const pair of closePairs([...pads, ...others.flatMap((copper) => partWithin(copper, room))], TOUCHING)) {
       if (!pair || (touched.has(pair.a) && touched.has(pair.b))) continue
       touched.get(pair.a)?.add(pair.b)
       touched.get(pair.b)?.add(pair.a)
@@ -154,11 +154,10 @@ const TEXTS = new Set(['property', 'fp_text', 'model'])
 const withoutTexts = (footprint: KicadList): KicadList => footprint.filter((item) => !TEXTS.has(String(item[0])))
 
 /** What of a filled area lies in a box. */
-function within(copper: Copper, { minX, minY, maxX, maxY }: Box): Copper[] {
+function partWithin(copper: Copper, box: Box): Copper[] {
   if (copper.kind !== 'zone') return [copper]
   const outlines = copper.outlines.flatMap((outline) => {
-    const across = clip(clip(outline.points, 0, minX, 1), 0, maxX, -1)
-    const points = clip(clip(across, 1, minY, 1), 1, maxY, -1)
+    const points = within(outline.points, box)
     return points.length > 2 ? [{ ...outline, points }] : []
   })
   return outlines.length > 0 ? [{ ...copper, outlines }] : []

@@ -1,9 +1,10 @@
 import { setImmediate } from 'node:timers/promises'
 import { child, num, val } from '@orvenix/common/kicad/tree'
-import { apart, bounds, edges, rect, type Box, type Point, type Polygon } from '@orvenix/common/polygons'
+import { apart, bounds, enclosing, rect, type Box, type Point, type Polygon, within } from '@orvenix/common/polygons'
 import { type Areas, asArea, loadAreas, outlinesOf } from './areas.ts'
-import { boxOf, type Outline } from './close-pairs.ts'
-import { bareHoles, boardCopper, clearanceOf, type Copper, ownClearance } from './copper.ts'
+import { type Body, boxOf, type Outline } from './close-pairs.ts'
+import { bareHoles, boardCopper, clearanceOf, type Copper, ownClearance, zoneGap } from './copper.ts'
+import { doubtfulPlaces } from './doubtful-fills.ts'
 import type { DesignRules } from './rules.ts'
 import { boardAreas, type BoardPart, type BoardScene, type Zone } from './scene.ts'
 import { filled, flatten, type Drawn, type Shape } from '../shapes.ts'
@@ -29,11 +30,9 @@ const AROUND = 0.4
 const SEAM = 0.1
 
 /** What keeps a zone away, or belongs to its net. */
-interface Item {
+export interface Item extends Body {
   copper?: Copper
   net: string
-  layers: number
-  outlines: Outline[]
   clearance: number
   /** Whether that holds however much room a zone asks for. */
   isOwnClearance: boolean
@@ -48,6 +47,7 @@ interface Item {
  */
 export async function fillZones(scene: BoardScene, rules: DesignRules, added?: Box[]): Promise<Map<Zone, Drawn[]>> {
   const filler = new Filler(scene, rules, await loadAreas(DETAIL))
+  const doubtful = added ? undefined : doubtfulPlaces(scene, rules, filler.items)
   const changed = new Map<Zone, Drawn[]>()
   const zones = scene.zones.filter(({ keepout }) => keepout.length === 0)
   const size = new Map(zones.map((zone) => [zone, boxSize(bounds(zone.outlines.map(flatten)))]))
@@ -57,7 +57,7 @@ export async function fillZones(scene: BoardScene, rules: DesignRules, added?: B
     let isChanged = false
     for (const layer of zone.layers) {
       const before = zone.fills.filter((fill) => fill.layer === layer)
-      const after = filler.fill(zone, layer, before, added)
+      const after = filler.fill(zone, layer, before, added ?? doubtful?.get(layer) ?? [])
       fills.push(...(after ?? before))
       isChanged ||= after !== undefined
       await setImmediate() // large boards take a second for a layer
@@ -73,7 +73,7 @@ class Filler {
   readonly #rules: DesignRules
   readonly #areas: Areas
   readonly #board?: Polygon[]
-  readonly #items: Item[]
+  readonly items: Item[]
   /** The zones that are filled already; the later ones keep off them. */
   readonly #done: { zone: Zone; fill: Drawn; box: Box }[] = []
   readonly #zoneAreas = new Map<Zone, Polygon[]>()
@@ -89,7 +89,7 @@ class Filler {
     ])
     if (solid.length > 0) this.#board = areas.grow(solid, -rules.edgeClearance - CURVE_SAFETY)
     const copper = boardCopper(scene).filter(({ kind }) => kind !== 'zone')
-    this.#items = [
+    this.items = [
       ...copper.map((item): Item => {
         const { net, layers, outlines } = item
         const clearance = clearanceOf(item, rules)
@@ -104,48 +104,53 @@ class Filler {
     for (const fill of fills) this.#done.push({ zone, fill, box: bounds([flatten(fill.points)]) })
   }
 
-  /** What a zone's copper on a layer has to become; nothing when it can stay. */
-  fill(zone: Zone, layer: string, before: Drawn[], added?: Box[]): Drawn[] | undefined {
+  /** What a zone's copper on a layer has to become; nothing when it fits what lies around it in some `places`. */
+  fill(zone: Zone, layer: string, before: Drawn[], places: Box[]): Drawn[] | undefined {
     const areas = this.#areas
     const whole = this.#areaOf(zone)
     const box = bounds(whole)
-    const { own } = this.#near(zone, layer, [box])
-    const shape = (polygons: Polygon[]) =>
-      this.#joined(zone, own, polygons).map((points) => ({ ...filled(points), layer }))
-    if (zone.fills.length === 0) return shape(this.#fresh(zone, layer, whole))
+    if (zone.fills.length === 0) return this.#joined(zone, layer, areas.islands(this.#fresh(zone, layer, whole)))
 
-    const view = added?.filter((place) => !apart(place, box))
-    if (view?.length === 0) return undefined
-    const old = this.#copperOf(before)
+    const view = places.filter((place) => !apart(place, box))
+    if (view.length === 0) return undefined
+    // Those of older boards lack the half of a line around them, and all have to be written alike.
+    const isInView = ({ points, width }: Drawn) => {
+      const around = bounds([flatten(points)])
+      return width > 0 || view.some((place) => !apart(place, around))
+    }
+    const old = this.#copperOf(before.filter(isInView))
     const outdated = this.#outdated(zone, layer, old, view)
     if (outdated.length === 0) return undefined
     const half = minThickness(zone) / 2
     const anew = this.#fresh(zone, layer, areas.combine(whole, [], areas.grow(outdated, SEAM + 2 * half)))
-    return shape(
-      areas.combine([...areas.combine(old, outdated), ...areas.combine(anew, [], areas.grow(outdated, SEAM))]),
-    )
+    const islands = areas.mended(old, outdated, areas.combine(anew, [], areas.grow(outdated, SEAM)))
+    return [...before.filter((fill) => !isInView(fill)), ...this.#joined(zone, layer, islands)]
   }
 
-  /** Where old copper of a zone is too close to something, or missing; only in `view` when that is given. */
-  #outdated(zone: Zone, layer: string, old: Polygon[], view?: Box[]): Polygon[] {
+  /** Where old copper of a zone is too close to something, or missing, as far as that is in view. */
+  #outdated(zone: Zone, layer: string, old: Polygon[], view: Box[]): Polygon[] {
     const areas = this.#areas
-    const inView = (area: Polygon[]) => (view ? areas.combine(area, [], view.map(corners)) : area)
+    const inView = (area: Polygon[]) => areas.combine(area, [], view.map(corners))
     const area = inView(this.#areaOf(zone))
-    const { own, away } = this.#near(zone, layer, view ?? [bounds(area)])
+    const { own, away } = this.#near(zone, layer, view)
     const room = areas.combine(area, away(false))
-    const tooClose = areas.grow(areas.combine(inView(old), room), -TOO_CLOSE)
+    const seen = inView(old.flatMap((polygon) => view.map((place) => within(polygon, place))))
+    const tooClose = areas.grow(areas.combine(seen, room), -TOO_CLOSE)
     const outdated = areas.grow(tooClose, TOO_CLOSE + AROUND)
-    if (view) return outdated
 
-    const others = this.#done.flatMap(({ zone: other, fill }) =>
-      other.net === zone.net && fill.layer === layer ? [asArea(flatten(fill.points))] : [],
-    )
+    const others = this.#done.flatMap(({ zone: other, fill, box }) => {
+      const isOwn = other.net === zone.net && fill.layer === layer && view.some((place) => !apart(place, box))
+      return isOwn ? [asArea(flatten(fill.points))] : []
+    })
     const gaps = this.#gaps(thermalPads(zone, own))
     const missingIn = (polygons: Polygon[]) =>
-      areas.grow(areas.combine(polygons, [...gaps, ...old, ...others]), -MISSING)
+      areas.grow(areas.combine(polygons, [...gaps, ...seen, ...others]), -MISSING)
     if (missingIn(room).length === 0) return outdated
     // Mostly these are pieces that reach nothing of their net.
-    const missing = missingIn(this.#joined(zone, own, this.#etched(zone, areas.combine(room, gaps))))
+    const reaching = areas.islands(this.#etched(zone, areas.combine(room, gaps))).filter((island) => {
+      return areas.combine(island, [], seen).length > 0
+    })
+    const missing = missingIn(reaching.flat())
     return areas.combine([...outdated, ...areas.grow(missing, MISSING + AROUND)])
   }
 
@@ -161,7 +166,7 @@ class Filler {
     const pads = thermalPads(zone, own)
     const room = this.#areas.combine(area, keptFree)
     const open = this.#etched(zone, this.#areas.combine(room, this.#gaps(pads)))
-    const { spokes, crowded } = thermalSpokes(pads, isInside(open), isInside(room))
+    const { spokes, crowded } = thermalSpokes(pads, enclosing(open), enclosing(room))
     const bridges = [...spokes.flatMap((spoke) => this.#grow(spoke, 0)), ...this.#gaps(crowded, SEAM)]
     return this.#etched(zone, this.#areas.combine([...open, ...bridges], [], room))
   }
@@ -178,11 +183,11 @@ class Filler {
 
   /** The copper of a zone's own net near some places, and the areas from which others keep it away, if need be with reserve. */
   #near(zone: Zone, layer: string, places: Box[]): { own: Copper[]; away: (withReserve: boolean) => Polygon[] } {
-    const clearance = Math.max(this.#rules.of(zone.net).clearance, zoneClearance(zone))
+    const clearance = zoneGap(zone, this.#rules)
     const bit = 1 << this.#scene.copper.indexOf(layer)
     const isNear = (box: Box, distance: number) =>
       places.some((place) => !apart(box, place, Math.max(clearance, distance) + CURVE_SAFETY))
-    const near = this.#items.filter((item) => item.layers & bit && isNear(item.box, item.clearance))
+    const near = this.items.filter((item) => item.layers & bit && isNear(item.box, item.clearance))
     const isOwn = ({ net, copper }: Item) => copper !== undefined && net !== '' && net === zone.net
     // Net ties join nets on purpose: what is drawn between their pads may touch the zones of each.
     const isTied = ({ copper }: Item) =>
@@ -227,7 +232,7 @@ class Filler {
     withReserve: boolean,
   ): Polygon[] {
     return this.#done.flatMap(({ zone: other, fill, box }) => {
-      const needed = Math.max(clearance, zoneClearance(other), this.#rules.of(other.net).clearance)
+      const needed = Math.max(clearance, zoneGap(other, this.#rules))
       if ((other.net === zone.net && zone.net !== '') || fill.layer !== layer || !isNear(box, needed)) return []
       return this.#areas.grow(
         [asArea(flatten(fill.points))],
@@ -268,26 +273,26 @@ class Filler {
   #copperOf(fills: Drawn[]): Polygon[] {
     const width = fills[0]?.width ?? 0
     const polygons = fills.map((fill: Shape) => asArea(flatten(fill.points)))
-    return width > 0 ? this.#areas.grow(polygons, width / 2) : this.#areas.combine(polygons)
+    return width > 0 ? this.#areas.grow(polygons, width / 2) : polygons
   }
 
   /** The pieces on which something of the net lies, each as a single outline. */
-  #joined(zone: Zone, own: Copper[], area: Polygon[]): Polygon[] {
+  #joined(zone: Zone, layer: string, islands: Polygon[][]): Drawn[] {
+    const { own } = this.#near(zone, layer, [bounds(islands.flat())])
     const keepsAll = val(child(child(zone.node, 'fill') ?? [], 'island_removal_mode')?.[1]) === '1'
     const places = own.flatMap((item): Point[] => [
       ...item.outlines.flatMap(({ points }) => points),
       ...(item.kind === 'pad' ? [[item.pad.x, item.pad.y] as Point] : []),
     ])
-    return this.#areas
-      .islands(area)
+    return islands
       .filter((island) => {
         if (keepsAll) return true
         const { minX, minY, maxX, maxY } = bounds(island)
         const near = places.filter(([x, y]) => x >= minX && x <= maxX && y >= minY && y <= maxY)
         if (near.length === 0) return false
-        return near.some(isInside(island))
+        return near.some(enclosing(island))
       })
-      .map(withoutHoles)
+      .map((island) => ({ ...filled(withoutHoles(island)), layer }))
   }
 }
 
@@ -300,33 +305,11 @@ function tiedNets({ node, pads }: BoardPart): Set<string> {
   return new Set(child(node, 'net_tie_pad_groups') ? pads.map(({ net }) => net) : [])
 }
 
-const zoneClearance = ({ node }: Zone) => num(child(node, 'connect_pads') ?? [], 'clearance')
-
 const minThickness = ({ node }: Zone) => num(node, 'min_thickness', 1, 0.25)
 
 const corners = ({ minX, minY, maxX, maxY }: Box): Polygon => rect([minX, minY], [maxX, maxY])
 
 const boxSize = ({ minX, minY, maxX, maxY }: Box) => (maxX - minX) * (maxY - minY)
-
-/** Tells whether points lie in an area, and looks only at the edges beside each. */
-function isInside(area: Polygon[]): (point: Point) => boolean {
-  const rows = new Map<number, [Point, Point][]>()
-  for (const edge of area.flatMap(edges)) {
-    const [[, from], [, to]] = edge
-    for (let row = Math.floor(Math.min(from, to)); row <= Math.max(from, to); row++) {
-      const known = rows.get(row)
-      if (known) known.push(edge)
-      else rows.set(row, [edge])
-    }
-  }
-  return ([x, y]) => {
-    let isIn = false
-    for (const [a, b] of rows.get(Math.floor(y)) ?? []) {
-      if (a[1] > y !== b[1] > y && x < a[0] + ((y - a[1]) * (b[0] - a[0])) / (b[1] - a[1])) isIn = !isIn
-    }
-    return isIn
-  }
-}
 
 /** Boards store filled areas without holes: a cut leads from each hole to the edge and back. */
 function withoutHoles([edge = [], ...holes]: Polygon[]): Polygon {

@@ -1,5 +1,5 @@
 import type { Outline } from '../pcb/close-pairs.ts'
-import type { RoutingGrid } from './routing-grid.ts'
+import type { BoardGrid } from '../pcb/board-grid.ts'
 import type { NetClass } from '../pcb/rules.ts'
 
 /** What a cell holds in place of a net's number. */
@@ -23,13 +23,13 @@ export interface Claim {
 export class Claims {
   readonly tracks: Int32Array
   readonly vias: Int32Array
-  readonly #grid: RoutingGrid
+  readonly #grid: BoardGrid
   readonly #class: NetClass
   readonly #layers: number
   readonly #holeClearance: number
   #fixed?: { tracks: Int32Array; vias: Int32Array }
 
-  constructor(grid: RoutingGrid, layers: number, netClass: NetClass, holeClearance: number) {
+  constructor(grid: BoardGrid, layers: number, netClass: NetClass, holeClearance: number) {
     this.#grid = grid
     this.#holeClearance = holeClearance
     this.#class = netClass

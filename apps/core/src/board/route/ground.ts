@@ -5,7 +5,7 @@ import type { BoardScene } from '../pcb/scene.ts'
 import { flatten } from '../shapes.ts'
 import { BLOCKED, type Claim, Claims } from './claims.ts'
 import type { Node } from './path-search.ts'
-import type { RoutingGrid } from './routing-grid.ts'
+import type { BoardGrid } from '../pcb/board-grid.ts'
 import type { RoutedCopper } from './routing.ts'
 
 /** In millimetres: how much a round hole may be larger than the corners with which it is drawn. */
@@ -13,7 +13,7 @@ const ROUNDING = 0.01
 
 /** A part of a board as its router sees it: a grid on each layer that it may use, and what keeps tracks and vias away. */
 export class RoutingGround {
-  readonly grid: RoutingGrid
+  readonly grid: BoardGrid
   readonly layers: string[]
   /** The cells in the room of parts. */
   readonly covered: Uint8Array
@@ -22,7 +22,7 @@ export class RoutingGround {
   /** What is the bit of each routed layer among the layers of the board. */
   readonly #bitsOfBoard: number[]
 
-  constructor(scene: BoardScene, rules: DesignRules, grid: RoutingGrid, layers: string[]) {
+  constructor(scene: BoardScene, rules: DesignRules, grid: BoardGrid, layers: string[]) {
     this.#scene = scene
     this.#rules = rules
     this.grid = grid

@@ -1,18 +1,15 @@
 import { setImmediate } from 'node:timers/promises'
 import { compareReferences } from '@orvenix/common/collate'
-import { decimal } from '@orvenix/common/kicad/pose'
-import { bounds, type Box } from '@orvenix/common/polygons'
-import { child, children, patch, q, set, type KicadList, type KicadNode } from '@orvenix/common/kicad/tree'
-import { plainText } from '../read.ts'
+import type { KicadNode } from '@orvenix/common/kicad/tree'
+import { bounds, type Box, type Point } from '@orvenix/common/polygons'
+import { BoardDraft } from './board-draft.ts'
 import { joinedCopper, routeAlone, routeBoard } from './router.ts'
 import type { RouteStep, Routing } from './routing.ts'
 import { Groups } from '../groups.ts'
 import { closePairs } from '../pcb/close-pairs.ts'
 import { areOne, boardCopper, clearanceBetween, type Copper } from '../pcb/copper.ts'
 import type { DesignRules, NetClass } from '../pcb/rules.ts'
-import { type BoardScene, readBoard } from '../pcb/scene.ts'
-import { flatten, type Drawn } from '../shapes.ts'
-import { fillZones } from '../pcb/zone-fill.ts'
+import type { BoardScene } from '../pcb/scene.ts'
 
 const SLICE_MS = 20
 /** Filling a zone around new tracks can cut it into pieces, which the next pass joins. */
@@ -49,72 +46,60 @@ export async function routedBoard(
   run: Run,
 ): Promise<RoutedBoard> {
   const [nets, open] = [new Set<string>(), new Set<string>()]
-  const scene = readBoard(text)
-  const { astray, shorts } = await finished(copperAstray(scene, rules))
-  for (const item of await finished(leftOver(scene, astray))) astray.add(item)
-  const kept = scene.root.filter((item) => !astray.has(item))
-  let routed = await withFilledZones(patch(text, scene.root, kept), rules)
+  const given = BoardDraft.of(text)
+  const { astray, shorts } = await finished(copperAstray(given.scene, rules))
+  for (const item of await finished(leftOver(given.scene, astray))) astray.add(item)
+  let draft = await given.without(astray).withFilledZones(rules)
   let [tracks, vias] = [0, 0]
   for (let pass = 1; pass <= MOST_PASSES; pass++) {
-    const routing = await run(routeBoard(readBoard(routed), rules, open))
+    const routing = await run(routeBoard(draft.scene, rules, open))
     if (routing.nets.length === 0) break
     for (const net of routing.nets) nets.add(net)
     for (const net of routing.open) open.add(net)
     tracks += routing.tracks.length
     vias += routing.vias.length
-    routed = await withRouting(routed, routing, rules, newId)
+    draft = await draft.withCopper(routing, newId).withFilledZones(rules, placesOf(routing))
   }
 
-  const laid = { text: routed, nets, open, tracks, vias, lifted: astray.size }
-  const better = open.size > 0 ? await withHardNets(laid, scene, rules, newId, run) : laid
-  return { ...better, nets: [...better.nets], open: [...better.open], shorts }
+  const laid = { draft, nets, open, tracks, vias, lifted: astray.size }
+  const better = open.size > 0 ? await withHardNets(laid, rules, newId, run) : laid
+  const { draft: done, ...about } = better
+  return { ...about, text: done.text(), nets: [...better.nets], open: [...better.open], shorts }
 }
 
-interface Laid extends Pick<RoutedBoard, 'text' | 'tracks' | 'vias' | 'lifted'> {
+interface Laid extends Pick<RoutedBoard, 'tracks' | 'vias' | 'lifted'> {
+  draft: BoardDraft
   nets: ReadonlySet<string>
   open: ReadonlySet<string>
 }
 
-/**
- * Lays the nets for which there was no way, one after the other, each in place of old tracks that can go another way. `drawn`
- * is the board as it came.
- */
-async function withHardNets(
-  before: Laid,
-  drawn: BoardScene,
-  rules: DesignRules,
-  newId: () => string,
-  run: Run,
-): Promise<Laid> {
+/** Lays the nets for which there was no way, one after the other, each in place of old tracks that can go another way. */
+async function withHardNets(before: Laid, rules: DesignRules, newId: () => string, run: Run): Promise<Laid> {
   const routings: Routing[] = []
   const open = new Set(before.open)
-  let { text, lifted } = before
-  let scene = readBoard(text)
-  let joined = await finished(joinedCopper(scene))
-  const sizesOf = (net: string) => drawnSizes(drawn, rules, net)
+  let { draft, lifted } = before
+  let joined = await finished(joinedCopper(draft.scene))
+  const sizesOf = (net: string) => drawnSizes(draft.drawn, rules, net)
   /** How many were laid when a net found no way. It is tried once more when there are others by then. */
   const tried = new Map<string, number>()
   for (const name of [...before.open, ...before.open]) {
     if (!open.has(name) || tried.get(name) === routings.length) continue
     tried.set(name, routings.length)
-    const routing = await run(quiet(routeAlone(scene, rules, joined, name, sizesOf)))
+    const routing = await run(quiet(routeAlone(draft.scene, rules, joined, name, sizesOf)))
     if (routing.open.length > 0) continue
     open.delete(name)
     routings.push(routing)
     lifted += routing.lifted.length
-    const gone = new Set<KicadNode>(routing.lifted)
-    const rest = scene.root.filter((item) => !gone.has(item))
-    text = withTracks(patch(text, scene.root, rest), routing, newId)
-    scene = readBoard(text)
-    joined = await finished(joinedCopper(scene))
+    draft = draft.without(new Set(routing.lifted)).withCopper(routing, newId)
+    joined = await finished(joinedCopper(draft.scene))
   }
   if (routings.length === 0) return before
 
   // The new tracks may have cut filled areas into pieces.
-  text = await withFilledZones(text, rules)
-  const last = await run(quiet(routeBoard(readBoard(text), rules, open)))
+  draft = await draft.withFilledZones(rules)
+  const last = await run(quiet(routeBoard(draft.scene, rules, open)))
   if (last.nets.length > 0) {
-    text = await withRouting(text, last, rules, newId)
+    draft = await draft.withCopper(last, newId).withFilledZones(rules, placesOf(last))
     routings.push(last)
   }
   for (const net of last.open) open.add(net)
@@ -122,7 +107,7 @@ async function withHardNets(
   for (const routing of routings) await run(shown(routing))
   const count = (kind: 'tracks' | 'vias') => routings.reduce((sum, routing) => sum + routing[kind].length, before[kind])
   const nets = new Set([...before.nets, ...routings.flatMap((routing) => routing.nets)])
-  return { text, nets, open, tracks: count('tracks'), vias: count('vias'), lifted }
+  return { draft, nets, open, tracks: count('tracks'), vias: count('vias'), lifted }
 }
 
 /** As small as the narrowest track and the smallest via with which the designer has joined a net. */
@@ -207,84 +192,13 @@ function* leftOver(scene: BoardScene, gone: ReadonlySet<KicadNode>): Generator<u
   })
 }
 
-/** The text of a board with the tracks and vias of a router, and with its zones filled around them. */
-function withRouting(text: string, routing: Routing, rules: DesignRules, newId: () => string): Promise<string> {
-  const places = [
-    ...routing.tracks.flatMap(({ points }) =>
-      points.slice(1).map((end, index) => bounds([[points[index] ?? end, end]])),
-    ),
-    ...routing.vias.map(({ x, y }) => bounds([[[x, y]]])),
-  ]
-  return withFilledZones(withTracks(text, routing, newId), rules, places.map(withRoom))
-}
-
-function withTracks(text: string, routing: Pick<Routing, 'tracks' | 'vias'>, newId: () => string): string {
-  const scene = readBoard(text)
-  const { root, copper, version } = scene
-  const numbers = new Map(children(root, 'net').map((net) => [plainText(net[2]), net[1] ?? '0']))
-  const net = (name: string): KicadList => ['net', numbers.get(name) ?? q(name)]
-  // Older versions know these ids by another name, or not at all.
-  const id = (): KicadList[] => (version >= 20231212 ? [['uuid', q(newId())]] : [])
-  const at = (head: string, x: number, y: number): KicadList => [head, decimal(x), decimal(y)]
-  const outer = [copper[0] ?? 'F.Cu', copper.at(-1) ?? 'B.Cu'].map((layer) => writtenLayer(scene, layer))
-  const added = [
-    ...routing.tracks.flatMap(({ points, width, layer, net: name }) =>
-      points.slice(1).map(([x, y], index): KicadList => {
-        const [fromX, fromY] = points[index] ?? [x, y]
-        const ends = [at('start', fromX, fromY), at('end', x, y)]
-        return [
-          'segment',
-          ...ends,
-          ['width', decimal(width)],
-          ['layer', writtenLayer(scene, layer)],
-          net(name),
-          ...id(),
-        ]
-      }),
-    ),
-    ...routing.vias.map(({ x, y, size, drill, net: name }): KicadList => {
-      const sizes: KicadList[] = [
-        ['size', decimal(size)],
-        ['drill', decimal(drill)],
-      ]
-      return ['via', at('at', x, y), ...sizes, ['layers', ...outer], net(name), ...id()]
-    }),
-  ]
-  return patch(text, root, [...root, ...added])
-}
-
-/** The text of a board with its zones filled as its copper asks for now. */
-export async function withFilledZones(text: string, rules: DesignRules, added?: Box[]): Promise<string> {
-  const scene = readBoard(text)
-  const fills = await fillZones(scene, rules, added)
-  if (fills.size === 0) return text
-  const zones = new Map([...fills].map(([{ node }, fill]) => [node, filledZone(scene, node, fill)]))
-  const root = scene.root.map((item) => (typeof item === 'string' ? item : (zones.get(item) ?? item)))
-  return patch(text, scene.root, root)
-}
-
-/** A layer as the board's file names it. */
-const writtenLayer = ({ layers }: BoardScene, layer: string) =>
-  q(layers.find(({ name }) => name === layer)?.written ?? layer)
-
-/** With what lies around it, as far as filled areas keep away. */
-const withRoom = ({ minX, minY, maxX, maxY }: Box): Box => ({
-  minX: minX - ROOM,
-  minY: minY - ROOM,
-  maxX: maxX + ROOM,
-  maxY: maxY + ROOM,
-})
-
-function filledZone(scene: BoardScene, node: KicadList, fills: Drawn[]): KicadList {
-  const zone = node.filter((item) => typeof item === 'string' || !/^fill(ed_polygon|_segments)$/.test(String(item[0])))
-  const settings = (child(zone, 'fill') ?? []).slice(1)
-  set(zone, 'fill', ['yes', ...settings.filter((item) => typeof item !== 'string')])
-  // Without this the outer half of a line around each area would belong to it, too.
-  set(zone, 'filled_areas_thickness', ['no'])
-  const areas = fills.map(({ layer, points }): KicadList => {
-    // As exact as KiCad: where old copper stays, rounding could bring it too close to something.
-    const corners = flatten(points).map(([x, y]): KicadList => ['xy', decimal(x, 6), decimal(y, 6)])
-    return ['filled_polygon', ['layer', writtenLayer(scene, layer)], ['pts', ...corners]]
+/** Where a router has laid something, with the room that zones keep from it. */
+function placesOf({ tracks, vias }: Routing): Box[] {
+  const lines = tracks.flatMap(({ points }) =>
+    points.slice(1).map((end, index): Point[] => [points[index] ?? end, end]),
+  )
+  return [...lines, ...vias.map(({ x, y }): Point[] => [[x, y]])].map((way) => {
+    const { minX, minY, maxX, maxY } = bounds([way])
+    return { minX: minX - ROOM, minY: minY - ROOM, maxX: maxX + ROOM, maxY: maxY + ROOM }
   })
-  return [...zone, ...areas]
 }

@@ -6,7 +6,7 @@ import type { DesignRules, NetClass } from '../pcb/rules.ts'
 import type { BoardScene } from '../pcb/scene.ts'
 import { type Claim, type Claims, FREE } from './claims.ts'
 import { RoutingGround } from './ground.ts'
-import { RoutingGrid } from './routing-grid.ts'
+import { BoardGrid } from '../pcb/board-grid.ts'
 import { FilledZones } from './filled-zones.ts'
 import { findJoints, groupsOf, type Joints } from './joints.ts'
 import { groupOf, isJoined, type Link, type Net, shortestFirst, type Task, tasksOf } from './nets.ts'
@@ -78,7 +78,7 @@ export function* routeAlone(
 }
 
 /** Goes over the part of the board in which ways between pads may run: the smaller it is, the finer. */
-function gridFor(missing: Connection[], board: Box, { detour, finest }: typeof WHOLE_BOARD): RoutingGrid {
+function gridFor(missing: Connection[], board: Box, { detour, finest }: typeof WHOLE_BOARD): BoardGrid {
   const pads = missing.flatMap(({ from, to }) => [from, to])
   const { minX, minY, maxX, maxY } = bounds([pads.map(({ pad }) => [pad.x, pad.y] as Point)])
   const room = {
@@ -90,7 +90,7 @@ function gridFor(missing: Connection[], board: Box, { detour, finest }: typeof W
   // Tracks just fit between the pins of fine chips, so the grid has to lie on the middle of these.
   const breadth = ({ pad }: PadCopper) => Math.min(pad.width, pad.height)
   const { pad } = pads.reduce((least, other) => (breadth(other) < breadth(least) ? other : least))
-  return new RoutingGrid(room, finest, finest === ALONE.finest ? [pad.x, pad.y] : undefined)
+  return new BoardGrid(room, finest, finest === ALONE.finest ? [pad.x, pad.y] : undefined)
 }
 
 /** The track or via in a piece of copper, as the board's file has it. */

@@ -1,12 +1,12 @@
-import { bounds, pointDistance, type Box, type Point, type Polygon } from '@orvenix/common/polygons'
-import type { Outline } from '../pcb/close-pairs.ts'
+import { bounds, type Box, type Point, type Polygon } from '@orvenix/common/polygons'
+import type { Outline } from './close-pairs.ts'
 
 /** In millimetres, the finest first. */
 const PITCHES = [0.05, 0.1, 0.2, 0.25, 0.5]
 const MOST_CELLS = 1_000_000
 
-/** The places where tracks may run: a grid over a part of the board. Its lines lie on round millimetres, or on a `knot`. */
-export class RoutingGrid {
+/** Places on a board in even distances, such as those where tracks may run: a grid over a part of the board. Its lines lie on round millimetres, or on a `knot`. */
+export class BoardGrid {
   readonly pitch: number
   readonly columns: number
   readonly rows: number
@@ -58,22 +58,40 @@ export class RoutingGrid {
     const distance = radius + reach
     const way = filled ? [...points, ...points.slice(0, 1)] : points
     for (let index = 1; index < way.length; index++) {
-      const [from, to] = [way[index - 1] as Point, way[index] as Point]
-      this.#visitBox(bounds([[from, to]]), distance, (cell) => {
-        if (pointDistance(this.placeOf(cell), from, to) < distance) visit(cell)
-      })
+      this.#visitAlong(way[index - 1] as Point, way[index] as Point, distance, visit)
     }
     if (filled) this.visitInside([points], visit)
   }
 
-  #visitBox({ minX, minY, maxX, maxY }: Box, more: number, visit: (cell: number) => void) {
-    const { columns, rows } = this
-    const [left, top] = this.#steps(minX - more, minY - more)
-    const [right, bottom] = this.#steps(maxX + more, maxY + more)
-    const to = Math.min(columns - 1, Math.floor(right))
-    const last = Math.min(rows - 1, Math.floor(bottom))
-    for (let row = Math.max(0, Math.ceil(top)); row <= last; row++) {
-      for (let column = Math.max(0, Math.ceil(left)); column <= to; column++) visit(row * columns + column)
+  /** Visits row by row what is closer to a line than a distance: in each, that is a single stretch. */
+  #visitAlong([fromX, fromY]: Point, [toX, toY]: Point, distance: number, visit: (cell: number) => void) {
+    const { columns, rows, pitch } = this
+    const [dx, dy] = [toX - fromX, toY - fromY]
+    const length = Math.hypot(dx, dy)
+    const top = this.#steps(0, Math.min(fromY, toY) - distance)[1]
+    const bottom = Math.min(rows - 1, Math.floor(this.#steps(0, Math.max(fromY, toY) + distance)[1]))
+    for (let row = Math.max(0, Math.ceil(top)); row <= bottom; row++) {
+      const y = (row + this.#top) * pitch + this.#knot[1]
+      let [least, most] = [Infinity, -Infinity]
+      const reach = (x: number, half: number) => {
+        if (x - half < least) least = x - half
+        if (x + half > most) most = x + half
+      }
+      if (Math.abs(y - fromY) < distance) reach(fromX, Math.sqrt(distance ** 2 - (y - fromY) ** 2))
+      if (Math.abs(y - toY) < distance) reach(toX, Math.sqrt(distance ** 2 - (y - toY) ** 2))
+      if (length > 0) {
+        // The sides of the line, where they cross the row.
+        const [asideX, asideY] = [(-dy / length) * distance, (dx / length) * distance]
+        for (const side of [-1, 1]) {
+          const along = dy === 0 ? -1 : (y - fromY - side * asideY) / dy
+          if (along >= 0 && along <= 1) reach(fromX + side * asideX + along * dx, 0)
+        }
+      }
+      const left = (least - this.#knot[0]) / pitch - this.#left
+      const right = (most - this.#knot[0]) / pitch - this.#left
+      const first = Math.max(0, Math.floor(left) + 1)
+      const last = Math.min(columns - 1, Math.ceil(right) - 1)
+      for (let column = first; column <= last; column++) visit(row * columns + column)
     }
   }
 
