@@ -16,14 +16,15 @@ import { boardModel, guideModel, postModel, volumeModel } from './model-shapes.t
  */
 export async function decodeModel(source: MechanicalModelSource, batch = true): Promise<Group> {
   const model = new Group()
-  model.userData['modelId'] = source.item.id
   const content = await contentOf(source)
   if (content) model.add(content)
   if (batch && source.item.kind === 'board') batchPcbGeometry(model)
 
   let vertices = 0
   model.traverse((object) => {
-    if (isMesh(object)) vertices += object.geometry.getAttribute('position').count
+    if (!isMesh(object)) return
+    object.castShadow = true
+    vertices += object.geometry.getAttribute('position').count
   })
   const box = new Box3().setFromObject(model)
   if (vertices > MAX_VERTICES || box.isEmpty() || ![...box.min, ...box.max].every(Number.isFinite)) {

@@ -1,20 +1,8 @@
-import {
-  ACESFilmicToneMapping,
-  Box3,
-  MathUtils,
-  type Object3D,
-  PCFShadowMap,
-  Raycaster,
-  Scene,
-  Vector2,
-  Vector3,
-} from 'three'
+import { ACESFilmicToneMapping, Box3, MathUtils, type Object3D, PCFShadowMap, Scene, Vector3 } from 'three'
 import type { TransformControls } from 'three/addons/controls/TransformControls.js'
 import { mechanicalItem, type Vector } from '../assembly/assembly-items.ts'
 import { disposeModel } from '../three/dispose-model.ts'
 import { DrawingSurface } from '../three/drawing-surface.ts'
-import { isMesh } from '../three/materials.ts'
-import { pickModel } from '../three/pick-model.ts'
 import { PreviewFrames } from '../three/preview-frames.ts'
 import { worldStl } from '../three/stl-file.ts'
 import { decodeModel } from './decode-model.ts'
@@ -140,6 +128,7 @@ export class MechanicalScene {
 
   /** Shows these models and no others. Those that can't be shown are reported, and the rest appears. */
   async setModels(sources: readonly MechanicalModelSource[], autoFit = true): Promise<void> {
+    if (this.#ending.signal.aborted) return
     this.#endDrag()
     this.#clearHover()
     const change = await this.#models.replace(sources)
@@ -184,7 +173,6 @@ export class MechanicalScene {
     this.#drawing.renderer.shadowMap.needsUpdate = true
     for (const { source, object } of this.#models.values()) {
       poseModel(object, source, this.#look)
-      object.traverse((mesh) => isMesh(mesh) && (mesh.castShadow = true))
       if (source.item.kind !== 'board') this.#translucency.apply(object, this.#look.translucent)
     }
     this.updateGround()
@@ -192,13 +180,13 @@ export class MechanicalScene {
   }
 
   updateGround(): void {
-    this.#extent = new Box3()
-    for (const { object } of this.#models.values()) if (object.visible) this.#extent.expandByObject(object)
+    this.#extent = this.#models.extent()
     this.#surroundings.follow(this.#extent, this.#look.translucent)
   }
 
   clearSelectionOutline(): void {
-    this.#outline = this.#release(this.#outline)
+    this.#replace(this.#outline?.lines, undefined)
+    this.#outline = undefined
   }
 
   canTransform(id: string): boolean {
@@ -402,7 +390,7 @@ export class MechanicalScene {
     return box.union(new Box3().setFromCenterAndSize(object.position, new Vector3().setScalar(handles)))
   }
 
-  #replace<T extends Object3D | undefined>(old: Object3D | undefined, next: T): T {
+  #replace(old: Object3D | undefined, next: Object3D | undefined): Object3D | undefined {
     if (old) {
       old.removeFromParent()
       disposeModel(old)
@@ -412,31 +400,14 @@ export class MechanicalScene {
     return next
   }
 
-  #release(outline: ModelOutline | undefined): undefined {
-    if (outline) this.#replace(outline.lines, undefined)
-  }
-
   #clearHover() {
-    this.#release(this.#hover?.outline)
+    this.#replace(this.#hover?.outline?.lines, undefined)
     this.#hover = undefined
     this.#drawing.canvas.style.cursor = ''
   }
 
-  #pick(event: PointerEvent): { id: string; point: Vector3 } | null {
-    const { left, top, width, height } = this.#drawing.canvas.getBoundingClientRect()
-    const place = new Vector2(((event.clientX - left) / width) * 2 - 1, 1 - ((event.clientY - top) / height) * 2)
-    const caster = new Raycaster()
-    caster.setFromCamera(place, this.#camera.lens)
-    const selectable = [...this.#models.values()].filter(({ source }) => source.selectable !== false)
-    const hit = pickModel(
-      caster.ray,
-      selectable.map(({ object }) => object),
-    )
-    for (let at: Object3D | null = hit?.mesh ?? null; at; at = at.parent) {
-      const id: unknown = at.userData['modelId']
-      if (typeof id === 'string') return { id, point: hit!.point }
-    }
-    return null
+  #pick(event: PointerEvent) {
+    return this.#models.pick(this.#camera.rayAt(event))
   }
 
   #hoverAt(event: PointerEvent | null) {
@@ -447,7 +418,8 @@ export class MechanicalScene {
     const outline = id === this.#selected ? undefined : boxOutline(this.#models.get(id)!.object, HOVER_COLOR)
     this.#hover = { id, outline }
     this.#drawing.canvas.style.cursor = 'pointer'
-    if (outline) this.#replace(undefined, outline.lines)
+    if (outline) this.#scene.add(outline.lines)
+    this.render()
   }
 
   #clickAt(event: PointerEvent) {
@@ -457,7 +429,8 @@ export class MechanicalScene {
     const start = this.#measureStart
     this.clearMeasure()
     this.#measureStart = start ? undefined : hit.point
-    this.#measurement = this.#replace(undefined, new MeasurementOverlay(start ?? hit.point, start && hit.point))
+    this.#measurement = new MeasurementOverlay(start ?? hit.point, start && hit.point)
+    this.#scene.add(this.#measurement)
     this.#on.measured(start ? start.distanceTo(hit.point) : null)
   }
 }

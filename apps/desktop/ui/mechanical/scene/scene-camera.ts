@@ -1,4 +1,4 @@
-import { Box3, PerspectiveCamera, Vector3 } from 'three'
+import { type Box3, PerspectiveCamera, type Ray, Raycaster, Vector2, Vector3 } from 'three'
 import { OrbitControls } from 'three/addons/controls/OrbitControls.js'
 import { fittedCameraDistance } from '../three/camera-fit.ts'
 import { assemblyClipRange } from './clip-range.ts'
@@ -13,6 +13,7 @@ export class SceneCamera {
   readonly lens = new PerspectiveCamera(38, 1, 0.01, 1_000_000)
   readonly orbit: OrbitControls
   readonly #host: HTMLElement
+  readonly #surface: HTMLElement
   #insets: ViewportInsets = { left: 0, right: 0, top: 0, bottom: 0 }
   /** Where all that was last fitted fills the view: 100 percent. */
   #fitDistance = 100
@@ -23,6 +24,7 @@ export class SceneCamera {
 
   constructor(host: HTMLElement, surface: HTMLElement, onChange: () => void) {
     this.#host = host
+    this.#surface = surface
     this.lens.up.set(0, 0, 1)
     this.lens.position.set(95, -125, 105)
     this.orbit = new OrbitControls(this.lens, surface)
@@ -136,6 +138,15 @@ export class SceneCamera {
     if (!point.toArray().every((at) => Math.abs(at) <= 1)) return null
     const { clientWidth, clientHeight } = this.#host
     return { x: ((point.x + 1) * clientWidth) / 2, y: ((1 - point.y) * clientHeight) / 2 }
+  }
+
+  /** From the camera through what the pointer is on. */
+  rayAt({ clientX, clientY }: PointerEvent): Ray {
+    const { left, top, width, height } = this.#surface.getBoundingClientRect()
+    const place = new Vector2(((clientX - left) / width) * 2 - 1, 1 - ((clientY - top) / height) * 2)
+    const caster = new Raycaster()
+    caster.setFromCamera(place, this.lens)
+    return caster.ray
   }
 
   /** Tells of the camera what has changed since the last time. */

@@ -1,6 +1,7 @@
 import { messageOf } from '@orvenix/common/message-of'
-import type { Group, Object3D } from 'three'
+import { Box3, type Group, type Object3D, type Ray, type Vector3 } from 'three'
 import { disposeModel } from '../three/dispose-model.ts'
+import { pickModel } from '../three/pick-model.ts'
 import { decodeModel } from './decode-model.ts'
 import type { MechanicalModelSource } from './model-source.ts'
 
@@ -58,6 +59,24 @@ export class SceneModels extends Map<string, LoadedModel> {
       this.set(source.item.id, { source, object })
     }
     return { hasChanged: gone.length > 0 || decoded.size > 0, errors }
+  }
+
+  /** Around all visible models. */
+  extent(): Box3 {
+    const box = new Box3()
+    for (const { object } of this.values()) if (object.visible) box.expandByObject(object)
+    return box
+  }
+
+  /** Which model a ray meets first, and where. */
+  pick(ray: Ray): { id: string; point: Vector3 } | null {
+    const selectable = [...this].filter(([, { source }]) => source.selectable !== false)
+    const hit = pickModel(
+      ray,
+      selectable.map(([, { object }]) => object),
+    )
+    const owner = hit && selectable.find(([, { object }]) => object.getObjectById(hit.mesh.id))
+    return owner ? { id: owner[0], point: hit.point } : null
   }
 
   /** Also of models that are still being read. */

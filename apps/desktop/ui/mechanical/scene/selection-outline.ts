@@ -18,13 +18,15 @@ export interface ModelOutline {
   update(): void
 }
 
-/** Shows which model is selected: a case by its edges, others by a box. */
+/** Shows which model is selected: a case by its edges, others by a box, and so a case that is round all over. */
 export function outlineModel(object: Object3D, isEnclosure: boolean): ModelOutline {
   const meshes: Mesh[] = []
   object.traverse((mesh) => isMesh(mesh) && meshes.push(mesh))
   const vertices = meshes.reduce((sum, { geometry }) => sum + geometry.getAttribute('position').count, 0)
-  return isEnclosure && vertices <= MOST_VERTICES
-    ? edgeOutline(object, meshes)
+  const isOutlined = isEnclosure && vertices <= MOST_VERTICES
+  const edges = isOutlined ? meshes.map(({ geometry }) => outlineEdges(geometry, EDGE_DEGREES)) : []
+  return edges.some(({ length }) => length > 0)
+    ? edgeOutline(object, meshes, edges)
     : boxOutline(object, isEnclosure ? CASE_COLOR : MODEL_COLOR)
 }
 
@@ -34,7 +36,7 @@ export function boxOutline(object: Object3D, color: string): ModelOutline {
   return { object, lines, update: () => lines.update() }
 }
 
-function edgeOutline(object: Object3D, meshes: readonly Mesh[]): ModelOutline {
+function edgeOutline(object: Object3D, meshes: readonly Mesh[], edges: readonly Float32Array[]): ModelOutline {
   const paint = new LineMaterial({
     color: CASE_COLOR,
     linewidth: 2,
@@ -48,9 +50,8 @@ function edgeOutline(object: Object3D, meshes: readonly Mesh[]): ModelOutline {
     polygonOffsetUnits: -4,
   })
   const lines = new Group()
-  const pairs = meshes.map((mesh) => {
-    const edges = new LineSegmentsGeometry().setPositions(outlineEdges(mesh.geometry, EDGE_DEGREES))
-    const line = new LineSegments2(edges, paint)
+  const pairs = meshes.map((mesh, at) => {
+    const line = new LineSegments2(new LineSegmentsGeometry().setPositions(edges[at]!), paint)
     line.renderOrder = 20
     line.matrixAutoUpdate = false
     lines.add(line)

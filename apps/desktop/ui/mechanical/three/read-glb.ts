@@ -7,7 +7,13 @@ const MAGIC = 0x46546c67 // "glTF"
 /** Reads a model that holds all its buffers and pictures; `refusal` is said of others. */
 export async function readGlb(bytes: ArrayBuffer, refusal: string): Promise<GLTF> {
   checkHeader(bytes)
-  return new GLTFLoader().register((parser) => embeddedOnly(parser, refusal)).parseAsync(bytes, '')
+  try {
+    return await new GLTFLoader().register((parser) => embeddedOnly(parser, refusal)).parseAsync(bytes, '')
+  } catch (error) {
+    // What the browser says of broken numbers and texts is none for users.
+    const isSentence = error instanceof Error && error.name === 'Error'
+    throw isSentence ? error : new Error('This GLB model is damaged. Export or copy it again.', { cause: error })
+  }
 }
 
 /** The library would tell of unexpected tokens and offsets instead. */
