@@ -40,7 +40,7 @@ export function PcbModelStatus({ models, loading, error, retry }: Props) {
   ))
 
   return (
-    <section aria-label="PCB model quality" className="grid gap-2 text-sm">
+    <section aria-label="PCB model quality" className="grid grid-cols-1 gap-2 text-sm wrap-anywhere">
       <div className="flex items-center justify-between gap-2">
         <b>{loading ? 'Loading PCB geometry…' : error ? 'PCB model needs attention' : 'KiCad 3D geometry'}</b>
         <Button variant="ghost" size="sm" disabled={loading || exporting} onClick={retry}>
@@ -57,27 +57,29 @@ export function PcbModelStatus({ models, loading, error, retry }: Props) {
       {missing > 0 && (
         <details>
           <DisclosureSummary icon="warning" label={`${missing} footprints need model review`} variant="compact" />
-          <p className="text-muted">
-            Assign their 3D models in the PCB design, then refresh. Missing parts are not drawn.
-          </p>
-          {incomplete.map(([path, { coverage }]) => (
-            <MissingModels key={path} path={path} coverage={coverage} />
-          ))}
+          <div className="mt-2 grid grid-cols-1 gap-2">
+            <p className="text-muted">
+              Assign their 3D models in the PCB design, then refresh. Missing parts are not drawn.
+            </p>
+            {incomplete.map(([path, { coverage }]) => (
+              <MissingModels key={path} path={path} coverage={coverage} />
+            ))}
+          </div>
         </details>
       )}
       {notes.length > 0 && (
         <details>
           <DisclosureSummary icon="info" label="KiCad export notes" variant="compact" />
-          <p className="whitespace-pre-line">{notes.join('\n')}</p>
+          <p className="mt-2 whitespace-pre-line">{notes.join('\n')}</p>
         </details>
       )}
       {error && (
         <details>
           <DisclosureSummary icon="warning" label="Why a detailed model is unavailable" variant="compact" />
-          <p role="alert" className="whitespace-pre-line">
+          <p role="alert" className="mt-2 whitespace-pre-line">
             {error}
           </p>
-          <p className="text-muted">
+          <p className="mt-2 text-muted">
             Loaded models stay visible if a refresh fails. Boards without a model appear as amber bounds in Enclosure;
             these are estimated references, not detailed geometry.
           </p>
@@ -87,7 +89,7 @@ export function PcbModelStatus({ models, loading, error, retry }: Props) {
       {boards.length > 1 ? (
         <details>
           <DisclosureSummary icon="download" label={`PCB STL downloads · ${boards.length} boards`} variant="compact" />
-          <div className="grid gap-1">{downloads}</div>
+          <div className="mt-2 grid gap-1">{downloads}</div>
         </details>
       ) : (
         downloads
@@ -103,10 +105,10 @@ export function PcbModelStatus({ models, loading, error, retry }: Props) {
 
 function MissingModels({ path, coverage }: { path: string; coverage: PcbDisplayModel['coverage'] }) {
   return (
-    <div className="grid gap-1">
+    <div className="grid grid-cols-1 gap-1">
       <b>{basename(path)}</b>
       {coverage.details ? (
-        <ul className="grid gap-2">
+        <ul className="grid grid-cols-1 gap-2">
           {sortedGaps(coverage.details).map((gap) => (
             <li key={gap.ref}>
               <b className="zq-ref">{gap.ref}</b> <span className="zq-ref">{gap.footprint}</span>
