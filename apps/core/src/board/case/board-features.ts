@@ -63,7 +63,7 @@ export function boardFeatures(scene: BoardScene): BoardFeatures {
 
 const NAMED_CONNECTOR = /USB|RJ-?\d\d|HDMI|Jack|BNC|Micro_?SD|Dsub|TerminalBlock|Screw_?Terminal/i
 const NO_CONNECTOR = /Crystal|Oscillator|Resonator|TestPoint/i
-const STANDS = /Vertical|(Pin_?Header|Pin_?Socket|Socket_Strip)(?!.*(Horizontal|Angled))/i
+const STANDS = /Vertical|Top_?Entry|Straight|(Pin_?Header|Pin_?Socket|Socket_Strip)(?!.*(Horizontal|Angled))/i
 
 const needsReach = ({ ref, footprint }: BoardPart) =>
   (isConnector(ref) || NAMED_CONNECTOR.test(footprint)) && !NO_CONNECTOR.test(footprint)
