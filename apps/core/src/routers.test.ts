@@ -1,7 +1,9 @@
 import { createHash } from 'node:crypto'
+import { mkdir } from 'node:fs/promises'
 import { createServer, type ServerResponse } from 'node:http'
 import { once } from 'node:events'
 import type { AddressInfo } from 'node:net'
+import { join } from 'node:path'
 import { expect, vi } from 'vitest'
 import type { RouterCatalog } from '@orvenix/model/routers'
 import { test } from '../../../tests/served-routes.ts'
@@ -52,4 +54,19 @@ test('a router is downloaded from its manifest, checked, broken off and removed'
   await ask('DELETE')
   await becomes({ state: 'not_installed' })
   expect((await app.ask('/routers/qel_router/install', { method: 'POST' })).status).toBe(409)
+})
+
+test('a build that the user has named is looked at where it lies', async ({ app }) => {
+  const krtDir = join(app.core.home, 'tools')
+  const named = async () => {
+    await app.ask('/settings', { method: 'PATCH', json: { krtDir } })
+    return ((await app.read('/routers')) as RouterCatalog).routers.find(({ id }) => id === 'krt')
+  }
+  expect(await named()).toMatchObject({
+    ready: false,
+    overriddenBy: 'krtDir',
+    installHint: expect.stringContaining('venv'),
+  })
+  for (const folder of ['src/plugins', 'venv']) await mkdir(join(krtDir, folder), { recursive: true })
+  expect(await named()).toMatchObject({ ready: true, path: krtDir, runtime: { ready: false } })
 })

@@ -39,7 +39,7 @@ export class Routers {
 
   catalog(): RouterCatalog {
     return {
-      routers: [GRID_ROUTER, this.#wirewright()],
+      routers: [GRID_ROUTER, this.#wirewright(), ...this.#routingTools()],
       preferredRouter: this.#settings.get().preferredRouter ?? undefined,
     }
   }
@@ -110,8 +110,11 @@ export class Routers {
   }
 
   #wirewright(): RouterSnapshot {
-    const isInstalled = existsSync(this.#program)
-    const { version } = this.#installed.get()
+    const named = process.env['WIREWRIGHT_BIN']
+    const isNamed = named !== undefined && existsSync(named)
+    const path = isNamed ? named : this.#program
+    const isInstalled = existsSync(path)
+    const version = isNamed ? '' : this.#installed.get().version
     return {
       id: WIREWRIGHT,
       displayName: 'Wirewright',
@@ -121,18 +124,45 @@ export class Routers {
       version,
       homepage: '',
       install: 'download',
-      installHint: 'It is downloaded from the address of its manifest.',
+      installHint: isNamed ? `It is taken from ${named}.` : 'It is downloaded from the address of its manifest.',
       state: this.#install ? 'installing' : isInstalled ? 'installed' : this.#error ? 'failed' : 'not_installed',
       ready: isInstalled,
-      ...(isInstalled && {
-        versionInstalled: version,
-        runtime: { ready: false, reason: 'This core service routes with its own grid router only.' },
-      }),
+      ...(isInstalled && { path, versionInstalled: version, runtime: UNUSED }),
+      overriddenBy: isNamed ? 'WIREWRIGHT_BIN' : undefined,
       progress: this.#install?.progress,
       error: this.#error,
     }
   }
+
+  /** The build of KiCadRoutingTools that the user has named, if any. There is none to download. */
+  #routingTools(): RouterSnapshot[] {
+    const { krtDir } = this.#settings.get()
+    const path = krtDir || process.env['ORVENIX_KRT_DIR']
+    if (!path) return []
+    const isComplete = ['src/plugins', 'venv'].every((part) => existsSync(join(path, part)))
+    return [
+      {
+        id: 'krt',
+        kind: 'engine',
+        displayName: 'KiCadRoutingTools',
+        description: 'An engine for steps of the board workflow.',
+        strengths: [],
+        license: 'See its publisher',
+        version: '',
+        homepage: '',
+        install: 'bundled',
+        state: 'installed',
+        ready: isComplete,
+        runtime: UNUSED,
+        installHint: isComplete ? `It is taken from ${path}.` : `${path} has no folders src/plugins and venv.`,
+        path,
+        overriddenBy: krtDir ? 'krtDir' : 'ORVENIX_KRT_DIR',
+      },
+    ]
+  }
 }
+
+const UNUSED = { ready: false, reason: 'This core service routes with its own grid router only.' }
 
 const GRID_ROUTER: RouterSnapshot = {
   id: 'qel_router',
