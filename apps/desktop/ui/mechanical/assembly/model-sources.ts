@@ -24,16 +24,16 @@ export async function modelSources({ items, status, boardModel, hasDesignerBoard
   for (const item of items) {
     if (item.kind === 'board' && hasDesignerBoards) continue
     if (item.kind === 'board' && board?.pcbRevision) {
-      if (boardModel) sources.push(detailedBoardSource({ item, origin }, boardModel))
+      if (boardModel) sources.push(detailedBoardSource({ item, origin, yDown: true }, boardModel))
     } else if (item.path === BOARD_ENVELOPE) {
-      if (board) sources.push({ item, origin, board: board.geometry, thickness: board.thicknessMm })
+      if (board) sources.push({ item, origin, yDown: true, board: board.geometry, thickness: board.thicknessMm })
     } else {
       try {
         const data = await read(item.path)
         sources.push(
           item.kind === 'import'
             ? { item, data, enclosure: true, transformable: true }
-            : { item, data, origin, asMade: item.kind !== 'board' },
+            : { item, data, origin, yDown: item.kind === 'board' },
         )
       } catch {
         missing.push(item.name)

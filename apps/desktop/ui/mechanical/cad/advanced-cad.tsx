@@ -20,7 +20,7 @@ export function AdvancedCad({ projectId, tree, state, session }: Props) {
   const isFolded = !busy && !view && !AT_WORK.includes(runtime?.status ?? '')
   const screen = <CadScreen hasProject={projectId !== null} state={state} session={session} />
   return (
-    <div className="flex h-[min(720px,calc(100vh-180px))]">
+    <div className={isFolded ? 'flex min-h-48' : 'flex h-[min(720px,calc(100vh-180px))]'}>
       {shouldShowCadKernelTree(projectId, tree) && <CadKernelTree tree={tree} />}
       <div className="min-w-0 flex-1 overflow-auto">
         {isFolded ? (

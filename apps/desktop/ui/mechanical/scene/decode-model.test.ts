@@ -65,10 +65,11 @@ test('a board lies as in its file, is drawn in one piece, and is written with it
   expect(await volumeOf(worldStl(other))).toBeCloseTo(20 * 20 * 1.6, 2)
 })
 
-test('a case that was made for a board lies around it as the board is drawn', async () => {
+test('what points down in the file of a board points up', async () => {
   const obj = text('v 0 0 0\nv 10 0 0\nv 0 5 0\nf 1 2 3')
-  const lid = await decodeModel({ item: mechanicalItem('lid.obj', 'lid'), data: obj, origin: [2, 1, 0], asMade: true })
-  expect(boxOf(lid)).toEqual([
+  const item = mechanicalItem('board.obj', 'board')
+  const board = await decodeModel({ item, data: obj, origin: [2, 1, 0], yDown: true })
+  expect(boxOf(board)).toEqual([
     [-2, -4, 0],
     [8, 1, 0],
   ])

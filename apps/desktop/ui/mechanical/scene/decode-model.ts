@@ -35,7 +35,7 @@ export async function decodeModel(source: MechanicalModelSource, batch = true): 
   const origin = source.origin ? new Vector3(...source.origin) : own
   const moved = new Group().add(...model.children)
   moved.position.copy(origin).negate()
-  if (source.asMade) {
+  if (source.yDown) {
     moved.scale.y = -1
     moved.position.y = origin.y
   }

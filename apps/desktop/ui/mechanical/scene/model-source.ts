@@ -45,8 +45,11 @@ export interface MechanicalModelSource {
   guide?: { from: Vector; to: Vector; color: number }
   /** The point of the model that comes to lie at the item's position. An import has its centre there. */
   origin?: Vector
-  /** The file shows the thing as it is made. Boards, whose Y axis points down, lie mirrored here, and what fits them has to. */
-  asMade?: boolean
+  /**
+   * Its Y axis points down, as in files of boards, and is turned up: else a board would look as in a mirror, and not fit what
+   * was made for it.
+   */
+  yDown?: boolean
   /** Part of the case. */
   enclosure?: boolean
   selectable?: boolean
