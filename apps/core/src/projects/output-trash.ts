@@ -7,6 +7,7 @@ import type { OutputTrashMoveInput } from '@orvenix/model/outputs'
 import * as z from 'zod'
 import { boardDirectories, sha256 } from '../boards.ts'
 import { timestamp } from '../clock.ts'
+import { receiptOf } from './output-receipts.ts'
 import type { Project } from './project.ts'
 import { soundRecord } from '../record-file.ts'
 
@@ -33,19 +34,18 @@ interface Result {
   reason: string
 }
 
-const receiptOf = (path: string) => `${path}.revision.json`
-
 /** Which files are outputs that may go. Everything that isn't made anew by a tool is protected. */
 export async function reviewOutputs(project: Project, paths: string[]): Promise<Check[]> {
   const boards = await boardDirectories(project)
+  const now = paths.length > 1 ? await project.look() : project
   return mapWithLimit(paths, AT_ONCE, async (path): Promise<Check> => {
     const refuse = (reason: string) => ({ path, eligible: false, reason })
-    const found = await project.find(path)
+    const found = await now.find(path)
     if (!found) return refuse('This file no longer exists.')
     const inBoard = path.slice(directoryPrefix(ownerOfPath(path, boards)?.directory ?? '.').length)
     if (!/^(renders|exports)\//.test(inBoard)) return refuse('Only saved outputs can be moved to the trash.')
     if (path.endsWith('.revision.json')) return refuse('A receipt goes with its output.')
-    const contents = await Promise.all([path, receiptOf(path)].map((file) => project.sha256(file)))
+    const contents = await Promise.all([path, receiptOf(path)].map((file) => now.sha256(file)))
     const token = sha256(JSON.stringify([path, ...contents]))
     return { path, eligible: true, token, reason: 'It can be restored from Output Trash.', size: found.stats.size }
   })

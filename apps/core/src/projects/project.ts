@@ -49,7 +49,16 @@ const POLL_MS = 2000
 const CLOCK_TICK_MS = 20
 
 /** What a project lets everybody do. Changing it takes the whole `Project`, which agents don't get. */
-export type ReadableProject = Pick<Project, 'id' | 'folder' | 'files' | 'find' | 'read' | 'sha256'>
+export type ReadableProject = Pick<Project, 'id' | 'folder' | 'files' | 'find' | 'look' | 'read' | 'sha256'>
+
+/** Where a file lies on the disk. */
+interface FoundFile {
+  file: string
+  stats: Stats
+}
+
+/** A project's files at one moment. */
+export type FilesNow = Pick<Project, 'find' | 'sha256'>
 
 /** The files of one project. All paths are relative to its folder, with "/" between their segments. */
 export class Project {
@@ -107,18 +116,37 @@ export class Project {
   /** The hash of the file's bytes; undefined when there is no such file. */
   async sha256(path: string): Promise<string | undefined> {
     const found = await this.find(path)
-    if (!found) return undefined
-    const known = this.#digests.get(found.file)
-    if (known?.stamp === stamp(found.stats)) return known.sha256
+    return found && this.#digest(found)
+  }
+
+  async #digest({ file, stats }: FoundFile): Promise<string> {
+    const known = this.#digests.get(file)
+    if (known?.stamp === stamp(stats)) return known.sha256
     const hash = createHash('sha256')
-    for await (const chunk of createReadStream(found.file)) hash.update(chunk as Buffer)
+    for await (const chunk of createReadStream(file)) hash.update(chunk as Buffer)
     const sha256 = hash.digest('hex')
-    if (isAtRest(found.stats)) this.#digests.set(found.file, { stamp: stamp(found.stats), sha256 })
+    if (isAtRest(stats)) this.#digests.set(file, { stamp: stamp(stats), sha256 })
     return sha256
   }
 
+  /** For whoever asks for hundreds of files: the folder is gone through once, which is quicker than to look for each. */
+  async look(): Promise<FilesNow> {
+    const [{ files }, root] = await Promise.all([this.#list(), this.#root()])
+    const find = async (path: string) => {
+      const stats = files.get(path)
+      return stats ? { file: join(root, path), stats } : this.find(path)
+    }
+    return {
+      find,
+      sha256: async (path) => {
+        const found = await find(path)
+        return found && this.#digest(found)
+      },
+    }
+  }
+
   /** Where the file lies on the disk. Links lead to it only within the project. */
-  async find(path: string): Promise<{ file: string; stats: Stats } | undefined> {
+  async find(path: string): Promise<FoundFile | undefined> {
     checkPath(path)
     try {
       const [root, file] = await Promise.all([this.#root(), realpath(join(this.folder, path))])

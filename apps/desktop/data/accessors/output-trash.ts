@@ -1,6 +1,7 @@
 import { jobIsActive } from '@orvenix/model/jobs'
 import type { FileEntry } from '@orvenix/model/projects'
 import { skipToken, useQuery } from '@tanstack/react-query'
+import { useMemo } from 'react'
 import { useCoreClient } from '../connection/provider.tsx'
 import type { Id } from '../connection/query-keys.ts'
 import { useRunsStore } from '../connection/runs-store.ts'
@@ -18,15 +19,11 @@ export function useOutputTrashReview(projectId: Id, files: readonly Pick<FileEnt
   const live = useRunsStore((runs) => runs.jobs)
   const { data: saved = [] } = useJobs(Boolean(projectId), projectId)
   const active = projectJobs(projectId ?? '', saved, live, client.baseUrl).filter(jobIsActive)
+  // As one text: keys are compared at each drawing, and there may be hundreds of files.
+  const versions = useMemo(() => JSON.stringify(files.map(({ path, size, mtime }) => [path, size, mtime])), [files])
   const isPossible = files.length > 0 && files.length <= REVIEW_LIMIT
   const review = useQuery({
-    queryKey: [
-      'output-trash-review',
-      client.baseUrl,
-      projectId,
-      files.map(({ path, size, mtime }) => [path, size, mtime]),
-      active.map(({ id }) => id).toSorted(),
-    ],
+    queryKey: ['output-trash-review', client.baseUrl, projectId, versions, active.map(({ id }) => id).toSorted()],
     queryFn:
       projectId && isPossible
         ? () =>

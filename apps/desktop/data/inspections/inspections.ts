@@ -1,5 +1,6 @@
 import type { BoardSourceSelection, InspectedBoardSource, ProjectBoardSources } from '@orvenix/model/assembly'
 import { type QueryKey, skipToken, useQueries, useQuery } from '@tanstack/react-query'
+import { useMemo } from 'react'
 import { inspectAssemblyBoard, inspectAssemblyBoardModel, inspectAssemblyPcbCheck } from './assembly-boards.ts'
 import { boardSourceRows, inspectAssemblyCheckSummaries, inspectAssemblyModelSummaries } from './assembly-summaries.ts'
 import {
@@ -109,8 +110,10 @@ export const useBoardModelRevision = (projectId: Id, { enabled }: Options = {}) 
 /** All together are one question: its answer for each of them. */
 export function useOutputRevisions(projectId: Id, targets: readonly OutputRevisionTarget[], { enabled }: Options = {}) {
   const { baseUrl } = useCoreClient()
+  // As one text: keys are compared at each drawing.
+  const asked = useMemo(() => JSON.stringify(targets), [targets])
   const { data, isFetching, isPending, isError, refetch } = useInspection(
-    projectDataKey('output-revision', projectId, baseUrl, targets),
+    projectDataKey('output-revision', projectId, baseUrl, asked),
     projectId,
     enabled !== false && targets.length > 0,
     (client, id) => inspectOutputRevisions(client, id, targets),

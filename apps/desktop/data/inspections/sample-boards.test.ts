@@ -82,10 +82,11 @@ test('a member board has outputs of its own', async ({ client }) => {
 
 test('a routing run is followed, reviewed and applied', async ({ client }) => {
   const projectId = await sample(client, 'USB timer')
+  const { length: before } = await client.listRouteRuns(projectId)
   const route = runTool(client, 'route_run', { projectId }, 'The run has not ended.')
   const [run] = await vi.waitFor(async () => {
     const runs = await client.listRouteRuns(projectId)
-    if (runs.length < 2) throw new Error('There is only the run that came with the sample.')
+    if (runs.length === before) throw new Error('There are only the runs that came with the sample.')
     return runs
   })
   const runId = run?.id ?? ''

@@ -1,3 +1,4 @@
+import { useLayoutEffect, useMemo, useRef } from 'react'
 import type { SavedOutput } from '../saved/saved-outputs.ts'
 import type { ShownCard } from './library-view.ts'
 
@@ -15,4 +16,31 @@ export interface CardActions {
   moveToTrash: (file: SavedOutput) => void
   /** Why that can't be done now; null when it can. */
   removalReason: (path: string) => string | null
+}
+
+/**
+ * These actions for cards that are drawn anew only when they change: the same functions every time, which do what the latest
+ * ones would.
+ */
+export function useSteadyActions(actions: CardActions): CardActions {
+  const latest = useRef(actions)
+  useLayoutEffect(() => {
+    latest.current = actions
+  })
+  const { downloading, opens, removalReason } = actions
+  const hasFiles = actions.showInFiles !== undefined
+  return useMemo(
+    () => ({
+      toggle: (card) => latest.current.toggle(card),
+      open: (card) => latest.current.open(card),
+      opens,
+      chooseFormat: (key, path) => latest.current.chooseFormat(key, path),
+      showInFiles: hasFiles ? (file) => latest.current.showInFiles?.(file) : undefined,
+      download: (file) => latest.current.download(file),
+      downloading,
+      moveToTrash: (file) => latest.current.moveToTrash(file),
+      removalReason,
+    }),
+    [downloading, opens, removalReason, hasFiles],
+  )
 }

@@ -25,7 +25,7 @@ interface Props {
 const CARDS_AT_ONCE = 8
 
 /** Pictures and videos, known by how they look. Tab stops at one card, arrow keys lead to the others. */
-export function OutputCards({ projectId, cards, actions }: Props) {
+export const OutputCards = memo(function OutputCards({ projectId, cards, actions }: Props) {
   const [limit, setLimit] = useState(CARDS_AT_ONCE)
   const [usedKey, setUsedKey] = useState<string>()
   const gridRef = useRef<HTMLDivElement>(null)
@@ -71,7 +71,7 @@ export function OutputCards({ projectId, cards, actions }: Props) {
       {limit < cards.length && <End key={limit} onSeen={() => setLimit(limit + CARDS_AT_ONCE)} />}
     </section>
   )
-}
+})
 
 /** Tells when it comes near the part of the page that is seen. */
 function End({ onSeen }: { onSeen: () => void }) {

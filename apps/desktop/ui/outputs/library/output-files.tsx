@@ -1,4 +1,4 @@
-import { type KeyboardEvent, useSyncExternalStore } from 'react'
+import { type KeyboardEvent, memo, useSyncExternalStore } from 'react'
 import { formatFileSize } from '../../kit/byte-size.ts'
 import { Icon } from '../../kit/icon.tsx'
 import { Table } from '../../kit/lists/table.tsx'
@@ -16,7 +16,7 @@ interface Props {
 }
 
 /** Models and manufacturing files, as a list. */
-export function OutputFiles({ cards, actions }: Props) {
+export const OutputFiles = memo(function OutputFiles({ cards, actions }: Props) {
   const isWide = useIsWide()
   const columns = [
     {
@@ -80,7 +80,7 @@ export function OutputFiles({ cards, actions }: Props) {
       />
     </section>
   )
-}
+})
 
 const keyOfCard = ({ card }: ShownCard) => card.key
 const labelOfCard = ({ card }: ShownCard) => card.label

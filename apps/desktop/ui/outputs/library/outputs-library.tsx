@@ -1,4 +1,4 @@
-import { type KeyboardEvent, useDeferredValue, useRef, useState } from 'react'
+import { type KeyboardEvent, useCallback, useDeferredValue, useMemo, useRef, useState } from 'react'
 import { useRefreshOutputs } from '../../../data/accessors/project-blobs.ts'
 import { Button } from '../../kit/button.tsx'
 import { Dialog } from '../../kit/dialog.tsx'
@@ -15,9 +15,10 @@ import { OutputPreviewDialog } from '../embed/output-preview-dialog.tsx'
 import { isViewableModel } from '../explorer/file-kinds.ts'
 import type { SavedOutput } from '../saved/saved-outputs.ts'
 import { BoardImageOutput } from './board-image-output.tsx'
-import type { CardActions } from './card-actions.ts'
+import { useSteadyActions } from './card-actions.ts'
 import { LibraryFilters } from './library-filters.tsx'
 import { LibraryHead } from './library-head.tsx'
+import type { ShownCard } from './library-view.ts'
 import { OutputCards } from './output-cards.tsx'
 import { OutputFiles } from './output-files.tsx'
 import { OutputTrashDialog } from './output-trash-dialog.tsx'
@@ -67,19 +68,24 @@ export function OutputsLibrary({ projectId }: { projectId: string }) {
     }),
   })
 
-  if (project.isError) return <LoadError title="Could not load outputs" onRetry={() => void project.refetch()} />
-  if (!project.data) return <EmptyState icon={<Spinner />} />
-
+  const [pictures, others] = useMemo(
+    () => [cards.filter(({ card }) => isPicture(card.primary)), cards.filter(({ card }) => !isPicture(card.primary))],
+    [cards],
+  )
   const hasFilesView = isOffered('files', 'files', library.isAssembly)
   const showInFiles = ({ path }: SavedOutput) => useUiStore.getState().openProjectFile(path)
-  const actions: CardActions = {
+  const opens = useCallback(
+    ({ card, file }: ShownCard) =>
+      hasFilesView || isPreviewed(file) || (file.kind === 'manufacturing' && card.files.length > 1),
+    [hasFilesView],
+  )
+  const actions = useSteadyActions({
     toggle: ({ card, isSelected }) => {
       const paths = card.files.map((file) => file.path)
       library.select(isSelected ? [...selected].filter((path) => !paths.includes(path)) : [...selected, ...paths])
       setError(null)
     },
-    opens: ({ card, file }) =>
-      hasFilesView || isPreviewed(file) || (file.kind === 'manufacturing' && card.files.length > 1),
+    opens,
     open: ({ card, file }) => {
       if (file.kind === 'manufacturing' && card.files.length > 1) library.showLayers()
       else if (isPreviewed(file)) setPreviewPath(file.path)
@@ -91,7 +97,10 @@ export function OutputsLibrary({ projectId }: { projectId: string }) {
     downloading,
     moveToTrash: (file) => setTrashing([file.path]),
     removalReason: library.removalReason,
-  }
+  })
+
+  if (project.isError) return <LoadError title="Could not load outputs" onRetry={() => void project.refetch()} />
+  if (!project.data) return <EmptyState icon={<Spinner />} />
 
   const clearSelection = () => {
     const first = cards.find(({ card }) => card.files.some(({ path }) => path === selectedFiles[0]?.path))
@@ -106,10 +115,6 @@ export function OutputsLibrary({ projectId }: { projectId: string }) {
     clearSelection()
   }
 
-  const [pictures, others] = [
-    cards.filter(({ card }) => isPicture(card.primary)),
-    cards.filter(({ card }) => !isPicture(card.primary)),
-  ]
   return (
     <div ref={rootRef} className="zq-page h-full pb-20" data-testid="outputs-library" onKeyDown={onKeyDown}>
       <LibraryHead

@@ -33,7 +33,10 @@ export function useLibrary(projectId: string) {
     [outputs, kind, query, scope],
   )
   const matchingCards = useMemo(() => outputCards(matching, kind === 'all'), [matching, kind])
-  const cards = shownCards(matchingCards, { reviewOnly, freshness, formats, selected })
+  const cards = useMemo(
+    () => shownCards(matchingCards, { reviewOnly, freshness, formats, selected }),
+    [matchingCards, reviewOnly, freshness, formats, selected],
+  )
   const shownPaths = new Set(cards.flatMap(({ card }) => card.files.map(({ path }) => path)))
   const shown = matching.filter(({ path }) => shownPaths.has(path))
 
@@ -42,18 +45,21 @@ export function useLibrary(projectId: string) {
   if (stillShown.length < selected.size) setSelected(new Set(stillShown))
 
   const trash = useOutputTrashReview(projectId, outputs)
-  const checks = useMemo(() => new Map(trash.data?.files.map((check) => [check.path, check])), [trash.data])
+  const { projectActive, isFetching, isError, data: review } = trash
   /** Why an output can't be moved to the trash now; null when it can. */
-  const removalReason = (path: string): string | null => {
-    if (trash.projectActive) {
-      return 'An active project task may be using this output. Wait or cancel it in Project activity.'
+  const removalReason = useMemo(() => {
+    const checks = new Map(review?.files.map((check) => [check.path, check]))
+    return (path: string): string | null => {
+      if (projectActive) {
+        return 'An active project task may be using this output. Wait or cancel it in Project activity.'
+      }
+      if (isFetching) return 'Checking whether this output can be moved…'
+      if (isError) return 'Output removal check unavailable. Refresh the check.'
+      const check = checks.get(path)
+      if (!check) return 'Output removal check unavailable.'
+      return check.eligible ? null : check.reason
     }
-    if (trash.isFetching) return 'Checking whether this output can be moved…'
-    if (trash.isError) return 'Output removal check unavailable. Refresh the check.'
-    const check = checks.get(path)
-    if (!check) return 'Output removal check unavailable.'
-    return check.eligible ? null : check.reason
-  }
+  }, [projectActive, isFetching, isError, review])
 
   return {
     project,

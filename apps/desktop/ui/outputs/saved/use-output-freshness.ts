@@ -1,6 +1,6 @@
 import type { InspectedBoardSource, ProjectBoardSources } from '@orvenix/model/assembly'
 import { BOARD_MODEL_PATH, PCB_SVG_PATH } from '@orvenix/model/project-files'
-import { useMemo } from 'react'
+import { useMemo, useState } from 'react'
 import type { useBoardSources } from '../../../data/accessors/projects.ts'
 import {
   useAssemblyModelSummaries,
@@ -51,8 +51,20 @@ export function useOutputFreshness(
     videos: new Map(videos.map((check) => [check.path, check])),
     recorded: new Map(recorded.map((check) => [check.path, check])),
   }
-  return new Map(outputs.map((output) => [output.path, outputFreshness(output, checks)]))
+  const current = new Map(outputs.map((output) => [output.path, outputFreshness(output, checks)]))
+  // The same as before unless something has changed, so that hundreds of outputs aren't drawn anew for each answer.
+  const [known, setKnown] = useState<ReadonlyMap<string, Freshness>>(current)
+  if (saySame(known, current)) return known
+  setKnown(current)
+  return current
 }
+
+const saySame = (before: ReadonlyMap<string, Freshness>, now: ReadonlyMap<string, Freshness>) =>
+  before.size === now.size &&
+  [...now].every(([path, { label, warning }]) => {
+    const known = before.get(path)
+    return known?.label === label && known.warning === warning
+  })
 
 /** The outputs that are judged by a receipt of their own, each with the board that owns it. */
 function recordedOutputs(
