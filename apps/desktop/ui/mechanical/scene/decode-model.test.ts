@@ -4,6 +4,7 @@ import { expect, test, vi } from 'vitest'
 import { mechanicalItem } from '../assembly/assembly-items.ts'
 import { worldStl } from '../three/stl-file.ts'
 import { decodeModel } from './decode-model.ts'
+import { MechanicalScene } from './mechanical-scene.ts'
 import type { BoardGeometry } from './model-source.ts'
 import { SceneModels } from './scene-models.ts'
 
@@ -34,21 +35,22 @@ const boxOf = (model: Object3D) => {
   return [min, max].map((corner) => corner.toArray().map((value) => Math.round(value * 100) / 100 + 0))
 }
 
-/** What all triangles of an STL enclose; below zero if they face inwards. */
-async function volumeOf(stl: Blob): Promise<number> {
+/** What the triangles of an STL enclose (below zero if they face inwards), and its lowest Y. */
+async function measured(stl: Blob) {
   const file = new DataView(await stl.arrayBuffer())
-  let volume = 0
+  let [volume, minY] = [0, Infinity]
   for (let at = 84; at < file.byteLength; at += 50) {
     const [a, b, c] = [12, 24, 36].map((from) => {
       const [x, y, z] = [0, 4, 8].map((axis) => file.getFloat32(at + from + axis, true))
       return new Vector3(x, y, z)
     })
     volume += a!.dot(b!.cross(c!)) / 6
+    minY = Math.min(minY, a!.y)
   }
-  return volume
+  return [Math.round(volume), Math.round(minY)]
 }
 
-test('a board lies as in its file, is drawn in one piece, and is written with its outside out', async () => {
+test('a board lies as in its file, is drawn in one piece, and is saved as it is made', async () => {
   const item = mechanicalItem('renders/board.glb', 'board')
   const board = await decodeModel({ item, data: await boardGlb() })
   expect(boxOf(board)).toEqual([
@@ -58,11 +60,8 @@ test('a board lies as in its file, is drawn in one piece, and is written with it
   const meshes: Object3D[] = []
   board.traverse((object) => 'isMesh' in object && meshes.push(object))
   expect(meshes).toHaveLength(1)
-  expect(await volumeOf(worldStl(board))).toBeCloseTo(20 * 20 * 1.6, 2)
-  // Any other model turns, but isn't mirrored.
-  const other = await decodeModel({ item: { ...item, kind: 'import' }, data: await boardGlb(), origin: [0, 0, 0] })
-  expect(boxOf(other)[0]).toEqual([0, -20, 0])
-  expect(await volumeOf(worldStl(other))).toBeCloseTo(20 * 20 * 1.6, 2)
+  expect(await measured(worldStl(board))).toEqual([640, 0])
+  expect(await measured(await MechanicalScene.boardStl('board.glb', await boardGlb()))).toEqual([640, -20])
 })
 
 test('what points down in the file of a board points up', async () => {
