@@ -1,11 +1,18 @@
-import { bytesToBase64 } from '@orvenix/common/base64'
+import { readFile } from 'node:fs/promises'
 import { expect, vi } from 'vitest'
 import { test as base } from '../../../../../tests/running-core.ts'
 import { CoreClient } from '../../../data/connection/client.ts'
 import { decodeModel } from '../scene/decode-model.ts'
 import type { MechanicalModelSource } from '../scene/model-source.ts'
-import { MAX_ITEMS, MECHANICAL_LAYOUT_PATH, type MechanicalItem, mechanicalItem } from './assembly-items.ts'
+import {
+  BOARD_ENVELOPE,
+  MAX_ITEMS,
+  MECHANICAL_LAYOUT_PATH,
+  type MechanicalItem,
+  mechanicalItem,
+} from './assembly-items.ts'
 import { type AssemblyScene, type AssemblySession, createAssemblySession } from './assembly-session.ts'
+import { boardHeight } from './case-status.ts'
 import type { AssemblyDesigner } from './designer-boards.ts'
 import { importModel, type ImportTarget, retryStepPreview } from './import-model.ts'
 
@@ -25,6 +32,7 @@ const test = base.extend<Fixtures>({
     }),
 })
 
+const lamp = await readFile('apps/core/src/board/fixtures/lamp.kicad_pcb', 'utf8')
 const BRACKET = mechanicalItem('cad/imports/bracket.stl')
 const TRIANGLE = `solid one
 facet normal 0 0 1
@@ -67,21 +75,30 @@ test('a new assembly begins with the board in its case, and is saved once it is 
   client,
   project,
 }) => {
-  const id = await project({ 'renders/board.glb': 'glb', 'case/base.stl': 'solid' })
-  const status = { stl: 'case/base.stl', lidStl: 'case/gone.stl' }
-  vi.spyOn(client, 'callTool').mockResolvedValue({ result: { json: status } })
+  const id = await project({ 'board.kicad_pcb': lamp })
+  await client.callTool('cad_enclosure', { projectId: id, action: 'generate' })
   const session = await opened(client, id, true)
-  const { items, status: known } = session.view.getState()
-  expect(known).toEqual(status)
+  const { items, status, error } = session.view.getState()
+  expect(error).toBeNull()
   expect(items).toEqual([
-    { ...mechanicalItem('renders/board.glb', 'board', 'PCB model'), position: [0, 0, 5] },
-    mechanicalItem('case/base.stl', 'base', 'Enclosure base'),
+    { ...mechanicalItem(BOARD_ENVELOPE, 'board', 'PCB model'), position: [0, 0, boardHeight(status)] },
+    mechanicalItem('exports/enclosure.stl', 'base', 'Enclosure base'),
+    mechanicalItem('exports/enclosure-lid.stl', 'lid', 'Enclosure lid'),
   ])
   expect(await filesOf(client, id)).not.toContain(MECHANICAL_LAYOUT_PATH)
 
-  session.patch('renders/board.glb', { visible: false })
+  session.patch(BOARD_ENVELOPE, { visible: false })
   await isSaved(session)
-  expect(await savedItems(client, id)).toEqual([{ ...items[0], visible: false }, items[1]])
+  expect(await savedItems(client, id)).toEqual([{ ...items[0], visible: false }, items[1], items[2]])
+  expect(await opened(client, id).then(({ view }) => view.getState().items)).toHaveLength(3)
+})
+
+test('without an answer about the case the assembly opens with the board’s model', async ({ client, project }) => {
+  const id = await project({ 'renders/board.glb': 'glb' })
+  vi.spyOn(client, 'callTool').mockResolvedValue({ result: { isError: true, text: 'The board is damaged.' } })
+  const { items, error, loaded } = (await opened(client, id, true)).view.getState()
+  expect({ error, loaded }).toEqual({ error: 'Board enclosure is unavailable: The board is damaged.', loaded: true })
+  expect(items).toEqual([{ ...mechanicalItem('renders/board.glb', 'board', 'PCB model'), position: [0, 0, 5] }])
 })
 
 test.for<[string, string, RegExp]>([
@@ -247,25 +264,29 @@ test('files with any name are copied into the project, and only those that can b
 })
 
 test('a STEP file stays in the project until a model of it can be made', async ({ client, project }) => {
-  const id = await project()
+  const id = await project({ 'board.kicad_pcb': lamp })
+  await client.callTool('cad_enclosure', { projectId: id, action: 'generate' })
+  const step = await client.readFile(id, 'exports/enclosure.step')
   const session = await opened(client, id)
   session.connect({ scene, designer: null })
   const target = { session, onImported: vi.fn<ImportTarget['onImported']>() }
-  const answer = vi.spyOn(client, 'callTool')
-  answer.mockResolvedValueOnce({ result: { isError: true, text: 'No CAD program is installed.' } })
-  await importModel(target, new File(['ISO-10303-21;'], 'lid.STEP'))
+  vi.spyOn(client, 'callTool').mockRejectedValueOnce(new Error('The core service is busy.'))
+  await importModel(target, new File([step], 'Case.STEP'))
   const { items, error, stepRetry } = session.view.getState()
   expect({ items, error }).toEqual({
     items: [],
-    error: 'No CAD program is installed. Your original STEP file is preserved.',
+    error: 'The core service is busy. Your original STEP file is preserved.',
   })
-  expect(await client.readFile(id, String(stepRetry?.path))).toBe('ISO-10303-21;')
+  expect(await client.readFile(id, String(stepRetry?.path))).toBe(step)
 
-  const mesh = bytesToBase64(new TextEncoder().encode(TRIANGLE))
-  answer.mockResolvedValueOnce({ result: { json: { mesh, format: 'stl' } } })
   await retryStepPreview(target)
   const path = `${stepRetry?.path}.preview.stl`
-  expect(session.view.getState()).toMatchObject({ items: [{ path, name: 'lid.STEP' }], stepRetry: null, error: null })
-  expect(await client.readFile(id, path)).toBe(TRIANGLE)
+  expect(session.view.getState()).toMatchObject({ items: [{ path, name: 'Case.STEP' }], stepRetry: null, error: null })
+  expect(await filesOf(client, id)).toContain(path)
   expect(target.onImported).toHaveBeenCalledWith(path)
+
+  await importModel(target, new File(['solid'], 'broken.stp'))
+  expect(session.view.getState().error).toBe(
+    'This is no STEP file, or it is damaged. Your original STEP file is preserved.',
+  )
 })
