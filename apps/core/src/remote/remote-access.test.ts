@@ -36,6 +36,9 @@ test('a port that is taken is refused, and devices keep the one that they know',
   await access.follow((remote = at(second.port)))
   expect([await answers(second.port), await answers(first.port)]).toEqual(['here', 'nobody'])
 
+  await expect(access.follow({ ...remote, host: '203.0.113.9' })).rejects.toThrow('no such address')
+  await expect.poll(() => answers(second.port)).toBe('here') // the connection of before has ended
+
   await access.follow({ ...remote, enabled: false })
   expect(await answers(second.port)).toBe('nobody')
 })

@@ -46,15 +46,17 @@ export class RemoteAccess {
     return this.#oneAtATime(async () => {
       const before = this.#listener
       if (enabled && before?.host === host && before.port === port) return
+      const app = this.#app
       if (before?.port === port) this.close() // one port can't be open twice
       try {
-        const next = enabled && this.#app ? await open(this.#app, host, port) : undefined
+        const next = enabled && app ? await open(app, host, port) : undefined
+        if (before && next) await moveHttps(before, next).catch(logError)
         this.close()
         this.#listener = next
         this.#failure = undefined
-        if (before && next) await moveHttps(before, next).catch(logError)
       } catch (error) {
         this.#failure = messageOf(error)
+        if (app && before && !this.#listener) this.#listener = await open(app, before.host, before.port)
         throw error
       }
     })
