@@ -1,6 +1,13 @@
 import type { AssemblySelection } from '../../../data/inspections/assembly.ts'
 import { askAboutSurface } from '../../state/assistant.ts'
 
+/** What an agent is told wherever boards are shown as they are declared. */
+export const NOT_ESTABLISHED = {
+  declaredConnectionsOnly: true,
+  physicalArrangement:
+    'Logical map only. Installed transforms, assembly alignment and physical fit are not established.',
+}
+
 /** Drafts a question about one board of the project; `available` tells whether its files are there. */
 export function askAboutBoard(selection: AssemblySelection | null, name: string, available: boolean): void {
   if (!selection) return

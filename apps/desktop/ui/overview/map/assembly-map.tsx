@@ -19,6 +19,7 @@ import { isActiveProject } from '../../state/navigation.ts'
 import { useUiStore } from '../../state/ui-store.ts'
 import { overviewBoardImages, type OverviewImage } from '../summary/board-images.ts'
 import { ProjectViews } from '../summary/project-views.tsx'
+import { NOT_ESTABLISHED } from './asking.ts'
 import { boardNote, sourcesToReview } from './board-notes.ts'
 import { BoardTools } from './board-tools.tsx'
 import { ContextTools } from './context-tools.tsx'
@@ -87,9 +88,7 @@ export function AssemblyMap(props: Props) {
       board: chosen ?? undefined,
       selectedConnection: link ? link.connection : undefined,
       ownershipCheckPending: unavailable,
-      declaredConnectionsOnly: true,
-      physicalArrangement:
-        'Logical map only. Installed transforms, assembly alignment and physical fit are not established.',
+      ...NOT_ESTABLISHED,
     }),
   })
 

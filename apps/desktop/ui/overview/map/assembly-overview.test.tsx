@@ -130,6 +130,8 @@ test('a board opens with its drawing and its questions, and says when it has bee
   await show()
   await timer.click()
   await tools('Left timer').getByRole('button', { name: 'Open board' }).click()
+  await page.getByLabelText('More board tools').click()
+  await button('PCB drawing & comments').click()
   const drawing = page.getByRole('group', { name: /^Drawing canvas/ })
   await expect.element(page.getByText('Preview matches saved PCB')).toBeVisible()
   await expect.element(page.getByText(/^\d+ parts · /)).toBeVisible()
@@ -154,5 +156,7 @@ test('a board opens with its drawing and its questions, and says when it has bee
   expect(comments).toMatchObject([{ anchor: { coordinateSystem: 'kicad-pcb-mm' } }])
 
   await client.writeFile(projectId, 'tallvine.assembly.json', `${JSON.stringify(declaration)}\n`)
-  await expect.element(page.getByText(/^Project definition changed\. Return/)).toBeVisible()
+  await expect
+    .element(page.getByRole('status').filter({ hasText: /^Project definition changed\. Return/ }))
+    .toBeVisible()
 })

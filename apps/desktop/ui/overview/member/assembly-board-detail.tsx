@@ -14,10 +14,12 @@ import { focusIfLost } from '../../kit/focus.ts'
 import { LoadError } from '../../kit/load-error.tsx'
 import { Loading } from '../../kit/loading.tsx'
 import { BoardOutline } from '../../kit/pictures.tsx'
-import { BOARD_SCREENS, BOARD_VIEWS } from '../../state/board-views.ts'
+import { useAssistantSurface } from '../../state/assistant.ts'
+import { BOARD_SCREENS } from '../../state/board-views.ts'
 import { isActiveProject } from '../../state/navigation.ts'
 import { useUiStore } from '../../state/ui-store.ts'
 import { ProjectImage } from '../../widgets/project-image.tsx'
+import { NOT_ESTABLISHED } from '../map/asking.ts'
 import { AssemblyPcbDrawing } from './assembly-pcb-drawing.tsx'
 import { AssemblySchematicPreview } from './assembly-schematic-preview.tsx'
 import { boardSize, sourceNote } from './board-facts.ts'
@@ -79,9 +81,19 @@ export function AssemblyBoardDetail({ projectId, detail, current, checking, fail
   )
   const [native, setNative] = useState(false)
   if (reveals && !native) setNative(true) // it stays when the comment has been found
-  // How the board will look shows only in 3D. Without that, the drawing is the view of the PCB.
-  const isNative = BOARD_VIEWS['3d'] ? native : tab !== 'layers'
-  const showsDrawing = tab !== '3d' && tab !== 'schematic' && (finding !== null || reveals || isNative)
+  const showsDrawing = tab !== '3d' && tab !== 'schematic' && (finding !== null || reveals || native)
+
+  useAssistantSurface({
+    projectId,
+    priority: tab === 'schematic' ? 5 : 10, // the schematic tells more: which of its sheets is on show
+    label: `Board · ${instanceName}`,
+    details: JSON.stringify({
+      board: selection,
+      source: directory,
+      ownershipCheckPending: checking || failed,
+      ...NOT_ESTABLISHED,
+    }),
+  })
 
   const [busy, setBusy] = useState(false)
   const [checksOpen, setChecksOpen] = useState(false)
@@ -109,17 +121,19 @@ export function AssemblyBoardDetail({ projectId, detail, current, checking, fail
       />
     ))
 
+  const note = sourceNote({
+    owned,
+    sourcesFailed: failed,
+    state: revision.data,
+    checking: revision.isFetching || checking,
+    failed: revision.isError,
+    exists: previewPath !== null,
+  })
+  const isUncertain = !owned || failed
   const status = (
     <Status
-      isWarning={!owned || failed || revision.data === 'source-changed' || revision.data === 'artifact-changed'}
-      note={sourceNote({
-        owned,
-        sourcesFailed: failed,
-        state: revision.data,
-        checking: revision.isFetching || checking,
-        failed: revision.isError,
-        exists: previewPath !== null,
-      })}
+      isWarning={isUncertain || revision.data === 'source-changed' || revision.data === 'artifact-changed'}
+      note={note}
     >
       {owned && (
         <AutomaticPreviewStatus kind="pcb" {...{ projectId, board, directory, enabled }} foreground={showsDrawing} />
@@ -155,14 +169,16 @@ export function AssemblyBoardDetail({ projectId, detail, current, checking, fail
         onOpenChecks={() => setChecksOpen(true)}
       />
       {Checks && <Checks key={boardKey} projectId={projectId} open={checksOpen} onClose={() => setChecksOpen(false)} />}
+      {isUncertain && !showsDrawing && (
+        // Nothing can be done with the board now, whichever view of it is shown.
+        <p role="status" className="zq-status px-(--zq-canvas-gutter) pb-2" data-tone="warning">
+          {note}
+        </p>
+      )}
       <div className="relative min-h-0 flex-1">
         {/* Also while another view is shown: the saved drawing is kept up to date. */}
         <div inert={!showsDrawing} className={cn('absolute inset-0 flex flex-col', !showsDrawing && 'invisible')}>
-          {preview.isError ? (
-            <LoadError title="Could not load this board’s saved preview" onRetry={() => void preview.refetch()} />
-          ) : previewPath !== null && preview.isPending ? (
-            <Loading />
-          ) : svg !== null && parseSvgViewBox(svg) ? (
+          {svg !== null && parseSvgViewBox(svg) ? (
             <AssemblyPcbDrawing
               key={boardKey}
               {...{ projectId, board, directory, svg, busy }}
@@ -179,7 +195,11 @@ export function AssemblyBoardDetail({ projectId, detail, current, checking, fail
               <div className="px-(--zq-canvas-gutter) pb-2">{status}</div>
               {findingCard && <div className="relative min-h-52 flex-none">{findingCard(null)}</div>}
               <div className="min-h-0 flex-1">
-                {svg !== null && previewPath !== null ? (
+                {preview.isError && !preview.data ? (
+                  <LoadError title="Could not load this board’s saved preview" onRetry={() => void preview.refetch()} />
+                ) : previewPath !== null && preview.isPending ? (
+                  <Loading />
+                ) : svg !== null && previewPath !== null ? (
                   <figure className="grid h-full place-content-center gap-2 p-(--zq-canvas-gutter) text-center">
                     <ProjectImage projectId={projectId} path={previewPath} alt={`${instanceName} saved PCB preview`} />
                     <figcaption className="zq-hint">Saved preview · drawing coordinates unverified</figcaption>
@@ -202,7 +222,7 @@ export function AssemblyBoardDetail({ projectId, detail, current, checking, fail
             <BoardPreview
               key={boardKey}
               {...{ projectId, board, directory, enabled }}
-              mode={tab === 'layers' ? 'layers' : 'pcb'}
+              mode={tab === '3d' || tab === 'layers' ? tab : 'pcb'}
             />
           )
         )}

@@ -60,13 +60,11 @@ export function DetailControls(props: Props) {
             onBack={props.onBack}
           />
           <BoardViewTabs value={tab} assembly disabled={busy} onChange={setWorkspaceTab} />
-          {BOARD_VIEWS['3d'] && (
-            <WorkspaceMenu ariaLabel="More board tools" label={<Icon name="more" aria-hidden />}>
-              <button type="button" onClick={props.onToggleNative}>
-                {native ? 'Realistic board view' : 'PCB drawing & comments'}
-              </button>
-            </WorkspaceMenu>
-          )}
+          <WorkspaceMenu ariaLabel="More board tools" label={<Icon name="more" aria-hidden />}>
+            <button type="button" onClick={props.onToggleNative}>
+              {native ? 'Realistic board view' : 'PCB drawing & comments'}
+            </button>
+          </WorkspaceMenu>
           <CanvasToolButton
             label="Ask about this board"
             icon="sparkles"
