@@ -8,6 +8,7 @@ import type { SseStatus } from './event-stream.ts'
 import { handleCoreEvent, type RouteSink } from './events.ts'
 import { syncLiveJobs, syncLiveRuns } from './live-runs.ts'
 import { ProjectChanges } from './project-changes.ts'
+import { askAgainWhenRegained } from './regained.ts'
 import { livePreviewKey, messagesKey, refresh } from './query-keys.ts'
 
 /** All that the page follows, in one subscription. */
@@ -85,6 +86,7 @@ export function CoreEventBridge({ client, onStatus, ...targets }: CoreEventBridg
     () => useAuthStore.subscribe((next, previous) => resetCloudAccountCache(cache, previous.state, next.state)),
     [cache],
   )
+  useEffect(() => askAgainWhenRegained(cache, client), [cache, client])
   useCoreEvents(client, onStatus, targets)
   return null
 }

@@ -1,3 +1,4 @@
+import { messageOf } from '@orvenix/common/message-of'
 import { errorMessage, errorPayload } from './error-help.ts'
 
 /** The core service answered, but refused or failed. */
@@ -17,6 +18,16 @@ export class CoreHttpError extends Error {
     this.path = path
     this.rawMessage = rawMessage
     this.code = errorPayload(rawMessage).code
+  }
+}
+
+/** The core service gave no answer: it isn't running, or the way to it is interrupted. */
+export class NoAnswerError extends Error {
+  readonly rawMessage: string
+
+  constructor(cause: unknown) {
+    super(errorMessage(cause), { cause })
+    this.rawMessage = messageOf(cause)
   }
 }
 

@@ -63,3 +63,19 @@ test('the sign-in store holds what the core service answers', async ({ core }) =
   await renderHook(() => useAuthState(), within(clientOf(core)))
   await vi.waitFor(() => expect(useAuthStore.getState().state).toMatchObject({ mode: 'local', status: 'signed_in' }))
 })
+
+test('what had no answer is asked again once the core service gives one', async ({ core }) => {
+  let isCut = false
+  const client = new CoreClient({
+    baseUrl: core.url,
+    token: core.token,
+    fetch: (url, init) => (isCut ? Promise.reject(new TypeError('Failed to fetch')) : fetch(url, init)),
+  })
+  const { id } = await client.createProject('Timer')
+  await client.writeFile(id, 'a.txt', 'saved')
+  isCut = true // the event stream goes on
+  const { result } = await renderHook(() => useProjectText(id, 'a.txt'), within(client))
+  await vi.waitFor(() => expect(result.current.isError).toBe(true))
+  isCut = false
+  await vi.waitFor(() => expect(result.current).toMatchObject({ isError: false, data: 'saved' }))
+})

@@ -1,13 +1,12 @@
 import { parseJsonl } from '@orvenix/common/jsonl'
-import { messageOf } from '@orvenix/common/message-of'
 import { record } from '@orvenix/common/record'
 import type { ToolCallReply } from '@orvenix/model/core-answers'
 import type { CoreEvent } from '@orvenix/model/events'
 import { type Job, jobIsActive } from '@orvenix/model/jobs'
 import type { RouteRunLine } from '@orvenix/model/routing'
-import { errorMessage, isAbort } from './error-help.ts'
+import { isAbort } from './error-help.ts'
 import { type SseSource, type SseStatus, type SseSubscription, subscribeSse } from './event-stream.ts'
-import { CoreHttpError } from './http-error.ts'
+import { CoreHttpError, NoAnswerError } from './http-error.ts'
 import { KnownFiles } from './known-files.ts'
 
 export interface CoreClientOptions {
@@ -205,7 +204,7 @@ export class CoreRequests {
       return await this.#fetch(url, init)
     } catch (error) {
       if (init.signal?.aborted || isAbort(error) || error instanceof CoreHttpError) throw error
-      throw Object.assign(new Error(errorMessage(error), { cause: error }), { rawMessage: messageOf(error) })
+      throw new NoAnswerError(error)
     }
   }
 }
