@@ -1,3 +1,4 @@
+import { isLoopback } from '@orvenix/common/loopback'
 import type { AuthState } from '@orvenix/model/sign-in'
 import { skipToken, useQuery, useQueryClient } from '@tanstack/react-query'
 import { useEffect } from 'react'
@@ -16,13 +17,17 @@ export function useAuthState() {
   return query
 }
 
+/** Whether the page on which the sign-in is approved opens only at the core service's own computer, which isn't this one. */
+export const isApprovedElsewhere = (pending: NonNullable<AuthState['pending']>, baseUrl: string): boolean =>
+  isLoopback(pending.verificationUri) && !isLoopback(baseUrl)
+
 /**
  * Signing in and out. With a device code, approved in the browser, unless there are credentials. Both resolve to the
  * answer, or to null when a newer state has overtaken it.
  */
 export function useSignIn() {
   const client = useCoreClient()
-  const { host } = useCore()
+  const { host, baseUrl } = useCore()
   const cache = useQueryClient()
 
   async function take(request: () => Promise<AuthState>): Promise<AuthState | null> {
@@ -36,8 +41,9 @@ export function useSignIn() {
       await cache.cancelQueries({ queryKey: authKey }) // the answers under way tell of the time before
       const answer = await take(() => client.login(credentials))
       const { state } = useAuthStore.getState()
-      if (!credentials && state?.status === 'pending' && state.pending) {
-        await host.openExternal(state.pending.verificationUriComplete)
+      const pending = state?.status === 'pending' ? state.pending : undefined
+      if (!credentials && pending && !isApprovedElsewhere(pending, baseUrl)) {
+        await host.openExternal(pending.verificationUriComplete)
       }
       return answer
     },

@@ -5,7 +5,7 @@ import { isMac } from '../../../bridge/adapters.ts'
 import type { AppHost } from '../../../bridge/contract/app-host.ts'
 import { useAuthStore } from '../../../data/connection/auth-store.ts'
 import { useCore } from '../../../data/connection/provider.tsx'
-import { useSignIn, useSignInPolling } from '../../../data/accessors/sign-in.ts'
+import { isApprovedElsewhere, useSignIn, useSignInPolling } from '../../../data/accessors/sign-in.ts'
 import { Button } from '../../kit/button.tsx'
 import { Input } from '../../kit/field.tsx'
 import { Badge, Spinner } from '../../kit/marks.tsx'
@@ -89,17 +89,22 @@ interface ApprovalProps {
 }
 
 function Approval({ pending, busy, host, onCancel }: ApprovalProps) {
+  const isElsewhere = isApprovedElsewhere(pending, useCore().baseUrl)
   return (
     <>
-      <p>Approve this code in the browser at {pending.verificationUri}:</p>
+      <p>
+        Approve this code {isElsewhere ? 'at the computer itself,' : 'in the browser'} at {pending.verificationUri}:
+      </p>
       <output className="text-center font-mono text-2xl font-semibold select-all">{pending.userCode}</output>
       <div className="zq-actions">
         <Button disabled={busy} onClick={onCancel}>
           Cancel sign-in
         </Button>
-        <Button variant="primary" onClick={() => void host.openExternal(pending.verificationUriComplete)}>
-          Open browser
-        </Button>
+        {!isElsewhere && (
+          <Button variant="primary" onClick={() => void host.openExternal(pending.verificationUriComplete)}>
+            Open browser
+          </Button>
+        )}
       </div>
       <p className="zq-hint flex items-center gap-2">
         <Spinner /> Waiting for approval... expires {new Date(pending.expiresAt).toLocaleTimeString()}
