@@ -158,7 +158,9 @@ export async function callTool(
   if (tool.job && !tool.isQuick?.(args)) {
     const job = await jobs.start(tool.name, project.id, run, signal)
     if (job.status === 'done') return { result: job.result as ToolResult }
-    return job.status === 'failed' ? { result: refusal(job.error ?? '') } : { job }
+    // Callers that tell failures by their status show no other text than that of a job.
+    const isTold = signal !== undefined || !tool.refusedWith
+    return job.status === 'failed' && isTold ? { result: refusal(job.error ?? '') } : { job }
   }
   try {
     return { result: await run({ signal: signal ?? new AbortController().signal, progress: () => {} }) }

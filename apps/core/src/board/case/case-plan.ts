@@ -49,7 +49,6 @@ export interface CasePlan {
   vents: { face: 'lid' | Edge; shapes: Polygon[] }[]
   /** Where the lid snaps in: the middle of each clip along its wall. */
   clips: { edge: Edge; at: number }[]
-  warnings: string[]
 }
 
 export const EDGES: Edge[] = ['minX', 'maxX', 'minY', 'maxY']
@@ -129,7 +128,6 @@ export function planCase(features: BoardFeatures, wishes: CaseWishes): CasePlan 
     openings,
     clips,
     vents: ventsFor(wishes, { inner, openings, low: FLOOR, high: wallTop }),
-    warnings: warningsFor(features, { posts, rests, clips }, wishes),
   }
 }
 
@@ -158,7 +156,7 @@ const overlapping = (a: Box, b: Box) => a.minX < b.maxX && b.minX < a.maxX && a.
 /** Blocks that reach from the case's corners a little below the board, where nothing is soldered. */
 function cornerRests({ outline, parts }: BoardFeatures, inner: Box): Box[] {
   const [UNDER, INTO_WALL] = [2, WALL / 2]
-  const below = parts.filter(({ room }) => room.minZ < 0)
+  const taken = parts.flatMap(({ below }) => below)
   const [left, right] = [
     { minX: inner.minX - INTO_WALL, maxX: outline.minX + UNDER },
     { minX: outline.maxX - UNDER, maxX: inner.maxX + INTO_WALL },
@@ -169,7 +167,7 @@ function cornerRests({ outline, parts }: BoardFeatures, inner: Box): Box[] {
   ]
   return [left, right]
     .flatMap((x) => [back, front].map((y) => ({ ...x, ...y })))
-    .filter((rest) => !below.some(({ room }) => overlapping(room, rest)))
+    .filter((rest) => !taken.some((box) => overlapping(box, rest)))
 }
 
 /** One in the middle of each wall, or beside its openings. */
@@ -212,33 +210,4 @@ function ventsFor({ ventPattern, ventFaces }: CaseWishes, { inner, openings, low
     faces.push({ face: edge, shapes: ventCells(ventPattern, wall, taken) })
   }
   return faces.filter(({ shapes }) => shapes.length > 0)
-}
-
-function warningsFor(
-  { upright, parts, holes }: BoardFeatures,
-  { posts, rests, clips }: Pick<CasePlan, 'posts' | 'rests' | 'clips'>,
-  { snapFit }: CaseWishes,
-): string[] {
-  const touched = parts.filter(({ room }) =>
-    posts.some(({ x, y, diameter }, index) => {
-      const radius = diameter / 2
-      const [nearX, nearY] = [Math.min(room.maxX, Math.max(room.minX, x)), Math.min(room.maxY, Math.max(room.minY, y))]
-      const isOwn = holes[index] && nearX === x && nearY === y
-      return room.minZ < 0 && !isOwn && Math.hypot(nearX - x, nearY - y) < radius
-    }),
-  )
-  const names = (refs: string[]) => refs.slice(0, 8).join(', ') + (refs.length > 8 ? ' …' : '')
-  return [
-    ...(posts.length > 0 || rests.length === 0
-      ? []
-      : ['The board has no holes for screws: it rests on its corners, and nothing holds it down.']),
-    ...(posts.length === 0 && rests.length === 0
-      ? ['The board has neither holes for screws nor free corners: add something that holds it.']
-      : []),
-    ...(touched.length > 0
-      ? [`Screw posts touch parts below the board: ${names(touched.map(({ ref }) => ref))}.`]
-      : []),
-    ...(upright.length > 0 ? [`Reached from above or below, where the case is closed: ${names(upright)}.`] : []),
-    ...(snapFit && clips.length < 2 ? ['There is hardly room for clips: fasten the lid in another way.'] : []),
-  ]
 }

@@ -5,6 +5,7 @@ import type { BoardFeatures } from './board-features.ts'
 import { caseDrawing } from './case-drawing.ts'
 import { type CaseWishes, LIP, planCase } from './case-plan.ts'
 import { caseSolids } from './case-solids.ts'
+import { caseWarnings } from './case-warnings.ts'
 import { stepFile } from './step-file.ts'
 
 export interface MadeCase {
@@ -25,10 +26,11 @@ const rounded = (mm: number) => Math.round(mm * 100) / 100
 
 /** A printable case around a board: its parts for a printer, both for CAD programs, and a drawing of its openings. */
 export async function makeCase(features: BoardFeatures, order: CaseOrder): Promise<MadeCase> {
+  if (!features.hasOutline) throw new Error('This board has no closed outline yet. Draw it on the layer Edge.Cuts.')
   const plan = planCase(features, order.wishes)
   const [base, lid] = await caseSolids(plan, features.outline)
   if (!base || !lid) throw new Error('The case came out empty.')
-  const { params, outer, rim, openings, vents, clips, warnings } = plan
+  const { params, outer, rim, openings, vents, clips } = plan
   const about: BoardCase = {
     contract: { name: 'orvenix.enclosure', version: '2.0.0' },
     pcbRevision: order.pcbRevision,
@@ -44,7 +46,7 @@ export async function makeCase(features: BoardFeatures, order: CaseOrder): Promi
     },
     vents: vents.reduce((sum, { shapes }) => sum + shapes.length, 0),
     clips: clips.length,
-    warnings,
+    warnings: caseWarnings(features, plan),
   }
   return {
     features,
