@@ -66,7 +66,9 @@ interface Ruled {
   settings: unknown
 }
 
-const textOf = ({ data }: Pcb) => Buffer.from(data.buffer, data.byteOffset, data.byteLength).toString()
+/** What another thread has sent is no `Buffer` any more. */
+const bytesOf = ({ data }: Pcb) => Buffer.from(data.buffer, data.byteOffset, data.byteLength)
+const textOf = (pcb: Pcb) => bytesOf(pcb).toString()
 
 const schematicOf = ({ read }: At, settings: unknown) =>
   readSchematic((path) => read?.(path) ?? Promise.resolve(undefined), SCHEMATIC_PATH, settings)
@@ -126,7 +128,7 @@ export const TASKS = {
 
   /** Everything that two boards side by side show and are compared by. */
   async viewBoard(pcb: Pcb) {
-    const scene = readRevision(textOf(pcb))
+    const scene = readRevision(bytesOf(pcb))
     return {
       drawing: paleBoardSvg(scene),
       parts: drawnParts(scene),
@@ -136,7 +138,7 @@ export const TASKS = {
     }
   },
 
-  listParts: async (pcb: Pcb) => readParts(textOf(pcb)),
+  listParts: async (pcb: Pcb) => readParts(bytesOf(pcb)),
 
   drawLayers: async ({ sha256, ...pcb }: Pcb & { sha256: string }) =>
     JSON.stringify(boardLayers(readBoard(textOf(pcb)), sha256)),

@@ -1,5 +1,5 @@
 import { createTaskQueue } from '@orvenix/common/tasks'
-import type { ChangeCounts, RevisionComparison } from '@orvenix/model/board-workspace'
+import type { BoardView, ChangeCounts, RevisionComparison } from '@orvenix/model/board-workspace'
 import { markedDrawing } from '../board/revisions/marked-drawing.ts'
 import { changeCounts, partChanges } from '../board/revisions/part-changes.ts'
 import { inWorker } from '../heavy/in-worker.ts'
@@ -56,6 +56,16 @@ export async function compareRevisions(
     from: shown(older, from, 'fromRef'),
     to: shown(newer, to, 'toRef'),
   }
+}
+
+/** A board and its drawing, which marks what has changed since an earlier revision. */
+export async function drawingSince(older: Revision | undefined, newer: Revision): Promise<BoardView> {
+  const { parts, drawing, compared } = await viewOf(newer)
+  // One that can't be read is told of in the board's history.
+  const before = older && older.content !== newer.content && (await partsOf(older).catch(() => undefined))
+  if (!before) return { parts, drawing }
+  const marked = markedDrawing(drawing, partChanges(before, compared), 'toRef')
+  return { parts, drawing: marked, baseline: { ref: older.ref, label: older.title } }
 }
 
 function countNew(before: string[], after: string[]): number {

@@ -1,8 +1,10 @@
 import { PCB_PATH } from '@orvenix/model/project-files'
 import type { ReadableProject } from '../projects/project.ts'
 import { readManifest } from '../projects/projects.ts'
+import { sha256 } from '../boards.ts'
 import { Refusal } from '../refusal.ts'
-import { commitsOf, readBlob } from './commits.ts'
+import { commitsOf } from './commits.ts'
+import { blobName, readBlob } from './git.ts'
 import { type KnownPoint, savedFile, savedPoint, savedPoints } from './saved-points.ts'
 
 /** A board as it is, or as it was. */
@@ -90,10 +92,32 @@ async function committed(project: ReadableProject, path: string, most: number, l
   let commits = await commitsOf(folder, path, most, last)
   const original = path === PCB_PATH && commits.length === 0 && (await readManifest(folder))?.importedBoard?.path
   if (original) commits = await commitsOf(folder, original, most, last)
+  const current = await currentBlob(project, path, commits[0]?.blob)
   return commits.toReversed().map(({ sha, title, date, blob }) => {
-    return { ref: sha, kind: 'git', title, date, content: blob, read: () => readBlob(folder, blob) }
+    const content = blob === current?.blob ? current.content : blob
+    const read = async () => {
+      const data = await readBlob(folder, blob)
+      if (data) return data
+      throw new Refusal(422, 'damaged_commit', `Git can't read the board of commit ${sha.slice(0, 8)}, "${title}".`)
+    }
+    return { ref: sha, kind: 'git', title, date, content, read }
   })
 }
+
+/** What Git calls a board as it is: most often that is the last commit's, and need not be read twice. */
+async function currentBlob(project: ReadableProject, path: string, like: string | undefined) {
+  const content = like && (await project.sha256(path))
+  if (!content) return undefined
+  const known = blobNames.get(content)
+  if (known) return { content, blob: known }
+  const data = await project.read(path)
+  const [hash, blob] = [sha256(data), blobName(data, like)]
+  blobNames.set(hash, blob)
+  return { content: hash, blob }
+}
+
+/** By the hashes of the same files. */
+const blobNames = new Map<string, string>()
 
 /** Boards that were exported from the folder of this one. */
 async function exportedBoards(project: ReadableProject, path: string): Promise<Revision[]> {

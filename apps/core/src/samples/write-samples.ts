@@ -227,7 +227,8 @@ const assembly: ProjectAssembly = {
 
 /** The indoor cable pin by pin, as somebody has checked it. */
 function indoorCable(controllerPcbText = '', sensorPcbText = ''): PartLinksFile {
-  const baseline = (text: string, ref: string) => baselineOf(partsReader()(text).find((part) => part.ref === ref)!)
+  const baseline = (text: string, ref: string) =>
+    baselineOf(partsReader()(Buffer.from(text)).find((part) => part.ref === ref)!)
   return {
     contract: PART_LINKS_CONTRACT,
     links: [

@@ -2,8 +2,8 @@ import { BoardView, ProjectBoardList } from '@orvenix/model/board-workspace'
 import { PcbPath } from '@orvenix/model/paths'
 import * as z from 'zod'
 import { projectBoards } from '../project-boards.ts'
-import { viewOf } from '../revisions/compare.ts'
-import { revisionNamed } from '../revisions/revisions.ts'
+import { drawingSince, viewOf } from '../revisions/compare.ts'
+import { boardHistory, revisionNamed } from '../revisions/revisions.ts'
 import { defineTool } from './tool.ts'
 
 export const boardList = defineTool({
@@ -32,7 +32,8 @@ export const boardView = defineTool({
   answer: BoardView,
   readOnly: true,
   async run({ pcbPath, drawing: drawn }, { project }) {
-    const { drawing, parts } = await viewOf(await revisionNamed(project, pcbPath, 'worktree'))
-    return { parts, ...(drawn && { drawing }) }
+    if (!drawn) return { parts: (await viewOf(await revisionNamed(project, pcbPath, 'worktree'))).parts }
+    const { revisions } = await boardHistory(project, pcbPath, 2)
+    return drawingSince(revisions.at(-2), revisions.at(-1)!)
   },
 })

@@ -1,7 +1,7 @@
 import { execFileSync } from 'node:child_process'
 import { mkdir, readdir, readFile, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
-import { BoardTimeline, RevisionComparison } from '@orvenix/model/board-workspace'
+import { BoardTimeline, BoardView, RevisionComparison } from '@orvenix/model/board-workspace'
 import { expect } from 'vitest'
 import { test, type TestApp } from '../../../../tests/served-routes.ts'
 import { pcbToolJson } from '../../../desktop/data/inspections/tool-reply.ts'
@@ -22,6 +22,8 @@ async function lampProject({ core, client }: TestApp) {
     folder: project.folder,
     change: (text: string) => client.writeFile(id, pcbPath, text),
     save: async (label: string) => (await call('save', { label })).created,
+    view: async () =>
+      BoardView.parse(pcbToolJson(await client.callTool('board_view', { projectId: id, pcbPath, drawing: true }))),
     timeline: async (limit?: number) => BoardTimeline.parse(await call('timeline', { limit })),
     compare: async (from: string, to: string) =>
       RevisionComparison.parse(await call('compare', { from, to, drawings: true })),
@@ -29,9 +31,10 @@ async function lampProject({ core, client }: TestApp) {
 }
 
 test('tells what has changed since a point that was saved', async ({ app }) => {
-  const { save, change, timeline, compare } = await lampProject(app)
+  const { save, change, timeline, compare, view } = await lampProject(app)
   expect((await timeline()).entries).toEqual([{ ref: 'worktree', kind: 'worktree', title: 'Current files' }])
   expect([await save('First'), await save('Again')]).toEqual([true, false])
+  expect((await view()).baseline).toBeUndefined()
 
   await change(lamp.replace('(at 110 60 90)', '(at 113 64 90)').replace('"Value" "330"', '"Value" "470"'))
   const { entries } = await timeline()
@@ -43,7 +46,9 @@ test('tells what has changed since a point that was saved', async ({ app }) => {
   expect(changes).toEqual([{ kind: 'changed', fromRef: 'R1', toRef: 'R1', distance: 5, reasons: ['moved', 'value'] }])
   expect([from.label, from.size, to.size]).toEqual(['First', { width: 40, height: 20 }, { width: 40, height: 20 }])
   expect(to.parts.find(({ ref }) => ref === 'R1')).toMatchObject({ value: '470', nets: ['GND', '/LED_A'] })
-  expect(to.drawing).toContain('<g class="bp-part" data-ref="R1" data-role="changed">')
+  const marked = '<g class="bp-part" data-ref="R1" data-role="changed">'
+  expect(to.drawing).toContain(marked)
+  expect(await view()).toMatchObject({ baseline: { label: 'First' }, drawing: expect.stringContaining(marked) })
 })
 
 test('lists the commits of a repository, for a copied board those of the original', async ({ app }) => {

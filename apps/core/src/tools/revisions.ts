@@ -28,8 +28,9 @@ export const boardRevisionTimeline = defineTool({
   readOnly: true,
   async run({ pcbPath: path, limit }, { project }) {
     const { revisions, truncated, problems } = await boardHistory(project, path, limit)
-    // Whoever opens a history sees the last two revisions first: they are drawn while the changes are counted.
-    for (const shown of revisions.slice(-2)) viewOf(shown).catch(() => {}) // told below
+    // Whoever opens a history sees the last two boards first: they are drawn while the changes are counted.
+    const boards = revisions.filter(({ content }, index) => content !== revisions[index + 1]?.content)
+    for (const shown of boards.slice(-2)) viewOf(shown).catch(() => {}) // told below
     const checked = await mapWithLimit(revisions, READ_AHEAD, async (revision) => ({
       revision,
       problem: await checkRevision(revision).then(() => undefined, messageOf),

@@ -1,3 +1,4 @@
+import { createTaskQueue } from '@orvenix/common/tasks'
 import type { BoardSourceSelection, InspectedBoardSource, ProjectBoardSources } from '@orvenix/model/assembly'
 import { type QueryKey, skipToken, useQueries, useQuery } from '@tanstack/react-query'
 import { useMemo } from 'react'
@@ -79,6 +80,9 @@ export const usePcbPreviewRevision = (
     (client, id) => inspectPcbPreviewRevision(client, id, directory),
   )
 
+/** A hundred boards looked at all at once would leave the page no time for its user. */
+const LANES = Array.from({ length: 4 }, createTaskQueue)
+
 /** The states of the members' PCB drawings. `trackable`: there is a drawing in the project that has a state. */
 export function useAssemblyPreviewRevisions(projectId: Id, sources: readonly InspectedBoardSource[]) {
   const client = useCoreClient()
@@ -88,7 +92,7 @@ export function useAssemblyPreviewRevisions(projectId: Id, sources: readonly Ins
     return { sourceId: source.id, directory, pcbSha256, trackable }
   })
   const queries = useQueries({
-    queries: rows.map(({ sourceId, directory, pcbSha256, trackable }) => ({
+    queries: rows.map(({ sourceId, directory, pcbSha256, trackable }, index) => ({
       queryKey: projectDataKey(
         'pcb-preview-revision',
         projectId,
@@ -97,7 +101,11 @@ export function useAssemblyPreviewRevisions(projectId: Id, sources: readonly Ins
       ),
       queryFn:
         projectId && directory !== null && trackable
-          ? () => inspectPcbPreviewRevision(client, projectId, directory, pcbSha256)
+          ? ({ signal }) =>
+              LANES[index % LANES.length]!(() => {
+                signal.throwIfAborted()
+                return inspectPcbPreviewRevision(client, projectId, directory, pcbSha256)
+              })
           : skipToken,
     })),
   })

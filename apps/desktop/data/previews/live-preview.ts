@@ -1,4 +1,5 @@
 import { directoryPrefix } from '@orvenix/common/project-paths'
+import { remembered } from '@orvenix/common/remembered'
 import type { BoardSourceSelection, ProjectBoardSources } from '@orvenix/model/assembly'
 import { PCB_PATH, SCHEMATIC_PATH } from '@orvenix/model/project-files'
 import type { FileEntry } from '@orvenix/model/projects'
@@ -17,7 +18,7 @@ import { livePreviewKey, type ProjectData, projectDataKey } from '../connection/
 import { selectedSource } from '../inspections/assembly.ts'
 import { ARTIFACTS, type PreviewResults, preparePreview } from './prepare-preview.ts'
 import { previewRevision, readPreviewInputs, sourcesOf } from './preview-inputs.ts'
-import { previewInputStamp, previewQueue, priority } from './preview-queue.ts'
+import { inputQueue, previewInputStamp, previewQueue, priority } from './preview-queue.ts'
 
 export interface PreviewOptions {
   projectId: string
@@ -46,6 +47,16 @@ const MADE_WITH_PREVIEWS = new Set<unknown>([
   'assembly-schematic-preview',
 ] satisfies ProjectData[])
 
+/** Asked of the same list for each picture of each board. */
+const pathsOf = remembered((files: readonly FileEntry[]) => new Set(files.map(({ path }) => path)))
+
+/** A map of a hundred boards would otherwise read all their drawings again whenever one of them has been made. */
+function isOfAnotherBoard(data: unknown, place: unknown, directory: string): boolean {
+  if (typeof place !== 'string') return false
+  if (data === 'file') return !place.startsWith(`${directoryPrefix(directory)}renders/`)
+  return data === 'pcb-preview-revision' && place !== directory
+}
+
 /**
  * One kind of picture of a saved board, made anew whenever the board is saved. Until the new one has come, `data` is the one
  * before, and `isEarlier` says so.
@@ -60,12 +71,13 @@ export function useLivePreview<Kind extends PreviewKind>(kind: Kind, options: Pr
     () => [projectId, baseUrl, directory, sourceId, manifestSha256],
     [projectId, baseUrl, directory, sourceId, manifestSha256],
   )
+  const boardKey = JSON.stringify(scope)
   const viewKey = JSON.stringify([...scope, kind])
 
   const project = useProject(projectId)
   const boards = useBoardSources(projectId)
   const files = project.data?.files
-  const has = (name: string) => files?.some(({ path }) => path === directoryPrefix(directory) + name)
+  const has = (name: string) => files && pathsOf(files).has(directoryPrefix(directory) + name)
   const isOwned = boards.data !== undefined && ownsDirectory(boards.data, projectId, directory, board)
   const isKnown = !project.isError && !boards.isError
   const available = enabled && isOwned && isKnown && has(kind === 'schematic' ? SCHEMATIC_PATH : PCB_PATH) === true
@@ -73,10 +85,14 @@ export function useLivePreview<Kind extends PreviewKind>(kind: Kind, options: Pr
   const { stamp, isSettled } = useInputStamp(files)
   const inputs = useQuery({
     queryKey: projectDataKey('preview-inputs', ...scope, stamp),
-    queryFn: files ? () => readPreviewInputs(client, projectId, directory, files) : skipToken,
+    queryFn: files
+      ? ({ signal }) =>
+          inputQueue(baseUrl).enqueue(boardKey, 0, signal, () => readPreviewInputs(client, projectId, directory, files))
+      : skipToken,
     enabled: available && isSettled,
     staleTime: 10_000,
-    refetchInterval: 15_000, // a change may escape the core service
+    // A change may escape the core service. Where there are many boards, only those on show are worth looking.
+    refetchInterval: board && !foreground ? false : 15_000,
     retry: false,
   })
 
@@ -95,8 +111,11 @@ export function useLivePreview<Kind extends PreviewKind>(kind: Kind, options: Pr
       showLocal: (model) => cache.setQueryData(queryKey, { model }),
       onOutputs: (since) => {
         // The core service reports the new files, too. What has been fetched since then, or is just being fetched, knows them.
-        const isOlder = ({ queryKey: [data, id], state }: Query) =>
-          id === projectId && MADE_WITH_PREVIEWS.has(data) && state.dataUpdatedAt < since
+        const isOlder = ({ queryKey: [data, id, place], state }: Query) =>
+          id === projectId &&
+          MADE_WITH_PREVIEWS.has(data) &&
+          state.dataUpdatedAt < since &&
+          !isOfAnotherBoard(data, place, directory)
         void cache.invalidateQueries({ predicate: isOlder }, { cancelRefetch: false })
       },
     })
@@ -117,10 +136,13 @@ export function useLivePreview<Kind extends PreviewKind>(kind: Kind, options: Pr
     refetchOnReconnect: ({ state: { data } }) => (data && lacksModels(data) ? 'always' : true),
   })
 
-  useEffect(
-    () => (foreground && projectId ? previewQueue(baseUrl).prefer(viewKey) : undefined),
-    [foreground, projectId, baseUrl, viewKey],
-  )
+  useEffect(() => {
+    if (!foreground || !projectId) return undefined
+    const ends = [inputQueue(baseUrl).prefer(boardKey), previewQueue(baseUrl).prefer(viewKey)]
+    return () => {
+      for (const end of ends) end()
+    }
+  }, [foreground, projectId, baseUrl, boardKey, viewKey])
   const isPresent = isOwned && !project.isError ? has(ARTIFACTS[kind]) : undefined
   useEffect(() => {
     if (isPresent !== undefined) refreshPreviewPresence(cache, scope, kind, isPresent)

@@ -1,4 +1,5 @@
 import { compareTexts } from '@orvenix/common/collate'
+import { remembered } from '@orvenix/common/remembered'
 import { ASSEMBLY_MANIFEST_PATH } from '@orvenix/model/assembly'
 import type { FileEntry } from '@orvenix/model/projects'
 import type { PreviewKind } from '../connection/preview-cache.ts'
@@ -55,14 +56,20 @@ export class PreviewQueue {
   }
 }
 
-const queues = new Map<string, PreviewQueue>()
-
-/** The one queue of a core service: its board tools never work on two previews at once. */
-export function previewQueue(baseUrl: string): PreviewQueue {
-  const queue = queues.get(baseUrl) ?? new PreviewQueue()
-  queues.set(baseUrl, queue)
-  return queue
+/** One queue for each core service, by its address. */
+function queues(): (baseUrl: string) => PreviewQueue {
+  const known = new Map<string, PreviewQueue>()
+  return (baseUrl) => {
+    const queue = known.get(baseUrl) ?? new PreviewQueue()
+    known.set(baseUrl, queue)
+    return queue
+  }
 }
+
+/** The board tools never work on two previews at once. */
+export const previewQueue = queues()
+/** Nor are two boards read at once: the page has to hash all of their files, and its user wants to go on. */
+export const inputQueue = queues()
 
 export const priority: Record<PreviewKind, number> = { pcb: 0, schematic: 1, layers: 2, model: 3 }
 
@@ -77,10 +84,11 @@ const isNativeInput = (path: string): boolean =>
   (NATIVE_INPUT.test(path) || NATIVE_NAMES.includes(path.slice(path.lastIndexOf('/') + 1).toLowerCase()))
 
 /** Changes whenever a file from which previews are made comes, goes or is saved; never with an output. */
-export const previewInputStamp = (files: readonly Pick<FileEntry, 'path' | 'size' | 'mtime'>[]): string =>
+export const previewInputStamp = remembered((files: readonly Pick<FileEntry, 'path' | 'size' | 'mtime'>[]): string =>
   JSON.stringify(
     files
       .filter(({ path }) => isNativeInput(path))
       .toSorted((a, b) => compareTexts(a.path, b.path))
       .map(({ path, size, mtime }) => [path, size, mtime]),
-  )
+  ),
+)

@@ -54,7 +54,7 @@ export const trackTexts = ({ tracks }: BoardScene): string[] =>
 const placeText = (x: number, y: number) => `${x.toFixed(3)},${y.toFixed(3)}`
 
 /** What of a board its parts are read from, and what of each part. */
-const OF_BOARD = /^\((?:version|general|layers|setup|net)[\s)]/
+const READ = /^\((?:version|general|layers|setup|net|footprint|module)[\s)]/
 const PART = /^\((?:footprint|module)\s/
 const OF_PART = new Set(['at', 'layer', 'property', 'fp_text', 'uuid', 'tstamp', 'pad'])
 
@@ -62,11 +62,11 @@ const OF_PART = new Set(['at', 'layer', 'property', 'fp_text', 'uuid', 'tstamp',
  * Reads the parts of one revision after another. Most of a large board is copper and drawings, which take several times as
  * long to read, and from one revision to the next most parts stay as they are: only the others are read.
  */
-export function partsReader(): (text: string) => ComparedPart[] {
+export function partsReader(): (data: Buffer) => ComparedPart[] {
   let last = { board: '', parts: new Map<string, ComparedPart>() }
-  return (text) => {
-    const lists = boardLists(text)
-    const board = lists.filter((list) => OF_BOARD.test(list)).join('\n')
+  return (data) => {
+    const lists = boardLists(data, READ)
+    const board = lists.filter((list) => !PART.test(list)).join('\n')
     const known = last.board === board ? last.parts : new Map<string, ComparedPart>()
     const written = lists.filter((list) => PART.test(list))
     const read = partsIn(

@@ -26,7 +26,11 @@ const part = ({
 
 const read = partsReader()
 const partsOf = (...parts: Part[]) =>
-  read(`(kicad_pcb (layers (0 F.Cu signal) (2 B.Cu signal)) ${parts.map(part).join('')} (segment (start 0 0)))`)
+  read(
+    Buffer.from(
+      `(kicad_pcb (layers (0 F.Cu signal) (2 B.Cu signal)) ${parts.map(part).join('')} (segment (start 0 0)))`,
+    ),
+  )
 
 test.each<[string, Part[], Part[], object[]]>([
   ['nothing', [{}], [{ at: '10.0001 10' }], []],

@@ -15,7 +15,8 @@ const note = (text: string) => `(property NOTE "${text}")`
 const track = '(segment (start 0 0) (end 5 0) (width 0.2) (layer F.Cu))'
 
 test('a revision is drawn as if it were read alone, whatever it has in common with the one before', () => {
-  const read = revisionReader()
+  const reader = revisionReader()
+  const read = (text: string) => reader(Buffer.from(text))
   const revisions = [
     board(note('a'), part('R1', '1k'), quoting, track),
     board(note('a'), part('R1', '4k7'), quoting),

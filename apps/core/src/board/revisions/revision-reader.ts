@@ -8,10 +8,10 @@ const OF_BOARD = /^\((?:version|general|layers|setup|net|property|title_block)[\
 const QUOTE = /\$\{[^}:]*:/
 
 /** Reads one revision of a board after another. What stays as it is from one to the next is only read once. */
-export function revisionReader(): (text: string) => BoardScene {
+export function revisionReader(): (data: Buffer) => BoardScene {
   let last = { board: '', lists: new Map<string, KicadList>(), parts: new Map<KicadList, BoardPart>() }
-  return (text) => {
-    const written = boardLists(text)
+  return (data) => {
+    const written = boardLists(data)
     const unknown = written.filter((list) => !last.lists.has(list))
     const read = parse(`(kicad_pcb ${unknown.join('\n')})`).slice(1) as KicadList[]
     const lists = new Map(unknown.map((list, index) => [list, read[index] ?? []]))

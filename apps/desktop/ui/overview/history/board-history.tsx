@@ -84,7 +84,7 @@ export function BoardHistory({ projectId, board, boards, listsChanges, setListsC
   return (
     <div className="@container flex h-full min-h-130 flex-col max-[800px]:min-h-190 gap-3 bg-bg px-(--zq-canvas-gutter) pb-4">
       <HistoryBar {...{ projectId, board, boards, entries, pair, custom, setCustom }} />
-      {timeline.isError ? (
+      {timeline.isError && !timeline.data ? (
         <LoadError title="Could not read this board's revisions" onRetry={() => void timeline.refetch()} />
       ) : !timeline.data ? (
         <Waiting />
@@ -106,7 +106,7 @@ export function BoardHistory({ projectId, board, boards, listsChanges, setListsC
               Save this revision now. After the board changes, its differences appear here. Git commits and export
               bundles of this board also count.
             </EmptyState>
-          ) : comparison.isError ? (
+          ) : comparison.isError && !data ? (
             <LoadError title="Could not compare these revisions" onRetry={() => void comparison.refetch()} />
           ) : (
             <RevisionComparisonView

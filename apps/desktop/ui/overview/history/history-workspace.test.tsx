@@ -1,4 +1,4 @@
-import { beforeEach, expect } from 'vitest'
+import { beforeEach, expect, vi } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
 import { render } from 'vitest-browser-react'
 import { seriousProblems } from '../../../../../tests/accessibility.ts'
@@ -60,5 +60,12 @@ test('the history of a board is walked through, and goes on with what is saved',
   await expect.element(page.getByText('This exact revision was already saved.')).toBeVisible()
   await page.getByRole('button', { name: 'Current files' }).click()
   await step('Step 3 of 3')
-  await step('No part changes')
+  const tools = page.getByRole('group', { name: 'Filter changes' })
+  await expect.element(tools.getByText('No part changes')).toBeVisible() // its card says the same, and sooner
+
+  // What is on show stays while the core service fails.
+  vi.spyOn(client, 'callTool').mockRejectedValue(new Error('Could not connect.'))
+  await change('"4k7"', '"5k1"')
+  await expect.element(page.getByText('Linked parts could not be checked.')).toBeVisible()
+  await step('Step 3 of 3')
 })

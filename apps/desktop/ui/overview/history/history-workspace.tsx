@@ -12,7 +12,9 @@ export function HistoryWorkspace({ projectId }: { projectId: string }) {
   const { data: boards, isError, refetch } = useProjectBoards(projectId)
   const remembered = useUiStore((ui) => ui.boardWorkspacePaths[projectId])
   const [listsChanges, setListsChanges] = useState(false)
-  if (isError) return <LoadError title="Could not list this project's boards" onRetry={() => void refetch()} />
+  // What is there already stays while the core service can't be reached.
+  if (isError && !boards)
+    return <LoadError title="Could not list this project's boards" onRetry={() => void refetch()} />
   if (!boards) return <Waiting />
   const board = chosenBoard(boards, remembered)
   if (!board) {

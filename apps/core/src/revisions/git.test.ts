@@ -1,0 +1,20 @@
+import { execFileSync } from 'node:child_process'
+import { mkdtemp, rm } from 'node:fs/promises'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { expect, onTestFinished, test } from 'vitest'
+import { blobName, readBlob } from './git.ts'
+
+test('reads one file after another, and goes on after one that is missing', async () => {
+  const folder = await mkdtemp(join(tmpdir(), 'orvenix-git-'))
+  onTestFinished(() => rm(folder, { recursive: true, maxRetries: 5 }))
+  execFileSync('git', ['init', '--quiet'], { cwd: folder })
+  const files = ['', 'one\nblob 3\n', 'µ'.repeat(200_000)].map((text) => Buffer.from(text))
+  const names = files.map((input) =>
+    execFileSync('git', ['hash-object', '-w', '--stdin'], { cwd: folder, input }).toString().trim(),
+  )
+  expect(files.map((data) => blobName(data, names[0]!))).toEqual(names)
+
+  const found = await Promise.all([...names, 'f'.repeat(40), ...names].map((name) => readBlob(folder, name)))
+  expect(found.map((data) => data?.toString())).toEqual([...files, undefined, ...files].map((data) => data?.toString()))
+})
