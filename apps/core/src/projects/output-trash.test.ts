@@ -1,4 +1,5 @@
 import { createHash, randomUUID } from 'node:crypto'
+import { once } from 'node:events'
 import { expect } from 'vitest'
 import { test } from '../../../../tests/served-routes.ts'
 
@@ -19,6 +20,11 @@ test('outputs go to the trash with their receipts and come back, but never over 
   expect(files.map(({ eligible }: { eligible: boolean }) => eligible)).toEqual([true, true, false, false])
   await save({ 'renders/pcb.svg': '<svg>new</svg>' })
   const moves = files.slice(0, 2).map(({ path, token }: { path: string; token: string }) => ({ path, token }))
+  const work = app.core.jobs.start('export_zip', project.id, ({ signal }) => once(signal, 'abort'))
+  expect(await post('', { files: moves })).toMatchObject({
+    results: [{ ok: false, reason: expect.stringContaining('running task') }, { ok: false }],
+  })
+  app.core.jobs.cancel((await work).id)
   const { results } = await post('', { files: moves })
   expect(results).toMatchObject([
     { ok: true, reason: 'Moved to Output Trash.' },

@@ -51,11 +51,22 @@ export async function reviewOutputs(project: Project, paths: string[]): Promise<
   })
 }
 
-/** Moves outputs with their receipts into the trash, if they are still what was reviewed. */
-export async function trashOutputs(project: Project, files: OutputTrashMoveInput['files']): Promise<Result[]> {
+/**
+ * Moves outputs with their receipts into the trash, if they are still what was reviewed. `isInUse` tells whether something is
+ * at work in the project, which may read them or make them anew.
+ */
+export async function trashOutputs(
+  project: Project,
+  files: OutputTrashMoveInput['files'],
+  isInUse: () => boolean,
+): Promise<Result[]> {
   return project.change(async (writer) => {
     const results: Result[] = []
     for (const { path, token } of files) {
+      if (isInUse()) {
+        results.push({ ok: false, path, reason: 'A running task may be using this file. Wait for it, or cancel it.' })
+        continue
+      }
       const [check] = await reviewOutputs(project, [path])
       if (check?.token !== token) {
         results.push({ ok: false, path, reason: check?.eligible ? 'The file has changed.' : (check?.reason ?? '') })

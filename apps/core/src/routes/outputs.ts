@@ -1,3 +1,4 @@
+import { jobIsActive } from '@orvenix/model/jobs'
 import {
   OutputReceiptsInput,
   OutputTrashMoveInput,
@@ -10,7 +11,7 @@ import { outputReceipts } from '../projects/output-receipts.ts'
 import { listTrash, restoreOutputs, reviewOutputs, trashOutputs } from '../projects/output-trash.ts'
 import { type Env, jsonBody } from '../request.ts'
 
-export const outputRoutes = ({ projects }: Pick<Core, 'projects'>) =>
+export const outputRoutes = ({ projects, jobs }: Pick<Core, 'projects' | 'jobs'>) =>
   new Hono<Env>()
     .post('/projects/:id/output-receipts', async (c) => {
       const { paths } = await jsonBody(c, OutputReceiptsInput)
@@ -23,7 +24,9 @@ export const outputRoutes = ({ projects }: Pick<Core, 'projects'>) =>
     })
     .post('/projects/:id/output-trash', async (c) => {
       const { files } = await jsonBody(c, OutputTrashMoveInput)
-      return c.json({ results: await trashOutputs(projects.get(c.req.param('id')), files) })
+      const project = projects.get(c.req.param('id'))
+      const isInUse = () => jobs.list(project.id).some(jobIsActive)
+      return c.json({ results: await trashOutputs(project, files, isInUse) })
     })
     .post('/projects/:id/output-trash/restore', async (c) => {
       const { ids } = await jsonBody(c, OutputTrashRestoreInput)

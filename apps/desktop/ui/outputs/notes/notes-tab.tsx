@@ -15,6 +15,7 @@ import { useAssistantSurface } from '../../state/assistant.ts'
 import { isActiveProject } from '../../state/navigation.ts'
 import { useUiStore } from '../../state/ui-store.ts'
 import { Markdown } from '../../widgets/markdown.tsx'
+import { LongText } from '../explorer/long-text.tsx'
 import { useNotes } from './use-notes.ts'
 
 /** As much of a draft as the assistant is told. */
@@ -224,5 +225,18 @@ function NotesEditor({ projectId }: { projectId: string }) {
   )
 }
 
-const Rendered = ({ text, empty }: { text: string; empty: string }) =>
-  text.trim() ? <Markdown text={text} /> : <p className="text-muted">{empty}</p>
+/** In characters. Beyond it, Markdown would hold up the page for seconds. */
+const LONGEST_RENDERED = 200_000
+
+function Rendered({ text, empty }: { text: string; empty: string }) {
+  if (!text.trim()) return <p className="text-muted">{empty}</p>
+  if (text.length <= LONGEST_RENDERED) return <Markdown text={text} />
+  return (
+    <>
+      <p className="zq-hint pb-3">These notes are long, so they are shown as they are written.</p>
+      <div className="wrap-anywhere whitespace-pre-wrap select-text">
+        <LongText text={text} />
+      </div>
+    </>
+  )
+}
