@@ -9,3 +9,5 @@ export class Refusal extends Error {
     this.code = code
   }
 }
+
+export const localOnly = () => new Refusal(403, 'local_only', 'This can be done at the computer itself only.')

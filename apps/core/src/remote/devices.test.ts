@@ -39,6 +39,9 @@ test('a device gets in with the code that is shown, once, until it is shut out',
   expect((await ask('/projects', { token: app.core.token })).status).toBe(401)
   expect((await ask('/v1/devices', { token: deviceToken })).status).toBe(403)
   expect((await ask('/shutdown', { token: deviceToken, method: 'POST' })).status).toBe(403)
+  const set = async (json: object) => (await ask('/settings', { token: deviceToken, method: 'PATCH', json })).status
+  expect(await set({ ngspicePath: null })).toBe(200)
+  expect(await set({ remote: { enabled: true, host: '0.0.0.0' } })).toBe(403)
   expect((await ask('/projects', { token: deviceToken, host: 'evil.example' })).status).toBe(421)
   expect((await ask('/projects', { token: deviceToken, origin: 'https://evil.example' })).status).toBe(403)
   expect(JSON.stringify(await app.read('/v1/devices'))).not.toContain('oken')

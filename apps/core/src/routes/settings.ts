@@ -3,10 +3,14 @@ import { AgentSettings, Settings } from '@orvenix/model/settings'
 import { Hono } from 'hono'
 import * as z from 'zod'
 import type { Core } from '../core.ts'
+import { localOnly } from '../refusal.ts'
 import { checked, type Env, jsonBody } from '../request.ts'
 
-/** Every answer is the whole record. A change names only the top-level fields that it replaces. */
-export const settingsRoutes = ({ settings, remote }: Pick<Core, 'settings' | 'remote'>) => {
+/**
+ * Every answer is the whole record. A change names only the top-level fields that it replaces. Who may come in from elsewhere
+ * is set by who sits at the computer.
+ */
+export const settingsRoutes = ({ settings, remote }: Pick<Core, 'settings' | 'remote'>, isElsewhere: boolean) => {
   const change = (fields: object): Settings => {
     settings.set(checked({ ...settings.get(), ...fields }, Settings))
     return settings.get()
@@ -19,6 +23,7 @@ export const settingsRoutes = ({ settings, remote }: Pick<Core, 'settings' | 're
     .get('/settings', (c) => c.json(settings.get()))
     .patch('/settings', async (c) => {
       const fields = await jsonBody(c, z.record(z.string(), z.unknown()))
+      if ('remote' in fields && isElsewhere) throw localOnly()
       if ('remote' in fields) await remote.follow(checked({ ...settings.get(), ...fields }, Settings).remote)
       return c.json(change(fields))
     })
