@@ -24,6 +24,9 @@ export interface BoardModel {
 /** In bytes. Readers of models take no more. */
 const LARGEST_MODEL = 10 * 1024 * 1024
 
+/** Nobody sees more in a model, and large boards are half as large with it. */
+const DETAIL = 0.02
+
 const COLOURS = {
   board: '#2f6b3a',
   edge: '#b9ae7e',
@@ -38,7 +41,7 @@ const COLOURS = {
  * It takes up to seconds, so other work gets its turn between the steps.
  */
 export async function boardModel(scene: BoardScene): Promise<BoardModel> {
-  const areas = await loadAreas()
+  const areas = await loadAreas(DETAIL)
   const model = new Model(areas)
   const { thickness } = scene
   const solid = boardSolid(scene, areas, drilled(scene))
