@@ -52,7 +52,7 @@ test('a new export takes the place of the last one, and leaves the files of othe
   await client.writeFile(id, 'board.kicad_pcb', lamp.replace(/\t\t\(\d "In\d.Cu".*\n/g, ''))
   const { files } = MadeExports.parse(pcbToolJson(await run('export_gerbers')))
   const saved = (await client.getProject(id)).files.map(({ path }) => path)
-  const layers = saved.filter((path) => /^exports\/gerbers\/.*\.gbr$/.test(path))
+  const layers = saved.filter((path) => /^exports\/gerbers\/.*\.gbr(job)?$/.test(path))
   expect(layers.toSorted()).toEqual([...files, 'exports/gerbers/panel.gbr'].toSorted())
   expect(saved).toContain('exports/gerbers/board-PTH.drl')
 

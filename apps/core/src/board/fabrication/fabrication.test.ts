@@ -34,6 +34,17 @@ test('pads are stamped at their place, with y upwards, and say which pin they ar
   expect(await layer(PART, 'B_Cu')).not.toContain('D03') // a hole without copper around it
 })
 
+test('the job file tells which file is which layer', async () => {
+  const outline = '(gr_rect (start 0 0) (end 30 20) (stroke (width 0.1)) (fill no) (layer "Edge.Cuts"))'
+  const files = await boardGerbers(board(outline), making)
+  const { name, data } = files.at(-1)!
+  const job = JSON.parse(String(data)) as { FilesAttributes: { Path: string }[] }
+  expect(name).toBe('board-job.gbrjob')
+  expect(job).toMatchObject({ GeneralSpecs: { Size: { X: 30, Y: 20 }, LayerNumber: 4, BoardThickness: 1.6 } })
+  expect(job.FilesAttributes.map(({ Path }) => Path)).toEqual(files.slice(0, -1).map((file) => file.name))
+  expect(job.FilesAttributes[4]).toMatchObject({ FileFunction: 'SolderMask,Top', FilePolarity: 'Negative' })
+})
+
 test('solder mask between openings is left out where it would be too narrow to hold', async () => {
   const pads = (gap: number) => `(footprint "A" (layer "F.Cu") (at 0 0)
     (pad "1" smd rect (at 0 0) (size 1 1) (layers "F.Mask")) (pad "2" smd rect (at ${1 + gap} 0) (size 1 1) (layers "F.Mask")))`

@@ -2,6 +2,7 @@ import { OUTLINE_LAYER } from '@orvenix/model/board-layers'
 import { loadAreas } from '../pcb/areas.ts'
 import type { BoardScene } from '../pcb/scene.ts'
 import { gerberFile } from './gerber.ts'
+import { jobFile, type LayerFile } from './job-file.ts'
 import { fabricationLayers, layerInk } from './layer-ink.ts'
 import type { MadeFile, Making } from './made-file.ts'
 
@@ -19,7 +20,7 @@ const OTHERS: [layer: string, fileFunction: string, name: string][] = [
 /** Finer than usual: calculated edges are what is made. */
 export const DETAIL = 0.001
 
-/** Every layer that a board is made from, named as KiCad names them. */
+/** Every layer that a board is made from, and the job file that lists them, named as KiCad names them. */
 export async function boardGerbers(scene: BoardScene, making: Making): Promise<MadeFile[]> {
   const board = fabricationLayers(scene, await loadAreas(DETAIL))
   const { copper } = scene
@@ -29,13 +30,10 @@ export async function boardGerbers(scene: BoardScene, making: Making): Promise<M
     if (index === copper.length - 1) return [layer, `Copper,${number},Bot`, 'B_Cu']
     return [layer, `Copper,${number},Inr`, layer.replace('.', '_')]
   })
-  return [...coppers, ...OTHERS].map(([layer, fileFunction, name]) => ({
-    name: `board-${name}.gbr`,
-    data: gerberFile(layerInk(board, layer), {
-      fileFunction,
-      // Solder mask is drawn where it is open.
-      polarity: layer.endsWith('.Mask') ? 'Negative' : 'Positive',
-      ...making,
-    }),
-  }))
+  const files = [...coppers, ...OTHERS].map(([layer, fileFunction, name]): LayerFile => {
+    // Solder mask is drawn where it is open.
+    const about = { fileFunction, polarity: layer.endsWith('.Mask') ? 'Negative' : 'Positive' } as const
+    return { name: `board-${name}.gbr`, data: gerberFile(layerInk(board, layer), { ...about, ...making }), ...about }
+  })
+  return [...files.map(({ name, data }) => ({ name, data })), jobFile(scene, files, making)]
 }
