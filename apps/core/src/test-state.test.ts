@@ -20,7 +20,7 @@ test('a test can put other answers in the place of the real ones', async ({ core
   expect(await ask('GET', '/privacy')).toEqual([200, { firstInstallScreen: true }])
   expect(await ask('GET', '/privacy')).toMatchObject([200, { firstInstallScreen: false }])
   expect(await ask('POST', '/tools/cad_fit', { args: { action: 'status' } })).toEqual([422, { error: 'CAD is off.' }])
-  expect(await ask('POST', '/tools/cad_fit', { args: { action: 'save' } })).toMatchObject([404, {}])
+  expect(await ask('POST', '/tools/cad_fit', { args: { action: 'save' } })).toMatchObject([400, {}])
   expect(await ask('PATCH', '/settings', { theme: 'dark' })).toMatchObject([200, { theme: 'dark' }])
 
   const [, { jobId }] = (await ask('POST', '/tools/render_glb', {})) as [number, { jobId: string }]
