@@ -18,6 +18,8 @@ export interface Shape {
 /** A shape on a layer. */
 export interface Drawn extends Shape {
   layer: string
+  /** Of what is drawn on copper, if the designer has given it one. */
+  net?: string
 }
 
 /** In millimetres. No board or sheet reaches farther. */

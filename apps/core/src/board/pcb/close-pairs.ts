@@ -6,6 +6,8 @@ export interface Outline {
   points: Point[]
   radius: number
   filled: boolean
+  /** On which layers, where it doesn't lie on all of its body. */
+  layers?: number
 }
 
 export const disc = (middle: Point, radius: number): Outline => ({ points: [middle, middle], radius, filled: false })
@@ -59,7 +61,6 @@ export function* closePairs<T extends Body>(
   const edges = new Edges(all)
   const areas = new Cells(all, AREA_CELL)
   const known: Area[] = []
-  const layers = Int32Array.from(sized, ({ body }) => body.layers)
   /** How close each of the others comes to the body in turn, as far as that is known. */
   const gaps = new Float64Array(sized.length).fill(Infinity)
   for (const [owner, { body }] of sized.entries()) {
@@ -71,18 +72,18 @@ export function* closePairs<T extends Body>(
       else found.set(other, { a: body, b: (sized[other] as { body: T }).body, gap, at })
     }
     const mayBeCloser = (other: number) =>
-      ((layers[other] as number) & body.layers) !== 0 &&
       gaps[other] !== 0 &&
       (!mayMatter || mayMatter(body, (sized[other] as { body: T }).body))
 
     const limitOf = (other: number) => (mayBeCloser(other) ? Math.min(limit, gaps[other] as number) : 0)
-    for (const outline of body.outlines) edges.findNear(outline, body.layers, limit, limitOf, note)
-    for (const [point] of body.outlines.map(({ points }) => points)) {
+    for (const outline of body.outlines) edges.findNear(outline, outline.layers ?? body.layers, limit, limitOf, note)
+    for (const { points, layers = body.layers } of body.outlines) {
+      const [point] = points
       if (!point) continue
       const [x, y] = point
       areas.visit(x, y, x, y, (index) => {
         const area = known[index] as Area
-        if (!mayBeCloser(area.owner) || !holds(area.box, point)) return
+        if ((area.layers & layers) === 0 || !mayBeCloser(area.owner) || !holds(area.box, point)) return
         area.holds ??= enclosing([area.points])
         if (area.holds(point)) note(area.owner, 0, point)
       })
@@ -92,18 +93,19 @@ export function* closePairs<T extends Body>(
 
     for (const other of found.keys()) gaps[other] = Infinity
     for (const outline of body.outlines) {
-      edges.add(outline, body.layers, owner)
+      edges.add(outline, outline.layers ?? body.layers, owner)
       const { filled, points } = outline
       if (!filled) continue
       const box = bounds([points])
       areas.add(known.length, box.minX, box.minY, box.maxX, box.maxY)
-      known.push({ owner, box, points })
+      known.push({ owner, layers: outline.layers ?? body.layers, box, points })
     }
   }
 }
 
 interface Area {
   owner: number
+  layers: number
   box: Box
   points: Point[]
   holds?: (point: Point) => boolean

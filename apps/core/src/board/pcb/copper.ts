@@ -1,8 +1,9 @@
 import { worldPoint } from '@orvenix/common/kicad/pose'
-import { child, num } from '@orvenix/common/kicad/tree'
+import { child, num, type KicadList } from '@orvenix/common/kicad/tree'
 
 import { type Body, disc, type Outline } from './close-pairs.ts'
 import { holeShape, isBareHole, padOffset, padShapes, type BoardPad } from './pads.ts'
+import { hasPadstack, padOn, viaSizeOn } from './padstacks.ts'
 import { plainText } from '../read.ts'
 import type { DesignRules } from './rules.ts'
 import { type BoardPart, type BoardScene, joinedLayers, type Track, type Via, type Zone } from './scene.ts'
@@ -29,13 +30,21 @@ export function boardCopper(scene: BoardScene): Copper[] {
     drawings.flatMap((shape) => {
       const layers = bit(shape.layer)
       if (!layers) return []
-      return [{ kind: 'drawing', net: '', layers, outlines: [outlineOf(shape)], layer: shape.layer, part }]
+      const { layer, net = '' } = shape
+      return [{ kind: 'drawing', net, layers, outlines: [outlineOf(shape)], layer, part }]
     })
+  /** Outlines of something that may have another shape on each layer. */
+  const stacked = (node: KicadList, names: string[], outlinesOn: (layer: string) => Outline[]): Outline[] => {
+    if (!hasPadstack(node)) return outlinesOn(names[0] ?? '')
+    return names.flatMap((layer) => outlinesOn(layer).map((outline) => ({ ...outline, layers: bit(layer) })))
+  }
   return [
     ...parts.flatMap((part): Copper[] => [
       ...part.pads.flatMap((pad): Copper[] => {
-        const layers = isBareHole(pad) ? 0 : bits(pad.layers)
-        return layers ? [{ kind: 'pad', net: pad.net, layers, outlines: padOutlines(pad), pad, part }] : []
+        const names = isBareHole(pad) ? [] : pad.layers.filter(bit)
+        if (names.length === 0) return []
+        const outlines = stacked(pad.node, names, (layer) => padOutlines(padOn(pad, layer)))
+        return [{ kind: 'pad', net: pad.net, layers: bits(names), outlines, pad, part }]
       }),
       ...drawn(part.drawings, part),
     ]),
@@ -44,8 +53,9 @@ export function boardCopper(scene: BoardScene): Copper[] {
       return { kind: 'track', net: track.net, layers: bit(track.layer), outlines, track }
     }),
     ...vias.map((via): Copper => {
-      const layers = bits(joinedLayers(scene, via))
-      return { kind: 'via', net: via.net, layers, outlines: [disc([via.x, via.y], via.size / 2)], via }
+      const names = joinedLayers(scene, via)
+      const outlines = stacked(via.node, names, (layer) => [disc([via.x, via.y], viaSizeOn(via, layer) / 2)])
+      return { kind: 'via', net: via.net, layers: bits(names), outlines, via }
     }),
     ...zones.flatMap((zone) =>
       zone.fills.map((fill): Copper => {
@@ -61,16 +71,21 @@ const outlineOf = ({ points, width, filled, closed }: Shape): Outline => {
   return { points: closed && !filled ? [...way, ...way.slice(0, 1)] : way, radius: width / 2, filled }
 }
 
-/** Round pads are exact; corners of others are as fine as curves are flattened. */
+/** Round pads and round corners are exact; other curves are as fine as they are flattened. */
 export function padOutlines(pad: BoardPad): Outline[] {
-  const shape = plainText(pad.node[3])
-  if (shape !== 'circle' && shape !== 'oval') return padShapes(pad).map(outlineOf)
-  const [width, height] = shape === 'circle' ? [pad.width, pad.width] : [pad.width, pad.height]
-  const radius = Math.min(width, height) / 2
-  const [x, y] = padOffset(pad.node)
-  const [alongX, alongY] = [width / 2 - radius, height / 2 - radius]
-  const ends = [worldPoint(pad, x - alongX, y - alongY), worldPoint(pad, x + alongX, y + alongY)]
-  return [{ points: ends, radius, filled: false }]
+  const { width, height, node } = pad
+  const shape = plainText(node[3])
+  const smaller = Math.min(width, height)
+  const isRound = shape === 'circle' || shape === 'oval'
+  const corner = isRound ? 0.5 : shape === 'roundrect' && !child(node, 'chamfer') ? num(node, 'roundrect_rratio') : 0
+  if (corner <= 0) return padShapes(pad).map(outlineOf)
+  const radius = smaller * Math.min(0.5, corner)
+  const [x, y] = padOffset(node)
+  const [right, down] = [(shape === 'circle' ? smaller : width) / 2 - radius, (shape === 'circle' ? smaller : height) / 2 - radius]
+  const at = (acrossX: number, acrossY: number) => worldPoint(pad, x + acrossX, y + acrossY)
+  const isLine = Math.min(right, down) < 1e-6
+  if (isLine) return [{ points: [at(-right, -down), at(right, down)], radius, filled: false }]
+  return [{ points: [at(-right, -down), at(right, -down), at(right, down), at(-right, down)], radius, filled: true }]
 }
 
 /** Copper of one net, pads that are one pin of one part, or lines of a drawing. */
@@ -91,7 +106,8 @@ export const zoneClearance = (copper: Copper): number =>
 
 /** How far copper of other nets has to stay away from a piece of copper, also because of a hole in it. */
 export function clearanceOf(copper: Copper, rules: DesignRules): number {
-  return Math.max(ownClearance(copper) || rules.of(copper.net).clearance, rules.holeClearance - ringOf(copper))
+  const own = ownClearance(copper) || rules.of(copper.net).clearance
+  return Math.max(own, rules.leastClearance, rules.holeClearance - ringOf(copper))
 }
 
 /** Drilled holes without copper, and how far copper has to stay away from each. */
@@ -120,5 +136,6 @@ export const zoneGap = ({ net, node }: Zone, rules: DesignRules): number =>
 
 export function clearanceBetween(a: Copper, b: Copper, rules: DesignRules): number {
   const own = Math.max(ownClearance(a), ownClearance(b))
-  return own || Math.max(rules.between(a.net, b.net), zoneClearance(a), zoneClearance(b))
+  if (own > 0) return Math.max(own, rules.leastClearance)
+  return Math.max(rules.between(a.net, b.net), zoneClearance(a), zoneClearance(b))
 }

@@ -106,7 +106,9 @@ function missing(
     if (!(item.layers & bit)) continue
     const isPad = item.copper?.kind === 'pad'
     const distance = Math.max(item.clearance, gap, isPad ? arms : 0)
-    for (const outline of item.outlines) take(outline, distance, isPad ? TAKEN : numberOf(item.net))
+    for (const outline of item.outlines) {
+      if ((outline.layers ?? bit) & bit) take(outline, distance, isPad ? TAKEN : numberOf(item.net))
+    }
   }
   for (const { keepout, layers, outlines } of scene.zones) {
     if (!keepout.includes('copperpour') || !layers.includes(layer)) continue

@@ -3,6 +3,9 @@ import { plainText, textOf } from '../read.ts'
 import type { BoardPad } from './pads.ts'
 import type { Via } from './scene.ts'
 
+/** Whether a pad or via has a shape for each layer. */
+export const hasPadstack = (node: KicadList): boolean => child(node, 'padstack') !== undefined
+
 /** What a pad or via is on a layer, if it is something else there than on the front. Mask and paste follow the copper of their side. */
 function onLayer(node: KicadList, layer: string): KicadList | undefined {
   const stack = child(node, 'padstack')

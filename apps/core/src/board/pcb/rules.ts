@@ -17,6 +17,8 @@ export interface DesignRules {
   of: (net: string) => NetClass
   /** The clearance between two nets. */
   between: (a: string, b: string) => number
+  /** What the board's maker needs between copper, also where a pad asks for less. */
+  leastClearance: number
   /** The largest clearance that any net asks for. */
   largestClearance: number
   /** Between copper and the board's edge. */
@@ -138,6 +140,7 @@ export function designRules(board: KicadList, projectFile?: unknown): DesignRule
       const clearance = Math.max(one.clearance, other.clearance)
       return one === other && one.pairGap < clearance && arePair(a, b) ? one.pairGap : clearance
     },
+    leastClearance: rules?.min_clearance ?? 0,
     largestClearance: Math.max(usual.clearance, ...[...classes.values()].map(({ clearance }) => clearance)),
     edgeClearance: rules?.min_copper_edge_clearance ?? DEFAULT_EDGE_CLEARANCE,
     holeClearance: rules?.min_hole_clearance ?? DEFAULT_HOLE_DISTANCE,

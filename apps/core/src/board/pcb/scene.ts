@@ -234,13 +234,17 @@ function copperName(written: string, number: number): string {
 }
 
 /** Lines and areas that stand directly in a board or a footprint. */
-function readDrawings(list: KicadList, prefix: 'gr_' | 'fp_', { names, openings }: BoardContext): Drawn[] {
+function readDrawings(list: KicadList, prefix: 'gr_' | 'fp_', { names, openings, netOf }: BoardContext): Drawn[] {
   return list.flatMap((item) => {
     if (typeof item === 'string' || !String(item[0]).startsWith(prefix)) return []
     const shape = shapeOf(item)
     if (!shape) return []
     const layers = writtenLayers(item).flatMap((layer) => names.get(layer) ?? [])
-    return layers.map((layer) => ({ ...(layers.length > 1 ? opened(item, shape, layer, openings) : shape), layer }))
+    const net = netOf(item)
+    return layers.map((layer) => {
+      const drawn = layers.length > 1 ? opened(item, shape, layer, openings) : shape
+      return net && layer.endsWith('.Cu') ? { ...drawn, layer, net } : { ...drawn, layer }
+    })
   })
 }
 

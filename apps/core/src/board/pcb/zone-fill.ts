@@ -1,12 +1,14 @@
 import { setImmediate } from 'node:timers/promises'
 import { child, num, val } from '@orvenix/common/kicad/tree'
-import { apart, bounds, enclosing, rect, type Box, type Point, type Polygon, within } from '@orvenix/common/polygons'
+import { apart, bounds, enclosing, rect, type Box, type Point, type Polygon, turning, within } from '@orvenix/common/polygons'
 import { type Areas, asArea, loadAreas, outlinesOf } from './areas.ts'
-import { type Body, boxOf, type Outline } from './close-pairs.ts'
+import { type Body, boxOf, disc, type Outline } from './close-pairs.ts'
 import { bareHoles, boardCopper, clearanceOf, type Copper, ownClearance, zoneGap } from './copper.ts'
 import { doubtfulPlaces } from './doubtful-fills.ts'
+import { type HasRing, ringsOf } from '../fabrication/ring-layers.ts'
 import type { DesignRules } from './rules.ts'
 import { boardAreas, type BoardPart, type BoardScene, type Zone } from './scene.ts'
+import { textOf } from '../read.ts'
 import { filled, flatten, type Drawn, type Shape } from '../shapes.ts'
 import { type ThermalPad, thermalPads, thermalSpokes } from './thermals.ts'
 
@@ -24,7 +26,9 @@ const ZONE_SLACK = 0.001
 const DETAIL = 0.0001
 /** A fill is out of date where it reaches into a clearance by twice this, or where copper is missing twice as wide. */
 const TOO_CLOSE = 0.0002
-const MISSING = 0.08
+const MISSING = 0.2
+/** In square millimetres: smaller pieces are missing where KiCad rounds corners in another way. */
+const LEAST_MISSING = 0.2
 /** How far around such a place a zone is filled anew, and how far the old copper reaches into that, so that no gap is left. */
 const AROUND = 0.4
 const SEAM = 0.1
@@ -72,8 +76,12 @@ class Filler {
   readonly #scene: BoardScene
   readonly #rules: DesignRules
   readonly #areas: Areas
+  /** The board as far as zones may reach, with reserve and at the most. */
   readonly #board?: Polygon[]
+  readonly #widestBoard?: Polygon[]
   readonly items: Item[]
+  /** Where zones have changed, which matters to the later ones. */
+  readonly #changed: { layer: string; box: Box }[] = []
   /** The zones that are filled already; the later ones keep off them. */
   readonly #done: { zone: Zone; fill: Drawn; box: Box }[] = []
   readonly #zoneAreas = new Map<Zone, Polygon[]>()
@@ -87,12 +95,17 @@ class Filler {
       asArea(edge),
       ...holes.map((hole) => asArea(hole).toReversed()),
     ])
-    if (solid.length > 0) this.#board = areas.grow(solid, -rules.edgeClearance - CURVE_SAFETY)
+    if (solid.length > 0) {
+      this.#board = areas.grow(solid, -rules.edgeClearance - CURVE_SAFETY)
+      this.#widestBoard = areas.grow(solid, CURVE_SAFETY - rules.edgeClearance)
+    }
     const copper = boardCopper(scene).filter(({ kind }) => kind !== 'zone')
+    const hasRing = ringsOf(scene)
     this.items = [
       ...copper.map((item): Item => {
-        const { net, layers, outlines } = item
+        const { net, layers } = item
         const clearance = clearanceOf(item, rules)
+        const outlines = outlinesWithoutRings(item, scene.copper, hasRing, rules.holeClearance - clearance)
         const isOwnClearance = ownClearance(item) > 0
         return { copper: item, net, layers, outlines, clearance, isOwnClearance, box: boxOf(item) }
       }),
@@ -111,7 +124,8 @@ class Filler {
     const box = bounds(whole)
     if (zone.fills.length === 0) return this.#joined(zone, layer, areas.islands(this.#fresh(zone, layer, whole)))
 
-    const view = places.filter((place) => !apart(place, box))
+    const changed = this.#changed.flatMap((change) => (change.layer === layer ? [change.box] : []))
+    const view = [...places, ...changed].filter((place) => !apart(place, box))
     if (view.length === 0) return undefined
     // Those of older boards lack the half of a line around them, and all have to be written alike.
     const isInView = ({ points, width }: Drawn) => {
@@ -121,6 +135,7 @@ class Filler {
     const old = this.#copperOf(before.filter(isInView))
     const outdated = this.#outdated(zone, layer, old, view)
     if (outdated.length === 0) return undefined
+    this.#changed.push(...outdated.map((area) => ({ layer, box: bounds([area]) })))
     const half = minThickness(zone) / 2
     const anew = this.#fresh(zone, layer, areas.combine(whole, [], areas.grow(outdated, SEAM + 2 * half)))
     const islands = areas.mended(old, outdated, areas.combine(anew, [], areas.grow(outdated, SEAM)))
@@ -131,11 +146,10 @@ class Filler {
   #outdated(zone: Zone, layer: string, old: Polygon[], view: Box[]): Polygon[] {
     const areas = this.#areas
     const inView = (area: Polygon[]) => areas.combine(area, [], view.map(corners))
-    const area = inView(this.#areaOf(zone))
     const { own, away } = this.#near(zone, layer, view)
-    const room = areas.combine(area, away(false))
     const seen = inView(old.flatMap((polygon) => view.map((place) => within(polygon, place))))
-    const tooClose = areas.grow(areas.combine(seen, room), -TOO_CLOSE)
+    const beyond = this.#widestBoard ? areas.combine(seen, this.#widestBoard) : []
+    const tooClose = areas.grow([...areas.combine(seen, [], away(false)), ...beyond], -TOO_CLOSE)
     const outdated = areas.grow(tooClose, TOO_CLOSE + AROUND)
 
     const others = this.#done.flatMap(({ zone: other, fill, box }) => {
@@ -144,7 +158,11 @@ class Filler {
     })
     const gaps = this.#gaps(thermalPads(zone, own))
     const missingIn = (polygons: Polygon[]) =>
-      areas.grow(areas.combine(polygons, [...gaps, ...seen, ...others]), -MISSING)
+      areas
+        .islands(areas.grow(areas.combine(polygons, [...gaps, ...seen, ...others]), -MISSING))
+        .filter((island) => island.reduce((sum, polygon) => sum + turning(polygon) / 2, 0) > LEAST_MISSING)
+        .flat()
+    const room = areas.combine(inView(this.#areaOf(zone)), away(true))
     if (missingIn(room).length === 0) return outdated
     // Mostly these are pieces that reach nothing of their net.
     const reaching = areas.islands(this.#etched(zone, areas.combine(room, gaps))).filter((island) => {
@@ -168,7 +186,8 @@ class Filler {
     const open = this.#etched(zone, this.#areas.combine(room, this.#gaps(pads)))
     const { spokes, crowded } = thermalSpokes(pads, enclosing(open), enclosing(room))
     const bridges = [...spokes.flatMap((spoke) => this.#grow(spoke, 0)), ...this.#gaps(crowded, SEAM)]
-    return this.#etched(zone, this.#areas.combine([...open, ...bridges], [], room))
+    const joined = this.#etched(zone, this.#areas.combine([...open, ...bridges], [], room))
+    return this.#areas.combine(joined, [], room) // rounded corners may bulge a little
   }
 
   /** What is narrower than the zone allows can't be etched reliably. */
@@ -187,7 +206,12 @@ class Filler {
     const bit = 1 << this.#scene.copper.indexOf(layer)
     const isNear = (box: Box, distance: number) =>
       places.some((place) => !apart(box, place, Math.max(clearance, distance) + CURVE_SAFETY))
-    const near = this.items.filter((item) => item.layers & bit && isNear(item.box, item.clearance))
+    const near = this.items.flatMap((item) => {
+      if (!(item.layers & bit) || !isNear(item.box, item.clearance)) return []
+      if (item.outlines.every(({ layers = bit }) => layers & bit)) return [item]
+      const outlines = item.outlines.filter(({ layers = bit }) => layers & bit)
+      return [{ ...item, outlines, copper: item.copper && { ...item.copper, outlines } }]
+    })
     const isOwn = ({ net, copper }: Item) => copper !== undefined && net !== '' && net === zone.net
     // Net ties join nets on purpose: what is drawn between their pads may touch the zones of each.
     const isTied = ({ copper }: Item) =>
@@ -252,8 +276,10 @@ class Filler {
     return outlines.flatMap((outline) => {
       const isExact = !outline.filled && outline.points.length === 2
       if (withReserve) return this.#grow(outline, distance + (isExact ? SAFETY : CURVE_SAFETY))
-      // The corners of this lie on the true circle, so that nothing counts as too close that isn't.
-      return this.#grow(outline, (outline.radius + distance) * Math.cos(Math.PI / ROUNDNESS) - outline.radius)
+      // The corners of this lie on the true circle, so that nothing counts as too close that isn't. Curved tracks lie beside
+      // the lines in which they are flattened.
+      const sure = outline.filled || isExact ? distance : distance - CURVE_SAFETY
+      return this.#grow(outline, (outline.radius + sure) * Math.cos(Math.PI / ROUNDNESS) - outline.radius)
     })
   }
 
@@ -296,13 +322,25 @@ class Filler {
   }
 }
 
+/** What keeps zones away from a pad or via: only its hole, with `more` room, where it has no copper. */
+function outlinesWithoutRings(item: Copper, names: string[], hasRing: HasRing, more: number): Outline[] {
+  const owner = item.kind === 'pad' ? item.pad : item.kind === 'via' ? item.via : undefined
+  const size = item.kind === 'via' ? item.via.drill : item.kind === 'pad' ? item.pad.hole?.width : undefined
+  if (!owner || !size) return item.outlines
+  const bare = names.reduce((all, name, index) => (hasRing(owner, name) ? all : all | (1 << index)), 0) & item.layers
+  if (bare === 0) return item.outlines
+  const hole = { ...disc([owner.x, owner.y], size / 2 + Math.max(0, more)), layers: bare }
+  return [...item.outlines.map((outline) => ({ ...outline, layers: (outline.layers ?? item.layers) & ~bare })), hole]
+}
+
 /** An outline, and the holes that were cut out of it. */
 const drawnArea = ({ outlines }: Zone): Polygon[] =>
   outlines.map((points, index) => (index === 0 ? asArea(flatten(points)) : asArea(flatten(points)).toReversed()))
 
-/** The nets that a part joins; none for ordinary parts. */
+/** The nets that a part joins; none for ordinary parts. Before KiCad 7 only its keywords tell. */
 function tiedNets({ node, pads }: BoardPart): Set<string> {
-  return new Set(child(node, 'net_tie_pad_groups') ? pads.map(({ net }) => net) : [])
+  const isTie = child(node, 'net_tie_pad_groups') || /^net tie/i.test(textOf(node, 'tags'))
+  return new Set(isTie ? pads.map(({ net }) => net) : [])
 }
 
 const minThickness = ({ node }: Zone) => num(node, 'min_thickness', 1, 0.25)

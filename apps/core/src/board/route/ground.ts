@@ -88,7 +88,7 @@ export class RoutingGround {
     const ring = ringOf(item)
     return item.outlines.map((outline) => ({
       outline,
-      layers: this.bits(item.layers),
+      layers: this.bits(outline.layers ?? item.layers),
       net,
       clearance: ownClearance(item) ? clearance : Math.max(clearance, netClass.clearance),
       ownVias: item.kind === 'pad' || item.kind === 'via' ? this.#viaDistance(netClass, ring) : undefined,

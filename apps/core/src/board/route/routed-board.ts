@@ -14,8 +14,10 @@ import type { BoardScene } from '../pcb/scene.ts'
 const SLICE_MS = 20
 /** Filling a zone around new tracks can cut it into pieces, which the next pass joins. */
 const MOST_PASSES = 4
-/** In millimetres: curves are stored as short lines, which lie beside them by less than this. */
-const TOLERANCE = 0.02
+/** In millimetres. */
+const TOLERANCE = 0.001
+/** Curved tracks are taken for short lines, which lie beside them by less than this. */
+const CURVE_TOLERANCE = 0.02
 /** Wider than half a track with its clearance. */
 const ROOM = 2
 /** Less room than this is none. */
@@ -63,7 +65,9 @@ export async function routedBoard(
 
   const laid = { draft, nets, open, tracks, vias, lifted: astray.size }
   const better = open.size > 0 ? await withHardNets(laid, rules, newId, run) : laid
-  const { draft: done, ...about } = better
+  const { draft: last, ...about } = better
+  const loose = last === given ? [] : await finished(leftOver(last.scene, new Set()))
+  const done = loose.length > 0 ? await last.without(new Set(loose)).withFilledZones(rules) : last
   return { ...about, text: done.text(), nets: [...better.nets], open: [...better.open], shorts }
 }
 
@@ -165,7 +169,8 @@ function* copperAstray(
     const [pad, other] = pair.a.kind === 'pad' ? [pair.a, pair.b] : [pair.b, pair.a]
     if (pad.kind !== 'pad') continue
     const laid = other.kind === 'track' ? other.track : other.kind === 'via' ? other.via : undefined
-    const isTooClose = pair.gap < clearanceBetween(pad, other, rules) - TOLERANCE
+    const isCurved = other.kind === 'track' && other.track.node[0] === 'arc'
+    const isTooClose = pair.gap < clearanceBetween(pad, other, rules) - (isCurved ? CURVE_TOLERANCE : TOLERANCE)
     if (laid && !laid.locked && isTooClose) astray.add(laid.node)
     else if (other.kind === 'pad' && other.part !== pad.part && pair.gap === 0) {
       shorts.add([pad.part.ref, other.part.ref].toSorted(compareReferences).join(' and '))
