@@ -72,8 +72,7 @@ export function* closePairs<T extends Body>(
       else found.set(other, { a: body, b: (sized[other] as { body: T }).body, gap, at })
     }
     const mayBeCloser = (other: number) =>
-      gaps[other] !== 0 &&
-      (!mayMatter || mayMatter(body, (sized[other] as { body: T }).body))
+      gaps[other] !== 0 && (!mayMatter || mayMatter(body, (sized[other] as { body: T }).body))
 
     const limitOf = (other: number) => (mayBeCloser(other) ? Math.min(limit, gaps[other] as number) : 0)
     for (const outline of body.outlines) edges.findNear(outline, outline.layers ?? body.layers, limit, limitOf, note)

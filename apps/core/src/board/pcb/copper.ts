@@ -81,7 +81,10 @@ export function padOutlines(pad: BoardPad): Outline[] {
   if (corner <= 0) return padShapes(pad).map(outlineOf)
   const radius = smaller * Math.min(0.5, corner)
   const [x, y] = padOffset(node)
-  const [right, down] = [(shape === 'circle' ? smaller : width) / 2 - radius, (shape === 'circle' ? smaller : height) / 2 - radius]
+  const [right, down] = [
+    (shape === 'circle' ? smaller : width) / 2 - radius,
+    (shape === 'circle' ? smaller : height) / 2 - radius,
+  ]
   const at = (acrossX: number, acrossY: number) => worldPoint(pad, x + acrossX, y + acrossY)
   const isLine = Math.min(right, down) < 1e-6
   if (isLine) return [{ points: [at(-right, -down), at(right, down)], radius, filled: false }]

@@ -1,11 +1,12 @@
 import { child, num } from '@orvenix/common/kicad/tree'
-import { bounds, type Box, type Polygon } from '@orvenix/common/polygons'
+import { apart, bounds, type Box, enclosing, type Polygon } from '@orvenix/common/polygons'
 import { flatten } from '../shapes.ts'
 import { BoardGrid } from './board-grid.ts'
-import { type Body, closePairs, type Outline } from './close-pairs.ts'
+import { type Body, boxOf, closePairs, type Outline } from './close-pairs.ts'
 import { zoneGap } from './copper.ts'
 import type { DesignRules } from './rules.ts'
 import type { BoardScene, Zone } from './scene.ts'
+import { lacksGap, thermalPads } from './thermals.ts'
 import type { Item } from './zone-fill.ts'
 
 /** In millimetres: the distance between the places that are looked at for missing copper. */
@@ -32,6 +33,7 @@ export function doubtfulPlaces(scene: BoardScene, rules: DesignRules, items: Ite
   for (const { layers, box } of tooClose(scene, rules, zones, items)) {
     for (const [index, layer] of scene.copper.entries()) if (layers & (1 << index)) places.get(layer)?.push(box)
   }
+  for (const { layer, box } of coveredPads(scene, zones, items)) places.get(layer)?.push(box)
   const grid = new BoardGrid(scene.box, PITCH)
   for (const [layer, found] of places) found.push(...missing(scene, rules, zones, items, layer, grid))
   return places
@@ -65,6 +67,27 @@ function* tooClose(
     const radius = Math.max(...item.outlines.map((outline) => outline.radius))
     if (pair.gap > needed - SLACK - CURVE_SLACK * (needed + radius)) continue
     yield { layers: fill.layers & item.layers, box: grown(item.box, needed + AROUND) }
+  }
+}
+
+/** Pads that were put into a filled area of their net, where they have no gap around them. */
+function* coveredPads({ copper }: BoardScene, zones: Zone[], items: Item[]): Generator<{ layer: string; box: Box }> {
+  for (const zone of zones) {
+    const pads = items.filter(({ net, copper: item }) => net === zone.net && item?.kind === 'pad')
+    for (const fill of zone.fills) {
+      const corners = flatten(fill.points)
+      const [around, bit] = [bounds([corners]), 1 << copper.indexOf(fill.layer)]
+      const near = pads.filter(({ box, layers }) => layers & bit && !apart(box, around))
+      if (near.length === 0) continue
+      const isCopper = enclosing([corners])
+      for (const thermal of thermalPads(
+        zone,
+        near.flatMap((item) => item.copper ?? []),
+      )) {
+        if (lacksGap(thermal, isCopper))
+          yield { layer: fill.layer, box: grown(boxOf(thermal.copper), thermal.gap + AROUND) }
+      }
+    }
   }
 }
 

@@ -1,9 +1,9 @@
 import { worldPoint } from '@orvenix/common/kicad/pose'
 import { child, num, val } from '@orvenix/common/kicad/tree'
-import type { Point } from '@orvenix/common/polygons'
+import { type Point, pointDistance } from '@orvenix/common/polygons'
 import type { Outline } from './close-pairs.ts'
 import type { Copper } from './copper.ts'
-import { padOffset } from './pads.ts'
+import { type BoardPad, padOffset } from './pads.ts'
 import type { Zone } from './scene.ts'
 
 /** A pad in a zone of its net with a gap around it, so that the copper doesn't carry off all heat when it is soldered. */
@@ -39,31 +39,49 @@ export function thermalPads(zone: Zone, own: Copper[]): ThermalPad[] {
   })
 }
 
-/**
- * The ways over the gaps that end on the zone's copper. Pads that too few of them reach are `crowded`: they need copper all
- * around.
- */
+/** Whether copper lies between the spokes of a pad, as where the pad was put into an area that was filled before. */
+export function lacksGap({ copper: { pad, outlines }, gap }: ThermalPad, isCopper: (place: Point) => boolean): boolean {
+  const distance = ([x, y]: Point) =>
+    Math.min(
+      ...outlines.map(({ points, radius, filled }) => {
+        const ends = filled ? [...points, ...points.slice(0, 1)] : points
+        return Math.min(...ends.slice(1).map((end, index) => pointDistance([x, y], ends[index] as Point, end))) - radius
+      }),
+    )
+  const [x, y] = padOffset(pad.node)
+  const reach = Math.hypot(pad.width, pad.height) / 2 + gap
+  const covered = [45, 135, 225, 315].filter((turn) => {
+    const radians = ((usualAngle(pad) + turn) * Math.PI) / 180
+    const at = (far: number) => worldPoint(pad, x + Math.cos(radians) * far, y + Math.sin(radians) * far)
+    // From outside towards the pad, as far as the middle of its gap.
+    let far = reach
+    while (far > 0 && distance(at(far)) > gap / 2) far -= gap / 8
+    return isCopper(at(far))
+  })
+  return covered.length > 1 // a spoke of another pad may cross one of them
+}
+
+/** The ways over the gaps that end on the zone's copper. Pads that too few of them reach get none: they need a track. */
 export function thermalSpokes(
   pads: ThermalPad[],
   isCopper: (place: Point) => boolean,
   isFree: (place: Point) => boolean,
-) {
-  const crowded: ThermalPad[] = []
-  const reaching = pads.flatMap((thermal) => {
+): Spoke[] {
+  return pads.flatMap((thermal) => {
     if (thermal.width === 0) return []
-    const { node } = thermal.copper.pad
-    const usual = num(node, 'thermal_bridge_angle', 1, val(node[3]) === 'circle' ? 45 : 0)
+    const usual = usualAngle(thermal.copper.pad)
     const at = (angle: number) =>
       spokes(thermal, angle).filter(({ points: [middle, end] }) => {
         return isCopper(end) && isFree(shortOf(end, middle, (thermal.gap + thermal.width) / 2))
       })
     const found = at(usual)
     if (found.length < ENOUGH) found.push(...at(usual + 45))
-    if (found.length < ENOUGH) crowded.push(thermal)
-    return found
+    return found.length < ENOUGH ? [] : found
   })
-  return { spokes: reaching, crowded }
 }
+
+/** Of the first spoke, to the pad's own. */
+const usualAngle = ({ node }: BoardPad) => num(node, 'thermal_bridge_angle', 1, val(node[3]) === 'circle' ? 45 : 0)
 
 /** A place on the way between two others, at some distance from the first. */
 function shortOf([x, y]: Point, [toX, toY]: Point, distance: number): Point {

@@ -1,6 +1,16 @@
 import { setImmediate } from 'node:timers/promises'
 import { child, num, val } from '@orvenix/common/kicad/tree'
-import { apart, bounds, enclosing, rect, type Box, type Point, type Polygon, turning, within } from '@orvenix/common/polygons'
+import {
+  apart,
+  bounds,
+  enclosing,
+  rect,
+  type Box,
+  type Point,
+  type Polygon,
+  turning,
+  within,
+} from '@orvenix/common/polygons'
 import { type Areas, asArea, loadAreas, outlinesOf } from './areas.ts'
 import { type Body, boxOf, disc, type Outline } from './close-pairs.ts'
 import { bareHoles, boardCopper, clearanceOf, type Copper, ownClearance, zoneGap } from './copper.ts'
@@ -10,7 +20,7 @@ import type { DesignRules } from './rules.ts'
 import { boardAreas, type BoardPart, type BoardScene, type Zone } from './scene.ts'
 import { textOf } from '../read.ts'
 import { filled, flatten, type Drawn, type Shape } from '../shapes.ts'
-import { type ThermalPad, thermalPads, thermalSpokes } from './thermals.ts'
+import { lacksGap, type ThermalPad, thermalPads, thermalSpokes } from './thermals.ts'
 
 /** Corners to the full circle of round pads and the ends of tracks. */
 const ROUNDNESS = 64
@@ -150,13 +160,16 @@ class Filler {
     const seen = inView(old.flatMap((polygon) => view.map((place) => within(polygon, place))))
     const beyond = this.#widestBoard ? areas.combine(seen, this.#widestBoard) : []
     const tooClose = areas.grow([...areas.combine(seen, [], away(false)), ...beyond], -TOO_CLOSE)
-    const outdated = areas.grow(tooClose, TOO_CLOSE + AROUND)
+    const thermals = thermalPads(zone, own)
+    const isSeen = enclosing(seen)
+    const covered = this.#gaps(thermals.filter((pad) => lacksGap(pad, isSeen)))
+    const outdated = this.#withWholeGaps(areas.grow([...tooClose, ...covered], TOO_CLOSE + AROUND), thermals)
 
     const others = this.#done.flatMap(({ zone: other, fill, box }) => {
       const isOwn = other.net === zone.net && fill.layer === layer && view.some((place) => !apart(place, box))
       return isOwn ? [asArea(flatten(fill.points))] : []
     })
-    const gaps = this.#gaps(thermalPads(zone, own))
+    const gaps = this.#gaps(thermals)
     const missingIn = (polygons: Polygon[]) =>
       areas
         .islands(areas.grow(areas.combine(polygons, [...gaps, ...seen, ...others]), -MISSING))
@@ -172,6 +185,18 @@ class Filler {
     return areas.combine([...outdated, ...areas.grow(missing, MISSING + AROUND)])
   }
 
+  /** An area with everything around the pads that it reaches: whether they keep their spokes depends on how many are left. */
+  #withWholeGaps(area: Polygon[], pads: ThermalPad[]): Polygon[] {
+    const boxes = area.map((polygon) => bounds([polygon]))
+    const gaps = pads.flatMap((pad) => {
+      const box = boxOf(pad.copper)
+      if (boxes.every((other) => apart(other, box, pad.gap))) return []
+      const gap = this.#gaps([pad])
+      return this.#areas.combine(gap, [], area).length > 0 ? this.#areas.grow(gap, pad.width / 2 + SEAM) : []
+    })
+    return gaps.length > 0 ? this.#areas.combine([...area, ...gaps]) : area
+  }
+
   /** The copper of a zone in a part of its area, as if nothing were there yet. */
   #fresh(zone: Zone, layer: string, part: Polygon[]): Polygon[] {
     const area = this.#areas.grow(part, -SAFETY)
@@ -184,8 +209,8 @@ class Filler {
     const pads = thermalPads(zone, own)
     const room = this.#areas.combine(area, keptFree)
     const open = this.#etched(zone, this.#areas.combine(room, this.#gaps(pads)))
-    const { spokes, crowded } = thermalSpokes(pads, enclosing(open), enclosing(room))
-    const bridges = [...spokes.flatMap((spoke) => this.#grow(spoke, 0)), ...this.#gaps(crowded, SEAM)]
+    const spokes = thermalSpokes(pads, enclosing(open), enclosing(room))
+    const bridges = spokes.flatMap((spoke) => this.#grow(spoke, 0))
     const joined = this.#etched(zone, this.#areas.combine([...open, ...bridges], [], room))
     return this.#areas.combine(joined, [], room) // rounded corners may bulge a little
   }
@@ -196,8 +221,8 @@ class Filler {
     return this.#areas.grow(this.#areas.grow(area, -half), half)
   }
 
-  #gaps(pads: ThermalPad[], more = 0): Polygon[] {
-    return pads.flatMap(({ copper, gap }) => copper.outlines.flatMap((outline) => this.#grow(outline, gap + more)))
+  #gaps(pads: ThermalPad[]): Polygon[] {
+    return pads.flatMap(({ copper, gap }) => copper.outlines.flatMap((outline) => this.#grow(outline, gap)))
   }
 
   /** The copper of a zone's own net near some places, and the areas from which others keep it away, if need be with reserve. */
