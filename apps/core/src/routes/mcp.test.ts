@@ -17,7 +17,9 @@ test('only the agent of a live run gets at the tools', async ({ app }) => {
   const { key, close } = app.core.toolSessions.open(() => Promise.resolve({ json: { done: true } }))
   const agent = agentOf(app, key)
   const { result } = await (await agent('tools/list')).json()
-  expect(result.tools.map(({ name }: { name: string }) => name)).toContain('verify_drc')
+  const names = result.tools.map(({ name }: { name: string }) => name)
+  expect(names).toContain('verify_drc')
+  expect(names).not.toContain('cad_fit') // it answers with megabytes
   expect(await (await agent('tools/call', { name: 'verify_drc' })).json()).toMatchObject({
     result: { content: [{ text: '{"done":true}' }], structuredContent: { done: true } },
   })

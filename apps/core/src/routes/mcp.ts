@@ -60,7 +60,7 @@ export const mcpRoutes = ({ tools, toolSessions }: Pick<Core, 'tools' | 'toolSes
           return answer({})
         case 'tools/list':
           session.hasListed()
-          return answer({ tools: (offered ??= toolManifest(tools)) })
+          return answer({ tools: (offered ??= toolManifest(tools.filter(({ forScreens }) => !forScreens))) })
         case 'tools/call': {
           const { data: call, error } = Call.safeParse(params)
           if (!call) return refuse(WRONG_PARAMS, z.prettifyError(error))

@@ -44,6 +44,7 @@ export const cadView = defineTool({
   args: z.object({}),
   answer: QelCadView,
   readOnly: true,
+  forScreens: true,
   bare: true,
   async run(_args, { project, signal }) {
     const bridge = cadBridge(signal)
@@ -77,6 +78,7 @@ export const cadKernels = defineTool({
   args: z.object({}),
   answer: CadKernelTree,
   readOnly: true,
+  forScreens: true,
   async run(_args, { signal }) {
     const health = await cadBridge(signal)
       ?.ask('/health', QelCadHealth)

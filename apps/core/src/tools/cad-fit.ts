@@ -20,6 +20,7 @@ export const cadFit = defineTool({
   job: true,
   isQuick: ({ action }) => action !== 'model_preview',
   bare: true,
+  forScreens: true,
   refusedWith: 422,
   async run({ action, sourcePath }, { project, signal, progress }) {
     if (action !== 'model_preview') throw new Error('Cases can’t be designed step by step here.')

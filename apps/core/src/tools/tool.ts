@@ -55,6 +55,8 @@ export interface Tool<Args = unknown, Answer extends object = object> {
   job?: true
   /** Which calls of such a tool answer at once nevertheless. */
   isQuick?(args: Args): boolean
+  /** Agents aren't offered it: its answer is megabytes of shapes, or only means something to a screen. */
+  forScreens?: true
   /** Its callers read the result itself where they read that of other tools in `result`. */
   bare?: true
   /** The status of a refusal for callers that only tell failures by it. */
