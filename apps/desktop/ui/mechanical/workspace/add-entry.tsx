@@ -1,5 +1,6 @@
 import type { ReactNode } from 'react'
 import { Button } from '../../kit/button.tsx'
+import { EmptyState } from '../../kit/empty-state.tsx'
 import { Icon, type IconName } from '../../kit/icon.tsx'
 import { WorkspaceMenu } from '../../kit/workspace-menu.tsx'
 import type { Workspace } from './use-workspace.ts'
@@ -96,3 +97,41 @@ export const DropHint = ({ disabled, onClick }: { disabled: boolean; onClick: ()
     </span>
   </button>
 )
+
+/** Stands on the stage as long as that is empty. */
+export function NoModels({
+  addEntry,
+  disabled,
+  onImport,
+}: {
+  addEntry: boolean
+  disabled: boolean
+  onImport: () => void
+}) {
+  if (addEntry) {
+    return (
+      <div className="zq-mechanical-empty @max-[480.01px]:hidden">
+        <EmptyState icon="cube">
+          Drop a model
+          <br />
+          onto the canvas
+        </EmptyState>
+      </div>
+    )
+  }
+  return (
+    <div className="zq-mechanical-empty">
+      <EmptyState
+        icon="cube"
+        title="Your mechanical workspace"
+        action={
+          <Button variant="primary" disabled={disabled} onClick={onImport}>
+            Import 3D model
+          </Button>
+        }
+      >
+        Import a model or open a project with a PCB to start assembling.
+      </EmptyState>
+    </div>
+  )
+}

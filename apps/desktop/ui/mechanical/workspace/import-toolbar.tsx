@@ -29,43 +29,50 @@ export function ImportToolbar({ workspace, item }: Props) {
   const showsDetails = detailed === subject(item)
   const { dimensions, editable, mode, toggleMode } = workspace
   return (
-    <section aria-label="Selected model" className="zq-mechanical-import zq-float">
-      <div role="toolbar" aria-label="Selected model tools" className="zq-toolbar">
-        <Icon name="cube" width={16} height={16} className="ms-2 flex-none text-muted" aria-hidden />
-        <Tooltip cut text={item.name} className="me-2 block max-w-48 min-w-0 flex-1 truncate">
-          <b>{item.name}</b>
-        </Tooltip>
-        <Button
-          variant="ghost"
-          size="sm"
-          aria-pressed={mode === 'translate'}
-          disabled={!editable}
-          onClick={() => toggleMode('translate')}
-        >
-          <ImportToolIcon name="move" />
-          Move
-        </Button>
-        <AlignMenu workspace={workspace} item={item} />
-        <Button
-          variant="ghost"
-          size="sm"
-          aria-pressed={mode === 'measure'}
-          disabled={!editable}
-          onClick={() => toggleMode('measure')}
-        >
-          <ImportToolIcon name="measure" />
-          Measure
-        </Button>
-        <MoreActions workspace={workspace} onDetails={() => setDetailed(showsDetails ? '' : subject(item))} />
-      </div>
-      <Units workspace={workspace} item={item} />
-      {showsDetails && (
-        <div className="zq-mechanical-details">
-          <p className="zq-hint">{dimensions ?? 'Reading dimensions…'} · world bounds</p>
-          {mode !== 'measure' && <TransformFields key={item.id} workspace={workspace} item={item} />}
+    <>
+      <section aria-label="Selected model" className="zq-mechanical-import zq-float">
+        <div role="toolbar" aria-label="Selected model tools" className="zq-toolbar">
+          <Icon name="cube" width={16} height={16} className="ms-2 flex-none text-muted" aria-hidden />
+          <Tooltip cut text={item.name} className="me-2 block max-w-48 min-w-0 flex-1 truncate">
+            <b>{item.name}</b>
+          </Tooltip>
+          <Button
+            variant="ghost"
+            size="sm"
+            aria-pressed={mode === 'translate'}
+            disabled={!editable}
+            onClick={() => toggleMode('translate')}
+          >
+            <ImportToolIcon name="move" />
+            Move
+          </Button>
+          <AlignMenu workspace={workspace} item={item} />
+          <Button
+            variant="ghost"
+            size="sm"
+            aria-pressed={mode === 'measure'}
+            disabled={!editable}
+            onClick={() => toggleMode('measure')}
+          >
+            <ImportToolIcon name="measure" />
+            Measure
+          </Button>
+          <MoreActions workspace={workspace} onDetails={() => setDetailed(showsDetails ? '' : subject(item))} />
         </div>
+        <Units workspace={workspace} item={item} />
+      </section>
+      {showsDetails && (
+        <section
+          aria-label="Position, rotation & scale"
+          className="zq-mechanical-right zq-panel zq-float max-h-(--side-height)"
+        >
+          <div className="zq-body pt-3">
+            <p className="zq-hint">{dimensions ?? 'Reading dimensions…'} · world bounds</p>
+            {mode !== 'measure' && <TransformFields key={item.id} workspace={workspace} item={item} />}
+          </div>
+        </section>
       )}
-    </section>
+    </>
   )
 }
 

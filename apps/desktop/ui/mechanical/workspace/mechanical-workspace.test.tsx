@@ -14,7 +14,7 @@ import { MechanicalWorkspace } from './mechanical-workspace.tsx'
 beforeEach(async () => {
   useUiStore.setState(useUiStore.getInitialState(), true)
   sessionStorage.clear()
-  await page.viewport(1300, 800)
+  await page.viewport(1010, 600)
 })
 
 type Project = Awaited<ReturnType<typeof drawnProject>>

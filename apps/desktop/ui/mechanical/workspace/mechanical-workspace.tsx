@@ -1,31 +1,27 @@
-import { type ComponentType, type KeyboardEvent, type ReactNode, useEffect, useRef, useState } from 'react'
+import { type ComponentType, type ReactNode, useEffect, useRef, useState } from 'react'
 import type { CadRuntimeState } from '../../../bridge/contract/channels.ts'
 import type { EnclosureDesignerProps } from '../../enclosure/embed/designer.ts'
-import { Button, IconButton } from '../../kit/button.tsx'
 import { Dialog } from '../../kit/dialog.tsx'
-import { EmptyState } from '../../kit/empty-state.tsx'
 import { useFileDrop } from '../../kit/file-drop.ts'
 import { focusIfLost } from '../../kit/focus.ts'
-import { Icon } from '../../kit/icon.tsx'
-import { takesText, userIsTyping } from '../../kit/keys.ts'
-import { Spinner } from '../../kit/marks.tsx'
+import { userIsTyping } from '../../kit/keys.ts'
 import { useAssistantSurface } from '../../state/assistant.ts'
-import { useUiStore } from '../../state/ui-store.ts'
-import { BOARD_ENVELOPE } from '../assembly/assembly-items.ts'
 import { IMPORT_TYPES, importModel, type ImportTarget, retryStepPreview } from '../assembly/import-model.ts'
-import { AddEntry, DropHint } from './add-entry.tsx'
+import { AddEntry, DropHint, NoModels } from './add-entry.tsx'
 import { askMechanical, assemblySurface } from './assistant.ts'
-import { generateDetailedBoard } from './case-actions.ts'
 import { ClassicHeader, ClassicViews } from './classic-header.tsx'
+import { Foot } from './foot.tsx'
 import { FormatsDialog } from './formats-dialog.tsx'
 import { ImportToolbar } from './import-toolbar.tsx'
 import './mechanical.css'
 import { PartsPanel } from './parts-panel.tsx'
 import { ExportPanel, ReviewPanel } from './reports.tsx'
 import { SelectionCard } from './selection-card.tsx'
-import { HelpLine, StageTools, ViewTools } from './stage-tools.tsx'
+import { ViewTools } from './stage-tools.tsx'
 import { TaskTools } from './task-tools.tsx'
-import { useWorkspace, type Workspace } from './use-workspace.ts'
+import { useExpanded } from './use-expanded.ts'
+import { useWorkspace } from './use-workspace.ts'
+import { handleKey } from './workspace-keys.ts'
 import { AT_PARTS } from './workspace-state.ts'
 
 interface Props {
@@ -42,7 +38,7 @@ interface Props {
 export function MechanicalWorkspace({ projectId, advanced, cadRuntime, designer: Designer }: Props) {
   const workspace = useWorkspace({ projectId, Designer })
   const { assembly, canvas, current, designer, editable, go, isDesigning, report, shown } = workspace
-  const { busy, error, loaded, session, sources, stepRetry } = assembly
+  const { busy, error, loaded, session, sources } = assembly
   const rootRef = useRef<HTMLElement>(null)
   const chooserRef = useRef<HTMLInputElement>(null)
   const [formatsOpen, setFormatsOpen] = useState(false)
@@ -51,6 +47,9 @@ export function MechanicalWorkspace({ projectId, advanced, cadRuntime, designer:
   /** A field that was confirmed, or a button that has gone, leaves the keys to the assembly. */
   const keepKeys = () => focusIfLost(() => rootRef.current)
   useEffect(keepKeys, [editable, current?.id])
+
+  const { scene } = workspace
+  useEffect(() => scene?.fit(), [scene, expanded])
 
   const importTarget: ImportTarget = {
     session,
@@ -114,34 +113,9 @@ export function MechanicalWorkspace({ projectId, advanced, cadRuntime, designer:
               {current && !shown.isImport && <SelectionCard workspace={workspace} item={current} />}
               {report === 'review' && <ReviewPanel workspace={workspace} />}
               {report === 'export' && <ExportPanel workspace={workspace} />}
-              {shown.isImport && <ImportNotes />}
-              <StageTools workspace={workspace} />
-              <HelpLine workspace={workspace} />
-              <EnvelopeNote workspace={workspace} />
             </>
           )}
-          {busy && (
-            <p role="status" className="zq-mechanical-busy zq-float">
-              <Spinner aria-hidden />
-              {busy}
-            </p>
-          )}
-          {error && (
-            <div className="zq-mechanical-error zq-float">
-              <Icon name="warning" width={16} height={16} className="flex-none text-danger" aria-hidden />
-              <p role="alert" className="min-w-0 flex-1 wrap-anywhere whitespace-pre-line">
-                {error}
-              </p>
-              {stepRetry && (
-                <Button size="sm" disabled={busy !== ''} onClick={() => void retryStepPreview(importTarget)}>
-                  Retry STEP
-                </Button>
-              )}
-              <IconButton title="Dismiss error" size="sm" onClick={assembly.clearError}>
-                <Icon name="close" width={16} height={16} aria-hidden />
-              </IconButton>
-            </div>
-          )}
+          <Foot workspace={workspace} onRetryStep={() => void retryStepPreview(importTarget)} />
         </div>
       </div>
       <input
@@ -174,87 +148,5 @@ export function MechanicalWorkspace({ projectId, advanced, cadRuntime, designer:
         {advanced}
       </Dialog>
     </section>
-  )
-}
-
-/** Keys of the assembly. Those of fields and dialogs are their own. */
-function handleKey(event: KeyboardEvent<HTMLElement>, { assembly, closeSelection, editable, go, scene }: Workspace) {
-  const { key, target, currentTarget, ctrlKey, metaKey, altKey, shiftKey } = event
-  if (!currentTarget.contains(target as Node) || takesText(target)) return
-  const isCommand = ctrlKey || metaKey
-  const letter = key.toLowerCase()
-  if (key === 'Escape') {
-    closeSelection()
-    go({ report: null })
-  } else if (letter === 'f' && !isCommand && !altKey) scene?.fit()
-  else if (letter === 'z' && isCommand && editable) assembly.undo(shiftKey)
-  else return
-  event.preventDefault()
-  event.stopPropagation()
-}
-
-/** Whether the workspace covers the chat. It makes room again with the board panel. */
-function useExpanded() {
-  const [expanded, setExpanded] = useState(false)
-  const isShown = useUiStore((ui) => ui.boardOpen && !ui.activeOpenSourceId && !ui.inventoryOpen)
-  if (expanded && !isShown) setExpanded(false)
-  return [expanded, setExpanded] as const
-}
-
-function NoModels({ addEntry, disabled, onImport }: { addEntry: boolean; disabled: boolean; onImport: () => void }) {
-  if (addEntry) {
-    return (
-      <div className="zq-mechanical-empty @max-[480.01px]:hidden">
-        <EmptyState icon="cube">
-          Drop a model
-          <br />
-          onto the canvas
-        </EmptyState>
-      </div>
-    )
-  }
-  return (
-    <div className="zq-mechanical-empty">
-      <EmptyState
-        icon="cube"
-        title="Your mechanical workspace"
-        action={
-          <Button variant="primary" disabled={disabled} onClick={onImport}>
-            Import 3D model
-          </Button>
-        }
-      >
-        Import a model or open a project with a PCB to start assembling.
-      </EmptyState>
-    </div>
-  )
-}
-
-const ImportNotes = () => (
-  <p className="zq-mechanical-notes zq-hint">
-    Imported mesh · original preserved
-    <span className="flex items-center gap-1 text-warning">
-      <Icon name="warning" width={14} height={14} aria-hidden />
-      Fit not checked
-    </span>
-  </p>
-)
-
-/** Says that the board is drawn from its measures as long as it has no model. */
-function EnvelopeNote({ workspace: { assembly } }: { workspace: Workspace }) {
-  const { busy, items, loaded, session, status } = assembly
-  if (status.board?.pcbRevision || !items.some(({ path }) => path === BOARD_ENVELOPE)) return null
-  return (
-    <p className="zq-mechanical-notes zq-hint @max-[480.01px]:hidden">
-      PCB envelope · estimated parts
-      <Button
-        variant="ghost"
-        size="sm"
-        disabled={!loaded || busy !== ''}
-        onClick={() => void generateDetailedBoard(session)}
-      >
-        Load detailed PCB
-      </Button>
-    </p>
   )
 }

@@ -14,14 +14,14 @@ interface Props {
 /** Whether the project is saved, and what is being done with it. */
 export function SaveStatus({ workspace, short = false, className }: Props) {
   const { projectSaveState: text, isDesigning, assembly } = workspace
-  const { busy, saveState, save } = assembly
+  const { busy, saveState } = assembly
   const isSaved = SAVED.includes(text)
   const isAtWork = busy !== '' || text.endsWith('…')
   return (
     <Status
       state={isSaved ? 'saved' : FAILED.includes(text) ? 'failed' : isAtWork ? 'checking' : 'unsaved'}
       action={
-        !isDesigning && saveState === 'Save failed' ? { label: 'Retry save', onClick: () => void save() } : undefined
+        !isDesigning && saveState === 'Save failed' ? { label: 'Retry save', onClick: workspace.saveAgain } : undefined
       }
       className={className}
     >

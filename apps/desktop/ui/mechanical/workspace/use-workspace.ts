@@ -119,6 +119,15 @@ export function useWorkspace({ projectId, Designer }: Options) {
     projectSaveState:
       busy || (!['Saving…', 'Save failed'].includes(saveState) && answering ? answering.status : saveState),
 
+    saveAgain: () => {
+      assembly.clearError()
+      void assembly.save()
+    },
+    /** For an assembly that couldn't be read. */
+    openAgain: () => {
+      assembly.clearError()
+      void assembly.session.open()
+    },
     resetTransform: () => current && assembly.patch(current.id, IN_PLACE),
     removeSelected: () => {
       assembly.commit(items.filter(({ id }) => id !== selected))

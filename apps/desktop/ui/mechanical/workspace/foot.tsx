@@ -1,0 +1,86 @@
+import { Button, IconButton } from '../../kit/button.tsx'
+import { Icon } from '../../kit/icon.tsx'
+import { Spinner } from '../../kit/marks.tsx'
+import { BOARD_ENVELOPE } from '../assembly/assembly-items.ts'
+import { generateDetailedBoard } from './case-actions.ts'
+import { HelpLine, StageTools } from './stage-tools.tsx'
+import type { Workspace } from './use-workspace.ts'
+
+interface Props {
+  workspace: Workspace
+  onRetryStep: () => void
+}
+
+/** Below the stage: what is being done or went wrong, what to know of the models, and the stage's own tools. */
+export function Foot({ workspace, onRetryStep }: Props) {
+  const { assembly, isDesigning, shown } = workspace
+  const { busy, error, stepRetry } = assembly
+  return (
+    <div className="zq-mechanical-foot">
+      {busy && (
+        <p role="status" className="zq-mechanical-message zq-float">
+          <Spinner aria-hidden />
+          {busy}
+        </p>
+      )}
+      {error && (
+        <div className="zq-mechanical-message zq-float">
+          <Icon name="warning" width={16} height={16} className="flex-none text-danger" aria-hidden />
+          <p role="alert" className="min-w-0 flex-1 wrap-anywhere whitespace-pre-line">
+            {error}
+          </p>
+          {stepRetry && (
+            <Button size="sm" disabled={busy !== ''} onClick={onRetryStep}>
+              Retry STEP
+            </Button>
+          )}
+          {assembly.saveState === 'Not loaded' && (
+            <Button size="sm" onClick={workspace.openAgain}>
+              Try again
+            </Button>
+          )}
+          <IconButton title="Dismiss error" size="sm" onClick={assembly.clearError}>
+            <Icon name="close" width={16} height={16} aria-hidden />
+          </IconButton>
+        </div>
+      )}
+      {!isDesigning && (
+        <>
+          {shown.isImport && <ImportNotes />}
+          <EnvelopeNote workspace={workspace} />
+          <HelpLine workspace={workspace} />
+          <StageTools workspace={workspace} />
+        </>
+      )}
+    </div>
+  )
+}
+
+const ImportNotes = () => (
+  <p className="zq-hint flex items-center gap-2">
+    Imported mesh · original preserved
+    <span className="flex items-center gap-1 text-warning">
+      <Icon name="warning" width={14} height={14} aria-hidden />
+      Fit not checked
+    </span>
+  </p>
+)
+
+/** Says that the board is drawn from its measures as long as it has no model. */
+function EnvelopeNote({ workspace: { assembly } }: { workspace: Workspace }) {
+  const { busy, items, loaded, session, status } = assembly
+  if (status.board?.pcbRevision || !items.some(({ path }) => path === BOARD_ENVELOPE)) return null
+  return (
+    <p className="zq-hint flex items-center gap-2 @max-[480.01px]:hidden">
+      PCB envelope · estimated parts
+      <Button
+        variant="ghost"
+        size="sm"
+        disabled={!loaded || busy !== ''}
+        onClick={() => void generateDetailedBoard(session)}
+      >
+        Load detailed PCB
+      </Button>
+    </p>
+  )
+}

@@ -1,0 +1,22 @@
+import type { KeyboardEvent } from 'react'
+import { takesText } from '../../kit/keys.ts'
+import type { Workspace } from './use-workspace.ts'
+
+/** Keys of the assembly. Those of fields and dialogs are their own. */
+export function handleKey(
+  event: KeyboardEvent<HTMLElement>,
+  { assembly, closeSelection, editable, go, scene }: Workspace,
+) {
+  const { key, target, currentTarget, ctrlKey, metaKey, altKey, shiftKey } = event
+  if (!currentTarget.contains(target as Node) || takesText(target)) return
+  const isCommand = ctrlKey || metaKey
+  const letter = key.toLowerCase()
+  if (key === 'Escape') {
+    closeSelection()
+    go({ report: null })
+  } else if (letter === 'f' && !isCommand && !altKey) scene?.fit()
+  else if (letter === 'z' && isCommand && editable) assembly.undo(shiftKey)
+  else return
+  event.preventDefault()
+  event.stopPropagation()
+}
