@@ -3,6 +3,7 @@ import { memo } from 'react'
 import { useTooltip } from '../../kit/tooltip.tsx'
 import type { OverviewImage } from '../summary/board-images.ts'
 import { useOverviewImage } from '../summary/overview-image.ts'
+import { useCardPicture } from './card-picture.ts'
 import { shortened } from './map-geometry.ts'
 
 const WIDTH = 270
@@ -17,6 +18,8 @@ interface Props {
   note: string
   needsReview: boolean
   images: readonly OverviewImage[]
+  /** There are so many boards that drawing them takes time. */
+  isCrowded: boolean
   selected: boolean
   /** Where Tab enters the cards. Arrow keys lead on from there. */
   isTabStop: boolean
@@ -56,11 +59,12 @@ export const BoardCard = memo(function BoardCard(props: Props) {
   )
 })
 
-function BoardImage({ projectId, images, status }: Pick<Props, 'projectId' | 'images' | 'status'>) {
-  const { url, loading, onError } = useOverviewImage(projectId, images)
-  if (url) {
-    return <image data-picture href={url} x={12} y={12} width={WIDTH - 24} height={HEIGHT - 68} onError={onError} />
-  }
+const PICTURE = { width: WIDTH - 24, height: HEIGHT - 68 }
+
+function BoardImage({ projectId, images, status, isCrowded }: Props) {
+  const { candidate, url, loading, onError } = useOverviewImage(projectId, images)
+  const picture = useCardPicture(url, isCrowded && /\.svg$/i.test(candidate?.path ?? ''), PICTURE)
+  if (picture) return <image data-picture href={picture} x={12} y={12} {...PICTURE} onError={onError} />
   return (
     <>
       <path

@@ -59,6 +59,8 @@ const ARROWS: Record<string, Point> = {
 const PAN_STEP = 0.1
 const ZOOM_STEP = { in: 1.25, out: 0.8 }
 
+const MANY_BOARDS = 24
+
 const cardAt = (target: EventTarget) => (target as Element).closest<SVGGElement>('[data-assembly-node]')
 const lineAt = (target: EventTarget) => (target as Element).closest<SVGGElement>('[data-assembly-link]')
 
@@ -224,6 +226,7 @@ export function MapCanvas(props: Props) {
                 name={instance.name}
                 sourceName={source?.source.name ?? instance.sourceId}
                 status={source?.status}
+                isCrowded={scene.nodes.length > MANY_BOARDS}
                 selected={instance.id === chosenBoard}
                 isTabStop={instance.id === boardStop}
                 x={x}
