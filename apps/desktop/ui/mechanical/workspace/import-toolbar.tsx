@@ -131,7 +131,7 @@ function MoreActions({ workspace, onDetails }: { workspace: Workspace; onDetails
       <button type="button" onClick={onDetails}>
         Position, rotation & scale
       </button>
-      {designer && action('Use as enclosure', workspace.useAsEnclosure)}
+      {designer && action('Use as enclosure', workspace.openAsEnclosure)}
       {action('Reset transform', workspace.resetTransform)}
       {action('Remove from assembly', workspace.removeSelected)}
       <button type="button" onClick={workspace.closeSelection}>

@@ -151,7 +151,7 @@ export function useWorkspace({ projectId, Designer }: Options) {
     openReview: () => openReport('review', 'openReview'),
     openExport: () => openReport('export', 'openExport'),
     /** Hands the selected import to the designer, who fits the boards into it. */
-    useAsEnclosure: () =>
+    openAsEnclosure: () =>
       void assembly.perform('Opening enclosure fit…', async () => {
         const controller = designer?.controllerRef.current
         if (!controller || !current) throw new Error(DESIGNER_LOADING)
