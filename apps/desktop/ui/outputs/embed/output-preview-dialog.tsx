@@ -6,6 +6,7 @@ import { basename } from '../../kit/file-kinds.ts'
 import { Icon } from '../../kit/icon.tsx'
 import { BoardModelExportDetails } from '../../mechanical/embed/board-model-export-details.tsx'
 import { ModelCanvas } from '../../mechanical/embed/model-canvas.tsx'
+import { VideoSourceStatus } from '../../mechanical/embed/video-source-status.tsx'
 import { askAboutSurface, useAssistantSurface } from '../../state/assistant.ts'
 import { isOffered } from '../../state/board-views.ts'
 import { isActiveProject } from '../../state/navigation.ts'
@@ -78,9 +79,13 @@ export function OutputPreviewDialog({ projectId, output, status, warning = false
       }
     >
       <div className="grid gap-3" data-testid="output-preview">
-        <p role="status" className={cn('text-sm text-muted', warning && 'font-semibold text-warning')}>
-          {status}
-        </p>
+        {kind === 'videos' ? (
+          <VideoSourceStatus projectId={projectId} path={path} />
+        ) : (
+          <p role="status" className={cn('text-sm text-muted', warning && 'font-semibold text-warning')}>
+            {status}
+          </p>
+        )}
         {kind === 'models' && <ModelNotes projectId={projectId} output={output} />}
         {kind === 'models' ? (
           <div className="h-[60vh] [--zq-canvas-gutter:8px]">
