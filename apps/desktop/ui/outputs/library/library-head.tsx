@@ -1,6 +1,7 @@
 import { Button } from '../../kit/button.tsx'
 import { CanvasToolButton } from '../../kit/canvas-tool-button.tsx'
 import { Icon } from '../../kit/icon.tsx'
+import { Tooltip } from '../../kit/tooltip.tsx'
 import { WorkspaceMenu } from '../../kit/workspace-menu.tsx'
 import { isOffered } from '../../state/board-views.ts'
 import { isActiveProject } from '../../state/navigation.ts'
@@ -115,9 +116,11 @@ function CreateMenu({ projectId, library: { project, boards, isAssembly, hasPcb 
       )}
       {hasModels && (
         <>
-          <button type="button" disabled={!canMake} onClick={go((ui) => ui.setBoardTab('3d'))}>
-            Open board model
-          </button>
+          <Tooltip text={lacksPcb ? 'Add a saved PCB first' : undefined}>
+            <button type="button" disabled={!canMake} onClick={go((ui) => ui.setBoardTab('3d'))}>
+              Open board model
+            </button>
+          </Tooltip>
           <button type="button" disabled={!canMake} onClick={go((ui) => ui.setWorkspaceTab('3d'))}>
             Make video…
           </button>
