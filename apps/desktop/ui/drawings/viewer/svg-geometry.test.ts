@@ -5,6 +5,7 @@ import {
   parseSvgViewBox,
   svgPointToPercent,
   visibleSvgCenter,
+  withoutHidden,
   withWholeSize,
 } from './svg-geometry.ts'
 
@@ -24,6 +25,12 @@ test('a drawing gets the shape of its box in whole pixels, whatever size it name
   expect(withWholeSize(svg, { x: 0, y: 0, width: 50, height: 25 })).toBe(
     '<svg width="16384" height="8192" preserveAspectRatio="none" viewBox="0 0 50 25"><path width="1"/></svg>',
   )
+})
+
+test('hidden pin numbers are left out, unless a style shows some', () => {
+  const pins = '<path/><text class="bp-pin" display="none" x="1">A1</text><text>R1</text></svg>'
+  expect(withoutHidden(`<svg>${pins}`)).toBe('<svg><path/><text>R1</text></svg>')
+  expect(withoutHidden(`<svg><style/>${pins}`)).toBe(`<svg><style/>${pins}`)
 })
 
 test('schematics are told from boards by what their writers leave in them', () => {
