@@ -1,6 +1,8 @@
 import type { SharedBoard } from '@orvenix/model/sharing'
 import { sharedSourceLabel } from '@orvenix/model/sharing'
 import { useBoardChecks, useBoardSources, useProject, useProjectStatus } from '../../../data/accessors/projects.ts'
+import { errorPayload } from '../../../data/connection/error-help.ts'
+import { CoreHttpError } from '../../../data/connection/http-error.ts'
 import { Button } from '../../kit/button.tsx'
 import { EmptyState } from '../../kit/empty-state.tsx'
 import { Icon } from '../../kit/icon.tsx'
@@ -29,6 +31,8 @@ export function ProjectStatus({ projectId }: { projectId: string }) {
   const isChecking = queries.some(({ isFetching }) => isFetching)
   const hasFailed = needed.some(({ isError }) => isError)
   const isOff = isChecking || hasFailed
+  /** Such as a damaged declaration of the boards. */
+  const refusal = needed.map(({ error }) => error).find((error) => error instanceof CoreHttpError)
   const refresh = () => {
     for (const query of queries) void query.refetch()
   }
@@ -105,7 +109,11 @@ export function ProjectStatus({ projectId }: { projectId: string }) {
         </Button>
       </header>
       {hasFailed ? (
-        <LoadError title="Could not check saved board status" onRetry={refresh} />
+        <LoadError
+          title="Could not check saved board status"
+          reason={refusal && errorPayload(refusal).message}
+          onRetry={refresh}
+        />
       ) : isWaiting ? (
         <p role="status" className="zq-late flex items-center gap-2 text-muted">
           <i className="zq-spin size-4" />

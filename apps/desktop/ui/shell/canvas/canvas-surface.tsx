@@ -1,4 +1,4 @@
-import { messageOf } from '@orvenix/common/message-of'
+import { errorPayload } from '../../../data/connection/error-help.ts'
 import { Button } from '../../kit/button.tsx'
 import { cn } from '../../kit/cn.ts'
 import { DisclosureSummary } from '../../kit/disclosure-summary.tsx'
@@ -104,7 +104,7 @@ function BoardsFailed({ error, refetch }: Canvas['sources']) {
           {error && (
             <details className="mt-3 max-w-xl text-start">
               <DisclosureSummary variant="compact" icon="warning" label="Source check details" />
-              <p className="p-3 text-sm text-muted">{messageOf(error)}</p>
+              <p className="p-3 text-sm whitespace-pre-line text-muted">{errorPayload(error).message}</p>
             </details>
           )}
         </>
