@@ -54,7 +54,8 @@ export function AssemblyModels({ projectId, boards, isChecking, hasFailed, onRet
       </header>
       <div className="min-h-0 flex-1">{body()}</div>
       <footer className="flex-none text-sm text-muted">
-        Models are viewed individually. Assembly alignment and enclosure fit remain unverified.
+        Models are viewed individually. Create board videos in Outputs. Assembly alignment and enclosure fit remain
+        unverified.
       </footer>
     </section>
   )

@@ -1,6 +1,5 @@
 import { useState } from 'react'
 import { Button } from '../../kit/button.tsx'
-import { cn } from '../../kit/cn.ts'
 import { DisclosureSummary } from '../../kit/disclosure-summary.tsx'
 import { BoardModelExportDetails } from '../embed/board-model-export-details.tsx'
 import { boardModelStatus, missingModelReferences } from './model-notes.ts'
@@ -12,12 +11,10 @@ interface Props {
   present: boolean
   /** A new one is being made. */
   updating?: boolean
-  /** Lies over the model instead of above it. */
-  floating?: boolean
 }
 
 /** One line on how far the shown model can be trusted, which opens to what it lacks. */
-export function BoardModelStatus({ projectId, present, updating = false, floating = false }: Props) {
+export function BoardModelStatus({ projectId, present, updating = false }: Props) {
   const { revision, receipt } = useTrustedReceipt(projectId, { enabled: present })
   const [isOpen, setOpen] = useState(false)
   if (!present) return null
@@ -30,10 +27,7 @@ export function BoardModelStatus({ projectId, present, updating = false, floatin
       data-warning={isWarning}
       open={isOpen}
       onToggle={({ currentTarget }) => setOpen(currentTarget.open)}
-      className={cn(
-        'min-w-0 text-sm',
-        floating && 'zq-float absolute top-0 left-(--zq-canvas-gutter) max-h-3/4 max-w-sm overflow-auto',
-      )}
+      className="min-w-0 text-sm"
     >
       <DisclosureSummary
         icon={missing > 0 ? 'warning' : 'cube'}

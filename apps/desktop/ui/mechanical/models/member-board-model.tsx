@@ -13,6 +13,8 @@ import { EmptyState } from '../../kit/empty-state.tsx'
 import { LoadError } from '../../kit/load-error.tsx'
 import { Spinner } from '../../kit/marks.tsx'
 import { askAboutSurface, useAssistantSurface } from '../../state/assistant.ts'
+import { isActiveProject } from '../../state/navigation.ts'
+import { useUiStore } from '../../state/ui-store.ts'
 import { ErrorNotice } from '../../widgets/error-notice.tsx'
 import { ModelCanvas } from '../embed/model-canvas.tsx'
 
@@ -33,6 +35,8 @@ const STATES: Record<AssemblyBoardModelInspection['state'], { label: string; war
 const QUESTION =
   'Review this board’s 3D model and its saved source. Explain missing component models or outdated inputs, and propose the next step before regenerating anything.'
 
+const INSTRUCTION = 'Individual board model; assembly alignment, external component models and fit are not established.'
+
 /** One board of an assembly in 3D. */
 export function MemberBoardModel({ projectId, boards, selection }: Props) {
   const { sourceId, manifestSha256 } = selection
@@ -45,11 +49,30 @@ export function MemberBoardModel({ projectId, boards, selection }: Props) {
   const isBusy = preview.updating
   const surface = {
     projectId,
-    label: `Board / 3D · ${source?.name ?? sourceId}`,
-    priority: 10,
-    details: JSON.stringify({ board, model: found?.path, modelState: found?.state, exportingModel: isBusy }),
+    label: `3D / ${source?.name ?? sourceId}`,
+    priority: 15,
+    details: JSON.stringify({
+      board,
+      instanceId: selection.instanceId,
+      source,
+      path: found?.path,
+      sourceSha256: found?.sourceSha256,
+      modelState: found?.state,
+      checking: isFetching,
+      generating: isBusy,
+      warnings: found?.warnings,
+      instruction: INSTRUCTION,
+    }),
   }
   useAssistantSurface(surface)
+
+  const makeVideo = () => {
+    if (!isActiveProject(projectId)) return
+    const { setAssemblyBoard, setWorkspaceArea, setWorkspaceTab } = useUiStore.getState()
+    setAssemblyBoard(selection)
+    setWorkspaceArea('outputs')
+    setWorkspaceTab('3d')
+  }
 
   if (isError) {
     return <LoadError title="Could not verify this source’s 3D model" onRetry={() => void inspection.refetch()} />
@@ -81,6 +104,9 @@ export function MemberBoardModel({ projectId, boards, selection }: Props) {
           Download GLB
         </Button>
       )}
+      <Button variant="ghost" size="sm" disabled={isBusy} onClick={makeVideo}>
+        Make board video
+      </Button>
       <CanvasToolButton
         icon="sparkles"
         label="Ask about this 3D model"

@@ -4,11 +4,13 @@ import { useProject } from '../../../data/accessors/projects.ts'
 import { useLivePreview } from '../../../data/previews/live-preview.ts'
 import { AutomaticPreviewStatus } from '../../drawings/embed/automatic-preview-status.tsx'
 import { PreviewError } from '../../drawings/embed/preview-error.tsx'
+import { Button } from '../../kit/button.tsx'
 import { EmptyState } from '../../kit/empty-state.tsx'
 import { LoadError } from '../../kit/load-error.tsx'
 import { Spinner } from '../../kit/marks.tsx'
 import { WorkspaceMenu } from '../../kit/workspace-menu.tsx'
 import { useAssistantSurface } from '../../state/assistant.ts'
+import { useUiStore } from '../../state/ui-store.ts'
 import { ModelCanvas } from '../embed/model-canvas.tsx'
 import { BoardModelStatus } from './board-model-status.tsx'
 
@@ -46,6 +48,19 @@ export function SingleBoardModel({ projectId, compact, active, isChecking, hasFa
   const blob = preview.data?.model.blob
   const isShown = blob !== undefined || (hasModel && (!hasPcb || preview.error !== null))
   const status = <AutomaticPreviewStatus kind="model" projectId={projectId} enabled={isCertain} foreground={active} />
+  const { setWorkspaceArea, setWorkspaceTab } = useUiStore.getState()
+  const outputs = (
+    <Button
+      variant="ghost"
+      size="sm"
+      onClick={() => {
+        setWorkspaceArea('outputs')
+        setWorkspaceTab('3d')
+      }}
+    >
+      Video & downloads
+    </Button>
+  )
   return (
     <div className="flex h-full flex-col">
       <div className="flex flex-none items-center gap-2 px-2 empty:hidden">
@@ -54,9 +69,13 @@ export function SingleBoardModel({ projectId, compact, active, isChecking, hasFa
         {compact ? (
           <WorkspaceMenu align="end" ariaLabel="3D model tools" label="···">
             <p className="px-2 py-1">{status}</p>
+            {outputs}
           </WorkspaceMenu>
         ) : (
-          status
+          <>
+            {status}
+            {outputs}
+          </>
         )}
       </div>
       {activity.isError && <LoadError title="Could not check export tasks" onRetry={() => void activity.refetch()} />}

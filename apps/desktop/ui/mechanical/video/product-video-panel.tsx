@@ -55,56 +55,58 @@ export function ProductVideoPanel(props: Props) {
   if (setup.hasVideo !== hasVideo) setSetup({ hasVideo, isOpen: !hasVideo })
 
   return (
-    <div className="grid gap-3">
-      <div className="flex flex-wrap items-center gap-2">
-        {glb && props.onPreviewGlb && (
-          <Button variant="ghost" size="sm" onClick={props.onPreviewGlb}>
-            View model
-          </Button>
+    <div className="flex items-start gap-6 @max-3xl:flex-col">
+      <div className="grid w-80 flex-none gap-3 @max-3xl:w-full">
+        <div className="flex flex-wrap items-center gap-2">
+          {glb && props.onPreviewGlb && (
+            <Button variant="ghost" size="sm" onClick={props.onPreviewGlb}>
+              View model
+            </Button>
+          )}
+          {glb && (
+            <Button variant="ghost" size="sm" disabled={isBusy} onClick={() => onDownload(glb.path)}>
+              {downloading === glb.path ? 'Downloading…' : 'Download GLB'}
+            </Button>
+          )}
+          <small className="text-muted">
+            {glb ? `${glb.path} · ${formatBytes(glb.size)}` : 'Making a video also creates its board model.'}
+          </small>
+          {props.modelStatus}
+        </div>
+        {!canGenerate && !making && !exporting && (
+          <p role="status">
+            {props.checkingSources
+              ? 'Checking saved PCB sources…'
+              : 'Verify a saved PCB in Board before generating a model or video.'}
+          </p>
         )}
-        {glb && (
-          <Button variant="ghost" size="sm" disabled={isBusy} onClick={() => onDownload(glb.path)}>
-            {downloading === glb.path ? 'Downloading…' : 'Download GLB'}
-          </Button>
+        {props.activityStatus}
+        {(making || exporting) && (
+          <p role="status">
+            {making ? 'Making video…' : 'Exporting model…'} {making ? props.makeNote : props.exportNote}
+          </p>
         )}
-        <small className="text-muted">
-          {glb ? `${glb.path} · ${formatBytes(glb.size)}` : 'Making a video also creates its board model.'}
-        </small>
-        {props.modelStatus}
+        {making && (
+          <p className="text-muted">
+            The video is being encoded. Playback and downloads return when the export finishes. You can follow or cancel
+            it in Project activity.
+          </p>
+        )}
+        {props.exportError && <ErrorNotice error={props.exportError} />}
+        {props.makeError && <ErrorNotice error={props.makeError} />}
+        <details open={setup.isOpen} onToggle={({ currentTarget: { open } }) => setSetup({ hasVideo, isOpen: open })}>
+          <DisclosureSummary icon="play" label="Make a product video" />
+          <VideoForm
+            form={props.form}
+            onForm={props.onForm}
+            making={making}
+            makeNote={props.makeNote}
+            isReady={isReady}
+            onMakeVideo={props.onMakeVideo}
+          />
+        </details>
       </div>
-      {!canGenerate && !making && !exporting && (
-        <p role="status">
-          {props.checkingSources
-            ? 'Checking saved PCB sources…'
-            : 'Verify a saved PCB in Board before generating a model or video.'}
-        </p>
-      )}
-      {props.activityStatus}
-      {(making || exporting) && (
-        <p role="status">
-          {making ? 'Making video…' : 'Exporting model…'} {making ? props.makeNote : props.exportNote}
-        </p>
-      )}
-      {making && (
-        <p className="text-muted">
-          The video is being encoded. Playback and downloads return when the export finishes. You can follow or cancel
-          it in Project activity.
-        </p>
-      )}
-      {props.exportError && <ErrorNotice error={props.exportError} />}
-      {props.makeError && <ErrorNotice error={props.makeError} />}
-      <details open={setup.isOpen} onToggle={({ currentTarget: { open } }) => setSetup({ hasVideo, isOpen: open })}>
-        <DisclosureSummary icon="play" label="Make a product video" />
-        <VideoForm
-          form={props.form}
-          onForm={props.onForm}
-          making={making}
-          makeNote={props.makeNote}
-          isReady={isReady}
-          onMakeVideo={props.onMakeVideo}
-        />
-      </details>
-      {result()}
+      <div className="grid min-w-0 flex-1 gap-3 @max-3xl:w-full">{result()}</div>
     </div>
   )
 
@@ -141,7 +143,7 @@ export function ProductVideoPanel(props: Props) {
     }
     if (props.modelPreview) {
       return (
-        <section aria-label="Saved board model reference" className="h-96">
+        <section aria-label="Saved board model reference" className="h-[60vh]">
           {props.modelPreview}
         </section>
       )

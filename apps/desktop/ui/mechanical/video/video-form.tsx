@@ -63,7 +63,7 @@ export function VideoForm({ form, onForm, making, makeNote, isReady, onMakeVideo
       </div>
       <details>
         <DisclosureSummary icon="settings" label="Output settings" variant="compact" />
-        <div className="grid grid-cols-[repeat(auto-fit,minmax(160px,1fr))] gap-3 py-2">
+        <div className="grid grid-cols-[repeat(auto-fit,minmax(130px,1fr))] gap-3 py-2">
           {choice('Resolution', 'resolution', VIDEO_RESOLUTIONS)}
           {choice('Aspect', 'aspect', VIDEO_ASPECTS)}
           {choice('Background', 'background', VIDEO_BACKGROUNDS)}

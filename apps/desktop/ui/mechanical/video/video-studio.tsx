@@ -101,7 +101,15 @@ export function VideoStudio({ projectId, board, prefix, sourceSha256, isCertain,
           enabled={isCertain}
         />
       }
-      modelPreview={glb && <ModelCanvas projectId={projectId} path={glb.path} />}
+      modelPreview={
+        glb && (
+          <ModelCanvas
+            projectId={projectId}
+            path={glb.path}
+            selectionSource={board ? undefined : { projectId, enabled: isCertain }}
+          />
+        )
+      }
       exportNote={activity.model?.note ?? undefined}
       makeNote={activity.video?.note ?? undefined}
       exportError={download.failure?.message ?? null}
