@@ -62,6 +62,7 @@ test('a model is imported, gets its size, moves, and is there again with its pro
   expect(await seriousProblems()).toEqual([])
 
   await userEvent.keyboard('{Escape}')
+  expect(await seriousProblems()).toEqual([])
   await button('Hide plate.obj').click()
   await userEvent.keyboard('{Control>}z{/Control}')
   await expect.element(button('Hide plate.obj')).toBeVisible()
@@ -125,6 +126,7 @@ test('an enclosure designer lends its boards and answers for the case', async ({
   await userEvent.keyboard('{Enter}')
   expect(controller.transformBoard).toHaveBeenCalledWith(board.id, [5, 2, 3], [0, 0, 0])
   await expect.element(page.getByLabelText('Rotation X')).toBeDisabled()
+  expect(await seriousProblems()).toEqual([])
 
   await button('Fit review · 2').click()
   expect(controller.openReview).toHaveBeenCalledOnce()
