@@ -79,6 +79,8 @@ export type BoardCase = z.infer<typeof BoardCase>
 export const EnclosureToolResult = z.object({
   exists: z.boolean().optional(),
   params: BoardCaseParams.optional(),
+  /** Where the board lay when the case was made. The case's files lie around that place, with y pointing up. */
+  outline: extent.optional(),
   /** As it is now, not as it was when the case was made. */
   board: CasedBoard.optional(),
   /** The case's record. */

@@ -110,10 +110,11 @@ async function statusOf({ board, spec, stem }: CasePlace, seen?: SeenBoard) {
 }
 
 function aboutCase(made: BoardCase, seen: SeenBoard | undefined) {
-  const { params, warnings, outerMm, vents, clips, openings } = made
+  const { params, outline, warnings, outerMm, vents, clips, openings } = made
   const issues = seen ? misfits(made, seen.features) : ['The board of this case is missing.']
   return {
     params,
+    outline,
     warnings,
     outerMm,
     vents,

@@ -12,16 +12,16 @@ const SIDES = 32
 
 /**
  * Both parts of a case. As y runs downwards in board files and z upwards here, all places are those of a mirrored board. What
- * is printed has to fit the real one: it is turned back about the middle of the board.
+ * is printed has to fit the real one: it is turned back, and then lies where the board lies in its own model files.
  */
-export async function caseSolids(plan: CasePlan, outline: Box): Promise<Body[]> {
+export async function caseSolids(plan: CasePlan): Promise<Body[]> {
   const made: { delete(): void }[] = []
   const build = builder(await solids(), (solid) => {
     made.push(solid)
     return solid
   })
   try {
-    const real = (solid: Manifold) => build.mirrored(build.largest(solid), outline.minY + outline.maxY)
+    const real = (solid: Manifold) => build.mirrored(build.largest(solid))
     return [bodyOf('Base', real(base(build, plan))), bodyOf('Lid', real(lid(build, plan)))]
   } finally {
     for (const solid of made) solid.delete() // it lies outside the reach of the garbage collector
@@ -135,6 +135,6 @@ function builder({ CrossSection, Manifold }: ManifoldToplevel, keep: <T extends 
       ])
       return onWall(keep(Manifold.hull(corners)), inner, edge)
     },
-    mirrored: (solid: Manifold, sum: number) => keep(keep(solid.mirror([0, 1, 0])).translate(0, sum, 0)),
+    mirrored: (solid: Manifold) => keep(solid.mirror([0, 1, 0])),
   }
 }

@@ -28,7 +28,7 @@ const rounded = (mm: number) => Math.round(mm * 100) / 100
 export async function makeCase(features: BoardFeatures, order: CaseOrder): Promise<MadeCase> {
   if (!features.hasOutline) throw new Error('This board has no closed outline yet. Draw it on the layer Edge.Cuts.')
   const plan = planCase(features, order.wishes)
-  const [base, lid] = await caseSolids(plan, features.outline)
+  const [base, lid] = await caseSolids(plan)
   if (!base || !lid) throw new Error('The case came out empty.')
   const { params, outer, rim, openings, vents, clips } = plan
   const about: BoardCase = {

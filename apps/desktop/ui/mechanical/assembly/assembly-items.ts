@@ -25,6 +25,9 @@ export const MECHANICAL_LAYOUT_PATH = 'cad/assembly-layout.json'
 
 export const MAX_ITEMS = 100
 
+/** Where files of the user's are copied to. They never change there. */
+export const IMPORT_FOLDER = 'cad/imports/'
+
 export const MechanicalLayoutSchema = z.object({
   version: z.literal(1),
   items: z.array(MechanicalItemSchema).max(MAX_ITEMS),

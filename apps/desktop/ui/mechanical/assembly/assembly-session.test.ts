@@ -1,7 +1,9 @@
 import { readFile } from 'node:fs/promises'
+import { Box3, type Object3D, Raycaster, Vector3 } from 'three'
 import { expect, vi } from 'vitest'
 import { test as base } from '../../../../../tests/running-core.ts'
 import { CoreClient } from '../../../data/connection/client.ts'
+import { loadPcbDisplay } from '../models/pcb-model-cache.ts'
 import { decodeModel } from '../scene/decode-model.ts'
 import type { MechanicalModelSource } from '../scene/model-source.ts'
 import {
@@ -91,6 +93,62 @@ test('a new assembly begins with the board in its case, and is saved once it is 
   await isSaved(session)
   expect(await savedItems(client, id)).toEqual([{ ...items[0], visible: false }, items[1], items[2]])
   expect(await opened(client, id).then(({ view }) => view.getState().items)).toHaveLength(3)
+})
+
+/** 60 × 40 mm with a connector at its left edge, near the upper one. */
+const boardAt = (x: number, y: number) => `(kicad_pcb (version 20241229) (general (thickness 1.6))
+  (layers (0 "F.Cu" signal) (2 "B.Cu" signal) (25 "Edge.Cuts" user) (35 "F.Fab" user))
+  (gr_rect (start ${x} ${y}) (end ${x + 60} ${y + 40}) (stroke (width 0.1) (type solid)) (fill no) (layer "Edge.Cuts"))
+  (footprint "Connector_USB:USB_C_Receptacle_Horizontal" (layer "F.Cu") (at ${x + 2} ${y + 10} 270)
+    (property "Reference" "J1" (at 0 0) (layer "F.SilkS"))
+    (fp_rect (start -4.5 -3.5) (end 4.5 3.5) (stroke (width 0.1) (type solid)) (fill no) (layer "F.Fab"))
+    (pad "1" smd rect (at -1 -4) (size 0.5 1) (layers "F.Cu")) (pad "2" smd rect (at 1 -4) (size 0.5 1) (layers "F.Cu"))))`
+
+test('a board sits in its case with its connector at the opening, also when it has moved in its file', async ({
+  client,
+  project,
+}) => {
+  const id = await project({ 'board.kicad_pcb': boardAt(100, 50) })
+  await client.callTool('cad_enclosure', { projectId: id, action: 'generate' })
+  await client.writeFile(id, 'board.kicad_pcb', boardAt(30, 20))
+  const session = await opened(client, id, true)
+  const { items, status, hiddenBoards } = session.view.getState()
+  const boardModel = await loadPcbDisplay(client, id, {
+    path: 'board.kicad_pcb',
+    pcbRevision: status.board!.pcbRevision,
+  })
+  for (const model of [undefined, boardModel]) {
+    const shown = { items, status, hiddenBoards, designer: null, boardModel: model }
+    await session.showModels(null, shown, new AbortController().signal)
+    const [board, base] = await Promise.all(session.view.getState().sources.map((source) => decodeModel(source)))
+    const size = new Box3().setFromObject(base!)
+    const across = (y: number) => {
+      const ray = new Raycaster(new Vector3(size.min.x - 10, y, 8), new Vector3(1, 0, 0))
+      const reached = (model: Object3D) => ray.intersectObject(model)[0]?.point.x ?? Infinity
+      board!.position.z = 5
+      board!.updateMatrixWorld(true)
+      base!.updateMatrixWorld(true)
+      return reached(board!) < reached(base!) ? 'connector' : 'wall'
+    }
+    expect([10, -10].map(across)).toEqual(['connector', 'wall'])
+  }
+})
+
+test('a case that is made while nothing has been arranged appears by itself', async ({ client, project }) => {
+  const id = await project({ 'board.kicad_pcb': lamp })
+  const session = await opened(client, id, true)
+  const follow = async () => session.follow((await client.getProject(id)).files)
+  const kinds = () => session.view.getState().items.map(({ kind }) => kind)
+  expect(kinds()).toEqual(['board'])
+  await client.callTool('cad_enclosure', { projectId: id, action: 'generate' })
+  await follow()
+  expect(kinds()).toEqual(['board', 'base', 'lid'])
+
+  session.commit(session.view.getState().items.slice(0, 1))
+  await client.callTool('cad_enclosure', { projectId: id, action: 'generate', clearanceMm: 3 })
+  await follow()
+  expect(kinds()).toEqual(['board'])
+  expect(session.view.getState().status.params?.clearanceMm).toBe(3)
 })
 
 test('without an answer about the case the assembly opens with the board’s model', async ({ client, project }) => {

@@ -1,4 +1,5 @@
 import type { EnclosureToolResult } from '@orvenix/model/board-case'
+import type { ProjectDetail } from '@orvenix/model/projects'
 import { createStore } from 'zustand/vanilla'
 import type { MechanicalCore } from '../../../data/accessors/mechanical.ts'
 import { runTool } from '../../../data/inspections/tool-reply.ts'
@@ -8,6 +9,7 @@ import type { PcbDisplayModel } from '../models/pcb-model-cache.ts'
 import type { MechanicalScene } from '../scene/mechanical-scene.ts'
 import type { MechanicalModelSource } from '../scene/model-source.ts'
 import {
+  IMPORT_FOLDER,
   MAX_ITEMS,
   MECHANICAL_LAYOUT_PATH,
   type MechanicalItem,
@@ -15,7 +17,7 @@ import {
   parseMechanicalLayout,
 } from './assembly-items.ts'
 import { readCaseStatus } from './case-status.ts'
-import { defaultItems } from './default-items.ts'
+import { boardVersion, defaultItems } from './default-items.ts'
 import { type AssemblyDesigner, assemblyItems, designerModels, isDesignerBoard } from './designer-boards.ts'
 import { layoutWritten, writeLayout } from './layout-file.ts'
 import { modelReader, modelSources } from './model-sources.ts'
@@ -105,6 +107,9 @@ export function createAssemblySession({ core, projectId, withCase }: Options) {
   const bytes = new Map<string, ArrayBuffer>()
   const read = modelReader(core, projectId, bytes)
   let connected: Connected = { scene: null, designer: null }
+  /** Nothing has been arranged: the project's board and case come and go by themselves. */
+  let isUntouched = false
+  let seenBoard = ''
   let saves = 0
   let drawnIds = ''
   let toldMissing = ''
@@ -113,12 +118,13 @@ export function createAssemblySession({ core, projectId, withCase }: Options) {
     try {
       await layoutWritten(core, projectId)
       const { files } = await core.getProject(projectId)
-      const paths = new Set(files.map(({ path }) => path))
-      const saved = paths.has(MECHANICAL_LAYOUT_PATH)
+      const saved = files.some(({ path }) => path === MECHANICAL_LAYOUT_PATH)
         ? parseMechanicalLayout(await core.readFile(projectId, MECHANICAL_LAYOUT_PATH)).items
         : null
       const status = (withCase && (await loadStatus())) || {}
-      const items = saved ?? defaultItems(paths, status)
+      const items = saved ?? defaultItems(files, status)
+      isUntouched = !saved
+      seenBoard = boardVersion(files)
       history.reset(items)
       set({ items, status, loaded: true, saveState: 'Saved in project' })
     } catch (error) {
@@ -136,6 +142,20 @@ export function createAssemblySession({ core, projectId, withCase }: Options) {
     }
   }
 
+  /** Looks at the board and its case again if the project's files tell that one of them has changed. */
+  async function follow(files: ProjectDetail['files']): Promise<void> {
+    const version = boardVersion(files)
+    if (!state().loaded || version === seenBoard) return
+    seenBoard = version
+    const status = (withCase && (await loadStatus())) || state().status
+    if (version !== seenBoard) return // it has changed once more
+    for (const path of bytes.keys()) if (!path.startsWith(IMPORT_FOLDER)) bytes.delete(path)
+    const items = isUntouched ? defaultItems(files, status) : state().items
+    if (isUntouched) history.reset(items)
+    set({ items, status })
+  }
+
+  /** Tells whether the board has changed. */
   async function refreshBoard(): Promise<boolean> {
     const before = state().status
     const status = (await loadStatus()) ?? before
@@ -156,6 +176,7 @@ export function createAssemblySession({ core, projectId, withCase }: Options) {
   }
 
   function show(items: MechanicalItem[]): void {
+    isUntouched = false
     const canUndo = history.past.length > 0
     const canRedo = history.future.length > 0
     set({ items, historyScope: 'assembly', canUndo, canRedo })
@@ -277,7 +298,7 @@ export function createAssemblySession({ core, projectId, withCase }: Options) {
     scene: () => connected.scene,
     /** Hands the scene what it is to draw, until the signal says that it no longer is. */
     showModels,
-    /** Looks at the board and its case again. Tells whether the board has changed. */
+    follow,
     refreshBoard,
     setStatus: (status: EnclosureToolResult) => set({ status }),
     setStepRetry: (stepRetry: StepFile | null) => set({ stepRetry }),

@@ -2,7 +2,7 @@ import { base64ToBytes } from '@orvenix/common/base64'
 import { randomId } from '../../../data/connection/random-id.ts'
 import { enclosureErrorMessage } from '../../enclosure/design/error-message.ts'
 import { validateEnclosureFile } from '../../enclosure/geometry/board-files.ts'
-import { MAX_ITEMS, type MechanicalItem, mechanicalItem, validateModelFile } from './assembly-items.ts'
+import { IMPORT_FOLDER, MAX_ITEMS, type MechanicalItem, mechanicalItem, validateModelFile } from './assembly-items.ts'
 import type { AssemblyScene, AssemblySession, StepFile } from './assembly-session.ts'
 import { result } from './case-status.ts'
 
@@ -30,7 +30,7 @@ export const importModel = (target: ImportTarget, file: File): Promise<void> =>
     if (isFull(session)) throw new Error(`An assembly can contain up to ${MAX_ITEMS} models. ${FULL}`)
     if (!scene) throw new Error('The 3D viewer is unavailable. Reopen the CAD tab before importing.')
 
-    const path = `cad/imports/${randomId()}-${file.name.replace(/[^A-Za-z0-9_.-]/gu, '-').slice(-120)}`
+    const path = `${IMPORT_FOLDER}${randomId()}-${file.name.replace(/[^A-Za-z0-9_.-]/gu, '-').slice(-120)}`
     const name = file.name.slice(0, 200)
     if (isStep) {
       await session.core.writeFile(session.projectId, path, file)

@@ -20,20 +20,20 @@ export async function modelSources({ items, status, boardModel, hasDesignerBoard
   const sources: MechanicalModelSource[] = []
   const missing: string[] = []
   const { board } = status
-  const origin = board ? middleOf(board.geometry.outline) : ([0, 0, 0] satisfies Vector)
+  const origin = middleOf(board?.geometry.outline)
+  const caseOrigin = status.outline ? middleOf(status.outline) : origin // the board may lie elsewhere in its file by now
   for (const item of items) {
     if (item.kind === 'board' && hasDesignerBoards) continue
-    if (item.kind === 'board' && board?.pcbRevision) {
-      if (boardModel) sources.push(detailedBoardSource({ item, origin, yDown: true }, boardModel))
-    } else if (item.path === BOARD_ENVELOPE) {
-      if (board) sources.push({ item, origin, yDown: true, board: board.geometry, thickness: board.thicknessMm })
-    } else {
+    if (item.kind === 'board' && board) {
+      const envelope = { item, origin, board: board.geometry, thickness: board.thicknessMm }
+      sources.push(boardModel ? detailedBoardSource(envelope, boardModel) : envelope)
+    } else if (item.path !== BOARD_ENVELOPE) {
       try {
         const data = await read(item.path)
         sources.push(
           item.kind === 'import'
             ? { item, data, enclosure: true, transformable: true }
-            : { item, data, origin, yDown: item.kind === 'board' },
+            : { item, data, origin: item.kind === 'board' ? origin : caseOrigin },
         )
       } catch {
         missing.push(item.name)
@@ -56,11 +56,14 @@ export function modelReader(core: MechanicalCore, projectId: string, known: Map<
   }
 }
 
-const middleOf = (outline: { minX: number; minY: number; maxX: number; maxY: number }): Vector => [
+/** Of a board, where it lies in its model: there y points up. */
+const middleOf = (outline = NOWHERE): Vector => [
   (outline.minX + outline.maxX) / 2,
-  (outline.minY + outline.maxY) / 2,
+  -(outline.minY + outline.maxY) / 2,
   0,
 ]
+
+const NOWHERE = { minX: 0, minY: 0, maxX: 0, maxY: 0 }
 
 /** A board drawn with its detailed model, in the same place. */
 export function detailedBoardSource(

@@ -2,6 +2,7 @@ import { PCB_PATH } from '@orvenix/model/project-files'
 import { useEffect, useLayoutEffect, useMemo } from 'react'
 import { useStore } from 'zustand'
 import { useMechanicalCore } from '../../../data/accessors/mechanical.ts'
+import { useProject } from '../../../data/accessors/projects.ts'
 import { useUiStore } from '../../state/ui-store.ts'
 import { usePcbModels } from '../models/pcb-models.ts'
 import { type AssemblyScene, createAssemblySession } from './assembly-session.ts'
@@ -33,9 +34,11 @@ export function useAssembly({ projectId, scene, active, designer = null }: Optio
     return session.close
   }, [session])
   useLayoutEffect(() => session.connect({ scene, designer }), [session, scene, designer])
+  const files = useProject(projectId).data?.files
 
   const state = useStore(session.view)
   const { items, status, loaded, hiddenBoards, historyScope } = state
+  useEffect(() => void (loaded && files && session.follow(files)), [session, loaded, files])
   const pcbRevision = status.board?.pcbRevision
   const boardModels = usePcbModels(projectId, pcbRevision ? [{ path: PCB_PATH, pcbRevision }] : [], active)
   const boardModel = boardModels.models[PCB_PATH]

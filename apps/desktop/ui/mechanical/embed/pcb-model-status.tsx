@@ -59,7 +59,8 @@ export function PcbModelStatus({ models, loading, error, retry }: Props) {
           <DisclosureSummary icon="warning" label={`${missing} footprints need model review`} variant="compact" />
           <div className="mt-2 grid grid-cols-1 gap-2">
             <p className="text-muted">
-              Assign their 3D models in the PCB design, then refresh. Missing parts are not drawn.
+              Assign their 3D models in the PCB design, then refresh. Until then they show as plain bodies, or not at
+              all.
             </p>
             {incomplete.map(([path, { coverage }]) => (
               <MissingModels key={path} path={path} coverage={coverage} />
@@ -80,8 +81,8 @@ export function PcbModelStatus({ models, loading, error, retry }: Props) {
             {error}
           </p>
           <p className="mt-2 text-muted">
-            Loaded models stay visible if a refresh fails. Boards without a model appear as amber bounds in Enclosure;
-            these are estimated references, not detailed geometry.
+            Loaded models stay visible if a refresh fails. A board without a model is drawn from its outline and the
+            estimated sizes of its parts.
           </p>
         </details>
       )}

@@ -49,7 +49,7 @@ test('a board is shown as it is saved, or what to do is said', async ({ core }) 
   await page.getByText('Why a detailed model is unavailable').click()
   await expect
     .element(page.getByRole('alert'))
-    .toHaveTextContent(`${path}: PCB model does not match this design. Refresh and try again. Keeping the loaded model`)
+    .toHaveTextContent(`${path}: ${path} has changed in the meantime. Look at it again. Keeping the loaded model`)
 
   await screen.rerender(shown([{ path, pcbRevision: '0'.repeat(64) }]))
   await expect.element(page.getByText('1 board need a 3D model')).toBeVisible()

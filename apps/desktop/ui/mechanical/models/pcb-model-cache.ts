@@ -2,7 +2,7 @@ import { messageOf } from '@orvenix/common/message-of'
 import { record } from '@orvenix/common/record'
 import { PcbDisplay, PcbReadiness } from '@orvenix/model/pcb-display'
 import type { MechanicalCore } from '../../../data/accessors/mechanical.ts'
-import { immediateToolResult, isRefusal, runTool } from '../../../data/inspections/tool-reply.ts'
+import { acceptedResult, immediateToolResult, isRefusal, runTool } from '../../../data/inspections/tool-reply.ts'
 
 /** A board with the shapes of its parts, as KiCad draws it. */
 export interface PcbDisplayModel extends PcbDisplay {
@@ -18,6 +18,8 @@ export interface BoardRequest {
 
 /** By the path of the board's file. */
 export type PcbModelSet = Readonly<Record<string, PcbDisplayModel>>
+
+const OTHER = 'PCB model does not match this design. Refresh and try again.'
 
 const MODEL_MAX_BYTES = 50 * 1024 * 1024
 const CACHE_MAX_MODELS = 20
@@ -86,11 +88,9 @@ async function makeModel(
   { path, pcbRevision }: BoardRequest,
 ): Promise<PcbDisplayModel> {
   const args = { projectId, boardPath: path, expectedPcbRevision: pcbRevision }
-  const answer = await runTool(core, 'render_pcb_display', args, 'PCB model generation failed.')
-  const display = isRefusal(answer) ? undefined : PcbDisplay.safeParse(record(answer)?.['json']).data
-  if (display?.pcbRevision !== pcbRevision) {
-    throw new Error('PCB model does not match this design. Refresh and try again.')
-  }
+  const answer = acceptedResult(await runTool(core, 'render_pcb_display', args, 'PCB model generation failed.'), OTHER)
+  const display = PcbDisplay.safeParse(record(answer)?.['json']).data
+  if (display?.pcbRevision !== pcbRevision) throw new Error(OTHER)
   const file = await core.readFileBlob(projectId, display.modelPath)
   if (file.size > MODEL_MAX_BYTES) throw new Error('PCB model exceeds the 50 MB viewer limit.')
   return { ...display, data: await file.arrayBuffer() }

@@ -50,28 +50,18 @@ async function measured(stl: Blob) {
   return [Math.round(volume), Math.round(minY)]
 }
 
-test('a board lies as in its file, is drawn in one piece, and is saved as it is made', async () => {
+test('a board is as it is made, also when it is saved, and is drawn in one piece', async () => {
   const item = mechanicalItem('renders/board.glb', 'board')
   const board = await decodeModel({ item, data: await boardGlb() })
   expect(boxOf(board)).toEqual([
-    [0, 0, 0],
-    [20, 20, 1.6],
+    [0, -20, 0],
+    [20, 0, 1.6],
   ])
   const meshes: Object3D[] = []
   board.traverse((object) => 'isMesh' in object && meshes.push(object))
   expect(meshes).toHaveLength(1)
-  expect(await measured(worldStl(board))).toEqual([640, 0])
+  expect(await measured(worldStl(board))).toEqual([640, -20])
   expect(await measured(await MechanicalScene.boardStl('board.glb', await boardGlb()))).toEqual([640, -20])
-})
-
-test('what points down in the file of a board points up', async () => {
-  const obj = text('v 0 0 0\nv 10 0 0\nv 0 5 0\nf 1 2 3')
-  const item = mechanicalItem('board.obj', 'board')
-  const board = await decodeModel({ item, data: obj, origin: [2, 1, 0], yDown: true })
-  expect(boxOf(board)).toEqual([
-    [-2, -4, 0],
-    [8, 1, 0],
-  ])
 })
 
 test('a board without a model is a plate with the boxes of its parts', async () => {
@@ -87,7 +77,7 @@ test('a board without a model is a plate with the boxes of its parts', async () 
     connectors: [{ ref: 'J1' }],
   }
   const item = mechanicalItem('@board-envelope', 'board')
-  expect(boxOf(await decodeModel({ item, board, origin: [120, 65, 0] }))).toEqual([
+  expect(boxOf(await decodeModel({ item, board, origin: [120, -65, 0] }))).toEqual([
     [-20, -15, -5],
     [20, 15, 3.6],
   ])

@@ -35,10 +35,6 @@ export async function decodeModel(source: MechanicalModelSource, batch = true): 
   const origin = source.origin ? new Vector3(...source.origin) : own
   const moved = new Group().add(...model.children)
   moved.position.copy(origin).negate()
-  if (source.yDown) {
-    moved.scale.y = -1
-    moved.position.y = origin.y
-  }
   return model.add(moved)
 }
 
@@ -60,10 +56,9 @@ async function fileModel(data: ArrayBuffer, source: MechanicalModelSource): Prom
       return objModel(data, materialOf(source))
     case 'glb': {
       const model = await readGlb(data, 'Use a self-contained GLB with embedded textures and buffers.')
-      const isBoard = kind === 'board'
-      if (isBoard) prepareBoardPreviewMaterials(model)
-      // From metres with Y up. The Y axis of a board points down in its file, and so it does here.
-      model.scene.scale.set(1000, 1000, isBoard ? -1000 : 1000)
+      if (kind === 'board') prepareBoardPreviewMaterials(model)
+      // From metres with Y up.
+      model.scene.scale.setScalar(1000)
       model.scene.rotation.x = Math.PI / 2
       return model.scene
     }

@@ -145,9 +145,9 @@ export class MechanicalScene {
     disposeModel(await decodeModel(source, false))
   }
 
-  /** A board's model as a file. What is built around that has to fit the real board, which isn't mirrored as it is here. */
+  /** A board's model as a file, in millimetres. */
   static async boardStl(path: string, bytes: ArrayBuffer): Promise<Blob> {
-    const model = await decodeModel({ item: mechanicalItem(path, 'import'), data: bytes, origin: [0, 0, 0] }, false)
+    const model = await decodeModel({ item: mechanicalItem(path, 'board'), data: bytes, origin: [0, 0, 0] }, false)
     try {
       return worldStl(model)
     } finally {

@@ -74,7 +74,9 @@ export function boardModel({ outline, holes, parts, connectors }: BoardGeometry,
     body.position.set((minX + maxX) / 2, (minY + maxY) / 2, bottom ? -heightMm / 2 : thickness + heightMm / 2)
     return body
   })
-  return new Group().add(board, ...bodies)
+  const model = new Group().add(board, ...bodies)
+  model.scale.y = -1 // it points down in the board's file; left so, the board would be that in a mirror
+  return model
 }
 
 const hole = (x: number, y: number, diameter: number) => new Path().absarc(x, y, diameter / 2, 0, Math.PI * 2, true)

@@ -7,7 +7,7 @@ interface Extent {
   maxY: number
 }
 
-/** A board of which no model exists: millimetres, as they stand in the board's file. */
+/** A board of which no model exists: millimetres, as they stand in the board's file, where y points down. */
 export interface BoardGeometry {
   outline: Extent
   holes: { x: number; y: number; diameterMm: number }[]
@@ -45,11 +45,6 @@ export interface MechanicalModelSource {
   guide?: { from: Vector; to: Vector; color: number }
   /** The point of the model that comes to lie at the item's position. An import has its centre there. */
   origin?: Vector
-  /**
-   * Its Y axis points down, as in files of boards, and is turned up: else a board would look as in a mirror, and not fit what
-   * was made for it.
-   */
-  yDown?: boolean
   /** Part of the case. */
   enclosure?: boolean
   selectable?: boolean
