@@ -55,6 +55,12 @@ describe('the room of a part', () => {
   })
 })
 
+test('follows the arcs in the outline of a courtyard', () => {
+  const arc = '(arc (start 2 0) (mid 3 1) (end 2 2))'
+  const part = partFromNode(parse(`(footprint F (fp_poly (pts (xy 0 0) ${arc} (xy 0 2)) (layer "F.CrtYd")))`), 0)
+  expect(part.bounds).toMatchObject({ minX: 0, maxX: expect.closeTo(3, 1), maxY: 2 })
+})
+
 test('joins lines and arcs to loops, and counts what stays open', () => {
   const board = parse(`(kicad_pcb
     (gr_line (start 0 0) (end 10 0)) (gr_arc (start 10 0) (mid 12 2) (end 10 4)) (gr_line (start 0 4) (end 10 4))

@@ -186,7 +186,12 @@ const layerOf = (node: KicadList) => val(child(node, 'layer')?.[1])
 
 const pointOf = (node: KicadList, head: string): Point => [num(node, head), num(node, head, 2)]
 
+/** The corners of a polygon, in which arcs may stand between points. */
 function polyPoints(node: KicadList): Point[] {
-  const points = child(node, 'pts')
-  return points ? children(points, 'xy').map((point) => [Number(point[1] ?? 0), Number(point[2] ?? 0)]) : []
+  return (child(node, 'pts') ?? []).flatMap((item): Point[] => {
+    if (item[0] === 'xy') return [[Number(item[1] ?? 0), Number(item[2] ?? 0)]]
+    if (item[0] !== 'arc') return []
+    const part = item as KicadList
+    return arc(pointOf(part, 'start'), pointOf(part, 'mid'), pointOf(part, 'end'))
+  })
 }

@@ -55,6 +55,19 @@ test.each<[string, string, string[]]>([
   ['two pads that nothing joins', joined, ['unconnected_items']],
   ['a track that ends beside its pad', joined + track('6 5', '13.3 5', 'B'), ['unconnected_items']],
   ['a track that another net crosses', joined + line + track('10 3', '10 8', 'X'), ['shorting_items']],
+  [
+    'pads that something drawn on copper joins, which has a net',
+    `${joined}(gr_line (start 6 5) (end 14 5) (stroke (width 0.2)) (layer "F.Cu") (net "B"))`,
+    [],
+  ],
+  [
+    'a track beside a via that is smaller on its layer',
+    joined +
+      line +
+      via(10, 15, 'P', 1.2, '(padstack (mode front_inner_back) (layer "Inner" (size 0.5)))') +
+      track('8 15.6', '12 15.6', 'X').replace('F.Cu', 'In1.Cu'),
+    [],
+  ],
   ['a track on the other side', joined + line + track('10 3', '10 8', 'X').replace('F.Cu', 'B.Cu'), []],
   ['a track too near to another', joined + line + track('8 5.35', '12 5.35', 'X'), ['clearance']],
   ['a track just far enough away', joined + line + track('8 5.4', '12 5.4', 'X'), []],

@@ -70,7 +70,7 @@ export function* checkPcb(scene: BoardScene, rules: DesignRules): Generator<unde
         joined.join(pair.a, pair.b)
         noteTouch(touching, pair)
       }
-    } else if (pair.a.kind === 'drawing' || pair.b.kind === 'drawing') drawn.push(pair)
+    } else if (isUnnamed(pair.a) || isUnnamed(pair.b)) drawn.push(pair)
     else if (hasRemovedRings(pair.a) || hasRemovedRings(pair.b)) ringless.push(pair)
     else violations.push(...judgeCopper(pair, rules))
   }
@@ -207,7 +207,10 @@ function judgeCopper({ a, b, gap, at }: CopperPair, rules: DesignRules): Finding
   ]
 }
 
-/** What is drawn on copper belongs to the net that it touches first, and joins what else it touches of that. */
+/** Something that is drawn on copper without a net of its own. */
+const isUnnamed = ({ kind, net }: Copper) => kind === 'drawing' && net === ''
+
+/** Such a drawing belongs to the net that it touches first, and joins what else it touches of that. */
 function judgeDrawings(
   pairs: CopperPair[],
   touching: Map<Copper, Copper[]>,
@@ -220,7 +223,7 @@ function judgeDrawings(
     if (piece.kind === 'drawing') for (const other of others) groups.join(piece, other)
   }
   const ordered = pairs
-    .map((pair) => (pair.a.kind === 'drawing' ? pair : { ...pair, a: pair.b, b: pair.a }))
+    .map((pair) => (isUnnamed(pair.a) ? pair : { ...pair, a: pair.b, b: pair.a }))
     .toSorted((one, other) => one.gap - other.gap)
   return ordered.flatMap((pair) => {
     const group = groups.find(pair.a)

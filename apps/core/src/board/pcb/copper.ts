@@ -94,7 +94,7 @@ export function padOutlines(pad: BoardPad): Outline[] {
 /** Copper of one net, pads that are one pin of one part, or lines of a drawing. */
 export function areOne(a: Copper, b: Copper): boolean {
   if (a.net !== '' && a.net === b.net) return true
-  if (a.kind === 'drawing' && b.kind === 'drawing') return true
+  if (a.kind === 'drawing' && b.kind === 'drawing') return a.net === '' || b.net === ''
   return a.kind === 'pad' && b.kind === 'pad' && a.part === b.part && a.pad.number === b.pad.number
 }
 
@@ -113,8 +113,10 @@ export function clearanceOf(copper: Copper, rules: DesignRules): number {
   return Math.max(own, rules.leastClearance, rules.holeClearance - ringOf(copper))
 }
 
-/** Drilled holes without copper, and how far copper has to stay away from each. */
-export function bareHoles({ parts }: BoardScene, rules: DesignRules): (Body & { clearance: number })[] {
+/** A drilled hole without copper, and how far copper has to stay away from it. */
+export type BareHole = Body & { clearance: number }
+
+export function bareHoles({ parts }: BoardScene, rules: DesignRules): BareHole[] {
   return parts.flatMap((part) =>
     part.pads.flatMap((pad) => {
       if (!pad.hole || !isBareHole(pad)) return []

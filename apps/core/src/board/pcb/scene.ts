@@ -5,6 +5,7 @@ import { bounds, inside, joinPieces, type Box, type Point, type Polygon } from '
 import { OUTLINE_LAYER } from '@orvenix/model/board-layers'
 import { BOARD_TEXT, boardText, partFields, readTexts, shownTexts, textBox, type ShownText } from './board-texts.ts'
 import { openingsOf, padShapes, padsOf, readPad, type BoardPad, type Openings } from './pads.ts'
+import { inStyle } from '../dashes.ts'
 import { cornersOf, flag, hidden, plainText, pointOf, shapeOf, textOf, textStyle, writtenLayers } from '../read.ts'
 import { filled, flatten, closedWay, line, placed, type Drawn, type PathPoint, type Shape } from '../shapes.ts'
 
@@ -241,9 +242,13 @@ function readDrawings(list: KicadList, prefix: 'gr_' | 'fp_', { names, openings,
     if (!shape) return []
     const layers = writtenLayers(item).flatMap((layer) => names.get(layer) ?? [])
     const net = netOf(item)
-    return layers.map((layer) => {
+    const style = textOf(child(item, 'stroke'), 'type')
+    return layers.flatMap((layer) => {
       const drawn = layers.length > 1 ? opened(item, shape, layer, openings) : shape
-      return net && layer.endsWith('.Cu') ? { ...drawn, layer, net } : { ...drawn, layer }
+      if (layer.endsWith('.Cu')) return [net ? { ...drawn, layer, net } : { ...drawn, layer }]
+      // What encloses an area does so in dashes, too.
+      const shapes = layer === OUTLINE_LAYER || layer.endsWith('.CrtYd') ? [drawn] : inStyle(drawn, style)
+      return shapes.map((piece) => ({ ...piece, layer }))
     })
   })
 }

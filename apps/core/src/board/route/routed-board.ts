@@ -7,7 +7,15 @@ import { joinedCopper, routeAlone, routeBoard } from './router.ts'
 import type { RouteStep, Routing } from './routing.ts'
 import { Groups } from '../groups.ts'
 import { closePairs } from '../pcb/close-pairs.ts'
-import { areOne, boardCopper, clearanceBetween, type Copper } from '../pcb/copper.ts'
+import {
+  areOne,
+  type BareHole,
+  bareHoles,
+  boardCopper,
+  clearanceBetween,
+  type Copper,
+  ownClearance,
+} from '../pcb/copper.ts'
 import type { DesignRules, NetClass } from '../pcb/rules.ts'
 import type { BoardScene } from '../pcb/scene.ts'
 
@@ -155,7 +163,7 @@ async function finished<T>(steps: Generator<undefined, T>): Promise<T> {
   }
 }
 
-/** The tracks and vias that are too close to a pad of another net, and the parts whose pads lie on each other. */
+/** The tracks and vias that are too close to a pad of another net or to a bare hole, and the parts whose pads lie on each other. */
 function* copperAstray(
   scene: BoardScene,
   rules: DesignRules,
@@ -163,17 +171,28 @@ function* copperAstray(
   const astray = new Set<KicadNode>()
   const shorts = new Set<string>()
   const copper = boardCopper(scene).filter(({ kind }) => kind === 'pad' || kind === 'track' || kind === 'via')
-  for (const pair of closePairs(copper, rules.largestClearance)) {
+  const holes = bareHoles(scene, rules)
+  const most = Math.max(rules.largestClearance, ...holes.map(({ clearance }) => clearance), ...copper.map(ownClearance))
+  const isHole = (body: Copper | BareHole): body is BareHole => !('kind' in body)
+  const isPart = (body: Copper | BareHole) => isHole(body) || body.kind === 'pad'
+  for (const pair of closePairs<Copper | BareHole>([...copper, ...holes], most, (a, b) => isPart(a) || isPart(b))) {
     yield
-    if (!pair || areOne(pair.a, pair.b)) continue
-    const [pad, other] = pair.a.kind === 'pad' ? [pair.a, pair.b] : [pair.b, pair.a]
-    if (pad.kind !== 'pad') continue
+    if (!pair) continue
+    const [own, other] = isPart(pair.a) ? [pair.a, pair.b] : [pair.b, pair.a]
+    if (isHole(other)) continue
+    const needed = isHole(own) ? own.clearance : areOne(own, other) ? 0 : clearanceBetween(own, other, rules)
     const laid = other.kind === 'track' ? other.track : other.kind === 'via' ? other.via : undefined
     const isCurved = other.kind === 'track' && other.track.node[0] === 'arc'
-    const isTooClose = pair.gap < clearanceBetween(pad, other, rules) - (isCurved ? CURVE_TOLERANCE : TOLERANCE)
-    if (laid && !laid.locked && isTooClose) astray.add(laid.node)
-    else if (other.kind === 'pad' && other.part !== pad.part && pair.gap === 0) {
-      shorts.add([pad.part.ref, other.part.ref].toSorted(compareReferences).join(' and '))
+    if (laid && !laid.locked && pair.gap < needed - (isCurved ? CURVE_TOLERANCE : TOLERANCE)) astray.add(laid.node)
+    else if (
+      !isHole(own) &&
+      own.kind === 'pad' &&
+      other.kind === 'pad' &&
+      own.part !== other.part &&
+      needed > 0 &&
+      pair.gap === 0
+    ) {
+      shorts.add([own.part.ref, other.part.ref].toSorted(compareReferences).join(' and '))
     }
   }
   return { astray, shorts: [...shorts] }

@@ -142,6 +142,15 @@ test('a track under the pad of a moved part is laid anew, and a filled zone keep
   expect((await routed(first.text)).text).toBe(first.text)
 })
 
+test('a track through the bare hole of a moved part is laid anew', async () => {
+  const track = '(segment (start 2 5) (end 18 5) (width 0.25) (layer "F.Cu") (net "A"))'
+  const hole = `(footprint "Peg" (layer "F.Cu") (at 10 5) (property "Reference" "H1")
+    (pad "" np_thru_hole circle (at 0 0) (size 2 2) (drill 2) (layers "*.Cu")))`
+  const { text, types } = await routed(board(pad(1, 2, 5, 'A'), pad(2, 18, 5, 'A'), track, hole))
+  expect(types).toEqual([])
+  expect(text).not.toContain(track)
+})
+
 test('tracks and vias are as large as the board’s maker needs them', async () => {
   const rules = {
     min_track_width: 0.4,

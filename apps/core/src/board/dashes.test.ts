@@ -1,0 +1,24 @@
+import { expect, test } from 'vitest'
+import { readBoard } from './pcb/scene.ts'
+
+const drawn = (shape: string, type: string, layer = 'F.SilkS') =>
+  readBoard(`(kicad_pcb (version 20241229) (layers (0 "F.Cu" signal) (5 "F.SilkS" user) (25 "Edge.Cuts" user))
+    (${shape} (stroke (width 0.2) (type ${type})) (layer "${layer}")))`).drawings.map(({ points }) =>
+    points.map((point) => point.map((value) => Number(value.toFixed(2))).join(' ')),
+  )
+
+test.each<[type: string, starts: string[]]>([
+  ['solid', ['10 0']],
+  ['dash', ['10 0', '13 0', '16 0', '19 0']],
+  ['dash_dot', ['10 0', '13 0', '13.84 0', '16.84 0', '17.68 0']],
+])('draws a line as KiCad plots it: %s', (type, starts) => {
+  const dashes = drawn('gr_line (start 10 0) (end 20 0)', type)
+  expect(dashes.map(([start]) => start)).toEqual(starts)
+  if (type === 'dash') expect(dashes.at(-1)?.at(-1)).toBe('20 0')
+})
+
+test('begins the dashes anew on each side, and leaves the edge of the board whole', () => {
+  const rectangle = 'gr_rect (start 0 0) (end 2 1)'
+  expect(drawn(rectangle, 'dash').map((dash) => dash.at(-1))).toEqual(['2 0', '2 1', '0 1', '0 0'])
+  expect(drawn(rectangle, 'dash', 'Edge.Cuts')).toHaveLength(1)
+})
