@@ -7,14 +7,13 @@ const drawn = (shape: string, type: string, layer = 'F.SilkS') =>
     points.map((point) => point.map((value) => Number(value.toFixed(2))).join(' ')),
   )
 
-test.each<[type: string, starts: string[]]>([
-  ['solid', ['10 0']],
-  ['dash', ['10 0', '13 0', '16 0', '19 0']],
-  ['dash_dot', ['10 0', '13 0', '13.84 0', '16.84 0', '17.68 0']],
-])('draws a line as KiCad plots it: %s', (type, starts) => {
+test.each<[type: string, starts: string[], end: string]>([
+  ['solid', ['10 0'], '20 0'],
+  ['dash', ['10 0', '13 0', '16 0', '19 0'], '20 0'],
+  ['dash_dot', ['10 0', '13 0', '13.84 0', '16.84 0', '17.68 0'], '19.88 0'],
+])('draws a line as KiCad plots it: %s', (type, starts, end) => {
   const dashes = drawn('gr_line (start 10 0) (end 20 0)', type)
-  expect(dashes.map(([start]) => start)).toEqual(starts)
-  if (type === 'dash') expect(dashes.at(-1)?.at(-1)).toBe('20 0')
+  expect([dashes.map(([start]) => start), dashes.at(-1)?.at(-1)]).toEqual([starts, end])
 })
 
 test('begins the dashes anew on each side, and leaves the edge of the board whole', () => {
