@@ -22,12 +22,12 @@ async function glb(nodes: { name?: string; scale?: number }[]): Promise<ArrayBuf
   return (await new NodeIO().writeBinary(document)).slice().buffer
 }
 
-/** The same model with a picture that lies beside it. */
-function withPicture(model: ArrayBuffer): ArrayBuffer {
+/** The same model with further properties in its description, or with others. */
+function withProperties(model: ArrayBuffer, properties: object): ArrayBuffer {
   const glb = new Uint8Array(model)
   const length = new DataView(model).getUint32(12, true)
-  const own = new TextDecoder().decode(glb.subarray(20, 20 + length))
-  const text = own.replace('"asset"', '"images":[{"uri":"wood.png"}],"asset"')
+  const own = JSON.parse(new TextDecoder().decode(glb.subarray(20, 20 + length))) as object
+  const text = JSON.stringify({ ...own, ...properties })
   const json = new TextEncoder().encode(text.padEnd(Math.ceil(text.length / 4) * 4))
   const rest = glb.subarray(20 + length)
   const bytes = new Uint8Array(20 + json.length + rest.length)
@@ -57,9 +57,21 @@ test('small surfaces become one, but for parts and mirrored ones', async () => {
 test.each<[string, () => Promise<ArrayBuffer> | ArrayBuffer, string, RegExp]>([
   [
     'a GLB that needs another file',
-    async () => withPicture(await glb([{}])),
+    async () => withProperties(await glb([{}]), { images: [{ uri: 'wood.png' }] }),
     'a.glb',
     /Use a self-contained GLB for preview/,
+  ],
+  [
+    'a compressed GLB',
+    async () => withProperties(await glb([{}]), { extensionsRequired: ['EXT_meshopt_compression'] }),
+    'a.glb',
+    /without compression/,
+  ],
+  [
+    'a GLB that shows nothing',
+    async () => withProperties(await glb([{}]), { scenes: undefined, scene: undefined }),
+    'a.glb',
+    /no usable geometry/,
   ],
   ['a page that was saved as a model', () => text('<!doctype html>'.repeat(9)), 'a.glb', /not a GLB model/],
   ['half a GLB', async () => (await glb([{}])).slice(0, 400), 'a.glb', /incomplete/],

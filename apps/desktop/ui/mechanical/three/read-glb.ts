@@ -4,11 +4,17 @@ import { type GLTF, GLTFLoader, type GLTFParser } from 'three/addons/loaders/GLT
 
 const MAGIC = 0x46546c67 // "glTF"
 
+/** What the library reads only with further decoders. */
+const COMPRESSED = new Set(['KHR_draco_mesh_compression', 'EXT_meshopt_compression', 'KHR_texture_basisu'])
+
 /** Reads a model that holds all its buffers and pictures; `refusal` is said of others. */
 export async function readGlb(bytes: ArrayBuffer, refusal: string): Promise<GLTF> {
   checkHeader(bytes)
   try {
-    return await new GLTFLoader().register((parser) => embeddedOnly(parser, refusal)).parseAsync(bytes, '')
+    const model = await new GLTFLoader().register((parser) => embeddedOnly(parser, refusal)).parseAsync(bytes, '')
+    const { scene } = model as Partial<GLTF>
+    if (!scene) throw new Error('The model has no usable geometry.') // a file may hold materials alone
+    return model
   } catch (error) {
     // What the browser says of broken numbers and texts is none for users.
     const isSentence = error instanceof Error && error.name === 'Error'
@@ -31,6 +37,10 @@ function checkHeader(bytes: ArrayBuffer) {
  * fetch. So its own way to what lies within the file is replaced, and everything else is refused beforehand.
  */
 function embeddedOnly(parser: GLTFParser, refusal: string) {
+  const { extensionsRequired = [] } = parser.json as { extensionsRequired?: string[] }
+  if (extensionsRequired.some((name) => COMPRESSED.has(name))) {
+    throw new Error('This GLB model is compressed. Export it without compression.')
+  }
   const { buffers = [], images = [] } = parser.json as Partial<Record<string, { uri?: string }[]>>
   const isElsewhere = ({ uri }: { uri?: string }) => uri !== undefined && !/^(data|blob):/.test(uri)
   if ([...buffers, ...images].some(isElsewhere)) throw new Error(refusal)

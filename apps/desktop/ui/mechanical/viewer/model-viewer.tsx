@@ -3,6 +3,7 @@ import { useProjectBlob } from '../../../data/accessors/project-blobs.ts'
 import { PartSelectionBar } from '../../drawings/embed/part-selection-bar.tsx'
 import { type SelectionSource, useBoardPartSelection } from '../../drawings/selection/board-part-selection.ts'
 import { Button } from '../../kit/button.tsx'
+import { cn } from '../../kit/cn.ts'
 import { takesText } from '../../kit/keys.ts'
 import { Spinner } from '../../kit/marks.tsx'
 import type { BoardView } from './board-view.ts'
@@ -31,6 +32,12 @@ export interface ModelCanvasProps {
 }
 
 const UPDATING = 'Preview updating · component selection will return automatically'
+
+/** While the core service doesn't answer, the model that has been read stays on show. */
+function problemOf({ data, isError }: { data: Blob | null | undefined; isError: boolean }): string | null {
+  if (data === null) return 'Model file not found.'
+  return data === undefined && isError ? 'Could not load the saved model.' : null
+}
 
 /** A saved model, turned at leisure. Parts of a board are selected here and in its drawings alike. */
 export function ModelViewer({
@@ -88,9 +95,7 @@ export function ModelViewer({
     event.preventDefault()
     event.stopPropagation()
   }
-  const problem =
-    error ??
-    (blob ? null : saved.isError ? 'Could not load the saved model.' : file === null ? 'Model file not found.' : null)
+  const problem = error ?? (blob ? null : problemOf(saved))
   return (
     <div className="@container flex h-full min-h-0 min-w-0 flex-col" onKeyDown={onKeyDown}>
       {selectionSource && (
@@ -105,7 +110,10 @@ export function ModelViewer({
         />
       )}
       <div className="relative min-h-0 flex-1">
-        <div ref={setViewport} className="zq-model-viewport absolute inset-0 overflow-hidden" />
+        <div
+          ref={setViewport}
+          className={cn('zq-model-viewport absolute inset-0 overflow-hidden', problem !== null && 'invisible')}
+        />
         <ModelTools stage={problem === null && !isLoading ? stage : undefined} isFlat={viewMode === '2d'} />
         {problem !== null ? (
           <div role="alert" className="absolute inset-0 grid place-content-center justify-items-center gap-3 p-6">
