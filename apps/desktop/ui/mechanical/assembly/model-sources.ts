@@ -30,11 +30,9 @@ export async function modelSources({ items, status, boardModel, hasDesignerBoard
     } else if (item.path !== BOARD_ENVELOPE) {
       try {
         const data = await read(item.path)
-        sources.push(
-          item.kind === 'import'
-            ? { item, data, enclosure: true, transformable: true }
-            : { item, data, origin: item.kind === 'board' ? origin : caseOrigin },
-        )
+        const casePart = { item, data, enclosure: true, transformable: true }
+        if (item.kind === 'import') sources.push(casePart)
+        else sources.push(item.kind === 'board' ? { item, data, origin } : { ...casePart, origin: caseOrigin })
       } catch {
         missing.push(item.name)
       }

@@ -16,7 +16,7 @@ export class SceneCamera {
   readonly #surface: HTMLElement
   #insets: ViewportInsets = { left: 0, right: 0, top: 0, bottom: 0 }
   /** Where all that was last fitted fills the view: 100 percent. */
-  #fitDistance = 100
+  #fitDistance: number
   /** Waits until the host has a size. */
   #pendingFit: Box3 | undefined
   #zoom: number | undefined
@@ -27,6 +27,7 @@ export class SceneCamera {
     this.#surface = surface
     this.lens.up.set(0, 0, 1)
     this.lens.position.set(95, -125, 105)
+    this.#fitDistance = this.lens.position.length()
     this.orbit = new OrbitControls(this.lens, surface)
     this.orbit.minDistance = NEAREST
     this.orbit.maxDistance = FARTHEST

@@ -37,25 +37,29 @@ export function boxOutline(object: Object3D, color: string): ModelOutline {
 }
 
 function edgeOutline(object: Object3D, meshes: readonly Mesh[], edges: readonly Float32Array[]): ModelOutline {
-  const paint = new LineMaterial({
-    color: CASE_COLOR,
-    linewidth: 2,
-    transparent: true,
-    opacity: 0.95,
-    depthWrite: false,
-    toneMapped: false,
-    // Else the faces that meet at an edge hide half of it.
-    polygonOffset: true,
-    polygonOffsetFactor: -1,
-    polygonOffsetUnits: -4,
-  })
+  const paint = { color: CASE_COLOR, linewidth: 2, transparent: true, depthWrite: false, toneMapped: false }
+  const paints = [
+    new LineMaterial({
+      ...paint,
+      opacity: 0.95,
+      // Else the faces that meet at an edge hide half of it.
+      polygonOffset: true,
+      polygonOffsetFactor: -1,
+      polygonOffsetUnits: -4,
+    }),
+    // Shows where a model is that lies within others.
+    new LineMaterial({ ...paint, opacity: 0.2, depthTest: false }),
+  ]
   const lines = new Group()
-  const pairs = meshes.map((mesh, at) => {
-    const line = new LineSegments2(new LineSegmentsGeometry().setPositions(edges[at]!), paint)
-    line.renderOrder = 20
-    line.matrixAutoUpdate = false
-    lines.add(line)
-    return { line, mesh }
+  const pairs = meshes.flatMap((mesh, at) => {
+    const geometry = new LineSegmentsGeometry().setPositions(edges[at]!)
+    return paints.map((material) => {
+      const line = new LineSegments2(geometry, material)
+      line.renderOrder = 20
+      line.matrixAutoUpdate = false
+      lines.add(line)
+      return { line, mesh }
+    })
   })
   const update = () => {
     for (const { line, mesh } of pairs) {
