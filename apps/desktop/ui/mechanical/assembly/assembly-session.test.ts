@@ -134,7 +134,10 @@ test('a board sits in its case with its connector at the opening, also when it h
   }
 })
 
-test('a case that is made while nothing has been arranged appears by itself', async ({ client, project }) => {
+test('a new case appears by itself as long as nothing has been arranged, and else is added around the board', async ({
+  client,
+  project,
+}) => {
   const id = await project({ 'board.kicad_pcb': lamp })
   const session = await opened(client, id, true)
   const follow = async () => session.follow((await client.getProject(id)).files)
@@ -144,11 +147,18 @@ test('a case that is made while nothing has been arranged appears by itself', as
   await follow()
   expect(kinds()).toEqual(['board', 'base', 'lid'])
 
-  session.commit(session.view.getState().items.slice(0, 1))
+  const [board] = session.view.getState().items
+  session.commit([{ ...board!, position: [40, 0, 20] }])
   await client.callTool('cad_enclosure', { projectId: id, action: 'generate', clearanceMm: 3 })
   await follow()
   expect(kinds()).toEqual(['board'])
   expect(session.view.getState().status.params?.clearanceMm).toBe(3)
+  session.addCase()
+  expect(session.view.getState().items.map(({ kind, position }) => [kind, position])).toEqual([
+    ['board', [40, 0, 20]],
+    ['base', [40, 0, 15]],
+    ['lid', [40, 0, 15]],
+  ])
 })
 
 test('without an answer about the case the assembly opens with the board’s model', async ({ client, project }) => {

@@ -17,7 +17,7 @@ import {
   parseMechanicalLayout,
 } from './assembly-items.ts'
 import { readCaseStatus } from './case-status.ts'
-import { boardVersion, defaultItems } from './default-items.ts'
+import { boardVersion, defaultItems, missingCase } from './default-items.ts'
 import { type AssemblyDesigner, assemblyItems, designerModels, isDesignerBoard } from './designer-boards.ts'
 import { layoutWritten, writeLayout } from './layout-file.ts'
 import { modelReader, modelSources } from './model-sources.ts'
@@ -150,8 +150,14 @@ export function createAssemblySession({ core, projectId, withCase }: Options) {
     const status = (withCase && (await loadStatus())) || state().status
     if (version !== seenBoard) return // it has changed once more
     for (const path of bytes.keys()) if (!path.startsWith(IMPORT_FOLDER)) bytes.delete(path)
-    const items = isUntouched ? defaultItems(files, status) : state().items
-    if (isUntouched) history.reset(items)
+    let { items } = state()
+    if (isUntouched) {
+      const board = items.find(({ kind }) => kind === 'board') // it may be selected
+      items = defaultItems(files, status).map((item) =>
+        item.kind === 'board' && board ? { ...board, position: item.position } : item,
+      )
+      history.reset(items)
+    }
     set({ items, status })
   }
 
@@ -308,6 +314,8 @@ export function createAssemblySession({ core, projectId, withCase }: Options) {
     save,
     /** Makes the list the current one and saves it, unless it couldn't be opened again. */
     commit,
+    /** Adds what the assembly lacks of the generated case. */
+    addCase: () => commit([...state().items, ...missingCase(state().items, state().status)]),
     /** Changes one model. Boards of the enclosure designer are moved by the designer. */
     patch,
     undo,

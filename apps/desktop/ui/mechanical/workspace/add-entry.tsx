@@ -4,6 +4,7 @@ import { EmptyState } from '../../kit/empty-state.tsx'
 import { Icon, type IconName } from '../../kit/icon.tsx'
 import { WorkspaceMenu } from '../../kit/workspace-menu.tsx'
 import type { Workspace } from './use-workspace.ts'
+import { AT_PARTS } from './workspace-state.ts'
 
 interface Props {
   workspace: Workspace
@@ -32,6 +33,19 @@ export function AddEntry({ workspace, onImport, onFormats }: Props) {
         <Way icon="cube" name="Import 3D model" disabled={!editable} onClick={onImport}>
           Use your existing case or part
         </Way>
+        {assembly.lacksCase && (
+          <Way
+            icon="plus"
+            name="Add generated enclosure"
+            disabled={!editable}
+            onClick={() => {
+              assembly.session.addCase()
+              go(AT_PARTS)
+            }}
+          >
+            Made for your board
+          </Way>
+        )}
         {designer && (
           <Way
             icon="sparkles"

@@ -1,8 +1,6 @@
 import { Button, IconButton } from '../../kit/button.tsx'
 import { Icon } from '../../kit/icon.tsx'
 import { Spinner } from '../../kit/marks.tsx'
-import { BOARD_ENVELOPE } from '../assembly/assembly-items.ts'
-import { generateDetailedBoard } from './case-actions.ts'
 import { HelpLine, StageTools } from './stage-tools.tsx'
 import type { Workspace } from './use-workspace.ts'
 
@@ -67,19 +65,14 @@ const ImportNotes = () => (
 )
 
 /** Says that the board is drawn from its measures as long as it has no model. */
-function EnvelopeNote({ workspace: { assembly } }: { workspace: Workspace }) {
-  const { busy, items, loaded, session, status } = assembly
-  if (status.board?.pcbRevision || !items.some(({ path }) => path === BOARD_ENVELOPE)) return null
+function EnvelopeNote({ workspace: { assembly, refreshBoardModel } }: { workspace: Workspace }) {
+  const { boardModels, busy, sources } = assembly
+  if (!sources.some(({ board }) => board)) return null
   return (
     <p className="zq-hint flex items-center gap-2 @max-[480.01px]:hidden">
       PCB envelope · estimated parts
-      <Button
-        variant="ghost"
-        size="sm"
-        disabled={!loaded || busy !== ''}
-        onClick={() => void generateDetailedBoard(session)}
-      >
-        Load detailed PCB
+      <Button variant="ghost" size="sm" disabled={boardModels.loading || busy !== ''} onClick={refreshBoardModel}>
+        {boardModels.loading ? 'Loading detailed PCB…' : 'Load detailed PCB'}
       </Button>
     </p>
   )

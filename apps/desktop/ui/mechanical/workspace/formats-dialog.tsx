@@ -5,7 +5,7 @@ const FORMATS = [
   { names: 'STL · OBJ', text: 'Import a mesh. Choose its source units and confirm the scale.' },
   {
     names: 'STEP · STP',
-    text: 'Uses the connected FreeCAD bridge to create a preview. The original CAD file stays unchanged.',
+    text: 'Shown as a mesh that is made from the file. The original CAD file stays unchanged.',
   },
   {
     names: 'GLB',

@@ -37,7 +37,7 @@ export function ReviewPanel({ workspace }: { workspace: Workspace }) {
 
 /** The files of the generated case. */
 export function ExportPanel({ workspace }: { workspace: Workspace }) {
-  const { assembly, go } = workspace
+  const { assembly, designer, go } = workspace
   const { exists, stl, lidStl, step } = assembly.status
   const files = [
     { label: 'Download Base STL', path: stl },
@@ -55,7 +55,13 @@ export function ExportPanel({ workspace }: { workspace: Workspace }) {
       <p className="mt-2 text-muted">
         Files use generated dimensions. Assembly moves, rotation and scale do not change these exports.
       </p>
-      {!exists && <p className="mt-2">Generate and apply an enclosure to make export files available.</p>}
+      {!exists && (
+        <p className="mt-2">
+          {designer
+            ? 'Generate and apply an enclosure to make export files available.'
+            : 'There is no enclosure yet. Ask Tallvine to make one for your board.'}
+        </p>
+      )}
       <div className="mt-3 grid gap-2 empty:hidden">
         {files.map(
           ({ label, path }) =>

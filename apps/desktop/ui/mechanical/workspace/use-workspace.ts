@@ -113,7 +113,7 @@ export function useWorkspace({ projectId, Designer }: Options) {
     shown,
     hasLid: sources.some(({ item }) => item.kind === 'lid'),
     warnings,
-    reviewCount: designer?.reviewCount || warnings.length || Number(status.alignment?.stale === true),
+    reviewCount: designer?.reviewCount || warnings.length,
     breadcrumb: isDesigning ? designer?.context : current?.name,
     /** How the project stands, in words. */
     projectSaveState:
