@@ -3,6 +3,7 @@ import { expect, test, vi } from 'vitest'
 import type { CoreClient } from './client.ts'
 import { CoreHttpError } from './http-error.ts'
 import {
+  forgetEarlierPreviews,
   type PreviewKind,
   refreshPreviewArtifacts,
   refreshPreviewPresence,
@@ -59,6 +60,18 @@ test('a preview whose file has gone is out of date, one that has failed may try 
   expect(queryFn).toHaveBeenCalledTimes(1)
   refreshPreviewPresence(cache, scope('.'), 'model', true)
   expect(queryFn).toHaveBeenCalledTimes(2)
+})
+
+test('of the earlier revisions of a preview only the last stay', () => {
+  const { cache } = previews()
+  for (let time = 2; time <= 9; time++)
+    cache.setQueryData(['live-preview', ...scope('.'), 'pcb', `r${time}`], 1, { updatedAt: Date.now() + time })
+  const shown = ['live-preview', ...scope('.'), 'pcb', 'r4']
+  new QueryObserver(cache, { queryKey: shown, staleTime: Infinity }).subscribe(() => {})
+  forgetEarlierPreviews(cache, scope('.'), 'pcb')
+  const left = cache.getQueryCache().findAll({ queryKey: shown.slice(0, 7) })
+  expect(left.map(({ queryKey }) => queryKey[7])).toEqual(['r4', 'r7', 'r8', 'r9'])
+  expect(cache.getQueryCache().getAll()).toHaveLength(4 + 7)
 })
 
 test.each<[string, number, string]>([

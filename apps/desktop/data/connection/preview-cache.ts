@@ -63,6 +63,19 @@ export function refreshPreviewPresence(cache: QueryClient, scope: PreviewScope, 
   )
 }
 
+const EARLIER_REVISIONS = 3
+
+/**
+ * Lets go of all but the last earlier revisions of a preview. An agent may save a board a hundred times in a few minutes,
+ * and each drawing or model of a large one takes megabytes.
+ */
+export function forgetEarlierPreviews(cache: QueryClient, [projectId, ...board]: PreviewScope, kind: PreviewKind) {
+  const queries = cache.getQueryCache()
+  const earlier = queries.findAll({ queryKey: [...livePreviewKey(projectId), ...board, kind], type: 'inactive' })
+  const byAge = earlier.toSorted((a, b) => b.state.dataUpdatedAt - a.state.dataUpdatedAt)
+  for (const query of byAge.slice(EARLIER_REVISIONS)) queries.remove(query)
+}
+
 /** Fails when the user has moved this preview into the output trash and nothing stands in its place. */
 export async function respectPreviewTrash(client: CoreClient, projectId: string, path: string): Promise<void> {
   const { files } = await client.listOutputTrash(projectId)

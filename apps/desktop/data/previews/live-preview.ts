@@ -8,6 +8,7 @@ import { useEffect, useMemo, useState } from 'react'
 import { useBoardSources, useProject } from '../accessors/projects.ts'
 import { useSettledValue } from '../accessors/settled-value.ts'
 import {
+  forgetEarlierPreviews,
   type PreviewKind,
   PreviewInTrashError,
   type PreviewScope,
@@ -122,10 +123,12 @@ export function useLivePreview<Kind extends PreviewKind>(kind: Kind, options: Pr
   const preview = useQuery<PreviewResults[Kind]>({
     queryKey,
     queryFn: inputs.data
-      ? ({ signal }) =>
-          previewQueue(baseUrl).enqueue(viewKey, priority[kind], signal, () =>
+      ? ({ signal }) => {
+          forgetEarlierPreviews(cache, scope, kind)
+          return previewQueue(baseUrl).enqueue(viewKey, priority[kind], signal, () =>
             prepare(sourcesOf(kind, inputs.data, directory), signal),
           )
+        }
       : skipToken,
     enabled: available && isSettled && !inputs.isError,
     staleTime: Infinity,
