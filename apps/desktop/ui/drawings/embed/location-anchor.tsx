@@ -1,7 +1,8 @@
-import { type ReactNode, useRef } from 'react'
+import { type ReactNode, type RefObject, useLayoutEffect, useRef } from 'react'
 import { Button, IconButton } from '../../kit/button.tsx'
 import { cn } from '../../kit/cn.ts'
 import { Icon } from '../../kit/icon.tsx'
+import { keepPlaced } from '../../kit/popup.ts'
 import { useRovingFocus } from '../../kit/roving-focus.ts'
 import type { AnchorPlace } from '../tab/location-anchor.ts'
 import '../../kit/drawings.css'
@@ -29,6 +30,7 @@ export function LocationAnchor(props: Props) {
   const { label = 'Selected drawing location', closeLabel = 'Deselect location' } = props
   const barRef = useRef<HTMLDivElement>(null)
   const onKeyDown = useRovingFocus(barRef)
+  useKeptInFrame(barRef, place)
   return (
     <div
       data-canvas-tools
@@ -63,4 +65,25 @@ export function LocationAnchor(props: Props) {
       </div>
     </div>
   )
+}
+
+/** Moves the tools sideways as far as they would leave the frame of the drawing, as long as their place is in it. */
+function useKeptInFrame(barRef: RefObject<HTMLElement | null>, { left: x }: AnchorPlace): void {
+  useLayoutEffect(() => {
+    const bar = barRef.current
+    const anchor = bar?.parentElement
+    const frame = bar?.closest('.zq-svg-viewport')
+    if (!bar || !anchor || !frame) return undefined
+    let shift = 0
+    const place = () => {
+      const { left, right } = frame.getBoundingClientRect()
+      const tools = bar.getBoundingClientRect()
+      const at = anchor.getBoundingClientRect().left
+      const [toLeft, toRight] = [left - tools.left + shift, right - tools.right + shift]
+      const isSeen = at >= left && at <= right
+      shift = isSeen ? Math.min(Math.max(0, toLeft), Math.max(toLeft, toRight)) : 0
+      bar.style.transform = `translateX(${shift}px)`
+    }
+    return keepPlaced(place, [frame, bar])
+  }, [barRef, x])
 }

@@ -1,5 +1,5 @@
 import { useState } from 'react'
-import { afterEach, expect } from 'vitest'
+import { afterEach, expect, vi } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
 import { render } from 'vitest-browser-react'
 import { drawnProject } from '../../../../../tests/drawn-project.ts'
@@ -48,7 +48,17 @@ test('a part that is clicked on the board is marked on its sheet', async ({ core
   const box = parseSvgViewBox(board)!
   const drawn = canvas.element().getBoundingClientRect()
   const position = { x: ((103.5 - box.x) / box.width) * drawn.width, y: ((84 - box.y) / box.height) * drawn.height }
+  // The project has changed and is being looked through: the click counts afterwards.
+  const looked = Promise.withResolvers<void>()
+  const readFileBlob = client.readFileBlob.bind(client)
+  const reading = vi.spyOn(client, 'readFileBlob').mockImplementation(async (...file) => {
+    await looked.promise
+    return readFileBlob(...file)
+  })
+  await client.writeFile(projectId, 'NOTES.md', 'Changed.')
+  await vi.waitFor(() => expect(reading).toHaveBeenCalled())
   await canvas.click({ position })
+  looked.resolve()
   await expect.element(highlight('J1')).toBeInTheDocument()
   await expect.element(list).toHaveValue('J1')
   await expect.element(status).toHaveTextContent('J1 selected across views')

@@ -1,4 +1,4 @@
-import { type KeyboardEvent, type ReactNode, useMemo, useRef, useState } from 'react'
+import { type KeyboardEvent, type ReactNode, useEffect, useEffectEvent, useMemo, useRef, useState } from 'react'
 import { sha256Text } from '../../../data/inspections/digests.ts'
 import { takesText } from '../../kit/keys.ts'
 import { type SelectionSource, useBoardPartSelection } from '../selection/board-part-selection.ts'
@@ -13,6 +13,7 @@ import {
   selectableParts,
   selectionNotice,
 } from '../selection/selectable-parts.ts'
+import type { Point } from '../viewer/svg-geometry.ts'
 import type { FocusRegion } from '../viewer/use-focus-region.ts'
 import { PartSelectionBar } from './part-selection-bar.tsx'
 import { SvgViewer, type SvgViewerProps } from './svg-viewer.tsx'
@@ -81,6 +82,17 @@ export function SelectableSvgViewer({
     onPartSelected?.()
     select(reference)
   }
+  /** A part that was clicked while the board's files were being looked through: it counts once they are known to be the same. */
+  const awaited = useRef<{ svg: string; scope: string; point: Point } | null>(null)
+  const takeAwaited = useEffectEvent(() => {
+    const click = awaited.current
+    awaited.current = null
+    const hit = click?.svg === svg && click.scope === scope && parts && hitSelectionPart(parts, click.point)
+    if (hit) choose(hit.ref)
+  })
+  useEffect(() => {
+    if (ready) takeAwaited()
+  }, [ready])
   /** Tells whether there was anything to take back. */
   const takeBack = () => {
     if (commentMode) return false
@@ -140,9 +152,10 @@ export function SelectableSvgViewer({
           focusRegion={isFocused ? focus.region : undefined}
           focusMotionEnabled={isFocused && focus.ref === ref}
           onDrawingClick={(point, event) => {
-            const hit = commentMode || !ready || !parts ? null : hitSelectionPart(parts, point)
-            if (hit) choose(hit.ref)
-            else onDrawingClick?.(point, event)
+            const hit = commentMode || !parts ? null : hitSelectionPart(parts, point)
+            awaited.current = hit && !ready ? { svg, scope, point } : null
+            if (!hit) onDrawingClick?.(point, event)
+            else if (ready) choose(hit.ref)
           }}
           onDrawingEscape={takeBack}
           overlay={(box) => (

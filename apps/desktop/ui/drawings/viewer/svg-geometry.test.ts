@@ -27,10 +27,11 @@ test('a drawing gets the shape of its box in whole pixels, whatever size it name
   )
 })
 
-test('hidden pin numbers are left out, unless a style shows some', () => {
-  const pins = '<path/><text class="bp-pin" display="none" x="1">A1</text><text>R1</text></svg>'
-  expect(withoutHidden(`<svg>${pins}`)).toBe('<svg><path/><text>R1</text></svg>')
-  expect(withoutHidden(`<svg><style/>${pins}`)).toBe(`<svg><style/>${pins}`)
+test('what no viewer shows of a part is left out, unless a style may show it', () => {
+  const hidden = '<path class="bp-body" fill="none" d="M0 0"/><text class="bp-pin" display="none" x="1">A1</text>'
+  const part = (content: string) => `<g>${content}<path class="bp-pad"/><text>R1</text></g></svg>`
+  expect(withoutHidden(`<svg>${part(hidden)}`)).toBe(`<svg>${part('')}`)
+  expect(withoutHidden(`<svg><style/>${part(hidden)}`)).toBe(`<svg><style/>${part(hidden)}`)
 })
 
 test('schematics are told from boards by what their writers leave in them', () => {
