@@ -179,9 +179,6 @@ export function DrawingView({ projectId, kind, active, drawing, svg, onSelectShe
             const place = canvas && !comments.commentMode ? anchorPlace(box, point) : null
             return (
               <>
-                {kind === 'pcb' && active && (
-                  <RootFindingOverlay {...{ projectId, svg, box, onOpenChecks }} ready={isCurrent} />
-                )}
                 <CommentPins
                   comments={comments.pins}
                   box={box}
@@ -193,6 +190,9 @@ export function DrawingView({ projectId, kind, active, drawing, svg, onSelectShe
                     setPoint(null)
                   }}
                 />
+                {kind === 'pcb' && active && (
+                  <RootFindingOverlay {...{ projectId, svg, box, onOpenChecks }} ready={isCurrent} />
+                )}
                 {place && (
                   <LocationAnchor
                     place={place}
