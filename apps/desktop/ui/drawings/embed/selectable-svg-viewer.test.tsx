@@ -49,16 +49,19 @@ test('a part that is clicked on the board is marked on its sheet', async ({ core
   const drawn = canvas.element().getBoundingClientRect()
   const position = { x: ((103.5 - box.x) / box.width) * drawn.width, y: ((84 - box.y) / box.height) * drawn.height }
   // The project has changed and is being looked through: the click counts afterwards.
-  const looked = Promise.withResolvers<void>()
+  let finish = () => {}
+  const looked = new Promise<void>((resolve) => {
+    finish = resolve
+  })
   const readFileBlob = client.readFileBlob.bind(client)
   const reading = vi.spyOn(client, 'readFileBlob').mockImplementation(async (...file) => {
-    await looked.promise
+    await looked
     return readFileBlob(...file)
   })
   await client.writeFile(projectId, 'NOTES.md', 'Changed.')
   await vi.waitFor(() => expect(reading).toHaveBeenCalled())
   await canvas.click({ position })
-  looked.resolve()
+  finish()
   await expect.element(highlight('J1')).toBeInTheDocument()
   await expect.element(list).toHaveValue('J1')
   await expect.element(status).toHaveTextContent('J1 selected across views')
