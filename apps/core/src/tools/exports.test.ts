@@ -44,8 +44,10 @@ test('a new export takes the place of the last one, and leaves the files of othe
 }) => {
   const { id } = await client.createProject('Lamp')
   await client.writeFile(id, 'board.kicad_pcb', lamp)
-  await client.writeFile(id, 'exports/gerbers/panel.gbr', 'made by hand')
   const run = (tool: string, args = {}) => runTool(client, tool, { projectId: id, ...args }, 'unfinished')
+  await client.writeFile(id, 'exports/gerbers/board-job.gbrjob', '{}')
+  expect(await run('export_zip')).toMatchObject({ isError: true }) // no layers, no package
+  await client.writeFile(id, 'exports/gerbers/panel.gbr', 'made by hand')
   await run('export_gerbers')
   await run('export_drill')
   // The board has two layers now.

@@ -139,8 +139,10 @@ async function savedFabricationFiles({ project, prefix }: Board): Promise<{ path
     return path.startsWith(prefix) && !path.endsWith('.revision.json') ? [path.slice(prefix.length)] : []
   })
   const inFolder = saved.filter((path) => path.startsWith(GERBER_FOLDER))
+  const layers = inFolder.filter((path) => !DRILL_FILE.test(path))
   const groups = {
-    'Gerber layers': inFolder.filter((path) => !DRILL_FILE.test(path)),
+    // The job file stays when its layers go to the trash, and alone it is nothing to make a board from.
+    'Gerber layers': layers.every((path) => path.endsWith('.gbrjob')) ? [] : layers,
     'drill files': inFolder.filter((path) => DRILL_FILE.test(path)),
     placements: saved.filter((path) => path === POSITIONS_PATH),
     'bill of materials': saved.filter((path) => path === BOM_PATH),
