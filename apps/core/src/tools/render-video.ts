@@ -59,7 +59,8 @@ export const renderProductVideo = defineTool({
       signal.throwIfAborted()
       // Of several formats the page plays the first: one of an earlier video would stay on show.
       for (const format of FORMATS) if (!formats.includes(format)) await writer.remove(prefix + PATHS[format])
-      for (const { format, data } of videos) await writer.write(prefix + PATHS[format], data)
+      // Lists begin with the newest: that is to be the format which most programs play.
+      for (const { format, data } of videos.toReversed()) await writer.write(prefix + PATHS[format], data)
       await writer.write(prefix + PRODUCT_VIDEO_POSTER_PATH, poster)
       await writer.write(prefix + PRODUCT_VIDEO_MANIFEST_PATH, JSON.stringify(manifest, null, 2))
     })

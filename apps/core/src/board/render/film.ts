@@ -42,7 +42,7 @@ export async function planFilm(
     formats,
     rate: RATE,
     captions: wishes.captions ? await captionsOf(board, name, background, width, height) : [],
-    gif: { every: 2, width: Math.min(width, 640) },
+    gif: { every: 2, width: Math.round((640 * width) / Math.max(width, height)) },
     scenes: Array.from({ length: Math.ceil(count / SCENE) }, (_, index) => {
       const start = index * SCENE
       return { start, shots: shots.slice(start, start + SCENE), poster: start === poster }

@@ -43,7 +43,8 @@ export function SingleBoardModel({ projectId, compact, active, isChecking, hasFa
     }),
   })
 
-  if (project.isError) return <LoadError title="Could not load 3D export" onRetry={() => void project.refetch()} />
+  if (project.isError && !project.data)
+    return <LoadError title="Could not load 3D export" onRetry={() => void project.refetch()} />
   if (!project.data) return <EmptyState icon={<Spinner />} title="Loading 3D export" />
   const blob = preview.data?.model.blob
   const isShown = blob !== undefined || (hasModel && (!hasPcb || preview.error !== null))

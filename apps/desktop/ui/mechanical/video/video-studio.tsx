@@ -71,7 +71,8 @@ export function VideoStudio({ projectId, board, prefix, sourceSha256, isCertain,
     await project.refetch()
   }
 
-  if (project.isError) return <LoadError title="Could not load 3D export" onRetry={() => void project.refetch()} />
+  if (project.isError && !project.data)
+    return <LoadError title="Could not load 3D export" onRetry={() => void project.refetch()} />
   return (
     <ProductVideoPanel
       projectId={projectId}

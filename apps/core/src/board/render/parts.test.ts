@@ -1,0 +1,25 @@
+import { expect, test } from 'vitest'
+import { readBoard } from '../pcb/scene.ts'
+import { Mesh } from './mesh.ts'
+import { addPart } from './parts.ts'
+
+/** How far a part reaches to the right that is 6 mm wide and has two rows of pins. */
+function reachOf(rowsApart: number): number {
+  const pads = [-1, 1].flatMap((side) =>
+    [-1.27, 1.27].map(
+      (y) =>
+        `(pad "1" thru_hole circle (at ${(side * rowsApart) / 2} ${y}) (size 1.6 1.6) (drill 0.8) (layers "*.Cu"))`,
+    ),
+  )
+  const body = '(fp_rect (start -3 -3) (end 3 3) (stroke (width 0.1) (type solid)) (layer "F.Fab"))'
+  const footprint = `(footprint "Own:Part" (layer "F.Cu") (at 0 0) (property "Reference" "J1") ${body} ${pads.join(' ')})`
+  const board = readBoard(`(kicad_pcb (layers (0 "F.Cu" signal) (2 "B.Cu" signal) (35 "F.Fab" user)) ${footprint})`)
+  const mesh = new Mesh([0, 0])
+  expect(addPart(mesh, board.parts[0]!, 1.6)).toBe(true)
+  return Math.max(...mesh.positions.filter((_, index) => index % 3 === 0))
+}
+
+test('legs stand beside a chip, and below a plug', () => {
+  expect(reachOf(7.62)).toBeGreaterThan(3.5)
+  expect(reachOf(2.54)).toBeLessThan(3.1)
+})
