@@ -18,6 +18,9 @@ export type Copper = Body & { net: string } & (
     | { kind: 'drawing'; layer: string; part?: BoardPart }
   )
 
+/** In millimetres: tracks and vias are thinner by this. For KiCad they join only what they overlap, not what they just touch. */
+const HAIR = 1.2e-6
+
 /** All copper of a board, each pad, track and filled area by itself. */
 export function boardCopper(scene: BoardScene): Copper[] {
   const { copper, parts, tracks, vias, zones } = scene
@@ -49,12 +52,12 @@ export function boardCopper(scene: BoardScene): Copper[] {
       ...drawn(part.drawings, part),
     ]),
     ...tracks.map((track): Copper => {
-      const outlines = [{ points: flatten(track.points), radius: track.width / 2, filled: false }]
+      const outlines = [{ points: flatten(track.points), radius: track.width / 2 - HAIR, filled: false }]
       return { kind: 'track', net: track.net, layers: bit(track.layer), outlines, track }
     }),
     ...vias.map((via): Copper => {
       const names = joinedLayers(scene, via)
-      const outlines = stacked(via.node, names, (layer) => [disc([via.x, via.y], viaSizeOn(via, layer) / 2)])
+      const outlines = stacked(via.node, names, (layer) => [disc([via.x, via.y], viaSizeOn(via, layer) / 2 - HAIR)])
       return { kind: 'via', net: via.net, layers: bits(names), outlines, via }
     }),
     ...zones.flatMap((zone) =>

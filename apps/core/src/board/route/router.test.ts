@@ -151,6 +151,12 @@ test('a track through the bare hole of a moved part is laid anew', async () => {
   expect(text).not.toContain(track)
 })
 
+test('a track that only touches the side of a moved pad leaves it open, as KiCad sees it', async () => {
+  const track = '(segment (start 2.625 5) (end 18 5) (width 0.25) (layer "F.Cu") (net "A"))'
+  const { routing, types } = await routed(board(pad(1, 2, 5, 'A'), pad(2, 18, 5, 'A'), track))
+  expect([routing.nets, routing.tracks.length, types]).toEqual([['A'], 1, []])
+})
+
 test('tracks and vias are as large as the board’s maker needs them', async () => {
   const rules = {
     min_track_width: 0.4,
