@@ -34,7 +34,7 @@ export interface DesignRules {
 }
 
 const DEFAULT_CLASS: NetClass = { clearance: 0.2, trackWidth: 0.25, viaSize: 0.6, viaDrill: 0.3, pairGap: Infinity }
-const DEFAULT_EDGE_CLEARANCE = 0.3
+const DEFAULT_EDGE_CLEARANCE = 0.5
 const DEFAULT_HOLE_DISTANCE = 0.25
 
 const length = z.number().nonnegative()

@@ -46,7 +46,7 @@ test.each<[string, string[], { bends: number[]; vias: number }]>([
   ['around what is in the way', [pad(1, 2, 5, 'A'), pad(2, 18, 5, 'A'), wall(10, 3, 6)], { bends: [2], vias: 0 }],
   [
     'below what it can’t pass',
-    [pad(1, 2, 5, 'A'), pad(2, 18, 5, 'A'), wall(10, 0.6, 9.4)],
+    [pad(1, 2, 5, 'A'), pad(2, 18, 5, 'A'), wall(10, 0.8, 9.2)],
     { bends: [0, 0, 0], vias: 2 },
   ],
 ])('joins pads %s', async (_way, content, { bends, vias }) => {
@@ -59,7 +59,7 @@ test.each<[string, string[], { bends: number[]; vias: number }]>([
 
 test('a connection that is shut in lifts the one around it, which finds another way', async () => {
   // The shorter connection B is laid first and closes the only gap that A has.
-  const gap = [wall(10, 0.6, 4), wall(10, 6, 9.4), wall(10, 0.6, 9.4, 'B.Cu')]
+  const gap = [wall(10, 0.8, 4), wall(10, 6, 9.2), wall(10, 0.8, 9.2, 'B.Cu')]
   const { routing, types } = await routed(
     board(...gap, pad(1, 2, 5, 'A'), pad(2, 18, 5, 'A'), pad(3, 8.6, 2, 'B'), pad(4, 8.6, 8, 'B')),
   )
@@ -67,18 +67,18 @@ test('a connection that is shut in lifts the one around it, which finds another 
 })
 
 test('a connection that old tracks shut in gets their place, and they another way, unless they are locked', async () => {
-  const gap = [wall(10, 0.6, 4), wall(10, 6, 9.4), wall(10, 0.6, 9.4, 'B.Cu')]
+  const gap = [wall(10, 0.8, 4), wall(10, 6, 9.2), wall(10, 0.8, 9.2, 'B.Cu')]
   const pads = [pad(1, 2, 5, 'A'), pad(2, 18, 5, 'A'), pad(3, 8.6, 1, 'B'), pad(4, 8.6, 9, 'B')]
   const old = (more = '') =>
     `(segment (start 8.6 1) (end 8.6 9) (width 0.25) ${more} (layer "F.Cu") (net "B"))
-     (segment (start 8.4 0.6) (end 8.4 9.4) (width 0.25) ${more} (layer "B.Cu") (net "B"))`
+     (segment (start 8.4 0.8) (end 8.4 9.2) (width 0.25) ${more} (layer "B.Cu") (net "B"))`
   const free = await routed(board(...gap, ...pads, old()))
   expect(free.types).toEqual([])
   expect((await routed(board(...gap, ...pads, old('locked')))).types).toEqual(['unconnected_items'])
 })
 
 test('a connection that nothing lets through on the outer layers uses an inner one that has tracks already', async () => {
-  const walls = [wall(10, 0.6, 9.4), wall(10, 0.6, 9.4, 'B.Cu')]
+  const walls = [wall(10, 0.8, 9.2), wall(10, 0.8, 9.2, 'B.Cu')]
   const inner = (...tracks: string[]) =>
     board(...walls, pad(1, 2, 5, 'A'), pad(2, 18, 5, 'A'), ...tracks).replace(
       '(2 "B.Cu"',
@@ -101,7 +101,7 @@ test('reaches pads between which only a fine grid has room that lies on them', a
 
 test('says which nets stay open', async () => {
   const { routing, types } = await routed(
-    board(wall(10, 0.6, 9.4), wall(10, 0.6, 9.4, 'B.Cu'), pad(1, 2, 5, 'A'), pad(2, 18, 5, 'A')),
+    board(wall(10, 0.8, 9.2), wall(10, 0.8, 9.2, 'B.Cu'), pad(1, 2, 5, 'A'), pad(2, 18, 5, 'A')),
   )
   expect([routing.open, types]).toEqual([['A'], ['unconnected_items']])
 })
@@ -119,7 +119,7 @@ test('pads of a filled zone reach it through vias, and the zone keeps off all ot
 })
 
 test('new copper names its layers as the board does, also where they were renamed', async () => {
-  const content = board(pad(1, 2, 5, 'A'), pad(2, 18, 5, 'A'), wall(10, 0.6, 9.4))
+  const content = board(pad(1, 2, 5, 'A'), pad(2, 18, 5, 'A'), wall(10, 0.8, 9.2))
   const { scene, types } = await routed(content.replaceAll('F.Cu', 'Top').replace('2 "B.Cu"', '31 "Bottom"'))
   expect(types).toEqual([])
   expect(scene.vias[0]?.node).toContainEqual(['layers', '"Top"', '"Bottom"'])
@@ -164,7 +164,7 @@ test('tracks and vias are as large as the board’s maker needs them', async () 
     min_through_hole_diameter: 0.5,
     min_via_annular_width: 0.2,
   }
-  const { routing, types } = await routed(board(pad(1, 2, 5, 'A'), pad(2, 18, 5, 'A'), wall(10, 0.6, 9.4)), {
+  const { routing, types } = await routed(board(pad(1, 2, 5, 'A'), pad(2, 18, 5, 'A'), wall(10, 0.8, 9.2)), {
     board: { design_settings: { rules } },
   })
   expect(types).toEqual([])
