@@ -9,7 +9,11 @@ import { layerColor } from './run-drawing.ts'
 import { frameStatusText, perfStatusText } from './status-texts.ts'
 
 const VIEWS: Record<CinemaView, string> = { activity: 'follow activity', board: 'whole board' }
-const SPEEDS = { 400: 'slow', 120: 'normal', 30: 'fast' }
+const SPEEDS = [
+  [400, 'slow'],
+  [120, 'normal'],
+  [30, 'fast'],
+] as const
 
 interface Props {
   run: CinemaRun
@@ -91,7 +95,7 @@ export function PlaybackBar({ run, detailed, shapes, children }: Props) {
           value={playbackMs}
           onChange={(event) => setPlaybackMs(Number(event.currentTarget.value))}
         >
-          {Object.entries(SPEEDS).map(([ms, label]) => (
+          {SPEEDS.map(([ms, label]) => (
             <option key={ms} value={ms}>
               {label}
             </option>

@@ -120,8 +120,11 @@ test('runs of another board, or of an earlier state of the assembly, are not sho
   await vi.waitFor(() => expect(useCinemaStore.getState().activeRunId).toBe('r2'))
   const choice = page.getByRole('combobox', { name: 'Recorded run' })
   await expect.element(choice).toHaveTextContent(/^r2r1$/)
+  const field = choice.element()
   await choice.selectOptions('r1')
-  await vi.waitFor(() => expect(useCinemaStore.getState().runs.get('r1')?.frames).toHaveLength(2))
+  await vi.waitFor(() => expect(useCinemaStore.getState().activeRunId).toBe('r1'))
+  expect(useCinemaStore.getState().runs.get('r1')?.frames).toHaveLength(2)
+  expect(choice.element(), 'whoever goes through the runs by keyboard stays where they are').toBe(field)
 })
 
 test('a run that has stopped tells why', async () => {

@@ -9,7 +9,6 @@ import { useAssistantSurface } from '../../state/assistant.ts'
 import { isActiveProject } from '../../state/navigation.ts'
 import { useUiStore } from '../../state/ui-store.ts'
 import { CinemaCanvas } from '../playback/cinema-canvas.tsx'
-import { useCinemaStore } from '../playback/playback.ts'
 import { PlaybackBar } from '../playback/playback-bar.tsx'
 import { usePlaying } from '../playback/playing.ts'
 import { RouteCandidateReview } from './route-candidate-review.tsx'
@@ -158,7 +157,7 @@ function Stage({ routing, onPainted }: { routing: Routing; onPainted: (shapes: n
 }
 
 /** The board's runs, when there are several. */
-function RunChoice({ routing: { runs, run } }: { routing: Routing }) {
+function RunChoice({ routing: { runs, run, comingRunId, chooseRun } }: { routing: Routing }) {
   if (!run) return null
   const choices = runs.some(({ id }) => id === run.id) ? runs : [run, ...runs]
   if (choices.length < 2) return null
@@ -166,8 +165,8 @@ function RunChoice({ routing: { runs, run } }: { routing: Routing }) {
     <Tooltip text="Run">
       <Select
         aria-label="Recorded run"
-        value={run.id}
-        onChange={(event) => useCinemaStore.getState().setActiveRun(event.currentTarget.value)}
+        value={comingRunId ?? run.id}
+        onChange={(event) => chooseRun(event.currentTarget.value)}
       >
         {choices.map(({ id, startedAt }) => (
           <option key={id} value={id}>

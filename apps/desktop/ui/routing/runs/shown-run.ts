@@ -16,10 +16,11 @@ export function useShownRun(projectId: string, board: BoardSourceSelection | und
   const activeRunId = useCinemaStore((state) => state.activeRunId)
   const followLive = useCinemaStore((state) => state.followLive)
   const record = useRouteRun(activeRunId)
-  const run = record.data && routeRunMatchesSource(record.data, projectId, board) ? record.data : undefined
+  const { data: runs } = history
+  const known = record.data ?? runs?.find(({ id }) => id === activeRunId) // the list tells as much
+  const run = known && routeRunMatchesSource(known, projectId, board) ? known : undefined
 
   const seen = useRef<ReadonlySet<string>>(null)
-  const { data: runs } = history
   useEffect(() => {
     if (!runs) return
     const shown = { currentId: activeRunId, current: run, seen: seen.current, followNew: followLive }
@@ -39,7 +40,32 @@ export function useShownRun(projectId: string, board: BoardSourceSelection | und
     film: useCinemaStore((state) => (runId ? state.runs.get(runId) : undefined)),
     recording: useRecording(runId, isCutOff),
     isCutOff,
+    ...useRunChoice(),
   }
+}
+
+/** Goes to another run as soon as its film is there: until then the shown one stays, with the focus on its controls. */
+function useRunChoice() {
+  const read = useRouteRecording()
+  const [comingRunId, chooseRun] = useState<string | null>(null)
+  useEffect(() => {
+    if (!comingRunId) return undefined
+    let isWanted = true
+    const load = async () => {
+      const { runs, ingestMany } = useCinemaStore.getState()
+      if (!runs.has(comingRunId)) ingestMany(comingRunId, await read(comingRunId, 0))
+    }
+    const show = () => {
+      if (!isWanted) return
+      useCinemaStore.getState().setActiveRun(comingRunId)
+      chooseRun(null)
+    }
+    load().then(show, show) // the view itself says what is wrong with a film
+    return () => {
+      isWanted = false
+    }
+  }, [comingRunId, read])
+  return { comingRunId, chooseRun }
 }
 
 /** Fetches what the page lacks of a run's recording, and after a break of the connection what it has missed. */
