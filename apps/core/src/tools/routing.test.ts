@@ -63,6 +63,8 @@ test('a board is routed beside the saved one, which a user can then replace', as
   expect(await inspectRouteReview(client, projectId, runId)).toMatchObject({ canApply: false, applied: true })
   expect(await check()).toEqual({ errors: 0, warnings: 0 })
   expect(await apply()).toMatchObject({ result: { isError: true } }) // the PCB is another now
+  await client.writeFile(projectId, PCB, saved)
+  expect(await inspectRouteReview(client, projectId, runId)).toMatchObject({ canApply: true, applied: false })
 })
 
 test('the files of a run go with its record', async ({ app: { core } }) => {

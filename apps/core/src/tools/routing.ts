@@ -124,19 +124,21 @@ export const routeStatus = defineTool({
   async run(args, { board, routeRuns }) {
     const run = routeRuns.of(board, args.runId)
     const candidate = await savedCandidate(board, run)
+    const isAsBefore = (await board.find(PCB_PATH))?.sha256 === run.startingPcbRevision
+    // Whoever has taken the routed board back may want it again.
+    const isApplied = run.applied && (!isAsBefore || run.candidateSha256 === run.startingPcbRevision)
     return {
       run: {
         ...run,
         sourceDirectory: run.directory,
-        canonicalMatchesStart:
-          (await board.find(PCB_PATH))?.sha256 === run.startingPcbRevision && (await hasSameRules(board, run)),
+        canonicalMatchesStart: isAsBefore && (await hasSameRules(board, run)),
         candidate: {
           available: candidate !== undefined,
           reopenable: candidate !== undefined,
           path: routeCandidatePath(run.id),
           sha256: run.candidateSha256 ?? null,
         },
-        application: { state: run.applied ? 'applied' : 'manual', reason: null },
+        application: { state: isApplied ? 'applied' : 'manual', reason: null },
         result: run.result ?? null,
       },
     }
