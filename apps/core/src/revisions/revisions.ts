@@ -3,7 +3,7 @@ import type { ReadableProject } from '../projects/project.ts'
 import { readManifest } from '../projects/projects.ts'
 import { sha256 } from '../boards.ts'
 import { Refusal } from '../refusal.ts'
-import { commitsOf } from './commits.ts'
+import { commitsOf, type FileCommit } from './commits.ts'
 import { blobName, readBlob } from './git.ts'
 import { type KnownPoint, savedFile, savedPoint, savedPoints } from './saved-points.ts'
 
@@ -89,9 +89,12 @@ function savedRevision(project: ReadableProject, point: KnownPoint, path: string
 /** The commits of a board, the oldest first. Until it is committed itself, those of the board of which it is a copy. */
 async function committed(project: ReadableProject, path: string, most: number, last?: string): Promise<Revision[]> {
   const { folder } = project
-  let commits = await commitsOf(folder, path, most, last)
+  const nameOf = (sha: string) => [folder, path, sha].join('\0')
+  const listed = last && listedCommits.get(nameOf(last))
+  let commits = listed ? [listed] : await commitsOf(folder, path, most, last)
   const original = path === PCB_PATH && commits.length === 0 && (await readManifest(folder))?.importedBoard?.path
   if (original) commits = await commitsOf(folder, original, most, last)
+  for (const commit of commits) listedCommits.set(nameOf(commit.sha), commit)
   const current = await currentBlob(project, path, commits[0]?.blob)
   return commits.toReversed().map(({ sha, title, date, blob }) => {
     const content = blob === current?.blob ? current.content : blob
@@ -103,6 +106,9 @@ async function committed(project: ReadableProject, path: string, most: number, l
     return { ref: sha, kind: 'git', title, date, content, read }
   })
 }
+
+/** By folder, board and name. A commit never changes, and to ask Git again holds up whoever compares two of them. */
+const listedCommits = new Map<string, FileCommit>()
 
 /** What Git calls a board as it is: most often that is the last commit's, and need not be read twice. */
 async function currentBlob(project: ReadableProject, path: string, like: string | undefined) {

@@ -1,4 +1,13 @@
-import { type KeyboardEvent, type MouseEvent, type ReactNode, useCallback, useMemo, useRef, useState } from 'react'
+import {
+  type KeyboardEvent,
+  type MouseEvent,
+  type ReactNode,
+  useCallback,
+  useEffect,
+  useMemo,
+  useRef,
+  useState,
+} from 'react'
 import { cn } from '../../kit/cn.ts'
 import { InlineDrawing } from '../viewer/inline-drawing.tsx'
 import { useKeptFocus } from '../viewer/kept-focus.ts'
@@ -38,6 +47,8 @@ export interface SvgViewerProps {
   focusRegion?: FocusRegion | undefined
   focusMotionEnabled?: boolean | undefined
   onRegionFocused?: (() => void) | undefined
+  /** Is told which drawing is there, or can't be shown. */
+  onDrawn?: ((svg: string) => void) | undefined
   onDrawingClick?: ((point: Point, event?: MouseEvent<HTMLElement>) => void) | undefined
   /** Tells whether Escape was meant for it. */
   onDrawingEscape?: (() => boolean) | undefined
@@ -61,6 +72,7 @@ export function SvgViewer({
   focusRegion,
   focusMotionEnabled = true,
   onRegionFocused,
+  onDrawn,
   onDrawingClick,
   onDrawingEscape,
 }: SvgViewerProps) {
@@ -75,6 +87,10 @@ export function SvgViewer({
   const drawing = !isInline && loaded?.view === view ? loaded : null
   const box = viewBox ?? (measured?.svg === svg ? measured.box : null)
   const isCurrent = isInline ? box !== null : drawing?.svg === svg
+  const hasEnded = isCurrent || hasFailed
+  useEffect(() => {
+    if (hasEnded) onDrawn?.(svg)
+  }, [hasEnded, svg, onDrawn])
   const natural = useMemo(
     () => (isInline ? box : drawing && { width: drawing.image.naturalWidth, height: drawing.image.naturalHeight }),
     [isInline, box, drawing],

@@ -1,5 +1,5 @@
 import type { PartChange, ProjectBoard } from '@orvenix/model/board-workspace'
-import { useState } from 'react'
+import { useCallback, useState } from 'react'
 import {
   useBoardComparison,
   useBoardTimeline,
@@ -15,7 +15,7 @@ import { HistoryProblems } from './history-problems.tsx'
 import { RevisionComparisonView } from './revision-comparison-view.tsx'
 import { useStepKeys } from './step-keys.ts'
 import { TimelineCards } from './timeline-cards.tsx'
-import { defaultTimelineIndex, timelineIndexForCard, timelinePair, timelineStep } from './timeline.ts'
+import { defaultTimelineIndex, timelineIndexForCard, timelineIndexOf, timelinePair, timelineStep } from './timeline.ts'
 import { Waiting } from './waiting.tsx'
 
 /** Two revisions, by the names that the timeline gives them. */
@@ -38,7 +38,7 @@ const SETTLING_MS = 150
 
 /** The revisions of one board, and two of them side by side. */
 export function BoardHistory({ projectId, board, boards, listsChanges, setListsChanges }: Props) {
-  const [picked, setPicked] = useState<number | null>(null)
+  const [picked, setPicked] = useState<RevisionPair | null>(null)
   /** Chosen by hand; while there is one, nothing follows the timeline. */
   const [custom, setCustom] = useState<RevisionPair | null>(null)
   const [filter, setFilter] = useState<PartChange['kind'] | null>(null)
@@ -46,22 +46,26 @@ export function BoardHistory({ projectId, board, boards, listsChanges, setListsC
 
   const timeline = useBoardTimeline(projectId, board.path)
   const entries = timeline.data?.entries ?? []
-  const index = picked !== null && picked < entries.length ? picked : defaultTimelineIndex(entries)
+  const index = (picked && timelineIndexOf(entries, picked)) ?? defaultTimelineIndex(entries)
   const pair = custom ?? timelinePair(entries, index)
   const wanted = JSON.stringify(pair)
   const settled = useSettledValue(wanted, SETTLING_MS)
   const isPassing = settled !== undefined && settled !== wanted
   const comparison = useBoardComparison(projectId, board.path, pair?.from, pair?.to, !isPassing)
   const { data } = comparison
+  /** The comparison whose drawings are there. Before, nobody needs any other, and both would be later. */
+  const [drawn, setDrawn] = useState<typeof data>()
+  const onDrawn = useCallback(() => data && setDrawn(data), [data])
   const neighbours = [index - 1, index + 1].flatMap((step) => timelinePair(entries, step) ?? [])
-  usePrefetchBoardComparisons(projectId, board.path, custom || !data || comparison.isPlaceholderData ? [] : neighbours)
+  const isDrawn = data !== undefined && data === drawn && !comparison.isPlaceholderData
+  usePrefetchBoardComparisons(projectId, board.path, isDrawn && !custom ? neighbours : [])
   const links = usePartLinks(projectId)
   if (filter && data && !comparison.isPlaceholderData && data.summary[filter] === 0) setFilter(null)
 
   const stepTo = (step: number | null): boolean => {
     if (step === null) return false
     setCustom(null)
-    setPicked(step)
+    setPicked(timelinePair(entries, step))
     return true
   }
   useStepKeys(!custom, (direction) => stepTo(timelineStep(entries, index, direction)))
@@ -116,6 +120,7 @@ export function BoardHistory({ projectId, board, boards, listsChanges, setListsC
               isUpdating={comparison.isPlaceholderData}
               index={custom ? null : index}
               onStep={stepTo}
+              onDrawn={onDrawn}
             />
           )}
         </>

@@ -19,6 +19,8 @@ interface Props {
   comparison: RevisionComparison | undefined
   /** Whether the comparison is still the one before. */
   isUpdating: boolean
+  /** Is told once both drawings are there. */
+  onDrawn: () => void
   filter: PartChange['kind'] | null
   setFilter: (kind: PartChange['kind'] | null) => void
   selected: string | null
@@ -31,7 +33,7 @@ const SIDES = { left: 'fromRef', right: 'toRef' } as const
 
 /** Two revisions side by side, with what has changed between them. */
 export function RevisionComparisonView(props: Props) {
-  const { board, entries, pair, comparison, isUpdating, filter, selected, setSelected, listsChanges } = props
+  const { board, entries, pair, comparison, isUpdating, onDrawn, filter, selected, setSelected, listsChanges } = props
   const changes = useMemo(() => comparison?.changes ?? [], [comparison])
   const roles = useMemo(() => (filter ? drawingRoles(filter) : []), [filter])
   const listed = useMemo(() => changes.filter(({ kind }) => !filter || kind === filter), [changes, filter])
@@ -85,6 +87,7 @@ export function RevisionComparisonView(props: Props) {
           rightLabel="Newer revision"
           roles={roles}
           updating={isUpdating}
+          onDrawn={onDrawn}
           onPick={pick}
           onClear={clear}
         />

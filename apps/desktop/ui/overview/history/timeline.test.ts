@@ -6,6 +6,7 @@ import {
   defaultTimelineIndex,
   timelineEntryLabel,
   timelineIndexForCard,
+  timelineIndexOf,
   timelinePair,
   timelineStep,
 } from './timeline.ts'
@@ -34,6 +35,19 @@ test('steps stay within the history, and every card leads to one', () => {
   expect([0, 1, 2].map((position) => timelineIndexForCard(entries, position))).toEqual([1, 1, 2])
   expect(timelineIndexForCard([entry()], 0)).toBe(0)
   expect([timelinePair(entries, 2), timelinePair([entry()], 0)]).toEqual([{ from: 'r1', to: 'r2' }, null])
+})
+
+test('a chosen step stays on show when a revision is saved, also where the oldest drops out', () => {
+  const listed = (...refs: string[]) => refs.map((ref) => ({ ...entry(), ref }))
+  const indexIn = (entries: TimelineEntry[]) =>
+    ['a b', 'b c', 'c worktree'].map((pair) => {
+      const [from = '', to = ''] = pair.split(' ')
+      return timelineIndexOf(entries, { from, to })
+    })
+  expect(indexIn(listed('a', 'b', 'c', 'worktree'))).toEqual([1, 2, 3])
+  expect(indexIn(listed('a', 'b', 'c', 'saved', 'worktree'))).toEqual([1, 2, 3])
+  expect(indexIn(listed('b', 'c', 'saved', 'worktree'))).toEqual([1, 1, 2])
+  expect(indexIn(listed('other', 'history'))).toEqual([null, null, null])
 })
 
 test.each([

@@ -29,6 +29,17 @@ export function timelinePair(entries: Entries, index: number): { from: string; t
   return from && to ? { from: from.ref, to: to.ref } : null
 }
 
+/**
+ * Where a step that was chosen stands now. Saving a revision adds one, and from a long history the oldest one drops out; the
+ * current files may have become the saved ones. Null once neither of the two revisions is listed.
+ */
+export function timelineIndexOf(entries: Entries, chosen: { from: string; to: string }): number | null {
+  const older = entries.findIndex(({ ref }) => ref === chosen.from)
+  if (older >= 0 && older + 1 < entries.length) return older + 1
+  const newer = entries.findIndex(({ ref }) => ref === chosen.to)
+  return newer >= 0 && entries.length > 1 ? Math.max(1, newer) : null
+}
+
 /** The newest step in which any part has changed. */
 export function defaultTimelineIndex(entries: Entries): number {
   const changed = entries.findLastIndex((entry, index) => index > 0 && changeCountTotal(entry) > 0)

@@ -1,5 +1,5 @@
 import type { BoardPart } from '@orvenix/model/board-workspace'
-import { type ReactNode, useMemo, useRef, useState } from 'react'
+import { type ReactNode, useEffect, useMemo, useRef, useState } from 'react'
 import { parseSvgViewBox, type Point } from '../../drawings/viewer/svg-geometry.ts'
 import { highlightBoardDrawing } from './board-drawing.ts'
 import type { PairLine } from './part-lines.ts'
@@ -39,6 +39,8 @@ interface Props {
   onPick: (side: 'left' | 'right', ref: string | null, point: Point, reach: number) => void
   /** For Escape; tells whether there was something to clear. */
   onClear: () => boolean
+  /** Is told once both drawings are there. */
+  onDrawn?: () => void
 }
 
 /** Two boards side by side, and lines from one to the other. What is selected belongs to whoever shows them. */
@@ -52,10 +54,17 @@ export function BoardPairView({
   lines = NONE,
   onPick,
   onClear,
+  onDrawn,
 }: Props) {
   const boxRef = useRef<HTMLDivElement>(null)
   const leftShown = useShownDrawing(left, roles)
   const rightShown = useShownDrawing(right, roles)
+  const [leftDrawn, setLeftDrawn] = useState('')
+  const [rightDrawn, setRightDrawn] = useState('')
+  const isDrawn = leftDrawn === leftShown.drawing && rightDrawn === rightShown.drawing
+  useEffect(() => {
+    if (isDrawn) onDrawn?.()
+  }, [isDrawn, onDrawn])
   return (
     <div
       ref={boxRef}
@@ -69,6 +78,7 @@ export function BoardPairView({
         shown={leftShown}
         onPick={(ref, point, reach) => onPick('left', ref, point, reach)}
         onClear={onClear}
+        onDrawn={setLeftDrawn}
       />
       <PairPanel
         side={right}
@@ -77,6 +87,7 @@ export function BoardPairView({
         shown={rightShown}
         onPick={(ref, point, reach) => onPick('right', ref, point, reach)}
         onClear={onClear}
+        onDrawn={setRightDrawn}
       />
       <PairWires boxRef={boxRef} lines={lines} left={leftShown} right={rightShown} />
     </div>

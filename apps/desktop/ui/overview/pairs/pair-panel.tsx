@@ -15,10 +15,11 @@ interface Props {
   shown: ShownDrawing
   onPick: (ref: string | null, point: Point, reach: number) => void
   onClear: () => boolean
+  onDrawn: (svg: string) => void
 }
 
 /** One of the two boards. */
-export function PairPanel({ side, sideName, label, shown, onPick, onClear }: Props) {
+export function PairPanel({ side, sideName, label, shown, onPick, onClear, onDrawn }: Props) {
   const { header, svg, viewKey, parts, loading, notice, markers = NONE, pins = NONE } = side
   const { drawing, box, selected, isZoomed, zoom } = shown
   const panelRef = useRef<HTMLDivElement>(null)
@@ -50,6 +51,7 @@ export function PairPanel({ side, sideName, label, shown, onPick, onClear }: Pro
             overlay={<PairOverlay {...{ box, parts, markers, pins, selected, hover }} />}
             onDrawingClick={pick}
             onDrawingEscape={onClear}
+            onDrawn={onDrawn}
           />
         ) : (
           !notice && <p className="grid h-full place-items-center p-4 text-muted">Nothing to show yet.</p>
