@@ -53,7 +53,7 @@ export function ConnectionsWorkspace({ projectId }: { projectId: string }) {
     )
   }
   return (
-    <div className="@container flex h-full flex-col" data-testid="connections-workspace">
+    <div className="@container flex h-full flex-col max-[780px]:min-h-230" data-testid="connections-workspace">
       <ConnectionsBar
         connections={connections}
         isListOpen={isListOpen}
@@ -145,10 +145,11 @@ function linesFor({ choice, links, views, shown, check, sourceSide, source, targ
 function SidePanel({ connections }: { connections: Connections }) {
   const { source, target, sourceEnd, shown, busy } = connections
   const boxRef = useRef<HTMLElement>(null)
-  // What had the focus may have gone with what it did: a row of the list, or the button that saves.
+  // What had the focus may have gone with what it did: a row of the list, or the button that saves. While something is being
+  // saved, nothing here can take it.
   useEffect(
     () => focusIfLost(() => boxRef.current?.querySelector<HTMLElement>('.zq-body :is(.zq-pin-row button, input)')),
-    [source?.ref, target?.ref, shown?.id, shown?.state],
+    [source?.ref, target?.ref, shown?.id, shown?.state, busy],
   )
   const onKeyDown = (event: KeyboardEvent) => {
     if (event.key === 'Escape' && connections.clear()) event.stopPropagation()

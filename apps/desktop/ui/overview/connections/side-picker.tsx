@@ -1,6 +1,7 @@
 import { sortedBoardParts } from '@orvenix/model/pin-map'
 import { useMemo } from 'react'
 import { Select } from '../../kit/field.tsx'
+import { Tooltip } from '../../kit/tooltip.tsx'
 import { boardPickerLabel } from '../pairs/part-lines.ts'
 import type { SideName } from './connection-choice.ts'
 import type { Connections } from './use-connections.ts'
@@ -19,20 +20,22 @@ export function SidePicker({ connections, side }: { connections: Connections; si
   }
   return (
     <>
-      <Select
-        size="sm"
-        className="w-auto min-w-0 flex-1"
-        aria-label={`${name} board`}
-        disabled={busy}
-        value={choice.boards[side] ?? ''}
-        onChange={({ target }) => connections.changeBoard(side, target.value)}
-      >
-        {boards.map((board) => (
-          <option key={board.path} value={board.path}>
-            {boardPickerLabel(board, boards)}
-          </option>
-        ))}
-      </Select>
+      <Tooltip text={choice.boards[side] ?? undefined} className="min-w-0 flex-1">
+        <Select
+          size="sm"
+          className="w-full"
+          aria-label={`${name} board`}
+          disabled={busy}
+          value={choice.boards[side] ?? ''}
+          onChange={({ target }) => connections.changeBoard(side, target.value)}
+        >
+          {boards.map((board) => (
+            <option key={board.path} value={board.path}>
+              {boardPickerLabel(board, boards)}
+            </option>
+          ))}
+        </Select>
+      </Tooltip>
       <Select
         size="sm"
         className="w-auto min-w-0 flex-1"
