@@ -36,6 +36,7 @@ test('a new user works on a sample project by talking with the guide', async ({ 
   await chat.getByText(/Branched from/).waitFor({ state: 'attached' })
   await openChats(page)
   await page.getByRole('searchbox', { name: 'Find conversations' }).fill('turn by 90')
-  const found = chat.locator('.zq-search-highlight').filter({ hasText: 'turn by 90' })
-  await Promise.all([found.waitFor(), page.getByRole('button', { name: 'turn by 90' }).last().click()])
+  // It is marked for a moment only: the page itself looks at each frame, as a busy machine may ask too late.
+  const isMarked = () => document.querySelector('.zq-search-highlight')?.textContent.includes('turn by 90')
+  await Promise.all([page.waitForFunction(isMarked), page.getByRole('button', { name: 'turn by 90' }).last().click()])
 })

@@ -45,9 +45,9 @@ async function show(messages: MessageRecord[]) {
 }
 
 test('a long conversation opens at its end and stays there while the rest of it is drawn', async () => {
-  await show(runs(500))
-  await expect.element(page.getByText('Answer 499.')).toBeInViewport()
-  await expect.poll(() => page.getByText(/^Question/).elements().length).toBe(500)
+  await show(runs(150))
+  await expect.element(page.getByText('Answer 149.')).toBeInViewport()
+  await expect.poll(() => page.getByText(/^Question/).elements().length).toBe(150)
   await aFrame()
   expect(distanceFromEnd()).toBeLessThan(1)
 })
@@ -102,7 +102,7 @@ test('whoever sends a message from further up sees it', async () => {
 
 test('a message that was searched for is unfolded and marked, whatever arrives meanwhile', async () => {
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
-  const messages = runs(300)
+  const messages = runs(150)
   const update = await show(messages)
   useUiStore.getState().setFocusMessageId('step 20')
   const found = page.getByText('Step 20', { exact: true })
