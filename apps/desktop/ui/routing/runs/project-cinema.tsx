@@ -3,6 +3,7 @@ import { Button } from '../../kit/button.tsx'
 import { EmptyState } from '../../kit/empty-state.tsx'
 import { Select } from '../../kit/field.tsx'
 import { Icon } from '../../kit/icon.tsx'
+import { Loading } from '../../kit/loading.tsx'
 import { TaskButton } from '../../kit/task-button.tsx'
 import { Tooltip } from '../../kit/tooltip.tsx'
 import { useAssistantSurface } from '../../state/assistant.ts'
@@ -134,10 +135,11 @@ function Candidate({ routing, isMain, onOpenPcb }: { routing: Routing; isMain: b
 
 /** The film, or the saved board where there is none. */
 function Stage({ routing, onPainted }: { routing: Routing; onPainted: (shapes: number) => void }) {
-  const { film, failure, isRunning, hasDrawing, hasPcb, projectId, prefix } = routing
+  const { film, failure, isRunning, hasDrawing, hasPcb, projectId, prefix, history, run, recording } = routing
   const hasNothingToShow = film?.frames.length === 0 && !isRunning && failure !== null && hasDrawing
   if (film && !hasNothingToShow) return <CinemaCanvas run={film} onPainted={onPainted} />
   if (!hasDrawing) {
+    if (history.isLoading || (run && recording.state === 'loading')) return <Loading />
     return (
       <EmptyState icon="pcb" title={hasPcb ? 'Saved PCB' : 'Start with a saved PCB'}>
         Choose Set up routing to review router options and requirements.
