@@ -194,9 +194,9 @@ export class MechanicalScene {
     return source !== undefined && (source.transformable ?? !source.enclosure)
   }
 
-  outlineSelection(object: Object3D, isEnclosure: boolean): void {
+  outlineSelection(object: Object3D, isEnclosure: boolean, showsHidden = false): void {
     this.clearSelectionOutline()
-    this.#outline = outlineModel(object, isEnclosure)
+    this.#outline = outlineModel(object, isEnclosure, showsHidden)
     this.#scene.add(this.#outline.lines)
   }
 
@@ -209,7 +209,10 @@ export class MechanicalScene {
     if (!model?.object.visible) this.clearSelectionOutline()
     else {
       const { source, object } = model
-      if (this.#outline?.object !== object) this.outlineSelection(object, source.enclosure === true)
+      if (this.#outline?.object !== object) {
+        // An import comes to lie in the middle, where a case may hide it.
+        this.outlineSelection(object, source.enclosure === true, source.item.kind === 'import')
+      }
       // A lifted lid isn't where its item says. Boards stay in their plane.
       const isInPlace = this.#look.explode === 0 || (this.#isPlanar && source.item.kind === 'board')
       if ((this.#mode === 'translate' || this.#mode === 'rotate') && isInPlace && this.canTransform(source.item.id)) {

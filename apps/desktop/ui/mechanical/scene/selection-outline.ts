@@ -18,15 +18,18 @@ export interface ModelOutline {
   update(): void
 }
 
-/** Shows which model is selected: a case by its edges, others by a box, and so a case that is round all over. */
-export function outlineModel(object: Object3D, isEnclosure: boolean): ModelOutline {
+/**
+ * Shows which model is selected: a case by its edges, others by a box, and so a case that is round all over. `showsHidden`
+ * has edges shine through what lies before them.
+ */
+export function outlineModel(object: Object3D, isEnclosure: boolean, showsHidden = false): ModelOutline {
   const meshes: Mesh[] = []
   object.traverse((mesh) => isMesh(mesh) && meshes.push(mesh))
   const vertices = meshes.reduce((sum, { geometry }) => sum + geometry.getAttribute('position').count, 0)
   const isOutlined = isEnclosure && vertices <= MOST_VERTICES
   const edges = isOutlined ? meshes.map(({ geometry }) => outlineEdges(geometry, EDGE_DEGREES)) : []
   return edges.some(({ length }) => length > 0)
-    ? edgeOutline(object, meshes, edges)
+    ? edgeOutline(object, meshes, edges, showsHidden)
     : boxOutline(object, isEnclosure ? CASE_COLOR : MODEL_COLOR)
 }
 
@@ -36,7 +39,12 @@ export function boxOutline(object: Object3D, color: string): ModelOutline {
   return { object, lines, update: () => lines.update() }
 }
 
-function edgeOutline(object: Object3D, meshes: readonly Mesh[], edges: readonly Float32Array[]): ModelOutline {
+function edgeOutline(
+  object: Object3D,
+  meshes: readonly Mesh[],
+  edges: readonly Float32Array[],
+  showsHidden: boolean,
+): ModelOutline {
   const paint = { color: CASE_COLOR, linewidth: 2, transparent: true, depthWrite: false, toneMapped: false }
   const paints = [
     new LineMaterial({
@@ -47,8 +55,7 @@ function edgeOutline(object: Object3D, meshes: readonly Mesh[], edges: readonly 
       polygonOffsetFactor: -1,
       polygonOffsetUnits: -4,
     }),
-    // Shows where a model is that lies within others.
-    new LineMaterial({ ...paint, opacity: 0.2, depthTest: false }),
+    ...(showsHidden ? [new LineMaterial({ ...paint, opacity: 0.2, depthTest: false })] : []),
   ]
   const lines = new Group()
   const pairs = meshes.flatMap((mesh, at) => {

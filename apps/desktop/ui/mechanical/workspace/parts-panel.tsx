@@ -10,6 +10,7 @@ import type { ListedItem } from '../assembly/designer-boards.ts'
 import { MechanicalIcon } from '../embed/mechanical-icon.tsx'
 import { PcbModelStatus } from '../embed/pcb-model-status.tsx'
 import type { Workspace } from './use-workspace.ts'
+import { handleKey } from './workspace-keys.ts'
 import { matchingParts, partCount } from './workspace-state.ts'
 
 const idOf = ({ id }: ListedItem) => id
@@ -76,35 +77,38 @@ export function PartsPanel({ workspace, onImport }: Props) {
           <PcbModelStatus {...boardModels} />
         </div>
       )}
-      <List
-        label="Parts"
-        className="zq-mechanical-parts"
-        items={matchingParts(assemblyItems, search)}
-        keyOf={idOf}
-        textOf={nameOf}
-        chosen={current ? [current.id] : []}
-        onChoose={([id]) => selectModel(id ?? null)}
-        tools={(item) => <VisibilityButton item={item} workspace={workspace} />}
-        empty={
-          assemblyItems.length > 0 ? (
-            <p className="p-3">
-              No matching parts.{' '}
-              <Button variant="ghost" size="sm" onClick={() => setSearch('')}>
-                Clear search
-              </Button>
-            </p>
-          ) : (
-            <p className="p-3 text-muted">Import a model to start your assembly.</p>
-          )
-        }
-      >
-        {(item) => (
-          <span className={item.visible ? 'zq-lines' : 'zq-lines text-muted'}>
-            <b>{nameOf(item)}</b>
-            <small>{originOf(item)}</small>
-          </span>
-        )}
-      </List>
+      {/* The first Escape is for the part that is selected, the next one for the panel. */}
+      <div onKeyDown={(event) => current && handleKey(event, workspace)}>
+        <List
+          label="Parts"
+          className="zq-mechanical-parts"
+          items={matchingParts(assemblyItems, search)}
+          keyOf={idOf}
+          textOf={nameOf}
+          chosen={current ? [current.id] : []}
+          onChoose={([id]) => selectModel(id ?? null)}
+          tools={(item) => <VisibilityButton item={item} workspace={workspace} />}
+          empty={
+            assemblyItems.length > 0 ? (
+              <p className="p-3">
+                No matching parts.{' '}
+                <Button variant="ghost" size="sm" onClick={() => setSearch('')}>
+                  Clear search
+                </Button>
+              </p>
+            ) : (
+              <p className="p-3 text-muted">Import a model to start your assembly.</p>
+            )
+          }
+        >
+          {(item) => (
+            <span className={item.visible ? 'zq-lines' : 'zq-lines text-muted'}>
+              <b>{nameOf(item)}</b>
+              <small>{originOf(item)}</small>
+            </span>
+          )}
+        </List>
+      </div>
     </FloatingPanel>
   )
 }

@@ -2,13 +2,13 @@ import type { KeyboardEvent } from 'react'
 import { takesText } from '../../kit/keys.ts'
 import type { Workspace } from './use-workspace.ts'
 
-/** Keys of the assembly. Those of fields and dialogs are their own. */
+/** Keys of the assembly, also from its tools in the bar above. Those of fields and dialogs are their own. */
 export function handleKey(
   event: KeyboardEvent<HTMLElement>,
   { assembly, closeSelection, editable, go, scene }: Workspace,
 ) {
-  const { key, target, currentTarget, ctrlKey, metaKey, altKey, shiftKey } = event
-  if (!currentTarget.contains(target as Node) || takesText(target)) return
+  const { key, target, ctrlKey, metaKey, altKey, shiftKey } = event
+  if ((target as Element).closest('[role="dialog"]') || takesText(target)) return
   const isCommand = ctrlKey || metaKey
   const letter = key.toLowerCase()
   if (key === 'Escape') {
