@@ -61,6 +61,7 @@ test('a model is imported, gets its size, moves, and is there again with its pro
   await expect.element(page.getByText('Saved in project')).toBeVisible()
   expect(await seriousProblems()).toEqual([])
 
+  await expect.element(page.getByTestId('mechanical-workspace')).toHaveFocus() // the keys have left the field
   await userEvent.keyboard('{Escape}')
   expect(await seriousProblems()).toEqual([])
   await button('Hide plate.obj').click()
