@@ -133,6 +133,7 @@ function RevisionSelect({ board, boards, entries, which, value, onChange }: Revi
     <Field label={which}>
       <Select
         aria-label={`${which} revision`}
+        aria-labelledby={undefined}
         size="sm"
         value={value}
         onChange={({ target }) => onChange(target.value)}

@@ -63,6 +63,11 @@ test('the history of a board is walked through, and goes on with what is saved',
   const tools = page.getByRole('group', { name: 'Filter changes' })
   await expect.element(tools.getByText('No part changes')).toBeVisible() // its card says the same, and sooner
 
+  await page.getByText('Choose revisions').click()
+  await page.getByRole('combobox', { name: 'Older revision' }).selectOptions('First placement')
+  await expect.element(older!.getByRole('heading', { name: 'First placement' })).toBeVisible()
+  await page.getByRole('button', { name: 'Back to timeline' }).click()
+
   // What is on show stays while the core service fails.
   vi.spyOn(client, 'callTool').mockRejectedValue(new Error('Could not connect.'))
   await change('"4k7"', '"5k1"')
