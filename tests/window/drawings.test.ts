@@ -2,7 +2,9 @@ import { readFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { test } from './window.ts'
 
-test('a part of a large board is found on its sheet', async ({ window: page }) => {
+test('a part of a large board is found on its sheet', async ({ desktop }) => {
+  desktop.start()
+  const page = await desktop.page()
   const sample = 'apps/core/samples/projects/USB timer'
   const read = (name: string) => readFile(join(sample, name), 'utf8')
   const files = {
