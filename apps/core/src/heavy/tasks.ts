@@ -114,11 +114,10 @@ export const TASKS = {
     inspectBoard(readBoard(textOf(pcb)), sha256, query),
 
   async placeParts({ placements, ...pcb }: Pcb & { placements: PartPlacement[] }) {
-    const placed = placeParts(textOf(pcb), placements)
-    const data = Buffer.from(placed.text)
+    const placed = placeParts(bytesOf(pcb), placements)
     return {
-      placed: data,
-      revision: await sha256(data),
+      placed: placed.data,
+      revision: await sha256(placed.data),
       locked: placed.moved.find(({ from }) => flag(from, 'locked'))?.reference,
       staleCopper: staleCopper(placed),
     }

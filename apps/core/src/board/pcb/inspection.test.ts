@@ -44,13 +44,13 @@ test('lists the outline with its own ids, and what a locked group holds as locke
 })
 
 test('moves a part with its pads and texts and leaves the rest of the file alone', () => {
-  const { text } = placeParts(lamp, [{ reference: 'R1', position: { x: 12.3456789, y: 60 }, rotation: 0 }])
+  const place = (reference: string) =>
+    placeParts(Buffer.from(lamp), [{ reference, position: { x: 12.3456789, y: 60 }, rotation: 0 }]).data.toString()
+  const text = place('R1')
   const changed = lamp.split('\n').flatMap((line, index) => {
     const now = text.split('\n')[index]
     return now === line ? [] : [now?.match(/\(at [^)]*\)/)?.[0]]
   })
   expect(changed).toEqual(['(at 12.345679 60 0)', '(at 0 -1.5 0)', '(at 0 1.5 0)', '(at -0.8 0 0)', '(at 0.8 0 0)'])
-  expect(() => placeParts(lamp, [{ reference: 'R9', position: { x: 0, y: 0 }, rotation: 0 }])).toThrow(
-    'This board has no part R9.',
-  )
+  expect(() => place('R9')).toThrow('This board has no part R9.')
 })

@@ -30,7 +30,7 @@ test.each<[what: string, item: string, moved: string, turned: string]>([
 ])('%s goes along with its part', (_what, item, moved, turned) => {
   const board = part('10 20', item)
   const place = (rotation: number) =>
-    placeParts(board, [{ reference: 'J1', position: { x: 30, y: 40 }, rotation }]).text
+    placeParts(Buffer.from(board), [{ reference: 'J1', position: { x: 30, y: 40 }, rotation }]).data.toString()
   expect(place(0)).toBe(part('30 40 0', moved || item))
   expect(place(90)).toBe(part('30 40 90', turned || item))
 })

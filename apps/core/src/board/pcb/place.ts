@@ -1,6 +1,7 @@
 import { boardVersion, moveOutlines, pose, setPose, turnItems } from '@orvenix/common/kicad/pose'
-import { parse, patch, type KicadList } from '@orvenix/common/kicad/tree'
+import { patch, parse, type KicadList } from '@orvenix/common/kicad/tree'
 import { referenceOf } from './scene.ts'
+import { listsOfBoard, mentions, nameOf, readAll, readList, textIn, type WrittenList } from './written-lists.ts'
 
 export interface PartPlacement {
   reference: string
@@ -11,35 +12,59 @@ export interface PartPlacement {
 
 /** A board after some of its parts were moved. */
 export interface PlacedParts {
-  text: string
-  after: KicadList
+  data: Buffer<ArrayBuffer>
+  /** Everything that it holds now. */
+  after: WrittenList[]
   /** The footprints that have moved, as they were and as they are. */
-  moved: { reference: string; from: KicadList; to: KicadList }[]
+  moved: { reference: string; from: KicadList; to: KicadList; written: WrittenList }[]
 }
 
 /** As KiCad writes them: to a millionth of a millimetre. */
 const DECIMALS = 6
 
 /**
- * Puts some parts of a board at new places, with everything that belongs to them. Every other character of its text stays.
- * Parts that the board doesn't have exactly once are refused.
+ * Puts some parts of a board at new places, with everything that belongs to them. Every other byte of its file stays, and
+ * only these parts are read. Parts that the board doesn't have exactly once are refused.
  */
-export function placeParts(text: string, placements: PartPlacement[]): PlacedParts {
-  const before = parse(text)
+export function placeParts(data: Buffer, placements: PartPlacement[]): PlacedParts {
+  const before = listsOfBoard(data)
   const after = [...before]
-  const parts = before.filter((item) => item[0] === 'footprint' || item[0] === 'module') as KicadList[]
+  const version = boardVersion(readAll(before.filter((list) => nameOf(list) === 'version')))
+  const parts = before.filter((list) => FOOTPRINTS.has(nameOf(list)))
   const moved = placements.map(({ reference, position, rotation }) => {
-    const found = parts.filter((part) => referenceOf(part) === reference)
-    const [from] = found
-    if (!from) throw new Error(`This board has no part ${reference}.`)
+    const found = parts.filter((part) => mayBeCalled(part, reference) && referenceOf(readList(part)) === reference)
+    const [part] = found
+    if (!part) throw new Error(`This board has no part ${reference}.`)
     if (found.length > 1) throw new Error(`This board has ${found.length} parts called ${reference}.`)
+    const text = textIn(part)
+    const from = parse(text)
     const to = structuredClone(from)
     const [old, now] = [pose(from), { ...position, angle: rotation }]
-    setPose(to, now, boardVersion(before), DECIMALS)
+    setPose(to, now, version, DECIMALS)
     moveOutlines(to, old, now, DECIMALS)
     if (now.angle !== old.angle) turnItems(to, ['pad', 'property', 'fp_text'], now.angle - old.angle)
-    after[before.indexOf(from)] = to
-    return { reference, from, to }
+    const placed = Buffer.from(patch(text, from, to))
+    const written = { data: placed, start: 0, end: placed.length }
+    after[before.indexOf(part)] = written
+    return { reference, from, to, written }
   })
-  return { text: patch(text, before, after), after, moved }
+  return { data: joined(data, before, after), after, moved }
+}
+
+const FOOTPRINTS = new Set(['footprint', 'module'])
+
+/** Without a backslash, a name stands in the file as it is. */
+const mayBeCalled = (part: WrittenList, reference: string) => mentions(part, reference) || mentions(part, '\\')
+
+/** The file with the lists that have changed in their places. */
+function joined(data: Buffer, before: WrittenList[], after: WrittenList[]): Buffer<ArrayBuffer> {
+  const pieces: Buffer[] = []
+  let copied = 0
+  for (const [index, list] of after.entries()) {
+    const { start, end } = before[index]!
+    if (list === before[index]) continue
+    pieces.push(data.subarray(copied, start), list.data)
+    copied = end
+  }
+  return Buffer.concat([...pieces, data.subarray(copied)])
 }
