@@ -5,9 +5,10 @@ import { staleCopper } from '../../apps/core/src/board/pcb/stale-copper.ts'
 import { boards } from '../boards.ts'
 import { compare } from '../compare.ts'
 
-/** A part is moved: the board's new text, and what the part has left and touches now. */
+/** A part is moved: the board's new file, and what the part has left and touches now. */
 export default async function placeOnBoards() {
   for (const { name, text } of await boards()) {
+    const data = Buffer.from(text)
     const tree = parse(text)
     const references = children(tree, 'footprint').map(referenceOf)
     const reference = references.find((one) => one && references.indexOf(one) === references.lastIndexOf(one))
@@ -16,7 +17,7 @@ export default async function placeOnBoards() {
     const placements = [{ reference, position: { x: 100, y: 100 }, rotation: 90 }]
     await compare(`Moving ${reference} of ${name}, ${(text.length / 1e6).toFixed(2)} M characters`, {
       floor: { 'JSON.parse of the same tree': () => JSON.parse(json) },
-      ours: { 'board/pcb/place': () => staleCopper(placeParts(text, placements)) },
+      ours: { 'board/pcb/place': () => staleCopper(placeParts(data, placements)) },
     })
   }
 }
