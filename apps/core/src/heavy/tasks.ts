@@ -111,7 +111,7 @@ export const TASKS = {
   },
 
   inspectBoard: async ({ sha256, query, ...pcb }: Pcb & { sha256: string; query: PcbInspectionQuery }) =>
-    inspectBoard(readBoard(textOf(pcb)), sha256, query),
+    inspectBoard(readRevision(bytesOf(pcb)), sha256, query),
 
   async placeParts({ placements, ...pcb }: Pcb & { placements: PartPlacement[] }) {
     const placed = placeParts(bytesOf(pcb), placements)
@@ -123,7 +123,7 @@ export const TASKS = {
     }
   },
 
-  drawBoard: async (pcb: Pcb) => boardSvg(readBoard(textOf(pcb))),
+  drawBoard: async (pcb: Pcb) => boardSvg(readRevision(bytesOf(pcb))),
 
   /** Everything that two boards side by side show and are compared by. */
   async viewBoard(pcb: Pcb) {
@@ -140,7 +140,7 @@ export const TASKS = {
   listParts: async (pcb: Pcb) => readParts(bytesOf(pcb)),
 
   drawLayers: async ({ sha256, ...pcb }: Pcb & { sha256: string }) =>
-    JSON.stringify(boardLayers(readBoard(textOf(pcb)), sha256)),
+    JSON.stringify(boardLayers(readRevision(bytesOf(pcb)), sha256)),
 
   /** What it takes to have another program plot the layers. */
   async aboutLayers(pcb: Pcb) {

@@ -35,17 +35,16 @@ const MARGIN = 2
  * The board in its own coordinates. Every part is a group of class "bp-part" with its reference, which viewers emphasise or
  * dim.
  */
-export const boardSvg = (scene: BoardScene): string => drawing(scene, MADE)
+export const boardSvg = (scene: BoardScene): string => drawing(scene, MADE, madePart)
 
-/** The same for two boards side by side. Two revisions of one share most of their parts, each of which is drawn once. */
+/** The same for two boards side by side. */
 export const paleBoardSvg = (scene: BoardScene): string => drawing(scene, PALE, palePart)
+
+// Two revisions of a board share most of their parts, each of which is drawn once.
+const madePart = remembered((part: BoardPart) => partGroup(part, MADE))
 const palePart = remembered((part: BoardPart) => partGroup(part, PALE))
 
-function drawing(
-  scene: BoardScene,
-  colours: typeof MADE,
-  groupOf = (part: BoardPart) => partGroup(part, colours),
-): string {
+function drawing(scene: BoardScene, colours: typeof MADE, groupOf: (part: BoardPart) => string): string {
   const [front, back] = [scene.copper[0], scene.copper.at(-1)]
   const copper = (layer: string | undefined) =>
     paths([

@@ -7,10 +7,15 @@ const OF_BOARD = /^\((?:version|general|layers|setup|net|property|title_block)[\
 /** A text that quotes another part, and changes with it. */
 const QUOTE = /\$\{[^}:]*:/
 
-/** Reads one revision of a board after another. What stays as it is from one to the next is only read once. */
+/**
+ * Reads one revision of a board after another. What stays as it is from one to the next is only read once, and so is a revision
+ * that several ask for in turn.
+ */
 export function revisionReader(): (data: Buffer) => BoardScene {
   let last = { board: '', lists: new Map<string, KicadList>(), parts: new Map<KicadList, BoardPart>() }
+  let whole: { data: Buffer; scene: BoardScene } | undefined
   return (data) => {
+    if (whole?.data.equals(data)) return whole.scene
     const written = boardLists(data)
     const unknown = written.filter((list) => !last.lists.has(list))
     const read = parse(`(kicad_pcb ${unknown.join('\n')})`).slice(1) as KicadList[]
@@ -23,6 +28,7 @@ export function revisionReader(): (data: Buffer) => BoardScene {
     const quoting = new Set(written.flatMap((list) => (QUOTE.test(list) ? [lists.get(list)] : [])))
     const kept = scene.parts.filter(({ node }) => !quoting.has(node))
     last = { board, lists, parts: new Map(kept.map((part) => [part.node, part])) }
+    whole = { data, scene }
     return scene
   }
 }
