@@ -68,7 +68,14 @@ export function mechanicalItem(path: string, kind: MechanicalItem['kind'] = 'imp
 }
 
 export function parseMechanicalLayout(text: string): MechanicalLayout {
-  const layout = MechanicalLayoutSchema.parse(JSON.parse(text))
+  let json: unknown
+  try {
+    json = JSON.parse(text)
+  } catch (cause) {
+    const help = 'Repair it, or delete it to begin anew.'
+    throw new Error(`The assembly is damaged: ${MECHANICAL_LAYOUT_PATH} is no JSON text. ${help}`, { cause })
+  }
+  const layout = MechanicalLayoutSchema.parse(json)
   if (new Set(layout.items.map(({ id }) => id)).size < layout.items.length) {
     throw new Error('Duplicate assembly model identities.')
   }
