@@ -13,6 +13,8 @@ const part = (...content: string[]) =>
 const pad = (net: string, more = '') =>
   part(`(pad 1 smd rect (at 0 0) (size 2 2) (layers "F.Cu") (net "${net}") ${more})`)
 const hole = '(pad "" np_thru_hole circle (at 0 0) (size 2 2) (drill 2) (layers "*.Cu"))'
+const slot = `(pad 1 thru_hole oval (at 0 0) (size 2 4) (drill oval 1 3) (layers "*.Cu") (remove_unused_layers yes)
+  (keep_end_layers no) (net "A"))`
 
 /** A zone of GND from 0 to 20 in both directions, with something at its middle; then a place in it. */
 test.each<[what: string, middle: string, place: Point, isFilled: boolean]>([
@@ -25,6 +27,7 @@ test.each<[what: string, middle: string, place: Point, isFilled: boolean]>([
   ['farther from it', pad('A'), [11.4, 10], true],
   ['beside a hole', part(hole), [11.4, 10], true],
   ['beside a hole that wants more room', part(hole, '(clearance 1)'), [11.9, 10], false],
+  ['at the end of a slot that has no copper here', part(slot), [10, 11.6], false],
   ['between its own pad and the spokes', pad('GND'), [11.25, 10.7], false],
   ['the spokes', pad('GND'), [11.25, 10], true],
   ['around its own pad that is joined on all sides', pad('GND', '(zone_connect 2)'), [11.25, 10.7], true],

@@ -16,6 +16,7 @@ import { type Body, boxOf, disc, type Outline } from './close-pairs.ts'
 import { bareHoles, boardCopper, clearanceOf, type Copper, ownClearance, zoneGap } from './copper.ts'
 import { doubtfulPlaces } from './doubtful-fills.ts'
 import { type HasRing, ringsOf } from '../fabrication/ring-layers.ts'
+import { holeShape } from './pads.ts'
 import type { DesignRules } from './rules.ts'
 import { boardAreas, type BoardPart, type BoardScene, type Zone } from './scene.ts'
 import { textOf } from '../read.ts'
@@ -350,12 +351,19 @@ class Filler {
 /** What keeps zones away from a pad or via: only its hole, with `more` room, where it has no copper. */
 function outlinesWithoutRings(item: Copper, names: string[], hasRing: HasRing, more: number): Outline[] {
   const owner = item.kind === 'pad' ? item.pad : item.kind === 'via' ? item.via : undefined
-  const size = item.kind === 'via' ? item.via.drill : item.kind === 'pad' ? item.pad.hole?.width : undefined
-  if (!owner || !size) return item.outlines
+  const drilled = item.kind === 'via' ? disc([item.via.x, item.via.y], item.via.drill / 2) : holeOf(item)
+  if (!owner || !drilled) return item.outlines
   const bare = names.reduce((all, name, index) => (hasRing(owner, name) ? all : all | (1 << index)), 0) & item.layers
   if (bare === 0) return item.outlines
-  const hole = { ...disc([owner.x, owner.y], size / 2 + Math.max(0, more)), layers: bare }
+  const hole = { ...drilled, radius: drilled.radius + Math.max(0, more), layers: bare }
   return [...item.outlines.map((outline) => ({ ...outline, layers: (outline.layers ?? item.layers) & ~bare })), hole]
+}
+
+function holeOf(item: Copper): Outline | undefined {
+  const hole = item.kind === 'pad' ? item.pad.hole : undefined
+  if (!hole?.width) return undefined
+  if (hole.width === hole.height) return disc([hole.x, hole.y], hole.width / 2)
+  return { points: flatten(holeShape(hole).points), radius: 0, filled: true }
 }
 
 /** An outline, and the holes that were cut out of it. */
