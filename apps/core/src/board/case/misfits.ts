@@ -30,7 +30,9 @@ export function misfits(made: BoardCase, { outline, thicknessMm, holes, parts, c
         : `There is no screw post under ${name(hole)}.`,
     )
   }
-  const lost = made.holes.filter((post) => !holes.some((hole) => distance(hole, post) <= PLAY || hole.ref === post.ref))
+  const lost = made.holes.filter(
+    (post) => !holes.some((hole) => distance(hole, post) <= PLAY || (post.ref && hole.ref === post.ref)),
+  )
   if (lost.length > 0) {
     found.push(`${lost.length === 1 ? 'A screw post has' : `${lost.length} screw posts have`} no hole above any more.`)
   }

@@ -172,7 +172,8 @@ function* copperAstray(
   const shorts = new Set<string>()
   const copper = boardCopper(scene).filter(({ kind }) => kind === 'pad' || kind === 'track' || kind === 'via')
   const holes = bareHoles(scene, rules)
-  const most = Math.max(rules.largestClearance, ...holes.map(({ clearance }) => clearance), ...copper.map(ownClearance))
+  const clearances = [...holes.map(({ clearance }) => clearance), ...copper.map(ownClearance)]
+  const most = clearances.reduce((most, clearance) => Math.max(most, clearance), rules.largestClearance)
   const isHole = (body: Copper | BareHole): body is BareHole => !('kind' in body)
   const isPart = (body: Copper | BareHole) => isHole(body) || body.kind === 'pad'
   for (const pair of closePairs<Copper | BareHole>([...copper, ...holes], most, (a, b) => isPart(a) || isPart(b))) {
