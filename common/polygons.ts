@@ -177,6 +177,11 @@ export function polygonDistance(one: Polygon, other: Polygon): number {
   return least
 }
 
+/** The box with `margin` more on each side. */
+export const grown = ({ minX, minY, maxX, maxY }: Box, margin: number): Box => {
+  return { minX: minX - margin, minY: minY - margin, maxX: maxX + margin, maxY: maxY + margin }
+}
+
 /** Whether two boxes are further apart than `clearance` in x or y. */
 export function apart(a: Box, b: Box, clearance = 0): boolean {
   return (

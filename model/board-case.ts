@@ -1,18 +1,17 @@
 import * as z from 'zod'
+import { DrawingBounds } from './board-workspace.ts'
 import { edge } from './enclosure.ts'
 import { count, Hash } from './fields.ts'
 import { AssemblyRelativePath } from './paths.ts'
 
 // Lengths are millimetres. x and y are those of the board's file.
 
-const extent = z.object({ minX: z.number(), minY: z.number(), maxX: z.number(), maxY: z.number() })
-
 /** A board as a case sees it: drawn in place of its model as long as there is none. */
 export const BoardGeometry = z.object({
-  outline: extent,
+  outline: DrawingBounds,
   /** Through which a screw passes. */
   holes: z.array(z.object({ x: z.number(), y: z.number(), diameterMm: z.number() })),
-  parts: z.array(z.object({ ref: z.string(), bounds: extent, heightMm: z.number(), bottom: z.boolean() })),
+  parts: z.array(z.object({ ref: z.string(), bounds: DrawingBounds, heightMm: z.number(), bottom: z.boolean() })),
   /** Those of the parts that need an opening in the case. */
   connectors: z.array(z.object({ ref: z.string() })),
 })
@@ -58,7 +57,7 @@ export const BoardCase = z.object({
   contract: z.object({ name: z.literal('orvenix.enclosure'), version: z.literal('2.0.0') }),
   /** The board's SHA-256 at that time; what follows is as it was then, too. */
   pcbRevision: Hash,
-  outline: extent,
+  outline: DrawingBounds,
   /** Above the screw posts. */
   holes: z.array(z.object({ x: z.number(), y: z.number(), diameterMm: z.number(), ref: z.string().optional() })),
   params: BoardCaseParams,
@@ -80,7 +79,7 @@ export const EnclosureToolResult = z.object({
   exists: z.boolean().optional(),
   params: BoardCaseParams.optional(),
   /** Where the board lay when the case was made. The case's files lie around that place, with y pointing up. */
-  outline: extent.optional(),
+  outline: DrawingBounds.optional(),
   /** As it is now, not as it was when the case was made. */
   board: CasedBoard.optional(),
   /** The case's record. */

@@ -3,6 +3,7 @@ import { access, mkdtemp, rm, writeFile } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { promisify } from 'node:util'
+import { isLoopback } from '@orvenix/common/loopback'
 import { record } from '@orvenix/common/record'
 import type { NativeSpeechRequest, NativeSpeechStatus } from '../bridge/contract/channels.ts'
 import { answer } from './page-channels.ts'
@@ -22,9 +23,8 @@ export function rendererMayUseMicrophone(address: string): boolean {
   const url = address.trim()
   if (url === 'null' || /^(file|app):\/\//.test(url)) return true
   if (!URL.canParse(url)) return false
-  const { protocol, hostname } = new URL(url)
-  if (protocol === 'file:' || protocol === 'app:') return true
-  return /^https?:$/.test(protocol) && ['localhost', '127.0.0.1', '[::1]'].includes(hostname)
+  const { protocol } = new URL(url)
+  return protocol === 'file:' || protocol === 'app:' || isLoopback(url)
 }
 
 /** The microphone is the only thing that any page is ever granted. */

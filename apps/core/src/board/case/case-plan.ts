@@ -1,4 +1,4 @@
-import type { Box, Polygon } from '@orvenix/common/polygons'
+import { type Box, grown, type Polygon } from '@orvenix/common/polygons'
 import type { BoardCaseParams } from '@orvenix/model/board-case'
 import type { Edge } from '@orvenix/model/enclosure'
 import type { BoardFeatures } from './board-features.ts'
@@ -143,13 +143,6 @@ function joinedAtRim(openings: WallOpening[]): WallOpening[] {
 }
 
 const round = (value: number) => Math.round(value * 1000) / 1000
-
-const grown = ({ minX, minY, maxX, maxY }: Box, by: number): Box => ({
-  minX: minX - by,
-  minY: minY - by,
-  maxX: maxX + by,
-  maxY: maxY + by,
-})
 
 const overlapping = (a: Box, b: Box) => a.minX < b.maxX && b.minX < a.maxX && a.minY < b.maxY && b.minY < a.maxY
 

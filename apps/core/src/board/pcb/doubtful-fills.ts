@@ -1,5 +1,5 @@
 import { child, num } from '@orvenix/common/kicad/tree'
-import { apart, bounds, type Box, enclosing, type Polygon } from '@orvenix/common/polygons'
+import { apart, bounds, type Box, enclosing, grown, type Polygon } from '@orvenix/common/polygons'
 import { flatten } from '../shapes.ts'
 import { BoardGrid } from './board-grid.ts'
 import { type Body, boxOf, closePairs, type Outline } from './close-pairs.ts'
@@ -183,8 +183,4 @@ function patches(lacking: Int32Array, grid: BoardGrid, isFilled: (cell: number, 
     if (isBesideCopper) found.push(grown(bounds([cells.map((cell) => grid.placeOf(cell))]), AROUND))
   }
   return found
-}
-
-const grown = ({ minX, minY, maxX, maxY }: Box, more: number): Box => {
-  return { minX: minX - more, minY: minY - more, maxX: maxX + more, maxY: maxY + more }
 }

@@ -1,8 +1,8 @@
 import { Button } from '../../kit/button.tsx'
 import { DisclosureSummary } from '../../kit/disclosure-summary.tsx'
+import { Icon } from '../../kit/icon.tsx'
 import { useUiStore } from '../../state/ui-store.ts'
 import type { PcbModels } from '../models/pcb-models.ts'
-import { MechanicalIcon } from './mechanical-icon.tsx'
 
 const boardsText = (count: number): string => `${count} ${count === 1 ? 'board' : 'boards'}`
 
@@ -17,7 +17,7 @@ export function PcbModelHealth(props: PcbModels) {
   if (!loading && !hasProblem && !needsSetup && !setupError) {
     return (
       <p role="status" className="flex items-center gap-2 text-sm text-muted">
-        <MechanicalIcon name="cube" />
+        <Icon name="cube" width={18} height={18} aria-hidden />
         {boardsText(loaded)} visible
       </p>
     )

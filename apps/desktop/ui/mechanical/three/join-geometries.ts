@@ -14,6 +14,13 @@ export interface PlacedGeometry {
   matrix: Matrix4
 }
 
+/** Which attributes a geometry has: only those with the same can be joined. */
+export const layoutOf = ({ attributes }: BufferGeometry): string =>
+  Object.entries(attributes)
+    .map(([name, { itemSize, normalized, array }]) => [name, itemSize, normalized, array.constructor.name].join(':'))
+    .toSorted()
+    .join()
+
 /**
  * One geometry out of several that have the same attributes, each where its matrix puts it. Those that a matrix mirrors keep
  * their outside out. Nothing is copied twice: such models have millions of points.

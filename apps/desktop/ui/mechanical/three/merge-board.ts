@@ -1,5 +1,5 @@
 import { Box3, type BufferGeometry, Matrix4, Mesh, type Material, type Object3D } from 'three'
-import { joinGeometries, type PlacedGeometry } from './join-geometries.ts'
+import { joinGeometries, layoutOf, type PlacedGeometry } from './join-geometries.ts'
 import { isMesh } from './materials.ts'
 
 type PlainMesh = Mesh<BufferGeometry, Material>
@@ -64,12 +64,6 @@ function planeOf({ geometry, matrix }: PlacedGeometry, { transparent }: Material
   const axis = (['x', 'y', 'z'] as const).find((axis) => max[axis] - min[axis] < 1e-9)
   return axis && `${axis}:${min[axis].toFixed(9)}`
 }
-
-const layoutOf = ({ attributes }: BufferGeometry) =>
-  Object.entries(attributes)
-    .map(([name, { itemSize, normalized, array }]) => [name, itemSize, normalized, array.constructor.name].join(':'))
-    .toSorted()
-    .join()
 
 function removeEmptyNodes({ children }: Object3D) {
   for (const child of children) removeEmptyNodes(child)

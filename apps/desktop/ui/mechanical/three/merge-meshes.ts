@@ -1,5 +1,5 @@
 import { type BufferGeometry, InterleavedBufferAttribute, type Material, Mesh, type Object3D } from 'three'
-import { joinGeometries } from './join-geometries.ts'
+import { joinGeometries, layoutOf } from './join-geometries.ts'
 import { isMesh } from './materials.ts'
 
 type PlainMesh = Mesh<BufferGeometry, Material>
@@ -22,11 +22,10 @@ export function batchPreviewMeshes(root: Object3D): void {
       else groups.set(key, [child])
     }
     for (const group of groups.values()) {
-      const merged = group.length > 1 && merge(group)
-      if (!merged) continue
+      if (group.length < 2) continue
       for (const { geometry } of group) retired.add(geometry)
       parent.remove(...group)
-      parent.add(merged)
+      parent.add(merge(group))
     }
   }
   root.traverse((object) => isMesh(object) && retired.delete(object.geometry)) // others still use it
@@ -48,17 +47,13 @@ function isBatchable(child: Object3D): child is PlainMesh {
 
 function batchKey(mesh: PlainMesh): string {
   const { geometry, material } = mesh
-  const attributes = Object.entries(geometry.attributes)
-    .map(([name, { itemSize, normalized, array }]) => [name, itemSize, normalized, array.constructor.name].join(':'))
-    .toSorted()
   const { renderOrder, layers, castShadow, receiveShadow, frustumCulled } = mesh
   const look = [renderOrder, layers.mask, castShadow, receiveShadow, frustumCulled]
-  return [material.uuid, geometry.index !== null, ...look, ...attributes].join()
+  return [material.uuid, geometry.index !== null, ...look, layoutOf(geometry)].join()
 }
 
-function merge(meshes: PlainMesh[]): Mesh | undefined {
-  const [first] = meshes
-  if (!first) return undefined
+function merge(meshes: PlainMesh[]): Mesh {
+  const first = meshes[0]!
   const { name, userData, renderOrder, castShadow, receiveShadow, frustumCulled } = first
   const merged = new Mesh(joinGeometries(meshes), first.material)
   merged.layers.mask = first.layers.mask

@@ -7,7 +7,6 @@ import { Icon } from '../../kit/icon.tsx'
 import { List } from '../../kit/lists/list.tsx'
 import { BOARD_ENVELOPE } from '../assembly/assembly-items.ts'
 import type { ListedItem } from '../assembly/designer-boards.ts'
-import { MechanicalIcon } from '../embed/mechanical-icon.tsx'
 import { PcbModelStatus } from '../embed/pcb-model-status.tsx'
 import type { Workspace } from './use-workspace.ts'
 import { handleKey } from './workspace-keys.ts'
@@ -123,7 +122,7 @@ function VisibilityButton({ item: { id, name, visible }, workspace }: { item: Li
       disabled={!workspace.editable}
       onClick={() => workspace.assembly.patch(id, { visible: !visible })}
     >
-      <MechanicalIcon name={visible ? 'eye' : 'eyeOff'} />
+      <Icon name={visible ? 'eye' : 'eyeOff'} width={18} height={18} aria-hidden />
     </IconButton>
   )
 }
