@@ -36,12 +36,17 @@ export function boardLayers(scene: BoardScene, sourceSha256: string): BoardLayer
   const layers = names.slice(0, MOST_LAYERS).map((name) => {
     const { areas = [], shapes = [] } = content.get(name) ?? {}
     const colour = layerColour(name, scene.copper)
-    // Areas are faint, or they would hide the tracks and pads of other layers.
-    const drawing = coloured(colour, paths(areas), ';opacity:0.3') + coloured(colour, paths(shapes), ';opacity:0.85')
+    // Areas and notes are faint, or they would hide the tracks and pads of other layers.
+    const opacity = isMade(name) ? 0.85 : 0.35
+    const drawing =
+      coloured(colour, paths(areas), ';opacity:0.3') + coloured(colour, paths(shapes), `;opacity:${opacity}`)
     return { name: name.slice(0, 80), svg: svgDocument(frame, drawing || coloured(colour, '<g/>')) }
   })
   return { version: 1, sourceSha256, layers }
 }
+
+/** Whether the layer is on the finished board, unlike outlines of parts and what designers write for themselves. */
+const isMade = (name: string) => name === OUTLINE_LAYER || /\.(Cu|SilkS|Mask|Paste)$/.test(name)
 
 function layerColour(name: string, copper: string[]): string {
   const index = copper.indexOf(name)
