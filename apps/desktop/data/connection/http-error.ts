@@ -31,6 +31,13 @@ export class NoAnswerError extends Error {
   }
 }
 
+/**
+ * Whether something can't be shown because it couldn't be read. What was answered before stays in sight while the core
+ * service gives no answer, for that passes; any other failure counts at once.
+ */
+export const isUnreadable = ({ data, error }: { data: unknown; error: Error | null }): boolean =>
+  error !== null && !(data !== undefined && error instanceof NoAnswerError)
+
 const isMissing = (error: unknown): boolean => error instanceof CoreHttpError && error.status === 404
 
 /** What is being read; null when there is no such thing. */

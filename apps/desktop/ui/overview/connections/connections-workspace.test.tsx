@@ -7,6 +7,7 @@ import { connectorBoard } from '../../../../../tests/connector-board.ts'
 import type { TestCore } from '../../../../../tests/core-process.ts'
 import { test } from '../../../../../tests/page-running-core.ts'
 import { CoreClient } from '../../../data/connection/client.ts'
+import { NoAnswerError } from '../../../data/connection/http-error.ts'
 import { CoreProvider } from '../../../data/connection/provider.tsx'
 import { useUiStore } from '../../state/ui-store.ts'
 import { ConnectionsWorkspace } from './connections-workspace.tsx'
@@ -131,7 +132,7 @@ test('a damaged file of connections is explained, and the connections come back 
   await expect.element(button('Saved connections (0)')).toBeVisible()
 })
 
-test('what is chosen stays in sight while the core service fails, until the file of connections is damaged', async ({
+test('what is chosen stays in sight while the core service gives no answer, until the file of connections is damaged', async ({
   core,
 }) => {
   const { client, write } = await show(core, {
@@ -139,7 +140,7 @@ test('what is chosen stays in sight while the core service fails, until the file
     'b.kicad_pcb': connectorBoard(),
   })
   await userEvent.selectOptions(choice('Left part'), 'J1')
-  const tools = vi.spyOn(client, 'callTool').mockRejectedValue(new Error('Could not connect.'))
+  const tools = vi.spyOn(client, 'callTool').mockRejectedValue(new NoAnswerError('Could not connect.'))
   await write(LINKS, JSON.stringify({ contract: 'tallvine.part-links.v1', links: [] }))
   await expect.element(page.getByText('Could not read this board.').first()).toBeVisible()
   await expect.element(choice('Left part')).toHaveValue('J1')

@@ -1,5 +1,6 @@
 import type { BoardView, ListedPartLink } from '@orvenix/model/board-workspace'
 import { type KeyboardEvent, type ReactNode, useEffect, useRef, useState } from 'react'
+import { isUnreadable } from '../../../data/connection/http-error.ts'
 import { DisclosureSummary } from '../../kit/disclosure-summary.tsx'
 import { Button } from '../../kit/button.tsx'
 import { EmptyState } from '../../kit/empty-state.tsx'
@@ -18,7 +19,7 @@ import { ConnectionsBar } from './connections-bar.tsx'
 import { LinkList } from './link-list.tsx'
 import { hintFor, markersFor, pinsFor } from './part-marks.ts'
 import { SidePicker } from './side-picker.tsx'
-import { isDamaged, UnreadLinks } from './unread-links.tsx'
+import { UnreadLinks } from './unread-links.tsx'
 import { type Connections, useConnections } from './use-connections.ts'
 
 /** Which part of one board connects to which part of another, and by which pins. */
@@ -29,8 +30,7 @@ export function ConnectionsWorkspace({ projectId }: { projectId: string }) {
   const [isSuggesting, setIsSuggesting] = useState(false)
   const [showsLines, setShowsLines] = useState(true)
 
-  // What is there already stays while the core service can't be reached: somebody may be at work on it.
-  if (boardList.isError && !boardList.data) {
+  if (isUnreadable(boardList)) {
     return <LoadError title="Could not list this project's boards" onRetry={() => void boardList.refetch()} />
   }
   if (boardList.isPending || (linkList.isPending && !linkList.isError)) {
@@ -40,7 +40,7 @@ export function ConnectionsWorkspace({ projectId }: { projectId: string }) {
       </div>
     )
   }
-  if (linkList.isError && (!linkList.data || isDamaged(linkList.error))) {
+  if (isUnreadable(linkList)) {
     return <UnreadLinks projectId={projectId} error={linkList.error} onRetry={() => void linkList.refetch()} />
   }
   if (boards.length < 2 && links.length + declared.length === 0) {

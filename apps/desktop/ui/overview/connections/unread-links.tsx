@@ -17,7 +17,7 @@ const TITLE = 'Could not read part links'
 const QUESTION = `Repair ${PART_LINKS_PATH} without losing any connection in it. Tell me what was wrong.`
 
 /** Whether the file of connections is at fault, and not the way to it. */
-export const isDamaged = (error: unknown): boolean => messageOf(error).includes(PART_LINKS_PATH)
+const isDamaged = (error: unknown): boolean => messageOf(error).includes(PART_LINKS_PATH)
 
 /** Why the saved connections can't be shown, and what can be done about it when their file is damaged. */
 export function UnreadLinks({ projectId, error, onRetry }: Props) {

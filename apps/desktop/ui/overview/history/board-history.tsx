@@ -7,6 +7,7 @@ import {
   usePrefetchBoardComparisons,
 } from '../../../data/accessors/board-workspace.ts'
 import { useSettledValue } from '../../../data/accessors/settled-value.ts'
+import { isUnreadable } from '../../../data/connection/http-error.ts'
 import { EmptyState } from '../../kit/empty-state.tsx'
 import { LoadError } from '../../kit/load-error.tsx'
 import { useAssistantSurface } from '../../state/assistant.ts'
@@ -88,7 +89,7 @@ export function BoardHistory({ projectId, board, boards, listsChanges, setListsC
   return (
     <div className="@container flex h-full min-h-130 flex-col max-[800px]:min-h-190 gap-3 bg-bg px-(--zq-canvas-gutter) pb-4">
       <HistoryBar {...{ projectId, board, boards, entries, pair, custom, setCustom }} />
-      {timeline.isError && !timeline.data ? (
+      {isUnreadable(timeline) ? (
         <LoadError title="Could not read this board's revisions" onRetry={() => void timeline.refetch()} />
       ) : !timeline.data ? (
         <Waiting />
@@ -110,7 +111,7 @@ export function BoardHistory({ projectId, board, boards, listsChanges, setListsC
               Save this revision now. After the board changes, its differences appear here. Git commits and export
               bundles of this board also count.
             </EmptyState>
-          ) : comparison.isError && !data ? (
+          ) : isUnreadable(comparison) ? (
             <LoadError title="Could not compare these revisions" onRetry={() => void comparison.refetch()} />
           ) : (
             <RevisionComparisonView

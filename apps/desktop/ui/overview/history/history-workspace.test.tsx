@@ -4,6 +4,7 @@ import { render } from 'vitest-browser-react'
 import { seriousProblems } from '../../../../../tests/accessibility.ts'
 import { drawnProject } from '../../../../../tests/drawn-project.ts'
 import { test } from '../../../../../tests/page-running-core.ts'
+import { NoAnswerError } from '../../../data/connection/http-error.ts'
 import { CoreProvider } from '../../../data/connection/provider.tsx'
 import { useUiStore } from '../../state/ui-store.ts'
 import { HistoryWorkspace } from './history-workspace.tsx'
@@ -68,9 +69,12 @@ test('the history of a board is walked through, and goes on with what is saved',
   await expect.element(older!.getByRole('heading', { name: 'First placement' })).toBeVisible()
   await page.getByRole('button', { name: 'Back to timeline' }).click()
 
-  // What is on show stays while the core service fails.
-  vi.spyOn(client, 'callTool').mockRejectedValue(new Error('Could not connect.'))
+  // What is on show stays while the core service gives no answer, and no longer once it can't read the boards.
+  const answers = vi.spyOn(client, 'callTool').mockRejectedValue(new NoAnswerError('Could not connect.'))
   await change('"4k7"', '"5k1"')
   await expect.element(page.getByText('Linked parts could not be checked.')).toBeVisible()
   await step('Step 3 of 3')
+  answers.mockRejectedValue(new Error('The folder is gone.'))
+  await change('"5k1"', '"4k7"')
+  await expect.element(page.getByText("Could not list this project's boards")).toBeVisible()
 })

@@ -1,5 +1,6 @@
 import { useState } from 'react'
 import { useProjectBoards } from '../../../data/accessors/board-workspace.ts'
+import { isUnreadable } from '../../../data/connection/http-error.ts'
 import { EmptyState } from '../../kit/empty-state.tsx'
 import { LoadError } from '../../kit/load-error.tsx'
 import { useUiStore } from '../../state/ui-store.ts'
@@ -9,12 +10,13 @@ import { Waiting } from './waiting.tsx'
 
 /** How a board has changed, from one revision to the next. */
 export function HistoryWorkspace({ projectId }: { projectId: string }) {
-  const { data: boards, isError, refetch } = useProjectBoards(projectId)
+  const list = useProjectBoards(projectId)
   const remembered = useUiStore((ui) => ui.boardWorkspacePaths[projectId])
   const [listsChanges, setListsChanges] = useState(false)
-  // What is there already stays while the core service can't be reached.
-  if (isError && !boards)
-    return <LoadError title="Could not list this project's boards" onRetry={() => void refetch()} />
+  if (isUnreadable(list)) {
+    return <LoadError title="Could not list this project's boards" onRetry={() => void list.refetch()} />
+  }
+  const boards = list.data
   if (!boards) return <Waiting />
   const board = chosenBoard(boards, remembered)
   if (!board) {

@@ -1,7 +1,7 @@
 import { useState } from 'react'
 import { useShallow } from 'zustand/react/shallow'
 import { useBoardSources, useProject, useProjects } from '../../../data/accessors/projects.ts'
-import { NoAnswerError } from '../../../data/connection/http-error.ts'
+import { isUnreadable } from '../../../data/connection/http-error.ts'
 import { useRunsStore } from '../../../data/connection/runs-store.ts'
 import { hasScreen } from '../../state/board-views.ts'
 import { SCREENS } from '../../state/screens.ts'
@@ -25,8 +25,6 @@ export function useCanvas() {
   const listed = projects?.find(({ id }) => id === projectId)
   const isDraft = project ? project.manifest.ideaDraft !== undefined : listed?.isDraft === true
   const mode = sources.data?.mode
-  /** While the core service doesn't answer, what is on show stays. */
-  const isBreak = mode !== undefined && sources.error instanceof NoAnswerError
   return {
     projectId,
     threadId,
@@ -50,7 +48,7 @@ export function useCanvas() {
       isDraft,
       draftView: draft?.projectId === projectId ? draft.view : 'sketch',
       files: project?.files ?? null,
-      boards: sources.isError && !isBreak ? 'failed' : (mode ?? null),
+      boards: isUnreadable(sources) ? 'failed' : (mode ?? null),
       attached: attachments.map(({ path }) => path),
       hasScreen: hasScreen(area, tab, mode === 'assembly'),
     }),
