@@ -12,20 +12,18 @@ export const cadFit = defineTool({
   title: 'Preview a STEP file',
   description: 'Gives the shape of a STEP file as an STL in millimetres.',
   args: z.object({
-    action: z.string().describe('"model_preview"'),
-    sourcePath: AssemblyRelativePath.optional().describe('The STEP file.'),
+    action: z.literal('model_preview'),
+    sourcePath: AssemblyRelativePath.describe('The STEP file.'),
   }),
   answer: StepPreview,
   readOnly: true,
   job: true,
-  isQuick: ({ action }) => action !== 'model_preview',
   bare: true,
   forScreens: true,
   refusedWith: 422,
-  async run({ action, sourcePath }, { project, signal, progress }) {
-    if (action !== 'model_preview') throw new Error('Cases can’t be designed step by step here.')
-    const source = sourcePath && (await project.find(sourcePath))
-    if (!source) throw new Error(`${sourcePath ?? 'The STEP file'} is missing.`)
+  async run({ sourcePath }, { project, signal, progress }) {
+    const source = await project.find(sourcePath)
+    if (!source) throw new Error(`${sourcePath} is missing.`)
     if (source.stats.size > LARGEST_MB * 2 ** 20) {
       throw new Error(`This STEP file is larger than ${LARGEST_MB} MB.`)
     }

@@ -70,7 +70,7 @@ const CORNER = 1
 const PILOT = 0.78
 
 export function planCase(features: BoardFeatures, wishes: CaseWishes): CasePlan {
-  const { outline, thicknessMm, parts, connectors } = features
+  const { thicknessMm, parts, connectors } = features
   const { clearanceMm, snapFit } = wishes
   const rooms = parts.map(({ room }) => room)
   const deepest = Math.max(0, ...rooms.map(({ minZ }) => -minZ))
@@ -81,30 +81,17 @@ export function planCase(features: BoardFeatures, wishes: CaseWishes): CasePlan 
   const lip = snapFit ? LIP.snapDepth : LIP.depth
   const rim = round(underside + tallest + Math.max(0.5, clearanceMm) + lip)
 
-  const around = wishes.outlineOffsetMm + clearanceMm
-  const reached = new Set(connectors.map(({ ref }) => ref))
-  // Antennas and the like may stand out over the board's edge.
-  const kept = [
-    grown(outline, around),
-    ...parts.flatMap(({ ref, room }) => (reached.has(ref) ? [] : [grown(room, clearanceMm)])),
-  ]
-  const inner: Box = {
-    minX: round(Math.min(...kept.map(({ minX }) => minX))),
-    minY: round(Math.min(...kept.map(({ minY }) => minY))),
-    maxX: round(Math.max(...kept.map(({ maxX }) => maxX))),
-    maxY: round(Math.max(...kept.map(({ maxY }) => maxY))),
-  }
-
+  const inner = roomInside(features, wishes)
   const openings = joinedAtRim(
     connectors.map(({ ref, edge, room }): WallOpening => {
-      const [first, last] = spanOf(inner, edge)
+      const [first, last] = openableSpan(inner, edge)
       const [from, to] = spanOf(room, edge)
       const reach = edge.startsWith('min') ? inner[edge] - room[edge] : room[edge] - inner[edge]
       return {
         ref,
         edge,
-        from: round(Math.max(first + CORNER, from - AROUND_PLUG)),
-        to: round(Math.min(last - CORNER, to + AROUND_PLUG)),
+        from: round(Math.max(first, from - AROUND_PLUG)),
+        to: round(Math.min(last, to + AROUND_PLUG)),
         low: round(Math.max(FLOOR, underside + room.minZ - AROUND_PLUG)),
         high: round(Math.min(rim - lip, underside + room.maxZ + AROUND_PLUG)),
         toRim: reach > -0.2,
@@ -129,6 +116,29 @@ export function planCase(features: BoardFeatures, wishes: CaseWishes): CasePlan 
     clips,
     vents: ventsFor(wishes, { inner, openings, low: FLOOR, high: wallTop }),
   }
+}
+
+/** What lies between the walls, as seen from above. */
+export function roomInside({ outline, parts, connectors }: BoardFeatures, wishes: CaseWishes): Box {
+  const { outlineOffsetMm, clearanceMm } = wishes
+  const reached = new Set(connectors.map(({ ref }) => ref))
+  // Antennas and the like may stand out over the board's edge.
+  const kept = [
+    grown(outline, outlineOffsetMm + clearanceMm),
+    ...parts.flatMap(({ ref, room }) => (reached.has(ref) ? [] : [grown(room, clearanceMm)])),
+  ]
+  return {
+    minX: round(Math.min(...kept.map(({ minX }) => minX))),
+    minY: round(Math.min(...kept.map(({ minY }) => minY))),
+    maxX: round(Math.max(...kept.map(({ maxX }) => maxX))),
+    maxY: round(Math.max(...kept.map(({ maxY }) => maxY))),
+  }
+}
+
+/** How much of a wall can be open. */
+export function openableSpan(inner: Box, edge: Edge): [number, number] {
+  const [first, last] = spanOf(inner, edge)
+  return [first + CORNER, last - CORNER]
 }
 
 /** Between two that are open to the rim nothing else may stay above an opening: it would hang on nothing. */

@@ -5,6 +5,7 @@ import { boardFeatures } from './board-features.ts'
 import { planCase, type CaseWishes } from './case-plan.ts'
 import { caseSolids } from './case-solids.ts'
 import { makeCase } from './make-case.ts'
+import { misfits } from './misfits.ts'
 
 const hole = (
   ref: string,
@@ -82,6 +83,15 @@ test.each<[string, Partial<CaseWishes>]>([
     const { attributes, index: corners } = meshes[index]!
     expect(measured(triples(attributes.position.array), triples(corners.array)).volume).toBeCloseTo(volume, 0)
   }
+})
+
+test('a case fits the board that it was just made for, also where its corner covers a connector', async () => {
+  const features = boardFeatures(readBoard(BOARD.replace(connector('J1', 102, 60, 270), connector('J1', 102, 54, 270))))
+  const wishes = { ...WISHES, clearanceMm: 0 }
+  const order = { name: 'lamp', pcbRevision: '0'.repeat(64), wishes, madeAt: '2027-01-01T10:00:00Z' }
+  const { about } = await makeCase(features, order)
+  expect(misfits(about, features)).toEqual([])
+  expect(misfits(about, boardFeatures(readBoard(BOARD)))).toEqual(['J1 no longer lies behind its opening.'])
 })
 
 test('a case has the room, the posts and the openings that the real board needs', async () => {

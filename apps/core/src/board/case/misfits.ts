@@ -1,12 +1,13 @@
 import type { BoardCase } from '@orvenix/model/board-case'
 import type { BoardFeatures } from './board-features.ts'
-import { spanOf } from './case-plan.ts'
+import { openableSpan, roomInside, runsAlongX, spanOf } from './case-plan.ts'
 
 /** In millimetres; printed cases and drilled holes are no more exact. */
 const PLAY = 0.3
 
 /** What of a board no longer fits the case that was made for it, in sentences. A board that has moved as a whole still fits. */
-export function misfits(made: BoardCase, { outline, thicknessMm, holes, parts, connectors }: BoardFeatures): string[] {
+export function misfits(made: BoardCase, features: BoardFeatures): string[] {
+  const { outline, thicknessMm, holes, parts, connectors } = features
   const [dx, dy] = [outline.minX - made.outline.minX, outline.minY - made.outline.minY]
   const size = ({ minX, minY, maxX, maxY }: BoardFeatures['outline']) => [maxX - minX, maxY - minY] as const
   const [[width, depth], [madeWidth, madeDepth]] = [size(outline), size(made.outline)]
@@ -38,13 +39,16 @@ export function misfits(made: BoardCase, { outline, thicknessMm, holes, parts, c
   }
 
   const underside = made.params.floorMm + made.params.standoffMm
+  const inner = roomInside(features, made.params)
   for (const { ref, edge, room } of connectors) {
     const opening = made.openings.find((one) => one.ref === ref && one.edge === edge)
-    const [from, to] = spanOf(room, edge).map((place) => place - (edge.endsWith('Y') ? dx : dy)) as [number, number]
+    const shift = runsAlongX(edge) ? dx : dy
+    const [first, last] = openableSpan(inner, edge)
+    const [from, to] = spanOf(room, edge)
     if (!opening) found.push(`There is no opening for ${ref}.`)
     else if (
-      from < opening.from - PLAY ||
-      to > opening.to + PLAY ||
+      Math.max(first, from) - shift < opening.from - PLAY ||
+      Math.min(last, to) - shift > opening.to + PLAY ||
       underside + room.minZ < opening.low - PLAY ||
       underside + room.maxZ > opening.high + PLAY
     ) {

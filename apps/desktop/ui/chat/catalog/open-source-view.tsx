@@ -64,12 +64,12 @@ function CatalogPage({ id }: { id: string }) {
       </header>
       <HeroPicture key={id} src={previewOf(id, 'hero')} name={project.name} />
       {project.description && (
-        <p className="max-h-[30%] flex-none overflow-y-auto py-4 ps-6 pe-[var(--zq-launcher-room,24px)] text-md whitespace-pre-line">
+        <p className="max-h-[30%] flex-none overflow-y-auto py-4 ps-6 pe-[var(--zq-assistant-room,24px)] text-md whitespace-pre-line">
           {project.description}
         </p>
       )}
       {error && (
-        <p role="alert" className="flex-none py-3 ps-6 pe-[var(--zq-launcher-room,24px)] text-danger">
+        <p role="alert" className="flex-none py-3 ps-6 pe-[var(--zq-assistant-room,24px)] text-danger">
           {messageOf(error)}
         </p>
       )}

@@ -1,7 +1,7 @@
 import { Button } from '../../kit/button.tsx'
-import { basename } from '../../kit/file-kinds.ts'
 import { hasScreen } from '../../state/board-views.ts'
 import { useUiStore } from '../../state/ui-store.ts'
+import { boardFileLabel } from '../pairs/part-lines.ts'
 
 interface Props {
   paths: readonly string[]
@@ -28,7 +28,7 @@ export const OverviewBoardFiles = ({ paths, onOpen }: Props) => (
           className="zq-card p-4"
           onClick={() => onOpen(path)}
         >
-          <b className="block truncate">{boardName(path)}</b>
+          <b className="block truncate">{boardFileLabel(path)}</b>
           <span className="zq-ref block truncate text-muted">{path}</span>
           <span className="mt-2 block text-sm">View source file →</span>
         </button>
@@ -36,5 +36,3 @@ export const OverviewBoardFiles = ({ paths, onOpen }: Props) => (
     </div>
   </section>
 )
-
-const boardName = (path: string) => basename(path).replace(/\.kicad_pcb$/i, '')
