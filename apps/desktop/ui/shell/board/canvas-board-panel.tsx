@@ -71,7 +71,10 @@ function Controls({ navigation, ...panel }: Panel & { navigation?: ReactNode }) 
           <Tasks {...panel} />
         </div>
       ) : (
-        <div data-area-toolbar-slot="" className="flex grow flex-wrap items-center justify-end gap-2 empty:hidden" />
+        <div
+          data-area-toolbar-slot=""
+          className="flex min-w-0 grow flex-wrap items-center justify-end gap-2 empty:hidden"
+        />
       )}
     </div>
   )

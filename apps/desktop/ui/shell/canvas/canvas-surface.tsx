@@ -27,7 +27,7 @@ export function CanvasSurface({ canvas }: { canvas: Canvas }) {
           </div>
           {showsReference && <span className="text-sm text-muted">Project reference</span>}
           {/* For the tools of areas that are no board views, as the place above is for their views: see `useToolbarSlot`. */}
-          <div data-area-toolbar-slot="" className="flex grow flex-wrap justify-end gap-2 empty:hidden" />
+          <div data-area-toolbar-slot="" className="flex min-w-0 grow flex-wrap justify-end gap-2 empty:hidden" />
         </div>
       )}
       {isReturnable && (
