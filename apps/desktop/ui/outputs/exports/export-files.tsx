@@ -123,6 +123,7 @@ export function ExportFiles({ projectId }: { projectId: string }) {
             busy={busy}
             canExport={exports.canExport}
             note={exports.note}
+            folder={`${source.prefix}exports/`}
             onExport={() => void exports.exportFiles()}
           />
           <ExportFeedback exports={exports} download={download} onOpenLibrary={toLibrary} />

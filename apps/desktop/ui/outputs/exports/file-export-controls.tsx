@@ -22,6 +22,8 @@ interface Props {
   canExport: boolean
   /** What the export is made from, or why there can't be one. */
   note: string
+  /** Where the files will lie in the project. */
+  folder: string
   onExport: () => void
 }
 
@@ -64,7 +66,7 @@ export function FileExportControls(props: Props) {
           <p id={noteId} role="status">
             {note}
           </p>
-          <p>Saved under exports/</p>
+          <p>{`Saved under ${props.folder}`}</p>
         </div>
         <Button variant="primary" disabled={busy || !canExport} aria-describedby={noteId} onClick={onExport}>
           {busy ? (
