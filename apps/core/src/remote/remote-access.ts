@@ -99,7 +99,7 @@ export class RemoteAccess {
 
 /** Devices that come by HTTPS don't notice that the listener has moved. */
 async function moveHttps(before: Listener, next: Listener): Promise<void> {
-  if (before.port === next.port || !(await inspectTailscale(before.port))?.serve) return
+  if (!(await inspectTailscale(before.port))?.serve) return
   await serveThroughTailscale(before, false)
   await serveThroughTailscale(next, true)
 }

@@ -1,7 +1,12 @@
-import { mkdtemp, rm, writeFile } from 'node:fs/promises'
+import { once } from 'node:events'
+import { mkdtemp, readFile, rm, writeFile } from 'node:fs/promises'
+import { type AddressInfo, createServer } from 'node:net'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import { expect, test, vi } from 'vitest'
+import { RemoteSettings, Settings } from '@orvenix/model/settings'
+import { Hono } from 'hono'
+import { expect, onTestFinished, test, vi } from 'vitest'
+import { RemoteAccess } from './remote-access.ts'
 import { inspectTailscale, serveThroughTailscale } from './tailscale.ts'
 
 /** Stands where Tailscale's program does, and keeps in a file where HTTPS leads. */
@@ -17,17 +22,21 @@ case "$*" in
 esac
 `
 
-test('HTTPS leads to the listener, but is taken from nothing else', async ({ onTestFinished }) => {
+/** Gives the file that tells where HTTPS leads. */
+async function installTailscale(): Promise<string> {
   const folder = await mkdtemp(join(tmpdir(), 'orvenix-tailscale-'))
   onTestFinished(() => {
     vi.unstubAllEnvs()
     return rm(folder, { recursive: true })
   })
   await writeFile(join(folder, 'tailscale'), PROGRAM, { mode: 0o755 })
-  const served = join(folder, 'tailscale.served')
-  await writeFile(served, 'http://127.0.0.1:3000')
   vi.stubEnv('PATH', folder)
+  return join(folder, 'tailscale.served')
+}
 
+test('HTTPS leads to the listener, but is taken from nothing else', async () => {
+  const served = await installTailscale()
+  await writeFile(served, 'http://127.0.0.1:3000')
   const listener = { host: '0.0.0.0', port: 47_820 }
   expect(await inspectTailscale(listener.port)).toMatchObject({ dnsName: 'desk.example', serve: null })
   await expect(serveThroughTailscale(listener, true)).rejects.toThrow('HTTPS leads to http://127.0.0.1:3000 already')
@@ -39,4 +48,20 @@ test('HTTPS leads to the listener, but is taken from nothing else', async ({ onT
   expect(await inspectTailscale(listener.port)).toMatchObject({ serve: { port: 443 } })
   await serveThroughTailscale(listener, false)
   expect(await inspectTailscale(listener.port)).toMatchObject({ serve: null })
+})
+
+test('HTTPS follows the listener to another address of the same port', async () => {
+  const served = await installTailscale()
+  const free = createServer().listen(0, '127.0.0.1')
+  await once(free, 'listening')
+  const { port } = free.address() as AddressInfo
+  await once(free.close(), 'close')
+
+  const remote = RemoteSettings.parse({ enabled: true, host: '127.0.0.1', port })
+  const access = new RemoteAccess({ settings: { get: () => Settings.parse({ remote }), set: () => {} } })
+  onTestFinished(() => access.close())
+  await access.serve(new Hono() as never)
+  await access.serveThroughTailscale(true)
+  await access.follow({ ...remote, host: 'localhost' })
+  expect(await readFile(served, 'utf8')).toBe(`http://localhost:${port}\n`)
 })

@@ -74,7 +74,7 @@ export const cadKernels = defineTool({
   name: 'cad_kernels',
   toolset: 'cad',
   title: 'List the CAD kernels',
-  description: 'Tells what can build mechanical parts here, and what has been built.',
+  description: 'Tells what can build mechanical parts here.',
   args: z.object({}),
   answer: CadKernelTree,
   readOnly: true,
@@ -84,6 +84,6 @@ export const cadKernels = defineTool({
       ?.ask('/health', QelCadHealth)
       .catch(() => undefined)
     const available = health?.ok === true && Boolean(health.serverCommand?.length)
-    return { kernels: [{ id: 'freecad', label: 'FreeCAD', available }], store: { parts: [] } }
+    return { kernels: [{ id: 'freecad', label: 'FreeCAD', available }] }
   },
 })
