@@ -31,3 +31,12 @@ test('an archive byte for byte, as common unpacking programs accept it', () => {
   ]
   expect(Buffer.from(archive).toString('hex')).toBe(expected.join('').replaceAll(' ', ''))
 })
+
+test('entries bear the time that they are given, as the clock on the wall shows it', () => {
+  const archive = buildZip([{ name: 'a', data: bytes('') }], new Date(2027, 0, 2, 13, 45, 58))
+  const [time, date] = [0b01101_101101_11101, 0b0101111_0001_00010]
+  const view = new DataView(archive.buffer)
+  for (const start of [10, 31 + 12]) {
+    expect([view.getUint16(start, true), view.getUint16(start + 2, true)]).toEqual([time, date])
+  }
+})

@@ -10,8 +10,8 @@ const END_RECORD = 22
 const VERSION = 20
 const UTF8_NAMES = 0x0800
 
-/** An uncompressed ZIP archive of up to 65,535 entries and 4 GiB. Equal entries always give equal bytes: it holds no times. */
-export function buildZip(entries: readonly ZipEntry[]): Uint8Array<ArrayBuffer> {
+/** An uncompressed ZIP archive of up to 65,535 entries and 4 GiB. Without a time for them, equal entries give equal bytes. */
+export function buildZip(entries: readonly ZipEntry[], time?: Date): Uint8Array<ArrayBuffer> {
   const names = entries.map((entry) => new TextEncoder().encode(entry.name))
   const namesSize = names.reduce((size, name) => size + name.length, 0)
   const dataSize = entries.reduce((size, entry) => size + entry.data.length, 0)
@@ -24,6 +24,7 @@ export function buildZip(entries: readonly ZipEntry[]): Uint8Array<ArrayBuffer> 
   function writeFields(at: number, data: Uint8Array, crc: number, nameLength: number) {
     view.setUint16(at, VERSION, true)
     view.setUint16(at + 2, UTF8_NAMES, true)
+    view.setUint32(at + 6, time ? packedTime(time) : 0, true)
     view.setUint32(at + 10, crc, true)
     view.setUint32(at + 14, data.length, true) // compressed
     view.setUint32(at + 18, data.length, true)
@@ -55,6 +56,16 @@ export function buildZip(entries: readonly ZipEntry[]): Uint8Array<ArrayBuffer> 
   view.setUint32(central + 16, directoryStart, true)
   return archive
 }
+
+/** In the local time, to two seconds: the date stands in the upper half. */
+const packedTime = (time: Date): number =>
+  (((time.getFullYear() - 1980) << 25) |
+    ((time.getMonth() + 1) << 21) |
+    (time.getDate() << 16) |
+    (time.getHours() << 11) |
+    (time.getMinutes() << 5) |
+    (time.getSeconds() >> 1)) >>>
+  0
 
 /** What a byte adds to the checksum when 0 to 15 further bytes follow it: so sixteen bytes are taken in one step. */
 const [T0, T1, T2, T3, T4, T5, T6, T7, T8, T9, T10, T11, T12, T13, T14, T15] = crcTables() as Sixteen<Int32Array>

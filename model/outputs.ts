@@ -74,6 +74,7 @@ export const PackedFiles = z.object({
   files: z.array(z.string()),
   /** What there was nothing to pack of, in words. */
   missing: z.array(z.string()),
+  warnings: Warnings,
 })
 export type PackedFiles = z.infer<typeof PackedFiles>
 

@@ -65,6 +65,12 @@ export class Board<Of extends ReadableProject = Project> {
     return file && soundRecord(file.data, schema)
   }
 
+  /** What is known of the making of an output, as long as nobody has changed it since. */
+  async receiptOf({ path, sha256: own }: Pick<Source, 'path' | 'sha256'>): Promise<OutputRevision | undefined> {
+    const receipt = await this.findRecord(`${path}.revision.json`, OutputRevision)
+    return receipt?.artifactSha256 === own ? receipt : undefined
+  }
+
   /**
    * Saves an output of this board and then its receipt, which names what it was made from as it was read then. The output
    * counts as current for as long as these files stay the same.

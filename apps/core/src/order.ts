@@ -78,6 +78,7 @@ async function ercStatus(board: Board): Promise<OrderCheckStatus> {
 /** Whether a ZIP holds files of an earlier board, or older ones than there are now. Without receipts nobody can tell. */
 async function isOutdated(board: Board, path: string, pcbSha256: string | undefined): Promise<boolean> {
   const packed = await board.findRecord(`${path}.revision.json`, OutputRevision)
+  if (packed?.basis === 'pcb') return packed.inputs[0]?.sha256 !== pcbSha256
   for (const input of packed?.inputs ?? []) {
     const made = await board.findRecord(`${input.path}.revision.json`, OutputRevision)
     if (made?.basis !== 'pcb') continue

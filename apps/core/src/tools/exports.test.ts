@@ -1,5 +1,4 @@
 import { readFile } from 'node:fs/promises'
-import { buildZip } from '@orvenix/common/zip'
 import { MadeExports, PackedFiles } from '@orvenix/model/outputs'
 import { expect } from 'vitest'
 import { test } from '../../../../tests/served-routes.ts'
@@ -24,19 +23,27 @@ test('a package holds what was exported of the saved board, until the board chan
     await call('export_zip', { filename: 'Lamp-gerbers.zip', gerberFiles, expectedSourceSha256 }),
   )
   expect(packed.files).toEqual(gerberFiles.map((name) => `gerbers/${name}`))
-  const entries = packed.files.map(async (name) => ({
-    name,
-    data: new TextEncoder().encode(await client.readFile(id, `exports/${name}`)),
-  }))
-  const archive = await client.readFileBlob(id, 'exports/Lamp-gerbers.zip')
-  expect(sha256(new Uint8Array(await archive.arrayBuffer()))).toBe(sha256(buildZip(await Promise.all(entries))))
+  const archive = await client.readFile(id, 'exports/Lamp-gerbers.zip')
+  for (const name of packed.files) expect(archive).toContain(name + (await client.readFile(id, `exports/${name}`)))
 
   const state = async (path: string) => (await inspectOutputRevision(client, id, { path, directory: '.' })).state
-  expect(await state('exports/gerbers/board-F_Cu.gbr')).toBe('inputs-unchanged')
+  const outputs = ['exports/gerbers/board-F_Cu.gbr', 'exports/Lamp-gerbers.zip']
+  await call('export_drill') // of the same board: the package is still right
+  expect(await Promise.all(outputs.map(state))).toEqual(['inputs-unchanged', 'inputs-unchanged'])
   await client.writeFile(id, 'board.kicad_pcb', lamp.replace('330', '470'))
-  expect(await state('exports/gerbers/board-F_Cu.gbr')).toBe('input-changed')
+  expect(await Promise.all(outputs.map(state))).toEqual(['input-changed', 'input-changed'])
   const late = await runTool(client, 'export_drill', { projectId: id, expectedSourceSha256 }, 'unfinished')
   expect(late).toMatchObject({ isError: true })
+
+  await call('export_drill')
+  const { warnings } = PackedFiles.parse(await call('export_zip'))
+  const count = gerbers.files.length + drills.files.length
+  expect(warnings).toEqual([
+    {
+      message: `The board has changed since ${gerbers.files.length} of these ${count} files were made. Export them again.`,
+    },
+  ])
+  expect(await state('exports/fabrication.zip')).toBe('inputs-unchanged') // it only packs what there is
 })
 
 test('a new export takes the place of the last one, and leaves the files of others alone', async ({

@@ -5,7 +5,7 @@ import * as z from 'zod'
 import { DRAWN_LAYERS } from '../board/fabrication/layer-drawings.ts'
 import type { MadeFile } from '../board/fabrication/made-file.ts'
 import type { Board, Source } from '../boards.ts'
-import { timestamp } from '../clock.ts'
+import { now, timestamp } from '../clock.ts'
 import { inWorker } from '../heavy/in-worker.ts'
 import { type Done, withEngine } from '../kicad/engine.ts'
 import { kicadDrawings, kicadDrillFiles, kicadGerbers, kicadPositions } from '../kicad/manufacturing.ts'
@@ -125,13 +125,38 @@ export const exportZip = defineTool({
     if (paths.length === 0) throw new Error('There is nothing to package yet. Export the Gerbers first.')
     const sources = await Promise.all([...new Set(paths)].map((path) => board.read(path)))
     const entries = sources.map(({ path, data }) => ({ name: path.slice('exports/'.length), data }))
+    const { basis, inputs, warnings } = await originOf(board, sources)
     await board.project.change(async (writer) => {
       signal.throwIfAborted()
-      await board.output(writer, `exports/${filename}`, buildZip(entries), 'saved-files', sources)
+      await board.output(writer, `exports/${filename}`, buildZip(entries, new Date(now())), basis, inputs)
     })
-    return { path: `${board.prefix}exports/${filename}`, files: entries.map(({ name }) => name), missing }
+    return { path: `${board.prefix}exports/${filename}`, files: entries.map(({ name }) => name), missing, warnings }
   },
 })
+
+/**
+ * What a package of these files is made from: the PCB, where all of them were exported from the same one. So the package is
+ * known to be old once the board changes.
+ */
+async function originOf(board: Board, files: Source[]) {
+  const receipts = await Promise.all(files.map((file) => board.receiptOf(file)))
+  const exported = receipts.flatMap((receipt) => (receipt?.basis === 'pcb' ? receipt.inputs : []))
+  const [pcb] = exported
+  const isOfOne = exported.length === files.length && exported.every(({ sha256 }) => sha256 === pcb?.sha256)
+  const present = await board.find(PCB_PATH)
+  const old = exported.filter(({ sha256 }) => sha256 !== present?.sha256).length
+  return {
+    ...(pcb && isOfOne ? { basis: 'pcb' as const, inputs: [pcb] } : { basis: 'saved-files' as const, inputs: files }),
+    warnings:
+      old > 0
+        ? [
+            {
+              message: `The board has changed since ${old} of these ${files.length} files were made. Export them again.`,
+            },
+          ]
+        : [],
+  }
+}
 
 /** What can be packed, and in words what can't. */
 async function savedFabricationFiles({ project, prefix }: Board): Promise<{ paths: string[]; missing: string[] }> {

@@ -9,7 +9,12 @@ export function ExportCompletionDetails({ kind, result }: { kind: FileExport; re
   if (kind === 'export_zip') {
     const missing = texts(answer['missing'])
     const lacks = missing.length > 0 ? ` · Not included: ${missing.join(', ')}` : ''
-    return <p>{`${resultFiles(result).length} saved files packaged${lacks}`}</p>
+    return (
+      <>
+        <p>{`${resultFiles(result).length} saved files packaged${lacks}`}</p>
+        <ExportNotes notes={exportNotes(result)} />
+      </>
+    )
   }
   if (kind !== 'export_stencil' && kind !== 'export_laser_stencil') return null
   const { apertureCount: count } = answer
