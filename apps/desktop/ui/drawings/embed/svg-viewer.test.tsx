@@ -35,10 +35,10 @@ function middle() {
 }
 
 /** At a place in fractions of the frame. */
-function wheel(deltaY: number, { x = 0.5, y = 0.5, deltaMode = 0 } = {}) {
+function wheel(deltaY: number, { x = 0.5, y = 0.5, deltaMode = 0, ctrlKey = false } = {}) {
   const { left, top, width, height } = frame().getBoundingClientRect()
   const at = { clientX: left + x * width, clientY: top + y * height }
-  frame().dispatchEvent(new WheelEvent('wheel', { deltaY, deltaMode, ...at, bubbles: true, cancelable: true }))
+  frame().dispatchEvent(new WheelEvent('wheel', { deltaY, deltaMode, ctrlKey, ...at, bubbles: true, cancelable: true }))
   return at
 }
 
@@ -59,6 +59,9 @@ test('the wheel zooms at the pointer, at once for every step, between 20 % and 6
   expect(zoom()).toBe(20)
   await button('Fit sheet').click()
   expect(zoom()).toBe(100)
+  wheel(-100 * Math.log(1.5), { ctrlKey: true }) // as from two fingers that go apart by half
+  await expect.poll(zoom).toBe(150)
+  await button('Fit sheet').click()
   frame().focus()
   await userEvent.keyboard('+')
   expect(zoom()).toBe(125)
