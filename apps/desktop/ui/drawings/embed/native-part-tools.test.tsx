@@ -11,6 +11,7 @@ import { CoreProvider } from '../../../data/connection/provider.tsx'
 import { inspectPcbParts } from '../../../data/inspections/pcb-inspection.ts'
 import { useUiStore } from '../../state/ui-store.ts'
 import { PcbTab } from '../tab/svg-tab.tsx'
+import { keptEdit } from '../positioning/kept-edit.ts'
 import { parseSvgViewBox } from '../viewer/svg-geometry.ts'
 import { NativePartTools } from './native-part-tools.tsx'
 
@@ -61,8 +62,17 @@ test('a part is moved on the drawing, and the last move taken back', async ({ co
   await button('C1').click()
   await expect.element(dialog).toHaveTextContent(`Preview · Not saved · X ${x! + 0.2} mm · Y ${y! + 0.01} mm`)
 
+  // Neither a click beside it nor an agent's work on other parts puts an end to it.
+  await canvas.click({ position: { x: 5, y: 5 } })
+  await expect.element(dialog).toHaveTextContent('Apply or discard the proposed position for C1.')
+  const placements = [{ reference: 'R1', position: { x: 100, y: 70 }, rotation: 0 }]
+  await client.callTool('pcb_place', { projectId, placements, staleCopper: 'keep' })
+  await button('Reload part').click()
+  await expect.element(dialog).toHaveTextContent(`Preview · Not saved · X ${x! + 0.2} mm · Y ${y! + 0.01} mm`)
+
   await button('Apply position').click()
   await expect.element(dialog).toHaveTextContent('C1 position saved.')
+  await expect.element(dialog).toHaveFocus()
   expect(await placeOfC1()).toEqual([x! + 0.2, y! + 0.01])
   await vi.waitFor(async () => expect(await read('renders/pcb.svg')).not.toBe(before))
 
@@ -70,6 +80,12 @@ test('a part is moved on the drawing, and the last move taken back', async ({ co
   await expect.element(dialog).toHaveTextContent('C1 previous position restored.')
   expect(await placeOfC1()).toEqual([x, y])
   await expect.element(button('Revert last position')).not.toBeInTheDocument()
+
+  // Whoever leaves while it is being saved finds nothing unfinished afterwards.
+  await button('Rotate 90°').click()
+  await button('Apply position').click()
+  await rerender(screen(null))
+  await expect.poll(() => keptEdit(projectId)).toBeUndefined()
 })
 
 test('a part of a member board is moved there, and only on the board that was seen', async ({ core }) => {

@@ -1,20 +1,22 @@
 import type { BoardSourceSelection } from '@orvenix/model/assembly'
-import { useRef, useState } from 'react'
+import { type Ref, useImperativeHandle, useRef, useState } from 'react'
 import { Button } from '../../kit/button.tsx'
 import { Icon } from '../../kit/icon.tsx'
 import { Tooltip } from '../../kit/tooltip.tsx'
 import { askAboutSurface, useAssistantSurface } from '../../state/assistant.ts'
 import { BOARD_VIEWS } from '../../state/board-views.ts'
 import { useProjectExitGuard } from '../../state/navigation.ts'
+import type { PartToolsHandle } from '../positioning/chosen-place.ts'
 import { NativePartTarget, type TargetHandle } from '../positioning/native-part-target.tsx'
 import { usePartEditing } from '../positioning/part-editing.ts'
 import { EditOutcome, PartEditor } from '../positioning/part-editor.tsx'
 import { partSurface, unfinishedEdit } from '../positioning/part-surface.ts'
 import { openPlacementDraft } from '../positioning/placement-entry.ts'
 import { ToolsPopover } from '../positioning/tools-popover.tsx'
-import type { DrawingBox, Point } from '../viewer/svg-geometry.ts'
+import { type DrawingBox, type Point, svgPointToPercent } from '../viewer/svg-geometry.ts'
 
 interface Props {
+  ref?: Ref<PartToolsHandle>
   projectId: string
   /** A member board of an assembly. */
   board?: BoardSourceSelection | undefined
@@ -40,6 +42,8 @@ export function NativePartTools(props: Props) {
   const openers = { parts: useRef<HTMLButtonElement>(null), outline: useRef<HTMLButtonElement>(null) }
   const target = useRef<TargetHandle>(null)
   const [host, setHost] = useState<HTMLElement | null>(null)
+  /** Where a part was let go, and the chosen place from which it came. */
+  const [drop, setDrop] = useState<{ at: Point; from: Point } | null>(null)
   const isLooking = isOpen && mode === 'parts'
   const editing = usePartEditing({ projectId, board, point, isLooking, canPosition, onMoved, onMutationBusyChange })
   const { part, position, busy, isProposal } = editing
@@ -48,11 +52,19 @@ export function NativePartTools(props: Props) {
   useAssistantSurface(visible ? surface : null)
   useProjectExitGuard(projectId, unfinishedEdit(editing))
 
-  const toggle = (wanted: typeof mode) => {
-    setOpen(!isOpen || mode !== wanted)
+  const show = (wanted: typeof mode) => {
+    setOpen(true)
     setMode(wanted)
     setHost(openers[wanted].current?.closest<HTMLElement>('.zq-svg-host') ?? null)
   }
+  const toggle = (wanted: typeof mode) => (isOpen && mode === wanted ? setOpen(false) : show(wanted))
+  useImperativeHandle(props.ref, () => ({
+    remind() {
+      if (busy) return
+      show('parts')
+      editing.remind()
+    },
+  }))
   const close = (reason: string) => {
     if (reason === 'escape' && target.current?.cancelDrag()) return
     if (editing.isApplying) requestAnimationFrame(() => openers[mode].current?.focus())
@@ -109,12 +121,17 @@ export function NativePartTools(props: Props) {
       {isOpen && (
         <ToolsPopover
           {...{ mode, openAbove, busy, visible }}
+          marker={box && svgPointToPercent(box, isProposal && drop?.from === point ? drop.at : point)}
           openerRef={openers[mode]}
-          isOwn={(node) => target.current?.element?.contains(node) === true}
+          isOwn={(node) =>
+            target.current?.element?.contains(node) === true ||
+            // The way to the part's new place may lead over other parts of the drawing.
+            (isProposal && host?.closest('.zq-svg-viewer')?.contains(node) === true)
+          }
           title={mode === 'outline' ? 'Board size' : part ? nameOf(part) : 'Components near this point'}
           subject={`${mode}/${part?.ref}`}
           onClose={close}
-          footer={(editing.message || editing.failure) && <EditOutcome {...{ projectId, board, editing }} />}
+          footer={editing.hasNews && <EditOutcome {...{ projectId, board, editing }} />}
         >
           {mode === 'parts' ? (
             <PartEditor {...{ projectId, board, point, editing }} onAsk={ask} />
@@ -145,6 +162,7 @@ export function NativePartTools(props: Props) {
           reference={part.ref}
           changed={position.x !== part.x || position.y !== part.y}
           onMove={({ x, y }) => editing.write({ x: String(x), y: String(y) })}
+          onDrop={(at) => setDrop({ at, from: point })}
         />
       )}
     </>

@@ -20,6 +20,8 @@ interface Props {
   /** Whether the part isn't there yet. */
   changed: boolean
   onMove: (point: Point) => void
+  /** Is told where it was let go. */
+  onDrop: (point: Point) => void
 }
 
 interface Drag {
@@ -34,7 +36,7 @@ const DRAG_THRESHOLD = 3
 const DIRECTIONS = { ArrowLeft: 'left', ArrowRight: 'right', ArrowUp: 'up', ArrowDown: 'down' } as const
 
 /** Where a part is to go, to be dragged there over the drawing. */
-export function NativePartTarget({ ref, host, box, point, reference, changed, onMove }: Props) {
+export function NativePartTarget({ ref, host, box, point, reference, changed, onMove, onDrop }: Props) {
   const buttonRef = useRef<HTMLButtonElement>(null)
   const drag = useRef<Drag | null>(null)
   const cancelDrag = () => {
@@ -55,12 +57,14 @@ export function NativePartTarget({ ref, host, box, point, reference, changed, on
 
   const moveTo = ({ clientX, clientY, shiftKey }: PointerEvent) => {
     const pointed = clientPointToSvg(box, host.getBoundingClientRect(), clientX, clientY)
-    if (!pointed) return
+    if (!pointed) return point
     const { x, y } = snapNativePoint(pointed, shiftKey)
-    onMove({
+    const moved = {
       x: Math.min(Math.max(x, box.x), box.x + box.width),
       y: Math.min(Math.max(y, box.y), box.y + box.height),
-    })
+    }
+    onMove(moved)
+    return moved
   }
   const onPointerDown = (event: PointerEvent<HTMLElement>) => {
     if (drag.current?.pointerId === event.pointerId) cancelDrag()
@@ -78,7 +82,7 @@ export function NativePartTarget({ ref, host, box, point, reference, changed, on
   }
   const onPointerUp = (event: PointerEvent) => {
     if (event.pointerId !== drag.current?.pointerId) return
-    if (drag.current.hasMoved) moveTo(event)
+    if (drag.current.hasMoved) onDrop(moveTo(event))
     drag.current = null
   }
   const onKeyDown = (event: KeyboardEvent) => {
@@ -98,6 +102,7 @@ export function NativePartTarget({ ref, host, box, point, reference, changed, on
       <button
         ref={buttonRef}
         type="button"
+        data-part-target
         aria-label={`Drag ${reference} position target. Arrow keys move 0.1 mm; Shift moves 0.01 mm. Apply position to save.`}
         className="absolute size-9 -translate-1/2 cursor-move touch-none rounded-full"
         onPointerDown={onPointerDown}

@@ -31,6 +31,8 @@ interface EditState {
   texts: PositionTexts
   failure: { title: string; text: string } | null
   message: string | null
+  /** The user wants to go on elsewhere, but the move isn't applied yet. */
+  isReminded: boolean
 }
 
 const NOTHING: EditState = {
@@ -39,6 +41,7 @@ const NOTHING: EditState = {
   texts: { x: '', y: '', rotation: '' },
   failure: null,
   message: null,
+  isReminded: false,
 }
 
 const isSamePoint = (a: Point, b: Point | null): boolean => a.x === b?.x && a.y === b.y
@@ -113,12 +116,13 @@ export function usePartEditing(options: Options) {
   const move = async (from: SavedPart, wanted: PartPosition, isRevert: boolean) => {
     setBusy('apply')
     onMutationBusyChange(true)
-    setState((before) => ({ ...before, failure: null, message: null }))
+    setState((before) => ({ ...before, failure: null, message: null, isReminded: false }))
     const { ref } = from.part
     let isSaved = false
     try {
       const warnings = await savedParts.place(from, wanted)
       isSaved = true
+      keepEdit(projectId, board, null) // also for a view that has been left meanwhile
       setState((before) => ({ ...before, recovery: null }))
       const found = await savedParts.inspect(ref)
       if (!found) throw new Error('The saved part could not be found in the refreshed inspection.')
@@ -154,6 +158,8 @@ export function usePartEditing(options: Options) {
     position,
     busy: busy !== null,
     isApplying: busy === 'apply',
+    /** Whether there is something to tell of the last move. */
+    hasNews: state.message !== null || state.failure !== null || state.isReminded,
     isChanged,
     isProposal,
     isSourceChanged,
@@ -167,7 +173,14 @@ export function usePartEditing(options: Options) {
       if (inspection && !busy) choose({ part: chosen, sourceSha256: inspection.sourceSha256 })
     },
     write: (changes: Partial<PositionTexts>) =>
-      setState((before) => ({ ...before, texts: { ...before.texts, ...changes }, failure: null, message: null })),
+      setState((before) => ({
+        ...before,
+        texts: { ...before.texts, ...changes },
+        failure: null,
+        message: null,
+        isReminded: false,
+      })),
+    remind: () => setState((before) => ({ ...before, failure: null, isReminded: isProposal })),
     discard: () => {
       if (selection && !busy) choose(selection, { recovery })
     },
@@ -185,7 +198,8 @@ export function usePartEditing(options: Options) {
         const found = await savedParts.inspect(part.ref)
         if (!found) throw new Error('This part is no longer in the saved PCB.')
         if (!isSamePoint(point, current.current)) return
-        choose(found)
+        // What else has changed on the board doesn't undo the move that is being prepared.
+        choose(found, isProposal && isPlacedAs(found.part, part, part) ? { texts } : {})
         follow(found.part)
       } catch (error) {
         const text = messageOf(error)

@@ -11,6 +11,7 @@ import type { Point } from '../viewer/svg-geometry.ts'
 import { BoardChecksButton } from './board-checks-button.tsx'
 import type { PartEditing } from './part-editing.ts'
 import { nearestFirst, positionInWords } from './part-positions.ts'
+import { unfinishedEdit } from './part-surface.ts'
 import { openPlacementDraft } from './placement-entry.ts'
 
 interface Props {
@@ -54,10 +55,11 @@ export function PartEditor({ projectId, board, point, editing, onAsk }: Props) {
 
 /** How the last move has gone. It stays in sight, whatever else there is to say. */
 export function EditOutcome({ projectId, board, editing }: Pick<Props, 'projectId' | 'board' | 'editing'>) {
-  const { message, failure } = editing
+  const { message, failure, isReminded, part } = editing
+  if (isReminded) return <FeedbackNotice tone="warning" title={unfinishedEdit(editing) ?? ''} />
   if (failure) {
     return (
-      <FeedbackNotice tone="error" title={failure.title}>
+      <FeedbackNotice tone="error" title={failure.title} actions={part && <ReloadButton editing={editing} />}>
         {failure.text}
       </FeedbackNotice>
     )
@@ -73,6 +75,12 @@ export function EditOutcome({ projectId, board, editing }: Pick<Props, 'projectI
     )
   )
 }
+
+const ReloadButton = ({ editing }: Pick<Props, 'editing'>) => (
+  <Button size="sm" disabled={editing.busy} onClick={() => void editing.reload()}>
+    Reload part
+  </Button>
+)
 
 function NearbyParts({ point, editing }: Pick<Props, 'point' | 'editing'>) {
   const { near, part, busy, isProposal, choose } = editing
@@ -148,13 +156,19 @@ const FIELDS = [
 function PositionForm({ editing }: Pick<Props, 'editing'>) {
   const { part, position, texts, write, busy, canEdit, isChanged, isProposal, isSourceChanged, recovery } = editing
   if (!part) return null
+  const reload = !editing.failure && <ReloadButton editing={editing} /> // a failure brings its own
   const onSubmit = (event: FormEvent) => {
     event.preventDefault()
     editing.apply()
   }
   return (
     <>
-      {isSourceChanged && <p role="status">The PCB changed. Reload this part before applying edits.</p>}
+      {isSourceChanged && (
+        <div className="flex items-center gap-2">
+          <p role="status">The PCB changed. Reload this part before applying edits.</p>
+          {reload}
+        </div>
+      )}
       {part.locked && <p>This part or its group is locked. Unlock it in KiCad before positioning it here.</p>}
       <form className="flex flex-col gap-2.5" onSubmit={onSubmit}>
         <details key={part.ref} className="-ml-2">
@@ -179,9 +193,7 @@ function PositionForm({ editing }: Pick<Props, 'editing'>) {
             </div>
             <div className="flex items-center gap-2">
               <p className="zq-hint flex-1">Coordinates use KiCad’s board origin.</p>
-              <Button variant="ghost" size="sm" disabled={busy} onClick={() => void editing.reload()}>
-                Reload part
-              </Button>
+              {!isSourceChanged && reload}
             </div>
           </div>
         </details>

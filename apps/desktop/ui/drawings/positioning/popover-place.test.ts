@@ -25,6 +25,7 @@ test.each<[string, Partial<PopoverSurroundings>, object]>([
   ['right of the drawing', { drawing: box(100, 200, 640, 400) }, { left: 764, top: 230 }],
   ['right of the place', { drawing: wide }, { left: 740, top: 320 }],
   ['left of the place', { drawing: wide, marker: box(1200, 700, 28, 28) }, { left: 830, top: 510 }],
+  ['within the window, whatever is in sight', { drawing: wide, marker: box(-900, 300, 28, 28) }, { left: 12 }],
   ['below its tools', { drawing: wide, marker: null }, { left: 500, top: 372, maxHeight: 440 }],
   [
     'above its tools',

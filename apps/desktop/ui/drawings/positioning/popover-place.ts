@@ -9,7 +9,7 @@ export interface PopoverSurroundings {
   /** The canvas on which the drawing lies; null in the classic layout. */
   canvas: Box | null
   drawing: Box | null
-  /** The chosen place of the drawing. */
+  /** The mark on the drawing that is worked with. */
   marker: Box | null
   /** The tools that have opened the popover. */
   control: Box
@@ -50,6 +50,7 @@ export function popoverPlace(around: PopoverSurroundings): PopoverPlace {
   const maxHeight = Math.min(HIGHEST, safeBottom - EDGE)
   const height = Math.min(maxHeight, contentHeight + 2)
   const within = (top: number) => Math.max(EDGE, Math.min(top, safeBottom - height))
+  const inWindow = (left: number) => Math.max(EDGE, Math.min(left, viewport.width - EDGE - width))
   const needed = width + GAP + EDGE
 
   if (drawing && (isOutline || gutter >= needed)) {
@@ -59,10 +60,10 @@ export function popoverPlace(around: PopoverSurroundings): PopoverPlace {
   if (marker) {
     const top = within(marker.top + 20)
     if (viewport.width - marker.left >= width + BESIDE_MARKER) {
-      return { left: marker.left + BESIDE_MARKER, top, width, maxHeight }
+      return { left: inWindow(marker.left + BESIDE_MARKER), top, width, maxHeight }
     }
     if (marker.left >= width + BESIDE_MARKER) {
-      return { left: marker.left - BESIDE_MARKER - width, top, width, maxHeight }
+      return { left: inWindow(marker.left - BESIDE_MARKER - width), top, width, maxHeight }
     }
   }
   return { ...besideControl(around, safeBottom, width, height), width }

@@ -2,6 +2,7 @@ import { type ReactNode, type RefObject, useEffect, useLayoutEffect, useRef } fr
 import { createPortal } from 'react-dom'
 import { IconButton } from '../../kit/button.tsx'
 import { Icon } from '../../kit/icon.tsx'
+import { focusIfLost } from '../../kit/focus.ts'
 import { keepPlaced } from '../../kit/popup.ts'
 import { usePopup } from '../../kit/use-popup.ts'
 import { popoverPlace, type PopoverSurroundings } from './popover-place.ts'
@@ -9,6 +10,8 @@ import { popoverPlace, type PopoverSurroundings } from './popover-place.ts'
 interface Props extends Pick<PopoverSurroundings, 'mode' | 'openAbove'> {
   /** The button that has opened it. */
   openerRef: RefObject<HTMLElement | null>
+  /** The place on the drawing that stays in sight, in percent of it. */
+  marker: { left: number; top: number } | null
   /** A press there doesn't close it. */
   isOwn: (target: Node) => boolean
   title: string
@@ -21,9 +24,11 @@ interface Props extends Pick<PopoverSurroundings, 'mode' | 'openAbove'> {
   children: ReactNode
 }
 
+const MARKER_SIZE = 28
+
 /** What the tools for a place of the board show, beside the drawing if there is room. */
 export function ToolsPopover(props: Props) {
-  const { mode, openAbove, openerRef, isOwn, title, subject, busy, visible, onClose, footer, children } = props
+  const { mode, openAbove, marker, openerRef, isOwn, title, subject, busy, visible, onClose, footer, children } = props
   const panelRef = useRef<HTMLDivElement>(null)
   const contentRef = useRef<HTMLDivElement>(null)
   usePopup({
@@ -39,12 +44,20 @@ export function ToolsPopover(props: Props) {
     const frame = requestAnimationFrame(() => panelRef.current?.focus({ preventScroll: true }))
     return () => cancelAnimationFrame(frame)
   }, [visible, subject])
+  // The button that began the work was off until now, and has lost the focus by that.
+  useEffect(() => (visible && !busy ? focusIfLost(() => panelRef.current) : undefined), [visible, busy])
 
+  const { left, top } = marker ?? {}
   useLayoutEffect(() => {
     const [panel, content, control] = [panelRef.current, contentRef.current, openerRef.current]
     if (!panel || !content || !control) return undefined
     const host = control.closest('.zq-svg-host')
-    const boxOf = (element: Element | null | undefined) => element?.getBoundingClientRect() ?? null
+    const boxOf = (element: Element | null) => element?.getBoundingClientRect() ?? null
+    const markerIn = (drawn: DOMRect | null) => {
+      if (!drawn || left === undefined || top === undefined) return null
+      const [x, y] = [drawn.left + (left / 100) * drawn.width, drawn.top + (top / 100) * drawn.height]
+      return new DOMRect(x - MARKER_SIZE / 2, y - MARKER_SIZE / 2, MARKER_SIZE, MARKER_SIZE)
+    }
     const place = () => {
       const found = popoverPlace({
         mode,
@@ -52,14 +65,14 @@ export function ToolsPopover(props: Props) {
         viewport: { width: innerWidth, height: innerHeight },
         canvas: boxOf(control.closest('.zq-canvas-main')),
         drawing: boxOf(host),
-        marker: boxOf(control.closest('[data-canvas-tools]')?.querySelector('.zq-target')),
+        marker: markerIn(boxOf(host)),
         control: control.getBoundingClientRect(),
         contentHeight: panel.scrollHeight - content.parentElement!.clientHeight + content.parentElement!.scrollHeight,
       })
       for (const [name, value] of Object.entries(found)) panel.style[name as keyof typeof found] = `${value}px`
     }
-    return keepPlaced(place, [content, ...(host ? [host] : [])])
-  }, [mode, openAbove, openerRef])
+    return keepPlaced(place, [panel, content, ...(host ? [host] : [])])
+  }, [mode, openAbove, openerRef, left, top])
 
   return createPortal(
     <div
@@ -70,7 +83,7 @@ export function ToolsPopover(props: Props) {
       tabIndex={-1}
       hidden={!visible}
       data-canvas-tools
-      className="zq-panel zq-float fixed z-(--zq-z-menu) cursor-auto outline-none [&[hidden]]:hidden"
+      className="zq-panel zq-float fixed z-(--zq-z-menu) cursor-auto outline-none in-[:root:has([data-part-target]:active)]:opacity-50 [&[hidden]]:hidden"
       onKeyDown={(event) => {
         if (event.key !== 'Enter' || !(event.ctrlKey || event.metaKey)) return
         event.preventDefault() // elsewhere it sends the message to the agent

@@ -15,7 +15,7 @@ import { SelectableSvgViewer } from '../embed/selectable-svg-viewer.tsx'
 import { CommentControls } from '../pins/comment-controls.tsx'
 import { CommentsPanel } from '../pins/comments-panel.tsx'
 import { useDrawingComments } from '../pins/drawing-comments.ts'
-import { keepEdit, keptEdit } from '../positioning/kept-edit.ts'
+import { useChosenPlace } from '../positioning/chosen-place.ts'
 import { drawingKind, type Point } from '../viewer/svg-geometry.ts'
 import { askAboutLocation, askAboutSheet, sheetSurface } from './asking.ts'
 import { DrawingHeader } from './drawing-header.tsx'
@@ -58,21 +58,15 @@ export function DrawingView({ projectId, kind, active, drawing, svg, onSelectShe
   const comments = useDrawingComments({ projectId, kind, active, enabled: isRootSheet, nativeCoordinates })
 
   const [isMovingPart, setIsMovingPart] = useState(false)
-  const [point, setPoint] = useState<Point | null>(() => (kind === 'pcb' && keptEdit(projectId)?.point) || null)
-  useEffect(() => {
-    if (kind === 'pcb' && !point) keepEdit(projectId, undefined, null) // it ends with its place
-  }, [projectId, kind, point])
-  /** While a part is being moved, its place stays. */
-  const choosePoint = (chosen: Point | null) => {
-    if (!isMovingPart) setPoint(chosen)
-  }
+  const place = useChosenPlace({ projectId, movesParts: kind === 'pcb', busy: isMovingPart })
+  const { point } = place
   const [frame, setFrame] = useState(nativeCoordinates)
   if (frame !== nativeCoordinates) {
     setFrame(nativeCoordinates)
-    setPoint(null) // it would be another place there
+    place.setPoint(null) // it would be another place there
     comments.forgetPlaces()
   }
-  useClearedSelection(projectId, () => setPoint(null))
+  useClearedSelection(projectId, place.leave)
 
   const shownSheet = nativeSheet && {
     projectId,
@@ -90,8 +84,7 @@ export function DrawingView({ projectId, kind, active, drawing, svg, onSelectShe
     focusNext('[data-testid="comment-mode"]')
   }
   const deselect = () => {
-    choosePoint(null)
-    focusDrawing()
+    if (place.choose(null)) focusDrawing()
   }
   const onKeyDown = (event: KeyboardEvent) => {
     if (event.key !== 'Escape') return
@@ -107,16 +100,16 @@ export function DrawingView({ projectId, kind, active, drawing, svg, onSelectShe
     if (!point || !isActiveProject(projectId)) return
     const previewRevision = (kind === 'pcb' ? revision.data : drawing.sheetState) ?? 'unverified'
     askAboutLocation({ projectId, kind, sheet: nativeSheet, point, nativeCoordinates, previewRevision })
-    setPoint(null)
+    place.leave()
   }
 
   const pinComment = () => {
     if (point) comments.place(point)
-    setPoint(null)
+    place.leave()
   }
   const sheetKey = nativeSheet?.identity ?? sheet?.path
   const selectSheet = (path: string) => {
-    setPoint(null)
+    place.leave()
     comments.close()
     onSelectSheet(path)
   }
@@ -134,7 +127,7 @@ export function DrawingView({ projectId, kind, active, drawing, svg, onSelectShe
           selectionView={kind}
           sheetPath={sheet?.path}
           onSelectionSheet={kind === 'schematic' ? selectSheet : undefined}
-          onPartSelected={() => choosePoint(null)}
+          onPartSelected={() => place.choose(null)}
           drawingHeader={
             <DrawingHeader
               {...{ projectId, kind, drawing, canvas }}
@@ -176,7 +169,7 @@ export function DrawingView({ projectId, kind, active, drawing, svg, onSelectShe
             </>
           }
           overlay={(box) => {
-            const place = canvas && !comments.commentMode ? anchorPlace(box, point) : null
+            const anchor = canvas && !comments.commentMode ? anchorPlace(box, point) : null
             return (
               <>
                 <CommentPins
@@ -187,15 +180,15 @@ export function DrawingView({ projectId, kind, active, drawing, svg, onSelectShe
                   nativePcbCoordinates={nativeCoordinates}
                   onSelect={(id) => {
                     comments.select(id)
-                    setPoint(null)
+                    place.leave()
                   }}
                 />
                 {kind === 'pcb' && active && (
                   <RootFindingOverlay {...{ projectId, svg, box, onOpenChecks }} ready={isCurrent} />
                 )}
-                {place && (
+                {anchor && (
                   <LocationAnchor
-                    place={place}
+                    place={anchor}
                     name={nativeCoordinates && point ? millimetres(point) : 'Drawing location'}
                     hidden={!active}
                     onAsk={ask}
@@ -211,11 +204,12 @@ export function DrawingView({ projectId, kind, active, drawing, svg, onSelectShe
                     )}
                     {kind === 'pcb' && point && (
                       <NativePartTools
+                        ref={place.toolsRef}
                         {...{ projectId, point, box }}
                         visible={active}
                         canPosition={isCurrent}
-                        openAbove={place.opensAbove}
-                        onMoved={setPoint}
+                        openAbove={anchor.opensAbove}
+                        onMoved={place.setPoint}
                         onMutationBusyChange={setIsMovingPart}
                       />
                     )}
@@ -225,9 +219,9 @@ export function DrawingView({ projectId, kind, active, drawing, svg, onSelectShe
             )
           }}
           commentMode={comments.commentMode}
-          onDrawingClick={comments.commentMode ? comments.place : canvas ? choosePoint : undefined}
+          onDrawingClick={comments.commentMode ? comments.place : canvas ? place.choose : undefined}
           onDrawingEscape={() => {
-            choosePoint(null)
+            place.choose(null)
             return point !== null
           }}
         />

@@ -1,10 +1,11 @@
 import type { BoardSourceSelection } from '@orvenix/model/assembly'
-import { type ReactNode, useRef, useState } from 'react'
+import { type ReactNode, useRef } from 'react'
 import { pcbSvgHasNativeCoordinates } from '../../../data/inspections/pcb-inspection.ts'
 import { CommentPins } from '../../drawings/embed/comment-pins.tsx'
 import { LocationAnchor } from '../../drawings/embed/location-anchor.tsx'
 import { NativePartTools } from '../../drawings/embed/native-part-tools.tsx'
 import { SelectableSvgViewer } from '../../drawings/embed/selectable-svg-viewer.tsx'
+import { useChosenPlace } from '../../drawings/positioning/chosen-place.ts'
 import { anchorPlace } from '../../drawings/tab/location-anchor.ts'
 import type { DrawingBox, Point } from '../../drawings/viewer/svg-geometry.ts'
 import { Button } from '../../kit/button.tsx'
@@ -37,8 +38,9 @@ interface Props {
 export function AssemblyPcbDrawing(props: Props) {
   const { projectId, board, directory, svg, canSelect, canPosition, finding, visible, busy } = props
   const boxRef = useRef<HTMLDivElement>(null)
-  const [point, setPoint] = useState<Point | null>(null)
   const nativeCoordinates = pcbSvgHasNativeCoordinates(svg)
+  const place = useChosenPlace({ projectId, board, movesParts: true, busy })
+  const { point } = place
   const comments = useSourceCommentTools({
     projectId,
     board,
@@ -48,7 +50,7 @@ export function AssemblyPcbDrawing(props: Props) {
     visible,
   })
   const deselect = () => {
-    setPoint(null)
+    if (!place.choose(null)) return
     requestAnimationFrame(() =>
       boxRef.current?.querySelector<HTMLElement>('.zq-svg-host')?.focus({ preventScroll: true }),
     )
@@ -56,7 +58,7 @@ export function AssemblyPcbDrawing(props: Props) {
   const chooseLocation = (chosen: Point) => {
     if (busy) return
     props.onDismissFinding()
-    setPoint(chosen)
+    place.choose(chosen)
   }
   return (
     <div ref={boxRef} className="h-full">
@@ -74,15 +76,15 @@ export function AssemblyPcbDrawing(props: Props) {
             Comments{comments.comments.length > 0 && ` · ${comments.comments.length}`}
           </Button>
         }
-        onPartSelected={() => !busy && setPoint(null)}
+        onPartSelected={() => place.choose(null)}
         onDrawingClick={canSelect && nativeCoordinates ? chooseLocation : undefined}
         onDrawingEscape={() => {
           if (!point || busy) return false
-          setPoint(null)
+          place.choose(null)
           return true
         }}
         overlay={(box) => {
-          const place = finding ? null : anchorPlace(box, point)
+          const anchor = finding ? null : anchorPlace(box, point)
           return (
             <>
               {nativeCoordinates && (
@@ -96,9 +98,9 @@ export function AssemblyPcbDrawing(props: Props) {
                 />
               )}
               {finding?.(box)}
-              {place && point && (
+              {anchor && point && (
                 <LocationAnchor
-                  place={place}
+                  place={anchor}
                   name={`${point.x.toFixed(1)}, ${point.y.toFixed(1)} mm`}
                   label="Selected board source location"
                   closeLabel="Deselect board source location"
@@ -115,10 +117,11 @@ export function AssemblyPcbDrawing(props: Props) {
                     Pin comment
                   </Button>
                   <NativePartTools
+                    ref={place.toolsRef}
                     {...{ projectId, board, point, box, visible }}
                     canPosition={canPosition && nativeCoordinates}
-                    openAbove={place.opensAbove}
-                    onMoved={setPoint}
+                    openAbove={anchor.opensAbove}
+                    onMoved={place.setPoint}
                     onMutationBusyChange={props.onBusyChange}
                   />
                 </LocationAnchor>
