@@ -1,6 +1,7 @@
 import { beforeEach, expect } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
 import { render } from 'vitest-browser-react'
+import type { TestCore } from '../../../../../tests/core-process.ts'
 import { test } from '../../../../../tests/page-running-core.ts'
 import { CoreClient } from '../../../data/connection/client.ts'
 import { CoreProvider } from '../../../data/connection/provider.tsx'
@@ -15,13 +16,20 @@ beforeEach(() => {
   ui().setThemeId('plain-dark')
 })
 
-test('settings are saved together, refused with a reason, and taken back with their theme', async ({ core }) => {
-  const client = new CoreClient({ baseUrl: core.url, token: core.token })
-  await render(
+async function show(core: TestCore) {
+  const connected = () => new CoreClient({ baseUrl: core.url, token: core.token })
+  const dialogOn = (client: CoreClient) => (
     <CoreProvider client={client}>
       <SettingsDialog />
-    </CoreProvider>,
+    </CoreProvider>
   )
+  const client = connected()
+  const screen = await render(dialogOn(client))
+  return { client, reconnect: () => screen.rerender(dialogOn(connected())) }
+}
+
+test('settings are saved together, refused with a reason, and taken back with their theme', async ({ core }) => {
+  const { client } = await show(core)
   ui().setSettingsOpen(true, 'voice')
   const language = page.getByRole('textbox', { name: 'Language' })
   await userEvent.fill(language, 'd')
@@ -51,4 +59,23 @@ test('settings are saved together, refused with a reason, and taken back with th
   await userEvent.keyboard('{Escape}')
   await button('Discard changes').click()
   expect(ui()).toMatchObject({ themeId: 'plain-dark', settingsOpen: false })
+})
+
+test('what isn’t saved outlasts a restart of the core service, but not the dialog', async ({ core }) => {
+  const { client, reconnect } = await show(core)
+  await client.patchSettings({ ngspicePath: '/old' })
+  ui().setSettingsOpen(true, 'kicad')
+  const path = page.getByRole('textbox', { name: 'ngspice path' })
+  await expect.element(path).toHaveValue('/old')
+  await userEvent.fill(path, '/new')
+  await reconnect()
+  await expect.element(path).toHaveValue('/new')
+  await button('Reset').click()
+  await expect.element(path).toHaveValue('/old')
+
+  await userEvent.fill(path, '/new')
+  ui().setSettingsOpen(false)
+  await expect.element(path).not.toBeInTheDocument()
+  ui().setSettingsOpen(true, 'kicad')
+  await expect.element(path).toHaveValue('/old')
 })

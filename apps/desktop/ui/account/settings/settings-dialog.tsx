@@ -1,4 +1,3 @@
-import type { Settings } from '@orvenix/model/settings'
 import { type ComponentType, useEffect, useState } from 'react'
 import { usePatchSettings, useSettings } from '../../../data/accessors/service.ts'
 import { Button } from '../../kit/button.tsx'
@@ -15,6 +14,7 @@ import { AgentsSection } from './agents-section.tsx'
 import { AppearanceSection } from './appearance-section.tsx'
 import { CoreSection } from './core-section.tsx'
 import { PrivacySection } from './privacy-section.tsx'
+import { useKeepEdit, useKeptEdit } from './kept-edit.ts'
 import type { SectionProps } from './sections.ts'
 import { isChanged, patchOf, refusalOf } from './settings-draft.ts'
 import { ShortcutsSection } from './shortcuts-section.tsx'
@@ -55,15 +55,16 @@ function OpenSettings() {
   const themeId = useUiStore((ui) => ui.themeId)
   const projectId = useUiStore((ui) => ui.activeProjectId)
   const { setSettingsOpen, setThemeId } = useUiStore.getState()
-  const [themeBefore, setThemeBefore] = useState(themeId)
-  const [draft, setDraft] = useState<Settings>()
+  const kept = useKeptEdit()
+  const [themeBefore, setThemeBefore] = useState(kept?.themeBefore ?? themeId)
+  const [draft, setDraft] = useState(kept?.draft)
   const [resets, setResets] = useState(0)
   const [asksToLeave, setAsksToLeave] = useState(false)
 
   const { refetch } = settings
   useEffect(() => {
     let isGone = false
-    void refetch().then(({ data }) => !isGone && setDraft(data))
+    void refetch().then(({ data }) => !isGone && setDraft((current) => current ?? data))
     return () => {
       isGone = true
     }
@@ -72,8 +73,9 @@ function OpenSettings() {
   const section = SECTIONS[chosen].Content ? chosen : 'agents'
   const { label, Content, Mark, saves } = SECTIONS[section]
   const isDirty =
-    (draft !== undefined && settings.data !== undefined && isChanged(draft, settings.data)) || themeId !== themeBefore
+    (draft !== undefined && (!settings.data || isChanged(draft, settings.data))) || themeId !== themeBefore
   const isSaving = patch.isPending
+  useKeepEdit(isDirty && draft ? { draft, themeBefore } : null)
 
   const reset = () => {
     setResets(resets + 1)
