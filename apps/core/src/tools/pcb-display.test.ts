@@ -2,11 +2,11 @@ import { readFile, writeFile } from 'node:fs/promises'
 import { dirname, join } from 'node:path'
 import { Document, NodeIO } from '@gltf-transform/core'
 import { PcbDisplay } from '@orvenix/model/pcb-display'
-import { expect, vi } from 'vitest'
+import { expect } from 'vitest'
 import { writeProgram } from '../../../../tests/program.ts'
 import { test } from '../../../../tests/served-routes.ts'
 import { pcbToolJson, runTool } from '../../../desktop/data/inspections/tool-reply.ts'
-import { Board, sha256 } from '../boards.ts'
+import { sha256 } from '../boards.ts'
 import { MeshBuilder } from '../board/draw/mesh-builder.ts'
 
 const lamp = await readFile(new URL('../board/fixtures/lamp.kicad_pcb', import.meta.url), 'utf8')
@@ -31,9 +31,9 @@ test('any board of a project is shown, and of each part it is said how true its 
 }) => {
   const { id } = await client.createProject('Lamp')
   const boardPath = 'drafts/lamp.kicad_pcb'
-  const show = async (text: string) => {
+  const show = async (text: string, more = {}) => {
     await client.writeFile(id, boardPath, text)
-    const args = { projectId: id, boardPath, expectedPcbRevision: sha256(text) }
+    const args = { projectId: id, boardPath, expectedPcbRevision: sha256(text), ...more }
     return PcbDisplay.parse(pcbToolJson(await runTool(client, 'render_pcb_display', args, 'unfinished')))
   }
 
@@ -50,19 +50,15 @@ test('any board of a project is shown, and of each part it is said how true its 
       .map((node) => node.getName()),
   ).toContain('R1')
 
-  // After a restart the saved model does, until somebody asks for it once more.
+  // The saved model does as long as the board is the same, until somebody wants it made anew.
   const recordPath = `${plain.modelPath}.json`
   await client.writeFile(
     id,
     recordPath,
     (await client.readFile(id, recordPath)).replace('"warnings":[', '"warnings":["Kept.",'),
   )
-  vi.resetModules()
-  const { renderPcbDisplay } = await import('./pcb-display.ts')
-  const project = core.projects.get(id)
-  const at = { ...core, project, board: new Board(project), signal: new AbortController().signal, progress: () => {} }
-  const warnings = async () => ((await renderPcbDisplay.run({ boardPath }, at)) as PcbDisplay).warnings
-  expect([await warnings(), await warnings()]).toEqual([['Kept.', ...plain.warnings], plain.warnings])
+  expect((await show(withModels('R_0603.step'))).warnings).toEqual(['Kept.', ...plain.warnings])
+  expect((await show(withModels('R_0603.step'), { refresh: true })).warnings).toEqual(plain.warnings)
 
   // KiCad has found one of two models, and the other part names none.
   const made = join(dirname(core.home), 'made.glb')

@@ -22,11 +22,15 @@ export const renderPcbDisplay = defineTool({
   args: z.object({
     boardPath: PcbPath.describe('The board file.'),
     expectedPcbRevision: Hash.optional().describe('The SHA-256 of the board that is meant.'),
+    refresh: z
+      .boolean()
+      .default(false)
+      .describe('Makes the model anew although the board is the same: more models of its parts may be there by now.'),
   }),
   answer: PcbDisplay,
   readOnly: true,
   job: true,
-  async run({ boardPath, expectedPcbRevision }, at) {
+  async run({ boardPath, expectedPcbRevision, refresh }, at) {
     const { project, signal, kicad } = at
     const { dir, name, base } = posix.parse(boardPath)
     const board = new Board(project, dir || '.')
@@ -34,10 +38,7 @@ export const renderPcbDisplay = defineTool({
     const modelPath = posix.join('renders/display', dir, `${name}.glb`)
     const maker = `${VERSION} ${(await findKicad(kicad.chosen()))?.version ?? BUILT_IN}`
 
-    // It takes a while. Whoever asks a second time wants it made anew, perhaps since a part's model has been found by now.
-    const question = [project.id, boardPath, pcb.sha256, maker].join('\n')
-    const known = answered.has(question) ? undefined : await keptDisplay(project, modelPath)
-    answered.add(question)
+    const known = refresh ? undefined : await keptDisplay(project, modelPath) // making it takes a while
     if (known?.maker === maker && known.answer.pcbRevision === pcb.sha256) return known.answer
 
     const model = await boardModel({ ...at, board }, pcb)
@@ -51,9 +52,6 @@ export const renderPcbDisplay = defineTool({
     return answer
   },
 })
-
-/** What has been asked for since the core service began. */
-const answered = new Set<string>()
 
 /** Lies beside each model, for the next time that the project is opened. */
 const KeptDisplay = z.object({ maker: z.string(), modelSha256: Hash, answer: PcbDisplay })

@@ -47,7 +47,7 @@ export function loadPcbDisplay(
     remember(key, known)
     return known.load
   }
-  const entry: Entry = { load: makeModel(core, projectId, board) }
+  const entry: Entry = { load: makeModel(core, projectId, board, refresh) }
   entries.set(key, entry)
   trim()
   entry.load.then(
@@ -86,8 +86,9 @@ async function makeModel(
   core: MechanicalCore,
   projectId: string,
   { path, pcbRevision }: BoardRequest,
+  refresh: boolean,
 ): Promise<PcbDisplayModel> {
-  const args = { projectId, boardPath: path, expectedPcbRevision: pcbRevision }
+  const args = { projectId, boardPath: path, expectedPcbRevision: pcbRevision, ...(refresh && { refresh }) }
   const answer = acceptedResult(await runTool(core, 'render_pcb_display', args, 'PCB model generation failed.'), OTHER)
   const display = PcbDisplay.safeParse(record(answer)?.['json']).data
   if (display?.pcbRevision !== pcbRevision) throw new Error(OTHER)
