@@ -103,9 +103,18 @@ test('only the newest list counts, nothing is read twice, and one bad file leave
   const good = { item: mechanicalItem('good.glb'), data }
   const bad = { item: mechanicalItem('bad.stl'), data: text('') }
   const late = models.replace([{ item: mechanicalItem('old.glb'), data }])
-  expect(await models.replace([bad, good])).toEqual({ hasChanged: true, errors: [expect.stringMatching(/^bad.stl: /)] })
+  const errors = [expect.stringMatching(/^bad.stl: /)]
+  expect(await models.replace([bad, good])).toEqual({ hasChanged: true, errors })
   expect(await late).toBeNull()
   expect([...models.keys()]).toEqual(['good.glb'])
+
+  const reading = vi.spyOn(globalThis, 'DataView')
+  expect(await models.replace([{ ...bad, item: { ...bad.item, scale: 2 } }, good])).toEqual({
+    hasChanged: false,
+    errors,
+  })
+  expect(reading).not.toHaveBeenCalled()
+  reading.mockRestore()
 
   const { object } = models.get('good.glb')!
   const moved = { ...good, item: { ...good.item, position: [1, 2, 3] as [number, number, number] } }

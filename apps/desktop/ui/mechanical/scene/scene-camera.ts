@@ -1,6 +1,7 @@
-import { type Box3, PerspectiveCamera, type Ray, Raycaster, Vector2, Vector3 } from 'three'
+import { type Box3, PerspectiveCamera, type Ray, Vector3 } from 'three'
 import { OrbitControls } from 'three/addons/controls/OrbitControls.js'
 import { fittedCameraDistance } from '../three/camera-fit.ts'
+import { pointerRay } from '../three/pointer-ray.ts'
 import { assemblyClipRange } from './clip-range.ts'
 import type { MechanicalSceneCallbacks, SceneView, WorkspaceView } from './scene-types.ts'
 import { cleanInsets, viewportFrame, type ViewportFrame, type ViewportInsets } from './viewport-frame.ts'
@@ -142,12 +143,8 @@ export class SceneCamera {
   }
 
   /** From the camera through what the pointer is on. */
-  rayAt({ clientX, clientY }: PointerEvent): Ray {
-    const { left, top, width, height } = this.#surface.getBoundingClientRect()
-    const place = new Vector2(((clientX - left) / width) * 2 - 1, 1 - ((clientY - top) / height) * 2)
-    const caster = new Raycaster()
-    caster.setFromCamera(place, this.lens)
-    return caster.ray
+  rayAt(event: PointerEvent): Ray {
+    return pointerRay(event, this.#surface, this.lens).ray
   }
 
   /** Tells of the camera what has changed since the last time. */

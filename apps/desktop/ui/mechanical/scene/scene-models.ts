@@ -10,6 +10,12 @@ interface LoadedModel {
   object: Group
 }
 
+/** What can't be shown, and why. */
+interface RefusedModel {
+  source: MechanicalModelSource
+  reason: string
+}
+
 interface ModelChange {
   /** Models came or went. */
   hasChanged: boolean
@@ -20,6 +26,8 @@ interface ModelChange {
 /** The models of a scene, by the id of their item. */
 export class SceneModels extends Map<string, LoadedModel> {
   readonly #parent: Object3D
+  /** By the id of their item as well. They aren't read again as long as they are the same. */
+  #refused = new Map<string, RefusedModel>()
   #generation = 0
 
   constructor(parent: Object3D) {
@@ -31,17 +39,20 @@ export class SceneModels extends Map<string, LoadedModel> {
   async replace(sources: readonly MechanicalModelSource[]): Promise<ModelChange | null> {
     const generation = ++this.#generation
     const decoded = new Map<string, Group>()
-    const failed = new Set<string>()
-    const errors: string[] = []
+    const refused = new Map<string, RefusedModel>()
     for (const source of sources) {
-      const { id, name } = source.item
+      const { id } = source.item
       const loaded = this.get(id)
       if (loaded && showsTheSame(loaded.source, source)) continue
+      const before = this.#refused.get(id)
+      if (before && showsTheSame(before.source, source)) {
+        refused.set(id, before)
+        continue
+      }
       try {
         decoded.set(id, await decodeModel(source))
       } catch (error) {
-        failed.add(id)
-        errors.push(`${name}: ${messageOf(error)}`)
+        refused.set(id, { source, reason: messageOf(error) })
       }
       if (generation !== this.#generation) {
         for (const object of decoded.values()) disposeModel(object)
@@ -49,8 +60,9 @@ export class SceneModels extends Map<string, LoadedModel> {
       }
     }
 
+    this.#refused = refused
     const named = new Set(sources.map(({ item }) => item.id))
-    const gone = [...this.keys()].filter((id) => !named.has(id) || failed.has(id) || decoded.has(id))
+    const gone = [...this.keys()].filter((id) => !named.has(id) || refused.has(id) || decoded.has(id))
     for (const id of gone) this.#remove(id)
     for (const source of sources) {
       const object = decoded.get(source.item.id) ?? this.get(source.item.id)?.object
@@ -58,6 +70,10 @@ export class SceneModels extends Map<string, LoadedModel> {
       if (!object.parent) this.#parent.add(object)
       this.set(source.item.id, { source, object })
     }
+    const errors = sources.flatMap(({ item }) => {
+      const refusal = refused.get(item.id)
+      return refusal ? `${item.name}: ${refusal.reason}` : []
+    })
     return { hasChanged: gone.length > 0 || decoded.size > 0, errors }
   }
 

@@ -1,19 +1,9 @@
-import {
-  Box3,
-  type Camera,
-  Group,
-  MOUSE,
-  type Object3D,
-  OrthographicCamera,
-  PerspectiveCamera,
-  Raycaster,
-  Vector2,
-  Vector3,
-} from 'three'
+import { Box3, type Camera, Group, MOUSE, type Object3D, OrthographicCamera, PerspectiveCamera, Vector3 } from 'three'
 import { OrbitControls } from 'three/addons/controls/OrbitControls.js'
 import { fitModelCamera } from '../three/camera-fit.ts'
 import { disposeModel } from '../three/dispose-model.ts'
 import { BoardInspectionMaterials } from '../three/materials.ts'
+import { pointerRay } from '../three/pointer-ray.ts'
 import { PreviewFrames } from '../three/preview-frames.ts'
 import { alignBoardCamera, type BoardView, lookStraight } from './board-view.ts'
 import { BoardComponentVisibility, modelObjectVisible, ModelPartTint } from './model-parts.ts'
@@ -388,11 +378,8 @@ export class ModelStage {
     )
   }
 
-  #hitAt({ clientX, clientY }: PointerEvent): Object3D | undefined {
-    const { left, top, width, height } = this.#studio.surface.getBoundingClientRect()
-    const place = new Vector2(((clientX - left) / width) * 2 - 1, 1 - ((clientY - top) / height) * 2)
-    const ray = new Raycaster()
-    ray.setFromCamera(place, this.#controls.object)
+  #hitAt(event: PointerEvent): Object3D | undefined {
+    const ray = pointerRay(event, this.#studio.surface, this.#controls.object)
     return ray.intersectObject(this.#root).find(({ object }) => modelObjectVisible(object))?.object
   }
 }

@@ -41,7 +41,7 @@ export function ClassicHeader({ workspace, expanded, onExpand }: Props) {
         )}
       </nav>
       <span className="flex-1" />
-      <SaveStatus workspace={workspace} short className="@max-[750.01px]:hidden" />
+      <SaveStatus workspace={workspace} short yielding="@max-[750.01px]:hidden" />
       <Button variant="ghost" size="sm" disabled={assembly.busy !== ''} onClick={workspace.openExport}>
         <Icon name="export" width={16} height={16} aria-hidden />
         Export

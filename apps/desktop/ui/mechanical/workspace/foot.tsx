@@ -32,11 +32,6 @@ export function Foot({ workspace, onRetryStep }: Props) {
               Retry STEP
             </Button>
           )}
-          {assembly.saveState === 'Not loaded' && (
-            <Button size="sm" onClick={workspace.openAgain}>
-              Try again
-            </Button>
-          )}
           <IconButton title="Dismiss error" size="sm" onClick={assembly.clearError}>
             <Icon name="close" width={16} height={16} aria-hidden />
           </IconButton>

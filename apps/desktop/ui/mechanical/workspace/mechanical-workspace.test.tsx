@@ -78,7 +78,7 @@ test('a model is imported, gets its size, moves, and is there again with its pro
   await expect.element(x).toHaveValue('12.5')
 })
 
-test('an assembly that can’t be read is left as it is', async ({ core }) => {
+test('an assembly that can’t be read is left as it is, and can be opened once it is repaired', async ({ core }) => {
   const project = await drawnProject(core)
   const { client, projectId, read } = project
   await client.writeFile(projectId, 'cad/assembly-layout.json', '{"version":2,"items":[]}')
@@ -87,6 +87,11 @@ test('an assembly that can’t be read is left as it is', async ({ core }) => {
   await expect.element(page.getByRole('alert')).toHaveTextContent(/^Check version: /)
   await expect.element(button(/^Import 3D model/)).toBeDisabled()
   expect(await read('cad/assembly-layout.json')).toBe('{"version":2,"items":[]}')
+
+  await button('Dismiss error').click()
+  await client.writeFile(projectId, 'cad/assembly-layout.json', '{"version":1,"items":[]}')
+  await button('Try again').click()
+  await expect.element(page.getByText('Saved in project')).toBeVisible()
 })
 
 test('an enclosure designer lends its boards and answers for the case', async ({ core }) => {

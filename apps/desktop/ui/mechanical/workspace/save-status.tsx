@@ -1,4 +1,6 @@
+import { cn } from '../../kit/cn.ts'
 import { Status } from '../../kit/status.tsx'
+import type { SaveState } from '../assembly/assembly-session.ts'
 import type { Workspace } from './use-workspace.ts'
 
 const SAVED = ['Saved in project', 'Enclosure settings loaded', 'Enclosure saved']
@@ -8,24 +10,30 @@ interface Props {
   workspace: Workspace
   /** Says "Saved" for all that is saved. */
   short?: boolean
-  className: string
+  className?: string
+  /** Hides it where there is little room, unless there is something to do about it. */
+  yielding: string
 }
 
 /** Whether the project is saved, and what is being done with it. */
-export function SaveStatus({ workspace, short = false, className }: Props) {
+export function SaveStatus({ workspace, short = false, className, yielding }: Props) {
   const { projectSaveState: text, isDesigning, assembly } = workspace
   const { busy, saveState } = assembly
   const isSaved = SAVED.includes(text)
   const isAtWork = busy !== '' || text.endsWith('…')
+  const action = isDesigning ? undefined : actionFor(saveState, workspace)
   return (
     <Status
       state={isSaved ? 'saved' : FAILED.includes(text) ? 'failed' : isAtWork ? 'checking' : 'unsaved'}
-      action={
-        !isDesigning && saveState === 'Save failed' ? { label: 'Retry save', onClick: workspace.saveAgain } : undefined
-      }
-      className={className}
+      action={action}
+      className={cn(className, !action && yielding)}
     >
       {short && isSaved ? 'Saved' : text}
     </Status>
   )
+}
+
+function actionFor(saveState: SaveState, { saveAgain, openAgain }: Workspace) {
+  if (saveState === 'Save failed') return { label: 'Retry save', onClick: saveAgain }
+  return saveState === 'Not loaded' ? { label: 'Try again', onClick: openAgain } : undefined
 }

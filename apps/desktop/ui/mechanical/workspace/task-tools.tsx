@@ -48,11 +48,7 @@ export function TaskTools({ workspace, onAsk }: Props) {
       )}
       {inActions(
         <>
-          {/* The way to save again stays, however narrow the window is. */}
-          <SaveStatus
-            workspace={workspace}
-            className={assembly.saveState === 'Save failed' ? 'px-1' : 'px-1 max-[1000.01px]:hidden'}
-          />
+          <SaveStatus workspace={workspace} className="px-1" yielding="max-[1000.01px]:hidden" />
           <div className="zq-float zq-toolbar">
             <TaskButton
               icon={reviewCount > 0 ? 'warning' : 'checklist'}
