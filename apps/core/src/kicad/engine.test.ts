@@ -53,6 +53,11 @@ test('the user’s KiCad checks where it can, and the reports say who has', asyn
   const own = await check('verify_drc')
   expect(own).toMatchObject({ engine: 'built-in', note: expect.stringContaining('No.') as string })
   expect(own.types).toContain('shorting_items')
+  // Nobody should take our Gerbers for KiCad's.
+  const { warnings } = pcbToolJson(await runTool(client, 'export_gerbers', { projectId: id }, 'unfinished'))
+  expect(warnings).toContainEqual({
+    message: expect.stringMatching(/^KiCad hasn’t made these files: .*No\./s) as string,
+  })
 
   await client.patchSettings({ kicadCliPath: '/nowhere/kicad-cli' })
   expect(await client.doctor()).toMatchObject({

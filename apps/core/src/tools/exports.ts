@@ -42,7 +42,8 @@ export const exportGerbers = defineTool({
     const saved = await saveExports(at, pcb, GERBER_FOLDER, { ...done, result: result.files }, (name) => {
       return !DRILL_FILE.test(name)
     })
-    return { ...saved, warnings: result.lacks.map((message) => ({ message })) }
+    const notes = done.note ? [`KiCad hasn’t made these files: ${done.note}`] : []
+    return { ...saved, warnings: [...result.lacks, ...notes].map((message) => ({ message })) }
   },
 })
 

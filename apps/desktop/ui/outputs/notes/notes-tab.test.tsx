@@ -70,3 +70,14 @@ test('what is typed during a save stays a draft, and what others write then is t
   await expect.element(page.getByText('Saved notes changed again.')).toBeVisible()
   await expect.element(editor).toHaveValue('One, two')
 })
+
+test('a file of Windows keeps its line ends, and the cursor its place', async () => {
+  file = 'One\r\nTwo\r\n'
+  await recheck()
+  await expect.element(editor).toHaveValue('One\nTwo\n')
+  await editor.click()
+  await userEvent.keyboard('{Control>}{Home}{/Control}{End}!?{Backspace}{Backspace}')
+  await expect.element(page.getByText('Saved notes stay with this project')).toBeVisible()
+  await userEvent.keyboard('!{Enter}{Control>}s{/Control}')
+  await expect.poll(() => file).toBe('One!\r\n\r\nTwo\r\n')
+})

@@ -6,7 +6,9 @@ import { isActiveProject, useProjectExitGuard } from '../../state/navigation.ts'
 import { type NotesDraft, useUiStore } from '../../state/ui-store.ts'
 
 /** The draft after a change of the text, or null when there is nothing left to save. */
-export function editedDraft(draft: NotesDraft | undefined, saved: string, content: string): NotesDraft | null {
+export function editedDraft(draft: NotesDraft | undefined, saved: string, typed: string): NotesDraft | null {
+  // Text fields know one kind of line end. The file keeps its own.
+  const content = saved.includes('\r\n') ? typed.replace(/\r?\n/g, '\r\n') : typed
   if (content === saved) return null
   const isDirty = draft !== undefined && draft.content !== saved
   return { base: isDirty ? draft.base : saved, content }
