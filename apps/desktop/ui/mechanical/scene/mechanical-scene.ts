@@ -1,6 +1,7 @@
 import { ACESFilmicToneMapping, Box3, MathUtils, type Object3D, PCFShadowMap, Scene, Vector3 } from 'three'
 import type { TransformControls } from 'three/addons/controls/TransformControls.js'
 import { mechanicalItem, type Vector } from '../assembly/assembly-items.ts'
+import { CameraGesture } from '../three/camera-gesture.ts'
 import { disposeModel } from '../three/dispose-model.ts'
 import { DrawingSurface } from '../three/drawing-surface.ts'
 import { PreviewFrames } from '../three/preview-frames.ts'
@@ -38,6 +39,7 @@ export class MechanicalScene {
   readonly #models = new SceneModels(this.#scene)
   readonly #surroundings = new Surroundings(this.#scene)
   readonly #camera: SceneCamera
+  readonly #gesture: CameraGesture
   readonly #gizmo: TransformControls
   readonly #gestures: SceneGestures
   readonly #translucency = new Translucency()
@@ -72,6 +74,7 @@ export class MechanicalScene {
 
     const render = () => this.render()
     this.#camera = new SceneCamera(host, canvas, render)
+    this.#gesture = new CameraGesture(this.#camera.orbit, render)
     this.#gizmo = modelGizmo(this.#camera.lens, canvas, { changed: render, moved: (model) => this.#reportPose(model) })
     this.#scene.add(this.#gizmo.getHelper())
     this.#gestures = new SceneGestures(canvas, this.#camera.orbit, this.#gizmo, {
@@ -115,7 +118,7 @@ export class MechanicalScene {
   }
 
   drawFrame(): void {
-    if (!this.#drawing.resize()) return
+    if (!this.#drawing.resize(this.#gesture.isUnderWay || this.#gizmo.dragging)) return
     const { lens } = this.#camera
     this.#camera.prepareFrame(this.#drawnExtent())
     this.#outline?.update()
@@ -355,6 +358,7 @@ export class MechanicalScene {
     this.#frames.dispose()
     for (const observer of this.#observers) observer.disconnect()
     this.#gestures.dispose()
+    this.#gesture.dispose()
     this.#camera.orbit.dispose()
     this.#gizmo.detach()
     this.#gizmo.dispose()

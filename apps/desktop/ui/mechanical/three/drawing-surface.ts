@@ -1,14 +1,19 @@
 import { WebGLRenderer } from 'three'
 import { previewPixelRatio } from './pixel-ratio.ts'
+import { hasSoftwareGraphics } from './software-graphics.ts'
 
 /** A canvas that is as large as the element it lies in, and what draws into it. */
 export class DrawingSurface {
   readonly canvas = document.createElement('canvas')
   readonly renderer: WebGLRenderer
+  readonly #isSoftware = hasSoftwareGraphics()
   #size = ''
 
   constructor() {
-    const context = this.canvas.getContext('webgl2', { antialias: true, powerPreference: 'high-performance' })
+    const context = this.canvas.getContext('webgl2', {
+      antialias: !this.#isSoftware,
+      powerPreference: 'high-performance',
+    })
     if (!context) throw new Error('3D views need WebGL, which this window doesn’t offer. Restart the application.')
     this.renderer = new WebGLRenderer({ canvas: this.canvas, context })
     Object.assign(this.canvas.style, { display: 'block', width: '100%', height: '100%' })
@@ -18,7 +23,7 @@ export class DrawingSurface {
   resize(isMoving = false): boolean {
     const { clientWidth: width, clientHeight: height } = this.canvas.parentElement ?? this.canvas
     if (width < 1 || height < 1) return false
-    const ratio = previewPixelRatio(width, height, window.devicePixelRatio, isMoving)
+    const ratio = previewPixelRatio(width, height, window.devicePixelRatio, isMoving, this.#isSoftware)
     const size = [width, height, ratio].join()
     if (size !== this.#size) {
       this.renderer.setPixelRatio(ratio)

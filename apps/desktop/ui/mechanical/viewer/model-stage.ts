@@ -1,5 +1,6 @@
 import { Box3, type Camera, Group, MOUSE, type Object3D, OrthographicCamera, PerspectiveCamera, Vector3 } from 'three'
 import { OrbitControls } from 'three/addons/controls/OrbitControls.js'
+import { CameraGesture } from '../three/camera-gesture.ts'
 import { fitModelCamera } from '../three/camera-fit.ts'
 import { disposeModel } from '../three/dispose-model.ts'
 import { BoardInspectionMaterials } from '../three/materials.ts'
@@ -11,8 +12,6 @@ import { Studio } from './studio.ts'
 
 const FIELD_OF_VIEW = 38
 const MOTION_MS = 320
-/** After a gesture, until the model is drawn as finely as it can be. */
-const SETTLE_MS = 140
 const TOOLS_HEIGHT = 72
 /** A pointer that moves farther, in pixels, turns the model and selects nothing. */
 const CLICK_REACH = 4
@@ -24,6 +23,7 @@ export class ModelStage {
   readonly #frames = new PreviewFrames(() => this.#draw())
   readonly #ending = new AbortController()
   readonly #controls: OrbitControls
+  readonly #gesture: CameraGesture
   readonly #free = new PerspectiveCamera(FIELD_OF_VIEW)
   readonly #straight = new OrthographicCamera()
   readonly #tint = new ModelPartTint()
@@ -47,8 +47,6 @@ export class ModelStage {
   /** The highlighted part that the camera keeps in sight, until the user moves it. */
   #framed: string | undefined
   #motion = 0
-  #settling: ReturnType<typeof setTimeout> | undefined
-  #isMoving = false
 
   /** `onLost` is called when the browser takes the graphics away. */
   constructor(viewport: HTMLElement, onLost: () => void) {
@@ -59,8 +57,8 @@ export class ModelStage {
     this.#controls = new OrbitControls(this.#free, surface)
     this.#controls.listenToKeyEvents(surface)
     this.#controls.zoomToCursor = true
-    this.#controls.addEventListener('start', () => this.#beginGesture())
-    this.#controls.addEventListener('end', () => this.#endGesture())
+    this.#controls.addEventListener('start', () => this.#takeCamera())
+    this.#gesture = new CameraGesture(this.#controls, () => this.#frames.render())
     this.#controls.addEventListener('change', () => this.#frames.render())
     this.#listen(onLost)
     this.#sizes = new ResizeObserver(() => this.#resize())
@@ -190,7 +188,7 @@ export class ModelStage {
   dispose(): void {
     this.#ending.abort()
     this.#stopMotion()
-    clearTimeout(this.#settling)
+    this.#gesture.dispose()
     this.#frames.dispose()
     this.#sizes.disconnect()
     this.#controls.dispose()
@@ -267,7 +265,7 @@ export class ModelStage {
   #draw() {
     const { object: camera, target } = this.#controls
     if (this.#span === 0 || !this.#fitted.has(camera)) return
-    this.#studio.draw(camera, target, this.#span, this.#isMoving)
+    this.#studio.draw(camera, target, this.#span, this.#gesture.isUnderWay)
     this.#measureHighlight(camera)
   }
 
@@ -319,21 +317,6 @@ export class ModelStage {
   #takeCamera() {
     this.#framed = undefined
     this.#stopMotion()
-  }
-
-  #beginGesture() {
-    this.#takeCamera()
-    clearTimeout(this.#settling)
-    this.#isMoving = true
-    this.#frames.render()
-  }
-
-  #endGesture() {
-    clearTimeout(this.#settling)
-    this.#settling = setTimeout(() => {
-      this.#isMoving = false
-      this.#frames.render()
-    }, SETTLE_MS)
   }
 
   #listen(onLost: () => void) {
