@@ -15,7 +15,7 @@ import { OutputRevision } from '@orvenix/model/outputs'
 import type * as z from 'zod'
 import { timestamp } from './clock.ts'
 import type { Project, ProjectWriter, ReadableProject } from './projects/project.ts'
-import { recordIn, soundRecord } from './record-file.ts'
+import { recordAt, soundRecord } from './record-file.ts'
 import { Refusal } from './refusal.ts'
 
 /** A file of a board as it was read. */
@@ -139,9 +139,9 @@ export async function boardDirectories(project: ReadableProject): Promise<{ dire
 export async function readAssembly(
   project: ReadableProject,
 ): Promise<{ assembly: ProjectAssembly; manifestSha256: string } | { assembly: null; manifestSha256: null }> {
-  if (!(await project.find(ASSEMBLY_MANIFEST_PATH))) return { assembly: null, manifestSha256: null }
-  const data = await project.read(ASSEMBLY_MANIFEST_PATH)
-  return { assembly: recordIn(ASSEMBLY_MANIFEST_PATH, data, ProjectAssembly), manifestSha256: sha256(data) }
+  const manifest = await recordAt(project, ASSEMBLY_MANIFEST_PATH, ProjectAssembly)
+  if (!manifest) return { assembly: null, manifestSha256: null }
+  return { assembly: manifest.record, manifestSha256: sha256(manifest.data) }
 }
 
 async function inspectSource(project: ReadableProject, source: AssemblyBoardSource): Promise<InspectedBoardSource> {

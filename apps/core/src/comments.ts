@@ -9,14 +9,13 @@ import {
 } from '@orvenix/model/comments'
 import type { Board } from './boards.ts'
 import { timestamp } from './clock.ts'
-import { recordIn } from './record-file.ts'
+import { recordAt } from './record-file.ts'
 import { Refusal } from './refusal.ts'
 
 /** The comments that people have pinned to the board. They lie beside it, in a file of their own. */
 export async function listComments({ project, prefix }: Board): Promise<BoardComment[]> {
-  if (!(await project.find(prefix + BOARD_COMMENTS_PATH))) return []
-  return recordIn(prefix + BOARD_COMMENTS_PATH, await project.read(prefix + BOARD_COMMENTS_PATH), BoardCommentsFile)
-    .comments
+  const found = await recordAt(project, prefix + BOARD_COMMENTS_PATH, BoardCommentsFile)
+  return found?.record.comments ?? []
 }
 
 export async function addComment(board: Board, input: BoardCommentInput): Promise<BoardComment> {

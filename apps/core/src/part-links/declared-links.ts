@@ -4,7 +4,7 @@ import { ENCLOSURE_DESIGN_PATH, MechanicalDesignSchema } from '@orvenix/model/en
 import { readAssembly } from '../boards.ts'
 import { memberBoardPath } from '../project-boards.ts'
 import type { ReadableProject } from '../projects/project.ts'
-import { recordIn } from '../record-file.ts'
+import { recordAt } from '../record-file.ts'
 
 /** What the project says elsewhere about how its boards connect, and why some of it can't be told. */
 export async function declaredLinks(
@@ -37,9 +37,8 @@ async function inAssembly(project: ReadableProject): Promise<DeclaredPartLink[]>
 }
 
 async function inEnclosure(project: ReadableProject): Promise<DeclaredPartLink[]> {
-  if (!(await project.find(ENCLOSURE_DESIGN_PATH))) return []
-  const data = await project.read(ENCLOSURE_DESIGN_PATH)
-  const { connections = [] } = recordIn(ENCLOSURE_DESIGN_PATH, data, MechanicalDesignSchema)
+  const design = await recordAt(project, ENCLOSURE_DESIGN_PATH, MechanicalDesignSchema)
+  const { connections = [] } = design?.record ?? {}
   return connections
     .map(({ id, from, to }) => ({ id, a: from, b: to, source: 'mechanical' }))
     .filter((link) => DeclaredPartLink.safeParse(link).success) // a case may hold other things than boards

@@ -1,13 +1,12 @@
 import { sameEndpoint } from '@orvenix/model/pin-map'
 import { PART_LINKS_CONTRACT, PART_LINKS_PATH, type PartLink, PartLinksFile } from '@orvenix/model/part-links'
 import type { Project, ReadableProject } from '../projects/project.ts'
-import { recordIn } from '../record-file.ts'
+import { recordAt } from '../record-file.ts'
 import { Refusal } from '../refusal.ts'
 
 /** How parts of the project's boards connect, as people have saved it. A damaged file is a failure, and stays as it is. */
 export async function savedLinks(project: ReadableProject): Promise<PartLink[]> {
-  if (!(await project.find(PART_LINKS_PATH))) return []
-  return recordIn(PART_LINKS_PATH, await project.read(PART_LINKS_PATH), PartLinksFile).links
+  return (await recordAt(project, PART_LINKS_PATH, PartLinksFile))?.record.links ?? []
 }
 
 const changeLinks = (project: Project, change: (links: PartLink[]) => PartLink[]): Promise<void> =>

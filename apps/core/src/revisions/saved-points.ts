@@ -7,7 +7,7 @@ import { SavedPoint, SAVED_POINTS_FOLDER } from '@orvenix/model/saved-points'
 import { sha256 } from '../boards.ts'
 import { timestamp } from '../clock.ts'
 import type { Project, ReadableProject } from '../projects/project.ts'
-import { recordIn } from '../record-file.ts'
+import { recordAt } from '../record-file.ts'
 import { Refusal } from '../refusal.ts'
 
 // Each saved point is a folder of its own, and nothing in it is ever written again: a damaged one stays as it is for whoever
@@ -38,8 +38,8 @@ export async function savedPoints(project: ReadableProject): Promise<{ points: K
 
 /** Nothing for one whose saving was cut short: what it is comes last. */
 export async function savedPoint(project: ReadableProject, id: string): Promise<KnownPoint | undefined> {
-  const path = `${SAVED_POINTS_FOLDER}/${id}/${ABOUT}`
-  return (await project.find(path)) && { id, ...recordIn(path, await project.read(path), SavedPoint) }
+  const point = await recordAt(project, `${SAVED_POINTS_FOLDER}/${id}/${ABOUT}`, SavedPoint)
+  return point && { id, ...point.record }
 }
 
 /** A file as it was at a saved point. */

@@ -1,3 +1,5 @@
+import { lstat, mkdir, symlink, writeFile } from 'node:fs/promises'
+import { join } from 'node:path'
 import { PartLinkList, PartLinkSuggestions, ProjectBoardList, RevisionComparison } from '@orvenix/model/board-workspace'
 import { PartLink, PART_LINKS_PATH as LINKS, type PartLinksFile } from '@orvenix/model/part-links'
 import { expect } from 'vitest'
@@ -115,12 +117,22 @@ test('what is declared elsewhere is listed until it is saved', async ({ app: { c
   expect(await call('connection_list')).toMatchObject({ links: [{ a: main, b: sensor }], declared: [] })
 })
 
-test('a damaged file of connections is told of, and never written over', async ({ app: { client } }) => {
-  const { id, call, write } = await project(client)
-  const damaged = '{ "contract": "tallvine.part-links.v1", "links": [{ "id": "mine" }] }'
-  await write(LINKS, damaged)
+const LINE = '{ "contract": "tallvine.part-links.v1", "links": [{ "id": "mine" }] }'
+
+test.for<[string, (file: string) => Promise<unknown>, string]>([
+  ['damaged', (file) => writeFile(file, LINE), 'Invalid'],
+  ['empty', (file) => writeFile(file, ''), 'it is empty.'],
+  ['newer', (file) => writeFile(file, LINE.replace('v1', 'v2')), 'as "tallvine.part-links.v2"'],
+  ['a folder', (file) => mkdir(file), 'it is a folder.'],
+  ['a link that leads nowhere', (file) => symlink('gone.json', file), 'it leads to no file of this project.'],
+])('a file of connections that is %s is told of, and never replaced', async ([, make, reason], { app }) => {
+  const { id, call } = await project(app.client)
+  const file = join(app.core.projects.get(id).folder, LINKS)
+  await make(file)
+  const before = await lstat(file)
   for (const attempt of [call('connection_list'), call('connection_add', { a: main, b: sensor })]) {
-    await expect(attempt).rejects.toThrow("tallvine.connections.json can't be read: ")
+    await expect(attempt).rejects.toThrow(`${LINKS} can't be read: `)
+    await expect(attempt).rejects.toThrow(reason)
   }
-  expect(await client.readFile(id, LINKS)).toBe(damaged)
+  expect((await lstat(file)).ino).toBe(before.ino)
 })

@@ -14,15 +14,14 @@ import {
 } from '@orvenix/model/offboard-parts'
 import * as z from 'zod'
 import type { Project } from '../projects/project.ts'
-import { recordIn } from '../record-file.ts'
+import { recordAt } from '../record-file.ts'
 import { defineTool } from './tool.ts'
 
 const toolset = 'project'
 
 /** The hardware of the product that stands on no board. */
 async function readParts(project: Project): Promise<ProjectPartLine[]> {
-  if (!(await project.find(PROJECT_PARTS_FILE))) return []
-  return recordIn(PROJECT_PARTS_FILE, await project.read(PROJECT_PARTS_FILE), ProjectPartsFile).parts
+  return (await recordAt(project, PROJECT_PARTS_FILE, ProjectPartsFile))?.record.parts ?? []
 }
 
 function changeParts(project: Project, change: (parts: ProjectPartLine[]) => ProjectPartLine[]) {
