@@ -1,11 +1,10 @@
-import { messageOf } from '@orvenix/common/message-of'
 import { mapWithLimit } from '@orvenix/common/tasks'
 import type { ListedPartLink, PartLinkSuggestion } from '@orvenix/model/board-workspace'
 import type { PartEndpoint, PartLink } from '@orvenix/model/part-links'
 import { checkPinMap, isConnector, signalNetNames } from '@orvenix/model/pin-map'
 import type { ComparedPart } from '../board/revisions/compared-parts.ts'
 import type { ReadableProject } from '../projects/project.ts'
-import { partsOf } from '../revisions/compare.ts'
+import { partsOf, whyUnread } from '../revisions/compare.ts'
 import { revisionNamed } from '../revisions/revisions.ts'
 import { changesSince } from './part-baseline.ts'
 import { joinSameParts } from './saved-links.ts'
@@ -30,7 +29,7 @@ export async function linkStates(project: ReadableProject, links: PartLink[]): P
   const paths = [...new Set(links.flatMap(({ a, b }) => [a.boardPath, b.boardPath]))]
   const boards = new Map(
     await mapWithLimit(paths, AT_ONCE, async (path) => {
-      return [path, await partsOn(project, path).catch((error) => whyUnread(path, error))] as const
+      return [path, await partsOn(project, path).catch((error) => whyUnread(path, error).replace(/\.$/, ''))] as const
     }),
   )
   return links.map((link) => {
@@ -51,11 +50,6 @@ export async function linkStates(project: ReadableProject, links: PartLink[]): P
       check: checkPinMap(ends[0]?.pads ?? [], ends[1]?.pads ?? [], link.pins ?? []),
     }
   })
-}
-
-function whyUnread(path: string, error: unknown): string {
-  const reason = messageOf(error).replace(/\.$/, '')
-  return reason.includes(path) ? reason : `${path}: ${reason}`
 }
 
 const padsOf = ({ pins }: ComparedPart) => pins.map(([pin, net]) => ({ pin, ...(net && { net }) }))

@@ -1,3 +1,4 @@
+import { messageOf } from '@orvenix/common/message-of'
 import { createTaskQueue } from '@orvenix/common/tasks'
 import type { BoardView, ChangeCounts, RevisionComparison } from '@orvenix/model/board-workspace'
 import { markedDrawing } from '../board/revisions/marked-drawing.ts'
@@ -33,15 +34,29 @@ export async function countChanges(older: Revision, newer: Revision): Promise<Ch
   return changeCounts(partChanges(await partsOf(older), await partsOf(newer)))
 }
 
-/** Whether a revision holds a board; else the promise fails with the reason. */
-export const checkRevision = (revision: Revision): Promise<unknown> => partsOf(revision)
+/** Why a revision can't be compared with others; undefined when it can. */
+export const problemOf = (revision: Revision, name: string): Promise<string | undefined> =>
+  partsOf(revision).then(
+    () => undefined,
+    (error) => whyUnread(name, error),
+  )
+
+/** Why a board or a revision can't be read, in words that name it. */
+export function whyUnread(name: string, error: unknown): string {
+  const reason = messageOf(error)
+  return reason.includes(name) ? reason : `${name}: ${reason}`
+}
 
 export async function compareRevisions(
   older: Revision,
   newer: Revision,
   drawings: boolean,
 ): Promise<RevisionComparison> {
-  const [from, to] = await Promise.all([viewOf(older), viewOf(newer)])
+  const read = (revision: Revision) =>
+    viewOf(revision).catch((error) => {
+      throw new Error(whyUnread(revision.title, error))
+    })
+  const [from, to] = await Promise.all([read(older), read(newer)])
   const changes = partChanges(from.compared, to.compared)
   const shown = ({ title }: Revision, { size, parts, drawing }: typeof from, side: 'fromRef' | 'toRef') => ({
     label: title,

@@ -103,4 +103,9 @@ test('goes on without damaged points, and leaves them as they are', async ({ app
   await expect(compare(`saved:${first}`, 'worktree')).rejects.toThrow('The saved point "Torn" is damaged')
   expect(await save('After')).toBe(true)
   for (const file of damaged) expect(await readFile(file, 'utf8')).toBe('damaged')
+
+  await change(lamp.slice(0, 2000))
+  const damagedBoard = 'board.kicad_pcb: Incomplete KiCad file.'
+  await expect(save('Cut off')).rejects.toThrow(damagedBoard)
+  expect((await timeline()).problems?.at(-1)).toBe(damagedBoard)
 })

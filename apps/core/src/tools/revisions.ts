@@ -1,13 +1,12 @@
 import { BoardTimeline, RevisionComparison, RevisionSaved, type TimelineEntry } from '@orvenix/model/board-workspace'
 import { PcbPath } from '@orvenix/model/paths'
 import { text } from '@orvenix/model/fields'
-import { messageOf } from '@orvenix/common/message-of'
 import { mapWithLimit } from '@orvenix/common/tasks'
 import * as z from 'zod'
-import { isBoard } from '../boards.ts'
+import { listsOfBoard } from '../board/pcb/written-lists.ts'
 import { linkImpacts } from '../part-links/link-impacts.ts'
 import { savedLinks } from '../part-links/saved-links.ts'
-import { checkRevision, compareRevisions, countChanges, viewOf } from '../revisions/compare.ts'
+import { compareRevisions, countChanges, problemOf, viewOf, whyUnread } from '../revisions/compare.ts'
 import { boardHistory, type Revision, revisionNamed } from '../revisions/revisions.ts'
 import { savePoint } from '../revisions/saved-points.ts'
 import { defineTool } from './tool.ts'
@@ -33,7 +32,7 @@ export const boardRevisionTimeline = defineTool({
     for (const shown of boards.slice(-2)) viewOf(shown).catch(() => {}) // told below
     const checked = await mapWithLimit(revisions, READ_AHEAD, async (revision) => ({
       revision,
-      problem: await checkRevision(revision).then(() => undefined, messageOf),
+      problem: await problemOf(revision, revision.kind === 'worktree' ? path : revision.title),
     }))
     const entries: TimelineEntry[] = []
     let before: Revision | undefined
@@ -85,7 +84,11 @@ export const boardRevisionSave = defineTool({
   args: z.object({ pcbPath, label: text(1, 200).describe('What it is called in the history.') }),
   answer: RevisionSaved,
   async run({ pcbPath: path, label }, { project, events }) {
-    if (!isBoard(await project.read(path))) throw new Error(`${path} is no KiCad board.`)
+    try {
+      listsOfBoard(await project.read(path))
+    } catch (error) {
+      throw new Error(whyUnread(path, error)) // nothing could ever be compared with it
+    }
     const saved = await savePoint(project, label, [path])
     // The board is the same, but not its history: whoever shows that looks again.
     if (saved.created) events.emit({ topic: 'project.changed', projectId: project.id, paths: [path] })

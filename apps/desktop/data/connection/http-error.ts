@@ -38,6 +38,10 @@ export class NoAnswerError extends Error {
 export const isUnreadable = ({ data, error }: { data: unknown; error: Error | null }): boolean =>
   error !== null && !(data !== undefined && error instanceof NoAnswerError)
 
+/** What the core service says is wrong; undefined when it has said nothing. */
+export const knownReason = (error: Error | null): string | undefined =>
+  error === null || error instanceof NoAnswerError ? undefined : error.message
+
 const isMissing = (error: unknown): boolean => error instanceof CoreHttpError && error.status === 404
 
 /** What is being read; null when there is no such thing. */

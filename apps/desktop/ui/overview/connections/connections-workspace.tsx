@@ -1,6 +1,6 @@
 import type { BoardView, ListedPartLink } from '@orvenix/model/board-workspace'
 import { type KeyboardEvent, type ReactNode, useEffect, useRef, useState } from 'react'
-import { isUnreadable } from '../../../data/connection/http-error.ts'
+import { isUnreadable, knownReason } from '../../../data/connection/http-error.ts'
 import { DisclosureSummary } from '../../kit/disclosure-summary.tsx'
 import { Button } from '../../kit/button.tsx'
 import { EmptyState } from '../../kit/empty-state.tsx'
@@ -31,7 +31,13 @@ export function ConnectionsWorkspace({ projectId }: { projectId: string }) {
   const [showsLines, setShowsLines] = useState(true)
 
   if (isUnreadable(boardList)) {
-    return <LoadError title="Could not list this project's boards" onRetry={() => void boardList.refetch()} />
+    return (
+      <LoadError
+        title="Could not list this project's boards"
+        reason={knownReason(boardList.error)}
+        onRetry={() => void boardList.refetch()}
+      />
+    )
   }
   if (boardList.isPending || (linkList.isPending && !linkList.isError)) {
     return (

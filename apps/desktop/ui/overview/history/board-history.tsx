@@ -7,10 +7,11 @@ import {
   usePrefetchBoardComparisons,
 } from '../../../data/accessors/board-workspace.ts'
 import { useSettledValue } from '../../../data/accessors/settled-value.ts'
-import { isUnreadable } from '../../../data/connection/http-error.ts'
+import { isUnreadable, knownReason } from '../../../data/connection/http-error.ts'
 import { EmptyState } from '../../kit/empty-state.tsx'
 import { LoadError } from '../../kit/load-error.tsx'
 import { useAssistantSurface } from '../../state/assistant.ts'
+import { DamagedFile } from '../pairs/damaged-file.tsx'
 import { HistoryBar } from './history-bar.tsx'
 import { HistoryProblems } from './history-problems.tsx'
 import { RevisionComparisonView } from './revision-comparison-view.tsx'
@@ -49,6 +50,8 @@ export function BoardHistory({ projectId, board, boards, listsChanges, setListsC
   const entries = timeline.data?.entries ?? []
   const index = (picked && timelineIndexOf(entries, picked)) ?? defaultTimelineIndex(entries)
   const pair = custom ?? timelinePair(entries, index)
+  /** The board as it is now is the last entry, unless it can't be read: then that is the last problem. */
+  const isDamaged = timeline.data !== undefined && entries.at(-1)?.kind !== 'worktree'
   const wanted = JSON.stringify(pair)
   const settled = useSettledValue(wanted, SETTLING_MS)
   const isPassing = settled !== undefined && settled !== wanted
@@ -90,7 +93,11 @@ export function BoardHistory({ projectId, board, boards, listsChanges, setListsC
     <div className="@container flex h-full min-h-130 flex-col max-[800px]:min-h-190 gap-3 bg-bg px-(--zq-canvas-gutter) pb-4">
       <HistoryBar {...{ projectId, board, boards, entries, pair, custom, setCustom }} />
       {isUnreadable(timeline) ? (
-        <LoadError title="Could not read this board's revisions" onRetry={() => void timeline.refetch()} />
+        <LoadError
+          title="Could not read this board's revisions"
+          reason={knownReason(timeline.error)}
+          onRetry={() => void timeline.refetch()}
+        />
       ) : !timeline.data ? (
         <Waiting />
       ) : (
@@ -100,19 +107,32 @@ export function BoardHistory({ projectId, board, boards, listsChanges, setListsC
               Showing the latest {entries.length} revisions. Older history is not included.
             </p>
           )}
-          <HistoryProblems problems={timeline.data.problems} />
+          {(pair || !isDamaged) && <HistoryProblems problems={timeline.data.problems} withCurrent={isDamaged} />}
           <TimelineCards
             entries={entries}
             index={custom ? null : index}
             onSelect={(position) => stepTo(timelineIndexForCard(entries, position))}
           />
-          {!pair ? (
+          {!pair && isDamaged ? (
+            <DamagedFile
+              projectId={projectId}
+              path={board.path}
+              title="This board can’t be read"
+              reason={timeline.data.problems?.at(-1) ?? ''}
+              repair={`Repair ${board.path} without losing anything in it. Tell me what was wrong.`}
+              onRetry={() => void timeline.refetch()}
+            />
+          ) : !pair ? (
             <EmptyState title="Only one revision so far">
               Save this revision now. After the board changes, its differences appear here. Git commits and export
               bundles of this board also count.
             </EmptyState>
           ) : isUnreadable(comparison) ? (
-            <LoadError title="Could not compare these revisions" onRetry={() => void comparison.refetch()} />
+            <LoadError
+              title="Could not compare these revisions"
+              reason={knownReason(comparison.error)}
+              onRetry={() => void comparison.refetch()}
+            />
           ) : (
             <RevisionComparisonView
               {...{ projectId, board, boards, entries, pair, filter, setFilter, selected, setSelected }}

@@ -1,6 +1,6 @@
 import { useState } from 'react'
 import { useProjectBoards } from '../../../data/accessors/board-workspace.ts'
-import { isUnreadable } from '../../../data/connection/http-error.ts'
+import { isUnreadable, knownReason } from '../../../data/connection/http-error.ts'
 import { EmptyState } from '../../kit/empty-state.tsx'
 import { LoadError } from '../../kit/load-error.tsx'
 import { useUiStore } from '../../state/ui-store.ts'
@@ -14,7 +14,13 @@ export function HistoryWorkspace({ projectId }: { projectId: string }) {
   const remembered = useUiStore((ui) => ui.boardWorkspacePaths[projectId])
   const [listsChanges, setListsChanges] = useState(false)
   if (isUnreadable(list)) {
-    return <LoadError title="Could not list this project's boards" onRetry={() => void list.refetch()} />
+    return (
+      <LoadError
+        title="Could not list this project's boards"
+        reason={knownReason(list.error)}
+        onRetry={() => void list.refetch()}
+      />
+    )
   }
   const boards = list.data
   if (!boards) return <Waiting />
