@@ -122,8 +122,9 @@ function panelFor(connections: Connections, side: SideName): PairSide {
     viewKey: `${side}:${board ?? ''}`,
     parts,
     selectedRef: ref,
-    loading: view.isPending && !view.isError && board !== null,
-    notice: isGone ? `${ref} is not on this board` : view.isError ? 'Could not read this board.' : null,
+    loading: view.isPending && board !== null,
+    notice: isGone ? `${ref} is not on this board` : view.error ? 'Could not read this board.' : null,
+    problem: knownReason(view.error),
     markers: markersFor({
       parts,
       links,

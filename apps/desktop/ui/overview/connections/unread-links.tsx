@@ -1,11 +1,11 @@
-import { messageOf } from '@orvenix/common/message-of'
 import { PART_LINKS_PATH } from '@orvenix/model/part-links'
+import { knownReason } from '../../../data/connection/http-error.ts'
 import { LoadError } from '../../kit/load-error.tsx'
 import { DamagedFile } from '../pairs/damaged-file.tsx'
 
 interface Props {
   projectId: string
-  error: unknown
+  error: Error | null
   onRetry: () => void
 }
 
@@ -13,7 +13,7 @@ const TITLE = 'Could not read part links'
 const REPAIR = `Repair ${PART_LINKS_PATH} without losing any connection in it. Tell me what was wrong.`
 
 /** Whether the file of connections is at fault, and not the way to it. */
-const isDamaged = (error: unknown): boolean => messageOf(error).includes(PART_LINKS_PATH)
+const isDamaged = (error: Error | null): error is Error => error?.message.includes(PART_LINKS_PATH) === true
 
 /** Why the saved connections can't be shown. */
 export const UnreadLinks = ({ projectId, error, onRetry }: Props) =>
@@ -22,9 +22,9 @@ export const UnreadLinks = ({ projectId, error, onRetry }: Props) =>
       {...{ projectId, onRetry }}
       path={PART_LINKS_PATH}
       title={TITLE}
-      reason={messageOf(error)}
+      reason={error.message}
       repair={REPAIR}
     />
   ) : (
-    <LoadError title={TITLE} onRetry={onRetry} />
+    <LoadError title={TITLE} reason={knownReason(error)} onRetry={onRetry} />
   )

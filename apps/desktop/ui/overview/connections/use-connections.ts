@@ -20,6 +20,7 @@ import {
   usePartLinks,
   useProjectBoards,
 } from '../../../data/accessors/board-workspace.ts'
+import { isUnreadable } from '../../../data/connection/http-error.ts'
 import type { Point } from '../../drawings/viewer/svg-geometry.ts'
 import { useAssistantSurface } from '../../state/assistant.ts'
 import { useUiStore } from '../../state/ui-store.ts'
@@ -64,8 +65,8 @@ export function useConnections(projectId: string) {
   const { sourceSide, refs, linkId, pinDraft, activePin } = choice
   const targetSide = otherSide(sourceSide)
   const views = {
-    left: useBoardView(projectId, choice.boards.left),
-    right: useBoardView(projectId, choice.boards.right),
+    left: useReadableBoard(projectId, choice.boards.left),
+    right: useReadableBoard(projectId, choice.boards.right),
   }
   const [sourceView, targetView] = [views[sourceSide].data, views[targetSide].data]
   const source = usePart(sourceView?.parts, refs[sourceSide])
@@ -203,6 +204,13 @@ export function useConnections(projectId: string) {
     openLink: (link: ListedPartLink) => choose((last) => withPeer(last, link)),
     setActivePin: (pin: string | null) => choose((last) => ({ ...last, activePin: pin })),
   }
+}
+
+/** A board that can't be read any more is no longer shown as it was: its connections are told from what it is now. */
+function useReadableBoard(projectId: string, path: string | null) {
+  const view = useBoardView(projectId, path)
+  const { isPending, error } = view
+  return { data: isUnreadable(view) ? undefined : view.data, isPending, error }
 }
 
 interface Joined {

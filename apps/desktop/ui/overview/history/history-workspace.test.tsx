@@ -2,8 +2,10 @@ import { beforeEach, expect, vi } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
 import { render } from 'vitest-browser-react'
 import { seriousProblems } from '../../../../../tests/accessibility.ts'
+import { connectorBoard } from '../../../../../tests/connector-board.ts'
 import { drawnProject } from '../../../../../tests/drawn-project.ts'
 import { test } from '../../../../../tests/page-running-core.ts'
+import { CoreClient } from '../../../data/connection/client.ts'
 import { NoAnswerError } from '../../../data/connection/http-error.ts'
 import { CoreProvider } from '../../../data/connection/provider.tsx'
 import { useUiStore } from '../../state/ui-store.ts'
@@ -77,4 +79,17 @@ test('the history of a board is walked through, and goes on with what is saved',
   answers.mockRejectedValue(new Error('The folder is gone.'))
   await change('"5k1"', '"4k7"')
   await expect.element(page.getByText("Could not list this project's boards")).toBeVisible()
+})
+
+test('a board that can’t be read is told of, and not taken for a first revision', async ({ core }) => {
+  const client = new CoreClient({ baseUrl: core.url, token: core.token })
+  const { id } = await client.createProject('Half a board')
+  await client.writeFile(id, 'board.kicad_pcb', connectorBoard().slice(0, 100))
+  await render(
+    <CoreProvider client={client}>
+      <HistoryWorkspace projectId={id} />
+    </CoreProvider>,
+  )
+  await expect.element(page.getByRole('alert')).toHaveTextContent('board.kicad_pcb: Incomplete KiCad file.')
+  await expect.element(page.getByRole('button', { name: 'Ask for a repair' })).toBeVisible()
 })

@@ -19,6 +19,8 @@ export interface PairSide {
   selectedRef: string | null
   loading: boolean
   notice: string | null
+  /** Why there is no drawing. */
+  problem?: string | undefined
   markers?: readonly PairMarker[]
   pins?: readonly PairPinMarker[]
   /** What is said of the part or pad under the pointer. */

@@ -20,7 +20,7 @@ interface Props {
 
 /** One of the two boards. */
 export function PairPanel({ side, sideName, label, shown, onPick, onClear, onDrawn }: Props) {
-  const { header, svg, viewKey, parts, loading, notice, markers = NONE, pins = NONE } = side
+  const { header, svg, viewKey, parts, loading, notice, problem, markers = NONE, pins = NONE } = side
   const { drawing, box, selected, isZoomed, zoom } = shown
   const panelRef = useRef<HTMLDivElement>(null)
   const { hover, onPointerMove, onPointerLeave } = useHover(side, shown)
@@ -54,7 +54,11 @@ export function PairPanel({ side, sideName, label, shown, onPick, onClear, onDra
             onDrawn={onDrawn}
           />
         ) : (
-          !notice && <p className="grid h-full place-items-center p-4 text-muted">Nothing to show yet.</p>
+          (problem || !notice) && (
+            <p className="grid h-full place-items-center p-4 text-center text-muted">
+              {problem ?? 'Nothing to show yet.'}
+            </p>
+          )
         )}
         {selected && !loading && (
           <Button
