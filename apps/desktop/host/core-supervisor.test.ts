@@ -63,6 +63,7 @@ test('a core service that keeps dying is started five times a minute, and then a
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'Date'] })
   const supervisor = supervise()
   await supervisor.start()
+  const { port } = (await until(supervisor, 'ready')).status
   for (const [index, delay] of [500, 1_000, 2_000, 4_000, 8_000].entries()) {
     const { status } = await until(supervisor, 'ready')
     process.kill(status.pid ?? 0, 'SIGKILL')
@@ -80,6 +81,7 @@ test('a core service that keeps dying is started five times a minute, and then a
   process.kill((await until(supervisor, 'ready')).status.pid ?? 0, 'SIGKILL')
   const { status } = await until(supervisor, 'crashed')
   expect(status.message).toBe('core exited (code SIGKILL); gave up after 5 restarts in a minute')
+  expect(readFileSync(supervisor.logPath, 'utf8')).toContain(`--port ${port} `) // where the page knows it
 
   await supervisor.restart()
   const { url, token } = await until(supervisor, 'ready')

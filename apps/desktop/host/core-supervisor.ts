@@ -58,6 +58,7 @@ export class CoreSupervisor extends EventEmitter<{ status: [CoreInfo] }> {
   #child: ChildProcess | null = null
   /** Where the core service answers, from its ready line until its end. */
   #core: RunningCore | null = null
+  #lastPort: number | undefined
   #attachedWatch: NodeJS.Timeout | undefined
   #restartTimes: number[] = []
   #restartTimer: NodeJS.Timeout | undefined
@@ -168,7 +169,7 @@ export class CoreSupervisor extends EventEmitter<{ status: [CoreInfo] }> {
     const { localAuth, runtimeId, binaryOverride } = this.#options
     const token = randomBytes(32).toString('hex')
     const { command, args, cwd } = resolveCoreCommand(this.#place, binaryOverride)
-    const port = spawnCorePort(this.#options)
+    const port = spawnCorePort(this.#options, this.#lastPort)
     const serve = ['serve', '--port', port, '--handshake-file', this.#handshakeFile, '--parent-pid', `${process.pid}`]
     const allArgs = [...args, ...serve, ...(localAuth ? ['--local-auth'] : [])]
     const write = (text: string) => this.#log.write(text.replaceAll(token, '[Filtered]'))
@@ -213,6 +214,7 @@ export class CoreSupervisor extends EventEmitter<{ status: [CoreInfo] }> {
       }
       clearTimeout(readyTimer)
       const reloaded = this.#core !== null
+      this.#lastPort = ready.port
       this.#core = { port: ready.port, token, pid: ready.pid || (child.pid ?? 0) }
       this.#setStatus({
         state: 'ready',
