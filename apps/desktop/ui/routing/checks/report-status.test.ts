@@ -57,7 +57,11 @@ test('a report that could not be compared with its PCB says so', () => {
 })
 
 test('only severities as the checks write them are counted', () => {
-  const violations = [{ severity: 'Error' }, { severity: 'error' }, { severity: 'warning', excluded: true }]
+  const violations = [
+    { severity: 'Error', excluded: true },
+    { severity: 'error' },
+    { severity: 'warning', excluded: true },
+  ]
   const { count } = pcbReportStatus(saved({ violations }), answered('source-unchanged'))
   expect(count).toBe('Saved report: 1 errors · 1 warnings · 1 of them excluded')
 })

@@ -130,7 +130,8 @@ function isIncomplete(report: unknown): boolean {
 function savedCount(check: SavedCheck, findingsOf: (report: unknown) => CheckFinding[]): string | null {
   if (!hasReport(check) || check.failed || check.loading) return null
   const findings = findingsOf(check.report)
-  const numberOf = (severity: string) => findings.filter((finding) => finding.severity === severity).length
-  const counts = [`Saved report: ${numberOf('error')} errors`, `${numberOf('warning')} warnings`]
-  return [...counts, ...excludedCount(findings)].join(' · ')
+  const errors = findings.filter(({ severity }) => severity === 'error')
+  const warnings = findings.filter(({ severity }) => severity === 'warning')
+  const counts = [`Saved report: ${errors.length} errors`, `${warnings.length} warnings`]
+  return [...counts, ...excludedCount([...errors, ...warnings])].join(' · ')
 }
