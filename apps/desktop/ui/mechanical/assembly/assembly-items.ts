@@ -31,6 +31,8 @@ export const IMPORT_FOLDER = 'cad/imports/'
 export const MechanicalLayoutSchema = z.object({
   version: z.literal(1),
   items: z.array(MechanicalItemSchema).max(MAX_ITEMS),
+  /** How high boards stood in the generated case at that time: the next one can have other posts. */
+  boardHeight: coordinate.optional(),
 })
 export type MechanicalLayout = z.infer<typeof MechanicalLayoutSchema>
 

@@ -161,6 +161,41 @@ test('a new case appears by itself as long as nothing has been arranged, and els
   ])
 })
 
+test('a board stays on the posts of its case when that is made anew, unless it lies elsewhere', async ({
+  client,
+  project,
+}) => {
+  const id = await project({ 'board.kicad_pcb': lamp })
+  await client.callTool('cad_enclosure', { projectId: id, action: 'generate' })
+  const session = await opened(client, id, true)
+  const { status } = session.view.getState()
+  const tool = vi.spyOn(client, 'callTool')
+  const makeCase = (standoffMm: number) =>
+    tool.mockResolvedValue({ result: { json: { ...status, params: { ...status.params, standoffMm } } } })
+  const follow = async (to: AssemblySession) => {
+    await client.writeFile(id, 'board.kicad_pcb', `${await client.readFile(id, 'board.kicad_pcb')} `)
+    await to.follow((await client.getProject(id)).files)
+  }
+  const height = ({ view }: AssemblySession) => view.getState().items.find(({ kind }) => kind === 'board')?.position[2]
+
+  session.patch(BOARD_ENVELOPE, { visible: false })
+  await isSaved(session)
+  makeCase(6)
+  await follow(session)
+  expect(height(session)).toBe(8)
+  session.undo()
+  expect(height(session)).toBe(8)
+  await isSaved(session)
+
+  makeCase(4) // while the assembly is closed
+  const again = await opened(client, id, true)
+  expect(height(again)).toBe(6)
+  again.patch(BOARD_ENVELOPE, { position: [0, 0, 30] })
+  makeCase(3)
+  await follow(again)
+  expect(height(again)).toBe(30)
+})
+
 test('without an answer about the case the assembly opens with the board’s model', async ({ client, project }) => {
   const id = await project({ 'renders/board.glb': 'glb' })
   vi.spyOn(client, 'callTool').mockResolvedValue({ result: { isError: true, text: 'The board is damaged.' } })

@@ -13,11 +13,12 @@ import {
   MAX_ITEMS,
   MECHANICAL_LAYOUT_PATH,
   type MechanicalItem,
+  type MechanicalLayout,
   MechanicalLayoutSchema,
   parseMechanicalLayout,
 } from './assembly-items.ts'
-import { readCaseStatus } from './case-status.ts'
-import { boardVersion, defaultItems, missingCase } from './default-items.ts'
+import { boardHeight, readCaseStatus } from './case-status.ts'
+import { boardsInNewCase, boardVersion, defaultItems, missingCase } from './default-items.ts'
 import { type AssemblyDesigner, assemblyItems, designerModels, isDesignerBoard } from './designer-boards.ts'
 import { layoutWritten, writeLayout } from './layout-file.ts'
 import { modelReader, modelSources } from './model-sources.ts'
@@ -37,6 +38,9 @@ interface Shown extends Pick<AssemblyState, 'items' | 'status' | 'hiddenBoards'>
   boardModel: PcbDisplayModel | undefined
   designer: AssemblyDesigner | null
 }
+
+/** The models as they were, and how high their board stood in the case. */
+type Arrangement = Pick<MechanicalLayout, 'items' | 'boardHeight'>
 
 /** A STEP file in the project of which no model could be made yet. */
 export interface StepFile {
@@ -102,10 +106,12 @@ export function createAssemblySession({ core, projectId, withCase }: Options) {
   const state = view.getState
   const set = (change: Partial<AssemblyState>) => view.setState(change)
   const closing = new AbortController()
-  const history = new UndoHistory<MechanicalItem[]>(UNDO_STEPS)
+  const history = new UndoHistory<Arrangement>(UNDO_STEPS)
   /** Of every model file that was read or imported: the scene knows them again by their identity. */
   const bytes = new Map<string, ArrayBuffer>()
   const read = modelReader(core, projectId, bytes)
+  /** Of the board in the generated case, once there is one. */
+  let height: number | undefined
   let connected: Connected = { scene: null, designer: null }
   /** Nothing has been arranged: the project's board and case come and go by themselves. */
   let isUntouched = false
@@ -119,13 +125,14 @@ export function createAssemblySession({ core, projectId, withCase }: Options) {
       await layoutWritten(core, projectId)
       const { files } = await core.getProject(projectId)
       const saved = files.some(({ path }) => path === MECHANICAL_LAYOUT_PATH)
-        ? parseMechanicalLayout(await core.readFile(projectId, MECHANICAL_LAYOUT_PATH)).items
+        ? parseMechanicalLayout(await core.readFile(projectId, MECHANICAL_LAYOUT_PATH))
         : null
       const status = (withCase && (await loadStatus())) || {}
-      const items = saved ?? defaultItems(files, status)
+      height = caseHeight(status) ?? saved?.boardHeight
+      const items = saved ? seated(saved) : defaultItems(files, status)
       isUntouched = !saved
       seenBoard = boardVersion(files)
-      history.reset(items)
+      history.reset({ items, boardHeight: height })
       set({ items, status, loaded: true, saveState: 'Saved in project' })
     } catch (error) {
       set({ error: enclosureErrorMessage(error), saveState: 'Not loaded' })
@@ -150,16 +157,22 @@ export function createAssemblySession({ core, projectId, withCase }: Options) {
     const status = (withCase && (await loadStatus())) || state().status
     if (version !== seenBoard) return // it has changed once more
     for (const path of bytes.keys()) if (!path.startsWith(IMPORT_FOLDER)) bytes.delete(path)
-    let { items } = state()
+    const arranged = { items: state().items, boardHeight: height }
+    height = caseHeight(status) ?? height
+    let items = seated(arranged)
     if (isUntouched) {
       const board = items.find(({ kind }) => kind === 'board') // it may be selected
       items = defaultItems(files, status).map((item) =>
         item.kind === 'board' && board ? { ...board, position: item.position } : item,
       )
-      history.reset(items)
+      history.reset({ items, boardHeight: height })
     }
     set({ items, status })
   }
+
+  /** The items with their boards at the height of the present case. */
+  const seated = ({ items, boardHeight }: Arrangement): MechanicalItem[] =>
+    boardHeight === undefined || height === undefined ? items : boardsInNewCase(items, boardHeight, height)
 
   /** Tells whether the board has changed. */
   async function refreshBoard(): Promise<boolean> {
@@ -174,7 +187,7 @@ export function createAssemblySession({ core, projectId, withCase }: Options) {
     const settle = (change: Partial<AssemblyState>) => version === saves && set(change)
     set({ saveState: 'Saving…' })
     try {
-      await writeLayout(core, projectId, state().items)
+      await writeLayout(core, projectId, { version: 1, items: state().items, boardHeight: height })
       settle({ saveState: 'Saved in project' })
     } catch (error) {
       settle({ saveState: 'Save failed', error: `Could not save assembly: ${enclosureErrorMessage(error)}` })
@@ -197,7 +210,7 @@ export function createAssemblySession({ core, projectId, withCase }: Options) {
       set({ items: [...state().items], error: items.length > MAX_ITEMS ? TOO_MANY : OUT_OF_RANGE })
       return
     }
-    history.commit(checked.data.items, 'Edit assembly')
+    history.commit({ items: checked.data.items, boardHeight: height }, 'Edit assembly')
     show(checked.data.items)
   }
 
@@ -229,8 +242,8 @@ export function createAssemblySession({ core, projectId, withCase }: Options) {
       connected.designer?.undo(redo)
       return
     }
-    const items = redo ? history.redo() : history.undo()
-    if (items) show(items)
+    const arranged = redo ? history.redo() : history.undo()
+    if (arranged) show(seated(arranged))
   }
 
   function align(selected: string, target?: string): void {
@@ -335,6 +348,8 @@ export function createAssemblySession({ core, projectId, withCase }: Options) {
     },
   }
 }
+
+const caseHeight = (status: EnclosureToolResult): number | undefined => status.params && boardHeight(status)
 
 const TOO_MANY = `An assembly can contain up to ${MAX_ITEMS} models. Remove a model first.`
 const OUT_OF_RANGE =

@@ -27,11 +27,33 @@ export function missingCase(items: readonly MechanicalItem[], status: EnclosureT
   const missing = parts.filter(({ id }) => !items.some((item) => item.id === id))
   const board = items.find(({ kind }) => kind === 'board')
   if (!board) return missing
-  const { position, rotation, scale } = board
+  const { rotation, scale } = board
+  const position = placeAbove(board, -boardHeight(status))
+  return missing.map((part) => ({ ...part, position, rotation, scale }))
+}
+
+/** Has the boards in a case follow when that is replaced by one with other posts. Those that lie elsewhere stay. */
+export function boardsInNewCase(items: MechanicalItem[], before: number, height: number): MechanicalItem[] {
+  const base = items.find(({ kind }) => kind === 'base')
+  if (!base || before === height) return items
+  const was = new Vector3(...placeAbove(base, before))
+  const isInCase = ({ kind, position, rotation, scale }: MechanicalItem) =>
+    kind === 'board' &&
+    scale === base.scale &&
+    rotation.join() === base.rotation.join() &&
+    was.distanceTo(new Vector3(...position)) < SAME_PLACE_MM
+  return items.map((item) => (isInCase(item) ? { ...item, position: placeAbove(base, height) } : item))
+}
+
+const SAME_PLACE_MM = 0.001
+
+/** In the directions of the model, which may be turned. */
+function placeAbove({ position, rotation, scale }: MechanicalItem, height: number): Vector {
   const turn = new Euler(...(rotation.map(MathUtils.degToRad) as Vector))
-  const below = new Vector3(0, 0, -boardHeight(status) * scale).applyEuler(turn)
-  const place = below.add(new Vector3(...position)).toArray()
-  return missing.map((part) => ({ ...part, position: place, rotation, scale }))
+  return new Vector3(0, 0, height * scale)
+    .applyEuler(turn)
+    .add(new Vector3(...position))
+    .toArray()
 }
 
 /** Changes whenever the board, its model or its case does. */

@@ -1,6 +1,6 @@
 import { createTaskQueue } from '@orvenix/common/tasks'
 import type { MechanicalCore } from '../../../data/accessors/mechanical.ts'
-import { MECHANICAL_LAYOUT_PATH, type MechanicalItem, type MechanicalLayout } from './assembly-items.ts'
+import { MECHANICAL_LAYOUT_PATH, type MechanicalLayout } from './assembly-items.ts'
 
 /**
  * One queue for each project, which lives as long as the page: an assembly that is opened again finds what was being saved
@@ -20,8 +20,7 @@ export const layoutWritten = (core: MechanicalCore, projectId: string): Promise<
   queueOf(core, projectId)(() => {})
 
 /** Writes the whole file, after all earlier writes of it. */
-export function writeLayout(core: MechanicalCore, projectId: string, items: MechanicalItem[]): Promise<void> {
-  const layout: MechanicalLayout = { version: 1, items }
+export function writeLayout(core: MechanicalCore, projectId: string, layout: MechanicalLayout): Promise<void> {
   const text = JSON.stringify(layout)
   return queueOf(core, projectId)(() => core.writeFile(projectId, MECHANICAL_LAYOUT_PATH, text))
 }
