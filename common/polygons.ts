@@ -131,12 +131,16 @@ export function encloses(polygon: Polygon, [x, y]: Point): boolean {
  */
 export function enclosing(area: Polygon[]): (point: Point) => boolean {
   const rows = new Map<number, [Point, Point][]>()
-  for (const edge of area.flatMap(edges)) {
-    const [[, from], [, to]] = edge
-    for (let row = Math.floor(Math.min(from, to)); row <= Math.max(from, to); row++) {
-      const known = rows.get(row)
-      if (known) known.push(edge)
-      else rows.set(row, [edge])
+  for (const polygon of area) {
+    let a = polygon.at(-1) as Point
+    for (const b of polygon) {
+      const [edge, last]: [[Point, Point], number] = [[a, b], Math.max(a[1], b[1])]
+      for (let row = Math.floor(Math.min(a[1], b[1])); row <= last; row++) {
+        const known = rows.get(row)
+        if (known) known.push(edge)
+        else rows.set(row, [edge])
+      }
+      a = b
     }
   }
   return ([x, y]) => {
@@ -220,15 +224,17 @@ function samples(polygon: Polygon): Point[] {
 
 /** What of a polygon lies on one side of a line along x or y: where `sign * (coordinate - bound)` isn't negative. */
 export function clip(polygon: Polygon, axis: 0 | 1, bound: number, sign: 1 | -1): Polygon {
-  return edges(polygon).flatMap(([a, b]) => {
+  const kept: Polygon = []
+  for (let index = 0; index < polygon.length; index++) {
+    const a = polygon[index] as Point
+    const b = polygon[index + 1] ?? (polygon[0] as Point)
     const [before, after] = [sign * (a[axis] - bound), sign * (b[axis] - bound)]
-    const kept: Point[] = before >= 0 ? [a] : []
-    if (before >= 0 !== after >= 0) {
-      const along = before / (before - after)
-      kept.push([a[0] + (b[0] - a[0]) * along, a[1] + (b[1] - a[1]) * along])
-    }
-    return kept
-  })
+    if (before >= 0) kept.push(a)
+    if (before >= 0 === after >= 0) continue
+    const along = before / (before - after)
+    kept.push([a[0] + (b[0] - a[0]) * along, a[1] + (b[1] - a[1]) * along])
+  }
+  return kept
 }
 
 /** What of a polygon lies in a box, with lines along the sides of that where it leaves it. */

@@ -1,4 +1,4 @@
-import { bounds, enclosing, pointDistance, properCross, type Box, type Point } from '@orvenix/common/polygons'
+import { bounds, encloses, enclosing, pointDistance, properCross, type Box, type Point } from '@orvenix/common/polygons'
 import { isPlace } from '../shapes.ts'
 
 /** A way with round ends, as wide as twice its radius; filled, it is an area. A disc goes from its middle to its middle. */
@@ -37,16 +37,15 @@ const MOST_CELLS = 1_000_000
 const WIDEST = 50
 
 /**
- * All pairs of bodies on a common layer that come closer to each other than `wanted`, found without comparing each of
- * thousands of tracks and pads with all others. `mayMatter` tells which are worth a look. Between them it gives nothing now and
- * then, so that its caller can pause.
+ * All pairs of bodies on a common layer that come closer to each other than is `wanted`, by all or by one of the two, found
+ * without comparing each of thousands of tracks and pads with all others. `mayMatter` tells which are worth a look. Between
+ * them it gives nothing now and then, so that its caller can pause.
  */
 export function* closePairs<T extends Body>(
   bodies: readonly T[],
-  wanted: number,
+  wanted: number | ((body: T) => number),
   mayMatter?: (a: T, b: T) => boolean,
 ): Generator<ClosePair<T> | undefined> {
-  const limit = Math.min(wanted, WIDEST)
   // The largest first: what lies wholly inside another body, where no edges meet, then finds that one among the known.
   const sized = bodies
     .map((body) => ({ body, box: boxOf(body) }))
@@ -58,7 +57,12 @@ export function* closePairs<T extends Body>(
       [box.maxX, box.maxY],
     ]),
   )
-  const edges = new Edges(all)
+  const limits = sized.map(({ body }) => Math.min(typeof wanted === 'number' ? wanted : wanted(body), WIDEST))
+  const edges = new Edges(
+    all,
+    sized.map(({ body }) => body),
+    limits,
+  )
   const areas = new Cells(all, AREA_CELL)
   const known: Area[] = []
   /** How close each of the others comes to the body in turn, as far as that is known. */
@@ -74,8 +78,8 @@ export function* closePairs<T extends Body>(
     const mayBeCloser = (other: number) =>
       gaps[other] !== 0 && (!mayMatter || mayMatter(body, (sized[other] as { body: T }).body))
 
-    const limitOf = (other: number) => (mayBeCloser(other) ? Math.min(limit, gaps[other] as number) : 0)
-    for (const outline of body.outlines) edges.findNear(outline, outline.layers ?? body.layers, limit, limitOf, note)
+    const limitOf = (other: number, limit: number) => (mayBeCloser(other) ? Math.min(limit, gaps[other] as number) : 0)
+    for (const outline of body.outlines) edges.findNear(outline, outline.layers ?? body.layers, owner, limitOf, note)
     for (const { points, layers = body.layers } of body.outlines) {
       const [point] = points
       if (!point) continue
@@ -83,7 +87,7 @@ export function* closePairs<T extends Body>(
       areas.visit(x, y, x, y, (index) => {
         const area = known[index] as Area
         if ((area.layers & layers) === 0 || !mayBeCloser(area.owner) || !holds(area.box, point)) return
-        area.holds ??= enclosing([area.points])
+        area.holds ??= area.points.length < MANY_CORNERS ? (at) => encloses(area.points, at) : enclosing([area.points])
         if (area.holds(point)) note(area.owner, 0, point)
       })
     }
@@ -112,6 +116,8 @@ interface Area {
 
 /** In millimetres. */
 const AREA_CELL = 12
+/** From here on it pays to sort the corners of an area before the first question. */
+const MANY_CORNERS = 100
 
 /** Numbers of things by the squares of a grid over which they lie. */
 class Cells {
@@ -168,64 +174,91 @@ class Cells {
 /** The edges of all bodies that are known by now. A board has a hundred thousand, so each is a row of numbers only. */
 class Edges {
   readonly #cells: Cells
-  readonly #from: Point[] = []
-  readonly #to: Point[] = []
-  readonly #radius: number[] = []
-  readonly #owner: number[] = []
-  readonly #layers: number[] = []
+  /** Four for each: from x and y to x and y. */
+  readonly #ends: Float64Array
+  readonly #radius: Float64Array
+  readonly #owner: Int32Array
+  readonly #layers: Int32Array
   /** In which search each was last met. */
-  readonly #met: number[] = []
+  readonly #met: Int32Array
+  #count = 0
   #search = 0
+  /** How far each owner looks around, and the least of that. */
+  readonly #limits: readonly number[]
+  readonly #least: number
 
-  constructor(box: Box) {
+  constructor(box: Box, bodies: readonly Body[], limits: readonly number[]) {
+    const most = bodies.reduce(
+      (sum, { outlines }) => sum + outlines.reduce((all, { points }) => all + points.length, 0),
+      0,
+    )
     this.#cells = new Cells(box, CELL)
+    this.#ends = new Float64Array(4 * most)
+    this.#radius = new Float64Array(most)
+    this.#owner = new Int32Array(most)
+    this.#layers = new Int32Array(most)
+    this.#met = new Int32Array(most)
+    this.#limits = limits
+    this.#least = limits.reduce((least, limit) => Math.min(least, limit), WIDEST)
   }
 
   add(outline: Outline, layers: number, owner: number): void {
     const { radius } = outline
+    // Those who look less far than this one have to find it, too.
+    const more = radius + (this.#limits[owner] as number) - this.#least
     visitEdges(outline, (from, to) => {
-      const edge = this.#from.length
-      this.#from.push(from)
-      this.#to.push(to)
-      this.#radius.push(radius)
-      this.#owner.push(owner)
-      this.#layers.push(layers)
-      this.#met.push(0)
-      visitParts(from, to, radius, (minX, minY, maxX, maxY) => this.#cells.add(edge, minX, minY, maxX, maxY))
+      const edge = this.#count++
+      const ends = this.#ends
+      ends[4 * edge] = from[0]
+      ends[4 * edge + 1] = from[1]
+      ends[4 * edge + 2] = to[0]
+      ends[4 * edge + 3] = to[1]
+      this.#radius[edge] = radius
+      this.#owner[edge] = owner
+      this.#layers[edge] = layers
+      visitParts(from, to, more, (minX, minY, maxX, maxY) => this.#cells.add(edge, minX, minY, maxX, maxY))
     })
   }
 
-  /** Finds edges that are closer to an outline than `limitOf` their owners, which is never more than `limit`. */
+  /** Finds edges that are closer to an outline than `limitOf` their owners, which is never more than the `limit` it is given. */
   findNear(
     outline: Outline,
     layers: number,
-    limit: number,
-    limitOf: (owner: number) => number,
+    searcher: number,
+    limitOf: (owner: number, limit: number) => number,
     note: (owner: number, gap: number, at: Point) => void,
   ): void {
     const { radius } = outline
+    const own = this.#limits[searcher] as number
     visitEdges(outline, (from, to) => {
       const search = ++this.#search
-      const more = radius + limit
-      const [minX, maxX] = from[0] < to[0] ? [from[0] - more, to[0] + more] : [to[0] - more, from[0] + more]
-      const [minY, maxY] = from[1] < to[1] ? [from[1] - more, to[1] + more] : [to[1] - more, from[1] + more]
+      const [minX, maxX] = from[0] < to[0] ? [from[0], to[0]] : [to[0], from[0]]
+      const [minY, maxY] = from[1] < to[1] ? [from[1], to[1]] : [to[1], from[1]]
       const meet = (edge: number) => {
         if (((this.#layers[edge] as number) & layers) === 0 || this.#met[edge] === search) return
         this.#met[edge] = search
-        const [start, end, around] = [this.#from[edge] as Point, this.#to[edge] as Point, this.#radius[edge] as number]
-        if ((start[0] < end[0] ? start[0] : end[0]) - around > maxX) return
-        if ((start[0] > end[0] ? start[0] : end[0]) + around < minX) return
-        if ((start[1] < end[1] ? start[1] : end[1]) - around > maxY) return
-        if ((start[1] > end[1] ? start[1] : end[1]) + around < minY) return
         const owner = this.#owner[edge] as number
-        const most = limitOf(owner)
+        const limit = Math.max(own, this.#limits[owner] as number)
+        const around = this.#radius[edge] as number
+        const reach = limit + radius + around
+        const [startX, startY, endX, endY] = this.#endsOf(edge)
+        if ((startX < endX ? startX : endX) - reach > maxX || (startX > endX ? startX : endX) + reach < minX) return
+        if ((startY < endY ? startY : endY) - reach > maxY || (startY > endY ? startY : endY) + reach < minY) return
+        const most = limitOf(owner, limit)
         if (most === 0) return
-        const { distance, at } = edgeDistance(from, to, start, end)
+        const { distance, at } = edgeDistance(from, to, [startX, startY], [endX, endY])
         const gap = Math.max(0, distance - radius - around)
         if (gap < most) note(owner, gap, at)
       }
-      visitParts(from, to, more, (left, top, right, bottom) => this.#cells.visit(left, top, right, bottom, meet))
+      visitParts(from, to, radius + own, (left, top, right, bottom) => {
+        this.#cells.visit(left, top, right, bottom, meet)
+      })
     })
+  }
+
+  #endsOf(edge: number): [number, number, number, number] {
+    const [ends, first] = [this.#ends, 4 * edge]
+    return [ends[first] as number, ends[first + 1] as number, ends[first + 2] as number, ends[first + 3] as number]
   }
 }
 

@@ -52,14 +52,10 @@ function* tooClose(
     }),
   )
   const gaps = new Map(zones.map((zone) => [zone, zoneGap(zone, rules)]))
-  const most = Math.max(
-    0,
-    ...gaps.values(),
-    items.reduce((largest, item) => Math.max(largest, item.clearance), 0),
-  )
   const isFill = (body: Fill | Item): body is Fill => 'zone' in body
+  const room = (body: Fill | Item) => (isFill(body) ? (gaps.get(body.zone) ?? 0) : body.clearance)
   const mayMatter = (a: Fill | Item, b: Fill | Item) => isFill(a) !== isFill(b) && (a.net !== b.net || a.net === '')
-  for (const pair of closePairs<Fill | Item>([...fills, ...items], most, mayMatter)) {
+  for (const pair of closePairs<Fill | Item>([...fills, ...items], room, mayMatter)) {
     if (!pair) continue
     const [fill, item] = isFill(pair.a) ? [pair.a, pair.b] : [pair.b, pair.a]
     if (!isFill(fill) || isFill(item)) continue

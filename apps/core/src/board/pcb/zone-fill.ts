@@ -4,6 +4,7 @@ import {
   apart,
   bounds,
   enclosing,
+  grown,
   rect,
   type Box,
   type Point,
@@ -43,6 +44,8 @@ const LEAST_MISSING = 0.2
 /** How far around such a place a zone is filled anew, and how far the old copper reaches into that, so that no gap is left. */
 const AROUND = 0.4
 const SEAM = 0.1
+/** Wider than any gap around a pad. */
+const PAD_GAP = 1
 
 /** What keeps a zone away, or belongs to its net. */
 export interface Item extends Body {
@@ -136,8 +139,11 @@ class Filler {
     if (zone.fills.length === 0) return this.#joined(zone, layer, areas.islands(this.#fresh(zone, layer, whole)))
 
     const changed = this.#changed.flatMap((change) => (change.layer === layer ? [change.box] : []))
-    const view = [...places, ...changed].filter((place) => !apart(place, box))
-    if (view.length === 0) return undefined
+    const near = [...places, ...changed].filter((place) => !apart(place, box))
+    if (near.length === 0) return undefined
+    // A teardrop is a zone, too, and has nothing to do with most of a large place.
+    const reach = grown(bounds([...whole, ...before.map(({ points }) => flatten(points))]), PAD_GAP)
+    const view = near.map((place) => common(place, reach))
     // Those of older boards lack the half of a line around them, and all have to be written alike.
     const isInView = ({ points, width }: Drawn) => {
       const around = bounds([flatten(points)])
@@ -177,10 +183,14 @@ class Filler {
         .filter((island) => island.reduce((sum, polygon) => sum + turning(polygon) / 2, 0) > LEAST_MISSING)
         .flat()
     const room = areas.combine(inView(this.#areaOf(zone)), away(true))
-    if (missingIn(room).length === 0) return outdated
+    const lacking = missingIn(room).map((polygon) => bounds([polygon]))
+    if (lacking.length === 0) return outdated
     // Mostly these are pieces that reach nothing of their net.
     const reaching = areas.islands(this.#etched(zone, areas.combine(room, gaps))).filter((island) => {
-      return areas.combine(island, [], seen).length > 0
+      const box = bounds(island)
+      if (lacking.every((place) => apart(place, box))) return false
+      const beside = seen.map((polygon) => within(polygon, box))
+      return areas.combine(island, [], beside).length > 0
     })
     const missing = missingIn(reaching.flat())
     return areas.combine([...outdated, ...areas.grow(missing, MISSING + AROUND)])
@@ -377,6 +387,14 @@ function tiedNets({ node, pads }: BoardPart): Set<string> {
 }
 
 const minThickness = ({ node }: Zone) => num(node, 'min_thickness', 1, 0.25)
+
+/** What two boxes have in common. */
+const common = (a: Box, b: Box): Box => ({
+  minX: Math.max(a.minX, b.minX),
+  minY: Math.max(a.minY, b.minY),
+  maxX: Math.min(a.maxX, b.maxX),
+  maxY: Math.min(a.maxY, b.maxY),
+})
 
 const corners = ({ minX, minY, maxX, maxY }: Box): Polygon => rect([minX, minY], [maxX, maxY])
 

@@ -52,7 +52,8 @@ export class RoutingGround {
     const all = this.bits(-1)
     const onBoard = new Uint8Array(this.grid.size)
     this.grid.visitInside(outline.loops, (cell) => (onBoard[cell] = 1))
-    for (const [cell, isOnBoard] of onBoard.entries()) if (!isOnBoard && outline.loops.length > 0) claims.block(cell)
+    if (outline.loops.length > 0)
+      for (let cell = 0; cell < onBoard.length; cell++) if (!onBoard[cell]) claims.block(cell)
     for (const loop of outline.loops) {
       const edge = { points: [...loop, ...loop.slice(0, 1)], radius: 0, filled: false }
       claims.add({ outline: edge, layers: all, net: BLOCKED, clearance: this.#rules.edgeClearance })

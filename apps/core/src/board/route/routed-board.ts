@@ -172,11 +172,11 @@ function* copperAstray(
   const shorts = new Set<string>()
   const copper = boardCopper(scene).filter(({ kind }) => kind === 'pad' || kind === 'track' || kind === 'via')
   const holes = bareHoles(scene, rules)
-  const clearances = [...holes.map(({ clearance }) => clearance), ...copper.map(ownClearance)]
-  const most = clearances.reduce((most, clearance) => Math.max(most, clearance), rules.largestClearance)
   const isHole = (body: Copper | BareHole): body is BareHole => !('kind' in body)
+  const room = (body: Copper | BareHole) =>
+    isHole(body) ? body.clearance : Math.max(ownClearance(body), rules.of(body.net).clearance, rules.leastClearance)
   const isPart = (body: Copper | BareHole) => isHole(body) || body.kind === 'pad'
-  for (const pair of closePairs<Copper | BareHole>([...copper, ...holes], most, (a, b) => isPart(a) || isPart(b))) {
+  for (const pair of closePairs<Copper | BareHole>([...copper, ...holes], room, (a, b) => isPart(a) || isPart(b))) {
     yield
     if (!pair) continue
     const [own, other] = isPart(pair.a) ? [pair.a, pair.b] : [pair.b, pair.a]
