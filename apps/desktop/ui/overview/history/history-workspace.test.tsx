@@ -84,7 +84,7 @@ test('the history of a board is walked through, and goes on with what is saved',
 test('a board that can’t be read is told of, and not taken for a first revision', async ({ core }) => {
   const client = new CoreClient({ baseUrl: core.url, token: core.token })
   const { id } = await client.createProject('Half a board')
-  await client.writeFile(id, 'board.kicad_pcb', connectorBoard().slice(0, 100))
+  await client.writeFile(id, 'board.kicad_pcb', connectorBoard().slice(0, -1))
   await render(
     <CoreProvider client={client}>
       <HistoryWorkspace projectId={id} />
