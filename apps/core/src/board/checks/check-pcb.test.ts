@@ -49,7 +49,16 @@ const RULES = {
 const joined = chip('R1', 5, 5, 'A', 'B') + chip('R2', 15, 5, 'B', 'C') + OUTLINE
 const line = track('6 5', '14 5', 'B')
 
+/** A part that draws a bar across both of its pads. */
+const bridged = (more = '') =>
+  chip('T1', 5, 5, 'A', 'X').replace(
+    /\)$/,
+    `(fp_rect (start -1 -0.1) (end 1 0.1) (stroke (width 0)) (fill yes) (layer "F.Cu")) ${more})`,
+  ) + OUTLINE
+
 test.each<[string, string, string[]]>([
+  ['pads on which their own part draws copper', bridged(), ['clearance', 'clearance']],
+  ['pads that a part is there to join', bridged('(net_tie_pad_groups "1, 2")'), []],
   ['a sound board', joined + line, []],
   ['a track far beyond any board', joined + line + track('1e17 5', '1e17 6', 'X'), []],
   ['two pads that nothing joins', joined, ['unconnected_items']],

@@ -9,6 +9,7 @@ import type { DesignRules } from '../pcb/rules.ts'
 import type { BoardScene } from '../pcb/scene.ts'
 import { flatten } from '../shapes.ts'
 import { item, itemOf } from './board-items.ts'
+import { drawnOnPads } from './drawn-on-pads.ts'
 import { holeFindings, type OpenHole, openHoles } from './drilled-holes.ts'
 import { type Finding, inWords } from './findings.ts'
 import { looseCopper } from './loose-copper.ts'
@@ -54,7 +55,8 @@ const ZONE_TOLERANCE = 0.025
 
 /** Checks a board against its design rules. It gives nothing now and then, so that its caller can pause. */
 export function* checkPcb(scene: BoardScene, rules: DesignRules): Generator<undefined, PcbFindings> {
-  const copper = boardCopper(scene).filter((piece) => piece.kind !== 'drawing' || !piece.part)
+  const pieces = boardCopper(scene)
+  const copper = pieces.filter((piece) => piece.kind !== 'drawing' || !piece.part)
   const others = [...edgesOf(scene), ...keepoutsOf(scene), ...openHoles(scene, copper, rules)]
   const joined = new Groups<Copper>()
   const touching = new Map<Copper, Copper[]>()
@@ -80,6 +82,7 @@ export function* checkPcb(scene: BoardScene, rules: DesignRules): Generator<unde
   }
   violations.push(...judgeDrawings(drawn, touching, joined, rules))
   violations.push(...(yield* holeFindings(scene, copper, rules)), ...trackWidths(copper, rules))
+  violations.push(...(yield* drawnOnPads(pieces, rules)))
   violations.push(...outlineFindings(scene), ...partFindings(scene))
   violations.push(...(yield* looseCopper(copper, touching)))
   const missing = yield* missingConnections(copper, joined)

@@ -8,12 +8,12 @@ const resistor = (ref: string, x: number) =>
   `(symbol (lib_id "R") (at ${x} 50 0) (unit 1) (uuid "${ref}") (property "Reference" "${ref}") (property "Value" "1k"))`
 const label = (name: string, x: number, y: number) => `(label "${name}" (at ${x} ${y} 0))`
 
-const schematic = (content: string) =>
+const schematic = (content: string, symbols = '') =>
   readSchematic(() =>
     Promise.resolve(`(kicad_sch (version 20250114) (uuid "root") (paper "A4")
       (lib_symbols (symbol "R" (symbol "R_1_1"
         (pin passive line (at 0 3.81 270) (length 1.27) (name "~") (number "1"))
-        (pin passive line (at 0 -3.81 90) (length 1.27) (name "~") (number "2")))))
+        (pin passive line (at 0 -3.81 90) (length 1.27) (name "~") (number "2")))) ${symbols})
       ${content})`),
   )
 
@@ -42,6 +42,21 @@ test('finds open pins and parts that share a name or have none', async () => {
     ['duplicate_reference', 'Symbol R2 [1k]', 'Symbol R2 [1k]'],
   ])
   expect(await found(sound + resistor('R?', 70) + named)).toEqual([['unannotated', 'Symbol R? [1k]']])
+})
+
+test('finds supplies that nothing drives, also where only a symbol of theirs needs it', async () => {
+  const supply = (type: string, y: number) =>
+    `(symbol (lib_id "${type}") (at 50 ${y} 0) (unit 1) (uuid "${type}") (property "Reference" "#PWR") (property "Value" "GND"))`
+  const found = async (content: string) => {
+    const supplies = ['power_in', 'power_out'].map(
+      (type) =>
+        `(symbol "${type}" (power) (symbol "${type}_1_1" (pin ${type} line (at 0 0 0) (name "~") (number "1"))))`,
+    )
+    const read = await schematic(sound + content, supplies.join(' '))
+    return checkSchematic(read).flatMap(({ violations }) => violations.map(({ type }) => type))
+  }
+  expect(await found(supply('power_in', 46.19))).toEqual(['power_pin_not_driven'])
+  expect(await found(supply('power_in', 46.19) + supply('power_out', 46.19))).toEqual([])
 })
 
 test('compares the parts and nets of a board with those of its schematic', async () => {

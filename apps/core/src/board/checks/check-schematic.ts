@@ -26,8 +26,9 @@ export function checkSchematic(schematic: Schematic): { sheet: SchematicSheet; v
       report(only.sheet, 'pin_not_connected', 'Pin not connected', [pinItem(only)])
       continue
     }
-    const supplied = pins.find(({ pin, noConnect }) => pin.type === 'power_in' && !noConnect)
-    if (!supplied || [...pins, ...supplies].some(({ pin }) => pin.type === 'power_out')) continue
+    const all = [...pins, ...supplies]
+    const supplied = all.find(({ pin }) => pin.type === 'power_in')
+    if (!supplied || all.some(({ pin, noConnect }) => pin.type === 'power_out' || noConnect)) continue
     const description = 'Input Power pin not driven by any Output Power pins'
     report(supplied.sheet, 'power_pin_not_driven', description, [pinItem(supplied)])
   }
