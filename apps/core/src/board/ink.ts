@@ -22,7 +22,7 @@ export const INK = {
   excluded: '#dc0909',
 }
 
-/** Lines without a width of their own. */
+/** Wires, and other lines without a width of their own unless the project says how wide they are. */
 export const PEN = 0.1524
 
 /** Collects what is drawn on a sheet: areas come below all lines, and lines of one colour together. */
@@ -30,6 +30,13 @@ export class SheetDrawing {
   #below = ''
   #lines = new Map<string, Shape[]>()
   #dashed = ''
+
+  /** The width of lines that have none of their own. */
+  readonly pen: number
+
+  constructor(pen: number) {
+    this.pen = pen
+  }
 
   add(colour: string, ...shapes: Shape[]): void {
     const lines = this.#lines.get(colour)
@@ -56,7 +63,7 @@ export class SheetDrawing {
     const line = { ...shape, width }
     if (!dashes) this.add(colour, line)
     else {
-      const pattern = dashes.map((length) => short(length * Math.max(width, PEN))).join(' ')
+      const pattern = dashes.map((length) => short(length * Math.max(width, this.pen))).join(' ')
       this.#dashed += coloured(colour, paths([line]), `;stroke-dasharray:${pattern}`)
     }
   }

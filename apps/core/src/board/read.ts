@@ -126,13 +126,13 @@ function curvePoints(corners: PathPoint[]): PathPoint[] {
 const THICKEST = 0.25
 
 /** A text's looks and place. `pen` is the width of its lines where it has none of its own: on boards it grows with the text. */
-export function textStyle(list: KicadList, usualSize: number, pen = Infinity): Omit<Text, 'text'> {
+export function textStyle(list: KicadList, usualSize: number, pen?: number): Omit<Text, 'text'> {
   const effects = child(list, 'effects') ?? []
   const font = child(effects, 'font') ?? []
   const justify = child(effects, 'justify') ?? []
   const height = num(font, 'size', 1, usualSize)
   const width = num(font, 'size', 2, height)
-  const thickness = num(font, 'thickness') || (flag(font, 'bold') ? height / 5 : Math.min(pen, height / 8))
+  const thickness = num(font, 'thickness') || (flag(font, 'bold') ? height / 5 : (pen ?? height / 8))
   const [x, y] = pointOf(list, 'at')
   return {
     x,

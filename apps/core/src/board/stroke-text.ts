@@ -16,21 +16,17 @@ export interface Text {
   /** Which side of the text stands at its place. */
   horizontal: 'left' | 'center' | 'right'
   vertical: 'top' | 'center' | 'bottom'
-  /** Boards place their texts another way than sheets do. */
-  onBoard?: boolean
 }
 
 /** Heights in the font's own units. */
 const CAPITAL = 21
 const LINE_PITCH = 1.61
-const OVERBAR = 1.22
+const OVERBAR = 1.277
 const ITALIC_SLANT = 1 / 8
-/** As KiCad has it, texts stand this much above their place, and thick ones keep away from the side that they begin at. */
-const RAISE = 1
+/** As KiCad has it: the height of a line, how far thick texts stand above their place and from the side that they begin at. */
+const LINE_HEIGHT = 1.17
+const RAISE = 0.052
 const INDENT = 0.65
-/** The same on boards: of the height of a line, and of the thickness. */
-const BOARD_LINE = 1.17
-const BOARD_RAISE = 0.052
 
 interface Glyph {
   advance: number
@@ -128,6 +124,28 @@ export function textWidth(text: string, width: number): number {
   return (layOut(text).advance * width) / CAPITAL
 }
 
+/** Of a text's width and of its height, as KiCad has them when it measures a text. */
+const BETWEEN_LETTERS = 0.2
+const SLACK = 0.17
+const ABOVE_BAR = 1 / 6
+
+/**
+ * The room that KiCad gives a text, and where its middle lies: so far along the line and above the place of the text. Lines are
+ * taken to be as thick as letters of this size usually have them.
+ */
+export function textRoom({ text, width, height, thickness, horizontal, vertical }: Omit<Text, 'x' | 'y' | 'angle'>) {
+  const lines = text.split('\n')
+  const length = Math.max(...lines.map((row) => textWidth(row, width))) - BETWEEN_LETTERS * width + 3 * thickness
+  const letters = height + 3 * thickness
+  const more = (lines.length - 1) * LINE_PITCH * height + (text.includes('~{') ? letters * ABOVE_BAR : 0)
+  const up = (letters * (1 - SLACK) + more) / 2
+  return {
+    length,
+    along: { left: length / 2, center: 0, right: -length / 2 }[horizontal],
+    above: { bottom: up, center: 0, top: -up }[vertical],
+  }
+}
+
 /** The text with line ends where its words would leave the room that they have. */
 export function wrapped(text: string, width: number, room: number): string {
   const fit = (row: string) => {
@@ -154,9 +172,7 @@ export function textShapes(text: Text): Shape[] {
   const pitch = text.height * LINE_PITCH
   const below = { top: 1, center: 0.5, bottom: 0 }[text.vertical]
   const above = (1 - below) * (lines.length - 1) * pitch
-  const first = text.onBoard
-    ? text.height * (1 + 1 / CAPITAL - BOARD_LINE * (1 - below)) - text.thickness * BOARD_RAISE - above
-    : text.height * below - RAISE * scaleY - above
+  const first = text.height * (1 + 1 / CAPITAL - LINE_HEIGHT * (1 - below)) - text.thickness * RAISE - above
   const indent = text.thickness * { left: INDENT, center: 0, right: -INDENT }[text.horizontal]
   return lines.flatMap(({ advance, strokes }, index) => {
     const left = indent - advance * scaleX * { left: 0, center: 0.5, right: 1 }[text.horizontal]

@@ -7,13 +7,37 @@ export type Variables = (name: string) => string | undefined
 /** Values that name each other in a circle end here. */
 const DEEPEST = 8
 
-/** The text with the values of its variables, which may hold others; unknown ones stay as they are. */
+/** Characters with a meaning of their own in names of nets, as files write them in any text. */
+const ESCAPES: Record<string, string | undefined> = {
+  slash: '/',
+  backslash: '\\',
+  colon: ':',
+  comma: ',',
+  dblquote: '"',
+  quote: "'",
+  lt: '<',
+  gt: '>',
+  bar: '|',
+  space: ' ',
+  percent: '%',
+  dollar: '$',
+  tab: '\t',
+  return: '\n',
+  brace: '{',
+}
+
+/**
+ * A text as it shows: with the characters that files write as words, and the values of its variables, which may hold others.
+ * Unknown ones stay as they are.
+ */
 export function expanded(text: string, variables: Variables, depth = 0): string {
-  if (depth === DEEPEST || !text.includes('${')) return text
-  return text.replaceAll(/\$\{([^{}]+)\}/g, (whole, name: string) => {
-    const value = variables(name)
-    return value === undefined ? whole : expanded(value, variables, depth + 1)
-  })
+  if (depth === DEEPEST || !text.includes('{')) return text
+  return text
+    .replaceAll(/(?<![$~^_])\{([a-z]+)\}/g, (whole, name: string) => ESCAPES[name] ?? whole)
+    .replaceAll(/\$\{([^{}]+)\}/g, (whole, name: string) => {
+      const value = variables(name)
+      return value === undefined ? whole : expanded(value, variables, depth + 1)
+    })
 }
 
 /** The first of several answers. */
@@ -44,7 +68,7 @@ export function titleVariables(root: KicadList, project: Variables): Variables {
   }
 }
 
-/** `${R5:VALUE}` quotes a field of a part, which goes by its reference or its id. */
+/** `${ID:VALUE}` quotes a field of a part. Its id may have those of the sheets on the way before it. */
 export const quotedFields =
   (fieldOf: (part: string, field: string) => string | undefined): Variables =>
   (name) => {
@@ -52,3 +76,10 @@ export const quotedFields =
     if (colon < 0) return undefined
     return fieldOf(name.slice(0, colon).split('/').at(-1) ?? '', name.slice(colon + 1))
   }
+
+/** As KiCad writes it. */
+export function today(): string {
+  const now = new Date()
+  const two = (number: number) => String(number).padStart(2, '0')
+  return `${now.getFullYear()}-${two(now.getMonth() + 1)}-${two(now.getDate())}`
+}

@@ -106,7 +106,7 @@ export const TASKS = {
     const { sheets } = await schematicOf(at, settings)
     return sheets.map((sheet) => {
       const { name, identity, hierarchyPath, file, pageNumber } = sheet
-      return { name, identity, hierarchyPath, file, pageNumber, svg: sheetSvg(sheet, sheets.length) }
+      return { name, identity, hierarchyPath, file, pageNumber, svg: sheetSvg(sheet) }
     })
   },
 

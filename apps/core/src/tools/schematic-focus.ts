@@ -63,9 +63,9 @@ async function focusOn(
   reference: string,
 ): Promise<SchematicFocus> {
   const { project, prefix, selection } = board
-  const { schematic, hashes } = saved
+  const { hashes } = saved
   const svgPath = prefix + drawingPath(sheet.pageNumber)
-  const svgSha256 = sha256(sheetSvg(sheet, schematic.sheets.length))
+  const svgSha256 = sha256(sheetSvg(sheet))
   if ((await project.sha256(svgPath)) !== svgSha256) await drawSchematic(board, signal, saved.revision)
   const units = unitsOf(sheet, reference)
   const [width, height] = pageSize(sheet.root)

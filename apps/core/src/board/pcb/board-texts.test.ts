@@ -4,10 +4,11 @@ import { flatten } from '../shapes.ts'
 import { readBoard } from './scene.ts'
 
 const board = (content: string, version = 20241229) =>
-  readBoard(`(kicad_pcb (version ${version}) (layers (0 "F.Cu" signal) (5 "F.SilkS" user))
+  readBoard(`(kicad_pcb (version ${version}) (layers (0 "F.Cu" signal) (5 "F.SilkS" user "Front"))
     (title_block (title "Lamp \${VERSION}") (comment 1 "Bright"))
     (property "VERSION" "2") (property "LOOP" "\${LOOP}")
-    (footprint "A" (layer "F.Cu") (uuid "u-1") (at 0 0) (property "Reference" "R5") (property "Value" "330")
+    (footprint "L:A" (layer "F.Cu") (uuid "u-1") (at 0 0) (property "Reference" "R5") (property "Value" "330")
+      (pad "1" smd rect (at 0 0) (size 1 1) (layers "F.Cu") (net 1 "/A/B"))
       ${content.includes('fp_text') ? content : ''})
     ${content.includes('fp_text') ? '' : content})`)
 const boardText = (text: string, version?: number) =>
@@ -17,8 +18,13 @@ const partText = (text: string) => board(`(fp_text user "${text}" (at 3 4) (laye
 test.each([
   ['the title block, which names a variable itself', boardText('${TITLE}, ${COMMENT1}'), boardText('Lamp 2, Bright')],
   ['the project', boardText('v${VERSION} ${UNKNOWN}'), boardText('v2 ${UNKNOWN}')],
-  ['a part by its id and by its reference', boardText('${u-1:REFERENCE} ${R5:VALUE}'), boardText('R5 330')],
-  ['the part that the text belongs to', partText('${REFERENCE} %V ${LAYER}'), partText('R5 330 F.SilkS')],
+  ['a part by its id', boardText('${u-1:REFERENCE} ${u-1:NET_NAME(1)}'), boardText('R5 /A/B')],
+  ['their layer as the designer calls it', boardText('${LAYER}{slash}'), boardText('Front/')],
+  [
+    'the part that the text belongs to',
+    partText('${REFERENCE} %V ${LAYER} ${FOOTPRINT_NAME} ${SHORT_NET_NAME(1)}'),
+    partText('R5 330 F.Cu A B'),
+  ],
   ['bars of older boards', boardText('~RESET~ ~CS A~~', 20171130), boardText('~{RESET} ~{CS} A~')],
   ['Greek and Cyrillic letters like Latin ones', boardText('μ АВС'), boardText('µ ABC')],
 ])('texts name %s', (_case, written, shown) => {

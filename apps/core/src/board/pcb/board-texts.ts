@@ -1,12 +1,13 @@
 import { boardVersion, worldPoint } from '@orvenix/common/kicad/pose'
 import { child, children, num, type KicadList } from '@orvenix/common/kicad/tree'
 import { bounds, rect, type Point } from '@orvenix/common/polygons'
+import { PCB_PATH } from '@orvenix/model/project-files'
 import { knockedOut } from '../knockout.ts'
 import { cornersOf, flag, lineWidth, plainText, pointOf, textOf, textStyle } from '../read.ts'
 import { filled, line, type Drawn, type PathPoint, type Shape } from '../shapes.ts'
 import { textShapes, type Text, wrapped } from '../stroke-text.ts'
-import { expanded, firstOf, quotedFields, titleVariables, type Variables } from '../text-variables.ts'
-import type { LayerNames } from './scene.ts'
+import { expanded, firstOf, quotedFields, titleVariables, today, type Variables } from '../text-variables.ts'
+import type { BoardLayer, LayerNames } from './scene.ts'
 
 /** A text as it shows, given what the file says, its layer and the variables of the part that it belongs to. */
 export type ShownText = (text: string, layer: string, own?: Variables) => string
@@ -14,23 +15,30 @@ export type ShownText = (text: string, layer: string, own?: Variables) => string
 /** Boards since then mark a bar above a text with `~{` and `}`, older ones with a tilde at either end. */
 const BRACED_BARS = 20210606
 
-/** What texts of a board can name: its title block, the project's variables, of which the board keeps a copy, and its parts. */
-export function shownTexts(root: KicadList): ShownText {
+/**
+ * What texts of a board can name: its title block, the project's variables, of which the board keeps a copy, its parts, and its
+ * layers by what the designer calls them.
+ */
+export function shownTexts(root: KicadList, layers: readonly BoardLayer[]): ShownText {
   const named = new Map(children(root, 'property').map((entry) => [plainText(entry[1]), plainText(entry[2])]))
   const project: Variables = (name) => named.get(name)
   const quoted = quotedFields((id, field) => {
-    const part = children(root, 'footprint').find(
-      (footprint) => textOf(footprint, 'uuid') === id || partFields(footprint)('REFERENCE') === id,
-    )
-    return part && partFields(part)(field)
+    const part = children(root, 'footprint').find((footprint) => textOf(footprint, 'uuid') === id)
+    return part && partVariables(part)(field)
   })
-  const board = firstOf(project, titleVariables(root, project), quoted)
+  const file: Record<string, (() => string) | undefined> = {
+    FILENAME: () => PCB_PATH,
+    PROJECTNAME: () => PCB_PATH.replace(/\.\w+$/, ''),
+    CURRENT_DATE: today,
+  }
+  const board = firstOf(project, titleVariables(root, project), quoted, (name) => file[name]?.())
+  const labelOf = (layer: string) => layers.find(({ name }) => name === layer)?.label ?? layer
   const hasOldBars = boardVersion(root) < BRACED_BARS
   return (text, layer, own = () => undefined) => {
     const written = hasOldBars ? text.replaceAll(/~~|~([^~ })]*)~?/g, bracedBar) : text
     return expanded(
       written,
-      firstOf((name) => (name === 'LAYER' ? layer : undefined), own, board),
+      firstOf(own, (name) => (name === 'LAYER' ? labelOf(layer) : undefined), board),
     )
   }
 }
@@ -38,14 +46,31 @@ export function shownTexts(root: KicadList): ShownText {
 const bracedBar = (marked: string, barred: string | undefined) =>
   barred === undefined ? '~' : barred ? `~{${barred}}` : marked
 
-/** The fields of a footprint by their names, as texts quote them. */
-export function partFields(footprint: KicadList): Variables {
-  return (name) => {
-    const field = children(footprint, 'property').find(
-      (entry) => plainText(entry[1]).toUpperCase() === name.toUpperCase(),
-    )
+/** What texts can quote of a footprint: its fields, and what its pads join. */
+export function partVariables(footprint: KicadList): Variables {
+  const fieldOf = (name: string) => {
+    const field = children(footprint, 'property').find((entry) => plainText(entry[1]) === name)
     return field && plainText(field[2])
   }
+  const [, library = '', footprintName] = /^(?:([^:]*):)?(.*)$/s.exec(plainText(footprint[1])) ?? []
+  const known: Record<string, (() => string | undefined) | undefined> = {
+    REFERENCE: () => fieldOf('Reference'),
+    VALUE: () => fieldOf('Value'),
+    LAYER: () => textOf(footprint, 'layer'),
+    FOOTPRINT_LIBRARY: () => library,
+    FOOTPRINT_NAME: () => footprintName,
+  }
+  return (name) => known[name]?.() ?? fieldOf(name) ?? padVariable(footprint, name)
+}
+
+/** `${NET_NAME(3)}` is the net at pad 3. */
+function padVariable(footprint: KicadList, name: string): string | undefined {
+  const [, asked, number] = /^(NET_NAME|SHORT_NET_NAME|PIN_NAME)\((.+)\)$/.exec(name) ?? []
+  if (asked === undefined) return undefined
+  const pad = children(footprint, 'pad').find((entry) => plainText(entry[1]) === number)
+  if (asked === 'PIN_NAME') return textOf(pad, 'pinfunction')
+  const net = plainText(child(pad ?? [], 'net')?.at(-1))
+  return asked === 'NET_NAME' ? net : net.slice(net.lastIndexOf('/') + 1)
 }
 
 /** Texts, text boxes, tables and dimensions that stand directly on a board. */
@@ -73,7 +98,7 @@ export const BOARD_TEXT = 1.524
 /** A text's lines. Texts in fonts of the designer's computer bring their outlines along. */
 export function boardText(item: KicadList, text: string, place: Partial<Text> = {}): Shape[] {
   const cached = child(item, 'render_cache')
-  const style = { ...textStyle(item, BOARD_TEXT), ...place, text, onBoard: true }
+  const style = { ...textStyle(item, BOARD_TEXT), ...place, text }
   const shapes = cached ? children(cached, 'polygon').map((polygon) => filled(cornersOf(polygon))) : textShapes(style)
   if (!child(item, 'layer')?.includes('knockout')) return shapes
   return knockedOut(shapes, style.angle, Math.max(style.thickness / 2, style.height / 9))
@@ -101,7 +126,7 @@ export function textBox(item: KicadList, text: string): Shape[] {
     { top: minY + top, center: 0, bottom: maxY - bottom }[style.vertical],
   )
   const lines = wrapped(text, style.width, maxX - minX - left - right)
-  const shapes = textShapes({ ...style, x, y, angle, text: lines, onBoard: true })
+  const shapes = textShapes({ ...style, x, y, angle, text: lines })
   if (!flag(item, 'border')) return shapes
   return [{ points: corners, closed: true, filled: false, width: lineWidth(item) }, ...shapes]
 }

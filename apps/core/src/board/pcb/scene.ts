@@ -3,7 +3,7 @@ import { boardVersion, pose, transform, worldPoint, type Pose } from '@orvenix/c
 import { child, children, num, parse, type KicadList } from '@orvenix/common/kicad/tree'
 import { bounds, inside, joinPieces, type Box, type Point, type Polygon } from '@orvenix/common/polygons'
 import { OUTLINE_LAYER } from '@orvenix/model/board-layers'
-import { BOARD_TEXT, boardText, partFields, readTexts, shownTexts, textBox, type ShownText } from './board-texts.ts'
+import { BOARD_TEXT, boardText, partVariables, readTexts, shownTexts, textBox, type ShownText } from './board-texts.ts'
 import { openingsOf, padShapes, padsOf, readPad, type BoardPad, type Openings } from './pads.ts'
 import { inStyle } from '../dashes.ts'
 import { cornersOf, flag, hidden, plainText, pointOf, shapeOf, textOf, textStyle, writtenLayers } from '../read.ts'
@@ -222,7 +222,7 @@ function boardContext(root: KicadList): BoardContext {
       pasteMargin: num(setup, 'pad_to_paste_clearance'),
       pasteRatio: num(setup, 'pad_to_paste_clearance_ratio'),
     },
-    shownText: shownTexts(root),
+    shownText: shownTexts(root, layers),
   }
 }
 
@@ -320,7 +320,7 @@ function partTexts(
   names: { reference: string; value: string },
   { names: layers, shownText }: BoardContext,
 ): PartText[] {
-  const fields = partFields(node)
+  const fields = partVariables(node)
   const own = (name: string) => ({ REFERENCE: names.reference, VALUE: names.value })[name] ?? fields(name)
   const kinds = { reference: 'reference', Reference: 'reference', value: 'value', Value: 'value' } as const
   const boxes = children(node, 'fp_text_box').flatMap((item): PartText[] => {

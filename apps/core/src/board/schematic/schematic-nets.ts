@@ -1,5 +1,6 @@
 import { Groups } from '../groups.ts'
 import type { Schematic } from './schematic.ts'
+import { unitLetters } from './sheet-variables.ts'
 import { joinSheet, netText, type Joints, type NetLabel, type NetPin } from './sheet-joints.ts'
 
 export interface SchematicNet {
@@ -61,9 +62,3 @@ function generatedName(pins: NetPin[]): string {
   const [first] = names.toSorted((a, b) => Number(a.numbered) - Number(b.numbered) || (a.name < b.name ? -1 : 1))
   return first?.name ?? ''
 }
-
-/** A to Z, then AA. */
-const unitLetters = (unit: number): string =>
-  unit > 26
-    ? unitLetters(Math.floor((unit - 1) / 26)) + unitLetters(((unit - 1) % 26) + 1)
-    : String.fromCharCode(64 + unit)

@@ -38,6 +38,8 @@ export interface SchematicSheet {
   /** What the designer calls the page. */
   page: string
   symbols: SchematicSymbol[]
+  /** What the sheet above says about this one. */
+  fields: ReadonlyMap<string, string>
   project: ProjectTexts
   root: KicadList
 }
@@ -46,10 +48,14 @@ export interface SchematicSheet {
 export interface ProjectTexts {
   /** Texts that the designer has named in the project file. */
   variables: Variables
-  /** By reference and by id. */
+  /** By their ids. */
   symbols: ReadonlyMap<string, SchematicSymbol>
   /** The designer's own frame. */
   frame: KicadList | undefined
+  /** How the project file wants sheets drawn. */
+  drawing: Readonly<Record<string, unknown>>
+  /** All that has been read, once it is. */
+  schematic: () => Schematic
 }
 
 export interface SchematicSymbol {
@@ -117,12 +123,14 @@ export async function readSchematic(
   })
   const rootId = textOf(root, 'uuid') || 'root'
   const annotations = rootAnnotations(root)
-  const symbolsByName = new Map<string, SchematicSymbol>()
+  const symbolsById = new Map<string, SchematicSymbol>()
   const named = record(record(settings)?.text_variables)
   const project: ProjectTexts = {
     variables: (name) => (typeof named?.[name] === 'string' ? named[name] : undefined),
-    symbols: symbolsByName,
+    symbols: symbolsById,
     frame: await readFrame(read, settings),
+    drawing: record(record(record(settings)?.schematic)?.drawing) ?? {},
+    schematic: () => schematic,
   }
   const sheets: SchematicSheet[] = []
 
@@ -132,7 +140,7 @@ export async function readSchematic(
     above: string[],
   ) => {
     const symbols = readSymbols(tree, place.identity, annotations)
-    for (const symbol of symbols) symbolsByName.set(symbol.uuid, symbol).set(symbol.ref, symbol)
+    for (const symbol of symbols) symbolsById.set(symbol.uuid, symbol)
     sheets.push({ ...place, pageNumber: 0, symbols, project, root: tree })
     for (const sheet of children(tree, 'sheet')) {
       const fields = sheetFields(sheet)
@@ -151,7 +159,11 @@ export async function readSchematic(
       try {
         const page = annotations.pages.get(identity.slice(rootId.length)) ?? instancePage(sheet, place.identity)
         const hierarchyPath = `${place.hierarchyPath}${name}/`
-        await add(await load(file), { file, identity, hierarchyPath, name, page }, [...above, place.file])
+        const texts = fieldsOf(sheet)
+        await add(await load(file), { file, identity, hierarchyPath, name, page, fields: texts }, [
+          ...above,
+          place.file,
+        ])
       } catch (error) {
         const { message } = error as Error
         if (message === 'missing') problem('missing', `The file of the sheet "${name}" is missing.`)
@@ -161,15 +173,19 @@ export async function readSchematic(
   }
   const name = expanded(textOf(child(root, 'title_block'), 'title'), project.variables) || 'Root'
   const page = annotations.pages.get('/') ?? annotations.pages.get('') ?? '1'
-  await add(root, { file: rootFile, identity: rootId, hierarchyPath: '/', name, page }, [])
+  await add(root, { file: rootFile, identity: rootId, hierarchyPath: '/', name, page, fields: new Map() }, [])
   const ordered = sheets.toSorted((a, b) => pageOrder(a) - pageOrder(b))
-  return {
+  const schematic: Schematic = {
     sheets: ordered.map((sheet, index) => ({ ...sheet, pageNumber: index + 1 })),
     files: [...trees.keys()],
     busAliases: busAliases([...trees.values()], settings),
     issues,
   }
+  return schematic
 }
+
+const fieldsOf = (item: KicadList) =>
+  new Map(children(item, 'property').map((field) => [plainText(field[1]), plainText(field[2])]))
 
 /** A frame that is missing or damaged gives way to KiCad's own, as it does there. */
 async function readFrame(read: (path: string) => Promise<string | undefined>, settings: unknown) {
@@ -246,7 +262,7 @@ function readSymbols(tree: KicadList, identity: string, annotations: Annotations
     if (!library) return []
     const uuid = textOf(node, 'uuid')
     const annotation = instanceAt(node, identity) ?? annotations.symbols.get(`${sheetPath}/${uuid}`)
-    const fields = new Map(children(node, 'property').map((field) => [plainText(field[1]), plainText(field[2])]))
+    const fields = fieldsOf(node)
     const [x, y] = pointOf(node, 'at')
     const unit = num(annotation ?? node, 'unit', 1, num(node, 'unit', 1, 1))
     const units = unitsOf(library, libraries)
@@ -277,12 +293,6 @@ function readSymbols(tree: KicadList, identity: string, annotations: Annotations
     ]
   })
 }
-
-/** What texts can quote of a symbol. */
-export const symbolVariables =
-  (symbol: SchematicSymbol): Variables =>
-  (name) =>
-    ({ REFERENCE: symbol.ref, VALUE: symbol.value, FOOTPRINT: symbol.footprint })[name] ?? symbol.fields.get(name)
 
 const flagged = (node: KicadList, name: string) => !child(node, name) || flag(node, name)
 

@@ -1,12 +1,13 @@
 import { child, children, num, parse, type KicadList } from '@orvenix/common/kicad/tree'
 import { rect, type Point } from '@orvenix/common/polygons'
-import { INK, PEN, type SheetDrawing } from '../ink.ts'
+import { INK, type SheetDrawing } from '../ink.ts'
 import { cornersOf, flag, plainText } from '../read.ts'
 import { drawPicture } from './picture.ts'
-import { symbolVariables, type SchematicSheet } from './schematic.ts'
+import type { SchematicSheet } from './schematic.ts'
+import { frameVariables } from './sheet-variables.ts'
 import { filled, line, mapPoints } from '../shapes.ts'
 import { textShapes, textWidth } from '../stroke-text.ts'
-import { expanded, firstOf, quotedFields, titleVariables, type Variables } from '../text-variables.ts'
+import { expanded } from '../text-variables.ts'
 
 const PAPERS: Record<string, Point> = {
   A5: [210, 148],
@@ -34,25 +35,6 @@ export function pageSize(root: KicadList): Point {
   return paper.includes('portrait') ? [height, width] : [width, height]
 }
 
-/** What `${TITLE}` and its like stand for on a sheet. */
-export function sheetVariables(sheet: SchematicSheet, pages: number): Variables {
-  const { variables, symbols } = sheet.project
-  const values: Record<string, string> = {
-    '#': sheet.page || String(sheet.pageNumber),
-    '##': String(pages),
-    SHEETNAME: sheet.hierarchyPath === '/' ? '' : sheet.name, // KiCad names no root
-    SHEETPATH: sheet.hierarchyPath,
-    FILENAME: sheet.file.slice(sheet.file.lastIndexOf('/') + 1),
-    KICAD_VERSION: '', // no KiCad draws this
-    PAPER: plainText(child(sheet.root, 'paper')?.[1]),
-  }
-  const quoted = quotedFields((part, field) => {
-    const symbol = symbols.get(part)
-    return symbol && symbolVariables(symbol)(field)
-  })
-  return firstOf((name) => values[name], titleVariables(sheet.root, variables), variables, quoted)
-}
-
 /** What KiCad draws around a sheet whose designer has no frame of his own. Places count from the corner below on the right. */
 const USUAL_FRAME = `(kicad_wks
   (rect (start 110 34) (end 2 2))
@@ -70,20 +52,22 @@ const USUAL_FRAME = `(kicad_wks
   (line (start 90 8.5) (end 90 5.5)) (line (start 26 8.5) (end 26 2))
   (tbtext "Sheet: \${SHEETPATH}" (pos 109 17)) (tbtext "File: \${FILENAME}" (pos 109 14.3))
   (tbtext "Title: \${TITLE}" (pos 109 10.7) (font (size 2 2) bold italic))
-  (tbtext "Size: \${PAPER}" (pos 109 6.9)) (tbtext "Date: \${ISSUE_DATE}" (pos 87 6.9))
+  (tbtext "\${KICAD_VERSION}" (pos 109 4.1)) (tbtext "Size: \${PAPER}" (pos 109 6.9)) (tbtext "Date: \${ISSUE_DATE}" (pos 87 6.9))
   (tbtext "Rev: \${REVISION}" (pos 24 6.9) (font bold)) (tbtext "Id: \${#}/\${##}" (pos 24 4.1))
   (tbtext "\${COMPANY}" (pos 109 20) (font bold))
   (tbtext "\${COMMENT1}" (pos 109 23)) (tbtext "\${COMMENT2}" (pos 109 26))
   (tbtext "\${COMMENT3}" (pos 109 29)) (tbtext "\${COMMENT4}" (pos 109 32)))`
 
 /** The frame with its coordinates and the title block: the designer's own, or KiCad's. */
-export function drawFrame(drawing: SheetDrawing, { root, project, pageNumber }: SchematicSheet, variables: Variables) {
+export function drawFrame(drawing: SheetDrawing, sheet: SchematicSheet) {
+  const { root, project, pageNumber } = sheet
+  const variables = frameVariables(sheet)
   const frame = project.frame ?? parse(USUAL_FRAME)
   const setup = child(frame, 'setup') ?? []
   const [width, height] = pageSize(root)
   const [left, top] = [num(setup, 'left_margin', 1, 10), num(setup, 'top_margin', 1, 10)]
   const [right, bottom] = [width - num(setup, 'right_margin', 1, 10), height - num(setup, 'bottom_margin', 1, 10)]
-  const pen = num(setup, 'linewidth', 1, PEN)
+  const pen = num(setup, 'linewidth')
   const isInside = ([x, y]: Point) => x >= left && x <= right && y >= top && y <= bottom
   /** Places count from one of the four corners, and each repetition lies further inside. */
   const place = (item: KicadList, head: string, step: number): Point => {
@@ -94,7 +78,7 @@ export function drawFrame(drawing: SheetDrawing, { root, project, pageNumber }: 
     return [corner.startsWith('l') ? left + x : right - x, corner.charAt(1) === 't' ? top + y : bottom - y]
   }
   const draw = (item: KicadList, step: number) => {
-    const width = num(item, 'linewidth', 1, pen) || pen
+    const width = Math.max(num(item, 'linewidth', 1, pen) || pen, drawing.pen)
     const [start, at] = [place(item, 'start', step), place(item, 'pos', step)]
     if (step > 0 && !isInside(child(item, 'start') ? start : at)) return
     switch (String(item[0])) {
@@ -105,7 +89,7 @@ export function drawFrame(drawing: SheetDrawing, { root, project, pageNumber }: 
       case 'tbtext':
         return drawing.add(
           INK.frame,
-          ...frameText(item, setup, at, counted(expanded(plainText(item[1]), variables), step, item)),
+          ...frameText(item, setup, at, counted(expanded(plainText(item[1]), variables), step, item), drawing.pen),
         )
       case 'polygon': {
         const angle = (num(item, 'rotate') * Math.PI) / 180
@@ -145,7 +129,7 @@ function counted(text: string, step: number, item: KicadList) {
   return text.slice(0, -1) + String.fromCharCode(text.charCodeAt(text.length - 1) + more)
 }
 
-function frameText(item: KicadList, setup: KicadList, [x, y]: Point, text: string) {
+function frameText(item: KicadList, setup: KicadList, [x, y]: Point, text: string, pen: number) {
   const [font, justify] = [child(item, 'font') ?? [], child(item, 'justify') ?? []]
   const size = child(font, 'size') ?? child(setup, 'textsize') ?? []
   const [width, height] = [Number(size[1] ?? 1.5), Number(size[2] ?? 1.5)]
@@ -158,9 +142,10 @@ function frameText(item: KicadList, setup: KicadList, [x, y]: Point, text: strin
     angle: num(item, 'rotate'),
     width: widest > longest ? (width * longest) / widest : width,
     height,
-    thickness: flag(font, 'bold')
-      ? Math.min(width, height) / 5
-      : num(font, 'linewidth') || num(setup, 'textlinewidth', 1, PEN),
+    thickness: Math.max(
+      pen,
+      flag(font, 'bold') ? Math.min(width, height) / 5 : num(font, 'linewidth') || num(setup, 'textlinewidth'),
+    ),
     mirrored: false,
     italic: flag(font, 'italic'),
     horizontal: justify.includes('center') ? 'center' : justify.includes('right') ? 'right' : 'left',

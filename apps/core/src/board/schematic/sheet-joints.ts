@@ -3,6 +3,8 @@ import type { Point } from '@orvenix/common/polygons'
 import type { Groups } from '../groups.ts'
 import { cornersOf, plainText, pointOf, textOf } from '../read.ts'
 import { busWires, type BusAliases, type BusWire } from './bus-names.ts'
+import { sheetVariables, symbolVariables } from './sheet-variables.ts'
+import { expanded, firstOf } from '../text-variables.ts'
 import type { SchematicPin, SchematicSheet, SchematicSymbol } from './schematic.ts'
 
 /** What gives a net its name, the strongest first. */
@@ -44,11 +46,10 @@ interface Named {
 /** A text as it stands in the names of nets, where a slash parts the sheets. */
 export const netText = (text: string): string => text.replaceAll('/', '{slash}')
 
-const labelText = (label: KicadList) => plainText(label[1]).replaceAll('{slash}', '/')
-
 /** Joins what hangs together on one sheet, and its nets with those of the sheets above and below. */
 export function joinSheet(sheet: SchematicSheet, aliases: BusAliases, { groups, labels, pins }: Joints): void {
   const { identity, root } = sheet
+  const variables = sheetVariables(sheet)
   const at = ([x, y]: Point) => `${identity}@${Math.round(x * 1e4)},${Math.round(y * 1e4)}`
   /** What has the same name on this sheet. */
   const here = (text: string) => `sheet:${identity}:${text}`
@@ -73,7 +74,7 @@ export function joinSheet(sheet: SchematicSheet, aliases: BusAliases, { groups, 
     labels.push({ place, label: { name, rank: RANKS.indexOf(rank), depth: identity.split('/').length } })
   }
   const named = (item: KicadList, rank: Rank): Named => {
-    const text = labelText(item)
+    const text = expanded(plainText(item[1]), variables)
     return { text, rank, place: at(pointOf(item, 'at')), wires: busWires(text, aliases) }
   }
   const texts = (['global label', 'label', 'hierarchical label'] as const).flatMap((rank) =>
@@ -127,11 +128,12 @@ export function joinSheet(sheet: SchematicSheet, aliases: BusAliases, { groups, 
   // Since KiCad 8 the value of every power symbol names its net, before that a hidden pin did.
   const valueNamesNet = num(root, 'version') >= 20230221
   for (const symbol of sheet.symbols) {
+    const value = expanded(symbol.value, firstOf(symbolVariables(symbol), variables))
     const supply = child(symbol.library, 'power')?.[1] === 'local' ? 'local supply' : 'supply'
     for (const pin of symbol.pins) {
       const place = at([pin.x, pin.y])
       if (pin.type === 'power_in' && (symbol.power || pin.hidden)) {
-        join(place, symbol.power && (valueNamesNet || !pin.hidden) ? symbol.value : pin.name, supply)
+        join(place, symbol.power && (valueNamesNet || !pin.hidden) ? value : pin.name, supply)
       }
     }
   }

@@ -1,22 +1,25 @@
 import { child, children, num, type KicadList } from '@orvenix/common/kicad/tree'
-import type { Point } from '@orvenix/common/polygons'
+import { bounds, rect, type Point } from '@orvenix/common/polygons'
 import { colourOf, INK, PEN, type SheetDrawing } from '../ink.ts'
 import { flag, hidden, plainText, pointOf, shapeOf, textOf, textStyle } from '../read.ts'
-import { symbolPoint, symbolVariables, type SchematicPin, type SchematicSymbol } from './schematic.ts'
-import { circlePoints, line, mapPoints, type PathPoint, type Shape } from '../shapes.ts'
-import { textShapes, textWidth } from '../stroke-text.ts'
+import { symbolPoint, type SchematicPin, type SchematicSymbol } from './schematic.ts'
+import { circlePoints, flatten, line, mapPoints } from '../shapes.ts'
+import { textRoom, textShapes } from '../stroke-text.ts'
 import { expanded, firstOf, type Variables } from '../text-variables.ts'
+import { symbolVariables, unitLetters } from './sheet-variables.ts'
 import { drawTextBox } from './text-box.ts'
 
+/** Signs at pins are twice as large in millimetres, unless the project says otherwise. */
+const SIGN = 0.635
 /** How far texts stand from the line that they belong to. */
-const GAP = 0.35
+const GAP = 0.254
 
-export function drawSymbol(drawing: SheetDrawing, symbol: SchematicSymbol, variables: Variables) {
+export function drawSymbol(drawing: SheetDrawing, symbol: SchematicSymbol, variables: Variables, signs: number = SIGN) {
   const expand = (text: string) => expanded(text, firstOf(symbolVariables(symbol), variables))
   for (const unit of symbol.drawings) {
     for (const item of unit) if (typeof item !== 'string') drawBody(drawing, item, symbol.node, expand)
   }
-  for (const pin of symbol.pins) if (!pin.hidden) drawPin(drawing, pin, symbol)
+  for (const pin of symbol.pins) if (!pin.hidden) drawPin(drawing, pin, symbol, signs)
   for (const field of children(symbol.node, 'property')) drawField(drawing, field, symbol, variables)
   if (symbol.dnp) drawCross(drawing, symbol)
 }
@@ -30,11 +33,14 @@ function drawBody(drawing: SheetDrawing, item: KicadList, symbol: KicadList, exp
     return
   }
   if (item[0] === 'text') {
-    const style = textStyle(item, 1.27, PEN)
-    const [x, y] = place(style.x, style.y)
+    const style = textStyle(item, 1.27, drawing.pen)
     // Library symbols count the angles of texts in tenths of a degree.
-    const angle = readable(style.angle / 10 + num(symbol, 'at', 3))
-    drawing.add(INK.symbol, ...textShapes({ ...style, x, y, angle, text: expand(plainText(item[1])) }))
+    const angle = style.angle / 10
+    const text = expand(plainText(item[1]))
+    const { along, above } = textRoom({ ...style, text, thickness: textStyle(item, 1.27).thickness })
+    const [x, y] = readable(angle) === 0 ? [style.x + along, style.y + above] : [style.x - above, style.y + along]
+    const middle = place(x, y)
+    drawing.add(INK.symbol, ...textShapes({ ...style, ...centred(middle, angle + num(symbol, 'at', 3)), text }))
   }
   const shape = item[0] === 'pin' || item[0] === 'text' ? undefined : shapeOf(item)
   if (!shape) return
@@ -43,8 +49,12 @@ function drawBody(drawing: SheetDrawing, item: KicadList, symbol: KicadList, exp
   const kind = textOf(fill, 'type')
   if (kind === 'background') drawing.fill(INK.symbolFill, { ...placed, closed: true })
   else if (kind === 'color') drawing.fill(colourOf(fill) ?? INK.symbolFill, { ...placed, closed: true })
-  drawing.stroke(item, { ...placed, filled: kind === 'outline' }, { colour: INK.symbol, width: PEN })
+  drawing.stroke(item, { ...placed, filled: kind === 'outline' }, { colour: INK.symbol, width: drawing.pen })
 }
+
+/** A text around a point. So KiCad sets all texts of symbols, which keep their places when a symbol is turned or mirrored. */
+const centred = ([x, y]: Point, angle: number) =>
+  ({ x, y, angle: readable(angle), horizontal: 'center', vertical: 'center', mirrored: false }) as const
 
 /** Texts read from the left or from below, never upside down. */
 const readable = (angle: number) => (((Math.round(angle) % 180) + 180) % 180 === 90 ? 90 : 0)
@@ -62,26 +72,39 @@ function pinFrame(pin: SchematicPin, symbol: KicadList) {
   return { at, along, length: num(pin.node, 'length', 1, 2.54) }
 }
 
-function drawPin(drawing: SheetDrawing, pin: SchematicPin, { node, library }: SchematicSymbol) {
-  const { at, along, length } = pinFrame(pin, node)
+function drawPin(drawing: SheetDrawing, pin: SchematicPin, symbol: SchematicSymbol, signs: number) {
+  const { at, along, length } = pinFrame(pin, symbol.node)
   const shape = plainText(pin.node[2])
-  const bubble = shape.startsWith('inverted') ? 1.27 : 0
-  const shapes: Shape[] = [line([at(0), at(length - bubble)], PEN)]
-  if (bubble) shapes.push({ ...line(circlePoints(at(length - bubble / 2), bubble / 2), PEN), closed: true })
-  if (/clock/.test(shape)) shapes.push(line([at(length, -0.635), at(length + 1.27), at(length, 0.635)], PEN))
-  if (/low|edge/.test(shape)) {
-    const [from, to] =
-      shape === 'output_low' ? [at(length, -1.27), at(length - 1.27)] : [at(length), at(length - 1.27, -1.27)]
-    shapes.push(line([from, to, at(length - 1.27)], PEN))
+  const numberSize = textStyle(child(pin.node, 'number') ?? [], 1.27).height
+  const outside = signs || numberSize / 2
+  const inside = signs || textStyle(child(pin.node, 'name') ?? [], 1.27).height / 2 || outside
+  const strokes: Point[][] = []
+  /** What begins so far from the body; signs for low levels stand above a lying pin and to the left of a standing one. */
+  const [endX, endY] = at(length)
+  const low = (away: number, high: number): Point => {
+    const [x, y] = [endX - along[0] * away, endY - along[1] * away]
+    return along[0] === 0 ? [x - high, y] : [x, y - high]
   }
-  if (shape === 'non_logic') {
-    shapes.push(
-      line([at(length - 0.6, -0.6), at(length + 0.6, 0.6)], PEN),
-      line([at(length - 0.6, 0.6), at(length + 0.6, -0.6)], PEN),
-    )
+  let free = 0
+  if (shape.startsWith('inverted')) {
+    free = 2 * outside
+    drawing.add(INK.symbol, { ...line(circlePoints(at(length - outside), outside), drawing.pen), closed: true })
+  } else if (shape === 'edge_clock_high') {
+    free = 2 * inside
+    strokes.push([at(length, -inside), at(length - free), at(length, inside)])
   }
-  drawing.add(INK.symbol, ...shapes)
-  drawPinTexts(drawing, pin, library, { at, along, length })
+  if (/^(inverted_)?clock/.test(shape)) {
+    strokes.push([at(length, -inside), at(length + 2 * inside), at(length, inside)])
+  }
+  if (shape === 'input_low' || shape === 'clock_low') {
+    strokes.push([low(2 * outside, 0), low(2 * outside, 2 * outside), low(0, 0)])
+  } else if (shape === 'output_low') strokes.push([low(0, 2 * outside), low(2 * outside, 0)])
+  else if (shape === 'non_logic') {
+    strokes.push([at(length - outside, -outside), at(length + outside, outside)])
+    strokes.push([at(length - outside, outside), at(length + outside, -outside)])
+  }
+  drawing.add(INK.symbol, ...[[at(0), at(length - free)], ...strokes].map((points) => line(points, drawing.pen)))
+  drawPinTexts(drawing, pin, symbol.library, { at, along, length })
 }
 
 function drawPinTexts(
@@ -106,7 +129,7 @@ function drawPinTexts(
     place: Point,
     style: Partial<ReturnType<typeof textStyle>>,
   ) => {
-    const text = textStyle(child(pin.node, kind) ?? [], 1.27, PEN)
+    const text = textStyle(child(pin.node, kind) ?? [], 1.27, drawing.pen)
     drawing.add(
       colour,
       ...textShapes({
@@ -137,25 +160,15 @@ function drawPinTexts(
 function drawField(drawing: SheetDrawing, field: KicadList, symbol: SchematicSymbol, variables: Variables) {
   const text = fieldText(field, symbol, variables)
   if (hidden(field) || !text) return
-  const style = textStyle(field, 1.27, PEN)
-  const width = textWidth(text, style.width)
-  const aside = { left: width / 2, center: 0, right: -width / 2 }[style.horizontal]
-  const up = { bottom: style.height / 2, center: 0, top: -style.height / 2 }[style.vertical]
-  const lies = readable(style.angle) === 0
+  const style = textStyle(field, 1.27, drawing.pen)
+  const { along, above } = textRoom({ ...style, text, thickness: textStyle(field, 1.27).thickness })
   const [originX, originY] = symbolPoint(symbol.node, 0, 0)
-  const [x, y] = lies ? symbolPoint(symbol.node, aside, up) : symbolPoint(symbol.node, -up, aside)
+  const [x, y] =
+    readable(style.angle) === 0 ? symbolPoint(symbol.node, along, above) : symbolPoint(symbol.node, -above, along)
+  const middle: Point = [style.x + x - originX, style.y + y - originY]
   drawing.add(
     colourOf(child(child(field, 'effects') ?? [], 'font')) ?? INK.field,
-    ...textShapes({
-      ...style,
-      x: style.x + x - originX,
-      y: style.y + y - originY,
-      angle: readable(style.angle + num(symbol.node, 'at', 3)),
-      horizontal: 'center',
-      vertical: 'center',
-      mirrored: false,
-      text,
-    }),
+    ...textShapes({ ...style, ...centred(middle, style.angle + num(symbol.node, 'at', 3)), text }),
   )
 }
 
@@ -168,26 +181,21 @@ function fieldText(field: KicadList, symbol: SchematicSymbol, variables: Variabl
   return flag(field, 'show_name') ? `${name}: ${text}` : text
 }
 
-/** A to Z, then AA. */
-function unitLetters(unit: number): string {
-  const letter = String.fromCharCode(65 + ((unit - 1) % 26))
-  return unit > 26 ? unitLetters(Math.floor((unit - 1) / 26)) + letter : letter
-}
-
-/** Parts that aren't to be fitted are crossed out. */
+/** Parts that aren't to be fitted are crossed out, from a little beyond their bodies. */
 function drawCross(drawing: SheetDrawing, symbol: SchematicSymbol) {
   const shapes = symbol.drawings.flatMap((unit) =>
     unit.flatMap((item) => (typeof item === 'string' || item[0] === 'pin' ? [] : (shapeOf(item)?.points ?? []))),
   )
-  const points = mapPoints(shapes, (x, y) => symbolPoint(symbol.node, x, y))
-  if (points.length === 0) return
-  const [xs, ys] = [points.map(([x]) => x), points.map(([, y]) => y)]
-  const [left, right, top, bottom] = [
-    Math.min(...xs) - 1,
-    Math.max(...xs) + 1,
-    Math.min(...ys) - 1,
-    Math.max(...ys) + 1,
+  const body = flatten(mapPoints(shapes, (x, y) => symbolPoint(symbol.node, x, y)))
+  if (body.length === 0) return
+  const { minX, minY, maxX, maxY } = bounds([body])
+  const whole = bounds([body, symbol.pins.map(({ x, y }): Point => [x, y])])
+  const [acrossPins, alongPins] = [
+    Math.max(minX - whole.minX, whole.maxX - maxX),
+    Math.max(minY - whole.minY, whole.maxY - maxY),
   ]
-  const across = (from: PathPoint, to: PathPoint) => line([from, to], 3 * PEN)
-  drawing.add(INK.excluded, across([left, top], [right, bottom]), across([left, bottom], [right, top]))
+  const right = Math.max(acrossPins * 0.6, alongPins * 0.3)
+  const down = Math.max(alongPins * 0.6, right * 0.3)
+  const [a, b, c, d] = rect([minX - right, minY - down], [maxX + right, maxY + down]) as [Point, Point, Point, Point]
+  drawing.add(INK.excluded, line([a, c], 3 * PEN), line([b, d], 3 * PEN))
 }

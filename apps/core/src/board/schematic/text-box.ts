@@ -1,6 +1,6 @@
 import { num, child, type KicadList } from '@orvenix/common/kicad/tree'
 import { bounds, rect, type Point } from '@orvenix/common/polygons'
-import { colourOf, INK, PEN, type SheetDrawing } from '../ink.ts'
+import { colourOf, INK, type SheetDrawing } from '../ink.ts'
 import { plainText, textStyle } from '../read.ts'
 import { line } from '../shapes.ts'
 import { textShapes, wrapped } from '../stroke-text.ts'
@@ -17,8 +17,8 @@ export function drawTextBox(
   const border = { ...line(rect([minX, minY], [maxX, maxY]), 0), closed: true }
   const fill = colourOf(child(item, 'fill'))
   if (fill) drawing.fill(fill, border)
-  if (num(child(item, 'stroke') ?? [], 'width') >= 0) drawing.stroke(item, border, { colour, width: PEN })
-  const style = textStyle(item, 1.27, PEN)
+  if (num(child(item, 'stroke') ?? [], 'width') >= 0) drawing.stroke(item, border, { colour, width: drawing.pen })
+  const style = textStyle(item, 1.27, drawing.pen)
   const upright = Math.round(style.angle + turn) % 180 !== 0
   const [left, top, right, bottom] = marginsOf(item, style.height)
   const room = upright ? maxY - minY - top - bottom : maxX - minX - left - right
