@@ -8,6 +8,17 @@ export function isPortablePath(path: string): boolean {
   )
 }
 
+/** A name for files of this board or project, in letters that every system and website takes. */
+export function plainFileName(name: string): string {
+  const plain = name
+    .normalize('NFKD')
+    .replace(/[^a-z0-9._-]+/gi, '-')
+    .replace(/^[^a-z0-9]+/i, '')
+    .replace(/[-.]+$/, '')
+    .slice(0, 160)
+  return plain || 'board'
+}
+
 /** What the paths of a board directory's files begin with; "." is the project's root. */
 export const directoryPrefix = (directory: string): string => (directory === '.' ? '' : `${directory}/`)
 

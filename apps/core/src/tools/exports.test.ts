@@ -43,7 +43,7 @@ test('a package holds what was exported of the saved board, until the board chan
       message: `The board has changed since ${gerbers.files.length} of these ${count} files were made. Export them again.`,
     },
   ])
-  expect(await state('exports/fabrication.zip')).toBe('inputs-unchanged') // it only packs what there is
+  expect(await state('exports/Lamp-fabrication.zip')).toBe('inputs-unchanged') // it only packs what there is
 })
 
 test('a new export takes the place of the last one, and leaves the files of others alone', async ({

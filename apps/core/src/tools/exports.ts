@@ -1,14 +1,16 @@
+import { plainFileName } from '@orvenix/common/project-paths'
 import { buildZip } from '@orvenix/common/zip'
 import { BOM_PATH, GERBER_FOLDER, MadeExports, PackedFiles, POSITIONS_PATH } from '@orvenix/model/outputs'
 import { PCB_PATH } from '@orvenix/model/project-files'
 import * as z from 'zod'
 import { DRAWN_LAYERS } from '../board/fabrication/layer-drawings.ts'
 import type { MadeFile } from '../board/fabrication/made-file.ts'
-import type { Board, Source } from '../boards.ts'
+import { type Board, readAssembly, type Source } from '../boards.ts'
 import { now, timestamp } from '../clock.ts'
 import { inWorker } from '../heavy/in-worker.ts'
 import { type Done, withEngine } from '../kicad/engine.ts'
 import { kicadDrawings, kicadDrillFiles, kicadGerbers, kicadPositions } from '../kicad/manufacturing.ts'
+import { readManifest } from '../projects/projects.ts'
 import { expectedPcb, expectedSourceSha256 } from './saved-pcb.ts'
 import { defineTool } from './tool.ts'
 
@@ -107,7 +109,9 @@ export const exportZip = defineTool({
   title: 'Package the manufacturing files',
   description: `Packs saved files into one ZIP: those named, or else the Gerbers, drill files, placements and parts list that there are.`,
   args: z.object({
-    filename: FileName.endsWith('.zip').default('fabrication.zip').describe('How the ZIP in exports/ is called.'),
+    filename: FileName.endsWith('.zip')
+      .optional()
+      .describe('How the ZIP in exports/ is called; without it, by the name of the board.'),
     gerberFiles: z
       .array(FileName)
       .min(1)
@@ -118,7 +122,7 @@ export const exportZip = defineTool({
   answer: PackedFiles,
   readOnly: true,
   job: true,
-  async run({ filename, gerberFiles, expectedSourceSha256: expected }, { board, signal }) {
+  async run({ filename: given, gerberFiles, expectedSourceSha256: expected }, { board, signal }) {
     if (expected !== undefined) await expectedPcb(board, expected)
     const { paths, missing } = gerberFiles
       ? { paths: gerberFiles.map((name) => GERBER_FOLDER + name), missing: [] }
@@ -126,6 +130,7 @@ export const exportZip = defineTool({
     if (paths.length === 0) throw new Error('There is nothing to package yet. Export the Gerbers first.')
     const sources = await Promise.all([...new Set(paths)].map((path) => board.read(path)))
     const entries = sources.map(({ path, data }) => ({ name: path.slice('exports/'.length), data }))
+    const filename = given ?? `${plainFileName(await boardName(board))}-fabrication.zip`
     const { basis, inputs, warnings } = await originOf(board, sources)
     await board.project.change(async (writer) => {
       signal.throwIfAborted()
@@ -134,6 +139,13 @@ export const exportZip = defineTool({
     return { path: `${board.prefix}exports/${filename}`, files: entries.map(({ name }) => name), missing, warnings }
   },
 })
+
+/** A manufacturer has boards of many others, and its customer has more than one. */
+async function boardName({ project, selection }: Board): Promise<string> {
+  const { assembly } = selection ? await readAssembly(project) : {}
+  const member = assembly?.sources.find(({ id }) => id === selection?.sourceId)
+  return member?.name ?? (await readManifest(project.folder))?.name ?? ''
+}
 
 /**
  * What a package of these files is made from: the PCB, where all of them were exported from the same one. So the package is

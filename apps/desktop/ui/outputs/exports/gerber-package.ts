@@ -1,3 +1,4 @@
+import { plainFileName } from '@orvenix/common/project-paths'
 import { record } from '@orvenix/common/record'
 import type { BoardSourceSelection } from '@orvenix/model/assembly'
 import { isRefusal, refusalText, type ToolRunState } from '../../../data/inspections/tool-reply.ts'
@@ -85,13 +86,4 @@ export function exportNotes(result: unknown): string[] {
 export const texts = (values: unknown): string[] =>
   Array.isArray(values) ? values.filter((value): value is string => typeof value === 'string') : []
 
-/** Names the ZIP after its board, in letters that every system takes. */
-export function gerberPackageFilename(name: string): string {
-  const plain = name
-    .normalize('NFKD')
-    .replace(/[^a-z0-9._-]+/gi, '-')
-    .replace(/^[^a-z0-9]+/i, '')
-    .replace(/[-.]+$/, '')
-    .slice(0, 160)
-  return `${plain || 'board'}-gerbers.zip`
-}
+export const gerberPackageFilename = (board: string): string => `${plainFileName(board)}-gerbers.zip`
