@@ -10,13 +10,12 @@ export const boardList = defineTool({
   name: 'board_list',
   toolset: 'project',
   title: 'List the boards',
-  description: 'Lists all board files of the project.',
+  description: 'Lists all boards of the project.',
   args: z.object({}),
   answer: ProjectBoardList,
   readOnly: true,
   async run(_args, { project, projects }) {
-    const { name } = await projects.manifest(project)
-    return { boards: await projectBoards(project, name) }
+    return { boards: await projectBoards(project, await projects.manifest(project)) }
   },
 })
 

@@ -75,6 +75,8 @@ test('lists the commits of a repository, for a copied board those of the origina
   ])
   expect(await compare(entries[0]!.ref, entries[1]!.ref)).toMatchObject({ from: { label: 'Use 220 Ω' }, changes: [{}] })
   await expect(compare('0123abcd', 'worktree')).rejects.toThrow('has no revision "0123abcd"')
+  const listed = pcbToolJson(await app.client.callTool('board_list', { projectId: project.id }))
+  expect(listed).toMatchObject({ boards: [{ path: pcbPath }] }) // and not the original as well
 })
 
 test('goes on without damaged points, and leaves them as they are', async ({ app }) => {
