@@ -6,6 +6,7 @@ import { AssemblyBoardModelRevision, AssemblyPcbCheckReceipt, BOARD_MODEL_REVISI
 import { availableSource, namesBoard } from './assembly.ts'
 import { normalizeReport } from './check-reports.ts'
 import type { CoreClient } from '../connection/client.ts'
+import { handAtRest } from '../connection/hand.ts'
 import { InspectedFiles, parseJson, parseReceipt, readBoardSources } from './inspected-files.ts'
 
 // For every member board of an assembly: whether its saved 3D model and its design-rule report are about its PCB as it is
@@ -97,6 +98,7 @@ async function summarize<Summary>(
     throw new Error('An explicit assembly declaration is required.')
   }
   const summaries = await mapWithLimit(boards.sources, 4, async ({ source: { id: sourceId } }) => {
+    await handAtRest()
     const available = availableSource(boards, sourceId)
     if (!available?.pcbSha256) return summaryOf(sourceId, null)
     const files = new InspectedFiles(client, projectId, directoryPrefix(available.source.directory))

@@ -11,6 +11,7 @@ import {
   inspectPcbPreviewRevision,
 } from './board-revisions.ts'
 import type { CoreClient } from '../connection/client.ts'
+import { handAtRest } from '../connection/hand.ts'
 import { inspectKeptOutputIdentity, type KeptOutputKind } from './kept-outputs.ts'
 import { inspectOutputRevisions, type OutputRevisionTarget } from './output-revisions.ts'
 import { inspectPcbParts } from './pcb-inspection.ts'
@@ -102,7 +103,8 @@ export function useAssemblyPreviewRevisions(projectId: Id, sources: readonly Ins
       queryFn:
         projectId && directory !== null && trackable
           ? ({ signal }) =>
-              LANES[index % LANES.length]!(() => {
+              LANES[index % LANES.length]!(async () => {
+                await handAtRest()
                 signal.throwIfAborted()
                 return inspectPcbPreviewRevision(client, projectId, directory, pcbSha256)
               })

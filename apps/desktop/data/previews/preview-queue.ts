@@ -2,6 +2,7 @@ import { compareTexts } from '@orvenix/common/collate'
 import { remembered } from '@orvenix/common/remembered'
 import { ASSEMBLY_MANIFEST_PATH } from '@orvenix/model/assembly'
 import type { FileEntry } from '@orvenix/model/projects'
+import { handAtRest } from '../connection/hand.ts'
 import type { PreviewKind } from '../connection/preview-cache.ts'
 
 interface Job {
@@ -47,7 +48,9 @@ export class PreviewQueue {
 
   async #drain(): Promise<void> {
     for (;;) {
-      const next = this.#pending.find(({ key }) => this.#watched.has(key)) ?? this.#pending[0]
+      const isWatched = ({ key }: Job) => this.#watched.has(key)
+      if (!this.#pending.some(isWatched)) await handAtRest()
+      const next = this.#pending.find(isWatched) ?? this.#pending[0]
       if (!next) break
       this.#pending.splice(this.#pending.indexOf(next), 1)
       await next.run()

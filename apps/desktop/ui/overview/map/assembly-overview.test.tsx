@@ -160,3 +160,28 @@ test('a board opens with its drawing and its questions, and says when it has bee
     .element(page.getByRole('status').filter({ hasText: /^Project definition changed\. Return/ }))
     .toBeVisible()
 })
+
+test('on a map of many boards, only those looked at from near are drawn line by line', async ({ core }) => {
+  const { client, projectId, show } = await project(core)
+  const square = '<svg xmlns="http://www.w3.org/2000/svg" width="9" height="9"><path d="M1 1h7v7h-7z"/></svg>'
+  await client.writeFile(projectId, 'timer/renders/pcb.svg', square)
+  const instances = Array.from({ length: 30 }, (_, index) => ({
+    id: `b${index}`,
+    sourceId: 'timer',
+    name: `B${index}`,
+  }))
+  await client.writeFile(
+    projectId,
+    'tallvine.assembly.json',
+    JSON.stringify({ ...declaration, instances, connections: [] }),
+  )
+  const { container } = await show()
+  const pictures = () => container.querySelectorAll('image').length
+  await expect.poll(pictures).toBe(30)
+  await page.getByRole('group', { name: /^Assembly canvas/ }).click({ position: { x: 4, y: 4 } })
+  for (let step = 0; step < 10; step++) await userEvent.keyboard('+')
+  await expect.poll(pictures).toBeGreaterThan(30)
+  await expect.poll(pictures).toBeLessThan(40)
+  await userEvent.keyboard('{Home}')
+  await expect.poll(pictures).toBe(30)
+})

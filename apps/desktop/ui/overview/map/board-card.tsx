@@ -3,7 +3,8 @@ import { memo } from 'react'
 import { useTooltip } from '../../kit/tooltip.tsx'
 import type { OverviewImage } from '../summary/board-images.ts'
 import { useOverviewImage } from '../summary/overview-image.ts'
-import { useCardPicture } from './card-picture.ts'
+import { useCardPixels, useIsNear } from './card-picture.ts'
+import type { MapCamera } from './map-camera.ts'
 import { shortened } from './map-geometry.ts'
 
 const WIDTH = 270
@@ -18,8 +19,8 @@ interface Props {
   note: string
   needsReview: boolean
   images: readonly OverviewImage[]
-  /** There are so many boards that drawing them takes time. */
-  isCrowded: boolean
+  /** Where there are so many boards that drawing them takes time: only who looks near needs their drawings. */
+  camera: MapCamera | undefined
   selected: boolean
   /** Where Tab enters the cards. Arrow keys lead on from there. */
   isTabStop: boolean
@@ -35,6 +36,7 @@ export const BoardCard = memo(function BoardCard(props: Props) {
     <g
       {...tip}
       onPointerDown={tip.onPointerLeave} // it would hang beside a card that is dragged, and take its Escape
+      onWheel={tip.onPointerLeave}
       data-assembly-node={instanceId}
       data-state={status === 'available' ? undefined : 'unavailable'}
       data-tone={needsReview ? 'warning' : undefined}
@@ -61,10 +63,19 @@ export const BoardCard = memo(function BoardCard(props: Props) {
 
 const PICTURE = { width: WIDTH - 24, height: HEIGHT - 68 }
 
-function BoardImage({ projectId, images, status, isCrowded }: Props) {
-  const { candidate, url, loading, onError } = useOverviewImage(projectId, images)
-  const picture = useCardPicture(url, isCrowded && /\.svg$/i.test(candidate?.path ?? ''), PICTURE)
-  if (picture) return <image data-picture href={picture} x={12} y={12} {...PICTURE} onError={onError} />
+function BoardImage({ projectId, images, status, camera, x, y }: Props) {
+  const { blob, url, loading, onError } = useOverviewImage(projectId, images)
+  const pixels = useCardPixels(camera && blob, PICTURE)
+  const isNear = useIsNear(camera, { x, y, width: WIDTH, height: HEIGHT })
+  const isDrawn = url !== undefined && (!camera || pixels === null || (isNear && pixels !== undefined))
+  if (pixels || isDrawn) {
+    return (
+      <>
+        {pixels && <image data-picture href={pixels} x={12} y={12} {...PICTURE} />}
+        {isDrawn && <image data-picture href={url} x={12} y={12} {...PICTURE} onError={onError} />}
+      </>
+    )
+  }
   return (
     <>
       <path
@@ -72,7 +83,7 @@ function BoardImage({ projectId, images, status, isCrowded }: Props) {
         d="M106 34h58a6 6 0 0 1 6 6v40a6 6 0 0 1-6 6h-58a6 6 0 0 1-6-6v-40a6 6 0 0 1 6-6ZM118 34v-9M135 34v-9M152 34v-9M118 86v9M135 86v9M152 86v9M100 50h-9M100 70h-9M170 50h9M170 70h9"
       />
       <text data-caption x={WIDTH / 2} y={122}>
-        {loading ? 'Loading preview…' : status === 'available' ? 'No board image' : 'Source unavailable'}
+        {loading || url ? 'Loading preview…' : status === 'available' ? 'No board image' : 'Source unavailable'}
       </text>
     </>
   )

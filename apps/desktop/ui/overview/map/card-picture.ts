@@ -1,43 +1,83 @@
 import { createTaskQueue } from '@orvenix/common/tasks'
-import { useEffect, useState } from 'react'
+import { useEffect, useReducer, useSyncExternalStore } from 'react'
 import { useObjectUrl } from '../../../data/accessors/project-blobs.ts'
+import { handAtRest } from '../../../data/connection/hand.ts'
+import type { DrawingBox } from '../../drawings/viewer/svg-geometry.ts'
+import type { MapCamera } from './map-camera.ts'
 import type { Size } from './map-geometry.ts'
 
-/** One after another: each keeps the page busy for a moment. */
-const inTurn = createTaskQueue()
-/** Pixels for each unit of the map: as near as anybody looks where there are many boards. */
-const SHARPNESS = 3
+// A drawing of a board has thousands of lines, and the browser draws all of them again whenever the map is drawn anew.
+// Where there are many boards, cards show pixels instead, and the drawing itself only to those who look nearer.
 
-/**
- * The picture of a card. A drawing of a board has thousands of lines, and the browser draws all of them again whenever the
- * map has moved. Where there are many, pixels take its place as soon as they are there.
- */
-export function useCardPicture(url: string | undefined, isReplaced: boolean, frame: Size): string | undefined {
-  const { width, height } = frame
-  const [made, setMade] = useState<{ url: string; pixels: Blob | null }>()
+/** Pixels for each unit of the map. */
+const SHARPNESS = 1.5
+/** Each picture that appears has the map drawn anew, so they appear a few at a time. */
+const ROUND_MS = 250
+
+/** One after another: each keeps the page busy for a moment. The browser packs their pixels when it has nothing to do. */
+const inTurn = createTaskQueue()
+const packing = new WeakMap<Blob, Promise<void>>()
+/** Null for what can't be drawn. */
+const pixelsOf = new WeakMap<Blob, Blob | null>()
+
+/** The address of the picture in as many pixels as its card needs; undefined until they are there, null if they can't be. */
+export function useCardPixels(picture: Blob | null | undefined, frame: Size): string | null | undefined {
+  const pixels = picture && pixelsOf.get(picture)
+  const [, show] = useReducer((times: number) => times + 1, 0)
   useEffect(() => {
-    if (!url || !isReplaced) return undefined
+    if (!picture || pixelsOf.has(picture)) return undefined
     let isWanted = true
-    void inTurn(async () => {
-      if (!isWanted) return
-      const pixels = await pixelsOf(url, { width, height })
-      if (isWanted) setMade({ url, pixels })
-    }).catch(() => {}) // whoever shows the drawing finds out that it can't be read
+    const make = async () => {
+      await handAtRest()
+      if (!isWanted || packing.has(picture)) return
+      const canvas = await drawn(picture, frame).catch(() => null)
+      const packed = new Promise<Blob | null>((resolve) => (canvas ? canvas.toBlob(resolve) : resolve(null)))
+      packing.set(
+        picture,
+        packed.then((made) => void pixelsOf.set(picture, made)),
+      )
+    }
+    void inTurn(make)
+      .then(() => packing.get(picture))
+      .then(nextRound)
+      .then(() => isWanted && show())
     return () => {
       isWanted = false
     }
-  }, [url, isReplaced, width, height])
-  const drawn = useObjectUrl(made?.url === url ? made?.pixels : null)
-  return (isReplaced && drawn) || url
+  }, [picture, frame])
+  const url = useObjectUrl(pixels)
+  return pixels === null ? null : url
 }
 
-async function pixelsOf(url: string, frame: Size): Promise<Blob | null> {
-  const image = Object.assign(new Image(), { src: url })
-  await image.decode()
-  const scale = SHARPNESS * Math.min(frame.width / image.width, frame.height / image.height)
-  const canvas = document.createElement('canvas')
-  canvas.width = Math.round(image.width * scale)
-  canvas.height = Math.round(image.height * scale)
-  canvas.getContext('2d')?.drawImage(image, 0, 0, canvas.width, canvas.height)
-  return new Promise((resolve) => canvas.toBlob(resolve))
+let round: Promise<void> | null = null
+const nextRound = () =>
+  (round ??= new Promise<void>((resolve) => setTimeout(resolve, ROUND_MS)).then(() => {
+    round = null
+  }))
+
+async function drawn(picture: Blob, frame: Size): Promise<HTMLCanvasElement> {
+  const src = URL.createObjectURL(picture)
+  try {
+    const image = Object.assign(new Image(), { src })
+    await image.decode()
+    const fit = Math.min(frame.width / image.width, frame.height / image.height)
+    const scale = SHARPNESS * fit * devicePixelRatio
+    const canvas = document.createElement('canvas')
+    canvas.width = Math.round(image.width * scale)
+    canvas.height = Math.round(image.height * scale)
+    canvas.getContext('2d')?.drawImage(image, 0, 0, canvas.width, canvas.height)
+    return canvas
+  } finally {
+    URL.revokeObjectURL(src)
+  }
 }
+
+/** Whether the camera has come to rest so near to the card that its pixels would show. */
+export const useIsNear = (camera: MapCamera | undefined, card: DrawingBox): boolean =>
+  useSyncExternalStore(camera?.subscribe ?? toNothing, () => {
+    if (!camera || camera.scaleOf(camera.restedAt) <= SHARPNESS) return false
+    const { x, y, width, height } = camera.restedAt
+    return card.x < x + width && card.x + card.width > x && card.y < y + height && card.y + card.height > y
+  })
+
+const toNothing = () => () => {}

@@ -1,3 +1,4 @@
+import { handMoved } from '../../../data/connection/hand.ts'
 import type { DrawingBox, Point } from '../../drawings/viewer/svg-geometry.ts'
 import { clamp, fitBox, type Size } from './map-geometry.ts'
 
@@ -6,9 +7,8 @@ const FURTHEST = 10_000_000
 const FIRST_ASPECT = 1.7
 const WHEEL_SPEED = 0.0025
 const MOST_PER_EVENT = 120
-
-/** Is told whether the camera is on its way: with the wheel or a drag, the next change comes with the next frame. */
-type Listener = (isMoving: boolean) => void
+/** As long after its last step the camera has come to rest. */
+const REST_MS = 150
 
 /**
  * Which rectangle of the map is seen. It lives outside of React: a pan moves it with every frame, and only what follows it
@@ -21,15 +21,20 @@ export class MapCamera {
   bounds: DrawingBox
   /** In pixels. */
   viewport: Size = { width: 1000, height: 600 }
+  /** With the wheel or a drag, the next change comes with the next frame. */
+  isMoving = false
+  /** What was seen when it stood still last. */
+  restedAt: DrawingBox
   #isMeasured = false
-  readonly #listeners = new Set<Listener>()
+  #rest: ReturnType<typeof setTimeout> | undefined
+  readonly #listeners = new Set<() => void>()
 
   constructor(bounds: DrawingBox) {
     this.bounds = bounds
-    this.box = fitBox(bounds, FIRST_ASPECT)
+    this.box = this.restedAt = fitBox(bounds, FIRST_ASPECT)
   }
 
-  subscribe = (listener: Listener): (() => void) => {
+  subscribe = (listener: () => void): (() => void) => {
     this.#listeners.add(listener)
     return () => this.#listeners.delete(listener)
   }
@@ -86,16 +91,29 @@ export class MapCamera {
 
   show(box: DrawingBox, isMoving = false): void {
     this.box = box
-    this.#tell(isMoving)
+    this.isMoving = isMoving
+    clearTimeout(this.#rest)
+    if (isMoving) {
+      handMoved()
+      this.#rest = setTimeout(() => this.show(this.box), REST_MS)
+    } else {
+      this.restedAt = box
+    }
+    this.#tell()
+  }
+
+  /** Pixels for each unit of the map. */
+  scaleOf({ width }: DrawingBox): number {
+    return this.viewport.width / width
   }
 
   /** The boards have been arranged anew. The camera stays; whoever stands beside one of them goes along. */
   arranged(bounds: DrawingBox): void {
     this.bounds = bounds
-    this.#tell(false)
+    this.#tell()
   }
 
-  #tell(isMoving: boolean): void {
-    for (const listener of this.#listeners) listener(isMoving)
+  #tell(): void {
+    for (const listener of this.#listeners) listener()
   }
 }

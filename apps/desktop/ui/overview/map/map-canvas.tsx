@@ -2,7 +2,6 @@ import type { ProjectBoardSources } from '@orvenix/model/assembly'
 import {
   type KeyboardEvent,
   type PointerEvent,
-  type ReactNode,
   type RefObject,
   useEffect,
   useEffectEvent,
@@ -27,6 +26,7 @@ import { ConnectionLine } from './connection-line.tsx'
 import type { MapCamera } from './map-camera.ts'
 import { linkShapes, nextBoard } from './map-geometry.ts'
 import type { MapSelection } from './map-selection.ts'
+import { MapSurface } from './map-surface.tsx'
 
 /** What a card tells of its board beside its name. */
 export interface BoardFace {
@@ -198,7 +198,7 @@ export function MapCanvas(props: Props) {
           if (node && target.matches(':focus-visible')) camera.reveal(node)
         }}
       >
-        <Surface camera={camera}>
+        <MapSurface camera={camera}>
           {scene.links.map(({ connection: { id, name, a, b }, ...nodes }, index) => {
             const { path, start, end } = shapes[index]!
             return (
@@ -226,7 +226,7 @@ export function MapCanvas(props: Props) {
                 name={instance.name}
                 sourceName={source?.source.name ?? instance.sourceId}
                 status={source?.status}
-                isCrowded={scene.nodes.length > MANY_BOARDS}
+                camera={scene.nodes.length > MANY_BOARDS ? camera : undefined}
                 selected={instance.id === chosenBoard}
                 isTabStop={instance.id === boardStop}
                 x={x}
@@ -235,7 +235,7 @@ export function MapCanvas(props: Props) {
               />
             )
           })}
-        </Surface>
+        </MapSurface>
       </div>
       <footer className="pointer-events-none z-1 flex h-18 flex-none items-center gap-4 bg-linear-to-t from-bg from-60% to-transparent px-(--zq-canvas-gutter)">
         <ViewControls
@@ -253,55 +253,6 @@ export function MapCanvas(props: Props) {
 
 const tabStop = (ids: readonly string[], wanted: string | undefined) =>
   wanted !== undefined && ids.includes(wanted) ? wanted : ids[0]
-
-/** As long as the camera has to stand still before the map is drawn anew. */
-const REST = 150
-
-/**
- * Follows the camera by itself: it draws no component anew. While the camera moves, neither does the browser: it only moves
- * the pixels that are there.
- */
-function Surface({ camera, children }: { camera: MapCamera; children: ReactNode }) {
-  const svgRef = useRef<SVGSVGElement>(null)
-  useLayoutEffect(() => {
-    const svg = svgRef.current!
-    let drawn = camera.box
-    let shown: typeof drawn | null = null
-    let timer = 0
-    const draw = () => {
-      drawn = shown = camera.box
-      svg.setAttribute('viewBox', `${drawn.x} ${drawn.y} ${drawn.width} ${drawn.height}`)
-      svg.style.transform = ''
-    }
-    const follow = (isMoving: boolean) => {
-      const { box, viewport } = camera
-      if (box === shown) return
-      shown = box
-      clearTimeout(timer)
-      if (!isMoving) return draw()
-      const unit = viewport.width / box.width
-      const [x, y] = [(drawn.x - box.x) * unit, (drawn.y - box.y) * unit]
-      svg.style.transform = `translate(${x}px, ${y}px) scale(${drawn.width / box.width})`
-      timer = window.setTimeout(draw, REST)
-    }
-    draw()
-    const stop = camera.subscribe(follow)
-    return () => {
-      stop()
-      clearTimeout(timer)
-    }
-  }, [camera])
-  return (
-    <svg
-      ref={svgRef}
-      className="zq-map block size-full origin-top-left will-change-transform"
-      role="group"
-      aria-label="Declared board connections"
-    >
-      {children}
-    </svg>
-  )
-}
 
 /** Keeps the camera to the size of its viewport, and has the wheel zoom. */
 function useViewport(viewportRef: RefObject<HTMLElement | null>, camera: MapCamera, isDragging: () => boolean) {
@@ -368,9 +319,7 @@ function ViewControls({ projectId, camera, onReset }: ControlsProps) {
   const boxRef = useRef<HTMLDivElement>(null)
   const fitRef = useRef<HTMLButtonElement>(null)
   const onKeyDown = useRovingFocus(boxRef)
-  const percent = useSyncExternalStore(camera.subscribe, () =>
-    Math.round((camera.viewport.width / camera.box.width) * 100),
-  )
+  const percent = useSyncExternalStore(camera.subscribe, () => Math.round(camera.scaleOf(camera.box) * 100))
   const [resets, setResets] = useState(0)
   useEffect(() => {
     if (resets === 0) return undefined

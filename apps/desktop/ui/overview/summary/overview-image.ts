@@ -22,6 +22,7 @@ export function useOverviewImage(projectId: string, candidates: readonly Overvie
   if (isMissing) reject()
   return {
     candidate,
+    blob: isError ? null : data,
     url: isError ? undefined : url,
     loading: candidate !== undefined && isPending,
     onError: reject,
