@@ -16,6 +16,8 @@ export const PrivacyScreenState = z.object({
     signal: z.enum(['time-zone', 'locale', 'remembered']).nullable(),
     country: z.string().nullable(),
   }),
+  /** False where nothing is ever sent, whatever the choice. */
+  sharesUsage: z.boolean().optional(),
 })
 export type PrivacyScreenState = z.infer<typeof PrivacyScreenState>
 

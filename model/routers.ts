@@ -63,5 +63,7 @@ export const RouterCatalog = z.object({
   routers: z.array(RouterSnapshot),
   /** The router that the user pinned. Absent: Freerouting, else "qel_router". */
   preferredRouter: RouterCatalogId.optional(),
+  /** False where no board tool needs an engine that could be installed on first use. */
+  needsEngines: z.boolean().optional(),
 })
 export type RouterCatalog = z.infer<typeof RouterCatalog>

@@ -41,6 +41,7 @@ export class Routers {
     return {
       routers: [GRID_ROUTER, this.#wirewright(), ...this.#routingTools()],
       preferredRouter: this.#settings.get().preferredRouter ?? undefined,
+      needsEngines: false,
     }
   }
 
@@ -127,7 +128,7 @@ export class Routers {
       installHint: isNamed ? `It is taken from ${named}.` : 'It is downloaded from the address of its manifest.',
       state: this.#install ? 'installing' : isInstalled ? 'installed' : this.#error ? 'failed' : 'not_installed',
       ready: isInstalled,
-      ...(isInstalled && { path, versionInstalled: version, runtime: UNUSED }),
+      ...(isInstalled ? { path, versionInstalled: version, runtime: UNUSED } : { notice: UNUSED.reason }),
       overriddenBy: isNamed ? 'WIREWRIGHT_BIN' : undefined,
       progress: this.#install?.progress,
       error: this.#error,

@@ -30,6 +30,7 @@ const PRIVACY: PrivacyScreenState = {
   mode: 'never',
   firstInstallScreen: false,
   region: { likelyInRegion: false, signal: null, country: null },
+  sharesUsage: false,
 }
 
 /** What the core service says about itself and its computer. */

@@ -3,8 +3,13 @@ import { privacyScreenRequired, usePrivacy } from '../../../data/accessors/priva
 import type { SectionProps } from './sections.ts'
 import { Row } from './widgets.tsx'
 
+const SHARING =
+  "Share your sessions with us so we can see where Tallvine gets stuck and make it better. This includes your conversations and agent activity, past ones too, and can include your prompts and project files. We keep it private. Turning this off stops future sharing; it doesn't remove what was already shared."
+const NOTHING_SENT = 'For now nothing is sent, whatever you choose here.'
+
 export function PrivacySection({ draft, onChange }: SectionProps) {
-  const isAskedFirst = privacyScreenRequired(usePrivacy()) ?? true
+  const privacy = usePrivacy()
+  const isAskedFirst = privacyScreenRequired(privacy) ?? true
   return (
     <>
       <Row
@@ -17,10 +22,7 @@ export function PrivacySection({ draft, onChange }: SectionProps) {
           onChange={({ target }) => onChange({ errorReporting: target.checked })}
         />
       </Row>
-      <Row
-        label="Share usage data"
-        hint="Share your sessions with us so we can see where Tallvine gets stuck and make it better. This includes your conversations and agent activity, past ones too, and can include your prompts and project files. We keep it private. Turning this off stops future sharing; it doesn't remove what was already shared."
-      >
+      <Row label="Share usage data" hint={privacy.data?.sharesUsage === false ? `${SHARING} ${NOTHING_SENT}` : SHARING}>
         <input
           type="checkbox"
           checked={usageArchiveAllowed(draft, isAskedFirst)}

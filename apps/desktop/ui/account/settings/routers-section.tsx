@@ -120,6 +120,7 @@ export function RoutersSection() {
               <span className="zq-hint">
                 Board tools install KiCadRoutingTools or Wirewright the first time a step needs it (KiCadRoutingTools
                 gets its own Python; nothing has to be installed first). Off: they report the missing engine instead.
+                {routers.data?.needsEngines === false && ' For now no step needs either of them.'}
               </span>
             </span>
           </label>

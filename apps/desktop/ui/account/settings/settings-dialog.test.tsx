@@ -53,6 +53,12 @@ test('settings are saved together, refused with a reason, and taken back with th
   await button('Save').click()
   await expect.element(page.getByText('/nowhere/kicad-cli of the settings')).toBeVisible()
 
+  // Switches that change nothing here say so.
+  await button('Routers').click()
+  await expect.element(page.getByText('For now no step needs either of them.')).toBeVisible()
+  await button('Privacy').click()
+  await expect.element(page.getByText('For now nothing is sent, whatever you choose here.')).toBeVisible()
+
   await button('Appearance').click()
   await page.getByText('System Light').click()
   expect(ui().themeId).toBe('plain-light')
