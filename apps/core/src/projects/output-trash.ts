@@ -3,6 +3,7 @@ import { readdir, rm } from 'node:fs/promises'
 import { join } from 'node:path'
 import { directoryPrefix, ownerOfPath } from '@orvenix/common/project-paths'
 import { mapWithLimit } from '@orvenix/common/tasks'
+import type { OutputTrashCheck, OutputTrashEntry, OutputTrashResult } from '@orvenix/model/core-answers'
 import type { OutputTrashMoveInput } from '@orvenix/model/outputs'
 import * as z from 'zod'
 import { boardDirectories, sha256 } from '../boards.ts'
@@ -16,29 +17,12 @@ const TRASH = '.orvenix/trash'
 const AT_ONCE = 16
 
 const Entry = z.object({ id: z.string(), path: z.string(), size: z.int(), trashedAt: z.string() })
-type Entry = z.infer<typeof Entry>
-
-interface Check {
-  path: string
-  eligible: boolean
-  /** Stands for the file as it was reviewed. */
-  token?: string
-  reason: string
-  size?: number
-}
-
-interface Result {
-  ok: boolean
-  path: string
-  id?: string
-  reason: string
-}
 
 /** Which files are outputs that may go. Everything that isn't made anew by a tool is protected. */
-export async function reviewOutputs(project: Project, paths: string[]): Promise<Check[]> {
+export async function reviewOutputs(project: Project, paths: string[]): Promise<OutputTrashCheck[]> {
   const boards = await boardDirectories(project)
   const now = paths.length > 1 ? await project.look() : project
-  return mapWithLimit(paths, AT_ONCE, async (path): Promise<Check> => {
+  return mapWithLimit(paths, AT_ONCE, async (path): Promise<OutputTrashCheck> => {
     const refuse = (reason: string) => ({ path, eligible: false, reason })
     const found = await now.find(path)
     if (!found) return refuse('This file no longer exists.')
@@ -59,9 +43,9 @@ export async function trashOutputs(
   project: Project,
   files: OutputTrashMoveInput['files'],
   isInUse: () => boolean,
-): Promise<Result[]> {
+): Promise<OutputTrashResult[]> {
   return project.change(async (writer) => {
-    const results: Result[] = []
+    const results: OutputTrashResult[] = []
     for (const { path, token } of files) {
       if (isInUse()) {
         results.push({ ok: false, path, reason: 'A running task may be using this file. Wait for it, or cancel it.' })
@@ -73,7 +57,7 @@ export async function trashOutputs(
         continue
       }
       const id = randomUUID()
-      const entry: Entry = { id, path, size: check.size ?? 0, trashedAt: timestamp() }
+      const entry: OutputTrashEntry = { id, path, size: check.size ?? 0, trashedAt: timestamp() }
       await writer.write(`${TRASH}/${id}/entry.json`, JSON.stringify(entry))
       await writer.move(path, `${TRASH}/${id}/output`)
       if (await project.find(receiptOf(path))) await writer.move(receiptOf(path), `${TRASH}/${id}/receipt`)
@@ -84,16 +68,16 @@ export async function trashOutputs(
 }
 
 /** The one moved last first. */
-export async function listTrash(project: Project): Promise<Entry[]> {
+export async function listTrash(project: Project): Promise<OutputTrashEntry[]> {
   const ids = await readdir(join(project.folder, TRASH)).catch(() => [])
   const entries = await Promise.all(ids.map((id) => entryOf(project, id)))
   return entries.filter((entry) => !!entry).toSorted((a, b) => (a.trashedAt < b.trashedAt ? 1 : -1))
 }
 
 /** Puts outputs back where they were, never over a file that is there by now. */
-export async function restoreOutputs(project: Project, ids: string[]): Promise<Result[]> {
+export async function restoreOutputs(project: Project, ids: string[]): Promise<OutputTrashResult[]> {
   return project.change(async (writer) => {
-    const results: Result[] = []
+    const results: OutputTrashResult[] = []
     for (const id of ids) {
       const entry = await entryOf(project, id)
       if (!entry) {
@@ -137,7 +121,7 @@ async function isReceiptOf(project: Project, receipt: string, output: string): P
  * What a crash has left half moved is in the trash only if the output itself has arrived there. An entry that can't be read
  * keeps none of the others from coming back.
  */
-async function entryOf(project: Project, id: string): Promise<Entry | undefined> {
+async function entryOf(project: Project, id: string): Promise<OutputTrashEntry | undefined> {
   if (!(await project.find(`${TRASH}/${id}/output`))) return undefined
   const entry = await project.read(`${TRASH}/${id}/entry.json`).catch(() => undefined)
   return entry && soundRecord(entry, Entry)

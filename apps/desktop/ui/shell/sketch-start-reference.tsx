@@ -6,10 +6,11 @@ import { Select } from '../kit/field.tsx'
 import { Icon } from '../kit/icon.tsx'
 import { Tooltip } from '../kit/tooltip.tsx'
 import { ProjectImage } from '../widgets/project-image.tsx'
+import { mimeFromPath } from '../chat/composer/attachment-types.ts'
 import { editableSketchPaths } from '../projects/sketches/sketch-files.ts'
+import { attachToMessage } from '../state/add-to-draft.ts'
 import { BOARD_VIEWS } from '../state/board-views.ts'
 import { SCREENS } from '../state/screens.ts'
-import { newChatDraftKey } from '../state/draft-key.ts'
 import { isActiveProject } from '../state/navigation.ts'
 import { useUiStore } from '../state/ui-store.ts'
 
@@ -111,7 +112,7 @@ function SketchTools({ projectId, path, onDeselect }: { projectId: string; path:
         <Icon name="image" size={16} aria-hidden />
         Sketch
       </span>
-      {tool('Use in message', () => attachToMessage(projectId, path))}
+      {tool('Use in message', () => attach(projectId, path))}
       {SCREENS.sketchPad &&
         tool(isDrawing ? 'Open drawing copy' : 'Sketch tools', () =>
           useUiStore.getState().setSketchOpen(true, 'draw', isDrawing ? path : null),
@@ -126,12 +127,9 @@ function SketchTools({ projectId, path, onDeselect }: { projectId: string; path:
   )
 }
 
-function attachToMessage(projectId: string, path: string): void {
-  const { activeThreadId, attachments, addAttachment, focusComposer } = useUiStore.getState()
-  const key = activeThreadId ?? newChatDraftKey(projectId)
-  if (!attachments[key]?.some((attachment) => attachment.path === path))
-    addAttachment(key, { path, mime: /\.jpe?g$/i.test(path) ? 'image/jpeg' : 'image/png', label: sketchName(path) })
-  focusComposer()
+function attach(projectId: string, path: string): void {
+  attachToMessage(projectId, { path, mime: mimeFromPath(path), label: sketchName(path) })
+  useUiStore.getState().focusComposer()
 }
 
 type CaptionProps = Pick<Props, 'paths' | 'checking' | 'failed'> & { shown: string; onChoose: (path: string) => void }

@@ -11,7 +11,7 @@ import { DisclosureSummary } from '../../kit/disclosure-summary.tsx'
 import { EmptyState } from '../../kit/empty-state.tsx'
 import { askAboutSurface, useAssistantSurface } from '../../state/assistant.ts'
 import { BOARD_VIEWS } from '../../state/board-views.ts'
-import { newChatDraftKey } from '../../state/draft-key.ts'
+import { attachToMessage } from '../../state/add-to-draft.ts'
 import { isActiveProject } from '../../state/navigation.ts'
 import { useUiStore } from '../../state/ui-store.ts'
 import {
@@ -77,7 +77,9 @@ export function MissingNativeSource(props: Props) {
     try {
       const paths = await host.pickFile({ multiple: true, filters: [designFiles(kind)] })
       if (paths.length === 0 || !stillApplies()) return
-      attach(projectId, paths)
+      for (const path of paths) {
+        attachToMessage(projectId, { path, mime: 'text/plain', label: path.split(/[/\\]/).at(-1) ?? path })
+      }
       request('import')
     } catch (failure) {
       if (isMounted()) setError(messageOf(failure))
@@ -159,17 +161,6 @@ const openFile = (path: string) => useUiStore.getState().openProjectFile(path)
 function isChosen({ projectId, sourceId, manifestSha256, instanceId }: AssemblySelection): boolean {
   const chosen = useUiStore.getState().assemblyBoardByProject[projectId]
   return chosen?.sourceId === sourceId && chosen.manifestSha256 === manifestSha256 && chosen.instanceId === instanceId
-}
-
-function attach(projectId: string, paths: readonly string[]): void {
-  const { activeThreadId, attachments, addAttachment } = useUiStore.getState()
-  const key = activeThreadId ?? newChatDraftKey(projectId)
-  const attached = new Set(attachments[key]?.map(({ path }) => path))
-  for (const path of paths) {
-    if (attached.has(path)) continue
-    addAttachment(key, { path, mime: 'text/plain', label: path.split(/[/\\]/).at(-1) ?? path })
-    attached.add(path)
-  }
 }
 
 /** That of the agent whose chat is open, else of the one that has worked the longest. */

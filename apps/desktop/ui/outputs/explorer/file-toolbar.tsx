@@ -1,13 +1,14 @@
 import type { FileEntry } from '@orvenix/model/projects'
 import { Fragment, type Ref } from 'react'
 import { useBoardSources } from '../../../data/accessors/projects.ts'
+import { mimeFromPath } from '../../chat/composer/attachment-types.ts'
 import { formatFileSize } from '../../kit/byte-size.ts'
 import { Button, IconButton } from '../../kit/button.tsx'
 import { basename } from '../../kit/file-kinds.ts'
 import { Icon, type IconName } from '../../kit/icon.tsx'
 import { Badge } from '../../kit/marks.tsx'
 import { editableSketchPaths } from '../../projects/sketches/sketch-files.ts'
-import { newChatDraftKey } from '../../state/draft-key.ts'
+import { attachToMessage } from '../../state/add-to-draft.ts'
 import { isActiveProject } from '../../state/navigation.ts'
 import { useUiStore } from '../../state/ui-store.ts'
 import { FileGlyph } from './file-glyph.tsx'
@@ -113,10 +114,6 @@ const Action = ({ icon, label, disabled, onClick }: ActionProps) => (
 /** Puts the picture beside the user's next message. */
 function attach(projectId: string, path: string): void {
   if (!isActiveProject(projectId)) return
-  const { activeThreadId, attachments, addAttachment, focusComposer } = useUiStore.getState()
-  const key = activeThreadId ?? newChatDraftKey(projectId)
-  if (!attachments[key]?.some((attachment) => attachment.path === path)) {
-    addAttachment(key, { path, mime: /\.png$/i.test(path) ? 'image/png' : 'image/jpeg', label: basename(path) })
-  }
-  focusComposer()
+  attachToMessage(projectId, { path, mime: mimeFromPath(path), label: basename(path) })
+  useUiStore.getState().focusComposer()
 }

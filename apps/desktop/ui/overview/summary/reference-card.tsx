@@ -1,8 +1,9 @@
+import { mimeFromPath } from '../../chat/composer/attachment-types.ts'
 import { Button } from '../../kit/button.tsx'
 import { Select } from '../../kit/field.tsx'
 import { Toolbar } from '../../kit/toolbar.tsx'
+import { attachToMessage } from '../../state/add-to-draft.ts'
 import { BOARD_VIEWS } from '../../state/board-views.ts'
-import { newChatDraftKey } from '../../state/draft-key.ts'
 import { isActiveProject } from '../../state/navigation.ts'
 import { SCREENS } from '../../state/screens.ts'
 import { useUiStore } from '../../state/ui-store.ts'
@@ -97,11 +98,6 @@ export function ReferenceCard(props: Props) {
 /** Puts the sketch beside the message that is being written, once. */
 function attach(projectId: string, path: string): void {
   if (!isActiveProject(projectId)) return
-  const { activeThreadId, attachments, addAttachment, focusComposer } = useUiStore.getState()
-  const key = activeThreadId ?? newChatDraftKey(projectId)
-  if (!attachments[key]?.some((attachment) => attachment.path === path)) {
-    const mime = /\.jpe?g$/i.test(path) ? 'image/jpeg' : 'image/png'
-    addAttachment(key, { path, mime, label: nameOf(path) })
-  }
-  focusComposer()
+  attachToMessage(projectId, { path, mime: mimeFromPath(path), label: nameOf(path) })
+  useUiStore.getState().focusComposer()
 }
