@@ -46,6 +46,7 @@ test('questions are pinned to the board, answered by the agent and resolved', as
   pinComment.mockRestore()
   await button('Save pin').click()
   await expect.element(row(/What is this\?.*Pending/)).toHaveAttribute('aria-selected', 'true')
+  await expect.element(button('Add another pin')).toHaveFocus()
   expect(await seriousProblems()).toEqual([])
 
   await button('Ask Tallvine about 1 pin').click()

@@ -1,6 +1,7 @@
 import type { BoardComment } from '@orvenix/model/comments'
-import { use } from 'react'
+import { use, useEffect, useRef } from 'react'
 import { Button, IconButton } from '../../kit/button.tsx'
+import { focusIfLost } from '../../kit/focus.ts'
 import { Icon } from '../../kit/icon.tsx'
 import { List } from '../../kit/lists/list.tsx'
 import { Tooltip } from '../../kit/tooltip.tsx'
@@ -117,10 +118,12 @@ function SelectedPin({ comments, comment }: { comments: DrawingComments; comment
 }
 
 function Footer({ pending, selected, begin, ask, isSaving, statusError }: DrawingComments) {
+  const addRef = useRef<HTMLButtonElement>(null)
+  useEffect(() => focusIfLost(() => addRef.current), []) // it comes when the form of a new pin goes
   const unanswered = `${pending.length} unanswered ${pending.length === 1 ? 'pin' : 'pins'}`
   return (
     <footer className="flex flex-col gap-2">
-      <Button variant="ghost" size="sm" className="-ml-2.5 self-start" disabled={isSaving} onClick={begin}>
+      <Button ref={addRef} variant="ghost" size="sm" className="-ml-2.5 self-start" disabled={isSaving} onClick={begin}>
         <Icon name="plus" width={16} height={16} aria-hidden />
         Add another pin
       </Button>

@@ -1,4 +1,4 @@
-import { type FormEvent, useEffect, useRef } from 'react'
+import { type FormEvent, type KeyboardEvent, useEffect, useRef } from 'react'
 import { Button } from '../../kit/button.tsx'
 import { DisclosureSummary } from '../../kit/disclosure-summary.tsx'
 import { Field, Input, Textarea } from '../../kit/field.tsx'
@@ -35,8 +35,18 @@ export function PinForm({ comments }: { comments: DrawingComments }) {
     event.preventDefault()
     save()
   }
+  const onKeyDown = (event: KeyboardEvent) => {
+    if (event.key !== 'Enter' || !(event.ctrlKey || event.metaKey)) return
+    event.preventDefault()
+    event.stopPropagation() // elsewhere it sends the message to the agent
+    save()
+  }
   return (
-    <form className="flex flex-col gap-3 border-t border-line pt-3.5 first:border-0 first:pt-0" onSubmit={onSubmit}>
+    <form
+      className="flex flex-col gap-3 border-t border-line pt-3.5 first:border-0 first:pt-0"
+      onSubmit={onSubmit}
+      onKeyDown={onKeyDown}
+    >
       <div>
         <p className="font-medium">New pin</p>
         <p className="zq-hint">
@@ -51,11 +61,6 @@ export function PinForm({ comments }: { comments: DrawingComments }) {
         readOnly={isSavingPin}
         value={texts.question}
         onChange={({ target }) => write({ question: target.value })}
-        onKeyDown={(event) => {
-          if (event.key !== 'Enter' || !(event.ctrlKey || event.metaKey)) return
-          event.preventDefault()
-          save()
-        }}
       />
       <details>
         <DisclosureSummary label="Component, pin or net" icon="pcb" badge="Optional" variant="compact" />
