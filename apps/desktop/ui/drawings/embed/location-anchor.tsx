@@ -44,7 +44,7 @@ export function LocationAnchor(props: Props) {
         role="toolbar"
         aria-label={label}
         className={cn(
-          'zq-float zq-toolbar absolute w-max',
+          'zq-float zq-toolbar absolute w-max flex-wrap',
           ALIGN[place.align],
           place.opensAbove ? 'bottom-5' : 'top-5',
         )}
@@ -67,7 +67,10 @@ export function LocationAnchor(props: Props) {
   )
 }
 
-/** Moves the tools sideways as far as they would leave the frame of the drawing, as long as their place is in it. */
+/**
+ * Moves the tools sideways as far as they would leave the frame of the drawing, as long as their place is in it. In a narrow
+ * frame they take several rows.
+ */
 function useKeptInFrame(barRef: RefObject<HTMLElement | null>, { left: x }: AnchorPlace): void {
   useLayoutEffect(() => {
     const bar = barRef.current
@@ -76,7 +79,8 @@ function useKeptInFrame(barRef: RefObject<HTMLElement | null>, { left: x }: Anch
     if (!bar || !anchor || !frame) return undefined
     let shift = 0
     const place = () => {
-      const { left, right } = frame.getBoundingClientRect()
+      const { left, right, width } = frame.getBoundingClientRect()
+      bar.style.maxWidth = `${width}px`
       const tools = bar.getBoundingClientRect()
       const at = anchor.getBoundingClientRect().left
       const [toLeft, toRight] = [left - tools.left + shift, right - tools.right + shift]

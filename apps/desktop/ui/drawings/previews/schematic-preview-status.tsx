@@ -1,4 +1,5 @@
 import { Icon } from '../../kit/icon.tsx'
+import { Tooltip } from '../../kit/tooltip.tsx'
 import { WorkspaceMenu } from '../../kit/workspace-menu.tsx'
 import { type SchematicPreviewFacts, schematicPreviewStatus } from './preview-status.ts'
 import { PreviewFailure, StripButton } from './preview-strip.tsx'
@@ -18,9 +19,13 @@ export function SchematicPreviewStatus({ sourceState, error, onUpdate, onOpenSou
   const { label, tone } = schematicPreviewStatus({ ...facts, state: sourceState })
   const { scopeReady, busy, hasSource } = facts
   return (
-    <div className="zq-preview-strip">
-      <div className="zq-status" data-state={tone} data-tone={tone === 'changed' ? 'warning' : undefined}>
-        <span role="status">{label}</span>
+    <div className="zq-preview-strip min-w-0">
+      <div className="zq-status max-w-full" data-state={tone} data-tone={tone === 'changed' ? 'warning' : undefined}>
+        <Tooltip cut text={label} className="min-w-0">
+          <span role="status" className="block truncate">
+            {label}
+          </span>
+        </Tooltip>
         {error && <StripButton label="Retry preview" disabled={busy || !scopeReady} onClick={onUpdate} />}
         <WorkspaceMenu
           ariaLabel="Schematic drawing tools"

@@ -30,7 +30,7 @@ export const DrawingHeader = ({ canvas, isBusy, onSelectSheet, ...shown }: Props
       />
     )}
     {canvas && (
-      <div className="ml-auto">
+      <div className="flex min-w-0 flex-1 basis-44 justify-end">
         <DrawingStatus {...shown} isBusy={isBusy} />
       </div>
     )}
