@@ -18,6 +18,8 @@ export interface SchematicFiles {
   read: (path: string) => Promise<string | undefined>
   /** The SHA-256 of each file that has been read. */
   hashes: Map<string, string>
+  /** The sheets whose file isn't there. */
+  missing: Set<string>
 }
 
 /** The files of a board's schematic, for whoever reads it; refuses one that is too old. */
@@ -29,13 +31,15 @@ export async function schematicFiles(board: Board): Promise<SchematicFiles> {
     }
   }
   const hashes = new Map<string, string>()
+  const missing = new Set<string>()
   const read = async (path: string) => {
     const source = await board.find(path)
+    if (!source && path.endsWith('.kicad_sch')) missing.add(path)
     // The frame around the sheets is no part of the circuit.
     if (source && !path.endsWith('.kicad_wks')) hashes.set(path, source.sha256)
     return source?.data.toString()
   }
-  return { read, hashes }
+  return { read, hashes, missing }
 }
 
 /** The board's schematic with all its sheets as they are saved now; refuses another than the expected one. */

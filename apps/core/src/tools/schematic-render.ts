@@ -7,6 +7,7 @@ import { type Board, sha256 } from '../boards.ts'
 import { timestamp } from '../clock.ts'
 import { inWorker } from '../heavy/in-worker.ts'
 import { projectSettings } from './saved-pcb.ts'
+import { dependencySnapshot } from '../output-dependencies.ts'
 import { expectedHierarchy, schematicFiles } from './saved-schematic.ts'
 import { defineTool } from './tool.ts'
 
@@ -34,7 +35,7 @@ export const drawingPath = (pageNumber: number): string => `renders/schematic/pa
 /** Draws all sheets as they are saved now, and saves the drawings and then their receipt. */
 export async function drawSchematic(board: Board, signal: AbortSignal, expectedRevision?: string): Promise<string[]> {
   const { project, prefix, boardSource } = board
-  const { read, hashes } = await schematicFiles(board)
+  const { read, hashes, missing } = await schematicFiles(board)
   const sheets = await inWorker('drawSheets', { settings: await projectSettings(board) }, signal, { read })
   const revision = await expectedHierarchy(hashes, expectedRevision)
   const drawings = sheets.map(({ svg, ...sheet }) => ({ path: drawingPath(sheet.pageNumber), sheet, svg }))
@@ -57,6 +58,12 @@ export async function drawSchematic(board: Board, signal: AbortSignal, expectedR
     })),
     generatedAt: timestamp(),
     dependencies: 'unverified',
+    dependencySnapshot: missing.size
+      ? await dependencySnapshot(
+          project,
+          [...missing].map((path) => prefix + path),
+        )
+      : undefined,
   }
   const receipt = { ...content, ...(boardSource ? { boardSource } : { projectId: project.id }) }
   return project.change(async (writer) => {

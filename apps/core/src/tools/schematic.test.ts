@@ -61,6 +61,13 @@ test('the page trusts the drawings of a schematic until one of its files changes
     expect(await state()).toBe('source-unchanged')
   }
 
+  // A sheet without a file is drawn once that has come.
+  await client.writeFile(id, 'board.kicad_sch', String(lamp).replaceAll('driver.kicad_sch', 'other.kicad_sch'))
+  await draw()
+  expect(await state()).toBe('source-unchanged')
+  await client.writeFile(id, 'parts/other.kicad_sch', driver as string)
+  expect(await state()).toBe('source-changed')
+
   await client.writeFile(id, 'board.kicad_sch', '(kicad_sch (uuid root))')
   await draw()
   const files = (await client.getProject(id)).files.map(({ path }) => path)
