@@ -34,7 +34,7 @@ test.for<[string, Files, string]>([
   ['gone', outputsGone, 'missing-artifact'],
   ['changed, like the PCB', { ...outputsChanged, 'board.kicad_pcb': `${PCB}\n` }, 'artifact-changed'],
   ['older than the PCB', { 'board.kicad_pcb': `${PCB}\n` }, 'source-changed'],
-  ['with the same dependencies', receipts(dependencies(digest(''))), 'current'],
+  ['with the same dependencies', receipts(dependencies(digest('[]'))), 'current'],
   ['with other dependencies', receipts(dependencies(digest('x'))), 'source-changed'],
 ])('a drawing and a model %s', async ([, changes, state], { core }) => {
   const { client, id } = await boardProject(core, { ...saved, ...changes })

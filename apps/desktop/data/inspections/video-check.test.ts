@@ -36,7 +36,7 @@ const dependencies = (state: string) => ({
 
 test.for<[string, Files, VideoInputState]>([
   ['as it was made', {}, 'inputs-unchanged'],
-  ['whose board model has the same dependencies', dependencies(''), 'inputs-unchanged'],
+  ['whose board model has the same dependencies', dependencies('[]'), 'inputs-unchanged'],
   ['whose board model has other dependencies', dependencies('other'), 'board-source-changed'],
   ['without a manifest', { 'exports/product-video.json': null }, 'untracked'],
   ['that has gone', { [video]: null }, 'missing-artifact'],
