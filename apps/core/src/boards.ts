@@ -159,7 +159,12 @@ async function inspectSource(project: ReadableProject, source: AssemblyBoardSour
   const pcb = pcbPath && (await project.find(pcbPath))
   if (!pcb)
     return { ...found, status: 'missing', reason: `${directoryPrefix(source.directory)}${PCB_PATH} is missing.` }
-  if (!(await beginsAsBoard(pcb.file))) return { ...found, status: 'blocked', reason: `${pcbPath} is no KiCad board.` }
+  // One board that nobody may read leaves the others as they are.
+  const isSound = await beginsAsBoard(pcb.file).catch(() => undefined)
+  if (!isSound) {
+    const reason = `${pcbPath} ${isSound === undefined ? "can't be read" : 'is no KiCad board'}.`
+    return { ...found, status: 'blocked', reason }
+  }
   const pcbSha256 = await project.sha256(pcbPath)
   return { ...found, status: 'available', pcbPath, pcbSha256, bytes: pcb.stats.size }
 }

@@ -20,10 +20,7 @@ export async function recordAt<T>(
     if (!there) return undefined
     throw unreadable(path, there.isDirectory() ? 'it is a folder.' : 'it leads to no file of this project.')
   }
-  const data = await project.read(path).catch((error: unknown) => {
-    if ((error as NodeJS.ErrnoException).code !== 'EACCES') throw error
-    throw unreadable(path, 'permission denied.')
-  })
+  const data = await project.read(path)
   return { record: recordIn(path, data, schema), data }
 }
 

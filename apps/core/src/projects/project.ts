@@ -110,13 +110,13 @@ export class Project {
   async read(path: string): Promise<Buffer> {
     const found = await this.find(path)
     if (!found) throw missing(path)
-    return readFile(found.file)
+    return readFile(found.file).catch(refuseClosed(path))
   }
 
   /** The hash of the file's bytes; undefined when there is no such file. */
   async sha256(path: string): Promise<string | undefined> {
     const found = await this.find(path)
-    return found && this.#digest(found)
+    return found && this.#digest(found).catch(refuseClosed(path))
   }
 
   async #digest({ file, stats }: FoundFile): Promise<string> {
@@ -432,6 +432,12 @@ const isInside = (file: string, folder: string) => file.startsWith(folder.endsWi
 
 const isMissing = (error: unknown) =>
   ['ENOENT', 'ENOTDIR', 'ELOOP'].includes((error as NodeJS.ErrnoException).code ?? '')
+
+/** For a file that is there, but that the core service may not read. */
+const refuseClosed = (path: string) => (error: NodeJS.ErrnoException) => {
+  if (error.code !== 'EACCES' && error.code !== 'EPERM') throw error
+  throw new Refusal(403, 'file_closed', `"${path}" can't be read: permission denied.`)
+}
 
 const missing = (path: string) => new Refusal(404, 'file_not_found', `"${path}" does not exist.`)
 

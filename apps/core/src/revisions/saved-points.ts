@@ -22,8 +22,11 @@ export interface KnownPoint extends SavedPoint {
 
 /** All saved points of the project, the oldest first, and why others can't be read. */
 export async function savedPoints(project: ReadableProject): Promise<{ points: KnownPoint[]; problems: string[] }> {
-  const ids = await readdir(join(project.folder, SAVED_POINTS_FOLDER)).catch(() => [])
   const [points, problems]: [KnownPoint[], string[]] = [[], []]
+  const ids = await readdir(join(project.folder, SAVED_POINTS_FOLDER)).catch((error: NodeJS.ErrnoException) => {
+    if (error.code !== 'ENOENT') problems.push(`The folder ${SAVED_POINTS_FOLDER} can't be read.`)
+    return []
+  })
   for (const id of ids) {
     try {
       const point = await savedPoint(project, id)

@@ -113,7 +113,7 @@ function PinRow({ pin: { pin, net }, to, kind, targetRef, targets, isActive, isS
           disabled={busy}
           onClick={() => on.onActivePin(isActive ? null : pin)}
         >
-          <b className="min-w-3 flex-none font-semibold">{pin}</b>
+          <b className="min-w-5 flex-none font-semibold">{pin}</b>
           <span className={cn('truncate', !net && 'text-muted')}>{net ? netName(net) : 'No net'}</span>
         </button>
       </Tooltip>

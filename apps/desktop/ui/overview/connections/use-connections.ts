@@ -26,7 +26,7 @@ import { useAssistantSurface } from '../../state/assistant.ts'
 import { useUiStore } from '../../state/ui-store.ts'
 import { hitTestBoardPad } from '../pairs/board-drawing.ts'
 import { NONE } from '../pairs/pair-parts.ts'
-import { boardFileLabel } from '../pairs/part-lines.ts'
+import { boardNameOf } from '../pairs/part-lines.ts'
 import {
   AS_SAVED,
   type Choice,
@@ -189,7 +189,7 @@ export function useConnections(projectId: string) {
     isOneBoard,
     busy,
     error,
-    nameOf: (path: string) => boards.find((board) => board.path === path)?.name ?? boardFileLabel(path),
+    nameOf: (path: string) => boardNameOf(path, boards),
     pick,
     clear,
     save,

@@ -1,15 +1,22 @@
-import type { LinkImpact, PartChange, RevisionComparison, TimelineEntry } from '@orvenix/model/board-workspace'
+import type {
+  LinkImpact,
+  PartChange,
+  ProjectBoard,
+  RevisionComparison,
+  TimelineEntry,
+} from '@orvenix/model/board-workspace'
 import { Button } from '../../kit/button.tsx'
 import { Icon } from '../../kit/icon.tsx'
 import { Legend, type LegendItem } from '../../kit/legend.tsx'
 import { Tooltip } from '../../kit/tooltip.tsx'
 import { useUiStore } from '../../state/ui-store.ts'
-import { boardFileLabel } from '../pairs/part-lines.ts'
+import { boardNameOf } from '../pairs/part-lines.ts'
 import { CHANGE_FILTERS } from './history-labels.ts'
 import { timelineStep } from './timeline.ts'
 
 interface Props {
   projectId: string
+  boards: readonly ProjectBoard[]
   entries: readonly TimelineEntry[]
   index: number | null
   onStep: (index: number | null) => void
@@ -31,7 +38,8 @@ const SHOWN_IMPACTS = 3
 
 /** Steps through the timeline, and says and filters what has changed. */
 export function ComparisonTools(props: Props) {
-  const { projectId, entries, index, onStep, comparison, filter, setFilter, listsChanges, setListsChanges } = props
+  const { projectId, boards, entries, index, onStep, comparison, filter, setFilter, listsChanges, setListsChanges } =
+    props
   const found = CHANGE_FILTERS.filter(({ kind }) => comparison && comparison.summary[kind] > 0)
   return (
     <div className="flex flex-none flex-wrap items-center gap-2">
@@ -61,7 +69,7 @@ export function ComparisonTools(props: Props) {
             onClick={() => showConnection(projectId, impact)}
           >
             <Icon name="warning" width={14} height={14} aria-hidden />
-            {`${impact.changedRef} affects ${impact.peer.ref} on ${boardFileLabel(impact.peer.boardPath)}`}
+            {`${impact.changedRef} affects ${impact.peer.ref} on ${boardNameOf(impact.peer.boardPath, boards)}`}
           </Button>
         ))}
       </div>

@@ -6,11 +6,13 @@ import type { RevisionPair } from './board-history.tsx'
 import { ChangeList } from './change-list.tsx'
 import { ComparisonTools } from './comparison-tools.tsx'
 import { changeDescription, changeRef, drawingRoles, partFacts, sizeLabel } from './history-labels.ts'
+import { boardNameOf } from '../pairs/part-lines.ts'
 import { timelineEntryLabel } from './timeline.ts'
 
 interface Props {
   projectId: string
   board: ProjectBoard
+  boards: readonly ProjectBoard[]
   entries: readonly TimelineEntry[]
   pair: RevisionPair
   /** The step on show; null for revisions that were chosen by hand. */
@@ -33,7 +35,7 @@ const SIDES = { left: 'fromRef', right: 'toRef' } as const
 
 /** Two revisions side by side, with what has changed between them. */
 export function RevisionComparisonView(props: Props) {
-  const { board, entries, pair, comparison, isUpdating, onDrawn, filter, selected, setSelected, listsChanges } = props
+  const { board, comparison, isUpdating, onDrawn, filter, selected, setSelected, listsChanges } = props
   const changes = useMemo(() => comparison?.changes ?? [], [comparison])
   const roles = useMemo(() => (filter ? drawingRoles(filter) : []), [filter])
   const listed = useMemo(() => changes.filter(({ kind }) => !filter || kind === filter), [changes, filter])
@@ -59,7 +61,7 @@ export function RevisionComparisonView(props: Props) {
     return {
       header: (
         <div className="flex min-w-0 items-baseline gap-3 px-1">
-          <h2 className="truncate text-base">{revisionName(entries, pair, side, shown?.label)}</h2>
+          <h2 className="truncate text-base">{revisionName(props, side, shown?.label)}</h2>
           {shown && <span className="text-sm whitespace-nowrap text-muted">{sizeLabel(shown.size)}</span>}
         </div>
       ),
@@ -135,14 +137,14 @@ function useSide(shown: RevisionComparison['from'] | undefined, changes: PartCha
 }
 
 function revisionName(
-  entries: readonly TimelineEntry[],
-  pair: RevisionPair,
+  { entries, pair, boards }: Pick<Props, 'entries' | 'pair' | 'boards'>,
   side: 'left' | 'right',
   label: string | undefined,
 ): string {
   const ref = side === 'left' ? pair.from : pair.to
   const entry = entries.find((candidate) => candidate.ref === ref)
   if (entry) return timelineEntryLabel(entry)
-  if (label) return timelineEntryLabel({ kind: /^(?:file|export):/.test(ref) ? 'export' : 'git', title: label })
+  if (ref.startsWith('file:')) return boardNameOf(ref.slice('file:'.length), boards)
+  if (label) return timelineEntryLabel({ kind: ref.startsWith('export:') ? 'export' : 'git', title: label })
   return side === 'left' ? 'Older' : 'Newer'
 }

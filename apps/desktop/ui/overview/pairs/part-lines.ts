@@ -22,6 +22,10 @@ export const centerOf = ({ minX, minY, maxX, maxY }: DrawingBounds): Point => ({
 export const boardFileLabel = (path: string): string =>
   path.slice(path.lastIndexOf('/') + 1).replace(/\.kicad_pcb$/i, '')
 
+/** By its path. The boards of an assembly have files of the same name. */
+export const boardNameOf = (path: string, boards: readonly ProjectBoard[]): string =>
+  boards.find((board) => board.path === path)?.name ?? boardFileLabel(path)
+
 /** A board's name, with its path when another has the same name. */
 export function boardPickerLabel({ name, path }: ProjectBoard, boards: readonly ProjectBoard[]): string {
   return boards.some((other) => other.name === name && other.path !== path) ? `${name} · ${path}` : name
