@@ -1,7 +1,8 @@
 import { child, num, type KicadList } from '@orvenix/common/kicad/tree'
+import { inStyle } from './dashes.ts'
 import { lineWidth, plainText } from './read.ts'
 import { pathData, type Shape } from './shapes.ts'
-import { coloured, paths, short } from './svg.ts'
+import { coloured, paths } from './svg.ts'
 
 /** The colours in which KiCad shows schematics. */
 export const INK = {
@@ -29,7 +30,6 @@ export const PEN = 0.1524
 export class SheetDrawing {
   #below = ''
   #lines = new Map<string, Shape[]>()
-  #dashed = ''
 
   /** The width of lines that have none of their own. */
   readonly pen: number
@@ -59,28 +59,12 @@ export class SheetDrawing {
     const stroke = child(list, 'stroke') ?? []
     const colour = colourOf(stroke) ?? usual.colour
     const width = lineWidth(list) || usual.width
-    const dashes = DASHES[plainText(child(stroke, 'type')?.[1])]
-    const line = { ...shape, width }
-    if (!dashes) this.add(colour, line)
-    else {
-      const pattern = dashes.map((length) => short(length * Math.max(width, this.pen))).join(' ')
-      this.#dashed += coloured(colour, paths([line]), `;stroke-dasharray:${pattern}`)
-    }
+    this.add(colour, ...inStyle({ ...shape, width }, plainText(child(stroke, 'type')?.[1])))
   }
 
   svg(): string {
-    return (
-      this.#below + [...this.#lines].map(([colour, shapes]) => coloured(colour, paths(shapes))).join('') + this.#dashed
-    )
+    return this.#below + [...this.#lines].map(([colour, shapes]) => coloured(colour, paths(shapes))).join('')
   }
-}
-
-/** In multiples of the line's width, with round ends. */
-const DASHES: Record<string, number[] | undefined> = {
-  dash: [11, 5],
-  dot: [0.2, 4],
-  dash_dot: [11, 4, 0.2, 4],
-  dash_dot_dot: [11, 4, 0.2, 4, 0.2, 4],
 }
 
 /** A colour that the designer chose; all zeros stand for none. */

@@ -21,8 +21,11 @@ export interface Text {
 /** Heights in the font's own units. */
 const CAPITAL = 21
 const LINE_PITCH = 1.61
-const OVERBAR = 1.277
+const OVERBAR = 26.8
+const BAR_TRIM = 2.1
 const ITALIC_SLANT = 1 / 8
+/** Letters that stand higher or lower than others, of their size. */
+const SMALL = 0.8
 /** As KiCad has it: the height of a line, how far thick texts stand above their place and from the side that they begin at. */
 const LINE_HEIGHT = 1.17
 const RAISE = 0.052
@@ -81,7 +84,7 @@ function runs(line: string): Run[] {
     if ('~^_'.includes(mark) && line.charAt(at + 1) === '{') {
       close()
       if (mark === '~') open.push({ ...current, overbar: true })
-      else open.push({ ...current, scale: current.scale * 0.7, rise: current.rise + (mark === '^' ? 9 : -4) })
+      else open.push({ ...current, scale: SMALL, rise: mark === '^' ? 6.08 : -2.32 })
       at++
     } else if (mark === '}' && open.length > 1) {
       close()
@@ -109,11 +112,10 @@ function layOut(text: string): Line {
       }
       advance += shape.advance * run.scale
     }
-    const bar = run.rise + CAPITAL * OVERBAR * run.scale
     if (run.overbar)
       strokes.push([
-        [from + 1, bar],
-        [advance - 1, bar],
+        [from + BAR_TRIM, OVERBAR],
+        [advance - BAR_TRIM, OVERBAR],
       ])
   }
   return { advance, strokes }
@@ -141,6 +143,7 @@ export function textRoom({ text, width, height, thickness, horizontal, vertical 
   const up = (letters * (1 - SLACK) + more) / 2
   return {
     length,
+    height: letters * (1 + SLACK) + more,
     along: { left: length / 2, center: 0, right: -length / 2 }[horizontal],
     above: { bottom: up, center: 0, top: -up }[vertical],
   }

@@ -1,6 +1,7 @@
 import { child, children, num, type KicadList } from '@orvenix/common/kicad/tree'
-import { bounds, rect, type Point } from '@orvenix/common/polygons'
-import { colourOf, INK, PEN, type SheetDrawing } from '../ink.ts'
+import { bounds, type Point } from '@orvenix/common/polygons'
+import { colourOf, INK, type SheetDrawing } from '../ink.ts'
+import { crossOut } from './cross-out.ts'
 import { flag, hidden, plainText, pointOf, shapeOf, textOf, textStyle } from '../read.ts'
 import { symbolPoint, type SchematicPin, type SchematicSymbol } from './schematic.ts'
 import { circlePoints, flatten, line, mapPoints } from '../shapes.ts'
@@ -26,6 +27,7 @@ export function drawSymbol(drawing: SheetDrawing, symbol: SchematicSymbol, varia
 
 function drawBody(drawing: SheetDrawing, item: KicadList, symbol: KicadList, expand: (text: string) => string) {
   const place = (x: number, y: number) => symbolPoint(symbol, x, y)
+  if (hidden(item)) return
   if (item[0] === 'text_box') {
     const [x, y] = pointOf(item, 'at')
     const corners: [Point, Point] = [place(x, y), place(x + num(item, 'size'), y + num(item, 'size', 2))]
@@ -181,21 +183,11 @@ function fieldText(field: KicadList, symbol: SchematicSymbol, variables: Variabl
   return flag(field, 'show_name') ? `${name}: ${text}` : text
 }
 
-/** Parts that aren't to be fitted are crossed out, from a little beyond their bodies. */
 function drawCross(drawing: SheetDrawing, symbol: SchematicSymbol) {
   const shapes = symbol.drawings.flatMap((unit) =>
     unit.flatMap((item) => (typeof item === 'string' || item[0] === 'pin' ? [] : (shapeOf(item)?.points ?? []))),
   )
   const body = flatten(mapPoints(shapes, (x, y) => symbolPoint(symbol.node, x, y)))
   if (body.length === 0) return
-  const { minX, minY, maxX, maxY } = bounds([body])
-  const whole = bounds([body, symbol.pins.map(({ x, y }): Point => [x, y])])
-  const [acrossPins, alongPins] = [
-    Math.max(minX - whole.minX, whole.maxX - maxX),
-    Math.max(minY - whole.minY, whole.maxY - maxY),
-  ]
-  const right = Math.max(acrossPins * 0.6, alongPins * 0.3)
-  const down = Math.max(alongPins * 0.6, right * 0.3)
-  const [a, b, c, d] = rect([minX - right, minY - down], [maxX + right, maxY + down]) as [Point, Point, Point, Point]
-  drawing.add(INK.excluded, line([a, c], 3 * PEN), line([b, d], 3 * PEN))
+  crossOut(drawing, bounds([body]), bounds([body, symbol.pins.map(({ x, y }): Point => [x, y])]))
 }
