@@ -1,7 +1,10 @@
 import { type BoardLayers, OUTLINE_LAYER } from '@orvenix/model/board-layers'
 import { drawingFrame } from './board-svg.ts'
 import { holeShape, isBareHole, openingOn, padShapes } from '../pcb/pads.ts'
+import { padOn, viaSizeOn } from '../pcb/padstacks.ts'
+import { ringsOf } from '../pcb/ring-layers.ts'
 import { type BoardScene, joinedLayers } from '../pcb/scene.ts'
+import { viaOpening } from '../pcb/via-openings.ts'
 import { circlePoints, filled, type Drawn, type Shape } from '../shapes.ts'
 import { coloured, paths, svgDocument } from '../svg.ts'
 
@@ -72,10 +75,16 @@ export function layerContent(scene: BoardScene): Map<string, LayerContent> {
   const draw = (drawn: Drawn) => on(drawn.layer).shapes.push(drawn)
   for (const zone of scene.zones) for (const fill of zone.fills) on(fill.layer).areas.push(fill)
   for (const track of scene.tracks) draw({ ...track, closed: false, filled: false })
+  const hasRing = ringsOf(scene)
   for (const via of scene.vias) {
-    const holes = [circlePoints([via.x, via.y], via.drill / 2)]
+    const disc = (diameter: number) => filled(circlePoints([via.x, via.y], diameter / 2))
+    const holes = [disc(via.drill).points]
     for (const layer of joinedLayers(scene, via)) {
-      draw({ ...filled(circlePoints([via.x, via.y], via.size / 2)), holes, layer })
+      if (hasRing(via, layer)) draw({ ...disc(viaSizeOn(via, layer)), holes, layer })
+    }
+    for (const layer of ['F.Mask', 'B.Mask'] as const) {
+      const opening = viaOpening(scene, via, layer)
+      if (opening > 0) on(layer).areas.push(disc(opening))
     }
   }
   for (const part of scene.parts) {
@@ -84,9 +93,11 @@ export function layerContent(scene: BoardScene): Map<string, LayerContent> {
     for (const pad of part.pads) {
       const holes = pad.hole && [holeShape(pad.hole).points]
       for (const layer of pad.layers) {
-        if (layer.endsWith('.Cu') && isBareHole(pad)) continue
-        if (layer.endsWith('.Cu')) on(layer).shapes.push(...padShapes(pad).map((shape) => ({ ...shape, holes })))
-        else on(layer).areas.push(...padShapes(pad, openingOn(layer, pad)))
+        const own = padOn(pad, layer)
+        if (!layer.endsWith('.Cu')) on(layer).areas.push(...padShapes(own, openingOn(layer, pad)))
+        else if (!isBareHole(pad) && hasRing(pad, layer)) {
+          on(layer).shapes.push(...padShapes(own).map((shape) => ({ ...shape, holes })))
+        }
       }
     }
   }

@@ -4,10 +4,11 @@ import { OUTLINE_LAYER } from '@orvenix/model/board-layers'
 import { type Areas, outlinesOf } from '../pcb/areas.ts'
 import { isBareHole, openingOn, padShapes, type BoardPad } from '../pcb/pads.ts'
 import { padOn, viaSizeOn } from '../pcb/padstacks.ts'
+import { ringsOf, type HasRing } from '../pcb/ring-layers.ts'
 import { type BoardPart, type BoardScene, joinedLayers, type Via } from '../pcb/scene.ts'
+import { viaOpening } from '../pcb/via-openings.ts'
 import { plainText, textOf } from '../read.ts'
 import { circlePoints, filled, type Drawn, type Shape } from '../shapes.ts'
-import { ringsOf, type HasRing } from './ring-layers.ts'
 
 /** Something on a layer as it is made, with what the manufacturer's programs want to know of it. */
 export interface Ink {
@@ -111,37 +112,18 @@ const wholeAreas = (areas: Areas, polygons: Polygon[]): Shape[] =>
   areas.islands(polygons).flatMap(([edge, ...holes]) => (edge ? [{ ...filled(edge), holes }] : []))
 
 function viaInk({ scene, hasRing }: FabricationLayers, layer: string, via: Via): Ink[] {
-  const joined = joinedLayers(scene, via)
   const disc = (diameter: number) => [filled(circlePoints([via.x, via.y], diameter / 2))]
   const at: Point = [via.x, via.y]
   if (layer === 'F.Mask' || layer === 'B.Mask') {
-    const isFront = layer === 'F.Mask'
-    const outer = scene.copper.at(isFront ? 0 : -1) ?? ''
-    if (!joined.includes(outer) || isTented(scene.root, via, isFront)) return []
-    return [{ shapes: disc(viaSizeOn(via, layer) + 2 * usualMaskMargin(scene.root)), at, purpose: 'Material' }]
+    const opening = viaOpening(scene, via, layer)
+    return opening > 0 ? [{ shapes: disc(opening), at, purpose: 'Material' }] : []
   }
-  if (!joined.includes(layer) || !hasRing(via, layer)) return []
+  if (!joinedLayers(scene, via).includes(layer) || !hasRing(via, layer)) return []
   return [{ shapes: disc(viaSizeOn(via, layer)), at, purpose: 'ViaPad', net: via.net }]
 }
 
-const setupOf = (root: KicadList) => child(root, 'setup') ?? []
-const usualMaskMargin = (root: KicadList) => num(setupOf(root), 'pad_to_mask_clearance')
-
-/** Whether solder mask covers a via: as it says itself, or else the board. Older boards say it among their plot options. */
-function isTented(root: KicadList, { node }: Via, isFront: boolean): boolean {
-  const side = isFront ? 'front' : 'back'
-  for (const said of [child(node, 'tenting'), child(setupOf(root), 'tenting')]) {
-    if (!said) continue
-    const own = child(said, side)
-    if (own?.[1] === 'none') continue
-    return own ? own[1] !== 'no' : said.includes(side)
-  }
-  const plot = child(setupOf(root), 'pcbplotparams') ?? []
-  return !['yes', 'true'].includes(textOf(plot, 'viasonmask'))
-}
-
 /** How wide solder mask between two openings has to be; 0 when anything will do. */
-const narrowestBridge = (root: KicadList) => num(setupOf(root), 'solder_mask_min_width')
+const narrowestBridge = (root: KicadList) => num(child(root, 'setup') ?? [], 'solder_mask_min_width')
 
 /** Half as wide as what calculated curves leave of each other, in millimetres. */
 const TRACE = 0.004

@@ -70,13 +70,38 @@ test('a knocked-out text is open in a filled box', () => {
   expect(box?.holes).toHaveLength(3)
 })
 
-test('the lines of a dimension keep off what they measure and reach beyond its bar, which ends in arrows', () => {
-  const { texts } = board(`(dimension (type aligned) (layer "F.SilkS") (pts (xy 0 0) (xy 10 0)) (height 5)
+test.each([
+  [
+    'lines that keep off what is measured, and a bar with arrows',
+    'aligned',
+    '(pts (xy 0 0) (xy 10 0)) (height 5)',
+    ['0,0.5 0,5.6', '10,0.5 10,5.6', '0,5 10,5', '0.9,5.5 0,5 0.9,4.5', '9.1,4.5 10,5 9.1,5.5'],
+  ],
+  ['a cross', 'center', '(pts (xy 5 5) (xy 6 5))', ['4,5 6,5', '5,6 5,4']],
+  [
+    'a cross and an arrow from outside',
+    'radial',
+    '(pts (xy 0 0) (xy 5 0)) (leader_length 2)',
+    ['0,-1 0,1', '-1,0 1,0', '5,0 7,0', '5.9,0.5 5,0 5.9,-0.5'],
+  ],
+  ['an arrow', 'leader', '(pts (xy 0 0) (xy 5 0))', ['0.5,0 5,0', '1.4,0.5 0.5,0 1.4,-0.5']],
+])('a dimension has %s', (_case, type, places, lines) => {
+  const { texts } = board(`(dimension (type ${type}) (layer "F.SilkS") ${places}
     (style (thickness 0.1) (arrow_length 1) (extension_height 0.6) (extension_offset 0.5)))`)
   const ways = texts.map(({ points }) =>
-    points.map(([x, y]) => `${Number(x.toFixed(1))},${Number(y.toFixed(1))}`).join(' '),
+    points.map(([x, y]) => `${Number(x.toFixed(1)) || 0},${Number(y.toFixed(1)) || 0}`).join(' '),
   )
-  expect(ways).toEqual(['0,0.5 0,5.6', '10,0.5 10,5.6', '0,5 10,5', '0.9,5.5 0,5 0.9,4.5', '9.1,4.5 10,5 9.1,5.5'])
+  expect(ways).toEqual(lines)
+})
+
+test('the bar of a dimension leaves room for its text', () => {
+  const { texts } = board(`(dimension (type aligned) (layer "F.SilkS") (pts (xy 0 0) (xy 20 0)) (height 5)
+    (style (thickness 0.1)) (gr_text "20" (at 10 5) (layer "F.SilkS") (effects (font (size 1 1)))))`)
+  const bar = texts.filter(({ points, width }) => width === 0.1 && points.every(([, y]) => y === 5))
+  expect(bar.map(({ points }) => points.map(([x]) => Math.round(x)))).toEqual([
+    [0, 8],
+    [12, 20],
+  ])
 })
 
 test('a table has a frame, lines between its cells, and their texts', () => {

@@ -2,10 +2,13 @@ import { boardVersion, worldPoint } from '@orvenix/common/kicad/pose'
 import { child, children, num, type KicadList } from '@orvenix/common/kicad/tree'
 import { bounds, rect, type Point } from '@orvenix/common/polygons'
 import { PCB_PATH } from '@orvenix/model/project-files'
+import { inStyle } from '../dashes.ts'
 import { knockedOut } from '../knockout.ts'
 import { cornersOf, flag, lineWidth, plainText, pointOf, textOf, textStyle } from '../read.ts'
-import { filled, line, type Drawn, type PathPoint, type Shape } from '../shapes.ts'
+import { filled, type Drawn, type Shape } from '../shapes.ts'
+import { dimensionShapes } from './dimensions.ts'
 import { textShapes, type Text, wrapped } from '../stroke-text.ts'
+import { tableCells, tableLines } from '../table-lines.ts'
 import { expanded, firstOf, quotedFields, titleVariables, today, type Variables } from '../text-variables.ts'
 import type { BoardLayer, LayerNames } from './scene.ts'
 
@@ -80,10 +83,11 @@ export function readTexts(root: KicadList, layers: LayerNames, shown: ShownText)
     gr_text: text,
     gr_text_box: (item, layer) => textBox(item, shown(plainText(item[1]), layer)),
     table: (item, layer) => table(item, (written) => shown(written, layer)),
-    dimension: (item, layer) => [
-      ...dimensionLines(item).map((points) => line(points, dimensionPen(item))),
-      ...children(item, 'gr_text').flatMap((label) => text(label, layer)),
-    ],
+    dimension: (item, layer) => {
+      const [label] = children(item, 'gr_text')
+      const written = label ? shown(plainText(label[1]), layer) : ''
+      return [...dimensionShapes(item, label, written), ...(label ? boardText(label, written) : [])]
+    },
   }
   return root.flatMap((item) => {
     const layer = typeof item === 'string' ? undefined : layers.get(textOf(item, 'layer'))
@@ -128,111 +132,15 @@ export function textBox(item: KicadList, text: string): Shape[] {
   const lines = wrapped(text, style.width, maxX - minX - left - right)
   const shapes = textShapes({ ...style, x, y, angle, text: lines })
   if (!flag(item, 'border')) return shapes
-  return [{ points: corners, closed: true, filled: false, width: lineWidth(item) }, ...shapes]
+  const border = { points: corners, closed: true, filled: false, width: lineWidth(item) }
+  return [...inStyle(border, textOf(child(item, 'stroke'), 'type')), ...shapes]
 }
 
 function table(item: KicadList, shown: (text: string) => string): Shape[] {
-  // Cells that another one covers have no size of their own.
-  const cells = children(child(item, 'cells') ?? [], 'table_cell').filter((cell) => num(cell, 'span') > 0)
-  const [border, separators] = [child(item, 'border'), child(item, 'separators')]
-  const { minX, minY, maxX, maxY } = bounds([cells.flatMap((cell) => [pointOf(cell, 'start'), pointOf(cell, 'end')])])
-  const lines = cells.flatMap((cell): Shape[] => {
-    const [[left, top], [right, bottom]] = [pointOf(cell, 'start'), pointOf(cell, 'end')]
-    const isHeader = top === minY && flag(border, 'header')
-    const below = isHeader ? border : flag(separators, 'rows') ? separators : undefined
-    return [
-      ...(right < maxX && separators && flag(separators, 'cols')
-        ? [
-            line(
-              [
-                [right, top],
-                [right, bottom],
-              ],
-              lineWidth(separators),
-            ),
-          ]
-        : []),
-      ...(bottom < maxY && below
-        ? [
-            line(
-              [
-                [left, bottom],
-                [right, bottom],
-              ],
-              lineWidth(below),
-            ),
-          ]
-        : []),
-    ]
-  })
-  const frame = { points: rect([minX, minY], [maxX, maxY]), closed: true, filled: false }
+  const cells = tableCells(item)
+  const boxes = cells.map((cell) => bounds([[pointOf(cell, 'start'), pointOf(cell, 'end')]]))
   return [
-    ...(border && flag(border, 'external') ? [{ ...frame, width: lineWidth(border) }] : []),
-    ...lines,
+    ...tableLines(item, boxes).map(({ shape, look }) => ({ ...shape, width: lineWidth(look) })),
     ...cells.flatMap((cell) => textBox(cell, shown(plainText(cell[1])))),
   ]
-}
-
-const dimensionPen = (item: KicadList) => num(child(item, 'style') ?? item, 'thickness', 1, num(item, 'width', 1, 0.15))
-
-function dimensionLines(item: KicadList): PathPoint[][] {
-  const [start, end] = cornersOf(item)
-  if (!start || !end) {
-    // Older boards list every line.
-    return item.flatMap((part) => {
-      const drawn = typeof part !== 'string' && /^(feature|crossbar|arrow)/.test(String(part[0]))
-      return drawn ? [cornersOf(part)] : []
-    })
-  }
-  const height = num(item, 'height')
-  if (!height) return [[start, end]]
-  const [from, to] = crossbar(item, [start[0], start[1]], [end[0], end[1]], height)
-  const style = child(item, 'style') ?? item
-  const [gap, beyond] = [num(style, 'extension_offset'), num(style, 'extension_height')]
-  const arrow = num(style, 'arrow_length') * (textOf(style, 'arrow_direction') === 'inward' ? -1 : 1)
-  return [
-    [towards(start, from, gap), towards(from, start, -beyond)],
-    [towards(end, to, gap), towards(to, end, -beyond)],
-    [from, to],
-    ...(arrow ? [arrowHead(from, to, arrow), arrowHead(to, from, arrow)] : []),
-  ]
-}
-
-/** The line that carries the number, beside what is measured. */
-function crossbar(item: KicadList, start: Point, end: Point, height: number): [Point, Point] {
-  if (textOf(item, 'type') === 'orthogonal') {
-    if (num(item, 'orientation'))
-      return [
-        [start[0] + height, start[1]],
-        [start[0] + height, end[1]],
-      ]
-    return [
-      [start[0], start[1] + height],
-      [end[0], start[1] + height],
-    ]
-  }
-  const along = Math.atan2(end[1] - start[1], end[0] - start[0])
-  const [dx, dy] = [-Math.sin(along) * height, Math.cos(along) * height]
-  return [
-    [start[0] + dx, start[1] + dy],
-    [end[0] + dx, end[1] + dy],
-  ]
-}
-
-/** The place that lies so far from one point on the way to another. */
-function towards([x, y]: PathPoint, [toX, toY]: PathPoint, distance: number): Point {
-  const share = distance / (Math.hypot(toX - x, toY - y) || 1)
-  return [x + (toX - x) * share, y + (toY - y) * share]
-}
-
-/** Half the opening of an arrow's head. */
-const ARROW = (27.5 * Math.PI) / 180
-
-function arrowHead(tip: Point, along: Point, length: number): Point[] {
-  const angle = Math.atan2(along[1] - tip[1], along[0] - tip[0])
-  const side = (turn: number): Point => [
-    tip[0] + length * Math.cos(angle + turn),
-    tip[1] + length * Math.sin(angle + turn),
-  ]
-  return [side(ARROW), tip, side(-ARROW)]
 }

@@ -186,6 +186,10 @@ export function holeShape(hole: Hole): Shape {
 
 /** Whether a pad carries nothing but a hole. */
 export const isBareHole = (pad: BoardPad) =>
-  pad.type === 'np_thru_hole' && pad.hole !== undefined && pad.hole.width >= pad.width && pad.hole.height >= pad.height
+  pad.type === 'np_thru_hole' &&
+  pad.hole !== undefined &&
+  pad.hole.width >= pad.width &&
+  pad.hole.height >= pad.height &&
+  !child(pad.node, 'primitives')
 
 export const padsOf = (footprint: KicadList) => children(footprint, 'pad')
