@@ -1,8 +1,9 @@
 import type { InspectedBoardSource } from '@orvenix/model/assembly'
 import { memo } from 'react'
+import { useObjectUrl } from '../../../data/accessors/project-blobs.ts'
 import { useTooltip } from '../../kit/tooltip.tsx'
 import type { OverviewImage } from '../summary/board-images.ts'
-import { useOverviewImage } from '../summary/overview-image.ts'
+import { useOverviewPicture } from '../summary/overview-image.ts'
 import { useCardPixels, useIsNear } from './card-picture.ts'
 import type { MapCamera } from './map-camera.ts'
 import { shortened } from './map-geometry.ts'
@@ -64,15 +65,15 @@ export const BoardCard = memo(function BoardCard(props: Props) {
 const PICTURE = { width: WIDTH - 24, height: HEIGHT - 68 }
 
 function BoardImage({ projectId, images, status, camera, x, y }: Props) {
-  const { blob, url, loading, onError } = useOverviewImage(projectId, images)
-  const pixels = useCardPixels(camera && blob, PICTURE)
+  const { candidate, blob, loading, onError } = useOverviewPicture(projectId, images)
+  const pixels = useCardPixels(camera && (candidate ? blob : null), PICTURE)
   const isNear = useIsNear(camera, { x, y, width: WIDTH, height: HEIGHT })
-  const isDrawn = url !== undefined && (!camera || pixels === null || (isNear && pixels !== undefined))
-  if (pixels || isDrawn) {
+  const drawing = useObjectUrl(!camera || pixels === null || (isNear && pixels) ? blob : null)
+  if (pixels || drawing) {
     return (
       <>
         {pixels && <image data-picture href={pixels} x={12} y={12} {...PICTURE} />}
-        {isDrawn && <image data-picture href={url} x={12} y={12} {...PICTURE} onError={onError} />}
+        {drawing && <image data-picture href={drawing} x={12} y={12} {...PICTURE} onError={onError} />}
       </>
     )
   }
@@ -83,7 +84,7 @@ function BoardImage({ projectId, images, status, camera, x, y }: Props) {
         d="M106 34h58a6 6 0 0 1 6 6v40a6 6 0 0 1-6 6h-58a6 6 0 0 1-6-6v-40a6 6 0 0 1 6-6ZM118 34v-9M135 34v-9M152 34v-9M118 86v9M135 86v9M152 86v9M100 50h-9M100 70h-9M170 50h9M170 70h9"
       />
       <text data-caption x={WIDTH / 2} y={122}>
-        {loading || url ? 'Loading preview…' : status === 'available' ? 'No board image' : 'Source unavailable'}
+        {loading || blob ? 'Loading preview…' : status === 'available' ? 'No board image' : 'Source unavailable'}
       </text>
     </>
   )

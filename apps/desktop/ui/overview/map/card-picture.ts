@@ -1,5 +1,5 @@
 import { createTaskQueue } from '@orvenix/common/tasks'
-import { useEffect, useReducer, useSyncExternalStore } from 'react'
+import { useEffect, useState, useSyncExternalStore } from 'react'
 import { useObjectUrl } from '../../../data/accessors/project-blobs.ts'
 import { handAtRest } from '../../../data/connection/hand.ts'
 import type { DrawingBox } from '../../drawings/viewer/svg-geometry.ts'
@@ -20,10 +20,14 @@ const packing = new WeakMap<Blob, Promise<void>>()
 /** Null for what can't be drawn. */
 const pixelsOf = new WeakMap<Blob, Blob | null>()
 
-/** The address of the picture in as many pixels as its card needs; undefined until they are there, null if they can't be. */
+/**
+ * The address of the picture in as many pixels as its card needs; until they are there, that of the picture before it. Null
+ * without a picture, and if it can't be drawn.
+ */
 export function useCardPixels(picture: Blob | null | undefined, frame: Size): string | null | undefined {
-  const pixels = picture && pixelsOf.get(picture)
-  const [, show] = useReducer((times: number) => times + 1, 0)
+  const made = picture && pixelsOf.get(picture)
+  const [pixels, setPixels] = useState(made)
+  if (made !== undefined && made !== pixels) setPixels(made)
   useEffect(() => {
     if (!picture || pixelsOf.has(picture)) return undefined
     let isWanted = true
@@ -31,16 +35,16 @@ export function useCardPixels(picture: Blob | null | undefined, frame: Size): st
       await handAtRest()
       if (!isWanted || packing.has(picture)) return
       const canvas = await drawn(picture, frame).catch(() => null)
-      const packed = new Promise<Blob | null>((resolve) => (canvas ? canvas.toBlob(resolve) : resolve(null)))
+      const pack = new Promise<Blob | null>((resolve) => (canvas ? canvas.toBlob(resolve) : resolve(null)))
       packing.set(
         picture,
-        packed.then((made) => void pixelsOf.set(picture, made)),
+        pack.then((packed) => void pixelsOf.set(picture, packed)),
       )
     }
     void inTurn(make)
       .then(() => packing.get(picture))
       .then(nextRound)
-      .then(() => isWanted && show())
+      .then(() => isWanted && setPixels(pixelsOf.get(picture)))
     return () => {
       isWanted = false
     }

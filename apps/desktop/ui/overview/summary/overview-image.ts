@@ -1,19 +1,19 @@
 import { useState } from 'react'
-import { useProjectBlobUrl } from '../../../data/accessors/project-blobs.ts'
+import { useObjectUrl, useProjectBlob } from '../../../data/accessors/project-blobs.ts'
 import type { OverviewImage } from './board-images.ts'
 
 /**
  * The best of the pictures that can be shown. Tell it with `onError` that a picture can't be drawn, and the next one takes
  * its place. Once the list changes, all are tried again.
  */
-export function useOverviewImage(projectId: string, candidates: readonly OverviewImage[]) {
+export function useOverviewPicture(projectId: string, candidates: readonly OverviewImage[]) {
   const scope = JSON.stringify([projectId, candidates])
   const [failures, setFailures] = useState({ scope, paths: NOTHING_FAILED })
   const failed = failures.scope === scope ? failures.paths : NOTHING_FAILED
 
   const candidate = candidates.find(({ path }) => !failed.has(path))
   const path = candidate?.path
-  const { data, url, isError, isFetching, isPending } = useProjectBlobUrl(projectId, path)
+  const { data, isError, isFetching, isPending } = useProjectBlob(projectId, path)
   const isMissing = path !== undefined && !isFetching && (isError || data === null)
 
   const reject = () => {
@@ -23,10 +23,15 @@ export function useOverviewImage(projectId: string, candidates: readonly Overvie
   return {
     candidate,
     blob: isError ? null : data,
-    url: isError ? undefined : url,
     loading: candidate !== undefined && isPending,
     onError: reject,
   }
+}
+
+/** The same with an address under which the page can show it. */
+export function useOverviewImage(projectId: string, candidates: readonly OverviewImage[]) {
+  const picture = useOverviewPicture(projectId, candidates)
+  return { ...picture, url: useObjectUrl(picture.blob) }
 }
 
 const NOTHING_FAILED: ReadonlySet<string> = new Set()
