@@ -182,16 +182,18 @@ export function assemblyScene(boards: ProjectBoardSources, layout?: unknown): As
   const { mode, assembly, sources } = boards
   if (mode !== 'assembly' || !assembly) throw new Error('An explicit assembly declaration is required')
   const saved = new Map(Object.entries(restoreAssemblyMapLayout(boards, layout)))
+  const sourcesById = new Map(sources.map((row) => [row.source.id, row]))
   const nodes = assembly.instances.map((instance, index) => {
     const { x, y } = saved.get(instance.id) ??
       instance.presentation ?? {
         x: (index % COLUMNS) * (CARD.width + GAP.x),
         y: Math.floor(index / COLUMNS) * (CARD.height + GAP.y),
       }
-    return { instance, source: sources.find(({ source }) => source.id === instance.sourceId), x, y, ...CARD }
+    return { instance, source: sourcesById.get(instance.sourceId), x, y, ...CARD }
   })
+  const nodesById = new Map(nodes.map((node) => [node.instance.id, node]))
   const nodeOf = (instanceId: string) => {
-    const node = nodes.find(({ instance }) => instance.id === instanceId)
+    const node = nodesById.get(instanceId)
     if (!node) throw new Error('A connection endpoint is not declared')
     return node
   }

@@ -1,5 +1,6 @@
 import type { ProjectBoardSources } from '@orvenix/model/assembly'
-import { type KeyboardEvent, useMemo, useRef } from 'react'
+import { replaceEqualDeep } from '@tanstack/react-query'
+import { type KeyboardEvent, useMemo, useRef, useState } from 'react'
 import { useProject } from '../../../data/accessors/projects.ts'
 import {
   type AssemblyNode,
@@ -64,15 +65,17 @@ export function AssemblyMap(props: Props) {
   const facts = useSourceFacts(projectId, data)
   const toReview = sourcesToReview(data, facts)
   const files = useProject(projectId).data?.files
-  const images = useMemo(
-    () =>
-      new Map(
-        data.sources.map(({ source }) => [
-          source.id,
-          overviewBoardImages(files ?? [], { sources: data.sources, sourceId: source.id }),
-        ]),
-      ),
-    [files, data.sources],
+  const images = useKept(
+    useMemo(
+      () =>
+        Object.fromEntries(
+          data.sources.map(({ source: { id } }) => [
+            id,
+            overviewBoardImages(files ?? [], { sources: data.sources, sourceId: id }),
+          ]),
+        ),
+      [files, data.sources],
+    ),
   )
 
   const chosen = selection?.kind === 'board' ? selection.board : null
@@ -211,7 +214,7 @@ export function AssemblyMap(props: Props) {
         boards={data}
         faceOf={(shown) => {
           const { sourceId } = shown.instance
-          const pictures = images.get(sourceId) ?? NO_IMAGES
+          const pictures = images[sourceId] ?? NO_IMAGES
           return {
             note: boardNote(shown, facts, pictures[0]),
             needsReview: toReview.includes(sourceId),
@@ -245,6 +248,14 @@ export function AssemblyMap(props: Props) {
       )}
     </div>
   )
+}
+
+/** The earlier value as far as the new one equals it: only cards of which something has changed are drawn anew. */
+function useKept<T>(value: T): T {
+  const [kept, setKept] = useState(value)
+  const next = replaceEqualDeep(kept, value)
+  if (next !== kept) setKept(next)
+  return next
 }
 
 const NO_IMAGES: readonly OverviewImage[] = []

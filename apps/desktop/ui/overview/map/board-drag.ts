@@ -1,5 +1,6 @@
 import type { ProjectBoardSources } from '@orvenix/model/assembly'
 import { type PointerEvent, useEffect, useEffectEvent, useMemo, useRef, useState } from 'react'
+import { handMoved } from '../../../data/connection/hand.ts'
 import { useCore } from '../../../data/connection/provider.tsx'
 import {
   type AssemblyMapPosition,
@@ -115,6 +116,7 @@ export function useBoardArrangement({ projectId, boards, failed, unavailable, ca
       if (isOutdated(current)) return void end()
       if (!current.hasMoved && !passesThreshold(current, event)) return
       current.hasMoved = true
+      handMoved()
       setMoving({ ...current.layout, [current.selection.instanceId]: placeOf(current, event) })
     },
     finish(event: PointerEvent) {

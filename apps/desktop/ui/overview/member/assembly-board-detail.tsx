@@ -109,7 +109,9 @@ export function AssemblyBoardDetail({ projectId, detail, current, checking, fail
     if (event.key !== 'Escape' || !finding || busy) return
     event.preventDefault()
     event.stopPropagation()
+    const drawing = event.currentTarget.querySelector<HTMLElement>('.zq-svg-host')
     dismissFinding()
+    focusIfLost(() => drawing) // it may have been in the finding's card
   }
   const findingCard =
     finding &&
