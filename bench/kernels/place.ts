@@ -2,6 +2,7 @@ import { children, parse } from '@orvenix/common/kicad/tree'
 import { placeParts } from '../../apps/core/src/board/pcb/place.ts'
 import { referenceOf } from '../../apps/core/src/board/pcb/scene.ts'
 import { staleCopper } from '../../apps/core/src/board/pcb/stale-copper.ts'
+import { revisionReader } from '../../apps/core/src/board/revisions/revision-reader.ts'
 import { boards } from '../boards.ts'
 import { compare } from '../compare.ts'
 
@@ -13,11 +14,17 @@ export default async function placeOnBoards() {
     const references = children(tree, 'footprint').map(referenceOf)
     const reference = references.find((one) => one && references.indexOf(one) === references.lastIndexOf(one))
     if (!reference) continue
+    const read = revisionReader()
     const json = JSON.stringify(tree)
     const placements = [{ reference, position: { x: 100, y: 100 }, rotation: 90 }]
     await compare(`Moving ${reference} of ${name}, ${(text.length / 1e6).toFixed(2)} M characters`, {
       floor: { 'JSON.parse of the same tree': () => JSON.parse(json) },
-      ours: { 'board/pcb/place': () => staleCopper(placeParts(data, placements)) },
+      ours: {
+        'board/pcb/place': () => {
+          const before = read(data)
+          return staleCopper(before, read(placeParts(data, placements).data), [reference])
+        },
+      },
     })
   }
 }

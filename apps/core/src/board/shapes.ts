@@ -76,8 +76,9 @@ export function placed<T extends Shape>(shape: T, at: Pose): T {
   return { ...shape, points: mapPoints(shape.points, (x, y) => worldPoint(at, x, y)) }
 }
 
-/** The same way in straight lines. */
+/** The same way in straight lines. Most are such ways already, some with a hundred thousand corners: these aren't copied. */
 export function flatten(points: PathPoint[]): Point[] {
+  if (points.every((point) => point.length === 2)) return points as Point[]
   const flat: Point[] = []
   for (const [x, y, midX, midY] of points) {
     const last = flat.at(-1)

@@ -126,7 +126,7 @@ class Cells {
   readonly #top: number
   readonly #columns: number
   readonly #rows: number
-  readonly #cells: (number[] | undefined)[]
+  readonly #cells: (number[] | undefined)[] = []
 
   constructor({ minX, minY, maxX, maxY }: Box, size: number) {
     const [width, height] = [Math.max(0, maxX - minX), Math.max(0, maxY - minY)]
@@ -135,7 +135,7 @@ class Cells {
     this.#top = minY
     this.#columns = Math.floor(width / this.#size) + 1
     this.#rows = Math.floor(height / this.#size) + 1
-    this.#cells = Array.from({ length: this.#columns * this.#rows })
+    this.#cells.length = this.#columns * this.#rows
   }
 
   add(thing: number, minX: number, minY: number, maxX: number, maxY: number): void {

@@ -21,8 +21,11 @@ export type Copper = Body & { net: string } & (
 /** In millimetres: tracks and vias are thinner by this. For KiCad they join only what they overlap, not what they just touch. */
 const HAIR = 1.2e-6
 
+/** What of a board holds copper. */
+type WithCopper = Pick<BoardScene, 'copper' | 'parts' | 'tracks' | 'vias' | 'zones' | 'drawings' | 'copperTexts'>
+
 /** All copper of a board, each pad, track and filled area by itself. */
-export function boardCopper(scene: BoardScene): Copper[] {
+export function boardCopper(scene: WithCopper): Copper[] {
   const { copper, parts, tracks, vias, zones } = scene
   const bit = (layer: string) => {
     const index = copper.indexOf(layer)

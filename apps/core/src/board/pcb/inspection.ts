@@ -15,7 +15,8 @@ export function inspectBoard(scene: BoardScene, revision: string, query: PcbInsp
   }
   // A footprint without a reference of its own is a logo or a mark: nothing that could be placed by name.
   const named = scene.parts.filter(({ ref }) => ref !== '' && ref !== 'REF**')
-  const edges = layers && !layers.includes(OUTLINE_LAYER_NUMBER) ? [] : outlineRows(scene.root)
+  const hasOutline = kinds.includes('board_geometry') && (!layers || layers.includes(OUTLINE_LAYER_NUMBER))
+  const edges = hasOutline ? outlineRows(scene.root) : []
   return {
     contract: { name: 'orvenix.pcb-inspection', version: '2.0.0' },
     coordinateSystem: { units: 'mm', origin: 'KiCad board origin', x: 'right', y: 'down' },

@@ -1,7 +1,8 @@
 import { boardVersion, moveOutlines, pose, setPose, turnItems } from '@orvenix/common/kicad/pose'
 import { patch, parse, type KicadList } from '@orvenix/common/kicad/tree'
+import { type WrittenBoard, withLists, writtenBoard } from './last-board.ts'
 import { referenceOf } from './scene.ts'
-import { listsOfBoard, mentions, nameOf, readAll, readList, textIn, type WrittenList } from './written-lists.ts'
+import { mentions, readList, textIn, type WrittenList } from './written-lists.ts'
 
 export interface PartPlacement {
   reference: string
@@ -11,10 +12,7 @@ export interface PartPlacement {
 }
 
 /** A board after some of its parts were moved. */
-export interface PlacedParts {
-  data: Buffer<ArrayBuffer>
-  /** Everything that it holds now. */
-  after: WrittenList[]
+export interface PlacedParts extends WrittenBoard<Buffer<ArrayBuffer>> {
   /** The footprints that have moved, as they were and as they are. */
   moved: { reference: string; from: KicadList; to: KicadList; written: WrittenList }[]
 }
@@ -27,10 +25,10 @@ const DECIMALS = 6
  * only these parts are read. Parts that the board doesn't have exactly once are refused.
  */
 export function placeParts(data: Buffer, placements: PartPlacement[]): PlacedParts {
-  const before = listsOfBoard(data)
-  const after = [...before]
-  const version = boardVersion(readAll(before.filter((list) => nameOf(list) === 'version')))
-  const parts = before.filter((list) => FOOTPRINTS.has(nameOf(list)))
+  const before = writtenBoard(data)
+  const version = boardVersion(before.lists.filter(({ name }) => name === 'version').map(readList))
+  const parts = before.lists.filter(({ name }) => FOOTPRINTS.has(name))
+  const places = new Map<WrittenList, WrittenList>()
   const moved = placements.map(({ reference, position, rotation }) => {
     const found = parts.filter((part) => mayBeCalled(part, reference) && referenceOf(readList(part)) === reference)
     const [part] = found
@@ -44,27 +42,14 @@ export function placeParts(data: Buffer, placements: PartPlacement[]): PlacedPar
     moveOutlines(to, old, now, DECIMALS)
     if (now.angle !== old.angle) turnItems(to, ['pad', 'property', 'fp_text'], now.angle - old.angle)
     const placed = Buffer.from(patch(text, from, to))
-    const written = { data: placed, start: 0, end: placed.length }
-    after[before.indexOf(part)] = written
+    const written = { name: part.name, data: placed, start: 0, end: placed.length }
+    places.set(part, written)
     return { reference, from, to, written }
   })
-  return { data: joined(data, before, after), after, moved }
+  return { ...withLists(before, places), moved }
 }
 
 const FOOTPRINTS = new Set(['footprint', 'module'])
 
 /** Without a backslash, a name stands in the file as it is. */
 const mayBeCalled = (part: WrittenList, reference: string) => mentions(part, reference) || mentions(part, '\\')
-
-/** The file with the lists that have changed in their places. */
-function joined(data: Buffer, before: WrittenList[], after: WrittenList[]): Buffer<ArrayBuffer> {
-  const pieces: Buffer[] = []
-  let copied = 0
-  for (const [index, list] of after.entries()) {
-    const { start, end } = before[index]!
-    if (list === before[index]) continue
-    pieces.push(data.subarray(copied, start), list.data)
-    copied = end
-  }
-  return Buffer.concat([...pieces, data.subarray(copied)])
-}

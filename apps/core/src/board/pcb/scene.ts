@@ -117,20 +117,28 @@ const BODY_LAYERS = /\.(Cu|SilkS|Fab|CrtYd)$/
 /** Reads a .kicad_pcb text; throws a sentence when it is none. */
 export const readBoard = (text: string): BoardScene => sceneOf(parse(text))
 
+/** Things of a board by the lists from which they were read. */
+export type KnownItems = ReadonlyMap<KicadList, BoardPart | Track | Via | Zone>
+
+export const itemsOf = ({ parts, tracks, vias, zones }: BoardScene): Map<KicadList, BoardPart | Track | Via | Zone> =>
+  new Map([...parts, ...tracks, ...vias, ...zones].map((item) => [item.node, item]))
+
 /**
- * The same for a tree, or for a part of one. Parts that are known already, by their lists, aren't read again, and neither are
- * the copper of the board's own texts.
+ * The same for a tree, or for a part of one. What is known already isn't read again, and neither are the copper of the board's
+ * own texts. It must have been read from a board with the same layers, nets and settings.
  */
-export function sceneOf(
-  root: KicadList,
-  known?: ReadonlyMap<KicadList, BoardPart>,
-  knownCopperTexts?: () => Drawn[],
-): BoardScene {
+export function sceneOf(root: KicadList, known?: KnownItems, knownCopperTexts?: () => Drawn[]): BoardScene {
   if (root[0] !== 'kicad_pcb') throw new Error('This file is not a KiCad board.')
   const context = boardContext(root)
   const footprints = [...children(root, 'footprint'), ...children(root, 'module')]
-  const parts = footprints.map((node) => known?.get(node) ?? readPart(node, context))
-  const [tracks, vias, zones] = [readTracks(root, context), readVias(root, context), readZones(root, context)]
+  /** The kind of what was read from a list follows from that. */
+  const read = <Item extends BoardPart | Track | Via | Zone>(lists: KicadList[], readOne: (list: KicadList) => Item) =>
+    lists.map((list) => (known?.get(list) as Item | undefined) ?? readOne(list))
+  const parts = read(footprints, (list) => readPart(list, context))
+  const tracks = read([...children(root, 'segment'), ...children(root, 'arc')], (list) => readTrack(list, context))
+  const vias = read(children(root, 'via'), viaReader(root, context))
+  const zonesInParts = footprints.flatMap((part) => children(part, 'zone'))
+  const zones = read([...children(root, 'zone'), ...zonesInParts], (list) => readZone(list, context))
   const drawings = [...readDrawings(root, 'gr_', context), ...tracks.flatMap((track) => trackOpenings(track, context))]
   const edges = [...drawings, ...parts.flatMap((part) => part.drawings)].filter(({ layer }) => layer === OUTLINE_LAYER)
   const outline = joinPieces(edges.map(closedWay))
@@ -349,20 +357,18 @@ function readable(item: KicadList, angle: number) {
   return turned > 90 && turned <= 270 ? turned - 180 : turned
 }
 
-function readTracks(root: KicadList, { netOf, names }: BoardContext): Track[] {
-  return [...children(root, 'segment'), ...children(root, 'arc')].map((node) => {
-    const [start, end] = [pointOf(node, 'start'), pointOf(node, 'end')]
-    // The copper comes first; solder mask may follow, where it is open.
-    const [layer = ''] = writtenLayers(node)
-    return {
-      layer: names.get(layer) ?? layer,
-      net: netOf(node),
-      points: [start, node[0] === 'arc' ? [...end, ...pointOf(node, 'mid')] : end],
-      width: num(node, 'width'),
-      locked: flag(node, 'locked'),
-      node,
-    }
-  })
+function readTrack(node: KicadList, { netOf, names }: BoardContext): Track {
+  const [start, end] = [pointOf(node, 'start'), pointOf(node, 'end')]
+  // The copper comes first; solder mask may follow, where it is open.
+  const [layer = ''] = writtenLayers(node)
+  return {
+    layer: names.get(layer) ?? layer,
+    net: netOf(node),
+    points: [start, node[0] === 'arc' ? [...end, ...pointOf(node, 'mid')] : end],
+    width: num(node, 'width'),
+    locked: flag(node, 'locked'),
+    node,
+  }
 }
 
 /** Where solder mask leaves a track free. */
@@ -373,9 +379,9 @@ function trackOpenings({ node, points, width }: Track, { names, openings }: Boar
   })
 }
 
-function readVias(root: KicadList, { netOf, layersOf, copper }: BoardContext): Via[] {
+function viaReader(root: KicadList, { netOf, layersOf, copper }: BoardContext): (node: KicadList) => Via {
   const usualDrill = usualDrills(root)
-  return children(root, 'via').map((node) => {
+  return (node) => {
     const net = netOf(node)
     const size = num(node, 'size')
     const layers = (child(node, 'layers') ?? []).slice(1).flatMap((name) => layersOf(plainText(name)))
@@ -390,7 +396,7 @@ function readVias(root: KicadList, { netOf, layersOf, copper }: BoardContext): V
       locked: flag(node, 'locked'),
       node,
     }
-  })
+  }
 }
 
 /** Vias of older boards leave their drill to the class of their net, which stands in the same file. */
@@ -403,31 +409,26 @@ function usualDrills(root: KicadList): (net: string) => number {
   return (net) => drills.get(net) || usual
 }
 
-function readZones(root: KicadList, { netOf, layersOf }: BoardContext): Zone[] {
-  const inParts = [...children(root, 'footprint'), ...children(root, 'module')].flatMap((part) =>
-    children(part, 'zone'),
-  )
-  return [...children(root, 'zone'), ...inParts].map((node) => {
-    const layers = (child(node, 'layers') ?? child(node, 'layer') ?? [])
-      .slice(1)
-      .flatMap((name) => layersOf(plainText(name)))
-    // Older boards leave the outer half of the line around each filled area to whoever draws it.
-    const width = textOf(node, 'filled_areas_thickness') === 'no' ? 0 : num(node, 'min_thickness')
-    const keepout = (child(node, 'keepout') ?? []).slice(1)
-    return {
-      net: textOf(node, 'net_name') || netOf(node),
-      layers,
-      outlines: children(node, 'polygon').map(cornersOf),
-      fills: children(node, 'filled_polygon').map((polygon) => ({
-        ...filled(cornersOf(polygon)),
-        width,
-        layer: layersOf(textOf(polygon, 'layer'))[0] || (layers[0] ?? ''),
-      })),
-      keepout: keepout.flatMap((rule) => (rule[1] === 'not_allowed' ? [String(rule[0])] : [])),
-      priority: num(node, 'priority'),
-      node,
-    }
-  })
+function readZone(node: KicadList, { netOf, layersOf }: BoardContext): Zone {
+  const layers = (child(node, 'layers') ?? child(node, 'layer') ?? [])
+    .slice(1)
+    .flatMap((name) => layersOf(plainText(name)))
+  // Older boards leave the outer half of the line around each filled area to whoever draws it.
+  const width = textOf(node, 'filled_areas_thickness') === 'no' ? 0 : num(node, 'min_thickness')
+  const keepout = (child(node, 'keepout') ?? []).slice(1)
+  return {
+    net: textOf(node, 'net_name') || netOf(node),
+    layers,
+    outlines: children(node, 'polygon').map(cornersOf),
+    fills: children(node, 'filled_polygon').map((polygon) => ({
+      ...filled(cornersOf(polygon)),
+      width,
+      layer: layersOf(textOf(polygon, 'layer'))[0] || (layers[0] ?? ''),
+    })),
+    keepout: keepout.flatMap((rule) => (rule[1] === 'not_allowed' ? [String(rule[0])] : [])),
+    priority: num(node, 'priority'),
+    node,
+  }
 }
 
 const corners = ({ minX, minY, maxX, maxY }: Box): Polygon => [

@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
 import { placeParts } from './place.ts'
+import { readBoard } from './scene.ts'
 import { staleCopper } from './stale-copper.ts'
 
 /** Copper in the form of a C, open to the right, and a part with one pad beside it. */
@@ -16,6 +17,6 @@ test.each([
   ['on its round end', 63, 35, ['GND']],
   ['beside it', 63, 5, []],
 ])('a pad touches a filled area only where that has copper: %s', (_where, x, y, shortedNets) => {
-  const placed = placeParts(Buffer.from(board), [{ reference: 'P1', position: { x, y }, rotation: 0 }])
-  expect(staleCopper(placed)).toMatchObject({ P1: { shortedNets } })
+  const { data } = placeParts(Buffer.from(board), [{ reference: 'P1', position: { x, y }, rotation: 0 }])
+  expect(staleCopper(readBoard(board), readBoard(data.toString()), ['P1'])).toMatchObject({ P1: { shortedNets } })
 })

@@ -2,6 +2,8 @@ import { parse, type KicadList } from '@orvenix/common/kicad/tree'
 
 /** A list as it stands in a file. Finding it is much less work than reading it, and few questions need all of a board. */
 export interface WrittenList {
+  /** The word that it begins with. */
+  name: string
   data: Buffer
   start: number
   /** Behind its closing bracket. */
@@ -9,11 +11,9 @@ export interface WrittenList {
 }
 
 const [SPACE, QUOTE, OPEN, CLOSE, BACKSLASH] = [32, 34, 40, 41, 92] as const
-/** Of a list, with the bracket before it. */
-const LONGEST_NAME = 24
 
 /** Calls `found` with the place of each list that stands directly in the one that begins at `start`, and gives its end. */
-export function goThroughLists(data: Buffer, start: number, found: (start: number, end: number) => void): number {
+function goThroughLists(data: Buffer, start: number, found: (start: number, end: number) => void): number {
   let [depth, from] = [0, 0]
   for (let at = start; at < data.length; at++) {
     const code = data[at]!
@@ -38,17 +38,21 @@ function endOfQuote(data: Buffer, start: number): number {
   return at
 }
 
-export function listsIn({ data, start }: Pick<WrittenList, 'data' | 'start'>): WrittenList[] {
-  const lists: WrittenList[] = []
-  goThroughLists(data, start, (from, end) => void lists.push({ data, start: from, end }))
-  return lists
+function nameAt(data: Buffer, start: number): string {
+  let from = start + 1
+  while (data[from]! <= SPACE) from++
+  let end = from
+  while (data[end]! > CLOSE) end++ // no name holds what comes before letters and digits
+  return data.toString('latin1', from, end)
 }
 
 /** Everything that a board's file holds. */
 export function listsOfBoard(data: Buffer): WrittenList[] {
   if (!/^\s*\(kicad_pcb\s/.test(data.toString('utf8', 0, 64))) throw new Error('This file is not a KiCad board.')
   const lists: WrittenList[] = []
-  const end = goThroughLists(data, data.indexOf('('), (from, to) => void lists.push({ data, start: from, end: to }))
+  const end = goThroughLists(data, data.indexOf('('), (from, to) => {
+    lists.push({ name: nameAt(data, from), data, start: from, end: to })
+  })
   if (data.toString('utf8', end).trim() !== '') throw new Error('Unexpected content after KiCad document.')
   return lists
 }
@@ -56,15 +60,6 @@ export function listsOfBoard(data: Buffer): WrittenList[] {
 export const textIn = ({ data, start, end }: WrittenList): string => data.toString('utf8', start, end)
 
 export const readList = (list: WrittenList): KicadList => parse(textIn(list))
-
-/** Reads several at once. */
-export const readAll = (lists: WrittenList[]): KicadList[] =>
-  parse(`(lists ${lists.map(textIn).join('\n')})`).slice(1) as KicadList[]
-
-/** The word that it begins with. */
-export function nameOf({ data, start }: WrittenList): string {
-  return /^\(\s*([^\s()]*)/.exec(data.toString('latin1', start, start + LONGEST_NAME))?.[1] ?? ''
-}
 
 /** Whether a text stands somewhere in it. */
 export const mentions = ({ data, start, end }: WrittenList, text: string): boolean =>

@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
 import { paleBoardSvg } from '../draw/board-svg.ts'
+import { placeParts } from '../pcb/place.ts'
 import { readBoard } from '../pcb/scene.ts'
 import { revisionReader } from './revision-reader.ts'
 
@@ -24,4 +25,19 @@ test('a revision is drawn as if it were read alone, whatever it has in common wi
   ]
   for (const text of revisions) expect(paleBoardSvg(read(text))).toBe(paleBoardSvg(readBoard(text)))
   expect(() => read(board('', track).slice(0, -1))).toThrow('Incomplete KiCad file.')
+})
+
+test('a board whose parts move one after another stays what its file says', () => {
+  const reader = revisionReader()
+  let data = Buffer.from(board(note('a'), part('R1', '1k'), quoting, track, part('R3', '1k')))
+  for (const [reference, x] of [['R1', 20] as const, ['R3', 30] as const, ['R1', 40] as const]) {
+    reader(data)
+    data = placeParts(data, [{ reference, position: { x, y: 10 }, rotation: 90 }]).data
+    expect(paleBoardSvg(reader(data))).toBe(paleBoardSvg(readBoard(data.toString())))
+  }
+  expect(reader(data).parts.map(({ ref, x, angle }) => [ref, x, angle])).toEqual([
+    ['R1', 40, 90],
+    ['R2', 10, 0],
+    ['R3', 30, 90],
+  ])
 })
