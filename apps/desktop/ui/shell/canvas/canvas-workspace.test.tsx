@@ -1,11 +1,14 @@
 import { THEME_IDS } from '@orvenix/common/themes'
-import { beforeEach, expect, test } from 'vitest'
+import { beforeEach, expect, onTestFinished, test } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
 import { render } from 'vitest-browser-react'
 import { seriousProblems } from '../../../../../tests/accessibility.ts'
 import { coreThat } from '../../../../../tests/answering-core.tsx'
 import { fillScreens } from '../../../../../tests/page-screens.tsx'
 import { useRunsStore } from '../../../data/connection/runs-store.ts'
+import { Toolbar } from '../../kit/toolbar.tsx'
+import { useToolbarSlot } from '../../kit/toolbar-slot.ts'
+import { AREA_SCREENS } from '../../state/board-views.ts'
 import { SCREENS } from '../../state/screens.ts'
 import { applyThemeIdTo } from '../../state/theme.ts'
 import { useUiStore } from '../../state/ui-store.ts'
@@ -57,6 +60,27 @@ test('a project stays where the user has left it', async () => {
   await openProject([], { mode: 'assembly' })
   await expect.element(page.getByTestId('notes')).toBeVisible()
   await expect.element(page.getByText('Local workspace')).not.toBeInTheDocument() // no events arrive
+})
+
+test('the tools of an area stay within a narrow window', async () => {
+  function Area() {
+    const inBar = useToolbarSlot('data-area-toolbar-slot')
+    const tools = ['Find possible connections', 'Show connection lines', 'Show saved connections'].map((label) => ({
+      label,
+      icon: 'route' as const,
+      onClick: () => {},
+    }))
+    return inBar(<Toolbar label="Connections" className="zq-float" groups={[tools]} />)
+  }
+  const { connections } = AREA_SCREENS
+  AREA_SCREENS.connections = Area
+  onTestFinished(() => void Object.assign(AREA_SCREENS, { connections }))
+  await page.viewport(480, 800)
+  useUiStore.setState({ workspaceByProject: { amp: { area: 'connections', tab: 'pcb' } } })
+  await openProject(['board.kicad_pcb'])
+  const tools = page.getByRole('toolbar', { name: 'Connections' })
+  await expect.element(tools).toBeVisible()
+  await expect.poll(() => tools.element().getBoundingClientRect().right).toBeLessThan(480)
 })
 
 test('the assistant floats above the board and leaves by Escape, after its menus', async () => {
