@@ -38,9 +38,11 @@ export class NoAnswerError extends Error {
 export const isUnreadable = ({ data, error }: { data: unknown; error: Error | null }): boolean =>
   error !== null && !(data !== undefined && error instanceof NoAnswerError)
 
-/** What the core service says is wrong; undefined when it has said nothing. */
-export const knownReason = (error: Error | null): string | undefined =>
-  error === null || error instanceof NoAnswerError ? undefined : error.message
+/** What the core service or its tool says is wrong; undefined when neither has said anything. */
+export function knownReason(error: Error | null): string | undefined {
+  if (error instanceof CoreHttpError) return errorPayload(error).message
+  return error?.constructor === Error ? error.message : undefined // others are of the page's own making
+}
 
 const isMissing = (error: unknown): boolean => error instanceof CoreHttpError && error.status === 404
 

@@ -1,6 +1,8 @@
 import { ASSEMBLY_MANIFEST_PATH } from '@orvenix/model/assembly'
+import { knownReason } from '../../../data/connection/http-error.ts'
 import { Button } from '../../kit/button.tsx'
 import { EmptyState } from '../../kit/empty-state.tsx'
+import { LoadError } from '../../kit/load-error.tsx'
 import { Spinner } from '../../kit/marks.tsx'
 import { useOutputSource } from '../../state/navigation.ts'
 import { useUiStore } from '../../state/ui-store.ts'
@@ -33,6 +35,15 @@ export function ModelsAndVideo({ projectId }: { projectId: string }) {
   )
 
   function body() {
+    if (!data && sources.isError) {
+      return (
+        <LoadError
+          title="Board sources could not be verified"
+          reason={knownReason(sources.error)}
+          onRetry={() => void sources.refetch()}
+        />
+      )
+    }
     if (!data) {
       return (
         <p role="status" className="flex items-center gap-2">

@@ -1,4 +1,5 @@
 import { useEffect, useRef } from 'react'
+import { knownReason } from '../../../data/connection/http-error.ts'
 import { commentAnchorLabel } from '../../drawings/pins/comment-anchors.ts'
 import type { Point } from '../../drawings/viewer/svg-geometry.ts'
 import { Button } from '../../kit/button.tsx'
@@ -50,7 +51,13 @@ function Content(comments: SourceComments) {
     )
   }
   if (list.isError) {
-    return <LoadError title="Could not load this board’s comments" onRetry={() => void list.refetch()} />
+    return (
+      <LoadError
+        title="Could not load this board’s comments"
+        reason={knownReason(list.error)}
+        onRetry={() => void list.refetch()}
+      />
+    )
   }
   if (list.isPending) return <i role="status" aria-label="Loading" className="zq-spin zq-late size-5 self-center" />
   return draftPoint ? <NewPin point={draftPoint} {...comments} /> : <Comments {...comments} />

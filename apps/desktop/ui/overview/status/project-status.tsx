@@ -1,8 +1,7 @@
 import type { SharedBoard } from '@orvenix/model/sharing'
 import { sharedSourceLabel } from '@orvenix/model/sharing'
 import { useBoardChecks, useBoardSources, useProject, useProjectStatus } from '../../../data/accessors/projects.ts'
-import { errorPayload } from '../../../data/connection/error-help.ts'
-import { CoreHttpError } from '../../../data/connection/http-error.ts'
+import { knownReason } from '../../../data/connection/http-error.ts'
 import { Button } from '../../kit/button.tsx'
 import { EmptyState } from '../../kit/empty-state.tsx'
 import { Icon } from '../../kit/icon.tsx'
@@ -31,8 +30,6 @@ export function ProjectStatus({ projectId }: { projectId: string }) {
   const isChecking = queries.some(({ isFetching }) => isFetching)
   const hasFailed = needed.some(({ isError }) => isError)
   const isOff = isChecking || hasFailed
-  /** Such as a damaged declaration of the boards. */
-  const refusal = needed.map(({ error }) => error).find((error) => error instanceof CoreHttpError)
   const refresh = () => {
     for (const query of queries) void query.refetch()
   }
@@ -111,7 +108,7 @@ export function ProjectStatus({ projectId }: { projectId: string }) {
       {hasFailed ? (
         <LoadError
           title="Could not check saved board status"
-          reason={refusal && errorPayload(refusal).message}
+          reason={needed.map(({ error }) => knownReason(error)).find(Boolean)}
           onRetry={refresh}
         />
       ) : isWaiting ? (

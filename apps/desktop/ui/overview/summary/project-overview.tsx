@@ -1,7 +1,7 @@
 import { ASSEMBLY_MANIFEST_PATH } from '@orvenix/model/assembly'
 import { useBoardSources, useProject } from '../../../data/accessors/projects.ts'
 import { useSettledValue } from '../../../data/accessors/settled-value.ts'
-import { CoreHttpError } from '../../../data/connection/http-error.ts'
+import { CoreHttpError, knownReason } from '../../../data/connection/http-error.ts'
 import { LoadError } from '../../kit/load-error.tsx'
 import { Loading } from '../../kit/loading.tsx'
 import { AssemblyOverview } from '../map/assembly-overview.tsx'
@@ -31,7 +31,7 @@ export function ProjectOverview({ projectId, boardPicker = false }: Props) {
       void boards.refetch()
       void project.refetch()
     }
-    return <LoadError title="Could not inspect project board sources" onRetry={retry} />
+    return <LoadError title="Could not inspect project board sources" reason={knownReason(error)} onRetry={retry} />
   }
   if (!data && !isError) return <Loading />
   if (data?.mode !== 'assembly') return <SingleBoardOverview projectId={projectId} />

@@ -1,4 +1,5 @@
 import type { useProjectOrder } from '../../../data/accessors/project-order.ts'
+import { knownReason } from '../../../data/connection/http-error.ts'
 import { Button } from '../../kit/button.tsx'
 import { Dialog } from '../../kit/dialog.tsx'
 import { Icon } from '../../kit/icon.tsx'
@@ -47,7 +48,11 @@ export function ReadinessDialog({ projectId, name, notes, order, open, onClose }
             <i className="zq-spin size-4" /> Checking current readiness…
           </p>
         ) : order.isError ? (
-          <LoadError title="Could not load readiness notes" onRetry={() => void order.refetch()} />
+          <LoadError
+            title="Could not load readiness notes"
+            reason={knownReason(order.error)}
+            onRetry={() => void order.refetch()}
+          />
         ) : notes.length > 0 ? (
           <ol aria-label="Current readiness notes" className="flex flex-col gap-2">
             {notes.map((note) => {

@@ -1,6 +1,7 @@
 import { PCB_PATH, PCB_SVG_PATH, SCHEMATIC_PATH } from '@orvenix/model/project-files'
 import { type KeyboardEvent, useMemo, useRef, useState } from 'react'
 import { useProject } from '../../../data/accessors/projects.ts'
+import { knownReason } from '../../../data/connection/http-error.ts'
 import { Button } from '../../kit/button.tsx'
 import { EmptyState } from '../../kit/empty-state.tsx'
 import { Icon, type IconName } from '../../kit/icon.tsx'
@@ -79,9 +80,14 @@ export function SingleBoardOverview({ projectId }: { projectId: string }) {
   }
 
   if (!project.data) {
-    if (project.isError)
-      return <LoadError title="Could not load project overview" onRetry={() => void project.refetch()} />
-    return <Loading />
+    if (!project.isError) return <Loading />
+    return (
+      <LoadError
+        title="Could not load project overview"
+        reason={knownReason(project.error)}
+        onRetry={() => void project.refetch()}
+      />
+    )
   }
   const { name } = project.data
   const notes = [...(order.data?.warnings ?? []), ...(order.data?.reasons ?? [])]

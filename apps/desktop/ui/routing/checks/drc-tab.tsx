@@ -1,4 +1,5 @@
 import { useBoardSources } from '../../../data/accessors/projects.ts'
+import { knownReason } from '../../../data/connection/http-error.ts'
 import { EmptyState } from '../../kit/empty-state.tsx'
 import { LoadError } from '../../kit/load-error.tsx'
 import { Spinner } from '../../kit/marks.tsx'
@@ -13,7 +14,7 @@ export const ChecksTab = () => <DrcTab />
 /** The saved checks of the open project: of its one board, or of one of several at a time. */
 export function DrcTab(place: ChecksPlace) {
   const projectId = useUiStore((ui) => ui.activeProjectId)
-  const { data, isFetching, isError, refetch } = useBoardSources(projectId)
+  const { data, isFetching, isError, error, refetch } = useBoardSources(projectId)
   const retry = () => void refetch()
   if (!projectId) return <EmptyState icon="checklist" title="No project selected" />
   if (data?.mode === 'assembly') {
@@ -29,7 +30,9 @@ export function DrcTab(place: ChecksPlace) {
       />
     )
   }
-  if (isError) return <LoadError title="Could not verify project board sources" onRetry={retry} />
+  if (isError) {
+    return <LoadError title="Could not verify project board sources" reason={knownReason(error)} onRetry={retry} />
+  }
   if (!data) {
     return (
       <div className="grid h-full place-items-center">
