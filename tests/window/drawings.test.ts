@@ -41,3 +41,28 @@ test('a part is found on one of several boards, and in its schematic', async ({ 
   await page.getByRole('tab', { name: 'Schematic' }).click()
   await page.getByRole('img', { name: 'U1 highlighted' }).waitFor()
 })
+
+test('a part that is being moved waits at its new place while the core service is started again', async ({
+  desktop,
+}) => {
+  desktop.start()
+  const page = await desktop.page()
+  const button = (name: string, state = {}) => page.getByRole('button', { name, exact: true, ...state })
+  await page.getByRole('button', { name: /^USB timer/ }).click()
+  await page.getByLabel('More board tools').click()
+  await button('PCB drawing & comments').click()
+  await page.getByRole('combobox', { name: 'Selected component across views' }).selectOption('C1')
+  await button('Actions').click()
+  await button('Parts').click()
+  await page.getByRole('combobox', { name: 'Select nearby PCB component' }).selectOption('C1')
+  await page.getByRole('button', { name: /^Drag C1 position target/ }).press('ArrowRight')
+  const preview = page.getByText(/^Preview · Not saved/)
+  const moved = await preview.innerText()
+
+  const pid = await page.evaluate(async () => (await window.orvenix?.coreInfo())?.status.pid)
+  process.kill(Number(pid), 'SIGKILL')
+  await button('C1', { expanded: false }).click()
+  await page.getByText(moved).waitFor()
+  await button('Apply position').click()
+  await page.getByText(/^C1 position saved/).waitFor()
+})

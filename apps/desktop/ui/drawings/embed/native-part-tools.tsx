@@ -7,6 +7,7 @@ import { askAboutSurface, useAssistantSurface } from '../../state/assistant.ts'
 import { BOARD_VIEWS } from '../../state/board-views.ts'
 import { useProjectExitGuard } from '../../state/navigation.ts'
 import type { PartToolsHandle } from '../positioning/chosen-place.ts'
+import { useLingering } from '../positioning/lingering.ts'
 import { NativePartTarget, type TargetHandle } from '../positioning/native-part-target.tsx'
 import { usePartEditing } from '../positioning/part-editing.ts'
 import { EditOutcome, PartEditor } from '../positioning/part-editor.tsx'
@@ -14,6 +15,9 @@ import { partSurface, unfinishedEdit } from '../positioning/part-surface.ts'
 import { openPlacementDraft } from '../positioning/placement-entry.ts'
 import { ToolsPopover } from '../positioning/tools-popover.tsx'
 import { type DrawingBox, type Point, svgPointToPercent } from '../viewer/svg-geometry.ts'
+
+/** So long a look at unchanged files takes at most. */
+const RECHECK_MS = 3000
 
 interface Props {
   ref?: Ref<PartToolsHandle>
@@ -42,6 +46,7 @@ export function NativePartTools(props: Props) {
   const openers = { parts: useRef<HTMLButtonElement>(null), outline: useRef<HTMLButtonElement>(null) }
   const target = useRef<TargetHandle>(null)
   const [host, setHost] = useState<HTMLElement | null>(null)
+  const [isHeld, setHeld] = useState(false)
   /** Where a part was let go, and the chosen place from which it came. */
   const [drop, setDrop] = useState<{ at: Point; from: Point } | null>(null)
   const isLooking = isOpen && mode === 'parts'
@@ -79,7 +84,11 @@ export function NativePartTools(props: Props) {
     setOpen(false)
   }
   const isOpenIn = (wanted: typeof mode) => isOpen && mode === wanted
-  const showsTarget = visible && isLooking && editing.canDrag && part && position && host && box
+  // Each change of the project has its files looked through again. What can be dragged neither flickers by that nor is lost.
+  const couldPosition = useLingering(canPosition, RECHECK_MS) && editing.message === null
+  const canPoint = (canPosition || couldPosition) && !editing.near.isError
+  const canDrag = editing.canEdit && !editing.isSourceChanged && (canPoint || isHeld)
+  const showsTarget = visible && isLooking && canDrag && part && position && host && box
   return (
     <>
       <Tooltip
@@ -163,6 +172,7 @@ export function NativePartTools(props: Props) {
           changed={position.x !== part.x || position.y !== part.y}
           onMove={({ x, y }) => editing.write({ x: String(x), y: String(y) })}
           onDrop={(at) => setDrop({ at, from: point })}
+          onHold={setHeld}
         />
       )}
     </>

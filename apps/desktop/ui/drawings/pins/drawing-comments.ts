@@ -17,6 +17,7 @@ import {
   type PinState,
   type PinTexts,
   unfinishedPin,
+  unfinishedPins,
 } from './pin-state.ts'
 
 interface Options {
@@ -30,9 +31,6 @@ interface Options {
 }
 
 const VIEW_NAMES = { pcb: 'PCB', schematic: 'Schematic' }
-
-/** Pins that are being written, by their drawing: they wait there while the user looks at another view. */
-const unfinishedPins = new Map<string, PinState>()
 
 export type DrawingComments = ReturnType<typeof useDrawingComments>
 

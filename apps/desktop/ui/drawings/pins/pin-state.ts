@@ -52,6 +52,13 @@ export function commentPinAnchor({ view, point, ref, net, pad, nativeCoordinates
   }
 }
 
+/** Pins that are being written, by their drawing: they wait there while the user looks at another view. */
+export const unfinishedPins = new Map<string, PinState>()
+
+/** Whether one waits on the project's PCB drawing. */
+export const hasUnfinishedPin = (projectId: string): boolean =>
+  [true, false].some((isNative) => unfinishedPins.has(JSON.stringify([projectId, 'pcb', isNative])))
+
 /** Something is written for a new pin, and would be lost with it. */
 export const isWritten = ({ draftPoint, texts }: PinState): boolean =>
   draftPoint !== null && Object.values(texts).some((text: string) => text.trim() !== '')

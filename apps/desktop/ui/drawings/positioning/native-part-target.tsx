@@ -22,6 +22,8 @@ interface Props {
   onMove: (point: Point) => void
   /** Is told where it was let go. */
   onDrop: (point: Point) => void
+  /** Is told whether the user works with it, by pointer or keys. */
+  onHold: (isHeld: boolean) => void
 }
 
 interface Drag {
@@ -36,7 +38,7 @@ const DRAG_THRESHOLD = 3
 const DIRECTIONS = { ArrowLeft: 'left', ArrowRight: 'right', ArrowUp: 'up', ArrowDown: 'down' } as const
 
 /** Where a part is to go, to be dragged there over the drawing. */
-export function NativePartTarget({ ref, host, box, point, reference, changed, onMove, onDrop }: Props) {
+export function NativePartTarget({ ref, host, box, point, reference, changed, onMove, onDrop, onHold }: Props) {
   const buttonRef = useRef<HTMLButtonElement>(null)
   const drag = useRef<Drag | null>(null)
   const cancelDrag = () => {
@@ -105,6 +107,8 @@ export function NativePartTarget({ ref, host, box, point, reference, changed, on
         data-part-target
         aria-label={`Drag ${reference} position target. Arrow keys move 0.1 mm; Shift moves 0.01 mm. Apply position to save.`}
         className="absolute size-9 -translate-1/2 cursor-move touch-none rounded-full"
+        onFocus={() => onHold(true)}
+        onBlur={() => onHold(false)}
         onPointerDown={onPointerDown}
         onPointerMove={onPointerMove}
         onPointerUp={onPointerUp}

@@ -165,8 +165,6 @@ export function usePartEditing(options: Options) {
     isSourceChanged,
     canPosition,
     canEdit,
-    /** Whether the position may be changed on the drawing. */
-    canDrag: canEdit && !isSourceChanged && canPosition && !near.isError,
     canApply: canSave && isChanged,
     canRevert,
     choose: (chosen: PcbPartPosition) => {

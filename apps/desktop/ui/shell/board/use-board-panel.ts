@@ -1,6 +1,8 @@
 import { useState } from 'react'
 import { useProjectOrder } from '../../../data/accessors/project-order.ts'
 import { useBoardSources } from '../../../data/accessors/projects.ts'
+import { hasUnfinishedPin } from '../../drawings/pins/pin-state.ts'
+import { keptEdit } from '../../drawings/positioning/kept-edit.ts'
 import { BOARD_VIEWS } from '../../state/board-views.ts'
 import { SCREENS } from '../../state/screens.ts'
 import { isActiveProject } from '../../state/navigation.ts'
@@ -45,7 +47,11 @@ const revealsComment = ({ commentToReveal: comment, activeProjectId }: UiState) 
 function useNativeDrawing(projectId: string | null) {
   const finding = useUiStore(pinsFinding)
   const reveal = useUiStore(revealsComment)
-  const [chosen, setChosen] = useState({ projectId, native: false })
+  const [chosen, setChosen] = useState(() => {
+    // All screens begin anew when the core service has been started again. What was begun there must not be out of sight.
+    const hasWork = projectId !== null && (keptEdit(projectId) !== undefined || hasUnfinishedPin(projectId))
+    return { projectId, native: hasWork }
+  })
   const native = chosen.projectId === projectId && chosen.native
   if (reveal && !native) setChosen({ projectId, native: true }) // it stays when the comment has been found
   return {
