@@ -116,10 +116,15 @@ test('drawings for mechanical programs show holes as circles, and slots with rou
 const LINE = (x1: number, y1: number, x2: number, y2: number) =>
   `(gr_line (start ${x1} ${y1}) (end ${x2} ${y2}) (stroke (width 0.1)) (layer "Edge.Cuts"))`
 const SQUARE = LINE(0, 0, 9, 0) + LINE(9, 0, 9, 9) + LINE(9, 9, 0, 9) + LINE(0, 9, 0, 0)
-const zone = (fill: string) =>
-  `(zone (net "A") (layer "F.Cu") (fill ${fill}) (polygon (pts (xy 1 1) (xy 2 1) (xy 2 2))))`
+const zone = (fill: string, filled = '') =>
+  `(zone (net "A") (layer "F.Cu") (fill ${fill}) (polygon (pts (xy 1 1) (xy 2 1) (xy 2 2))) ${filled})`
+const FILLED = zone('yes', '(filled_polygon (layer "F.Cu") (pts (xy 1 1) (xy 8 1) (xy 8 8) (xy 1 8)))')
+const padOf = (net: string) =>
+  `(footprint "P" (layer "F.Cu") (at 4 4) (pad "1" smd rect (at 0 0) (size 1 1) (layers "F.Cu") (net "${net}")))`
 test.each([
   ['nothing', SQUARE + zone('yes'), []],
+  ['nothing around its pads', SQUARE + FILLED + padOf('A'), []],
+  ['room around a pad that was moved', SQUARE + FILLED + padOf('B'), [/in 1 place: .* short circuits/]],
   ['copper', SQUARE + zone('(thermal_gap 0.5)'), [/^1 copper area isn’t filled/]],
   ['an outline', '', [/no outline/]],
   ['one side', LINE(0, 0, 9, 0) + LINE(9, 0, 9, 9), [/isn’t closed/]],

@@ -1,8 +1,13 @@
 import { child } from '@orvenix/common/kicad/tree'
+import { hasRemovedRings } from '../checks/removed-rings.ts'
+import { closePairs } from '../pcb/close-pairs.ts'
+import { areOne, boardCopper, type Copper } from '../pcb/copper.ts'
 import type { BoardScene } from '../pcb/scene.ts'
 
 /** What a board lacks to be made from its files. They can be written all the same, so only a sentence tells. */
-export function lacksOf({ outline, zones }: BoardScene): string[] {
+export function lacksOf(scene: BoardScene): string[] {
+  const { outline, zones } = scene
+  const shorts = filledShorts(scene)
   // KiCad marks an area as filled also when nothing of it could stay.
   const empty = zones.filter(
     ({ keepout, fills, layers, node }) =>
@@ -19,5 +24,25 @@ export function lacksOf({ outline, zones }: BoardScene): string[] {
           `${empty.length} copper ${empty.length === 1 ? 'area isn’t' : 'areas aren’t'} filled and missing in these files. Fill them in KiCad, save, and export again.`,
         ]
       : []),
+    ...(shorts > 0
+      ? [
+          `Filled copper areas touch copper of other nets in ${shorts} ${shorts === 1 ? 'place' : 'places'}: a board made from these files has short circuits. Route the board, or fill them again in KiCad, before you export it again.`,
+        ]
+      : []),
   ]
 }
+
+/** Areas keep their copper when something is moved or added there, until somebody fills them again. */
+function filledShorts(scene: BoardScene): number {
+  // Copper that only joins others, and rings that are left out where nothing needs them, lie in areas on purpose.
+  const copper = boardCopper(scene).filter(
+    (piece) => !(piece.kind === 'drawing' && piece.net === '') && !hasRemovedRings(piece),
+  )
+  const mayMatter = (a: Copper, b: Copper) => (a.kind === 'zone' || b.kind === 'zone') && !areOne(a, b)
+  let count = 0
+  for (const pair of closePairs(copper, TOUCHING, mayMatter)) if (pair) count++
+  return count
+}
+
+/** In millimetres: less room than this is none. */
+const TOUCHING = 1e-6
