@@ -26,8 +26,11 @@ const PROGRAM = fileURLToPath(new URL('./worker.js', import.meta.url))
 
 /** Trees of large boards outlive several clean-ups of new memory; with the usual room these take longer than the work. */
 const NEW_MEMORY_MB = 128
-/** How long a thread stays for the next task, which it does several times faster than a new one. */
-const IDLE_MS = 60_000
+/**
+ * How long a thread stays for the next task, which it does several times faster than a new one: as long as people may think
+ * between two moves of a part.
+ */
+const IDLE_MS = 5 * 60_000
 /** Two boards are compared at a time. */
 const MOST_IDLE = 2
 const idle = new Map<Worker, { last: keyof Tasks; end: NodeJS.Timeout }>()
@@ -63,13 +66,14 @@ function keep(worker: Worker, last: keyof Tasks): void {
 
 /**
  * Does long work in a thread of its own, so that other requests are answered meanwhile. The thread ends with the signal and
- * with the core service.
+ * with the core service. A file in the input that the caller `leaves` to it changes hands: copying a large one takes longer
+ * than finding a part in it.
  */
 export async function inWorker<Name extends keyof Tasks>(
   name: Name,
   input: Input<Name>,
   signal: AbortSignal,
-  owner: TaskOwner = {},
+  { leaves, ...owner }: TaskOwner & { leaves?: Buffer } = {},
 ): Promise<Result<Name>> {
   signal.throwIfAborted()
   if (!existsSync(PROGRAM)) {
@@ -80,7 +84,9 @@ export async function inWorker<Name extends keyof Tasks>(
   }
   const worker = takeWorker(name)
   worker.unref()
-  const ask = (asked: Asked) => worker.postMessage(asked)
+  // Small files share their memory with others.
+  const left = leaves && leaves.byteLength === leaves.buffer.byteLength ? [leaves.buffer as ArrayBuffer] : []
+  const ask = (asked: Asked) => worker.postMessage(asked, asked.kind === 'task' ? left : [])
   const end = () => void worker.terminate()
   signal.addEventListener('abort', end)
   try {

@@ -14,6 +14,6 @@ export const pcbInspect = defineTool({
   readOnly: true,
   async run(query, { board, signal }) {
     const { data, sha256 } = await expectedPcb(board)
-    return inWorker('inspectBoard', { data, sha256, query }, signal)
+    return inWorker('inspectBoard', { data, sha256, query }, signal, { leaves: data })
   },
 })

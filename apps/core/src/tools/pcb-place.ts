@@ -30,7 +30,7 @@ export const pcbPlace = defineTool({
   run: ({ placements, expectedSourceSha256: expected }, { board, project, signal }) =>
     project.change(async (writer) => {
       const { data } = await expectedPcb(board, expected)
-      const { placed, locked, ...answer } = await inWorker('placeParts', { data, placements }, signal)
+      const { placed, locked, ...answer } = await inWorker('placeParts', { data, placements }, signal, { leaves: data })
       if (locked) throw new Error(`${locked} is locked. Open ${board.prefix}${PCB_PATH} in KiCad to unlock it.`)
       await writer.write(board.prefix + PCB_PATH, placed)
       return { saved: true as const, ...answer }

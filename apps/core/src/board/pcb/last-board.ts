@@ -1,8 +1,8 @@
 import { listsOfBoard, type WrittenList } from './written-lists.ts'
 
 /** A board's file with everything that it holds. */
-export interface WrittenBoard<Data = Buffer> {
-  data: Data
+export interface WrittenBoard {
+  data: Buffer
   lists: readonly WrittenList[]
 }
 
@@ -24,10 +24,7 @@ function lastBoard(data: Buffer) {
 }
 
 /** The board with other lists in the place of some. Every other byte of its file stays. */
-export function withLists(
-  { data, lists }: WrittenBoard,
-  others: ReadonlyMap<WrittenList, WrittenList>,
-): WrittenBoard<Buffer<ArrayBuffer>> {
+export function withLists({ data, lists }: WrittenBoard, others: ReadonlyMap<WrittenList, WrittenList>): WrittenBoard {
   const { read } = lastBoard(data)
   const now = lists.map((list) => others.get(list) ?? list)
   const pieces: Buffer[] = []
@@ -38,7 +35,15 @@ export function withLists(
     pieces.push(read.data.subarray(copied, before.start), list.data.subarray(list.start, list.end))
     copied = before.end
   }
-  const board = { data: Buffer.concat([...pieces, read.data.subarray(copied)]), lists: now }
+  const board = { data: joined([...pieces, read.data.subarray(copied)]), lists: now }
   last = { board, read }
   return board
+}
+
+/** In memory that threads share: whoever saves the file needs no copy of it. */
+function joined(pieces: Buffer[]): Buffer {
+  const whole = Buffer.from(new SharedArrayBuffer(pieces.reduce((sum, piece) => sum + piece.length, 0)))
+  let end = 0
+  for (const piece of pieces) end += piece.copy(whole, end)
+  return whole
 }

@@ -12,7 +12,7 @@ export interface PartPlacement {
 }
 
 /** A board after some of its parts were moved. */
-export interface PlacedParts extends WrittenBoard<Buffer<ArrayBuffer>> {
+export interface PlacedParts extends WrittenBoard {
   /** The footprints that have moved, as they were and as they are. */
   moved: { reference: string; from: KicadList; to: KicadList; written: WrittenList }[]
 }

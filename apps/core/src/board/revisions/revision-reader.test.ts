@@ -29,7 +29,7 @@ test('a revision is drawn as if it were read alone, whatever it has in common wi
 
 test('a board whose parts move one after another stays what its file says', () => {
   const reader = revisionReader()
-  let data = Buffer.from(board(note('a'), part('R1', '1k'), quoting, track, part('R3', '1k')))
+  let data: Buffer = Buffer.from(board(note('a'), part('R1', '1k'), quoting, track, part('R3', '1k')))
   for (const [reference, x] of [['R1', 20] as const, ['R3', 30] as const, ['R1', 40] as const]) {
     reader(data)
     data = placeParts(data, [{ reference, position: { x, y: 10 }, rotation: 90 }]).data
