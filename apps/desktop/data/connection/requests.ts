@@ -6,6 +6,7 @@ import { type Job, jobIsActive } from '@orvenix/model/jobs'
 import type { RouteRunLine } from '@orvenix/model/routing'
 import { isAbort } from './error-help.ts'
 import { type SseSource, type SseStatus, type SseSubscription, subscribeSse } from './event-stream.ts'
+import { fileText } from './file-text.ts'
 import { CoreHttpError, NoAnswerError } from './http-error.ts'
 import { KnownFiles } from './known-files.ts'
 
@@ -104,7 +105,7 @@ export class CoreRequests {
   }
 
   async readFile(projectId: string, file: string, options?: ReadOptions): Promise<string> {
-    return (await this.readFileBlob(projectId, file, options)).text()
+    return fileText(await (await this.readFileBlob(projectId, file, options)).arrayBuffer())
   }
 
   /** The file as it is now. While it stays the same this is mostly the same object, whose digest is known. */
