@@ -94,7 +94,7 @@ export const TASKS = {
 
   async checkSheets({ settings }: Ruled, at: At) {
     const chosen = chosenSeverities(settings, 'erc')
-    return checkSchematic(await schematicOf(at, settings)).map(({ sheet, violations }) => ({
+    return checkSchematic(await schematicOf(at, settings), settings).map(({ sheet, violations }) => ({
       path: sheet.hierarchyPath,
       uuid_path: `/${sheet.identity}`,
       violations: chosen(violations),

@@ -175,7 +175,7 @@ export const PARTS = {
     'Package_LGA:Bosch_LGA-8_2.5x2.5mm_P0.65mm_ClockwisePinNumbering',
     twoRows(['4', '3', '2', '1'], 0.65, 2.05, [0.5, 0.35], [2.5, 2.5], ['5', '6', '7', '8']),
     'BME280',
-    chip(['2 CSB input', '3 SDI', '4 SCK input', '5 SDO'], [], ['8,6 VDD power_in'], ['1,7 GND power_in']),
+    chip(['2 CSB input', '3 SDI', '4 SCK input', '5 SDO input'], [], ['8,6 VDD power_in'], ['1,7 GND power_in']),
   ),
   screw: kind('', 'MountingHole:MountingHole_2.2mm_M2', screwHole(2.2), 'M2'),
 } satisfies Record<string, PartKind>

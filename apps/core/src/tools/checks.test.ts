@@ -44,6 +44,8 @@ test('reports are about the board as it was checked, and the page reads every fi
   const erc = await check('verify_erc')
   expect(normalizeReport(erc.report, 'erc').map(({ items }) => items[0]?.description)).toEqual([
     'Symbol #PWR01 pin 1 (GND)',
+    'Label OUT/A',
+    'Label D1',
     'parts/driver.kicad_sch',
     'parts/driver.kicad_sch',
     'elsewhere.kicad_sch',

@@ -17,8 +17,9 @@ const schematic = (content: string, symbols = '') =>
       ${content})`),
   )
 
-/** R1 and R2 in a row, with both ends named. */
+/** R1 and R2 in a row, with both ends named and left open. */
 const sound =
+  '(no_connect (at 50 46.19)) (no_connect (at 60 53.81))' +
   resistor('R1', 50) +
   resistor('R2', 60) +
   label('IN', 50, 46.19) +
@@ -52,11 +53,49 @@ test('finds supplies that nothing drives, also where only a symbol of theirs nee
       (type) =>
         `(symbol "${type}" (power) (symbol "${type}_1_1" (pin ${type} line (at 0 0 0) (name "~") (number "1"))))`,
     )
-    const read = await schematic(sound + content, supplies.join(' '))
+    const both = ['R1', 'R2'].map((ref, index) => {
+      const x = 50 + index * 10
+      return resistor(ref, x) + label('A', x, 46.19) + label('B', x, 53.81)
+    })
+    const read = await schematic(both.join('') + content, supplies.join(' '))
     return checkSchematic(read).flatMap(({ violations }) => violations.map(({ type }) => type))
   }
   expect(await found(supply('power_in', 46.19))).toEqual(['power_pin_not_driven'])
   expect(await found(supply('power_in', 46.19) + supply('power_out', 46.19))).toEqual([])
+})
+
+test("finds labels that join nothing, and pins that don't go together", async () => {
+  const chip = (ref: string, type: string, x: number) =>
+    `(symbol (lib_id "${type}") (at ${x} 0 0) (unit 1) (uuid "${ref}") (property "Reference" "${ref}"))`
+  const found = async (content: string, settings?: unknown) => {
+    const chips = ['input', 'output', 'bidirectional', 'open_collector', 'power_out', 'unspecified'].map(
+      (type) => `(symbol "${type}" (symbol "${type}_1_1" (pin ${type} line (at 0 0 0) (name "~") (number "1"))))`,
+    )
+    const read = await schematic(content, chips.join(' '))
+    const violations = checkSchematic(read, settings).flatMap((sheet) => sheet.violations)
+    return violations.map(({ type, severity, items }) => [
+      type,
+      severity,
+      ...items.map(({ description }) => description),
+    ])
+  }
+  const wire = ['0 0) (xy 9 0', '9 0) (xy 40 0', '40 0) (xy 50 0'].map((ends) => `(wire (pts (xy ${ends})))`).join('')
+  expect(await found(wire + label('A', 9, 0) + chip('U1', 'output', 0))).toEqual([
+    ['label_dangling', 'error', 'Label A'],
+  ])
+  expect(await found(wire + chip('U1', 'output', 0) + chip('U2', 'input', 9))).toEqual([])
+  expect(await found(wire + chip('U1', 'input', 0) + chip('U2', 'input', 9))).toEqual([
+    ['pin_not_driven', 'error', 'Symbol U1 pin 1'],
+  ])
+  const outputs = wire + chip('U1', 'output', 0) + chip('U2', 'output', 40) + chip('U3', 'power_out', 50)
+  expect(await found(outputs)).toEqual([
+    ['pin_to_pin', 'error', 'Symbol U1 pin 1', 'Symbol U2 pin 1'],
+    ['pin_to_pin', 'error', 'Symbol U2 pin 1', 'Symbol U3 pin 1'],
+  ])
+  const doubtful = wire + chip('U1', 'power_out', 0) + chip('U2', 'bidirectional', 9)
+  expect(await found(doubtful)).toEqual([['pin_to_pin', 'warning', 'Symbol U2 pin 1', 'Symbol U1 pin 1']])
+  const allowing = { erc: { pin_map: Array.from({ length: 12 }, () => Array<number>(12).fill(0)) } }
+  expect(await found(outputs, allowing)).toEqual([])
 })
 
 test('compares the parts and nets of a board with those of its schematic', async () => {

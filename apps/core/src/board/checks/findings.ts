@@ -47,7 +47,8 @@ export function chosenSeverities(projectFile: unknown, check: 'drc' | 'erc'): (f
       return [
         {
           ...finding,
-          ...((chosen === 'error' || chosen === 'warning') && { severity: chosen }),
+          // Which pins go together has errors and warnings of its own.
+          ...((chosen === 'error' || chosen === 'warning') && finding.type !== 'pin_to_pin' && { severity: chosen }),
           ...(isExcluded(finding) && { excluded: true }),
         },
       ]

@@ -1,7 +1,8 @@
+import { remembered } from '@orvenix/common/remembered'
 import { Groups } from '../groups.ts'
 import type { Schematic } from './schematic.ts'
 import { unitLetters } from './sheet-variables.ts'
-import { joinSheet, netText, type Joints, type NetLabel, type NetPin } from './sheet-joints.ts'
+import { joinSheet, netText, type Joints, type NetLabel, type NetPin, type WrittenLabel } from './sheet-joints.ts'
 
 export interface SchematicNet {
   /** As KiCad names it: by a label, with the sheets above it, or else by one of its pins. */
@@ -13,11 +14,33 @@ export interface SchematicNet {
   supplies: NetPin[]
 }
 
+const jointsOf = remembered((schematic: Schematic) => {
+  const joints: Joints = { groups: new Groups(), labels: [], pins: [], open: [], written: [] }
+  for (const sheet of schematic.sheets) joinSheet(sheet, schematic.busAliases, joints)
+  // The mark may stand at the end of a wire, also on the sheet above.
+  const { groups } = joints
+  const open = new Set(joints.open.map((place) => groups.find(place)))
+  const pins = joints.pins.map(({ place, touched, pin }) => {
+    return { net: groups.find(place), pin: { ...pin, noConnect: open.has(groups.find(touched)) } }
+  })
+  return { ...joints, pins }
+})
+
+/** Labels that join nothing: their net has at most one pin, which isn't marked as open. */
+export function looseLabels(schematic: Schematic): WrittenLabel[] {
+  const { groups, pins, written } = jointsOf(schematic)
+  const reached = new Map<string, number>()
+  for (const { net, pin } of pins) {
+    reached.set(net, (reached.get(net) ?? 0) + (pin.noConnect ? 2 : 1))
+  }
+  return written.flatMap(({ place, label }) => {
+    return label.isAlone || (reached.get(groups.find(place)) ?? 0) < 2 ? [label] : []
+  })
+}
+
 /** All nets of a schematic that reach a part's pin. */
 export function schematicNets(schematic: Schematic): SchematicNet[] {
-  const joints: Joints = { groups: new Groups(), labels: [], pins: [] }
-  for (const sheet of schematic.sheets) joinSheet(sheet, schematic.busAliases, joints)
-
+  const joints = jointsOf(schematic)
   const { groups } = joints
   const labels = new Map<string, NetLabel>()
   for (const { place, label } of joints.labels) {
@@ -26,8 +49,7 @@ export function schematicNets(schematic: Schematic): SchematicNet[] {
     if (!best || before(label, best)) labels.set(net, label)
   }
   const [nets, supplies] = [new Map<string, NetPin[]>(), new Map<string, NetPin[]>()]
-  for (const { place, pin } of joints.pins) {
-    const net = groups.find(place)
+  for (const { net, pin } of joints.pins) {
     const known = pin.symbol.power ? supplies : nets
     const members = known.get(net)
     if (members) members.push(pin)

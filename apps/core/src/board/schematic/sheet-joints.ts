@@ -31,7 +31,20 @@ export interface NetLabel {
 export interface Joints {
   groups: Groups<string>
   labels: { place: string; label: NetLabel }[]
-  pins: { place: string; pin: NetPin }[]
+  /** `touched` is where a pin lies, also when it joins nothing there. */
+  pins: { place: string; touched: string; pin: Omit<NetPin, 'noConnect'> }[]
+  /** Where marks say that a net shall stay open. */
+  open: string[]
+  /** Labels that hold on their own sheet only, or between it and the one above, but none of buses. */
+  written: { place: string; label: WrittenLabel }[]
+}
+
+export interface WrittenLabel {
+  sheet: SchematicSheet
+  text: string
+  at: Point
+  /** Whether nothing at all touches it. */
+  isAlone: boolean
 }
 
 /** A label or a sheet's pin. */
@@ -47,7 +60,11 @@ interface Named {
 export const netText = (text: string): string => text.replaceAll('/', '{slash}')
 
 /** Joins what hangs together on one sheet, and its nets with those of the sheets above and below. */
-export function joinSheet(sheet: SchematicSheet, aliases: BusAliases, { groups, labels, pins }: Joints): void {
+export function joinSheet(
+  sheet: SchematicSheet,
+  aliases: BusAliases,
+  { groups, labels, pins, open, written }: Joints,
+): void {
   const { identity, root } = sheet
   const variables = sheetVariables(sheet)
   const at = ([x, y]: Point) => `${identity}@${Math.round(x * 1e4)},${Math.round(y * 1e4)}`
@@ -60,7 +77,9 @@ export function joinSheet(sheet: SchematicSheet, aliases: BusAliases, { groups, 
   for (const [from, to] of segments) groups.join(at(from), at(to))
   // What may sit in the middle of a wire.
   const attach = (place: Point) => {
-    for (const wire of segments) if (onSegment(place, wire)) groups.join(at(place), at(wire[0]))
+    const wires = segments.filter((wire) => onSegment(place, wire))
+    for (const [start] of wires) groups.join(at(place), at(start))
+    return wires.length > 0
   }
   for (const junction of children(root, 'junction')) attach(pointOf(junction, 'at'))
 
@@ -79,8 +98,8 @@ export function joinSheet(sheet: SchematicSheet, aliases: BusAliases, { groups, 
   }
   const texts = (['global label', 'label', 'hierarchical label'] as const).flatMap((rank) =>
     children(root, rank.replace(' ', '_')).map((label) => {
-      attach(pointOf(label, 'at'))
-      return named(label, rank)
+      const place = pointOf(label, 'at')
+      return { ...named(label, rank), point: place, isOnWire: attach(place) }
     }),
   )
   const sheetPins = children(root, 'sheet').flatMap((below) =>
@@ -137,14 +156,19 @@ export function joinSheet(sheet: SchematicSheet, aliases: BusAliases, { groups, 
       }
     }
   }
-  // The mark may stand at the end of a wire, too.
-  const open = new Set(children(root, 'no_connect').map((mark) => groups.find(at(pointOf(mark, 'at')))))
+  const pinPlaces = sheet.symbols.flatMap((symbol) => symbol.pins.map(({ x, y }) => at([x, y])))
+  const taken = new Set([...pinPlaces, ...sheetPins.map(({ place }) => place)])
+  for (const { text, rank, place, wires, point, isOnWire } of texts) {
+    if (wires.length > 0 || rank === 'global label') continue
+    written.push({ place, label: { sheet, text, at: point, isAlone: !isOnWire && !taken.has(place) } })
+  }
+  open.push(...children(root, 'no_connect').map((mark) => at(pointOf(mark, 'at'))))
   for (const symbol of sheet.symbols) {
     for (const pin of symbol.pins) {
       const place = at([pin.x, pin.y])
       // A pin that is to stay open joins nothing, whatever touches it.
       const own = pin.type === 'no_connect' ? `${place}#${symbol.uuid}${pin.number}` : place
-      pins.push({ place: own, pin: { symbol, pin, sheet, noConnect: open.has(groups.find(place)) } })
+      pins.push({ place: own, touched: place, pin: { symbol, pin, sheet } })
     }
   }
 }
