@@ -1,6 +1,5 @@
 import type { ProjectBoardSources } from '@orvenix/model/assembly'
-import { replaceEqualDeep } from '@tanstack/react-query'
-import { type KeyboardEvent, useMemo, useRef, useState } from 'react'
+import { type KeyboardEvent, useMemo, useRef } from 'react'
 import { useProject } from '../../../data/accessors/projects.ts'
 import {
   type AssemblyNode,
@@ -18,9 +17,10 @@ import { useAssistantSurface } from '../../state/assistant.ts'
 import { AREA_SCREENS, offeredAreas } from '../../state/board-views.ts'
 import { isActiveProject } from '../../state/navigation.ts'
 import { useUiStore } from '../../state/ui-store.ts'
-import { overviewBoardImages, type OverviewImage } from '../summary/board-images.ts'
+import { overviewBoardImages } from '../summary/board-images.ts'
 import { ProjectViews } from '../summary/project-views.tsx'
 import { NOT_ESTABLISHED } from './asking.ts'
+import { type BoardFace, useFaces } from './board-faces.ts'
 import { boardNote, sourcesToReview } from './board-notes.ts'
 import { BoardTools } from './board-tools.tsx'
 import { ContextTools } from './context-tools.tsx'
@@ -65,16 +65,26 @@ export function AssemblyMap(props: Props) {
   const facts = useSourceFacts(projectId, data)
   const toReview = sourcesToReview(data, facts)
   const files = useProject(projectId).data?.files
-  const images = useKept(
-    useMemo(
-      () =>
-        Object.fromEntries(
-          data.sources.map(({ source: { id } }) => [
-            id,
-            overviewBoardImages(files ?? [], { sources: data.sources, sourceId: id }),
-          ]),
-        ),
-      [files, data.sources],
+  const images = useMemo(
+    () =>
+      new Map(
+        data.sources.map(({ source }) => [
+          source.id,
+          overviewBoardImages(files ?? [], { sources: data.sources, sourceId: source.id }),
+        ]),
+      ),
+    [files, data.sources],
+  )
+  const faces = useFaces(camera, data, () =>
+    Object.fromEntries(
+      scene.nodes.map((shown): [string, BoardFace] => {
+        const { id, sourceId } = shown.instance
+        const pictures = images.get(sourceId) ?? []
+        return [
+          id,
+          { note: boardNote(shown, facts, pictures[0]), needsReview: toReview.includes(sourceId), images: pictures },
+        ]
+      }),
     ),
   )
 
@@ -210,17 +220,8 @@ export function AssemblyMap(props: Props) {
         )}
       </header>
       <MapCanvas
-        {...{ projectId, failed, unavailable, camera, selection }}
+        {...{ projectId, failed, unavailable, camera, selection, faces }}
         boards={data}
-        faceOf={(shown) => {
-          const { sourceId } = shown.instance
-          const pictures = images[sourceId] ?? NO_IMAGES
-          return {
-            note: boardNote(shown, facts, pictures[0]),
-            needsReview: toReview.includes(sourceId),
-            images: pictures,
-          }
-        }}
         onChooseBoard={choose}
         onChooseLink={({ connection: { id } }) => onSelect({ kind: 'link', id, manifestSha256: data.manifestSha256 })}
         onDeselect={() => onSelect(null)}
@@ -249,16 +250,6 @@ export function AssemblyMap(props: Props) {
     </div>
   )
 }
-
-/** The earlier value as far as the new one equals it: only cards of which something has changed are drawn anew. */
-function useKept<T>(value: T): T {
-  const [kept, setKept] = useState(value)
-  const next = replaceEqualDeep(kept, value)
-  if (next !== kept) setKept(next)
-  return next
-}
-
-const NO_IMAGES: readonly OverviewImage[] = []
 
 const keyOf = (element: Element): string =>
   element.hasAttribute('data-assembly-node')

@@ -55,7 +55,7 @@ export function useCardPixels(picture: Blob | null | undefined, frame: Size): st
 
 let round: Promise<void> | null = null
 const nextRound = () =>
-  (round ??= new Promise<void>((resolve) => setTimeout(resolve, ROUND_MS)).then(() => {
+  (round ??= new Promise((resolve) => setTimeout(resolve, ROUND_MS)).then(handAtRest).then(() => {
     round = null
   }))
 

@@ -19,21 +19,14 @@ import { Icon } from '../../kit/icon.tsx'
 import { useRovingFocus } from '../../kit/roving-focus.ts'
 import { Tooltip } from '../../kit/tooltip.tsx'
 import { isActiveProject } from '../../state/navigation.ts'
-import type { OverviewImage } from '../summary/board-images.ts'
 import { BoardCard } from './board-card.tsx'
+import type { BoardFace } from './board-faces.ts'
 import { useBoardArrangement } from './board-drag.ts'
 import { ConnectionLine } from './connection-line.tsx'
 import type { MapCamera } from './map-camera.ts'
 import { linkShapes, nextBoard } from './map-geometry.ts'
 import type { MapSelection } from './map-selection.ts'
 import { MapSurface } from './map-surface.tsx'
-
-/** What a card tells of its board beside its name. */
-export interface BoardFace {
-  note: string
-  needsReview: boolean
-  images: readonly OverviewImage[]
-}
 
 interface Props {
   projectId: string
@@ -42,7 +35,8 @@ interface Props {
   unavailable: boolean
   camera: MapCamera
   selection: MapSelection | null
-  faceOf: (node: AssemblyNode) => BoardFace
+  /** By the ids of the boards. */
+  faces: Readonly<Record<string, BoardFace>>
   onChooseBoard: (node: AssemblyNode) => void
   onChooseLink: (link: AssemblyLink) => void
   onDeselect: () => void
@@ -62,11 +56,13 @@ const ZOOM_STEP = { in: 1.25, out: 0.8 }
 const MANY_BOARDS = 24
 
 const cardAt = (target: EventTarget) => (target as Element).closest<SVGGElement>('[data-assembly-node]')
+const cardBelow = ({ clientX, clientY }: PointerEvent) =>
+  document.elementsFromPoint(clientX, clientY).map(cardAt).find(Boolean) ?? null
 const lineAt = (target: EventTarget) => (target as Element).closest<SVGGElement>('[data-assembly-link]')
 
 /** The boards and their connections, with all that the pointer and the keys do to them and to the camera. */
 export function MapCanvas(props: Props) {
-  const { projectId, boards, camera, selection, faceOf } = props
+  const { projectId, boards, camera, selection, faces } = props
   const viewportRef = useRef<HTMLDivElement>(null)
   const arrangement = useBoardArrangement(props)
   const { layout } = arrangement
@@ -84,7 +80,8 @@ export function MapCanvas(props: Props) {
     scene.links.find(({ connection }) => connection.id === line?.getAttribute('data-assembly-link'))
 
   const onPointerDown = (event: PointerEvent<HTMLElement>) => {
-    const card = cardAt(event.target)
+    // As long as the map moves, nothing on it takes the pointer.
+    const card = camera.isMoving ? cardBelow(event) : cardAt(event.target)
     const node = nodeOf(card)
     if (card && node) {
       if (!arrangement.begin(node, card, event)) return
@@ -231,7 +228,7 @@ export function MapCanvas(props: Props) {
                 isTabStop={instance.id === boardStop}
                 x={x}
                 y={y}
-                {...faceOf(node)}
+                {...faces[instance.id]!}
               />
             )
           })}

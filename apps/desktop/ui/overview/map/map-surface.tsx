@@ -21,6 +21,7 @@ export function MapSurface({ camera, children }: { camera: MapCamera; children: 
     }
     const follow = () => {
       const { box, viewport, isMoving } = camera
+      svg.parentElement?.toggleAttribute('data-moving', isMoving)
       const zoom = drawn.box.width / box.width
       const isSharp = zoom === 1 && viewport === drawn.viewport
       if (!isSharp && (!isMoving || zoom < MOST_SHRUNK)) return draw()
