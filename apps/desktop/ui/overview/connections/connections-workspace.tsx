@@ -225,7 +225,7 @@ function ColourGuide({ baseline }: Pick<BoardView, 'baseline'>) {
         ]
       : []),
     { tone: 'existing', label: revision ? 'Existing' : 'Part' },
-    { tone: 'connector', label: 'Connector' },
+    { tone: 'connector', label: 'Connector', line: 'dashed' },
     { tone: 'candidate', label: 'Likely match' },
     { tone: 'linked', label: 'Connected' },
     { tone: 'review', label: 'Needs review' },

@@ -138,7 +138,7 @@ function PinRow({ pin: { pin, net }, to, kind, targetRef, targets, isActive, isS
           </option>
         ))}
       </Select>
-      {warning && <p className={cn('col-span-3 pt-0.5 pb-1 pl-7 text-xs', colour)}>{warning}</p>}
+      {warning && <p className={cn('col-span-3 pt-0.5 pb-1 pl-8.5 text-xs', colour)}>{warning}</p>}
     </div>
   )
 }

@@ -1,6 +1,7 @@
 import type { BoardPart, DrawingBounds } from '@orvenix/model/board-workspace'
 import { useMemo } from 'react'
 import { type DrawingBox, placeOnDrawing } from '../../drawings/viewer/svg-geometry.ts'
+import { cn } from '../../kit/cn.ts'
 import type { PairMarker, PairPinMarker } from './pair-parts.ts'
 
 /** What the pointer is on. */
@@ -63,7 +64,10 @@ export function PairOverlay({ box, parts, markers, pins, selected, hover }: Prop
               key={ref}
               aria-hidden
               data-tone={tone}
-              className="zq-chip pointer-events-none absolute -translate-x-1/2 -translate-y-[calc(100%+3px)]"
+              className={cn(
+                'zq-chip pointer-events-none absolute -translate-x-1/2 -translate-y-[calc(100%+3px)]',
+                selected && selected.ref !== ref && 'opacity-40', // it may lie on the selected part's pads
+              )}
               style={{ left: `${place.left}%`, top: `${place.top}%` }}
             >
               {chip}
