@@ -1,7 +1,8 @@
 import { mapWithLimit } from '@orvenix/common/tasks'
 import type { ListedPartLink, PartLinkSuggestion } from '@orvenix/model/board-workspace'
 import type { PartEndpoint, PartLink } from '@orvenix/model/part-links'
-import { checkPinMap, isConnector, signalNetNames } from '@orvenix/model/pin-map'
+import { checkPinMap, signalNetNames } from '@orvenix/model/pin-map'
+import { isConnectorPart } from '../board/pcb/connector-parts.ts'
 import type { ComparedPart } from '../board/revisions/compared-parts.ts'
 import type { ReadableProject } from '../projects/project.ts'
 import { partsOf, whyUnread } from '../revisions/compare.ts'
@@ -63,7 +64,7 @@ export async function suggestedLinks(
 ): Promise<PartLinkSuggestion[]> {
   const connectorsOn = async (boardPath: string) =>
     [...(await partsOn(project, boardPath)).values()]
-      .filter(({ ref }) => isConnector(ref))
+      .filter(isConnectorPart)
       .map(({ ref, pins }) => ({ end: { boardPath, ref }, nets: signalNetNames(pins.map(([, net]) => net)) }))
   const [from, to] = [await connectorsOn(boardA), await connectorsOn(boardB)]
   const pairs = from.flatMap((a, index) =>

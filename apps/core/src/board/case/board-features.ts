@@ -3,6 +3,7 @@ import type { Edge } from '@orvenix/model/enclosure'
 import { isConnector } from '@orvenix/model/pin-map'
 import { isFitted, nodeName } from '../draw/bodies.ts'
 import { partRoom, type Room } from '../draw/part-boxes.ts'
+import { NO_CONNECTOR } from '../pcb/connector-parts.ts'
 import type { BoardPart, BoardScene } from '../pcb/scene.ts'
 
 /** What a case has to know of a board: millimetres of the board's file, z from the board's underside. */
@@ -76,7 +77,6 @@ const solderedWires = ({ pads }: BoardPart): Box[] =>
     })
 
 const NAMED_CONNECTOR = /USB|RJ-?\d\d|HDMI|Jack|BNC|Micro_?SD|Dsub|TerminalBlock|Screw_?Terminal/i
-const NO_CONNECTOR = /Crystal|Oscillator|Resonator|TestPoint/i
 const STANDS = /Vertical|Top_?Entry|Straight|(Pin_?Header|Pin_?Socket|Socket_Strip)(?!.*(Horizontal|Angled))/i
 
 const needsReach = ({ ref, footprint }: BoardPart) =>

@@ -1,8 +1,8 @@
 import { bounds, type Point } from '@orvenix/common/polygons'
 import { OUTLINE_LAYER } from '@orvenix/model/board-layers'
 import type { BoardPart as DrawnPart } from '@orvenix/model/board-workspace'
-import { isConnector } from '@orvenix/model/pin-map'
 import { flatten } from '../shapes.ts'
+import { isConnectorPart } from './connector-parts.ts'
 import { padShapes } from './pads.ts'
 import type { BoardPart, BoardScene } from './scene.ts'
 
@@ -34,7 +34,7 @@ export const drawnParts = (scene: BoardScene): DrawnPart[] =>
         return [{ pin: pad.number, ...(pad.net && { net: pad.net }), bounds: place }]
       }),
       nets: [...new Set(pads.flatMap(({ net }) => (net ? [net] : [])))],
-      ...(isConnector(ref) && { connector: true }),
+      ...(isConnectorPart(part) && { connector: true }),
     }
   })
 
