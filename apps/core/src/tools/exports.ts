@@ -158,16 +158,11 @@ async function originOf(board: Board, files: Source[]) {
   const isOfOne = exported.length === files.length && exported.every(({ sha256 }) => sha256 === pcb?.sha256)
   const present = await board.find(PCB_PATH)
   const old = exported.filter(({ sha256 }) => sha256 !== present?.sha256).length
+  const which =
+    old === files.length ? 'these files were' : `${old} of these ${files.length} files ${old === 1 ? 'was' : 'were'}`
   return {
     ...(pcb && isOfOne ? { basis: 'pcb' as const, inputs: [pcb] } : { basis: 'saved-files' as const, inputs: files }),
-    warnings:
-      old > 0
-        ? [
-            {
-              message: `The board has changed since ${old} of these ${files.length} files were made. Export them again.`,
-            },
-          ]
-        : [],
+    warnings: old > 0 ? [{ message: `The board has changed since ${which} made. Export them again.` }] : [],
   }
 }
 

@@ -28,6 +28,8 @@ export function useFileDownload(projectId: string) {
     /** The file that is on its way. */
     path,
     failure,
+    /** For a file that is made anew. */
+    forgetFailure: () => setFailure(null),
     download,
   }
 }

@@ -124,7 +124,10 @@ export function ExportFiles({ projectId }: { projectId: string }) {
             canExport={exports.canExport}
             note={exports.note}
             folder={`${source.prefix}exports/`}
-            onExport={() => void exports.exportFiles()}
+            onExport={() => {
+              download.forgetFailure()
+              void exports.exportFiles()
+            }}
           />
           <ExportFeedback exports={exports} download={download} onOpenLibrary={toLibrary} />
           <AssembledOrderHelp
