@@ -145,7 +145,8 @@ function judgeOther({ a, b, gap, at }: ClosePair<Checked>, rules: DesignRules): 
   if (!isCopper(copper) || isCopper(other)) return []
   const tolerance = copper.kind === 'zone' ? ZONE_TOLERANCE : TOLERANCE
   if (other.kind === 'edge') {
-    if (gap > rules.edgeClearance - tolerance) return []
+    // Zones keep off it by themselves when they are filled.
+    if (copper.kind === 'zone' || gap > rules.edgeClearance - tolerance) return []
     const description = `Board edge clearance violation (${inWords(rules.edgeClearance, gap)})`
     return [{ type: 'copper_edge_clearance', severity: 'error', description, items: [itemOf(copper, at)] }]
   }
