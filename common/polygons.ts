@@ -16,6 +16,8 @@ const NEAR = 5e-3
 /** A point this close to an edge lies on it; shorter edges have no sides worth sampling. */
 const ON_EDGE = 1e-7
 const CLEARANCE_SLACK = 1e-6
+/** From here on it pays to sort the edges of an area before the first question about it. */
+const MANY_CORNERS = 100
 
 const limited = (value: number, least: number, most: number) => Math.min(most, Math.max(least, value))
 
@@ -130,6 +132,8 @@ export function encloses(polygon: Polygon, [x, y]: Point): boolean {
  * only at the edges beside each point.
  */
 export function enclosing(area: Polygon[]): (point: Point) => boolean {
+  const corners = area.reduce((sum, polygon) => sum + polygon.length, 0)
+  if (corners < MANY_CORNERS) return (point) => area.filter((polygon) => encloses(polygon, point)).length % 2 === 1
   const rows = new Map<number, [Point, Point][]>()
   for (const polygon of area) {
     let a = polygon.at(-1) as Point

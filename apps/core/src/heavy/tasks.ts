@@ -218,14 +218,20 @@ export const TASKS = {
 
   async routeBoard({ runId, settings, ...pcb }: Pcb & Ruled & { runId: string }, { signal, progress, line }: At) {
     const source = textOf(pcb)
-    const scene = readBoard(source)
+    const scene = readRevision(bytesOf(pcb))
     const recording = new RouteRecording(runId, scene, (written) => line?.(written))
     const { text, ...routed } = await routedBoard(source, designRules(scene.root, settings), randomUUID, (steps) => {
       const pass = recording.pass(steps, ({ done, net }) => progress?.(done, `Routing ${net}`))
       return inSlices(pass, signal)
     })
     const isChanged = text !== source
-    return { text, routed, isChanged, result: recording.end(routed), drawing: boardSvg(readBoard(text)) }
+    return {
+      text,
+      routed,
+      isChanged,
+      result: recording.end(routed),
+      drawing: boardSvg(readRevision(Buffer.from(text))),
+    }
   },
 }
 

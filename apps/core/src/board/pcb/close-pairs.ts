@@ -1,4 +1,4 @@
-import { bounds, encloses, enclosing, pointDistance, properCross, type Box, type Point } from '@orvenix/common/polygons'
+import { bounds, enclosing, pointDistance, properCross, type Box, type Point } from '@orvenix/common/polygons'
 import { isPlace } from '../shapes.ts'
 
 /** A way with round ends, as wide as twice its radius; filled, it is an area. A disc goes from its middle to its middle. */
@@ -87,7 +87,7 @@ export function* closePairs<T extends Body>(
       areas.visit(x, y, x, y, (index) => {
         const area = known[index] as Area
         if ((area.layers & layers) === 0 || !mayBeCloser(area.owner) || !holds(area.box, point)) return
-        area.holds ??= area.points.length < MANY_CORNERS ? (at) => encloses(area.points, at) : enclosing([area.points])
+        area.holds ??= enclosing([area.points])
         if (area.holds(point)) note(area.owner, 0, point)
       })
     }
@@ -116,8 +116,6 @@ interface Area {
 
 /** In millimetres. */
 const AREA_CELL = 12
-/** From here on it pays to sort the corners of an area before the first question. */
-const MANY_CORNERS = 100
 
 /** Numbers of things by the squares of a grid over which they lie. */
 class Cells {

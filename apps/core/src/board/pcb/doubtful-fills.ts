@@ -68,12 +68,18 @@ function* tooClose(
 
 /** Pads that were put into a filled area of their net, where they have no gap around them. */
 function* coveredPads({ copper }: BoardScene, zones: Zone[], items: Item[]): Generator<{ layer: string; box: Box }> {
+  const pads = new Map<string, Item[]>()
+  for (const item of items) {
+    if (item.copper?.kind !== 'pad') continue
+    const known = pads.get(item.net)
+    if (known) known.push(item)
+    else pads.set(item.net, [item])
+  }
   for (const zone of zones) {
-    const pads = items.filter(({ net, copper: item }) => net === zone.net && item?.kind === 'pad')
     for (const fill of zone.fills) {
       const corners = flatten(fill.points)
       const [around, bit] = [bounds([corners]), 1 << copper.indexOf(fill.layer)]
-      const near = pads.filter(({ box, layers }) => layers & bit && !apart(box, around))
+      const near = (pads.get(zone.net) ?? []).filter(({ box, layers }) => layers & bit && !apart(box, around))
       if (near.length === 0) continue
       const isCopper = enclosing([corners])
       for (const thermal of thermalPads(

@@ -97,7 +97,7 @@ class Filler {
   /** Where zones have changed, which matters to the later ones. */
   readonly #changed: { layer: string; box: Box }[] = []
   /** The zones that are filled already; the later ones keep off them. */
-  readonly #done: { zone: Zone; fill: Drawn; box: Box }[] = []
+  readonly #done: { zone: Zone; fill: Drawn; box: Box; grown: Map<number, Polygon[]> }[] = []
   readonly #zoneAreas = new Map<Zone, Polygon[]>()
   readonly #grown = new Map<Outline, { distance: number; area: Polygon[] }>()
 
@@ -128,22 +128,26 @@ class Filler {
   }
 
   done(zone: Zone, fills: Drawn[]): void {
-    for (const fill of fills) this.#done.push({ zone, fill, box: bounds([flatten(fill.points)]) })
+    for (const fill of fills) {
+      this.#done.push({ zone, fill, box: bounds([flatten(fill.points)]), grown: new Map() })
+    }
   }
 
   /** What a zone's copper on a layer has to become; nothing when it fits what lies around it in some `places`. */
   fill(zone: Zone, layer: string, before: Drawn[], places: Box[]): Drawn[] | undefined {
     const areas = this.#areas
+    const changed = this.#changed.flatMap((change) => (change.layer === layer ? [change.box] : []))
+    const drawn = bounds(zone.outlines.map(flatten))
+    const near = [...places, ...changed].filter((place) => !apart(place, drawn))
+    if (near.length === 0 && zone.fills.length > 0) return undefined
     const whole = this.#areaOf(zone)
-    const box = bounds(whole)
     if (zone.fills.length === 0) return this.#joined(zone, layer, areas.islands(this.#fresh(zone, layer, whole)))
 
-    const changed = this.#changed.flatMap((change) => (change.layer === layer ? [change.box] : []))
-    const near = [...places, ...changed].filter((place) => !apart(place, box))
-    if (near.length === 0) return undefined
     // A teardrop is a zone, too, and has nothing to do with most of a large place.
+    const box = bounds(whole)
     const reach = grown(bounds([...whole, ...before.map(({ points }) => flatten(points))]), PAD_GAP)
-    const view = near.map((place) => common(place, reach))
+    const view = near.filter((place) => !apart(place, box)).map((place) => common(place, reach))
+    if (view.length === 0) return undefined
     // Those of older boards lack the half of a line around them, and all have to be written alike.
     const isInView = ({ points, width }: Drawn) => {
       const around = bounds([flatten(points)])
@@ -291,13 +295,13 @@ class Filler {
     clearance: number,
     withReserve: boolean,
   ): Polygon[] {
-    return this.#done.flatMap(({ zone: other, fill, box }) => {
+    return this.#done.flatMap(({ zone: other, fill, box, grown: known }) => {
       const needed = Math.max(clearance, zoneGap(other, this.#rules))
       if ((other.net === zone.net && zone.net !== '') || fill.layer !== layer || !isNear(box, needed)) return []
-      return this.#areas.grow(
-        [asArea(flatten(fill.points))],
-        needed + fill.width / 2 + (withReserve ? SAFETY : -ZONE_SLACK),
-      )
+      const distance = needed + fill.width / 2 + (withReserve ? SAFETY : -ZONE_SLACK)
+      const area = known.get(distance) ?? this.#areas.grow([asArea(flatten(fill.points))], distance)
+      known.set(distance, area)
+      return area
     })
   }
 

@@ -2,7 +2,7 @@ import { decimal } from '@orvenix/common/kicad/pose'
 import { child, children, parse, patch, q, type KicadList, type KicadNode } from '@orvenix/common/kicad/tree'
 import type { Box } from '@orvenix/common/polygons'
 import type { DesignRules } from '../pcb/rules.ts'
-import { type BoardScene, sceneOf } from '../pcb/scene.ts'
+import { type BoardScene, itemsOf, sceneOf } from '../pcb/scene.ts'
 import { fillZones } from '../pcb/zone-fill.ts'
 import { plainText } from '../read.ts'
 import { flatten, type Drawn } from '../shapes.ts'
@@ -30,11 +30,10 @@ export class BoardDraft {
   }
 
   #with(root: KicadList, replaced = this.#replaced): BoardDraft {
-    const parts = new Map(this.drawn.parts.map((part) => [part.node, part]))
     return new BoardDraft(
       this.#text,
       this.drawn,
-      sceneOf(root, parts, () => this.drawn.copperTexts),
+      sceneOf(root, itemsOf(this.scene), () => this.drawn.copperTexts),
       replaced,
     )
   }
