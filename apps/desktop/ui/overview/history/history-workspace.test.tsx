@@ -56,6 +56,12 @@ test('the history of a board is walked through, and goes on with what is saved',
   await expect.element(older!.getByText('D9 is not on this revision')).toBeVisible()
   await userEvent.keyboard('{Shift>}{ArrowRight}{/Shift}{ArrowLeft}')
   await step('Step 1 of 2')
+  const card = (name: string) => page.getByRole('button', { name }) // one tab stop, and the focus steps along
+  card('First placement').element().focus()
+  await userEvent.keyboard('{ArrowRight}')
+  await expect.element(card('Current files')).toHaveFocus()
+  await userEvent.keyboard('{Home}')
+  await expect.element(card('Light moved')).toHaveFocus()
 
   await filter('Save this revision').click()
   await expect.element(page.getByText('Saved this revision.')).toBeVisible()
