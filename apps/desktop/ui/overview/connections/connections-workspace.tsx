@@ -25,7 +25,7 @@ import { type Connections, useConnections } from './use-connections.ts'
 /** Which part of one board connects to which part of another, and by which pins. */
 export function ConnectionsWorkspace({ projectId }: { projectId: string }) {
   const connections = useConnections(projectId)
-  const { boardList, linkList, boards, links, declared } = connections
+  const { boardList, linkList, boards, links, declared, views } = connections
   const [isListOpen, setIsListOpen] = useState(false)
   const [isSuggesting, setIsSuggesting] = useState(false)
   const [showsLines, setShowsLines] = useState(true)
@@ -84,7 +84,7 @@ export function ConnectionsWorkspace({ projectId }: { projectId: string }) {
             <Status state="failed">{connections.error}</Status>
           </div>
         )}
-        <ColourGuide baseline={(connections.views.left.data ?? connections.views.right.data)?.baseline} />
+        <ColourGuide baseline={views.left.data?.baseline ?? views.right.data?.baseline} />
       </div>
       <div className="relative flex min-h-0 flex-1 gap-3 px-(--zq-canvas-gutter) pb-6 max-[780px]:flex-col">
         {isListOpen && <LinkList {...{ projectId, connections }} suggesting={isSuggesting} />}
