@@ -6,6 +6,7 @@ import { type AssemblySelection, assemblySelectionState } from '../../../data/in
 import { useAssemblyBoardInspection, usePcbPreviewRevision } from '../../../data/inspections/inspections.ts'
 import { AutomaticPreviewStatus } from '../../drawings/embed/automatic-preview-status.tsx'
 import { BoardPreview } from '../../drawings/embed/board-preview.tsx'
+import { keptEdit } from '../../drawings/positioning/kept-edit.ts'
 import { type DrawingBox, parseSvgViewBox } from '../../drawings/viewer/svg-geometry.ts'
 import { Button } from '../../kit/button.tsx'
 import { cn } from '../../kit/cn.ts'
@@ -79,7 +80,7 @@ export function AssemblyBoardDetail({ projectId, detail, current, checking, fail
     ({ commentToReveal: comment }) =>
       comment?.projectId === projectId && comment.view === 'pcb' && comment.board?.sourceId === sourceId,
   )
-  const [native, setNative] = useState(false)
+  const [native, setNative] = useState(() => keptEdit(projectId, board) !== undefined)
   if (reveals && !native) setNative(true) // it stays when the comment has been found
   const showsDrawing = tab !== '3d' && tab !== 'schematic' && (finding !== null || reveals || native)
 
