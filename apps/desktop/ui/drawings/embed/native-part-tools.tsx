@@ -7,7 +7,6 @@ import { askAboutSurface, useAssistantSurface } from '../../state/assistant.ts'
 import { BOARD_VIEWS } from '../../state/board-views.ts'
 import { useProjectExitGuard } from '../../state/navigation.ts'
 import type { PartToolsHandle } from '../positioning/chosen-place.ts'
-import { useLingering } from '../positioning/lingering.ts'
 import { NativePartTarget, type TargetHandle } from '../positioning/native-part-target.tsx'
 import { usePartEditing } from '../positioning/part-editing.ts'
 import { EditOutcome, PartEditor } from '../positioning/part-editor.tsx'
@@ -15,9 +14,6 @@ import { partSurface, unfinishedEdit } from '../positioning/part-surface.ts'
 import { openPlacementDraft } from '../positioning/placement-entry.ts'
 import { ToolsPopover } from '../positioning/tools-popover.tsx'
 import { type DrawingBox, type Point, svgPointToPercent } from '../viewer/svg-geometry.ts'
-
-/** So long a look at unchanged files takes at most. */
-const RECHECK_MS = 3000
 
 interface Props {
   ref?: Ref<PartToolsHandle>
@@ -84,16 +80,14 @@ export function NativePartTools(props: Props) {
     setOpen(false)
   }
   const isOpenIn = (wanted: typeof mode) => isOpen && mode === wanted
-  // Each change of the project has its files looked through again. What can be dragged neither flickers by that nor is lost.
-  const couldPosition = useLingering(canPosition, RECHECK_MS) && editing.message === null
-  const canPoint = (canPosition || couldPosition) && !editing.near.isError
-  const canDrag = editing.canEdit && !editing.isSourceChanged && (canPoint || isHeld)
+  const canDrag =
+    editing.canEdit && !editing.isSourceChanged && ((editing.canPosition && !editing.near.isError) || isHeld)
   const showsTarget = visible && isLooking && canDrag && part && position && host && box
   return (
     <>
       <Tooltip
         text={
-          canPosition
+          editing.canPosition
             ? 'Inspect and position native PCB parts'
             : 'Waiting for the preview to match the saved PCB before positioning parts'
         }
@@ -104,7 +98,7 @@ export function NativePartTools(props: Props) {
           size="sm"
           aria-haspopup="dialog"
           aria-expanded={isOpenIn('parts')}
-          disabled={busy || (!canPosition && !isOpen)}
+          disabled={busy || (!editing.canPosition && !isOpen)}
           onClick={() => toggle('parts')}
         >
           <Icon name="pcb" width={16} height={16} aria-hidden />

@@ -8,6 +8,7 @@ import { parsePartPositionInput } from '../../../data/inspections/pcb-inspection
 import { isActiveProject } from '../../state/navigation.ts'
 import type { Point } from '../viewer/svg-geometry.ts'
 import { keepEdit, keptEdit } from './kept-edit.ts'
+import { useLingering } from './lingering.ts'
 import { isPlacedAs, isSamePosition, type PositionTexts, positionTexts, savedMessage } from './part-positions.ts'
 
 interface Options {
@@ -35,6 +36,9 @@ interface EditState {
   isReminded: boolean
 }
 
+/** Each change of the project has its files looked through again. That takes no longer, and nothing may flicker by it. */
+const RECHECK_MS = 3000
+
 const NOTHING: EditState = {
   selection: null,
   recovery: null,
@@ -60,6 +64,7 @@ export function usePartEditing(options: Options) {
       : NOTHING
   })
   const [busy, setBusy] = useState<'apply' | 'reload' | null>(null)
+  const couldPosition = useLingering(canPosition, RECHECK_MS)
 
   // The place may follow the part; any other place is the end of the edit.
   const [shownAt, setShownAt] = useState(point)
@@ -163,7 +168,8 @@ export function usePartEditing(options: Options) {
     isChanged,
     isProposal,
     isSourceChanged,
-    canPosition,
+    /** Whether the drawing still shows the saved board, as far as one can tell while that is looked at again. */
+    canPosition: couldPosition && (canPosition || state.message === null),
     canEdit,
     canApply: canSave && isChanged,
     canRevert,
