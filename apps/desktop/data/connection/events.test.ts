@@ -105,7 +105,7 @@ plainTest('200 changes of a project in a row cost one round of refreshes', async
   vi.useFakeTimers()
   const { says, shows } = connection()
   const project = shows(projectKey('p'))
-  const file = shows(projectTextKey('p', 'board.kicad_pcb'))
+  const file = shows(projectTextKey('p', 'notes/7.md'))
   const parts = shows(projectDataKey('project-bom', 'p'))
   const drawing = shows(['live-preview', 'p', BASE_URL, '.', 'root', '', 'pcb', 'r1'])
   const otherDrawing = shows(['live-preview', 'p', BASE_URL, 'boards/b', 'root', '', 'pcb', 'r1'])
@@ -140,8 +140,9 @@ plainTest('a new drawing of one board has nothing fetched again of the others', 
     return fetches.map((fetch) => fetch.mock.calls.length)
   }
   expect(await fetched('boards/a/renders/pcb.svg', 'boards/a/renders/pcb.svg.revision.json')).toEqual([1, 1, 0, 0, 0])
-  expect(await fetched('boards/a/reports/drc.json')).toEqual([0, 1, 0, 0, 1])
-  expect(await fetched('boards/a/board.kicad_pcb')).toEqual([1, 1, 1, 1, 1])
+  expect(await fetched('boards/a/reports/drc.json')).toEqual([0, 0, 0, 0, 1])
+  expect(await fetched('boards/a/notes.md')).toEqual([0, 0, 0, 0, 1])
+  expect(await fetched('boards/a/board.kicad_pcb')).toEqual([0, 1, 0, 1, 1])
 })
 
 plainTest('a change lets a fetch end that it has overtaken, and repeats it once', async () => {

@@ -61,13 +61,14 @@ export class ProjectChanges {
 const OUTPUT = /(?:^|\/)(?:renders|exports|reports)\//
 
 /**
- * Whether outputs have changed that a file or a board's drawing has nothing to do with. A map of a hundred boards would
+ * Whether files have changed that a file or a board's drawing has nothing to do with. A map of a hundred boards would
  * otherwise fetch all their pictures again whenever one of them has been drawn.
  */
 function isElsewhere(data: unknown, place: unknown, paths: readonly string[]): boolean {
-  if (typeof place !== 'string' || !isOnly(OUTPUT, paths)) return false
+  if (typeof place !== 'string' || paths.length === 0) return false
   if (data === 'file') return !paths.includes(place)
-  return data === 'pcb-preview-revision' && place !== '.' && !paths.some((path) => path.startsWith(`${place}/`))
+  if (data !== 'pcb-preview-revision' || place === '.' || !isOnly(OUTPUT, paths)) return false
+  return !paths.some((path) => path.startsWith(`${place}/`))
 }
 
 const isOnly = (kind: RegExp, paths: readonly string[]) => paths.length > 0 && paths.every((path) => kind.test(path))
@@ -75,7 +76,10 @@ const isOnly = (kind: RegExp, paths: readonly string[]) => paths.length > 0 && p
 /** What the changed files make stale. */
 export function changedData(paths: readonly string[]): ProjectData[] {
   const isDrawing = isOnly(PCB_DRAWING, paths)
-  const data: ProjectData[] = PROJECT_DATA.filter((name) => !(isDrawing && OF_OTHER_OUTPUTS.has(name)))
+  const isOfNoBoard = paths.length > 0 && !paths.some((path) => BOARD_PATHS.test(path))
+  const data: ProjectData[] = PROJECT_DATA.filter(
+    (name) => !(isDrawing && OF_OTHER_OUTPUTS.has(name)) && !(isOfNoBoard && OF_BOARDS.has(name)),
+  )
   if (paths.some((path) => !OUTPUT.test(path))) data.push('preview-inputs')
   if (paths.some((path) => BOARD_WORKSPACE_PATHS.test(path))) data.push('board-workspace')
   if (paths.some((path) => BOM_PATHS.test(path))) data.push('project-bom')
@@ -85,6 +89,10 @@ export function changedData(paths: readonly string[]): ProjectData[] {
 const PCB_DRAWING = /(?:^|\/)renders\/pcb\.svg(?:\.revision\.json)?$/
 /** They read the reports or models of all boards. */
 const OF_OTHER_OUTPUTS = new Set<ProjectData>(['assembly-check-summaries', 'assembly-model-summaries'])
+const BOARD_PATHS =
+  /\.kicad_(?:pcb|sch|pro)$|(?:^|\/)(?:tallvine\.assembly\.json|orvenix\.json|renders\/pcb\.svg(?:\.revision\.json)?)$/
+/** Nobody can work on a board while these are fetched, and an agent may write notes and reports all the time. */
+const OF_BOARDS = new Set<ProjectData>(['board-sources', 'pcb-parts', 'pcb-outline', 'pcb-preview-revision'])
 const BOARD_WORKSPACE_PATHS =
   /\.kicad_pcb$|(?:^|\/)(?:tallvine\.connections\.json|tallvine\.assembly\.json|enclosure-design\.json)$/
 const BOM_PATHS =
