@@ -8,7 +8,7 @@ const FIRST_ASPECT = 1.7
 const WHEEL_SPEED = 0.0025
 const MOST_PER_EVENT = 120
 /** As long after its last step the camera has come to rest. */
-const REST_MS = 150
+const REST_MS = 200
 
 /**
  * Which rectangle of the map is seen. It lives outside of React: a pan moves it with every frame, and only what follows it

@@ -1,4 +1,5 @@
 import type { ProjectBoardSources } from '@orvenix/model/assembly'
+import { messageOf } from '@orvenix/common/message-of'
 import { directoryPrefix } from '@orvenix/common/project-paths'
 import { type KeyboardEvent, type ReactNode, useEffect, useRef, useState } from 'react'
 import { useProjectText } from '../../../data/accessors/projects.ts'
@@ -15,6 +16,7 @@ import { focusIfLost } from '../../kit/focus.ts'
 import { LoadError } from '../../kit/load-error.tsx'
 import { Loading } from '../../kit/loading.tsx'
 import { BoardOutline } from '../../kit/pictures.tsx'
+import { Tooltip } from '../../kit/tooltip.tsx'
 import { useAssistantSurface } from '../../state/assistant.ts'
 import { BOARD_SCREENS } from '../../state/board-views.ts'
 import { isActiveProject } from '../../state/navigation.ts'
@@ -144,9 +146,11 @@ export function AssemblyBoardDetail({ projectId, detail, current, checking, fail
       {inspection.isFetching ? (
         <span role="status">Inspecting native source…</span>
       ) : inspection.isError ? (
-        <Button variant="ghost" size="sm" disabled={!enabled} onClick={() => void inspection.refetch()}>
-          Could not inspect source · Retry
-        </Button>
+        <Tooltip text={messageOf(inspection.error)}>
+          <Button variant="ghost" size="sm" disabled={!enabled} onClick={() => void inspection.refetch()}>
+            Could not inspect source · Retry
+          </Button>
+        </Tooltip>
       ) : (
         owned && !failed && inspection.data && <span>{boardSize(inspection.data)}</span>
       )}
