@@ -68,3 +68,17 @@ test('a new export takes the place of the last one, and leaves the files of othe
   const packed = PackedFiles.parse(pcbToolJson(await run('export_zip')))
   expect(packed.missing).toEqual(['placements', 'bill of materials'])
 })
+
+test('who goes on with the imported board learns that the Gerbers show its copy', async ({ app: { client } }) => {
+  const { id } = await client.createProject('Lamp')
+  await client.writeFile(id, 'kicad/lamp.kicad_pcb', lamp)
+  const run = async (tool: string, args = {}) =>
+    pcbToolJson(await runTool(client, tool, { projectId: id, ...args }, 'unfinished'))
+  await run('board_adopt', { path: 'kicad/lamp.kicad_pcb' })
+  const { warnings } = await run('export_gerbers')
+  await client.writeFile(id, 'kicad/lamp.kicad_pcb', lamp.replace('330', '470'))
+  expect((await run('export_gerbers'))['warnings']).toEqual([
+    ...(warnings as object[]),
+    { message: expect.stringContaining('a copy of kicad/lamp.kicad_pcb, which has changed') as string },
+  ])
+})

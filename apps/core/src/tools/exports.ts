@@ -11,7 +11,7 @@ import { inWorker } from '../heavy/in-worker.ts'
 import { type Done, withEngine } from '../kicad/engine.ts'
 import { kicadDrawings, kicadDrillFiles, kicadGerbers, kicadPositions } from '../kicad/manufacturing.ts'
 import { readManifest } from '../projects/projects.ts'
-import { expectedPcb, expectedSourceSha256 } from './saved-pcb.ts'
+import { changedOriginal, expectedPcb, expectedSourceSha256 } from './saved-pcb.ts'
 import { defineTool } from './tool.ts'
 
 const DRILL_FILE = /\.(drl|xln)$/i
@@ -44,8 +44,13 @@ export const exportGerbers = defineTool({
     const saved = await saveExports(at, pcb, GERBER_FOLDER, { ...done, result: result.files }, (name) => {
       return !DRILL_FILE.test(name)
     })
-    const notes = done.note ? [`KiCad hasn’t made these files: ${done.note}`] : []
-    return { ...saved, warnings: [...result.lacks, ...notes].map((message) => ({ message })) }
+    const original = await changedOriginal(at.board)
+    const warnings = [
+      ...result.lacks,
+      ...(original ? [`These files show ${PCB_PATH}, a copy of ${original}, which has changed since.`] : []),
+      ...(done.note ? [`KiCad hasn’t made these files: ${done.note}`] : []),
+    ]
+    return { ...saved, warnings: warnings.map((message) => ({ message })) }
   },
 })
 

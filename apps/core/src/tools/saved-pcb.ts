@@ -2,6 +2,7 @@ import { Hash } from '@orvenix/model/fields'
 import { KICAD_PROJECT_PATH, PCB_PATH } from '@orvenix/model/project-files'
 import * as z from 'zod'
 import type { Board, Source } from '../boards.ts'
+import { readManifest } from '../projects/projects.ts'
 
 /** The argument by which a caller makes sure that the tool works on the PCB that it has seen. */
 export const expectedSourceSha256 = Hash.optional().describe('The SHA-256 of the PCB that is meant.')
@@ -14,6 +15,17 @@ export async function expectedPcb(board: Board, expectedSha256?: string, name = 
     throw new Error(`${board.prefix}${name} has changed in the meantime. Look at it again.`)
   }
   return source
+}
+
+/**
+ * The imported file of which the saved PCB is a copy, if somebody has changed it since: who goes on with that one would take
+ * the saved PCB for an older state of the board.
+ */
+export async function changedOriginal({ project, selection }: Board): Promise<string | undefined> {
+  const original = selection ? undefined : (await readManifest(project.folder))?.importedBoard
+  if (!original || original.path === PCB_PATH) return undefined
+  const sha256 = await project.sha256(original.path)
+  return sha256 === undefined || sha256 === original.pcbSha256 ? undefined : original.path
 }
 
 /** What KiCad's project file says beside the board, such as its design rules; undefined without a readable one. */
