@@ -1,4 +1,5 @@
-import { expect, test } from 'vitest'
+import { expect, onTestFinished, test, vi } from 'vitest'
+import { handMoved } from '../connection/hand.ts'
 import { previewInputStamp, PreviewQueue } from './preview-queue.ts'
 
 test('views on screen come first, then the lowest priority, then the oldest; failures hold up nobody', async () => {
@@ -27,6 +28,25 @@ test('views on screen come first, then the lowest priority, then the oldest; fai
   leave() // once too often
   await Promise.all([add('model', 3), add('pcb', 0)])
   expect(done.slice(-2)).toEqual(['pcb', 'model'])
+})
+
+test('what nobody looks at waits until the hand that moves a drawing is at rest', async () => {
+  vi.useFakeTimers()
+  onTestFinished(() => void vi.useRealTimers())
+  const queue = new PreviewQueue()
+  const done: string[] = []
+  const { signal } = new AbortController()
+  const add = (key: string) => queue.enqueue(key, 0, signal, async () => done.push(key))
+  handMoved()
+  void add('unseen')
+  await vi.advanceTimersByTimeAsync(400)
+  handMoved()
+  await vi.advanceTimersByTimeAsync(400)
+  expect(done).toEqual([])
+  queue.prefer('opened meanwhile')
+  void add('opened meanwhile')
+  await vi.advanceTimersByTimeAsync(400)
+  expect(done).toEqual(['opened meanwhile', 'unseen'])
 })
 
 test('only files from which previews are made change the stamp', () => {

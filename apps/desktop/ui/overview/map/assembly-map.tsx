@@ -110,9 +110,10 @@ export function AssemblyMap(props: Props) {
     const board = captureAssemblySelection(data, instance.id)
     onSelect(board && { kind: 'board', board })
   }
-  const open = ({ instance, source }: AssemblyNode) => {
+  const open = ({ instance }: AssemblyNode) => {
     const board = captureAssemblySelection(data, instance.id)
-    if (unavailable || !board || source?.status !== 'available' || !isActiveProject(projectId)) return
+    if (unavailable || !board || !isActiveProject(projectId)) return
+    if (assemblySelectionState(data, board) !== 'owned') return
     const { setAssemblyBoard, setBoardTab } = useUiStore.getState()
     setAssemblyBoard(board)
     setBoardTab('pcb')
