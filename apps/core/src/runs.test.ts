@@ -233,7 +233,10 @@ test('after a crash the chat is whole: the run has failed, and what waited is an
   await next.threads.load()
   const { messages, runs } = next.threads.get(id)
   expect(runs).toMatchObject([{ status: 'failed' }])
-  expect(messages.find(({ role }) => role === 'assistant')?.parts).toMatchObject([{ type: 'question', answer: '' }])
+  expect(messages.find(({ role }) => role === 'assistant')?.parts).toMatchObject([
+    { type: 'question', answer: '' },
+    { type: 'text', text: '⚠ Error: The core service ended before this was done.' },
+  ])
   await next.runs.resume()
   await vi.waitFor(() => expect(texts(next.threads.get(id).messages).slice(-2)).toEqual(['hello', 'Hello, there']))
   await closeCore(next)

@@ -230,11 +230,29 @@ export function settle(message: MessageRecord): void {
   }
 }
 
-/** The core service ended in the middle of these runs. */
-function endInterruptedRuns({ runs, messages }: Conversation): void {
+/** The core service ended in the middle of these runs. Their answers say so, else nobody would know why they stop. */
+function endInterruptedRuns({ thread, runs, messages }: Conversation): void {
   for (const run of runs.filter(({ status }) => status === 'running')) {
     Object.assign(run, { status: 'failed', endedAt: timestamp() })
-    for (const message of messages) if (message.runId === run.id) settle(message)
+    const replies = messages.filter(({ runId, role }) => runId === run.id && role === 'assistant')
+    for (const reply of replies) settle(reply)
+
+    const text = '⚠ Error: The core service ended before this was done.'
+    const last = replies.at(-1)
+    if (last) {
+      last.parts.push({ type: 'text', text })
+      last.contentMd += `${last.contentMd && '\n\n'}${text}`
+    } else {
+      const reply = {
+        id: randomUUID(),
+        threadId: thread.id,
+        role: 'assistant',
+        contentMd: text,
+        runId: run.id,
+      } as const
+      const end = messages.findLastIndex(({ status }) => status !== 'queued') + 1
+      messages.splice(end, 0, { ...reply, parts: [{ type: 'text', text }], createdAt: timestamp() })
+    }
   }
 }
 

@@ -12,6 +12,7 @@ test.each<[unknown, string, ErrorContext?]>([
   [NOTICE, 'Model changed for this conversation'],
   ['⚠ AbortError: aborted', 'Task cancelled'],
   ['⚠ Task cancelled.', 'The action could not be completed'],
+  ['⚠ Error: The core service ended before this was done.', 'Tallvine ended before this was done'],
   ['agent cannot run supervised', 'Approval pauses are unavailable for this agent'],
   ['No answer was received for the question. It was "Which one?"', 'The question was not answered'],
   ['Windows denied a Codex overlay symlink (EPERM). Shared settings are used.', 'Codex is using your shared settings'],

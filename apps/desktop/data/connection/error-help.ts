@@ -74,6 +74,11 @@ const rules: Rule[] = [
     severity: 'warning',
   },
   {
+    text: /^Error: The core service ended before this was done/,
+    title: 'Tallvine ended before this was done',
+    message: 'What was done until then is kept. Send your message again to go on.',
+  },
+  {
     codes: ['approval_not_supported'],
     text: /^agent cannot run supervised$/,
     title: 'Approval pauses are unavailable for this agent',

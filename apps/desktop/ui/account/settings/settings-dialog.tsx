@@ -192,7 +192,7 @@ function OpenSettings() {
           >
             Discard changes
           </Button>
-          <Button variant="primary" onClick={() => setAsksToLeave(false)}>
+          <Button variant="primary" autoFocus onClick={() => setAsksToLeave(false)}>
             Keep editing
           </Button>
         </div>

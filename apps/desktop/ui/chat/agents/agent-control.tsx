@@ -47,7 +47,7 @@ export function AgentButton({ choice }: { choice: AgentChoice }) {
         >
           {!loadingThread && <AgentLogo agentId={agentId} width={16} height={16} />}
           <span className="truncate">{loadingThread ? 'Loading chat…' : isSwitching ? 'Switching…' : label}</span>
-          <Icon name="chevronDown" width={14} height={14} className="flex-none" aria-hidden />
+          <Icon name="chevronDown" width={14} height={14} className="flex-none @max-sm:hidden" aria-hidden />
         </Button>
       </Tooltip>
       {isOpen && (

@@ -134,6 +134,10 @@ export function Composer({ thread, loadingThread = false, onCreateThread, startM
     if (useUiStore.getState().agentPickerOpen || (comesBack && userIsTyping())) return
     fieldRef.current?.focus()
   }, [draftKey, focusNonce, isCollapsed])
+  // While a project loads, the field waits in the closed dock, where it can't have the focus.
+  useEffect(() => {
+    if (startMode && !userIsTyping()) fieldRef.current?.focus()
+  }, [startMode])
   useFocusAfter(sending || stopping, fieldRef)
 
   if (isCollapsed) {
@@ -169,7 +173,7 @@ export function Composer({ thread, loadingThread = false, onCreateThread, startM
           placeholder={placeholder({ isIdea, hasThread: thread !== null, startMode, hasProject: projectId !== null })}
           onKeyDown={onKeyDown}
         />
-        <div className="flex items-center gap-0.5 p-1.5">
+        <div className="zq-composer-tools flex items-center gap-0.5 p-1.5">
           <AttachButton draftKey={draftKey} onError={setError} />
           {!startMode && SCREENS.sketchPad && <SketchButton />}
           {voice.button}

@@ -78,7 +78,7 @@ export function ThreadView({ presentation = 'chat', referenceStart = false }: Th
 function ThreadHeader({ thread, title }: { thread: ThreadDetail | undefined; title: string }) {
   const shown = thread?.title ?? title
   return (
-    <header className="zq-head zq-thread-head border-b border-line">
+    <header className="zq-head zq-thread-head border-b border-line pe-3.5">
       <Icon name="folder" width={16} height={16} className="text-muted" aria-hidden />
       <h2>
         <Tooltip cut text={shown} className="block truncate">

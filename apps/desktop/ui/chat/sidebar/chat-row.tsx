@@ -58,6 +58,7 @@ function RenameField({ title, onSave, onEnd }: RenameFieldProps) {
   const onKeyDown = (event: KeyboardEvent<HTMLInputElement>) => {
     // With an input method, Enter first chooses among its suggestions.
     if (event.nativeEvent.isComposing || !['Enter', 'Escape'].includes(event.key)) return
+    event.preventDefault() // else the row, which has the focus by then, takes the same key and opens the chat
     const newTitle = event.currentTarget.value.trim()
     if (event.key === 'Enter' && newTitle) onSave(newTitle)
     onEnd(true)
@@ -66,6 +67,7 @@ function RenameField({ title, onSave, onEnd }: RenameFieldProps) {
     <Input
       className="h-8"
       aria-label="Chat title"
+      data-takes-escape
       defaultValue={title}
       autoFocus
       onFocus={(event) => event.currentTarget.select()}

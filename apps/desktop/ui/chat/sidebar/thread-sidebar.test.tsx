@@ -61,3 +61,15 @@ test('a letter finds a project, and its tools come after it', async () => {
   await userEvent.keyboard('{Enter}')
   expect(useUiStore.getState().pinnedProjectIds).toEqual(['p150'])
 })
+
+test('Enter ends the renaming of a chat, and doesn’t open it as well', async () => {
+  await openSidebar()
+  ;(await button('Lamp 1').findElement()).focus()
+  await userEvent.keyboard('{ArrowRight}')
+  await userEvent.hover(button('Housing'))
+  await userEvent.click(button('Chat menu').first())
+  await userEvent.click(page.getByRole('menuitem', { name: 'Rename' }))
+  await userEvent.keyboard('Case{Enter}')
+  await expect.element(button('Housing')).toHaveFocus()
+  expect(useUiStore.getState().activeThreadId).toBeNull()
+})

@@ -26,7 +26,7 @@ function ConversationHere({ projectId }: { projectId: string }) {
   const name = projects?.find(({ id }) => id === projectId)?.name ?? 'this project'
   const { startNewChatInProject, requestProjectClose } = useUiStore.getState()
   return (
-    <Dialog open className="w-narrow" title="New conversation" onClose={close}>
+    <Dialog open className="w-[500px]" title="New conversation" onClose={close}>
       <p className="wrap-anywhere">
         Start in <b>{name}</b>, or return to Home to choose another. Cancel keeps your current conversation.
       </p>

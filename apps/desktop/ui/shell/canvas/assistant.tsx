@@ -1,6 +1,6 @@
 import { type Ref, useRef } from 'react'
 import { useThreads } from '../../../data/accessors/threads.ts'
-import { useWaitingCount } from '../../../data/accessors/waiting.ts'
+import { useWaitingCount, useWaitingThreads } from '../../../data/accessors/waiting.ts'
 import { IconButton } from '../../kit/button.tsx'
 import { cn } from '../../kit/cn.ts'
 import { Icon } from '../../kit/icon.tsx'
@@ -82,6 +82,8 @@ interface DockHeadingProps {
 
 function DockHeading({ projectId, onNewChat, onMinimize }: DockHeadingProps) {
   const { data: threads = [] } = useThreads({ projectId })
+  const openId = useUiStore((state) => state.activeThreadId)
+  const waiting = new Map(useWaitingThreads().map(({ threadId, count }) => [threadId, count]))
   return (
     <header className="zq-head border-b border-border">
       <Icon name="sparkles" width={16} height={16} className="text-accent" aria-hidden />
@@ -95,8 +97,14 @@ function DockHeading({ projectId, onNewChat, onMinimize }: DockHeadingProps) {
         {threads
           .filter(({ archived }) => !archived)
           .map(({ id, title }) => (
-            <button key={id} type="button" onClick={() => useUiStore.getState().setActiveThread(id)}>
-              <span className="truncate">{title || 'Untitled conversation'}</span>
+            <button
+              key={id}
+              type="button"
+              aria-current={id === openId || undefined}
+              onClick={() => useUiStore.getState().setActiveThread(id)}
+            >
+              <span className="flex-1 truncate">{title || 'Untitled conversation'}</span>
+              {waiting.has(id) && <Waits count={waiting.get(id)} />}
             </button>
           ))}
         <button type="button" onClick={onNewChat}>
