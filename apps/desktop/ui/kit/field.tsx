@@ -1,4 +1,4 @@
-import { type ComponentProps, createContext, type ReactNode, use, useId } from 'react'
+import { type ComponentProps, createContext, type ReactNode, use, useId, type WheelEvent } from 'react'
 import { cn } from './cn.ts'
 import { selectPickerIsOpen } from './keys.ts'
 
@@ -71,8 +71,15 @@ type InputProps = Omit<ComponentProps<'input'>, 'size'> & {
   after?: ReactNode
 }
 
+/** The wheel would change the number in which one has just typed, where the panel around it is to be scrolled. */
+function keepNumber({ currentTarget: input }: WheelEvent<HTMLInputElement>): void {
+  if (input.type !== 'number' || input !== document.activeElement) return
+  input.blur()
+  requestAnimationFrame(() => input.focus({ preventScroll: true }))
+}
+
 export function Input({ size, mono = false, before, after, className, ...rest }: InputProps) {
-  const field = use(FieldContext)
+  const field = { onWheel: keepNumber, ...use(FieldContext) }
   const frame = { 'data-size': size, className: cn('zq-field', className) }
   const face = mono && 'zq-ref'
   if (!before && !after) return <input {...field} {...rest} {...frame} className={cn(face, frame.className)} />

@@ -129,3 +129,20 @@ test('a drop zone takes files and leaves everything else that is dragged alone',
   expect(onFiles.mock.calls).toEqual([[['timer.kicad_pcb']]])
   await expect.poll(() => zone.hasAttribute('data-over')).toBe(false)
 })
+
+test('the wheel scrolls the panel around a number, and leaves it as it was typed', async () => {
+  await render(
+    <div style={{ height: 100, overflow: 'auto' }} data-testid="panel">
+      <Field label="X (mm)">
+        <Input type="number" defaultValue="12.5" />
+      </Field>
+      <p style={{ height: 900 }} />
+    </div>,
+  )
+  const input = page.getByRole('spinbutton', { name: 'X (mm)' })
+  await input.click()
+  await userEvent.wheel(input, { delta: { y: 30 } })
+  await expect.poll(() => page.getByTestId('panel').element().scrollTop).toBeGreaterThan(0)
+  await expect.element(input).toHaveValue(12.5)
+  await expect.element(input).toHaveFocus()
+})
