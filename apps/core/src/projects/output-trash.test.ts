@@ -18,6 +18,7 @@ test('outputs go to the trash with their receipts and come back, but never over 
   const paths = ['exports/bom.csv', 'renders/pcb.svg', 'board.kicad_pcb', 'exports/bom.csv.revision.json']
   const { files } = await post('/review', { paths })
   expect(files.map(({ eligible }: { eligible: boolean }) => eligible)).toEqual([true, true, false, false])
+  expect(files[1].reason).toContain('stay empty until it is restored')
   await save({ 'renders/pcb.svg': '<svg>new</svg>' })
   const moves = files.slice(0, 2).map(({ path, token }: { path: string; token: string }) => ({ path, token }))
   const work = app.core.jobs.start('export_zip', project.id, ({ signal }) => once(signal, 'abort'))

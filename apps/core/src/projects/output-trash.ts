@@ -5,6 +5,7 @@ import { directoryPrefix, ownerOfPath } from '@orvenix/common/project-paths'
 import { mapWithLimit } from '@orvenix/common/tasks'
 import type { OutputTrashCheck, OutputTrashEntry, OutputTrashResult } from '@orvenix/model/core-answers'
 import type { OutputTrashMoveInput } from '@orvenix/model/outputs'
+import { BOARD_MODEL_PATH, PCB_SVG_PATH, SCHEMATIC_SVG_PATH } from '@orvenix/model/project-files'
 import * as z from 'zod'
 import { boardDirectories, sha256 } from '../boards.ts'
 import { timestamp } from '../clock.ts'
@@ -15,6 +16,9 @@ import { soundRecord } from '../record-file.ts'
 const TRASH = '.orvenix/trash'
 /** The system lets no program open thousands of files at a time. */
 const AT_ONCE = 16
+
+/** What lies in the trash isn't made anew for them. */
+const VIEWED = [PCB_SVG_PATH, SCHEMATIC_SVG_PATH, BOARD_MODEL_PATH]
 
 const Entry = z.object({ id: z.string(), path: z.string(), size: z.int(), trashedAt: z.string() })
 
@@ -31,7 +35,10 @@ export async function reviewOutputs(project: Project, paths: string[]): Promise<
     if (path.endsWith('.revision.json')) return refuse('A receipt goes with its output.')
     const contents = await Promise.all([path, receiptOf(path)].map((file) => now.sha256(file)))
     const token = sha256(JSON.stringify([path, ...contents]))
-    return { path, eligible: true, token, reason: 'It can be restored from Output Trash.', size: found.stats.size }
+    const reason = VIEWED.includes(inBoard)
+      ? 'Views of the board show it, and stay empty until it is restored from Output Trash.'
+      : 'It can be restored from Output Trash.'
+    return { path, eligible: true, token, reason, size: found.stats.size }
   })
 }
 
