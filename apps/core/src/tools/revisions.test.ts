@@ -43,7 +43,9 @@ test('tells what has changed since a point that was saved', async ({ app }) => {
     { kind: 'worktree', changes: { added: 0, removed: 0, moved: 0, changed: 1, renamed: 0 } },
   ])
   const { changes, from, to } = await compare(entries[0]!.ref, 'worktree')
-  expect(changes).toEqual([{ kind: 'changed', fromRef: 'R1', toRef: 'R1', distance: 5, reasons: ['moved', 'value'] }])
+  expect(changes).toEqual([
+    { kind: 'changed', fromRef: 'R1', toRef: 'R1', distance: 5, reasons: ['moved', 'value 330 → 470'] },
+  ])
   expect([from.label, from.size, to.size]).toEqual(['First', { width: 40, height: 20 }, { width: 40, height: 20 }])
   expect(to.parts.find(({ ref }) => ref === 'R1')).toMatchObject({ value: '470', nets: ['GND', '/LED_A'] })
   const marked = '<g class="bp-part" data-ref="R1" data-role="changed">'

@@ -37,7 +37,12 @@ test.each<[string, Part[], Part[], object[]]>([
   ['moved', [{}], [{ at: '13 14' }], [{ kind: 'moved', fromRef: 'R1', toRef: 'R1', distance: 5, reasons: ['moved'] }]],
   ['turned', [{ at: '10 10 -90' }], [{ at: '10 10 180' }], [{ kind: 'moved', reasons: ['turned 90°'] }]],
   ['to the back', [{}], [{ layer: 'B' }], [{ kind: 'moved', reasons: ['on the back'] }]],
-  ['value', [{}], [{ value: '2k', at: '10 11' }], [{ kind: 'changed', distance: 1, reasons: ['moved', 'value'] }]],
+  [
+    'value',
+    [{}],
+    [{ value: '2k', at: '10 11' }],
+    [{ kind: 'changed', distance: 1, reasons: ['moved', 'value 1k → 2k'] }],
+  ],
   ['pads', [{}], [{ pad: '1 2' }], [{ kind: 'changed', reasons: ['pads'] }]],
   ['other net', [{}], [{ nets: ['VCC', 'OUT2'] }], [{ kind: 'changed', reasons: ['nets'] }]],
   ['renamed', [{}], [{ ref: 'R7', at: '20 10' }], [{ kind: 'renamed', fromRef: 'R1', toRef: 'R7', distance: 10 }]],

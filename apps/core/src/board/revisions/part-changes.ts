@@ -71,8 +71,10 @@ function changeOf(from: ComparedPart, to: ComparedPart, isSameNet: SameNet): Par
       : turned >= SAME && `turned ${degrees(turned)}°`,
   ].filter((reason) => reason !== false)
   const others = [
-    from.value !== to.value && 'value',
-    from.footprint !== to.footprint ? 'footprint' : from.pads !== to.pads && 'pads',
+    from.value !== to.value && fromTo('value', from.value, to.value),
+    from.footprint !== to.footprint
+      ? fromTo('footprint', withoutLibrary(from.footprint), withoutLibrary(to.footprint))
+      : from.pads !== to.pads && 'pads',
     !hasSameNets(from, to, isSameNet) && 'nets',
   ].filter((reason) => reason !== false)
   const isRenamed = from.ref !== to.ref
@@ -86,6 +88,11 @@ function changeOf(from: ComparedPart, to: ComparedPart, isSameNet: SameNet): Par
     reasons,
   }
 }
+
+const fromTo = (what: string, from: string, to: string) =>
+  from === to ? what : `${what} ${from || 'none'} → ${to || 'none'}`
+
+const withoutLibrary = (footprint: string) => footprint.slice(footprint.indexOf(':') + 1)
 
 /** From 0 to 180. */
 export function turnBetween(from: number, to: number): number {

@@ -1,5 +1,6 @@
 import type { PartChange } from '@orvenix/model/board-workspace'
 import { List } from '../../kit/lists/list.tsx'
+import { Tooltip } from '../../kit/tooltip.tsx'
 import { changeDescription, changeRef, changeTone } from './history-labels.ts'
 
 interface Props {
@@ -24,7 +25,9 @@ export function ChangeList({ changes, selected, onSelect }: Props) {
           <>
             <i className="zq-swatch" data-tone={changeTone(change.kind)} />
             <b className="zq-ref min-w-7 font-medium">{changeRef(change)}</b>
-            <span className="truncate text-sm text-muted">{changeDescription(change)}</span>
+            <Tooltip cut text={changeDescription(change)} className="min-w-0">
+              <span className="truncate text-sm text-muted">{changeDescription(change)}</span>
+            </Tooltip>
           </>
         )}
       </List>

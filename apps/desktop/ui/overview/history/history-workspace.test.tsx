@@ -45,7 +45,7 @@ test('the history of a board is walked through, and goes on with what is saved',
   await expect.element(newer!.getByRole('button', { name: 'Zoom to D9' })).toBeVisible()
   await filter('~2 Changed').click()
   await expect.element(page.getByRole('option', { name: 'D9 Was D3' })).not.toBeInTheDocument()
-  await expect.element(page.getByRole('option', { name: 'R1 value' })).toBeVisible()
+  await expect.element(page.getByRole('option', { name: 'R1 value 5k1 → 4k7' })).toBeVisible()
   expect(await seriousProblems()).toEqual([])
 
   // The filter ends with the changes that it was for.

@@ -103,7 +103,7 @@ export function RevisionComparisonView(props: Props) {
         ) : (
           <>
             <b className="zq-ref">{selected}</b>
-            <span className="flex-none">
+            <span className="flex-none max-w-1/2 truncate">
               {change ? changeDescription(change) : 'Unchanged between these revisions'}
             </span>
             {part && <span className="truncate text-muted">{partFacts(part)}</span>}
