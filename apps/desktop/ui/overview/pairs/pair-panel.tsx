@@ -29,7 +29,12 @@ export function PairPanel({ side, sideName, label, shown, onPick, onClear, onDra
     onPick(hitTestBoardPart(parts, point, reach)?.ref ?? null, point, reach)
   }
   return (
-    <section className="zq-pane relative bg-bg" data-pair-side={sideName} aria-label={label}>
+    <section
+      // The button of the assistant floats beside the tools of the right one.
+      className="zq-pane relative bg-bg data-[pair-side=right]:[&_.zq-svg-tools]:max-w-[calc(100%-68px)]"
+      data-pair-side={sideName}
+      aria-label={label}
+    >
       <header className="gap-2 bg-panel px-2">{header}</header>
       <div
         ref={panelRef}
