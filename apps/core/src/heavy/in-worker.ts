@@ -26,13 +26,16 @@ const PROGRAM = fileURLToPath(new URL('./worker.js', import.meta.url))
 
 /** Trees of large boards outlive several clean-ups of new memory; with the usual room these take longer than the work. */
 const NEW_MEMORY_MB = 128
-/**
- * How long a thread stays for the next task, which it does several times faster than a new one: as long as people may think
- * between two moves of a part.
- */
-const IDLE_MS = 5 * 60_000
-/** Two boards are compared at a time. */
-const MOST_IDLE = 2
+/** How long a thread stays for the next task, which it does several times faster than a new one. */
+const IDLE_MS = 60_000
+/** The same for one that has moved parts: people think between two moves. */
+const IDLE_AFTER_MOVES_MS = 5 * 60_000
+/** Two boards are compared at a time, and one thread is for moves. */
+const MOST_IDLE = 3
+/** What people do with a part in turn, as fast as they can. */
+const MOVING = new Set<keyof Tasks>(['placeParts', 'inspectBoard'])
+/** Those that have moved parts. The next move may come while the board is drawn anew, so other threads do that. */
+const forMoves = new WeakSet<Worker>()
 const idle = new Map<Worker, { last: keyof Tasks; end: NodeJS.Timeout }>()
 
 /** By their names: without those of its own a worker hears nothing any more. */
@@ -41,23 +44,28 @@ function forget(worker: Worker): void {
 }
 
 function takeWorker(name: keyof Tasks): Worker {
-  const threads = [...idle]
-  // One that has done the same knows most of the board; else the one that has read it a moment ago.
-  const found = threads.findLast(([, { last }]) => last === name) ?? threads.at(-1)
-  if (!found) return new Worker(PROGRAM, { resourceLimits: { maxYoungGenerationSizeMb: NEW_MEMORY_MB } })
-  const [worker, { end }] = found
+  const threads = [...idle].filter(([worker]) => MOVING.has(name) || !forMoves.has(worker))
+  const found =
+    threads.find(([worker]) => forMoves.has(worker)) ??
+    // One that has done the same knows most of the board; else the one that has read it a moment ago.
+    threads.findLast(([, { last }]) => last === name) ??
+    threads.at(-1)
+  const worker = found?.[0] ?? new Worker(PROGRAM, { resourceLimits: { maxYoungGenerationSizeMb: NEW_MEMORY_MB } })
+  if (name === 'placeParts') forMoves.add(worker)
+  if (!found) return worker
   idle.delete(worker)
-  clearTimeout(end)
+  clearTimeout(found[1].end)
   forget(worker)
   return worker
 }
 
 function keep(worker: Worker, last: keyof Tasks): void {
   if (idle.size === MOST_IDLE) return void worker.terminate()
-  const end = setTimeout(() => {
+  const leave = () => {
     idle.delete(worker)
     void worker.terminate()
-  }, IDLE_MS)
+  }
+  const end = setTimeout(leave, forMoves.has(worker) ? IDLE_AFTER_MOVES_MS : IDLE_MS)
   end.unref()
   idle.set(worker, { last, end })
   worker.on('error', logError)
