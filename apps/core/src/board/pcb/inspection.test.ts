@@ -26,6 +26,15 @@ test('lists parts as they are placed, the nearest first when a point is given', 
   expect(inspect({ references: ['R1'], limitPerKind: 0 }).components).toMatchObject({ rows: [], truncated: true })
 })
 
+test('leaves out marks that share a reference, and keeps parts that were numbered alike by mistake', () => {
+  const mark = (ref: string, attributes = '') =>
+    `(footprint "Mark" (layer "F.Cu") (at 101 51) (property "Reference" "${ref}" (at 0 0)) ${attributes})`
+  const marks = ['G***', 'G***', 'STITCH1', 'STITCH1', 'FID', 'R9', 'R9']
+  const footprints = marks.map((ref) => mark(ref, ref === 'STITCH1' ? '(attr board_only)' : ''))
+  const { components } = inspect({}, lamp.replace('(embedded_fonts no)', footprints.join('\n')))
+  expect(components?.rows.map(({ ref }) => ref).slice(-3)).toEqual(['FID', 'R9', 'R9'])
+})
+
 test('lists the outline with its own ids, and what a locked group holds as locked', () => {
   const locked = lamp.replace(
     '(embedded_fonts no)',

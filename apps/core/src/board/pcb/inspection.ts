@@ -13,8 +13,7 @@ export function inspectBoard(scene: BoardScene, revision: string, query: PcbInsp
     const rows = found.slice(0, limitPerKind)
     return { rows, returned: rows.length, total, truncated: rows.length < found.length }
   }
-  // A footprint without a reference of its own is a logo or a mark: nothing that could be placed by name.
-  const named = scene.parts.filter(({ ref }) => ref !== '' && ref !== 'REF**')
+  const named = namedParts(scene.parts)
   const hasOutline = kinds.includes('board_geometry') && (!layers || layers.includes(OUTLINE_LAYER_NUMBER))
   const edges = hasOutline ? outlineRows(scene.root) : []
   return {
@@ -28,6 +27,19 @@ export function inspectBoard(scene: BoardScene, revision: string, query: PcbInsp
       ...(kinds.includes('board_geometry') && { board_geometry: limited(edges, edges.length) }),
     },
   }
+}
+
+/**
+ * Without logos, marks and mounting holes that share a reference, or have none: they can't be placed by name. Parts that
+ * were numbered alike by mistake stay, for that needs mending.
+ */
+function namedParts(parts: BoardPart[]): BoardPart[] {
+  const count = new Map<string, number>()
+  for (const { ref } of parts) count.set(ref, (count.get(ref) ?? 0) + 1)
+  const isNumbered = ({ ref, attributes }: BoardPart) => /\d$/.test(ref) && !attributes.includes('board_only')
+  return parts.filter(
+    (part) => part.ref !== '' && part.ref !== 'REF**' && (count.get(part.ref) === 1 || isNumbered(part)),
+  )
 }
 
 function chosenParts(parts: BoardPart[], { near, references }: PcbInspectionQuery) {
