@@ -35,7 +35,7 @@ export function LocationAnchor(props: Props) {
     <div
       data-canvas-tools
       hidden={hidden}
-      className="absolute size-0 cursor-auto"
+      className="absolute z-1 size-0 cursor-auto"
       style={{ left: `${place.left}%`, top: `${place.top}%` }}
     >
       <i className="zq-target" />

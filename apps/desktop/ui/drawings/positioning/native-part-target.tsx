@@ -95,7 +95,7 @@ export function NativePartTarget({ ref, host, box, point, reference, changed, on
     onMove(nudgeNativePoint(point, direction, event.shiftKey))
   }
   return createPortal(
-    <div data-canvas-tools className="absolute" style={{ left: `${place.left}%`, top: `${place.top}%` }}>
+    <div data-canvas-tools className="absolute z-1" style={{ left: `${place.left}%`, top: `${place.top}%` }}>
       <i aria-hidden className="zq-target not-italic [--mark:var(--zq-selection)]">
         <b className="text-(--zq-selection-fg)">
           {reference} · {changed ? 'preview' : 'drag target'}

@@ -172,20 +172,7 @@ export function DrawingView({ projectId, kind, active, drawing, svg, onSelectShe
             const anchor = canvas && !comments.commentMode ? anchorPlace(box, point) : null
             return (
               <>
-                <CommentPins
-                  comments={comments.pins}
-                  box={box}
-                  selectedId={comments.selectedId}
-                  draftPoint={comments.draftPoint}
-                  nativePcbCoordinates={nativeCoordinates}
-                  onSelect={(id) => {
-                    comments.select(id)
-                    place.leave()
-                  }}
-                />
-                {kind === 'pcb' && active && (
-                  <RootFindingOverlay {...{ projectId, svg, box, onOpenChecks }} ready={isCurrent} />
-                )}
+                {/* First for the keyboard: there may be many pins. */}
                 {anchor && (
                   <LocationAnchor
                     place={anchor}
@@ -214,6 +201,20 @@ export function DrawingView({ projectId, kind, active, drawing, svg, onSelectShe
                       />
                     )}
                   </LocationAnchor>
+                )}
+                <CommentPins
+                  comments={comments.pins}
+                  box={box}
+                  selectedId={comments.selectedId}
+                  draftPoint={comments.draftPoint}
+                  nativePcbCoordinates={nativeCoordinates}
+                  onSelect={(id) => {
+                    comments.select(id)
+                    place.leave()
+                  }}
+                />
+                {kind === 'pcb' && active && (
+                  <RootFindingOverlay {...{ projectId, svg, box, onOpenChecks }} ready={isCurrent} />
                 )}
               </>
             )

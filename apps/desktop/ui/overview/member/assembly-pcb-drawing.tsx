@@ -87,17 +87,6 @@ export function AssemblyPcbDrawing(props: Props) {
           const anchor = finding ? null : anchorPlace(box, point)
           return (
             <>
-              {nativeCoordinates && (
-                <CommentPins
-                  comments={comments.comments.filter(({ anchor }) => anchor.view === 'pcb')}
-                  box={box}
-                  selectedId={comments.selected?.id ?? null}
-                  onSelect={comments.select}
-                  draftPoint={comments.draftPoint}
-                  nativePcbCoordinates
-                />
-              )}
-              {finding?.(box)}
               {anchor && point && (
                 <LocationAnchor
                   place={anchor}
@@ -126,6 +115,17 @@ export function AssemblyPcbDrawing(props: Props) {
                   />
                 </LocationAnchor>
               )}
+              {nativeCoordinates && (
+                <CommentPins
+                  comments={comments.comments.filter(({ anchor }) => anchor.view === 'pcb')}
+                  box={box}
+                  selectedId={comments.selected?.id ?? null}
+                  onSelect={comments.select}
+                  draftPoint={comments.draftPoint}
+                  nativePcbCoordinates
+                />
+              )}
+              {finding?.(box)}
             </>
           )
         }}
