@@ -39,23 +39,23 @@ export function boardLayers(scene: BoardScene, sourceSha256: string): BoardLayer
   const layers = names.slice(0, MOST_LAYERS).map((name) => {
     const { areas = [], shapes = [] } = content.get(name) ?? {}
     const colour = layerColour(name, scene.copper)
+    const lines = PRINTED.test(name) ? shapes : shapes.map(visible)
     // Areas and notes are faint, or they would hide the tracks and pads of other layers.
-    const lines = isMade(name)
-      ? coloured(colour, paths(shapes), ';opacity:0.85')
-      : coloured(colour, paths(shapes.map(visible)), ';opacity:0.35')
-    const drawing = coloured(colour, paths(areas), ';opacity:0.3') + lines
+    const opacity = PRINTED.test(name) || name === OUTLINE_LAYER ? 0.85 : 0.35
+    const drawing =
+      coloured(colour, paths(areas), ';opacity:0.3') + coloured(colour, paths(lines), `;opacity:${opacity}`)
     return { name: name.slice(0, 80), svg: svgDocument(frame, drawing || coloured(colour, '<g/>')) }
   })
   return { version: 1, sourceSha256, layers }
 }
 
-/** In millimetres: a faint line that is thinner can't be seen. */
+/** Layers that are made as they are drawn, unlike outlines and what designers write for themselves. */
+const PRINTED = /\.(Cu|SilkS|Mask|Paste)$/
+
+/** In millimetres: nobody would see lines that are thinner. */
 const THINNEST = 0.1
 const visible = (shape: Shape): Shape =>
   shape.width > 0 && shape.width < THINNEST ? { ...shape, width: THINNEST } : shape
-
-/** Whether the layer is on the finished board, unlike outlines of parts and what designers write for themselves. */
-const isMade = (name: string) => name === OUTLINE_LAYER || /\.(Cu|SilkS|Mask|Paste)$/.test(name)
 
 function layerColour(name: string, copper: string[]): string {
   const index = copper.indexOf(name)
