@@ -21,7 +21,7 @@ import { lacksOf } from '../board/fabrication/lacks.ts'
 import { layerDrawings } from '../board/fabrication/layer-drawings.ts'
 import { laserStencils, type LaserSettings } from '../board/fabrication/stencil-laser.ts'
 import { printedStencils } from '../board/fabrication/stencil-print.ts'
-import { positionsCsv } from '../board/fabrication/positions.ts'
+import { positionsCsv, unwantedPositions } from '../board/fabrication/positions.ts'
 import { inspectBoard } from '../board/pcb/inspection.ts'
 import { type PartPlacement, placeParts } from '../board/pcb/place.ts'
 import { staleCopper } from '../board/pcb/stale-copper.ts'
@@ -160,7 +160,13 @@ export const TASKS = {
   listHoles: async ({ generatedAt, ...pcb }: Pcb & { generatedAt: string }) =>
     drillFiles(readBoard(textOf(pcb)), { version: VERSION, generatedAt }),
 
-  listPositions: async (pcb: Pcb) => positionsCsv(readBoard(textOf(pcb))),
+  /** What another program's list of the parts doesn't tell. */
+  aboutPositions: async (pcb: Pcb) => unwantedPositions(readBoard(textOf(pcb))),
+
+  async listPositions(pcb: Pcb) {
+    const scene = readBoard(textOf(pcb))
+    return { data: positionsCsv(scene), unwanted: unwantedPositions(scene) }
+  },
 
   printStencils: ({ thicknessMm, ...pcb }: Pcb & { thicknessMm: number }) =>
     printedStencils(readBoard(textOf(pcb)), thicknessMm),

@@ -78,14 +78,20 @@ export const exportPos = defineTool({
   description: `Lists where machines place the parts of the saved PCB: ${POSITIONS_PATH}.`,
   async run({ expectedSourceSha256: expected }, at) {
     const pcb = await expectedPcb(at.board, expected)
-    const done = await withEngine(at, {
+    const { result, ...done } = await withEngine(at, {
       doing: 'lists the parts',
       files: { [PCB_PATH]: pcb.data },
-      byKicad: kicadPositions,
+      byKicad: async (kicad) => ({
+        data: await kicadPositions(kicad),
+        unwanted: await inWorker('aboutPositions', pcb, at.signal),
+      }),
       byUs: () => inWorker('listPositions', pcb, at.signal),
     })
     const [folder = '', name = ''] = POSITIONS_PATH.split(/(?<=\/)/)
-    return saveExports(at, pcb, folder, { ...done, result: [{ name, data: done.result }] })
+    const saved = await saveExports(at, pcb, folder, { ...done, result: [{ name, data: result.data }] })
+    const { unwanted } = result
+    const message = `${unwanted} of these parts ${unwanted === 1 ? 'is' : 'are'} marked “Do not populate”. Tell your manufacturer.`
+    return { ...saved, warnings: unwanted > 0 ? [{ message }] : [] }
   },
 })
 

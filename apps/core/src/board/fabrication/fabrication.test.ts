@@ -6,7 +6,7 @@ import { drillFiles } from './drill-files.ts'
 import { boardGerbers } from './gerbers.ts'
 import { lacksOf } from './lacks.ts'
 import { layerDrawings } from './layer-drawings.ts'
-import { positionsCsv } from './positions.ts'
+import { positionsCsv, unwantedPositions } from './positions.ts'
 import { stencilsOf } from './stencil.ts'
 
 const making = { version: '1.0.0', generatedAt: '2027-01-01T10:00:00Z' }
@@ -143,6 +143,8 @@ test('a stencil covers all openings, also of a board whose outline isn’t close
 
 test('placements tell the side, and quote what has commas', () => {
   expect(positionsCsv(board(PART)).split('\n')[1]).toBe('"R1","","R",10.000000,-20.000000,90.000000,bottom')
+  const unwanted = PART.replace('(pad', '(attr smd dnp) (pad')
+  expect([PART, unwanted].map((part) => unwantedPositions(board(part)))).toEqual([0, 1])
 })
 
 test('an area with holes becomes one outline of the same size', async () => {

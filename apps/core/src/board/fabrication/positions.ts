@@ -1,11 +1,18 @@
-import type { BoardScene } from '../pcb/scene.ts'
+import type { BoardPart, BoardScene } from '../pcb/scene.ts'
 
 const quoted = (text: string) => `"${text.replaceAll('"', '""')}"`
+
+const isListed = ({ attributes }: BoardPart) =>
+  !attributes.includes('exclude_from_pos_files') && !attributes.includes('virtual')
+
+/** How many parts are listed that nobody should place. KiCad lists them, too. */
+export const unwantedPositions = ({ parts }: BoardScene): number =>
+  parts.filter((part) => isListed(part) && part.attributes.includes('dnp')).length
 
 /** Where machines place which part, in KiCad's columns; y runs upwards as in the Gerbers. */
 export function positionsCsv({ parts }: BoardScene): string {
   const rows = parts
-    .filter(({ attributes }) => !attributes.includes('exclude_from_pos_files') && !attributes.includes('virtual'))
+    .filter(isListed)
     .toSorted((a, b) => a.ref.localeCompare(b.ref, 'en', { numeric: true }))
     .map(({ ref, value, footprint, x, y, angle, flipped }) => {
       const places = [x, -y, angle].map((number) => (number || 0).toFixed(6))

@@ -6,27 +6,24 @@ import { exportNotes, resultFiles, texts } from './gerber-package.ts'
 export function ExportCompletionDetails({ kind, result }: { kind: FileExport; result: unknown }) {
   const answer = record(record(result)?.['json'])
   if (!answer) return null
-  if (kind === 'export_zip') {
-    const missing = texts(answer['missing'])
-    const lacks = missing.length > 0 ? ` · Not included: ${missing.join(', ')}` : ''
-    return (
-      <>
-        <p>{`${resultFiles(result).length} saved files packaged${lacks}`}</p>
-        <ExportNotes notes={exportNotes(result)} />
-      </>
-    )
-  }
-  if (kind !== 'export_stencil' && kind !== 'export_laser_stencil') return null
-  const { apertureCount: count } = answer
   return (
     <>
-      {typeof count === 'number' && Number.isFinite(count) && count >= 0 && (
-        <p>{`${count} paste ${count === 1 ? 'opening' : 'openings'} exported. Review the saved stencil preview before use.`}</p>
+      {kind === 'export_zip' && <p>{packedText(result, texts(answer['missing']))}</p>}
+      {(kind === 'export_stencil' || kind === 'export_laser_stencil') && (
+        <p className="empty:hidden">{openingsText(answer['apertureCount'])}</p>
       )}
       <ExportNotes notes={exportNotes(result)} />
     </>
   )
 }
+
+const packedText = (result: unknown, missing: string[]) =>
+  `${resultFiles(result).length} saved files packaged${missing.length > 0 ? ` · Not included: ${missing.join(', ')}` : ''}`
+
+const openingsText = (count: unknown) =>
+  typeof count === 'number' && Number.isFinite(count) && count >= 0
+    ? `${count} paste ${count === 1 ? 'opening' : 'openings'} exported. Review the saved stencil preview before use.`
+    : null
 
 /** What may go wrong with the files. */
 export const ExportNotes = ({ notes }: { notes: string[] }) =>
