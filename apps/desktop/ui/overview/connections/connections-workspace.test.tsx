@@ -77,6 +77,16 @@ test('two boards are connected pin by pin, and looked at again when one of them 
   await userEvent.click(button('Mark reviewed'))
   await expect.element(button('Mark reviewed')).not.toBeInTheDocument()
 
+  // Pins that either part has lost don't keep the others from being saved.
+  await write('main.kicad_pcb', connectorBoard({ ref: 'J1', nets: BUS.slice(0, 3) }))
+  await write('sensor.kicad_pcb', connectorBoard({ ref: 'J7', nets: BUS.slice(0, 2) }))
+  await expect.element(choice('Pin on J7 for pin 3')).toHaveDisplayValue('3 · missing')
+  await userEvent.selectOptions(choice('Pin on J7 for pin 3'), 'Not connected')
+  await expect.element(choice('Pin on J7 for pin 4')).not.toBeInTheDocument()
+  await userEvent.click(button('Save pins'))
+  await expect.element(page.getByText(/^2 of 3 pins mapped/)).toBeVisible()
+  await expect.element(button('Save pins')).not.toBeInTheDocument()
+
   await write('sensor.kicad_pcb', connectorBoard({ ref: 'J8', nets: BUS }))
   await expect.element(page.getByText('J7 is no longer on its board')).toBeVisible()
   await userEvent.click(button('Remove link'))

@@ -132,6 +132,7 @@ function PinRow({ pin: { pin, net }, to, kind, targetRef, targets, isActive, isS
         onChange={({ target }) => on.onPin(pin, target.value)}
       >
         <option value="">Not connected</option>
+        {to && !targets.some((entry) => entry.pin === to) && <option value={to}>{`${to} · missing`}</option>}
         {targets.map((entry) => (
           <option key={entry.pin} value={entry.pin}>
             {entry.net ? `${entry.pin} · ${netName(entry.net)}` : entry.pin}

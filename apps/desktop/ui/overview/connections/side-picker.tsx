@@ -2,7 +2,7 @@ import { sortedBoardParts } from '@orvenix/model/pin-map'
 import { useMemo } from 'react'
 import { Select } from '../../kit/field.tsx'
 import { Tooltip } from '../../kit/tooltip.tsx'
-import { boardPickerLabel } from '../pairs/part-lines.ts'
+import { BoardOptions } from '../pairs/board-options.tsx'
 import type { SideName } from './connection-choice.ts'
 import type { Connections } from './use-connections.ts'
 
@@ -29,11 +29,7 @@ export function SidePicker({ connections, side }: { connections: Connections; si
           value={choice.boards[side] ?? ''}
           onChange={({ target }) => connections.changeBoard(side, target.value)}
         >
-          {boards.map((board) => (
-            <option key={board.path} value={board.path}>
-              {boardPickerLabel(board, boards)}
-            </option>
-          ))}
+          <BoardOptions boards={boards} chosen={choice.boards[side]} />
         </Select>
       </Tooltip>
       <Select

@@ -5,7 +5,7 @@ import { Field, Input, Select } from '../../kit/field.tsx'
 import { Icon } from '../../kit/icon.tsx'
 import { List } from '../../kit/lists/list.tsx'
 import { NONE, partLabel, TARGET_LIMIT } from '../pairs/pair-parts.ts'
-import { boardPickerLabel } from '../pairs/part-lines.ts'
+import { BoardOptions } from '../pairs/board-options.tsx'
 import type { Connections } from './use-connections.ts'
 
 interface Props {
@@ -42,11 +42,7 @@ export function TargetChoice({ connections, source, isFirst }: Props) {
             value={choice.boards[targetSide] ?? ''}
             onChange={({ target }) => connections.changeTargetBoard(target.value)}
           >
-            {boards.map((board) => (
-              <option key={board.path} value={board.path}>
-                {boardPickerLabel(board, boards)}
-              </option>
-            ))}
+            <BoardOptions boards={boards} chosen={choice.boards[targetSide]} />
           </Select>
         </Field>
         <Field label="Part">

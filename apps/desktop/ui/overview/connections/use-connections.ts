@@ -125,7 +125,9 @@ export function useConnections(projectId: string) {
     if (!sourceEnd || !targetEnd || !isEditable) return
     const settle = (id?: string) =>
       setChoice((last) => ({ ...last, ...AS_SAVED, ...(id !== undefined && { linkId: id }) }))
-    const pins = pinPairsForLink(pinMap, isSourceA)
+    // A pin that the part has lost since stands in no row, where it could be taken out.
+    const own = new Set(source?.pads.map(({ pin }) => pin))
+    const pins = pinPairsForLink(pinMap, isSourceA).filter(({ a, b }) => own.has(isSourceA ? a : b))
     if (shown) void run('connection_set_pins', { id: shown.id, pins }, () => settle())
     else {
       void run('connection_add', { a: sourceEnd, b: targetEnd, pins }, ({ link }) =>

@@ -10,6 +10,7 @@ import { useToolbarSlot } from '../../kit/toolbar-slot.ts'
 import { Tooltip } from '../../kit/tooltip.tsx'
 import { WorkspaceMenu } from '../../kit/workspace-menu.tsx'
 import { useUiStore } from '../../state/ui-store.ts'
+import { BoardOptions } from '../pairs/board-options.tsx'
 import { boardPickerLabel } from '../pairs/part-lines.ts'
 import type { RevisionPair } from './board-history.tsx'
 import { dateLabel } from './history-labels.ts'
@@ -41,11 +42,7 @@ export function HistoryBar({ projectId, board, boards, entries, pair, custom, se
               disabled={isSaving}
               onChange={({ target }) => setBoardWorkspacePath(projectId, target.value)}
             >
-              {boards.map((entry) => (
-                <option key={entry.path} value={entry.path}>
-                  {boardPickerLabel(entry, boards)}
-                </option>
-              ))}
+              <BoardOptions boards={boards} chosen={board.path} />
             </Select>
           </Tooltip>
           <hr />
