@@ -35,15 +35,7 @@ export function withLists({ data, lists }: WrittenBoard, others: ReadonlyMap<Wri
     pieces.push(read.data.subarray(copied, before.start), list.data.subarray(list.start, list.end))
     copied = before.end
   }
-  const board = { data: joined([...pieces, read.data.subarray(copied)]), lists: now }
+  const board = { data: Buffer.concat([...pieces, read.data.subarray(copied)]), lists: now }
   last = { board, read }
   return board
-}
-
-/** In memory that threads share: whoever saves the file needs no copy of it. */
-function joined(pieces: Buffer[]): Buffer {
-  const whole = Buffer.from(new SharedArrayBuffer(pieces.reduce((sum, piece) => sum + piece.length, 0)))
-  let end = 0
-  for (const piece of pieces) end += piece.copy(whole, end)
-  return whole
 }
