@@ -11,7 +11,14 @@ import type { ReadableProject } from './projects/project.ts'
 export const RULES: Record<AcceptCode, string[]> = {
   A1: ['unannotated', 'duplicate_reference'],
   A2: ['missing_sheet'],
-  A3: ['pin_not_connected', 'power_pin_not_driven', 'pin_not_driven', 'pin_to_pin', 'label_dangling'],
+  A3: [
+    'pin_not_connected',
+    'power_pin_not_driven',
+    'pin_not_driven',
+    'pin_to_pin',
+    'label_dangling',
+    'hier_label_mismatch',
+  ],
   A4: ['missing_footprint', 'extra_footprint', 'duplicate_footprints', 'net_conflict'],
   A5: ['invalid_outline'],
   A6: ['footprint_off_board'],

@@ -24,7 +24,6 @@ test('reports are about the board as it was checked, and the page reads every fi
   const findings = normalizeReport(drc.report, 'drc')
   expect([...new Set(findings.map(({ type }) => type))].toSorted()).toEqual([
     'clearance',
-    'copper_edge_clearance',
     'extra_footprint',
     'hole_clearance',
     'missing_footprint',

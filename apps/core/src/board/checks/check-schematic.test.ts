@@ -98,6 +98,26 @@ test("finds labels that join nothing, and pins that don't go together", async ()
   expect(await found(outputs, allowing)).toEqual([])
 })
 
+test('finds pins and labels of sheets that have no other half', async () => {
+  const pin = (name: string, x: number) => `(pin "${name}" input (at ${x} 5 180))`
+  const files: Record<string, string> = {
+    'board.kicad_sch': `(sheet (at 0 0) (size 9 9) (uuid "s") (property "Sheetname" "Low") (property "Sheetfile" "low.kicad_sch")
+      ${pin('IN', 0)} ${pin('OUT', 9)}) (wire (pts (xy -9 5) (xy 0 5)))`,
+    'low.kicad_sch': '(hierarchical_label "IN" (at 5 5 0)) (hierarchical_label "OFF" (at 5 9 0)) (no_connect (at 5 9))',
+  }
+  const read = await readSchematic((path) =>
+    Promise.resolve(`(kicad_sch (version 20250114) (uuid "r") ${files[path]})`),
+  )
+  const found = checkSchematic(read).flatMap(({ sheet, violations }) =>
+    violations.map(({ type, items }) => [sheet.hierarchyPath, type, items[0]?.description]),
+  )
+  expect(found.filter(([, type]) => type !== 'label_dangling')).toEqual([
+    ['/', 'pin_not_connected', 'Sheet pin OUT'],
+    ['/', 'hier_label_mismatch', 'Sheet pin OUT'],
+    ['/Low/', 'hier_label_mismatch', 'Hierarchical label OFF'],
+  ])
+})
+
 test('compares the parts and nets of a board with those of its schematic', async () => {
   const part = (ref: string, ...nets: string[]) => `(footprint "R" (property "Reference" "${ref}")
     ${nets.map((net, index) => `(pad "${index + 1}" smd rect (at 0 0) (size 1 1) (layers "F.Cu") (net "${net}"))`).join(' ')})`

@@ -73,7 +73,7 @@ export function joinSheet(
   /** Where a sheet meets the one above: a pin there, a hierarchical label here. */
   const way = (text: string, inside = identity) => `way:${inside}:${text}`
 
-  const segments = [...children(root, 'wire'), ...children(root, 'bus')].map(segment)
+  const segments = segmentsOf(root)
   for (const [from, to] of segments) groups.join(at(from), at(to))
   // What may sit in the middle of a wire.
   const attach = (place: Point) => {
@@ -176,6 +176,10 @@ export function joinSheet(
 const longestFirst = (items: Named[]) =>
   items.filter(({ wires }) => wires.length > 0).toSorted((a, b) => b.wires.length - a.wires.length)
 
+/** The straight pieces of all wires and buses. */
+export const segmentsOf = (root: KicadList): [Point, Point][] =>
+  [...children(root, 'wire'), ...children(root, 'bus')].map(segment)
+
 function segment(wire: KicadList): [Point, Point] {
   const [start = [0, 0], end = start] = cornersOf(wire)
   return [
@@ -184,7 +188,7 @@ function segment(wire: KicadList): [Point, Point] {
   ]
 }
 
-function onSegment([x, y]: Point, [[fromX, fromY], [toX, toY]]: [Point, Point]) {
+export function onSegment([x, y]: Point, [[fromX, fromY], [toX, toY]]: [Point, Point]) {
   const inBox =
     x >= Math.min(fromX, toX) - 1e-4 &&
     x <= Math.max(fromX, toX) + 1e-4 &&
