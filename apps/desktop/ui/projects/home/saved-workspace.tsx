@@ -43,7 +43,7 @@ export function SavedWorkspace({ entry, running, inList = false }: Props & { inL
   const { path, isDraft } = project
   return (
     <>
-      <Preview project={project} size={inList ? 'size-8' : 'size-11'} />
+      <Preview project={project} size={inList ? 'size-8' : 'size-11 max-[1100px]:size-8'} />
       <span className="zq-lines">
         <span className="flex items-center gap-2">
           <Tooltip cut text={title} className="block min-w-0 truncate font-medium">
@@ -63,7 +63,7 @@ export function SavedWorkspace({ entry, running, inList = false }: Props & { inL
       </span>
       <span className="flex flex-none items-center gap-1 text-sm text-muted">
         <span className="max-[1100.01px]:sr-only">Open</span>
-        <Icon name="chevronRight" width={14} height={14} aria-hidden />
+        <Icon name="chevronRight" width={14} height={14} className={cn(!inList && 'max-[1100px]:hidden')} aria-hidden />
       </span>
     </>
   )

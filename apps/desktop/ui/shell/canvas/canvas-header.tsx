@@ -34,7 +34,7 @@ export function CanvasHeader({ canvas, coreStatus, listsProjects, onListProjects
       {projectId ? (
         <ProjectTitle {...canvas} />
       ) : (
-        <h1 className="font-normal text-muted">{listsProjects ? 'Projects' : 'Home'}</h1>
+        <h1 className="font-normal text-muted max-[600px]:sr-only">{listsProjects ? 'Projects' : 'Home'}</h1>
       )}
       {isDraft && <Badge>Draft</Badge>}
       {fresh && canvas.sketchReference && (
