@@ -23,7 +23,10 @@ export function VoiceBar({ state, shortcut, platform, onCancel, onOpenSettings }
     <div
       role="status"
       data-testid="voice-bar"
-      className={cn('flex min-h-9 items-center gap-2 px-3 pt-2 text-sm', error ? 'text-warning' : 'text-muted')}
+      className={cn(
+        'flex min-h-9 items-center gap-2 px-3 pt-2 text-sm @max-sm:gap-1.5 @max-sm:px-2.5',
+        error ? 'text-warning' : 'text-muted',
+      )}
     >
       {phase === 'recording' && (
         <>
