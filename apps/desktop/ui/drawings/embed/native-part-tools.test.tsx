@@ -118,6 +118,9 @@ test('a part of a member board is moved there, and only on the board that was se
   await button('Parts').click()
   await picker.selectOptions('C1')
   await button('Rotate 90°').click()
+  await dialog.getByText('Position & rotation').click()
+  await dialog.getByRole('spinbutton', { name: 'X (mm)' }).fill('115,25')
+  await expect.element(dialog).toHaveTextContent('Preview · Not saved · X 115.25 mm')
 
   const callTool = vi.spyOn(client, 'callTool').mockRejectedValueOnce(new Error('The board has changed.'))
   await button('Apply position').click()
@@ -128,6 +131,6 @@ test('a part of a member board is moved there, and only on the board that was se
   await button('Apply position').click()
   await expect.element(dialog).toHaveTextContent('C1 position saved.')
   const { parts } = await inspectPcbParts(client, projectId, { reference: 'C1' }, board)
-  expect(parts).toMatchObject([{ rotation: 180 }])
+  expect(parts).toMatchObject([{ x: 115.25, rotation: 180 }])
   expect(onMoved).toHaveBeenCalledWith({ x: parts[0]?.x, y: parts[0]?.y })
 })

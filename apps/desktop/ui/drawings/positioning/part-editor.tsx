@@ -3,7 +3,7 @@ import type { FormEvent } from 'react'
 import { Button } from '../../kit/button.tsx'
 import { DisclosureSummary } from '../../kit/disclosure-summary.tsx'
 import { FeedbackNotice } from '../../kit/feedback-notice.tsx'
-import { Field, Input, Select } from '../../kit/field.tsx'
+import { Field, Select } from '../../kit/field.tsx'
 import { Icon } from '../../kit/icon.tsx'
 import { Spinner } from '../../kit/marks.tsx'
 import { BOARD_VIEWS } from '../../state/board-views.ts'
@@ -13,6 +13,7 @@ import type { PartEditing } from './part-editing.ts'
 import { nearestFirst, positionInWords } from './part-positions.ts'
 import { unfinishedEdit } from './part-surface.ts'
 import { openPlacementDraft } from './placement-entry.ts'
+import { PositionField } from './position-field.tsx'
 
 interface Props {
   projectId: string
@@ -147,10 +148,11 @@ function NearbyParts({ point, editing }: Pick<Props, 'point' | 'editing'>) {
   )
 }
 
+/** With the step that an arrow key takes. */
 const FIELDS = [
-  ['x', 'X (mm)'],
-  ['y', 'Y (mm)'],
-  ['rotation', 'Rotation (°)'],
+  ['x', 'X (mm)', 0.1],
+  ['y', 'Y (mm)', 0.1],
+  ['rotation', 'Rotation (°)', 1],
 ] as const
 
 function PositionForm({ editing }: Pick<Props, 'editing'>) {
@@ -178,17 +180,14 @@ function PositionForm({ editing }: Pick<Props, 'editing'>) {
               {part.footprint || 'Embedded footprint'} · {part.flipped ? 'Bottom' : 'Top'}
             </p>
             <div className="grid grid-cols-3 gap-2">
-              {FIELDS.map(([name, label]) => (
-                <Field key={name} label={label}>
-                  <Input
-                    type="number"
-                    step="any"
-                    size="sm"
-                    disabled={!canEdit}
-                    value={texts[name]}
-                    onChange={({ target }) => write({ [name]: target.value })}
-                  />
-                </Field>
+              {FIELDS.map(([name, label, step]) => (
+                <PositionField
+                  key={name}
+                  {...{ label, step }}
+                  disabled={!canEdit}
+                  value={texts[name]}
+                  onChange={(value) => write({ [name]: value })}
+                />
               ))}
             </div>
             <div className="flex items-center gap-2">
