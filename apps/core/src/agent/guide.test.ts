@@ -249,7 +249,11 @@ test('a killed core service goes on with every chat as far as it was', async ({ 
   const { client, close: closeSecond } = await openChat(second)
   await vi.waitFor(async () => expect((await client.listMessages(threadId)).at(-1)?.contentMd).toMatch(/Next$/))
   const [, answer] = await client.listMessages(threadId)
-  expect(answer?.parts).toMatchObject([{ text: expect.stringMatching(/Half an answer$/) }, { answer: '' }])
+  expect(answer?.parts).toMatchObject([
+    { text: expect.stringMatching(/Half an answer$/) },
+    { answer: '' },
+    { text: expect.stringContaining('The core service ended') },
+  ])
   expect(await client.getThread(threadId)).toMatchObject({ runs: [{ status: 'failed' }, {}] })
   closeSecond()
   await second.stop()
