@@ -5,7 +5,7 @@ import { messageOf } from '@orvenix/common/message-of'
 import { createTaskQueue } from '@orvenix/common/tasks'
 import type { EventHub } from '../events.ts'
 import { logError } from '../log-error.ts'
-import { adoptFolder } from './adopt-board.ts'
+import { adoptBoard, adoptFolder } from './adopt-board.ts'
 import { isPartFile, removeLeftover } from './part-file.ts'
 import { MANIFEST, type Projects } from './projects.ts'
 
@@ -101,7 +101,12 @@ export class ProjectsFolder {
     const arriving = found.designs.length > 0 ? [...found.folders, ...found.designs] : [folder]
     const stats = await Promise.all(arriving.map((path) => stat(path)))
     if (stats.some(({ ctimeMs }) => Date.now() - ctimeMs < SETTLED_MS)) this.#lookSoon()
-    else if (found.designs.length > 0) await adoptFolder(this.#projects, folder, name)
+    else if (found.designs.length > 0) {
+      const { project, boards, adoptedBoard } = await adoptFolder(this.#projects, folder, name)
+      // Nobody can be asked which of several boards it is about: most likely the one that lies least deep.
+      const [first] = boards.toSorted((a, b) => a.split('/').length - b.split('/').length || (a < b ? -1 : 1))
+      if (first && boards.length > 1 && !adoptedBoard) await adoptBoard(this.#projects, project, first)
+    }
   }
 }
 

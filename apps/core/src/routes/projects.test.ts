@@ -261,8 +261,10 @@ test('a folder whose manifest never ends holds up nobody', async ({ app }) => {
 
 test('a KiCad folder that somebody has put among the projects becomes one', async ({ app }) => {
   const folder = join(app.core.projectsFolder, 'Blinker')
-  await mkdir(join(folder, 'hardware/v2'), { recursive: true })
-  await writeFile(join(folder, 'hardware/v2/blinker.kicad_pcb'), '(kicad_pcb (version 20241229))')
+  const board = '(kicad_pcb (version 20241229))'
+  await mkdir(join(folder, 'hardware/v2/a-panel'), { recursive: true })
+  await writeFile(join(folder, 'hardware/v2/blinker.kicad_pcb'), board)
+  await writeFile(join(folder, 'hardware/v2/a-panel/panel.kicad_pcb'), '(kicad_pcb)')
   await mkdir(join(app.core.projectsFolder, 'Old/Lamp'), { recursive: true }) // only keeps projects together
   await writeFile(join(app.core.projectsFolder, 'Old/Lamp/orvenix.json'), '{}')
   await writeFile(join(app.core.projectsFolder, 'Old/Lamp/board.kicad_pcb'), '(kicad_pcb (version 20241229))')
@@ -279,6 +281,7 @@ test('a KiCad folder that somebody has put among the projects becomes one', asyn
   }
   expect(projects.map(({ name }) => name).toSorted()).toEqual(['Blinker', 'Rectifier'])
   expect(await sourceOf(folder)).toMatchObject([{ status: 'available' }])
+  expect(await readFile(join(folder, 'board.kicad_pcb'), 'utf8')).toBe(board)
   expect(await sourceOf(sheets)).toMatchObject([{ status: 'missing', schematicPath: 'board.kicad_sch' }])
   expect(await listAfterLook(app)).toHaveLength(2)
 })
