@@ -6,8 +6,10 @@ export async function boards(): Promise<{ name: string; text: string }[]> {
     name: path.replace('./boards/', ''),
     text: await (await fetch(url)).text(),
   }))
-  return files.length > 0 ? Promise.all(files) : [{ name: 'a board made for this', text: makeBoard(4_000) }]
+  return files.length > 0 ? Promise.all(files) : [madeBoard()]
 }
+
+export const madeBoard = () => ({ name: 'a board made for this', text: makeBoard(4_000) })
 
 function makeBoard(parts: number): string {
   const pads = Array.from(

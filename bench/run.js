@@ -1,5 +1,6 @@
 // npm run bench [KERNEL ...]: measures our code beside physical floors and, where they are installed, the best libraries.
-// Each kernel is built as the page is and runs in a browser of its own, under the page's ban on generated code.
+// Each kernel is built as the page is and runs in a browser of its own, under the page's ban on generated code. Those of the
+// core service run in Node.
 import { existsSync, mkdtempSync, readdirSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
@@ -9,6 +10,7 @@ import { measureStart } from './start.js'
 
 const here = import.meta.dirname
 process.env['NODE_ENV'] = 'production' // else Vite builds for development after its first import below
+const ofCore = ['place']
 const known = [...readdirSync(join(here, 'kernels')).map((file) => file.replace(/\.tsx?$/, '')), 'start']
 const chosen = process.argv.slice(2)
 const unknown = chosen.filter((kernel) => !known.includes(kernel))
@@ -28,7 +30,16 @@ const executablePath = browsers.findBrowser()
 if (!executablePath) throw new Error('The benchmarks need Chromium, Chrome or Edge.')
 
 for (const kernel of chosen.length > 0 ? chosen : known) {
-  await (kernel === 'start' ? measureStart(executablePath) : measure(kernel, executablePath))
+  if (kernel === 'start') await measureStart(executablePath)
+  else if (ofCore.includes(kernel)) await measureInNode(kernel)
+  else await measure(kernel, executablePath)
+}
+
+/** @param {string} kernel */
+async function measureInNode(kernel) {
+  /** @type {{ module: { default: () => Promise<void> } }} */
+  const { module } = await runnerImport(join(here, 'kernels', `${kernel}.ts`))
+  await module.default()
 }
 
 /** @param {string} kernel @param {string} executablePath */

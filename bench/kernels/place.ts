@@ -1,14 +1,21 @@
+import { existsSync, readdirSync, readFileSync } from 'node:fs'
+import { join } from 'node:path'
 import { children, parse } from '@orvenix/common/kicad/tree'
 import { placeParts } from '../../apps/core/src/board/pcb/place.ts'
 import { referenceOf } from '../../apps/core/src/board/pcb/scene.ts'
 import { staleCopper } from '../../apps/core/src/board/pcb/stale-copper.ts'
 import { revisionReader } from '../../apps/core/src/board/revisions/revision-reader.ts'
-import { boards } from '../boards.ts'
+import { madeBoard } from '../boards.ts'
 import { compare } from '../compare.ts'
+
+const folder = join(import.meta.dirname, '../boards')
+const boards = existsSync(folder)
+  ? readdirSync(folder).map((name) => ({ name, text: readFileSync(join(folder, name), 'utf8') }))
+  : [madeBoard()]
 
 /** A part is moved: the board's new file, and what the part has left and touches now. */
 export default async function placeOnBoards() {
-  for (const { name, text } of await boards()) {
+  for (const { name, text } of boards) {
     const data = Buffer.from(text)
     const tree = parse(text)
     const references = children(tree, 'footprint').map(referenceOf)
