@@ -20,6 +20,8 @@ export const RoutedNets = RouteResult.pick({ runId: true, complete: true, open: 
   vias: count,
   /** Old tracks and vias that lay in the way of pads or new tracks. */
   lifted: count,
+  /** Why nets are still open, in a sentence for each missing connection. */
+  reasons: z.array(someText),
   /** Pads of two parts that lie on each other, such as "R1 and D1": no routing can part them. */
   shorts: z.array(z.string()),
   /** A drawing of the candidate. */

@@ -33,13 +33,13 @@ function done({ complete, open, tracks, vias, lifted }: RoutedNets): string {
     .join(' ')
 }
 
-function leftOpen({ open, shorts }: RoutedNets): string {
-  return [
-    open.length > 0
-      ? ` Nets that are still open: ${enumerated(open)}.`
-      : shorts.length === 0 && ' Every net is joined.',
-    ...shorts.map((parts) => ` The pads of ${parts} lie on each other: move one of them.`),
-  ]
-    .filter(Boolean)
-    .join('')
+/** How many reasons for open nets an answer holds. */
+const REASONS = 8
+
+function leftOpen({ open, reasons, shorts }: RoutedNets): string {
+  const parted = shorts.map((parts) => ` The pads of ${parts} lie on each other: move one of them.`).join('')
+  if (open.length === 0) return parted || ' Every net is joined.'
+  const more = reasons.length - REASONS
+  const listed = [...reasons.slice(0, REASONS), ...(more > 0 ? [`and ${more} more`] : [])]
+  return `${parted} Nets that are still open: ${enumerated(open)}.\n${listed.map((line) => `\n- ${line}`).join('')}`
 }

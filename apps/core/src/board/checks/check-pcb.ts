@@ -1,10 +1,18 @@
-import { child, type KicadList, round } from '@orvenix/common/kicad/tree'
+import { type KicadList, round } from '@orvenix/common/kicad/tree'
 import { encloses, type Point, pointDistance, type Polygon } from '@orvenix/common/polygons'
 import { OUTLINE_LAYER } from '@orvenix/model/board-layers'
 import { Groups } from '../groups.ts'
 import { type Body, closePairs, type ClosePair } from '../pcb/close-pairs.ts'
 import { missingConnections } from '../pcb/connections.ts'
-import { areOne, boardCopper, clearanceBetween, type Copper, ownClearance, zoneClearance } from '../pcb/copper.ts'
+import {
+  areOne,
+  boardCopper,
+  clearanceBetween,
+  type Copper,
+  isTeardrop,
+  ownClearance,
+  zoneClearance,
+} from '../pcb/copper.ts'
 import type { DesignRules } from '../pcb/rules.ts'
 import type { BoardScene } from '../pcb/scene.ts'
 import { flatten } from '../shapes.ts'
@@ -170,7 +178,7 @@ function isKeptOut(copper: Copper, { rules, holes, outlines }: Keepout): boolean
   const isFree = (point: Point) => holes.some((hole) => encloses(hole, point))
   if (copper.kind !== 'zone') return !copper.outlines.every(({ points }) => points.every(isFree))
   // Zones are filled up to the very edge of such areas, and teardrops reach into them.
-  if (child(child(copper.zone.node, 'attr') ?? [], 'teardrop')) return false
+  if (isTeardrop(copper.zone)) return false
   return outlines.some(({ points: area }) => {
     const middle: Point = [mean(area, 0), mean(area, 1)]
     const within = [middle, ...area.map((corner) => towards(corner, middle))].filter(

@@ -1,4 +1,4 @@
-import { bounds, enclosing, pointDistance, properCross, type Box, type Point } from '@orvenix/common/polygons'
+import { bounds, encloses, enclosing, pointDistance, properCross, type Box, type Point } from '@orvenix/common/polygons'
 import { isPlace } from '../shapes.ts'
 
 /** A way with round ends, as wide as twice its radius; filled, it is an area. A disc goes from its middle to its middle. */
@@ -258,6 +258,22 @@ class Edges {
     const [ends, first] = [this.#ends, 4 * edge]
     return [ends[first] as number, ends[first + 1] as number, ends[first + 2] as number, ends[first + 3] as number]
   }
+}
+
+/** The room between two outlines; 0 when they touch or one lies in the other. */
+export function gapBetween(one: Outline, other: Outline): number {
+  const isWithin = (inner: Outline, outer: Outline) => {
+    const [point] = inner.points
+    return outer.filled && point !== undefined && encloses(outer.points, point)
+  }
+  if (isWithin(one, other) || isWithin(other, one)) return 0
+  let least = Infinity
+  visitEdges(one, (from, to) =>
+    visitEdges(other, (start, end) => {
+      least = Math.min(least, edgeDistance(from, to, start, end).distance)
+    }),
+  )
+  return Math.max(0, least - one.radius - other.radius)
 }
 
 function visitEdges({ points, filled }: Outline, visit: (from: Point, to: Point) => void): void {

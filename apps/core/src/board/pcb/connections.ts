@@ -1,5 +1,4 @@
 import type { Copper } from './copper.ts'
-import type { Groups } from '../groups.ts'
 
 export type PadCopper = Extract<Copper, { kind: 'pad' }>
 
@@ -14,7 +13,10 @@ export interface Connection {
  * The shortest connections that would make every net whole; `joined` knows which copper touches which. Nets with many loose
  * pads take long, so it gives nothing after each pad and its caller can pause.
  */
-export function* missingConnections(copper: Copper[], joined: Groups<Copper>): Generator<undefined, Connection[]> {
+export function* missingConnections(
+  copper: readonly Copper[],
+  joined: { find: (pad: PadCopper) => unknown },
+): Generator<undefined, Connection[]> {
   const nets = new Map<string, PadCopper[]>()
   for (const pad of copper) {
     if (pad.kind !== 'pad' || pad.net === '') continue

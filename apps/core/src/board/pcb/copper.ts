@@ -141,6 +141,9 @@ export function ringOf(copper: Copper): number {
   return Math.min(width - hole.width, height - hole.height) / 2
 }
 
+/** The small area with which a track widens towards a pad or a via: it belongs to them, and has nothing to do with planes. */
+export const isTeardrop = ({ node }: Zone): boolean => child(child(node, 'attr') ?? [], 'teardrop') !== undefined
+
 /** How far the copper of a zone keeps off that of other nets at the least. */
 export const zoneGap = ({ net, node }: Zone, rules: DesignRules): number =>
   Math.max(rules.of(net).clearance, num(child(node, 'connect_pads') ?? [], 'clearance'))

@@ -6,6 +6,7 @@ import { type BoardScene, itemsOf, sceneOf } from '../pcb/scene.ts'
 import { fillZones } from '../pcb/zone-fill.ts'
 import { plainText } from '../read.ts'
 import { flatten, type Drawn } from '../shapes.ts'
+import type { KeptTrack } from './pieces.ts'
 import type { RoutedCopper } from './routing.ts'
 
 /** A board whose tracks, vias and zones change. Its text is written only once, at the end. */
@@ -40,6 +41,22 @@ export class BoardDraft {
 
   without(gone: ReadonlySet<KicadNode>): BoardDraft {
     return gone.size === 0 ? this : this.#with(this.scene.root.filter((item) => !gone.has(item)))
+  }
+
+  /** Without some tracks and vias, but with what is left of those that only lose a part. */
+  withCut(gone: ReadonlySet<KicadNode>, kept: KeptTrack[], newId: () => string): BoardDraft {
+    if (gone.size === 0) return this
+    const pieces = kept.map(({ node, from, to }): KicadList => {
+      const ends: Record<string, KicadList> = {
+        start: ['start', ...from.map((value) => decimal(value, 6))],
+        end: ['end', ...to.map((value) => decimal(value, 6))],
+      }
+      return node.map((item) => {
+        const head = typeof item === 'string' ? '' : String(item[0])
+        return ends[head] ?? (head === 'uuid' || head === 'tstamp' ? [head, q(newId())] : item)
+      })
+    })
+    return this.#with([...this.scene.root.filter((item) => !gone.has(item)), ...pieces])
   }
 
   withCopper(routed: RoutedCopper, newId: () => string): BoardDraft {

@@ -1,10 +1,14 @@
-import type { Outline } from '../pcb/close-pairs.ts'
+import { apart, bounds, type Point } from '@orvenix/common/polygons'
+import { gapBetween, type Outline } from '../pcb/close-pairs.ts'
 import type { BoardGrid } from '../pcb/board-grid.ts'
 import type { NetClass } from '../pcb/rules.ts'
 
 /** What a cell holds in place of a net's number. */
 export const FREE = 0
 export const BLOCKED = -1
+
+/** In millimetres: what is missing from a distance only because numbers are rounded. */
+const ROUNDING = 1e-5
 
 /** Something that keeps others away. */
 export interface Claim {
@@ -28,6 +32,7 @@ export class Claims {
   readonly #layers: number
   readonly #holeClearance: number
   #fixed?: { tracks: Int32Array; vias: Int32Array }
+  readonly #known: Claim[] = []
 
   constructor(grid: BoardGrid, layers: number, netClass: NetClass, holeClearance: number) {
     this.#grid = grid
@@ -40,6 +45,7 @@ export class Claims {
 
   add(claim: Claim): void {
     const { net } = claim
+    if (!this.#fixed) this.#known.push(claim)
     this.visit(
       claim,
       (node) => take(this.tracks, node, net),
@@ -85,6 +91,30 @@ export class Claims {
     if (!this.#fixed) return
     this.tracks.set(this.#fixed.tracks)
     this.vias.set(this.#fixed.vias)
+  }
+
+  /** What is claimed for good. */
+  get fixed(): Readonly<Record<'tracks' | 'vias', Int32Array>> {
+    return this.#fixed ?? this
+  }
+
+  /** Whether a track of a net keeps off everything that is claimed for good, also where the grid is too coarse to tell. */
+  hasRoom(points: Point[], layer: number, net: number): boolean {
+    return this.leavesRoom(this.#known, points, layer, net)
+  }
+
+  /** The same for some claims. */
+  leavesRoom(claims: Claim[], points: Point[], layer: number, net: number): boolean {
+    const radius = this.#class.trackWidth / 2
+    const track = { points, radius, filled: false }
+    const box = bounds([points])
+    return claims.every(
+      ({ outline, layers, net: owner, clearance }) =>
+        owner === net ||
+        !(layers & (1 << layer)) ||
+        apart(bounds([outline.points]), box, clearance + radius + outline.radius) ||
+        gapBetween(track, outline) >= clearance - ROUNDING,
+    )
   }
 
   /** Whether only claims that can be given up keep a net from a place. */

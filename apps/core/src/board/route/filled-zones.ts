@@ -1,4 +1,4 @@
-import type { Copper } from '../pcb/copper.ts'
+import { type Copper, isTeardrop } from '../pcb/copper.ts'
 import type { BoardScene } from '../pcb/scene.ts'
 import { flatten } from '../shapes.ts'
 import type { RoutingGround } from './ground.ts'
@@ -26,7 +26,7 @@ export class FilledZones {
     this.arms = new Uint8Array(grid.size * layers.length)
     const inner = scene.copper.slice(1, -1)
     for (const zone of scene.zones.toSorted((a, b) => a.priority - b.priority)) {
-      if (!zone.net || zone.keepout.length > 0) continue
+      if (!zone.net || zone.keepout.length > 0 || isTeardrop(zone)) continue
       const net = netOf(zone.net)
       for (const fill of zone.fills) {
         if (!inner.includes(fill.layer)) continue
@@ -59,6 +59,8 @@ export class FilledZones {
     const layer = zoneLayer === undefined ? undefined : this.#ground.layers[zoneLayer]
     const inner = this.#scene.copper.slice(1, -1)
     return (item) =>
-      item.kind === 'zone' && (item.fill.layer === layer || (plane !== undefined && inner.includes(item.fill.layer)))
+      item.kind === 'zone' &&
+      !isTeardrop(item.zone) &&
+      (item.fill.layer === layer || (plane !== undefined && inner.includes(item.fill.layer)))
   }
 }

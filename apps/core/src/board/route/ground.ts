@@ -9,7 +9,7 @@ import type { BoardGrid } from '../pcb/board-grid.ts'
 import type { RoutedCopper } from './routing.ts'
 
 /** In millimetres: how much a round hole may be larger than the corners with which it is drawn. */
-const ROUNDING = 0.01
+const ROUNDING = 0.02
 
 /** A part of a board as its router sees it: a grid on each layer that it may use, and what keeps tracks and vias away. */
 export class RoutingGround {

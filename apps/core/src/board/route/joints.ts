@@ -1,12 +1,24 @@
 import { Groups } from '../groups.ts'
 import { closePairs } from '../pcb/close-pairs.ts'
-import { areOne, type Copper } from '../pcb/copper.ts'
+import { areOne, boardCopper, type Copper } from '../pcb/copper.ts'
+import type { BoardScene } from '../pcb/scene.ts'
 
 /** Rounding keeps what touches apart by less than this, in millimetres. */
-const TOUCHING = 1e-6
+export const TOUCHING = 1e-6
 
 /** Which pieces of copper touch each other and belong together. */
 export type Joints = ReadonlyMap<Copper, readonly Copper[]>
+
+/** A board's copper, and what of it hangs together. */
+export interface JoinedCopper {
+  copper: Copper[]
+  joints: Joints
+}
+
+export function* joinedCopper(scene: BoardScene): Generator<undefined, JoinedCopper> {
+  const copper = boardCopper(scene)
+  return { copper, joints: yield* findJoints(copper) }
+}
 
 /** Gives nothing now and then, so that its caller can pause. */
 export function* findJoints(copper: Copper[]): Generator<undefined, Joints> {

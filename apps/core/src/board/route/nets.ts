@@ -2,8 +2,7 @@ import { Groups } from '../groups.ts'
 import type { Connection, PadCopper } from '../pcb/connections.ts'
 import type { Copper } from '../pcb/copper.ts'
 import type { NetClass } from '../pcb/rules.ts'
-import type { Node } from './path-search.ts'
-import type { RoutedCopper } from './routing.ts'
+import type { Wire } from './wires.ts'
 
 /** A net while it is routed. */
 export interface Net {
@@ -29,9 +28,8 @@ export interface Task {
 }
 
 /** A connection that is laid. */
-export interface Link extends RoutedCopper {
+export interface Link extends Wire {
   task: Task
-  nodes: Node[]
 }
 
 /** Everything that hangs together with a pad by now. */

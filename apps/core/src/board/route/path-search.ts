@@ -17,6 +17,8 @@ export interface Ground {
   isTarget: (node: Node) => boolean
   /** A box of cells around the targets, if they lie together. */
   near?: { left: number; top: number; right: number; bottom: number }
+  /** What each step costs at the least. */
+  leastStep?: number
 }
 
 const VIA_COST = 35
@@ -63,7 +65,10 @@ export class PathSearch {
       heap.push(node, cost + leastCost(ground, node % cells))
     }
     heap.clear()
-    for (const start of starts) reach(start, 0, -1)
+    for (const start of starts) {
+      const extra = ground.extra(start)
+      if (extra < Infinity) reach(start, extra, -1)
+    }
 
     while (!heap.isEmpty) {
       const node = heap.pop()
@@ -117,11 +122,12 @@ export class PathSearch {
 }
 
 /** What the rest of a way costs at least. */
-function leastCost({ near, columns }: Ground, cell: number): number {
+function leastCost({ near, columns, leastStep = 1 }: Ground, cell: number): number {
   if (!near) return 0
   const column = cell % columns
   const row = (cell - column) / columns
   const across = Math.max(near.left - column, 0, column - near.right)
   const down = Math.max(near.top - row, 0, row - near.bottom)
-  return Math.max(across, down) + (DIAGONAL - 1) * Math.min(across, down)
+  const [more, less] = across > down ? [across, down] : [down, across]
+  return leastStep * more + (DIAGONAL - 1) * less
 }

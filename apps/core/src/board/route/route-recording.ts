@@ -68,7 +68,8 @@ export class RouteRecording {
     }
   }
 
-  end({ nets, open }: Pick<Routing, 'nets' | 'open'>): RouteResult {
+  /** `reasons` tell why nets are still open. */
+  end({ nets, open, reasons }: Pick<Routing, 'nets' | 'open'> & { reasons: string[] }): RouteResult {
     this.#frame({ kind: 'done' })
     const traces = this.#latest.filter(({ k }) => k === 'trace')
     const vias = this.#latest.length - traces.length
@@ -78,6 +79,7 @@ export class RouteRecording {
       `${nets.length - open.length} of ${nets.length} nets routed`,
       `${length.toFixed(0)} mm of track in ${segments} segments`,
       `${vias} vias`,
+      ...reasons,
     ]
     return {
       runId: this.#runId,

@@ -22,11 +22,11 @@ const board = (...content: string[]) => `(kicad_pcb (version 20241229)
 async function routed(
   text: string,
   projectFile?: object,
-): Promise<{ routing: Routing; types: string[]; scene: BoardScene; text: string }> {
+): Promise<{ routing: Routing; types: string[]; scene: BoardScene; text: string; reasons: string[] }> {
   const scene = readBoard(text)
   const rules = designRules(scene.root, projectFile)
   const passes: Routing[] = []
-  const { text: routedText } = await routedBoard(text, rules, randomUUID, async (steps) => {
+  const { text: routedText, reasons } = await routedBoard(text, rules, randomUUID, async (steps) => {
     passes.push(await inSlices(steps, never))
     return passes.at(-1) as Routing
   })
@@ -36,6 +36,7 @@ async function routed(
     routing: passes[0] as Routing,
     scene: saved,
     text: routedText,
+    reasons,
     types: [...violations, ...unconnected].flatMap(({ type, severity }) => (severity === 'error' ? [type] : [])),
   }
 }
@@ -99,11 +100,33 @@ test('reaches pads between which only a fine grid has room that lies on them', a
   expect([routing.open, types]).toEqual([['A'], []])
 })
 
-test('says which nets stay open', async () => {
-  const { routing, types } = await routed(
-    board(wall(10, 0.8, 9.2), wall(10, 0.8, 9.2, 'B.Cu'), pad(1, 2, 5, 'A'), pad(2, 18, 5, 'A')),
-  )
-  expect([routing.open, types]).toEqual([['A'], ['unconnected_items']])
+test.each([
+  [
+    'nothing lets a track through',
+    [wall(10, 0.8, 9.2), wall(10, 0.8, 9.2, 'B.Cu'), pad(1, 2, 5, 'A'), pad(2, 18, 5, 'A')],
+    ['A: no free way for a 0.25 mm track between P1.1 and P2.1.'],
+  ],
+  ['a pad lies outside the board', [pad(1, 2, 5, 'A'), pad(2, 25, 5, 'A')], ['A: P2.1 lies outside the board.']],
+])('says why a net stays open: %s', async (_why, content, told) => {
+  const { reasons, types } = await routed(board(...content))
+  expect(reasons).toEqual(told)
+  expect(types).toContain('unconnected_items')
+})
+
+test('a part moved onto a bundle of tracks pushes them aside', async () => {
+  const rows = Array.from({ length: 6 }, (_, index) => 3.013 + index * 0.5)
+  const end = (number: number, x: number, y: number) =>
+    `(footprint "Pad" (layer "F.Cu") (at ${x} ${y}) (property "Reference" "P${number}")
+      (pad "1" smd rect (at 0 0) (size 0.5 0.25) (layers "F.Cu") (net "N${number % 10}")))`
+  const bundle = rows.flatMap((y, index) => [
+    `(segment (start 1 ${y}) (end 19 ${y}) (width 0.25) (layer "F.Cu") (net "N${index}"))`,
+    end(10 + index, 1, y),
+    end(20 + index, 19, y),
+  ])
+  const below = `(zone (net "") (layers "B.Cu") (keepout (tracks not_allowed) (vias not_allowed) (copperpour allowed))
+    (polygon (pts (xy 0 0) (xy 20 0) (xy 20 10) (xy 0 10))))`
+  const { types, reasons } = await routed(board(...bundle, below, pad(1, 10, 4.2, 'A')))
+  expect([types, reasons]).toEqual([[], []])
 })
 
 test('pads of a filled zone reach it through vias, and the zone keeps off all other copper', async () => {

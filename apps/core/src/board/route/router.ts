@@ -1,24 +1,17 @@
 import { bounds, type Box, type Point } from '@orvenix/common/polygons'
-import type { KicadList } from '@orvenix/common/kicad/tree'
 import { missingConnections, type Connection, type PadCopper } from '../pcb/connections.ts'
-import { boardCopper, type Copper } from '../pcb/copper.ts'
+import type { Copper } from '../pcb/copper.ts'
 import type { DesignRules, NetClass } from '../pcb/rules.ts'
 import type { BoardScene } from '../pcb/scene.ts'
 import { type Claim, type Claims, FREE } from './claims.ts'
 import { RoutingGround } from './ground.ts'
 import { BoardGrid } from '../pcb/board-grid.ts'
 import { FilledZones } from './filled-zones.ts'
-import { findJoints, groupsOf, type Joints } from './joints.ts'
+import { groupsOf, type JoinedCopper, joinedCopper, type Joints } from './joints.ts'
 import { groupOf, isJoined, type Link, type Net, shortestFirst, type Task, tasksOf } from './nets.ts'
 import { type Node, PathSearch } from './path-search.ts'
 import type { RoutedCopper, RouteStep, Routing } from './routing.ts'
-import { cellsAlong, straighten } from './straighten.ts'
-
-/** A board's copper, and what of it hangs together. */
-export interface JoinedCopper {
-  copper: Copper[]
-  joints: Joints
-}
+import { nearWay, wireAlong } from './wires.ts'
 
 /** In steps of the grid: crossing the copper of another net, which is lifted then and laid anew. */
 const LIFT_COST = 12
@@ -27,22 +20,14 @@ const ZONE_COST = 1
 /** For each step where the arms have room by which a pad hangs in a filled zone. */
 const ARMS_COST = 2
 /** In millimetres: how far a way may lead beyond the pads that it joins, and the finest grid. */
-const WHOLE_BOARD = { detour: 25, finest: 0.1 }
-/** The same for a net that is laid alone. */
-const ALONE = { detour: 8, finest: 0.05 }
+const DETOUR = 25
+const FINEST = 0.1
 /** How often a connection may lift others. */
 const MOST_TRIES = 4
-/** How often that may happen to make room for a single net. */
-const MOST_LIFTS = 40
 /** For a via in the room of a part, where it may lie under its body. */
 const COVERED_COST = 15
 
-const NOTHING: Routing = { tracks: [], vias: [], nets: [], open: [], lifted: [] }
-
-export function* joinedCopper(scene: BoardScene): Generator<undefined, JoinedCopper> {
-  const copper = boardCopper(scene)
-  return { copper, joints: yield* findJoints(copper) }
-}
+const NOTHING: Routing = { tracks: [], vias: [], nets: [], open: [] }
 
 /**
  * Lays the missing tracks on the outer layers of a board, but not those of nets that were `givenUp` before. What is there
@@ -57,48 +42,21 @@ export function* routeBoard(
   const missing = yield* missingConnections(joined.copper, groupsOf(joined.copper, joined.joints))
   const wanted = missing.filter(({ net }) => !givenUp.has(net))
   if (wanted.length === 0) return NOTHING
-  return yield* new Router(scene, rules, joined, wanted, WHOLE_BOARD).run()
-}
-
-/**
- * Lays a single net for which there was no way: on a finer grid, and in place of old tracks, which it lays anew. Ends as soon
- * as one of them finds no other way. `sizesOf` names what is smaller in a net than its rules say.
- */
-export function* routeAlone(
-  scene: BoardScene,
-  rules: DesignRules,
-  joined: JoinedCopper,
-  name: string,
-  sizesOf: (net: string) => Partial<NetClass>,
-): Generator<RouteStep | undefined, Routing> {
-  const own = joined.copper.filter((item) => item.net === name)
-  const missing = yield* missingConnections(own, groupsOf(own, joined.joints))
-  if (missing.length === 0) return NOTHING
-  return yield* new Router(scene, rules, joined, missing, { ...ALONE, sizesOf }).run()
+  return yield* new Router(scene, rules, joined, wanted).run()
 }
 
 /** Goes over the part of the board in which ways between pads may run: the smaller it is, the finer. */
-function gridFor(missing: Connection[], board: Box, { detour, finest }: typeof WHOLE_BOARD): BoardGrid {
+function gridFor(missing: Connection[], board: Box): BoardGrid {
   const pads = missing.flatMap(({ from, to }) => [from, to])
   const { minX, minY, maxX, maxY } = bounds([pads.map(({ pad }) => [pad.x, pad.y] as Point)])
   const room = {
-    minX: Math.max(board.minX, minX - detour),
-    minY: Math.max(board.minY, minY - detour),
-    maxX: Math.min(board.maxX, maxX + detour),
-    maxY: Math.min(board.maxY, maxY + detour),
+    minX: Math.max(board.minX, minX - DETOUR),
+    minY: Math.max(board.minY, minY - DETOUR),
+    maxX: Math.min(board.maxX, maxX + DETOUR),
+    maxY: Math.min(board.maxY, maxY + DETOUR),
   }
-  // Tracks just fit between the pins of fine chips, so the grid has to lie on the middle of these.
-  const breadth = ({ pad }: PadCopper) => Math.min(pad.width, pad.height)
-  const { pad } = pads.reduce((least, other) => (breadth(other) < breadth(least) ? other : least))
-  return new BoardGrid(room, finest, finest === ALONE.finest ? [pad.x, pad.y] : undefined)
+  return new BoardGrid(room, FINEST)
 }
-
-/** The track or via in a piece of copper, as the board's file has it. */
-const nodeOf = (item: Copper): KicadList[] =>
-  item.kind === 'track' ? [item.track.node] : item.kind === 'via' ? [item.via.node] : []
-
-const isLoose = (item: Copper) =>
-  (item.kind === 'track' && !item.track.locked) || (item.kind === 'via' && !item.via.locked)
 
 class Router {
   readonly #scene: BoardScene
@@ -106,67 +64,31 @@ class Router {
   readonly #ground: RoutingGround
   readonly #search: PathSearch
   readonly #claims = new Map<NetClass, Claims>()
-  readonly #classes = new Map<string, NetClass>()
   readonly #nets = new Map<string, Net>()
   readonly #zones: FilledZones
   readonly #copper: Copper[]
   readonly #joints: Joints
   readonly #missing: Connection[]
   readonly #copperNodes = new Map<Copper, Node[]>()
-  readonly #sizesOf?: (net: string) => Partial<NetClass>
-  /** Old tracks and vias that may go when there is no way beside them, and what stays in any case. */
-  readonly #liftable = new Set<Copper>()
-  readonly #fixed: Copper[]
-  readonly #lifted: KicadList[] = []
   /** How often a way has led over a node by lifting others: it is wanted by many then. */
   readonly #wanted: Uint16Array
   readonly #tries = new Map<PadCopper, number>()
-  #lifts = 0
   #lastId = 0
 
-  constructor(
-    scene: BoardScene,
-    rules: DesignRules,
-    { copper, joints }: JoinedCopper,
-    missing: Connection[],
-    how: { detour: number; finest: number; sizesOf?: (net: string) => Partial<NetClass> },
-  ) {
+  constructor(scene: BoardScene, rules: DesignRules, { copper, joints }: JoinedCopper, missing: Connection[]) {
     this.#scene = scene
     this.#rules = rules
     this.#copper = copper
     this.#joints = joints
     this.#missing = missing
-    this.#sizesOf = how.sizesOf
-    const grid = gridFor(missing, scene.box, how)
-    const outer = new Set([scene.copper[0], scene.copper.at(-1)])
-    // Other layers may be kept free for planes.
-    const used = new Set(how.sizesOf && scene.tracks.flatMap(({ layer, locked }) => (locked ? [] : layer)))
-    const layers = scene.copper.filter((layer) => outer.has(layer) || used.has(layer))
+    const grid = gridFor(missing, scene.box)
+    const layers = [...new Set([scene.copper[0], scene.copper.at(-1)])].filter((layer) => layer !== undefined)
     this.#ground = new RoutingGround(scene, rules, grid, layers)
     const nodes = grid.size * layers.length
     this.#search = new PathSearch(nodes)
     this.#wanted = new Uint16Array(nodes)
-    if (how.sizesOf) this.#findLiftable()
-    this.#fixed = copper.filter((item) => !this.#liftable.has(item))
     for (const item of copper) if (item.net) this.#netOf(item.net).copper.push(item)
     this.#zones = new FilledZones(scene, this.#ground, (name) => this.#netOf(name))
-  }
-
-  get #isAlone(): boolean {
-    return this.#sizesOf !== undefined
-  }
-
-  /** What lies on other layers couldn't be laid again, and what joins no pads has another purpose. */
-  #findLiftable() {
-    const { grid } = this.#ground
-    const joining = new Set(this.#copper.flatMap((item) => (item.kind === 'pad' ? item.net : [])))
-    for (const item of this.#copper) {
-      if (!isLoose(item) || !joining.has(item.net)) continue
-      const isInRoom = item.outlines.every(({ points }) => points.every((point) => grid.holds(point)))
-      const isRouted = item.kind === 'via' || this.#ground.bits(item.layers) !== 0
-      const joinsTracks = item.kind === 'track' || this.#joints.get(item)?.some(({ kind }) => kind === 'track')
-      if (isInRoom && isRouted && joinsTracks) this.#liftable.add(item)
-    }
   }
 
   *run(): Generator<RouteStep | undefined, Routing> {
@@ -187,28 +109,22 @@ class Router {
       if (way) this.#lay(task, way)
       else open.add(task)
       yield this.#step('connection', task, way !== undefined, queue)
-      if (!way && this.#isAlone) break
     }
     const stillOpen = [...open].filter((task) => !isJoined(task)).map(({ net }) => net.name)
     return {
       ...this.#laid(),
       nets: asked.map(({ name }) => name),
       open: [...new Set(stillOpen)],
-      lifted: this.#lifted,
     }
   }
 
   #netOf(name: string): Net {
     let net = this.#nets.get(name)
     if (!net) {
-      const rules = { ...this.#rules.of(name), ...this.#sizesOf?.(name) }
-      const key = JSON.stringify(rules)
-      const netClass = this.#classes.get(key) ?? rules
-      this.#classes.set(key, netClass)
       net = {
         id: this.#nets.size + 1,
         name,
-        class: netClass,
+        class: this.#rules.of(name),
         copper: [],
         joined: groupsOf([], this.#joints),
         links: [],
@@ -222,7 +138,7 @@ class Router {
   #claimsFor(netClass: NetClass): Claims {
     let claims = this.#claims.get(netClass)
     if (!claims) {
-      claims = this.#ground.claims(netClass, this.#fixed, (name) => this.#netOf(name).id)
+      claims = this.#ground.claims(netClass, this.#copper, (name) => this.#netOf(name).id)
       this.#claims.set(netClass, claims)
       this.#claimLoose(netClass, claims)
     }
@@ -230,14 +146,9 @@ class Router {
   }
 
   #claimLoose(netClass: NetClass, claims: Claims) {
-    for (const item of this.#liftable) for (const claim of this.#claimsOfOld(item, netClass)) claims.add(claim)
     for (const { links } of this.#nets.values()) {
       for (const link of links) for (const claim of this.#claimsOf(link, netClass)) claims.add(claim)
     }
-  }
-
-  #claimsOfOld(item: Copper, netClass: NetClass): Claim[] {
-    return this.#ground.claimsOfCopper(item, netClass, this.#netOf(item.net).id)
   }
 
   #claimsOf(link: Link, other: NetClass): Claim[] {
@@ -297,63 +208,30 @@ class Router {
   *#findWay(task: Task, queue: Task[]): Generator<undefined, Node[] | undefined> {
     const free = yield* this.#findWith(task, false)
     const tries = (this.#tries.get(task.from) ?? 0) + 1
-    if (free || tries > MOST_TRIES || this.#lifts === MOST_LIFTS) return free
+    if (free || tries > MOST_TRIES) return free
     this.#tries.set(task.from, tries)
     const way = yield* this.#findWith(task, true)
     if (!way) return undefined
-    if (this.#isAlone) this.#lifts++
     const claims = this.#claimsFor(task.net.class)
     for (const node of way) {
       const owner = claims.tracks[node]
       if (owner !== FREE && owner !== task.net.id) this.#wanted[node] = (this.#wanted[node] as number) + 1
     }
-    const isNear = this.#nearWay(way, task.net)
-    const inTheWay = new Set(
-      [...this.#liftable].filter(
-        (item) => item.net !== task.net.name && isNear(this.#claimsOfOld(item, task.net.class)),
-      ),
-    )
+    const isNear = nearWay(way, this.#ground.grid.size, claims)
     const others = [...this.#nets.values()].filter(
-      (net) =>
-        net !== task.net &&
-        (net.copper.some((item) => inTheWay.has(item)) ||
-          isNear(net.links.flatMap((link) => this.#claimsOf(link, task.net.class)))),
+      (net) => net !== task.net && isNear(net.links.flatMap((link) => this.#claimsOf(link, task.net.class))),
     )
-    for (const net of others) yield* this.#lift(net, inTheWay, queue)
+    for (const net of others) {
+      net.links = []
+      const missing = yield* missingConnections(net.copper, net.joined)
+      const rest = queue.filter((other) => other.net !== net)
+      queue.splice(0, queue.length, ...rest, ...tasksOf(net, missing, this.#zones.isReachable(net)))
+    }
     for (const [netClass, known] of this.#claims) {
       known.reset()
       this.#claimLoose(netClass, known)
     }
     return way
-  }
-
-  /** Takes away what has been laid for a net and what it had in the way, and puts what it lacks then into the queue. */
-  *#lift(net: Net, inTheWay: ReadonlySet<Copper>, queue: Task[]): Generator<undefined, void> {
-    net.links = []
-    const gone = this.#withLooseEnds(net.copper.filter((item) => inTheWay.has(item)))
-    if (gone.size > 0) {
-      for (const item of gone) {
-        this.#liftable.delete(item)
-        this.#lifted.push(...nodeOf(item))
-      }
-      net.copper = net.copper.filter((item) => !gone.has(item))
-      net.joined = groupsOf(net.copper, this.#joints)
-    }
-    const missing = yield* missingConnections(net.copper, net.joined)
-    const others = queue.filter((task) => task.net !== net)
-    queue.splice(0, queue.length, ...others, ...tasksOf(net, missing, this.#zones.isReachable(net)))
-  }
-
-  /** With the old tracks and vias that would lead nowhere without them. */
-  #withLooseEnds(items: Copper[]): Set<Copper> {
-    const gone = new Set(items)
-    for (const item of gone) {
-      for (const next of this.#joints.get(item) ?? []) {
-        const isHeld = (this.#joints.get(next) ?? []).filter((other) => !gone.has(other)).length > 1
-        if (this.#liftable.has(next) && !isHeld) gone.add(next)
-      }
-    }
-    return gone
   }
 
   #findWith({ net, from, to }: Task, mayLift: boolean) {
@@ -408,58 +286,21 @@ class Router {
     return box
   }
 
-  /** Tells whether copper with some claims is too close to a way. */
-  #nearWay(way: Node[], net: Net): (about: Claim[]) => boolean {
-    const { size } = this.#ground.grid
-    const claims = this.#claimsFor(net.class)
-    const nodes = new Set(way)
-    const vias = new Set(
-      way.flatMap((node, index) => (node % size === (way[index - 1] ?? -1) % size ? [node % size] : [])),
-    )
-    return (about) => {
-      let isNear = false
-      const touch = (isOn: boolean) => (isNear ||= isOn)
-      for (const claim of about) {
-        claims.visit(
-          claim,
-          (node) => touch(nodes.has(node)),
-          (cell) => touch(vias.has(cell)),
-        )
-      }
-      return isNear
-    }
-  }
-
   #lay(task: Task, way: Node[]) {
     const { net } = task
-    const { grid, layers } = this.#ground
-    const { columns, size } = grid
     const claims = this.#claimsFor(net.class)
-    const link: Link = { task, nodes: [], tracks: [], vias: [] }
-    for (let from = 0; from < way.length;) {
-      const layer = Math.floor((way[from] as number) / size)
-      let end = from
-      while (end + 1 < way.length && Math.floor((way[end + 1] as number) / size) === layer) end++
-      const cells = way.slice(from, end + 1).map((node) => node % size)
-      const own = new Set(cells)
-      const corners = straighten(cells, columns, (cell) => {
-        const node = layer * size + cell
+    const own = new Set(way)
+    const wire = wireAlong(way, this.#ground, {
+      net: net.name,
+      class: net.class,
+      isFree: (node) => {
         const owner = claims.tracks[node]
-        return (owner === FREE || owner === net.id) && (!this.#zones.arms[node] || own.has(cell))
-      })
-      link.nodes.push(...cellsAlong(corners, columns).map((cell) => layer * size + cell))
-      if (corners.length > 1) {
-        const points = corners.map((cell) => grid.placeOf(cell))
-        const { trackWidth: width } = net.class
-        link.tracks.push({ id: ++this.#lastId, net: net.name, layer: layers[layer] as string, points, width })
-      }
-      const isAbovePlane = end + 1 === way.length && !task.to && !this.#isOnZone(way[end] as Node, net)
-      if (end + 1 < way.length || isAbovePlane) {
-        const [x, y] = grid.placeOf(cells.at(-1) as number)
-        link.vias.push({ id: ++this.#lastId, net: net.name, x, y, size: net.class.viaSize, drill: net.class.viaDrill })
-      }
-      from = end + 1
-    }
+        return (owner === FREE || owner === net.id) && (!this.#zones.arms[node] || own.has(node))
+      },
+      endsInVia: !task.to && !this.#isOnZone(way.at(-1) as Node, net),
+      newId: () => ++this.#lastId,
+    })
+    const link = { task, ...wire }
     net.links.push(link)
     for (const [netClass, known] of this.#claims) for (const claim of this.#claimsOf(link, netClass)) known.add(claim)
   }

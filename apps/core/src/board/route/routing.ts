@@ -1,4 +1,3 @@
-import type { KicadList } from '@orvenix/common/kicad/tree'
 import type { Point } from '@orvenix/common/polygons'
 
 export interface RoutedTrack {
@@ -40,6 +39,4 @@ export interface Routing extends RoutedCopper {
   /** The nets that weren't whole before, and those of them that still aren't. */
   nets: string[]
   open: string[]
-  /** The tracks and vias of the board that have to go, so that the new ones have room. */
-  lifted: KicadList[]
 }

@@ -1,0 +1,639 @@
+import { apart, bounds, type Box, grown, type Point, pointDistance } from '@orvenix/common/polygons'
+import type { KicadList } from '@orvenix/common/kicad/tree'
+import { boxOf } from '../pcb/close-pairs.ts'
+import { type Connection, missingConnections, type PadCopper } from '../pcb/connections.ts'
+import { type Copper, isTeardrop } from '../pcb/copper.ts'
+import type { DesignRules, NetClass } from '../pcb/rules.ts'
+import type { BoardScene } from '../pcb/scene.ts'
+import { Groups } from '../groups.ts'
+import { type Claim, type Claims, FREE } from './claims.ts'
+import { RoutingGround } from './ground.ts'
+import { groupsOf, type JoinedCopper } from './joints.ts'
+import { type Node, PathSearch } from './path-search.ts'
+import { CutCopper, type KeptTrack } from './pieces.ts'
+import { gridIn, PITCH, type RepairStyle, roomAround, waysOut } from './room.ts'
+import type { RoutedCopper } from './routing.ts'
+import { nearWay, type Wire, wireAlong } from './wires.ts'
+
+/** In steps of the grid: for each step over copper that gives way. It grows where several want to lie. */
+const LIFT_COST = 12
+/** For each step where copper had to give way before, also when it is free now: who can go elsewhere should do so. */
+const WANTED_COST = 0.5
+const VIA_LIFT_COST = 8 * LIFT_COST
+/** For each step through a filled zone, which the track cuts. */
+const ZONE_COST = 1
+/** For each step where the arms have room by which a pad hangs in a filled zone, and how far in millimetres they reach. */
+const ARMS_COST = 8
+const ARMS_ROOM = 1
+/** For a via in the room of a part, where it may lie under its body. */
+const COVERED_COST = 15
+/** How often copper may give way for a single connection. */
+const MOST_LIFTS = 60
+/** In millimetres: how far a way leads into a filled area. */
+const DEEP = 0.3
+const EDGE = 0.2
+/** In millimetres: how far a way may lead straight on before it comes to the grid. */
+const LONGEST_LEAD = 1.5
+/** In millimetres: farther away nothing keeps a track off. */
+const FARTHEST_CLAIM = 3
+
+/** A connection that is laid, with the old copper that had to go for it, and what is left of that. */
+export interface Repair extends RoutedCopper {
+  lifted: KicadList[]
+  kept: KeptTrack[]
+  /** Where that was. */
+  places: Box[]
+}
+
+/** Why a connection can't be laid: this net would be open then. It is its own when nothing lets it through. */
+export interface Obstacle {
+  blocked: string
+}
+
+/** New copper, with what it joins. */
+interface Link extends Wire {
+  ends: [Piece, Piece]
+}
+type Piece = Copper | Link
+
+interface Way {
+  nodes: Node[]
+  ends: [Piece, Piece]
+  /** How it begins and ends where that isn't on the grid. */
+  leads: Lead[]
+  /** Whether a via at its end reaches a filled layer below. */
+  endsInVia: boolean
+}
+
+/** The beginning of a way that comes to the grid only there. */
+interface Lead {
+  points: Point[]
+  layer: number
+}
+
+interface LocalNet {
+  id: number
+  name: string
+  class: NetClass
+  copper: Copper[]
+  links: Link[]
+  /** What has to hang together in the end, and what does by now. */
+  whole: Groups<Copper>
+  joined?: Groups<Piece>
+  /** Old copper beside which some is gone: perhaps nothing leads on from it. */
+  stubs: Set<Copper>
+}
+
+interface Gap {
+  net: LocalNet
+  from: PadCopper
+  to: PadCopper
+}
+
+/**
+ * Lays a missing connection for which there was no free way: on a fine grid around the place where it is missing, and in place
+ * of old tracks, as far as these find another way.
+ */
+export function* repair(
+  scene: BoardScene,
+  rules: DesignRules,
+  joined: JoinedCopper,
+  missing: Connection,
+  style: RepairStyle,
+): Generator<undefined, Repair | Obstacle> {
+  const room = roomAround(joined, missing, scene.box, style)
+  return yield* new Repairer(scene, rules, joined, room, style).run(missing)
+}
+
+class Repairer {
+  readonly #rules: DesignRules
+  readonly #ground: RoutingGround
+  readonly #search: PathSearch
+  readonly #cut: CutCopper
+  readonly #sizesOf: (net: string) => Partial<NetClass>
+  readonly #endsInZones: boolean
+  readonly #nets = new Map<string, LocalNet>()
+  readonly #classes = new Map<string, NetClass>()
+  readonly #claims = new Map<NetClass, Claims>()
+  readonly #claimsOfOld = new Map<NetClass, Map<Copper, Claim[]>>()
+  /** Those of them that know of everything that has been laid or taken away. */
+  readonly #current = new Set<Claims>()
+  /** Old copper that may go, and what of the rest is near. */
+  readonly #loose = new Set<Copper>()
+  readonly #fixed: Copper[]
+  readonly #gone = new Set<Copper>()
+  readonly #nodes = new Map<Piece, readonly Node[]>()
+  /** How a way begins that doesn't begin on the grid. */
+  readonly #leads = new Map<Piece, Map<Node, Lead>>()
+  /** How often a way has led over a node by lifting others: it is wanted by many then. */
+  readonly #wanted: Uint16Array
+  /** Where thermal arms have room. */
+  readonly #arms: Uint8Array
+  readonly #layerCosts: number[]
+  /** Where the way that is looked for may end, and where a via can end it. */
+  readonly #goals: Uint8Array
+  readonly #plane: Uint8Array
+  readonly #besideOwn: Uint8Array
+  /** The inner layers that aren't routed: vias reach their zones. */
+  readonly #planes: number
+  #lastId = 0
+
+  constructor(
+    scene: BoardScene,
+    rules: DesignRules,
+    joined: JoinedCopper,
+    room: Box,
+    { sizesOf, endsInZones }: RepairStyle,
+  ) {
+    this.#rules = rules
+    this.#sizesOf = sizesOf
+    this.#endsInZones = endsInZones
+    this.#cut = new CutCopper(joined, room)
+    const grid = gridIn(room, joined.copper)
+    const outer = new Set([scene.copper[0], scene.copper.at(-1)])
+    // Other layers may be kept free for planes.
+    const used = new Set(scene.tracks.flatMap(({ layer, locked }) => (locked ? [] : layer)))
+    const layers = scene.copper.filter((layer) => outer.has(layer) || used.has(layer))
+    this.#ground = new RoutingGround(scene, rules, grid, layers)
+    this.#search = new PathSearch(grid.size * layers.length)
+    this.#wanted = new Uint16Array(grid.size * layers.length)
+    this.#arms = new Uint8Array(grid.size * layers.length)
+    this.#goals = new Uint8Array(grid.size * layers.length)
+    this.#plane = new Uint8Array(grid.size)
+    this.#besideOwn = new Uint8Array(grid.size)
+    this.#planes = scene.copper.reduce((all, layer, index) => (layers.includes(layer) ? all : all | (1 << index)), 0)
+
+    const { copper } = this.#cut
+    const near = new Set(copper.filter((item) => !apart(boxOf(item), room, FARTHEST_CLAIM)))
+    const joining = new Set(copper.flatMap((item) => (item.kind === 'pad' ? item.net : [])))
+    for (const item of near) if (joining.has(item.net) && this.#isLoose(item, room)) this.#loose.add(item)
+    this.#fixed = [...near].filter((item) => !this.#loose.has(item))
+    for (const item of copper) if (item.net) this.#netOf(item.net).copper.push(item)
+    for (const net of this.#nets.values()) net.whole = groupsOf(net.copper, this.#cut.joints)
+    const filled = new Set(
+      scene.zones.flatMap(({ fills, keepout }) => (keepout.length > 0 ? [] : fills.map(({ layer }) => layer))),
+    )
+    this.#layerCosts = layers.map((layer) => (filled.has(layer) ? ZONE_COST : 0))
+    for (const item of near) if (item.kind === 'pad') this.#noteArms(item)
+  }
+
+  /**
+   * What lies on other layers couldn't be laid again, and what joins no tracks has another purpose. At the edge of the room
+   * everything stays, so that it can be reached again.
+   */
+  #isLoose(item: Copper, room: Box): boolean {
+    const { minX, minY, maxX, maxY } = grown(room, -EDGE)
+    const isInRoom = ([x, y]: Point) => x > minX && x < maxX && y > minY && y < maxY
+    if (!item.outlines.every(({ points }) => points.every(isInRoom))) return false
+    if (item.kind === 'track') return !item.track.locked && this.#ground.bits(item.layers) !== 0
+    return (
+      item.kind === 'via' && !item.via.locked && !!this.#cut.joints.get(item)?.some((other) => other.kind === 'track')
+    )
+  }
+
+  #noteArms(item: PadCopper) {
+    const { grid } = this.#ground
+    for (const zone of this.#cut.joints.get(item) ?? []) {
+      if (zone.kind !== 'zone' || isTeardrop(zone.zone)) continue
+      const bits = this.#ground.bits(zone.layers)
+      for (const layer of this.#ground.layers.keys()) {
+        if (!(bits & (1 << layer))) continue
+        for (const outline of item.outlines) {
+          grid.visitNear(outline, ARMS_ROOM, (cell) => (this.#arms[layer * grid.size + cell] = 1))
+        }
+      }
+    }
+  }
+
+  *run({ net: name, from, to }: Connection): Generator<undefined, Repair | Obstacle> {
+    const asked = this.#netOf(name)
+    asked.whole.join(from, to)
+    const queue: Gap[] = [{ net: asked, from, to }]
+    let lifts = 0
+    let rival: string | undefined
+    for (let gap = queue.shift(); gap; gap = queue.shift()) {
+      const { net } = gap
+      const joined = this.#joinedOf(net)
+      if (joined.find(gap.from) === joined.find(gap.to)) continue
+      const way = yield* this.#findWay(gap)
+      if (way && (yield* this.#makeRoom(way, net, queue))) lifts++
+      if (net !== asked) rival = net.name
+      if (!way || lifts > MOST_LIFTS) return { blocked: rival ?? name }
+      this.#lay(way, net)
+      if (!queue.some((other) => other.net === net)) this.#trim(net)
+    }
+    const links = [...this.#nets.values()].flatMap((net) => net.links)
+    return {
+      tracks: links.flatMap(({ tracks }) => tracks),
+      vias: links.flatMap(({ vias }) => vias),
+      ...this.#cut.without(this.#gone),
+      places: [...this.#gone].map(boxOf),
+    }
+  }
+
+  #netOf(name: string): LocalNet {
+    let net = this.#nets.get(name)
+    if (!net) {
+      const rules = { ...this.#rules.of(name), ...this.#sizesOf(name) }
+      const key = JSON.stringify(rules)
+      const netClass = this.#classes.get(key) ?? rules
+      this.#classes.set(key, netClass)
+      const id = this.#nets.size + 1
+      net = { id, name, class: netClass, copper: [], links: [], whole: new Groups(), stubs: new Set() }
+      this.#nets.set(name, net)
+    }
+    return net
+  }
+
+  #joinedOf(net: LocalNet): Groups<Piece> {
+    if (!net.joined) {
+      net.joined = new Groups<Piece>()
+      const members = new Set(net.copper)
+      for (const item of members) {
+        for (const other of this.#cut.joints.get(item) ?? []) if (members.has(other)) net.joined.join(item, other)
+      }
+      for (const link of net.links) for (const end of link.ends) net.joined.join(link, end)
+    }
+    return net.joined
+  }
+
+  /** What keeps tracks and vias of a class away by now. */
+  #claimsFor(netClass: NetClass): Claims {
+    const known = this.#claims.get(netClass)
+    const claims = known ?? this.#ground.claims(netClass, this.#fixed, (name) => this.#netOf(name).id)
+    this.#claims.set(netClass, claims)
+    if (!this.#current.has(claims)) {
+      claims.reset()
+      this.#claimLoose(netClass, claims)
+      this.#current.add(claims)
+    }
+    return claims
+  }
+
+  #claimLoose(netClass: NetClass, claims: Claims) {
+    for (const item of this.#loose) for (const claim of this.#claimsOf(item, netClass)) claims.add(claim)
+    for (const net of this.#nets.values()) {
+      for (const link of net.links) for (const claim of this.#claimsOfLink(link, net, netClass)) claims.add(claim)
+    }
+  }
+
+  #claimsOf(item: Copper, netClass: NetClass): Claim[] {
+    let known = this.#claimsOfOld.get(netClass)
+    if (!known) this.#claimsOfOld.set(netClass, (known = new Map()))
+    let claims = known.get(item)
+    if (!claims) known.set(item, (claims = this.#ground.claimsOfCopper(item, netClass, this.#netOf(item.net).id)))
+    return claims
+  }
+
+  #claimsOfLink(link: Link, net: LocalNet, other: NetClass): Claim[] {
+    return this.#ground.claimsOfLaid(link, net.class, other, net.id)
+  }
+
+  /** Where ways can begin or end on a piece, as soon as nothing that may go keeps them away. */
+  #nodesOf(piece: Piece, net: LocalNet): readonly Node[] {
+    if ('ends' in piece) return piece.nodes
+    const known = this.#nodes.get(piece)
+    if (known) return known
+    const { grid } = this.#ground
+    const claims = this.#claimsFor(net.class)
+    // Old copper may be closer to others than a new track beside it could be.
+    const isFree = (node: Node) => claims.couldFree('tracks', node, net.id)
+    const cells = piece.kind === 'zone' ? this.#cellsWithin(piece) : []
+    const collect = (cell: number) => cells.push(cell)
+    for (const { points, radius, filled } of piece.kind === 'zone' ? [] : piece.outlines) {
+      if (piece.kind === 'pad') grid.visitNear({ points, radius, filled }, -PITCH, collect)
+      else if (piece.kind !== 'drawing') grid.visitNear({ points, radius: 0, filled: false }, PITCH / 2, collect)
+    }
+    let nodes = this.#ground.nodes(piece, cells).filter(isFree)
+    if (piece.kind === 'pad') nodes = this.#towardsMiddle(piece, nodes)
+    if (nodes.length === 0) nodes = this.#leadsFrom(piece, net)
+    this.#nodes.set(piece, nodes)
+    return nodes
+  }
+
+  /**
+   * Where ways can begin that first go straight on from a pad or from the end of a track, in the middle between neighbours that
+   * leave no room for the grid.
+   */
+  #leadsFrom(piece: Copper, net: LocalNet): Node[] {
+    const claims = this.#claimsFor(net.class)
+    const isFree = (node: Node) => claims.couldFree('tracks', node, net.id)
+    const { grid, layers } = this.#ground
+    const bits = this.#ground.bits(piece.layers)
+    const leads = new Map<Node, Lead>()
+    for (const [[x, y], [right, down]] of waysOut(piece)) {
+      for (const layer of layers.keys()) {
+        for (let far = PITCH; far <= LONGEST_LEAD && bits & (1 << layer); far += PITCH) {
+          const end: Point = [x + right * far, y + down * far]
+          if (!grid.holds(end)) break
+          const cells = [-1, 1].flatMap((across) =>
+            [-1, 1].map((along) => grid.cellAt([end[0] + (across * PITCH) / 2, end[1] + (along * PITCH) / 2])),
+          )
+          const found = cells.flatMap((cell): [Node, Lead][] => {
+            const node = layer * grid.size + cell
+            const points: Point[] = [[x, y], end, grid.placeOf(cell)]
+            return isFree(node) && claims.hasRoom(points, layer, net.id) ? [[node, { points, layer }]] : []
+          })
+          for (const [node, lead] of found) leads.set(node, lead)
+          if (found.length > 0) break
+        }
+      }
+    }
+    this.#leads.set(piece, leads)
+    return [...leads.keys()]
+  }
+
+  /** Where a filled area surely reaches, also after its edge has moved a little. */
+  #cellsWithin({ outlines, ...item }: Copper): number[] {
+    if (item.kind !== 'zone' || isTeardrop(item.zone) || !this.#endsInZones) return []
+    const { grid } = this.#ground
+    const inside = new Uint8Array(grid.size)
+    for (const { points } of outlines) grid.visitInside([points], (cell) => (inside[cell] = 1))
+    for (const { points } of outlines) {
+      grid.visitNear(
+        { points: [...points, ...points.slice(0, 1)], radius: 0, filled: false },
+        DEEP,
+        (cell) => (inside[cell] = 0),
+      )
+    }
+    const cells: number[] = []
+    for (let cell = 0; cell < inside.length; cell++) if (inside[cell]) cells.push(cell)
+    return cells
+  }
+
+  /** A track ends on the middle line of a pad, or as near to it as others let it come. */
+  #towardsMiddle({ pad }: PadCopper, nodes: Node[]): Node[] {
+    const { grid } = this.#ground
+    const half = Math.abs(pad.width - pad.height) / 2
+    const radians = ((pad.angle + (pad.width < pad.height ? 90 : 0)) * Math.PI) / 180
+    const [right, down] = [Math.cos(radians) * half, -Math.sin(radians) * half]
+    const distances = nodes.map((node) =>
+      pointDistance(grid.placeOf(node % grid.size), [pad.x - right, pad.y - down], [pad.x + right, pad.y + down]),
+    )
+    const least = distances.reduce((least, distance) => Math.min(least, distance), Infinity)
+    return nodes.filter((_, index) => (distances[index] as number) < least + PITCH / 2)
+  }
+
+  /** Leads a way that ends on a pad on to its middle, as far as nothing is in the way. */
+  #intoMiddle(way: Node[], end: Piece, net: LocalNet): Node[] {
+    if ('ends' in end || end.kind !== 'pad' || this.#leads.has(end)) return way
+    const { tracks } = this.#claimsFor(net.class)
+    const { grid } = this.#ground
+    const { columns, size } = grid
+    let node = way.at(-1) as Node
+    const [cell, middle] = [node % size, grid.cellAt([end.pad.x, end.pad.y])]
+    const [across, down] = [
+      (middle % columns) - (cell % columns),
+      Math.floor(middle / columns) - Math.floor(cell / columns),
+    ]
+    if (across !== 0 && down !== 0) return way
+    const more: Node[] = []
+    for (let steps = Math.abs(across + down); steps > 0; steps--) {
+      node += Math.sign(across) + Math.sign(down) * columns
+      if (tracks[node] !== FREE && tracks[node] !== net.id) break
+      more.push(node)
+    }
+    return [...way, ...more]
+  }
+
+  /** The cheapest way between what hangs together with two pads, if need be over what may go. */
+  *#findWay({ net, from, to }: Gap): Generator<undefined, Way | undefined> {
+    const { layers, covered } = this.#ground
+    const { columns, rows, size, pitch } = this.#ground.grid
+    const claims = this.#claimsFor(net.class)
+    const joined = this.#joinedOf(net)
+    const isZone = (piece: Piece) => 'kind' in piece && piece.kind === 'zone' && !isTeardrop(piece.zone)
+    const [near, far] = [from, to]
+      .map((pad) => [...net.copper, ...net.links].filter((piece) => joined.find(piece) === joined.find(pad)))
+      .toSorted((a, b) => Number(a.some(isZone)) - Number(b.some(isZone))) as [Piece[], Piece[]]
+    const [goals, plane] = [this.#goals.fill(0), this.#plane.fill(0)]
+    const box = { left: Infinity, top: Infinity, right: -Infinity, bottom: -Infinity }
+    for (const piece of far) {
+      for (const node of this.#nodesOf(piece, net)) {
+        goals[node] = 1
+        const column = (node % size) % columns
+        const row = ((node % size) - column) / columns
+        if (column < box.left) box.left = column
+        if (column > box.right) box.right = column
+        if (row < box.top) box.top = row
+        if (row > box.bottom) box.bottom = row
+      }
+    }
+    const planes = far.filter(
+      (piece): piece is Copper => isZone(piece) && ((piece as Copper).layers & this.#planes) !== 0,
+    )
+    for (const item of planes) for (const cell of this.#cellsWithin(item)) plane[cell] = 1
+    const [wanted, arms, layerCosts] = [this.#wanted, this.#arms, this.#layerCosts]
+    const { tracks, vias, fixed } = claims
+    const { id } = net
+    const besideOwn = this.#besideOwnVias(net)
+    const viaExtra = (cell: number) => {
+      if (besideOwn[cell]) return Infinity
+      const owner = vias[cell] as number
+      const usual = covered[cell] ? COVERED_COST : 0
+      if (owner === FREE || owner === id) return usual
+      const last = fixed.vias[cell] as number
+      if (last !== FREE && last !== id) return Infinity
+      let most = 0
+      for (let node = cell; node < wanted.length; node += size) most = Math.max(most, wanted[node] as number)
+      return usual + VIA_LIFT_COST * (1 + most)
+    }
+    const leadCosts = this.#leadCosts([...near, ...far], net)
+    const way = yield* this.#search.find(
+      {
+        viaDistance: Math.ceil((this.#rules.holeDistance + net.class.viaDrill) / pitch),
+        columns,
+        rows,
+        layers: layers.length,
+        extra: (node) => {
+          const owner = tracks[node] as number
+          const usual =
+            (leadCosts?.get(node) ?? 0) +
+            (layerCosts[(node / size) | 0] as number) +
+            (arms[node] ? ARMS_COST : 0) +
+            WANTED_COST * (wanted[node] as number)
+          if (owner === FREE || owner === id) return usual
+          const last = fixed.tracks[node] as number
+          if (last !== FREE && last !== id) return Infinity
+          return usual + LIFT_COST * (1 + (wanted[node] as number))
+        },
+        viaExtra,
+        isTarget: (node) => goals[node] === 1 || (plane[node % size] === 1 && viaExtra(node % size) <= COVERED_COST),
+        near: planes.length > 0 ? undefined : box,
+        leastStep: 1 + Math.min(...layerCosts),
+      },
+      near.flatMap((piece) => this.#nodesOf(piece, net)),
+    )
+    if (!way) return undefined
+    const [start, end] = [way[0] as Node, way.at(-1) as Node]
+    const at = (pieces: Piece[], node: Node) => pieces.find((piece) => this.#nodesOf(piece, net).includes(node))
+    const ends: [Piece, Piece] = [at(near, start) as Piece, (at(far, end) ?? planes[0]) as Piece]
+    const leads = [this.#leads.get(ends[0])?.get(start), this.#leads.get(ends[1])?.get(end)]
+    const onEnd = this.#intoMiddle(way, ends[1], net)
+    const nodes = this.#intoMiddle(onEnd.toReversed(), ends[0], net).toReversed()
+    return { nodes, ends, leads: leads.filter((lead) => lead !== undefined), endsInVia: goals[end] !== 1 }
+  }
+
+  /** Where the hole of a via would be too close to one of its own net, which doesn't give way to it. */
+  #besideOwnVias(net: LocalNet): Uint8Array {
+    const cells = this.#besideOwn.fill(0)
+    const loose = net.copper.filter((item) => item.kind === 'via' && this.#loose.has(item))
+    const claims = [
+      ...loose.flatMap((item) => this.#claimsOf(item, net.class)),
+      ...net.links.flatMap((link) => this.#claimsOfLink(link, net, net.class)),
+    ]
+    for (const { outline, ownVias } of claims) {
+      if (ownVias !== undefined) this.#ground.grid.visitNear(outline, ownVias, (cell) => (cells[cell] = 1))
+    }
+    return cells
+  }
+
+  /** What it costs that others are too close to the beginning of a way where the grid doesn't show it. */
+  #leadCosts(pieces: Piece[], net: LocalNet): Map<Node, number> | undefined {
+    const leads = pieces.flatMap((piece) => [...(this.#leads.get(piece) ?? [])])
+    if (leads.length === 0) return undefined
+    const claims = this.#claimsFor(net.class)
+    const others = [...this.#nets.values()].flatMap((other) =>
+      other === net ? [] : other.links.flatMap((link) => this.#claimsOfLink(link, other, net.class)),
+    )
+    for (const item of this.#loose) if (item.net !== net.name) others.push(...this.#claimsOf(item, net.class))
+    return new Map(
+      leads.flatMap(([node, { points, layer }]): [Node, number][] => {
+        if (claims.leavesRoom(others, points, layer, net.id)) return []
+        return [[node, VIA_LIFT_COST * (1 + (this.#wanted[node] as number))]]
+      }),
+    )
+  }
+
+  #lay({ nodes, ends, leads, endsInVia }: Way, net: LocalNet) {
+    const claims = this.#claimsFor(net.class)
+    const own = new Set(nodes)
+    const wire = wireAlong(nodes, this.#ground, {
+      net: net.name,
+      class: net.class,
+      isFree: (node) => {
+        const owner = claims.tracks[node]
+        return (owner === FREE || owner === net.id) && (!this.#arms[node] || own.has(node))
+      },
+      endsInVia,
+      newId: () => ++this.#lastId,
+    })
+    for (const { points, layer: index } of leads) {
+      const layer = this.#ground.layers[index] as string
+      wire.tracks.push({ id: ++this.#lastId, net: net.name, layer, points, width: net.class.trackWidth })
+    }
+    const link = { ...wire, ends }
+    net.links.push(link)
+    net.joined = undefined
+    for (const [netClass, known] of this.#claims) {
+      if (this.#current.has(known)) for (const claim of this.#claimsOfLink(link, net, netClass)) known.add(claim)
+    }
+  }
+
+  /** Takes away what is too close to a way, and notes what has to be laid anew. */
+  *#makeRoom({ nodes, leads }: Way, own: LocalNet, queue: Gap[]): Generator<undefined, boolean> {
+    const claims = this.#claimsFor(own.class)
+    const { size } = this.#ground.grid
+    const isTaken = (owner: number | undefined) => owner !== FREE && owner !== own.id
+    const isVia = (node: Node, index: number) => node % size === (nodes[index - 1] ?? -1) % size
+    const isFree = nodes.every(
+      (node, index) => !isTaken(claims.tracks[node]) && !(isVia(node, index) && isTaken(claims.vias[node % size])),
+    )
+    if (isFree && leads.length === 0) return false
+    const contested = new Set<Node>()
+    const isNearNodes = nearWay(nodes, size, claims)
+    const isNear = (about: Claim[]) =>
+      isNearNodes(about) || leads.some(({ points, layer }) => !claims.leavesRoom(about, points, layer, own.id))
+    const around = grown(bounds([nodes.map((node) => this.#ground.grid.placeOf(node % size))]), FARTHEST_CLAIM)
+    for (const net of this.#nets.values()) {
+      if (net === own) continue
+      const gone = new Set<Piece>([
+        ...net.copper.filter(
+          (item) => this.#loose.has(item) && !apart(boxOf(item), around) && isNear(this.#claimsOf(item, own.class)),
+        ),
+        ...net.links.filter((link) => isNear(this.#claimsOfLink(link, net, own.class))),
+      ])
+      if (gone.size === 0) continue
+      for (const piece of gone) {
+        for (const claim of 'ends' in piece
+          ? this.#claimsOfLink(piece, net, own.class)
+          : this.#claimsOf(piece, own.class)) {
+          claims.visit(
+            claim,
+            (node) => contested.add(node),
+            () => {},
+          )
+        }
+      }
+      this.#take(gone, net)
+      const gaps = yield* this.#gapsOf(net)
+      queue.splice(0, queue.length, ...queue.filter((gap) => gap.net !== net), ...gaps)
+    }
+    if (contested.size === 0) return false
+    if (leads.length > 0) for (const node of [nodes[0], nodes.at(-1)]) contested.add(node as Node)
+    for (const node of contested) this.#wanted[node] = (this.#wanted[node] as number) + 1
+    this.#current.clear()
+    return true
+  }
+
+  /** Also takes what hung only on that. */
+  #take(gone: Set<Piece>, net: LocalNet) {
+    for (const piece of gone) {
+      for (const link of net.links) if (link.ends.includes(piece)) gone.add(link)
+      if ('ends' in piece) continue
+      this.#loose.delete(piece)
+      this.#gone.add(piece)
+      for (const next of this.#cut.joints.get(piece) ?? []) net.stubs.add(next)
+    }
+    net.copper = net.copper.filter((item) => !gone.has(item))
+    net.links = net.links.filter((link) => !gone.has(link))
+    net.joined = undefined
+    const joined = this.#joinedOf(net)
+    const isAnchor = (item: Copper) => !this.#loose.has(item) && !(item.kind === 'zone' && isTeardrop(item.zone))
+    const held = new Set(net.copper.flatMap((item) => (isAnchor(item) ? [joined.find(item)] : [])))
+    const loose = [...net.copper, ...net.links].filter(
+      (piece) => !held.has(joined.find(piece)) && ('ends' in piece || this.#loose.has(piece)),
+    )
+    if (loose.length > 0) this.#take(new Set(loose), net)
+  }
+
+  /** The connections that a net has lost. */
+  *#gapsOf(net: LocalNet): Generator<undefined, Gap[]> {
+    const joined = this.#joinedOf(net)
+    const wholes = new Map<Copper, PadCopper[]>()
+    for (const item of net.copper) {
+      if (item.kind !== 'pad') continue
+      const whole = net.whole.find(item)
+      const pads = wholes.get(whole)
+      if (pads) pads.push(item)
+      else wholes.set(whole, [item])
+    }
+    const gaps: Gap[] = []
+    for (const pads of wholes.values()) {
+      for (const { from, to } of yield* missingConnections(pads, joined)) gaps.push({ net, from, to })
+    }
+    return gaps
+  }
+
+  /** Takes away old copper from which nothing leads on any more. */
+  #trim(net: LocalNet) {
+    const isThere = new Set<Copper>(net.copper)
+    const gone = new Set<Piece>()
+    for (const stub of net.stubs) {
+      if (!isThere.has(stub) || !this.#loose.has(stub) || net.links.some(({ ends }) => ends.includes(stub))) continue
+      const others = (this.#cut.joints.get(stub) ?? []).filter((other) => isThere.has(other))
+      const isHeld = others.some(
+        (one, index) =>
+          one.kind === 'zone' || others.slice(index + 1).some((other) => !this.#cut.joints.get(one)?.includes(other)),
+      )
+      if (isHeld) continue
+      isThere.delete(stub)
+      gone.add(stub)
+      for (const other of others) net.stubs.add(other)
+    }
+    net.stubs.clear()
+    if (gone.size === 0) return
+    this.#take(gone, net)
+    this.#current.clear()
+  }
+}
