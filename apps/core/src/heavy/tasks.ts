@@ -81,10 +81,14 @@ const readRevision = revisionReader()
 
 /** Everything that may keep a processor busy for more than a moment. */
 export const TASKS = {
-  async checkBoard({ settings, compares, ...pcb }: Pcb & Ruled & { compares: boolean }, at: At) {
+  async checkBoard(
+    { settings, ownRules, compares, ...pcb }: Pcb & Ruled & { ownRules?: string; compares: boolean },
+    at: At,
+  ) {
     const scene = readBoard(textOf(pcb))
     const chosen = chosenSeverities(settings, 'drc')
-    const { violations, unconnected } = await inSlices(checkPcb(scene, designRules(scene.root, settings)), at.signal)
+    const rules = designRules(scene.root, settings, ownRules)
+    const { violations, unconnected } = await inSlices(checkPcb(scene, rules), at.signal)
     return {
       violations: chosen(violations),
       unconnected_items: chosen(unconnected),

@@ -44,6 +44,7 @@ export const verifyDrc = defineTool({
     const sheets = compares ? await schematicFiles(board) : undefined
     const rules = [...PCB_RULES, ...(compares ? PARITY_RULES : [])]
     const task = { data, settings, compares }
+    const ownRules = (await board.find(KICAD_RULES_PATH))?.data.toString()
     const checked = await withEngine(at, {
       doing: 'checks the board',
       files: { [PCB_PATH]: data },
@@ -54,10 +55,10 @@ export const verifyDrc = defineTool({
         ])
         return { violations: [...violations, ...offBoard], unconnected_items, schematic_parity }
       },
-      byUs: () => inWorker('checkBoard', task, signal, { read: sheets?.read }),
+      byUs: () => inWorker('checkBoard', { ...task, ownRules }, signal, { read: sheets?.read }),
     })
     const { result: findings, engine } = checked
-    const hasOwnRules = engine === BUILT_IN && (await board.find(KICAD_RULES_PATH))?.data.includes('(rule')
+    const hasOwnRules = engine === BUILT_IN && ownRules?.includes('(rule')
     const unread = `The board's own rules in ${board.prefix}${KICAD_RULES_PATH} were not checked.`
     const note = [checked.note, hasOwnRules ? unread : undefined].filter(Boolean).join(' ') || undefined
     const path = await writeReport(board, signal, DRC_REPORT_PATH, {

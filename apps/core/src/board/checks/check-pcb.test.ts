@@ -34,11 +34,11 @@ const gapped = (x: number, gap: number, layer = 'F.CrtYd') => {
 
 const signal = () => new AbortController().signal
 
-function check(content: string, settings?: object): Promise<PcbFindings> {
+function check(content: string, settings?: object, ownRules?: string): Promise<PcbFindings> {
   const scene = readBoard(`(kicad_pcb (version 20241229)
     (layers (0 "F.Cu" signal) (4 "In1.Cu" signal) (2 "B.Cu" signal) (25 "Edge.Cuts" user) (31 "F.CrtYd" user) (29 "B.CrtYd" user))
     ${content})`)
-  return inSlices(checkPcb(scene, designRules(scene.root, settings)), signal())
+  return inSlices(checkPcb(scene, designRules(scene.root, settings, ownRules)), signal())
 }
 
 const RULES = {
@@ -203,4 +203,13 @@ test('looks at boards with more copper than a call can take', async () => {
   })
   const { violations } = await inSlices(checkPcb({ ...scene, tracks }, designRules(scene.root)), signal())
   expect(countFindings(violations).errors).toBe(0)
+})
+
+test("what the designer's own rules allow somewhere on the board is no error", async () => {
+  const close = joined + line + track('8 5.3', '12 5.3', 'X')
+  const found = async (rules?: string) => (await check(close, undefined, rules)).violations.map(({ type }) => type)
+  const rule = (clearance: string) => `(rule "a"\n (constraint clearance (min ${clearance}) ))`
+  expect(await found(rule('0.2mm'))).toContain('clearance')
+  expect(await found(`# ${rule('0.09mm')}`.replace('\n', ''))).toContain('clearance')
+  expect(await found(rule('3.5mil'))).not.toContain('clearance')
 })

@@ -19,6 +19,8 @@ export interface DesignRules {
   between: (a: string, b: string) => number
   /** What the board's maker needs between copper, also where a pad asks for less. */
   leastClearance: number
+  /** What the designer's own rules allow somewhere on the board. Where that is isn't known. */
+  allowedClearance: number
   /** The largest clearance that any net asks for. */
   largestClearance: number
   /** Between copper and the board's edge. */
@@ -82,7 +84,7 @@ export const rulesText = (projectFile: unknown): string =>
   JSON.stringify(ProjectFile.safeParse(projectFile).data ?? null)
 
 /** The rules of a board: since KiCad 6 they stand in its project file, before that in the board itself. */
-export function designRules(board: KicadList, projectFile?: unknown): DesignRules {
+export function designRules(board: KicadList, projectFile?: unknown, ownRules = ''): DesignRules {
   const project = ProjectFile.safeParse(projectFile).data
   const rules = project?.board?.design_settings.rules
   const settings = project?.net_settings
@@ -141,6 +143,7 @@ export function designRules(board: KicadList, projectFile?: unknown): DesignRule
       return one === other && one.pairGap < clearance && arePair(a, b) ? one.pairGap : clearance
     },
     leastClearance: rules?.min_clearance ?? 0,
+    allowedClearance: Math.min(Infinity, ...ownClearances(ownRules)),
     largestClearance: Math.max(usual.clearance, ...[...classes.values()].map(({ clearance }) => clearance)),
     edgeClearance: rules?.min_copper_edge_clearance ?? DEFAULT_EDGE_CLEARANCE,
     holeClearance: rules?.min_hole_clearance ?? DEFAULT_HOLE_DISTANCE,
@@ -149,6 +152,14 @@ export function designRules(board: KicadList, projectFile?: unknown): DesignRule
     leastRing: rules?.min_via_annular_width ?? 0,
   }
 }
+
+const MILLIMETRES = { mm: 1, mil: 0.0254, in: 25.4 }
+
+/** All clearances that rules in KiCad's own language name. */
+const ownClearances = (rules: string): number[] =>
+  [...rules.matchAll(/^[^#\n]*\(\s*constraint\s+clearance\s+\(\s*min\s+([\d.]+)\s*(mm|mil|in)\b/gm)].map(
+    ([, length, unit]) => Number(length) * MILLIMETRES[unit as keyof typeof MILLIMETRES],
+  )
 
 /** Whether two nets are the halves of a differential pair, such as "USB+" and "USB-" or "CLK_P" and "CLK_N". */
 function arePair(a: string, b: string): boolean {
