@@ -47,6 +47,8 @@ export async function withHardConnections(
   const atFirst = missing
   for (let turn = 1; turn <= MOST_TURNS; turn++) {
     const places: Box[] = []
+    // What has been laid since may let through what was shut in at first.
+    if (turn === 2) obstacles.clear()
     const seen = new Set(obstacles.keys())
     while (obstacles.size < MOST_FAILURES) {
       const next = missing.find((other) => !seen.has(nameOf(other)) && isOnBoard(other.from) && isOnBoard(other.to))
@@ -65,7 +67,7 @@ export async function withHardConnections(
       places.push(...placesOf(found), ...found.places.map(withRoom))
       ;({ joined, missing } = await lookedAt(draft))
     }
-    if (places.length === 0) break
+    if (places.length === 0 && turn > 1) break
     draft = await draft.withFilledZones(rules, places)
     ;({ joined, missing } = await lookedAt(draft))
   }
@@ -90,7 +92,7 @@ type WayToTry = Omit<RepairStyle, 'sizesOf'>
 /** A filled area that others cut again after it was joined isn't relied on once more, unless nothing else helps. */
 function waysIn(turn: number): WayToTry[] {
   const [near] = DETOURS
-  const ways = DETOURS.map((detour) => ({ detour, endsInZones: turn === 1 }))
+  const ways = DETOURS.map((detour) => ({ detour, endsInZones: turn === 1, isPushy: turn === 2 }))
   if (turn === 1) return [...ways, { detour: near, endsInZones: true, aroundPads: true }]
   return [...ways, { detour: near, endsInZones: true }]
 }

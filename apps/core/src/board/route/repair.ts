@@ -17,13 +17,15 @@ import { nearWay, type Wire, wireAlong } from './wires.ts'
 
 /** In steps of the grid: for each step over copper that gives way. It grows where several want to lie. */
 const LIFT_COST = 12
+const LOW_LIFT_COST = 5
 /** For each step where copper had to give way before, also when it is free now: who can go elsewhere should do so. */
 const WANTED_COST = 0.5
-const VIA_LIFT_COST = 8 * LIFT_COST
+/** A via lies over as much as so many steps. */
+const VIA_WIDTH = 8
 /** For each step through a filled zone, which the track cuts. */
 const ZONE_COST = 1
 /** For each step where the arms have room by which a pad hangs in a filled zone, and how far in millimetres they reach. */
-const ARMS_COST = 8
+const ARMS_COST = 2
 const ARMS_ROOM = 1
 /** For a via in the room of a part, where it may lie under its body. */
 const COVERED_COST = 15
@@ -112,6 +114,7 @@ class Repairer {
   readonly #cut: CutCopper
   readonly #sizesOf: (net: string) => Partial<NetClass>
   readonly #endsInZones: boolean
+  readonly #liftCost: number
   readonly #nets = new Map<string, LocalNet>()
   readonly #classes = new Map<string, NetClass>()
   readonly #claims = new Map<NetClass, Claims>()
@@ -143,11 +146,12 @@ class Repairer {
     rules: DesignRules,
     joined: JoinedCopper,
     room: Box,
-    { sizesOf, endsInZones }: RepairStyle,
+    { sizesOf, endsInZones, isPushy }: RepairStyle,
   ) {
     this.#rules = rules
     this.#sizesOf = sizesOf
     this.#endsInZones = endsInZones
+    this.#liftCost = isPushy ? LOW_LIFT_COST : LIFT_COST
     this.#cut = new CutCopper(joined, room)
     const grid = gridIn(room, joined.copper)
     const outer = new Set([scene.copper[0], scene.copper.at(-1)])
@@ -215,7 +219,7 @@ class Repairer {
       const { net } = gap
       const joined = this.#joinedOf(net)
       if (joined.find(gap.from) === joined.find(gap.to)) continue
-      const way = yield* this.#findWay(gap)
+      const way = (yield* this.#findWay(gap, false)) ?? (yield* this.#findWay(gap, true))
       if (way && (yield* this.#makeRoom(way, net, queue))) lifts++
       if (net !== asked) rival = net.name
       if (!way || lifts > MOST_LIFTS) return { blocked: rival ?? name }
@@ -396,8 +400,8 @@ class Repairer {
     return [...way, ...more]
   }
 
-  /** The cheapest way between what hangs together with two pads, if need be over what may go. */
-  *#findWay({ net, from, to }: Gap): Generator<undefined, Way | undefined> {
+  /** The cheapest way between what hangs together with two pads, over free places or also over what may go. */
+  *#findWay({ net, from, to }: Gap, mayLift: boolean): Generator<undefined, Way | undefined> {
     const { layers, covered } = this.#ground
     const { columns, rows, size, pitch } = this.#ground.grid
     const claims = this.#claimsFor(net.class)
@@ -424,6 +428,7 @@ class Repairer {
     )
     for (const item of planes) for (const cell of this.#cellsWithin(item)) plane[cell] = 1
     const [wanted, arms, layerCosts] = [this.#wanted, this.#arms, this.#layerCosts]
+    const liftCost = this.#liftCost
     const { tracks, vias, fixed } = claims
     const { id } = net
     const besideOwn = this.#besideOwnVias(net)
@@ -433,12 +438,12 @@ class Repairer {
       const usual = covered[cell] ? COVERED_COST : 0
       if (owner === FREE || owner === id) return usual
       const last = fixed.vias[cell] as number
-      if (last !== FREE && last !== id) return Infinity
+      if (!mayLift || (last !== FREE && last !== id)) return Infinity
       let most = 0
       for (let node = cell; node < wanted.length; node += size) most = Math.max(most, wanted[node] as number)
-      return usual + VIA_LIFT_COST * (1 + most)
+      return usual + VIA_WIDTH * liftCost * (1 + most)
     }
-    const leadCosts = this.#leadCosts([...near, ...far], net)
+    const leadCosts = this.#leadCosts([...near, ...far], net, mayLift)
     const way = yield* this.#search.find(
       {
         viaDistance: Math.ceil((this.#rules.holeDistance + net.class.viaDrill) / pitch),
@@ -454,8 +459,8 @@ class Repairer {
             WANTED_COST * (wanted[node] as number)
           if (owner === FREE || owner === id) return usual
           const last = fixed.tracks[node] as number
-          if (last !== FREE && last !== id) return Infinity
-          return usual + LIFT_COST * (1 + (wanted[node] as number))
+          if (!mayLift || (last !== FREE && last !== id)) return Infinity
+          return usual + liftCost * (1 + (wanted[node] as number))
         },
         viaExtra,
         isTarget: (node) => goals[node] === 1 || (plane[node % size] === 1 && viaExtra(node % size) <= COVERED_COST),
@@ -489,7 +494,7 @@ class Repairer {
   }
 
   /** What it costs that others are too close to the beginning of a way where the grid doesn't show it. */
-  #leadCosts(pieces: Piece[], net: LocalNet): Map<Node, number> | undefined {
+  #leadCosts(pieces: Piece[], net: LocalNet, mayLift: boolean): Map<Node, number> | undefined {
     const leads = pieces.flatMap((piece) => [...(this.#leads.get(piece) ?? [])])
     if (leads.length === 0) return undefined
     const claims = this.#claimsFor(net.class)
@@ -500,7 +505,8 @@ class Repairer {
     return new Map(
       leads.flatMap(([node, { points, layer }]): [Node, number][] => {
         if (claims.leavesRoom(others, points, layer, net.id)) return []
-        return [[node, VIA_LIFT_COST * (1 + (this.#wanted[node] as number))]]
+        if (!mayLift) return [[node, Infinity]]
+        return [[node, VIA_WIDTH * this.#liftCost * (1 + (this.#wanted[node] as number))]]
       }),
     )
   }

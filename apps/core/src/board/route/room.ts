@@ -16,6 +16,8 @@ export interface RepairStyle {
   aroundPads?: boolean
   /** Whether filled zones count as joined to what reaches them. They may be cut into pieces again by other tracks. */
   endsInZones: boolean
+  /** Whether old copper gives way sooner, which may lead to another end. */
+  isPushy?: boolean
   /** What is smaller in a net than its rules say. */
   sizesOf: (net: string) => Partial<NetClass>
 }
