@@ -6,6 +6,8 @@ import type { Finding, FindingItem } from './findings.ts'
 
 /** In millimetres. Courtyards may have gaps up to this width, as KiCad takes them too. */
 const COURTYARD_GAP = 0.02
+/** In millimetres. They may reach into each other by twice this, as KiCad lets them. */
+const COURTYARD_SLACK = 0.0025
 
 /** Parts that stand beside the board or in each other. */
 export function partFindings(scene: BoardScene): Finding[] {
@@ -40,7 +42,13 @@ function courtyardOf(part: BoardPart, layer: string): Courtyard {
   const lines = part.drawings.filter((drawn) => drawn.layer === layer).map(closedWay)
   const exact = joinPieces(lines)
   const { loops, open } = exact.open > 0 ? joinPieces(lines, COURTYARD_GAP) : exact
-  return { part, loops, isOpen: open > 0 }
+  return { part, loops: loops.map(aLittleSmaller), isOpen: open > 0 }
+}
+
+function aLittleSmaller(loop: Polygon): Polygon {
+  const { minX, minY, maxX, maxY } = bounds([loop])
+  const inwards = (at: number, middle: number) => at + Math.sign(middle - at) * COURTYARD_SLACK
+  return loop.map(([x, y]) => [inwards(x, (minX + maxX) / 2), inwards(y, (minY + maxY) / 2)])
 }
 
 function collisions(courtyards: Courtyard[]): [BoardPart, BoardPart][] {
