@@ -47,33 +47,33 @@ const SUSPECTS = ['unspecified', 'bidirectional', 'tri_state', 'open_collector',
  */
 export function pinConflicts(pins: NetPin[], projectFile: unknown): PinConflict[] {
   const table = record(record(projectFile)?.erc)?.pin_map
-  const verdict = (a: NetPin, b: NetPin): number => {
-    const [one, other] = [KINDS.indexOf(a.pin.type), KINDS.indexOf(b.pin.type)]
+  const verdict = (kind: string, otherKind: string): number => {
+    const [one, other] = [KINDS.indexOf(kind), KINDS.indexOf(otherKind)]
     const own: unknown = Array.isArray(table) && Array.isArray(table[one]) ? table[one][other] : undefined
     return typeof own === 'number' ? own : Number(USUAL[one]?.[other] ?? 0)
   }
-  const opposed = new Map<NetPin, Set<NetPin>>(pins.map((pin) => [pin, new Set()]))
-  const kinds = KINDS.map((kind) => pins.filter(({ pin }) => pin.type === kind))
-  for (const some of kinds) {
-    for (const others of kinds) {
-      if (!some[0] || !others[0] || verdict(some[0], others[0]) === 0) continue
-      for (const a of some) for (const b of others) if (a !== b && !areStacked(a, b)) opposed.get(a)?.add(b)
-    }
-  }
+  const byKind = KINDS.map((kind) => ({ kind, others: pins.filter(({ pin }) => pin.type === kind) }))
+  const held = byKind.filter(({ others }) => others.length > 0)
   const rank = ({ pin }: NetPin) => (SUSPECTS.includes(pin.type) ? SUSPECTS.indexOf(pin.type) : SUSPECTS.length)
-  const ordered = [...opposed].filter(([, others]) => others.size > 0).toSorted(([a], [b]) => rank(a) - rank(b))
-  return ordered.flatMap(([pin, others]) => {
-    let nearest: { other: NetPin; distance: number } | undefined
-    for (const other of others) {
-      const distance =
-        pin.sheet === other.sheet ? Math.hypot(pin.pin.x - other.pin.x, pin.pin.y - other.pin.y) : Infinity
-      if (!nearest || distance < nearest.distance) nearest = { other, distance }
-      opposed.get(other)?.delete(pin)
-    }
-    if (!nearest) return []
-    const { other } = nearest
-    return [{ pin, other, severity: verdict(pin, other) > 1 ? 'error' : 'warning' }]
-  })
+  const named = new Set<NetPin>()
+  return pins
+    .toSorted((a, b) => rank(a) - rank(b))
+    .flatMap((pin) => {
+      named.add(pin)
+      let nearest: { other: NetPin; distance: number } | undefined
+      for (const { kind, others } of held) {
+        if (verdict(pin.pin.type, kind) === 0) continue
+        for (const other of others) {
+          if (named.has(other) || areStacked(pin, other)) continue
+          const distance =
+            pin.sheet === other.sheet ? Math.hypot(pin.pin.x - other.pin.x, pin.pin.y - other.pin.y) : Infinity
+          if (!nearest || distance < nearest.distance) nearest = { other, distance }
+        }
+      }
+      if (!nearest) return []
+      const { other } = nearest
+      return [{ pin, other, severity: verdict(pin.pin.type, other.pin.type) > 1 ? 'error' : 'warning' }]
+    })
 }
 
 /** Several pins of a symbol may lie on each other, and are one then. */
