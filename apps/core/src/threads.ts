@@ -230,33 +230,34 @@ export function settle(message: MessageRecord): void {
   }
 }
 
+/** The message that a run writes into, while it is still empty. */
+export const newReply = ({ id: runId, threadId }: RunRecord): MessageRecord => ({
+  id: randomUUID(),
+  threadId,
+  role: 'assistant',
+  contentMd: '',
+  parts: [],
+  runId,
+  createdAt: timestamp(),
+})
+
 /**
  * The core service ended in the middle of these runs, soon after it last wrote down the chat. Their answers say so, else
  * nobody would know why they stop.
  */
-function endInterruptedRuns({ thread, runs, messages }: Conversation, written: Date): void {
+function endInterruptedRuns({ runs, messages }: Conversation, written: Date): void {
   for (const run of runs.filter(({ status }) => status === 'running')) {
     const lastSeen = written.toISOString()
     Object.assign(run, { status: 'failed', endedAt: lastSeen > run.startedAt ? lastSeen : run.startedAt })
-    const replies = messages.filter(({ runId, role }) => runId === run.id && role === 'assistant')
-    for (const reply of replies) settle(reply)
-
-    const text = '⚠ Error: The core service ended before this was done.'
-    const last = replies.at(-1)
-    if (last) {
-      last.parts.push({ type: 'text', text })
-      last.contentMd += `${last.contentMd && '\n\n'}${text}`
-    } else {
-      const reply = {
-        id: randomUUID(),
-        threadId: thread.id,
-        role: 'assistant',
-        contentMd: text,
-        runId: run.id,
-      } as const
-      const end = messages.findLastIndex(({ status }) => status !== 'queued') + 1
-      messages.splice(end, 0, { ...reply, parts: [{ type: 'text', text }], createdAt: timestamp() })
+    let reply = messages.find(({ runId, role }) => runId === run.id && role === 'assistant')
+    if (!reply) {
+      reply = newReply(run)
+      messages.splice(messages.findLastIndex(({ status }) => status !== 'queued') + 1, 0, reply)
     }
+    settle(reply)
+    const text = '⚠ Error: The core service ended before this was done.'
+    reply.parts.push({ type: 'text', text })
+    reply.contentMd += `${reply.contentMd && '\n\n'}${text}`
   }
 }
 

@@ -6,13 +6,13 @@ import { SchematicFocusAnswer } from '@orvenix/model/schematic-focus'
 import type { Settings } from '@orvenix/model/settings'
 import type { Attachment, MessageRecord, RunRecord } from '@orvenix/model/threads'
 import type { WorkspaceContext } from '@orvenix/model/workspace-context'
-import { sleep, timestamp } from '../clock.ts'
+import { sleep } from '../clock.ts'
 import type { NewEvent } from '../events.ts'
 import type { ReadableProject } from '../projects/project.ts'
 import type { Projects } from '../projects/projects.ts'
 import { Refusal } from '../refusal.ts'
 import type { StoredRecord } from '../stored-record.ts'
-import type { Conversation, Threads } from '../threads.ts'
+import { type Conversation, newReply, type Threads } from '../threads.ts'
 import { callTool, type Toolbox, toolNamed } from '../tools/index.ts'
 import { summaryOf, type Tool, type ToolResult } from '../tools/tool.ts'
 import type { FinishIt } from './finish-it.ts'
@@ -162,9 +162,7 @@ export class LiveTurn {
 
   #message(): MessageRecord {
     if (!this.#reply) {
-      const { id: runId, threadId } = this.run
-      const begun = { id: randomUUID(), threadId, role: 'assistant', contentMd: '', parts: [], runId } as const
-      this.#reply = { ...begun, parts: [], createdAt: timestamp() }
+      this.#reply = newReply(this.run)
       this.#conversation.messages.push(this.#reply)
     }
     return this.#reply
