@@ -3,12 +3,12 @@ import { useProject } from '../../data/accessors/projects.ts'
 import { Button } from '../kit/button.tsx'
 import { cn } from '../kit/cn.ts'
 import { Select } from '../kit/field.tsx'
+import { basename } from '../kit/file-kinds.ts'
 import { Icon } from '../kit/icon.tsx'
 import { Tooltip } from '../kit/tooltip.tsx'
 import { ProjectImage } from '../widgets/project-image.tsx'
-import { mimeFromPath } from '../chat/composer/attachment-types.ts'
+import { attachPicture } from '../chat/composer/attach-picture.ts'
 import { editableSketchPaths } from '../projects/sketches/sketch-files.ts'
-import { attachToMessage } from '../state/add-to-draft.ts'
 import { BOARD_VIEWS } from '../state/board-views.ts'
 import { SCREENS } from '../state/screens.ts'
 import { isActiveProject } from '../state/navigation.ts'
@@ -29,8 +29,6 @@ interface Props {
   /** The newest sketch among the attachments of the message being written. */
   attached?: string | null
 }
-
-const sketchName = (path: string) => path.replace(/^sketches\//, '')
 
 /** A saved sketch in the place where the board will be. Mount it afresh for each project. */
 export function SketchStartReference(props: Props) {
@@ -112,7 +110,7 @@ function SketchTools({ projectId, path, onDeselect }: { projectId: string; path:
         <Icon name="image" size={16} aria-hidden />
         Sketch
       </span>
-      {tool('Use in message', () => attach(projectId, path))}
+      {tool('Use in message', () => attachPicture(projectId, path))}
       {SCREENS.sketchPad &&
         tool(isDrawing ? 'Open drawing copy' : 'Sketch tools', () =>
           useUiStore.getState().setSketchOpen(true, 'draw', isDrawing ? path : null),
@@ -125,11 +123,6 @@ function SketchTools({ projectId, path, onDeselect }: { projectId: string; path:
       {tool('Deselect', onDeselect)}
     </div>
   )
-}
-
-function attach(projectId: string, path: string): void {
-  attachToMessage(projectId, { path, mime: mimeFromPath(path), label: sketchName(path) })
-  useUiStore.getState().focusComposer()
 }
 
 type CaptionProps = Pick<Props, 'paths' | 'checking' | 'failed'> & { shown: string; onChoose: (path: string) => void }
@@ -149,14 +142,14 @@ function Caption({ paths, checking, failed, shown, onChoose }: CaptionProps) {
           >
             {paths.map((path) => (
               <option key={path} value={path}>
-                {sketchName(path)}
+                {basename(path)}
               </option>
             ))}
           </Select>
         </label>
       ) : (
         <Tooltip text={shown} className="block max-w-full truncate">
-          {sketchName(shown)}
+          {basename(shown)}
         </Tooltip>
       )}
       <span role="status" className="zq-hint">

@@ -1,14 +1,12 @@
 import type { FileEntry } from '@orvenix/model/projects'
 import { Fragment, type Ref } from 'react'
 import { useBoardSources } from '../../../data/accessors/projects.ts'
-import { mimeFromPath } from '../../chat/composer/attachment-types.ts'
+import { attachPicture } from '../../chat/composer/attach-picture.ts'
 import { formatFileSize } from '../../kit/byte-size.ts'
 import { Button, IconButton } from '../../kit/button.tsx'
-import { basename } from '../../kit/file-kinds.ts'
 import { Icon, type IconName } from '../../kit/icon.tsx'
 import { Badge } from '../../kit/marks.tsx'
 import { editableSketchPaths } from '../../projects/sketches/sketch-files.ts'
-import { attachToMessage } from '../../state/add-to-draft.ts'
 import { isActiveProject } from '../../state/navigation.ts'
 import { useUiStore } from '../../state/ui-store.ts'
 import { FileGlyph } from './file-glyph.tsx'
@@ -86,7 +84,7 @@ export function FileToolbar({ projectId, files, file: { path, size }, appearance
           />
         )}
         {/\.(?:png|jpe?g)$/i.test(path) && (
-          <Action icon="sparkles" label="Use in conversation" onClick={() => attach(projectId, path)} />
+          <Action icon="sparkles" label="Use in conversation" onClick={() => attachPicture(projectId, path)} />
         )}
         <Button size="sm" disabled={download.path !== null} onClick={() => void download.download(path)}>
           <Icon name="download" width={15} height={15} aria-hidden />
@@ -110,10 +108,3 @@ const Action = ({ icon, label, disabled, onClick }: ActionProps) => (
     {label}
   </Button>
 )
-
-/** Puts the picture beside the user's next message. */
-function attach(projectId: string, path: string): void {
-  if (!isActiveProject(projectId)) return
-  attachToMessage(projectId, { path, mime: mimeFromPath(path), label: basename(path) })
-  useUiStore.getState().focusComposer()
-}

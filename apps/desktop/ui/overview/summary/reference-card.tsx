@@ -1,10 +1,9 @@
-import { mimeFromPath } from '../../chat/composer/attachment-types.ts'
+import { attachPicture } from '../../chat/composer/attach-picture.ts'
 import { Button } from '../../kit/button.tsx'
 import { Select } from '../../kit/field.tsx'
+import { basename } from '../../kit/file-kinds.ts'
 import { Toolbar } from '../../kit/toolbar.tsx'
-import { attachToMessage } from '../../state/add-to-draft.ts'
 import { BOARD_VIEWS } from '../../state/board-views.ts'
-import { isActiveProject } from '../../state/navigation.ts'
 import { SCREENS } from '../../state/screens.ts'
 import { useUiStore } from '../../state/ui-store.ts'
 import { ProjectImage } from '../../widgets/project-image.tsx'
@@ -20,8 +19,6 @@ interface Props {
   onToggle: () => void
   onChoose: (path: string) => void
 }
-
-const nameOf = (path: string) => path.replace(/^sketches\//, '')
 
 /** A saved sketch, as long as there is no design. */
 export function ReferenceCard(props: Props) {
@@ -52,7 +49,7 @@ export function ReferenceCard(props: Props) {
             className="zq-float absolute top-3 left-1/2 -translate-x-1/2 whitespace-nowrap"
           >
             <b className="px-2">Reference</b>
-            <Button variant="primary" size="sm" onClick={() => attach(projectId, reference)}>
+            <Button variant="primary" size="sm" onClick={() => attachPicture(projectId, reference)}>
               Use in conversation
             </Button>
             {BOARD_VIEWS.files && (
@@ -77,13 +74,13 @@ export function ReferenceCard(props: Props) {
             >
               {references.map((path) => (
                 <option key={path} value={path}>
-                  {nameOf(path)}
+                  {basename(path)}
                 </option>
               ))}
             </Select>
           </label>
         ) : (
-          <span className="zq-ref">{nameOf(reference)}</span>
+          <span className="zq-ref">{basename(reference)}</span>
         )}
         {SCREENS.sketchPad && (
           <Button size="sm" onClick={() => setSketchOpen(true, 'draw', isEditable ? reference : undefined)}>
@@ -93,11 +90,4 @@ export function ReferenceCard(props: Props) {
       </figcaption>
     </figure>
   )
-}
-
-/** Puts the sketch beside the message that is being written, once. */
-function attach(projectId: string, path: string): void {
-  if (!isActiveProject(projectId)) return
-  attachToMessage(projectId, { path, mime: mimeFromPath(path), label: nameOf(path) })
-  useUiStore.getState().focusComposer()
 }
