@@ -55,7 +55,7 @@ export async function routedBoard(
   const [nets, open] = [new Set<string>(), new Set<string>()]
   const given = BoardDraft.of(text)
   const { astray, shorts } = await finished(copperAstray(given.scene, rules))
-  for (const item of await finished(leftOver(given.scene, astray))) astray.add(item)
+  for (const item of (await finished(withoutPads(given.scene, astray))).loose) astray.add(item)
   let draft = await given.without(astray).withFilledZones(rules)
   let [tracks, vias] = [0, 0]
   let isWhole = false
@@ -73,8 +73,8 @@ export async function routedBoard(
   const laid = { draft, tracks, vias, lifted: astray.size }
   const better = isWhole ? { ...laid, open: [], reasons: [] } : await withHardConnections(laid, rules, newId, run)
   const { draft: last, ...about } = better
-  const loose = last === given ? [] : await finished(leftOver(last.scene, new Set()))
-  const done = loose.length > 0 ? await last.without(new Set(loose)).withFilledZones(rules) : last
+  const loose = last === given ? new Set<KicadNode>() : await leftOver(last, given)
+  const done = loose.size > 0 ? await last.without(loose).withFilledZones(rules) : last
   return { ...about, text: done.text(), nets: [...new Set([...nets, ...about.open])], shorts }
 }
 
@@ -114,8 +114,14 @@ function* copperAstray(
   return { astray, shorts: [...shorts] }
 }
 
-/** The tracks, vias and teardrops of nets with pads that lead to none of these, once some others are gone. */
-function* leftOver(scene: BoardScene, gone: ReadonlySet<KicadNode>): Generator<undefined, KicadNode[]> {
+/**
+ * The tracks, vias and teardrops of nets with pads that lead to none of these, once some others are gone: those that lead
+ * nowhere, and those on a filled area.
+ */
+function* withoutPads(
+  scene: BoardScene,
+  gone: ReadonlySet<KicadNode>,
+): Generator<undefined, { loose: KicadNode[]; onFills: KicadNode[] }> {
   const nodeOf = (item: Copper) => {
     if (item.kind === 'zone') return isTeardrop(item.zone) ? item.zone.node : undefined
     return item.kind === 'track' ? item.track.node : item.kind === 'via' ? item.via.node : undefined
@@ -126,10 +132,26 @@ function* leftOver(scene: BoardScene, gone: ReadonlySet<KicadNode>): Generator<u
     yield
     if (pair && pair.a.net === pair.b.net) joined.join(pair.a, pair.b)
   }
-  const held = new Set(copper.flatMap((item) => (nodeOf(item) ? [] : [joined.find(item)])))
+  const groupsWith = (isWanted: (item: Copper) => boolean) =>
+    new Set(copper.flatMap((item) => (isWanted(item) ? [joined.find(item)] : [])))
+  const held = groupsWith(({ kind }) => kind === 'pad' || kind === 'drawing')
+  const filled = groupsWith((item) => item.kind === 'zone' && !isTeardrop(item.zone))
   const nets = new Set(copper.flatMap((item) => (item.kind === 'pad' ? [item.net] : [])))
-  return copper.flatMap((item) => {
+  const found: { loose: KicadNode[]; onFills: KicadNode[] } = { loose: [], onFills: [] }
+  for (const item of copper) {
+    const node = nodeOf(item)
     const isLocked = (item.kind === 'track' && item.track.locked) || (item.kind === 'via' && item.via.locked)
-    return isLocked || !nets.has(item.net) || held.has(joined.find(item)) ? [] : [nodeOf(item) as KicadNode]
-  })
+    const group = joined.find(item)
+    if (!node || isLocked || !nets.has(item.net) || held.has(group)) continue
+    found[filled.has(group) ? 'onFills' : 'loose'].push(node)
+  }
+  return found
+}
+
+/** What leads to no pad any more after routing. Where the designer has left a filled area without pads, it stays. */
+async function leftOver({ scene }: BoardDraft, given: BoardDraft): Promise<Set<KicadNode>> {
+  const { loose, onFills } = await finished(withoutPads(scene, new Set()))
+  if (onFills.length === 0) return new Set(loose)
+  const before = new Set((await finished(withoutPads(given.scene, new Set()))).onFills)
+  return new Set([...loose, ...onFills.filter((node) => !before.has(node))])
 }
