@@ -126,6 +126,17 @@ test('a drag moves the selected model and is reported once, unless it is cut sho
   expect(reports.some(([name]) => name === 'select')).toBe(false)
 })
 
+test('after a turn that was cut short the view is drawn as finely as before', async () => {
+  await showCubes()
+  const canvas = host.querySelector('canvas')!
+  const { width } = canvas
+  const cutShort = ({ buttons }: PointerEvent) => buttons > 0 && window.dispatchEvent(new Event('blur'))
+  host.addEventListener('pointermove', cutShort)
+  await userEvent.dragAndDrop(host, host, { sourcePosition: at(15), targetPosition: at(15, 5) })
+  await drawn()
+  await expect.poll(() => canvas.width).toBe(width)
+})
+
 test('nothing is drawn while nothing changes, and nothing is left in the graphics card afterwards', async () => {
   const beforeRender = vi.spyOn(Object3D.prototype, 'onBeforeRender')
   await showCubes()

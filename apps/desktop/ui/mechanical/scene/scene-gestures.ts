@@ -58,6 +58,7 @@ export class SceneGestures {
     for (const pointer of pointers) {
       if (this.#surface.hasPointerCapture(pointer)) this.#surface.releasePointerCapture(pointer)
     }
+    this.#orbit.dispatchEvent({ type: 'end' }) // which it doesn't tell by itself then
     this.#orbit.connect(this.#surface)
     this.#gizmo.connect(this.#surface)
     this.#orbit.enabled = true
