@@ -8,8 +8,11 @@ import { BOARD_MODEL_PATH, PCB_PATH, PCB_SVG_PATH, SCHEMATIC_PATH } from './proj
 // A receipt lies beside a saved output and binds it to the bytes it was made from. Paths are relative to the board's
 // directory. Some of these records are open because newer writers add keys: see each one.
 
-export const PCB_PREVIEW_REVISION_PATH = `${PCB_SVG_PATH}.revision.json`
-export const BOARD_MODEL_REVISION_PATH = `${BOARD_MODEL_PATH}.revision.json`
+/** Where the receipt of an output lies: beside it. */
+export const receiptPath = (output: string): string => `${output}.revision.json`
+
+export const PCB_PREVIEW_REVISION_PATH = receiptPath(PCB_SVG_PATH)
+export const BOARD_MODEL_REVISION_PATH = receiptPath(BOARD_MODEL_PATH)
 export const SCHEMATIC_PREVIEW_REVISION_PATH = 'renders/schematic.revision.json'
 export const PRODUCT_VIDEO_MANIFEST_PATH = 'exports/product-video.json'
 export const PRODUCT_VIDEO_POSTER_PATH = 'exports/product-video-poster.png'

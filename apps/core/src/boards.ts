@@ -12,6 +12,7 @@ import {
   type ReceiptBoardSource,
 } from '@orvenix/model/assembly'
 import { OutputRevision } from '@orvenix/model/outputs'
+import { receiptPath } from '@orvenix/model/receipts'
 import type * as z from 'zod'
 import { timestamp } from './clock.ts'
 import type { Project, ProjectWriter, ReadableProject } from './projects/project.ts'
@@ -67,7 +68,7 @@ export class Board<Of extends ReadableProject = Project> {
 
   /** What is known of the making of an output, as long as nobody has changed it since. */
   async receiptOf({ path, sha256: own }: Pick<Source, 'path' | 'sha256'>): Promise<OutputRevision | undefined> {
-    const receipt = await this.findRecord(`${path}.revision.json`, OutputRevision)
+    const receipt = await this.findRecord(receiptPath(path), OutputRevision)
     return receipt?.artifactSha256 === own ? receipt : undefined
   }
 
@@ -94,7 +95,7 @@ export class Board<Of extends ReadableProject = Project> {
       dependencies: 'unverified',
     }
     await writer.write(this.prefix + path, data)
-    await writer.write(`${this.prefix + path}.revision.json`, JSON.stringify(OutputRevision.parse(receipt), null, 2))
+    await writer.write(receiptPath(this.prefix + path), JSON.stringify(OutputRevision.parse(receipt), null, 2))
   }
 }
 

@@ -1,4 +1,4 @@
-import { PcbCheckSourceReceipt } from '@orvenix/model/receipts'
+import { PcbCheckSourceReceipt, receiptPath } from '@orvenix/model/receipts'
 import { Hash } from '@orvenix/model/fields'
 import type { OrderCheckStatus, OrderVendor, ProjectOrder } from '@orvenix/model/orders'
 import { OutputRevision } from '@orvenix/model/outputs'
@@ -77,10 +77,10 @@ async function ercStatus(board: Board): Promise<OrderCheckStatus> {
 
 /** Whether a ZIP holds files of an earlier board, or older ones than there are now. Without receipts nobody can tell. */
 async function isOutdated(board: Board, path: string, pcbSha256: string | undefined): Promise<boolean> {
-  const packed = await board.findRecord(`${path}.revision.json`, OutputRevision)
+  const packed = await board.findRecord(receiptPath(path), OutputRevision)
   if (packed?.basis === 'pcb') return packed.inputs[0]?.sha256 !== pcbSha256
   for (const input of packed?.inputs ?? []) {
-    const made = await board.findRecord(`${input.path}.revision.json`, OutputRevision)
+    const made = await board.findRecord(receiptPath(input.path), OutputRevision)
     if (made?.basis !== 'pcb') continue
     if (made.artifactSha256 !== input.sha256 || made.inputs[0]?.sha256 !== pcbSha256) return true
   }

@@ -1,5 +1,6 @@
 import { mapWithLimit } from '@orvenix/common/tasks'
 import { OutputRevision, type OutputReceipts } from '@orvenix/model/outputs'
+import { receiptPath } from '@orvenix/model/receipts'
 import { contentTag, type ReadableProject } from './project.ts'
 import { soundRecord } from '../record-file.ts'
 
@@ -22,7 +23,7 @@ export async function outputReceipts(project: ReadableProject, paths: string[]):
   const before = known.get(project)
   const found = new Map<string, Receipt>()
   await mapWithLimit(paths, AT_ONCE, async (path) => {
-    const file = await now.find(receiptOf(path))
+    const file = await now.find(receiptPath(path))
     if (!file) return
     const tag = contentTag(file.stats)
     const same = before?.get(path)
@@ -40,12 +41,10 @@ export async function outputReceipts(project: ReadableProject, paths: string[]):
 }
 
 async function readReceipt(project: ReadableProject, path: string, tag: string | undefined): Promise<Receipt> {
-  const data = await project.read(receiptOf(path))
+  const data = await project.read(receiptPath(path))
   const receipt = soundRecord(data, OutputRevision)
   const isOfBoard = receipt && path.endsWith(receipt.artifact)
   const prefix = isOfBoard ? path.slice(0, path.length - receipt.artifact.length) : ''
   const inputs = isOfBoard ? receipt.inputs.map((input) => prefix + input.path) : []
   return { tag, text: data.toString(), inputs }
 }
-
-export const receiptOf = (output: string): string => `${output}.revision.json`

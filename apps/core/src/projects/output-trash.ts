@@ -6,10 +6,10 @@ import { mapWithLimit } from '@orvenix/common/tasks'
 import type { OutputTrashCheck, OutputTrashEntry, OutputTrashResult } from '@orvenix/model/core-answers'
 import type { OutputTrashMoveInput } from '@orvenix/model/outputs'
 import { BOARD_MODEL_PATH, PCB_SVG_PATH, SCHEMATIC_SVG_PATH } from '@orvenix/model/project-files'
+import { receiptPath } from '@orvenix/model/receipts'
 import * as z from 'zod'
 import { boardDirectories, sha256 } from '../boards.ts'
 import { timestamp } from '../clock.ts'
-import { receiptOf } from './output-receipts.ts'
 import type { Project } from './project.ts'
 import { soundRecord } from '../record-file.ts'
 
@@ -33,7 +33,7 @@ export async function reviewOutputs(project: Project, paths: string[]): Promise<
     const inBoard = path.slice(directoryPrefix(ownerOfPath(path, boards)?.directory ?? '.').length)
     if (!/^(renders|exports)\//.test(inBoard)) return refuse('Only saved outputs can be moved to the trash.')
     if (path.endsWith('.revision.json')) return refuse('A receipt goes with its output.')
-    const contents = await Promise.all([path, receiptOf(path)].map((file) => now.sha256(file)))
+    const contents = await Promise.all([path, receiptPath(path)].map((file) => now.sha256(file)))
     const token = sha256(JSON.stringify([path, ...contents]))
     const reason = VIEWED.includes(inBoard)
       ? 'Views of the board show it, and stay empty until it is restored from Output Trash.'
@@ -67,7 +67,7 @@ export async function trashOutputs(
       const entry: OutputTrashEntry = { id, path, size: check.size ?? 0, trashedAt: timestamp() }
       await writer.write(`${TRASH}/${id}/entry.json`, JSON.stringify(entry))
       await writer.move(path, `${TRASH}/${id}/output`)
-      if (await project.find(receiptOf(path))) await writer.move(receiptOf(path), `${TRASH}/${id}/receipt`)
+      if (await project.find(receiptPath(path))) await writer.move(receiptPath(path), `${TRASH}/${id}/receipt`)
       results.push({ ok: true, path, id, reason: 'Moved to Output Trash.' })
     }
     return results
@@ -98,10 +98,10 @@ export async function restoreOutputs(project: Project, ids: string[]): Promise<O
       }
       // Another output's may be left at its place, or its own: where the way to the trash or back was interrupted.
       if (await project.find(`${TRASH}/${id}/receipt`)) {
-        await writer.remove(receiptOf(path))
-        await writer.move(`${TRASH}/${id}/receipt`, receiptOf(path))
-      } else if (!(await isReceiptOf(project, receiptOf(path), `${TRASH}/${id}/output`))) {
-        await writer.remove(receiptOf(path))
+        await writer.remove(receiptPath(path))
+        await writer.move(`${TRASH}/${id}/receipt`, receiptPath(path))
+      } else if (!(await isReceiptOf(project, receiptPath(path), `${TRASH}/${id}/output`))) {
+        await writer.remove(receiptPath(path))
       }
       await writer.move(`${TRASH}/${id}/output`, path)
       await rm(join(project.folder, TRASH, id), { recursive: true })

@@ -7,6 +7,7 @@ import { record } from '@orvenix/common/record'
 import { createSharedTask, createTaskQueue } from '@orvenix/common/tasks'
 import { dateTime, Hash } from '@orvenix/model/fields'
 import type { FileEntry } from '@orvenix/model/projects'
+import { receiptPath } from '@orvenix/model/receipts'
 import { type Listing, listFolder } from './listing.ts'
 import { writePartFile } from './part-file.ts'
 import { Refusal } from '../refusal.ts'
@@ -100,7 +101,7 @@ export class Project {
     const listing = await this.#list()
     this.#follow(listing)
     const entries = [...listing.files].map(async ([path, stats]): Promise<FileEntry> => {
-      const receipt = listing.files.get(`${path}.revision.json`)
+      const receipt = listing.files.get(receiptPath(path))
       const generatedAt = receipt && (await this.#generatedAt(path, stats, receipt))
       return { path, size: stats.size, mtime: new Date(stats.mtimeMs).toISOString(), generatedAt }
     })
@@ -354,7 +355,7 @@ export class Project {
 
   async #readGeneratedAt(path: string): Promise<string | undefined> {
     try {
-      const receipt = record(JSON.parse((await this.read(`${path}.revision.json`)).toString()))
+      const receipt = record(JSON.parse((await this.read(receiptPath(path))).toString()))
       const sha256 = Hash.parse(receipt?.['artifactSha256'])
       const generatedAt = dateTime.parse(receipt?.['generatedAt'])
       return (await this.sha256(path)) === sha256 ? generatedAt : undefined

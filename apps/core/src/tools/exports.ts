@@ -2,6 +2,7 @@ import { plainFileName } from '@orvenix/common/project-paths'
 import { buildZip } from '@orvenix/common/zip'
 import { BOM_PATH, GERBER_FOLDER, MadeExports, PackedFiles, POSITIONS_PATH } from '@orvenix/model/outputs'
 import { PCB_PATH } from '@orvenix/model/project-files'
+import { receiptPath } from '@orvenix/model/receipts'
 import * as z from 'zod'
 import { DRAWN_LAYERS } from '../board/fabrication/layer-drawings.ts'
 import type { MadeFile } from '../board/fabrication/made-file.ts'
@@ -214,7 +215,7 @@ export async function saveExports(
     // Only what an export has made and nobody has changed since has such a time.
     const isReplaced =
       generatedAt && path.startsWith(prefix + folder) && replaces(path.slice(prefix.length + folder.length))
-    return isReplaced && !paths.includes(path) ? [path, `${path}.revision.json`] : []
+    return isReplaced && !paths.includes(path) ? [path, receiptPath(path)] : []
   })
   await project.change(async (writer) => {
     signal.throwIfAborted()

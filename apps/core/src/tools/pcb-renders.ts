@@ -1,7 +1,7 @@
 import { BOARD_LAYERS_PATH } from '@orvenix/model/board-layers'
 import { BoardModelFiles } from '@orvenix/model/outputs'
 import { BOARD_MODEL_PATH, PCB_PATH, PCB_SVG_PATH } from '@orvenix/model/project-files'
-import type { BoardModelRevision, PcbPreviewRevision } from '@orvenix/model/receipts'
+import { type BoardModelRevision, type PcbPreviewRevision, receiptPath } from '@orvenix/model/receipts'
 import { WrittenFiles } from '@orvenix/model/tools'
 import * as z from 'zod'
 import { type Board, sha256, type Source } from '../boards.ts'
@@ -107,7 +107,7 @@ async function saveRender<Receipt extends PcbPreviewRevision | BoardModelRevisio
   await project.change(async (writer) => {
     signal.throwIfAborted()
     await writer.write(path, data)
-    await writer.write(`${path}.revision.json`, JSON.stringify(receipt, null, 2))
+    await writer.write(receiptPath(path), JSON.stringify(receipt, null, 2))
   })
   return { files: [path] }
 }

@@ -3,6 +3,7 @@ import { mapWithLimit } from '@orvenix/common/tasks'
 import type { BoardSourceSelection } from '@orvenix/model/assembly'
 import { OutputRevision } from '@orvenix/model/outputs'
 import { AssemblyRelativePath } from '@orvenix/model/paths'
+import { receiptPath } from '@orvenix/model/receipts'
 import type { CoreClient } from '../connection/client.ts'
 import { existing } from '../connection/http-error.ts'
 import { boardPrefix, InspectedFiles, parseReceipt } from './inspected-files.ts'
@@ -37,7 +38,7 @@ export function inspectOutputRevision(
 ): Promise<OutputRevisionResult> {
   const files = new InspectedFiles(client, projectId)
   return judge(projectId, target, {
-    receipt: (path) => files.text(`${path}.revision.json`),
+    receipt: (path) => files.text(receiptPath(path)),
     digest: (path) => files.digest(path),
   })
 }
