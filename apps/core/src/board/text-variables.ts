@@ -1,4 +1,5 @@
 import { child, children, type KicadList } from '@orvenix/common/kicad/tree'
+import { netName } from '@orvenix/model/net-names'
 import { plainText, textOf } from './read.ts'
 
 /** What a name between `${` and `}` stands for; nothing when nobody knows it. */
@@ -8,23 +9,25 @@ export type Variables = (name: string) => string | undefined
 const DEEPEST = 8
 
 /** Characters with a meaning of their own in names of nets, as files write them in any text. */
-const ESCAPES: Record<string, string | undefined> = {
-  slash: '/',
-  backslash: '\\',
-  colon: ':',
-  comma: ',',
-  dblquote: '"',
-  quote: "'",
-  lt: '<',
-  gt: '>',
-  bar: '|',
-  space: ' ',
-  percent: '%',
-  dollar: '$',
-  tab: '\t',
-  return: '\n',
-  brace: '{',
-}
+const ESCAPES = new Map(
+  Object.entries({
+    slash: '/',
+    backslash: '\\',
+    colon: ':',
+    comma: ',',
+    dblquote: '"',
+    quote: "'",
+    lt: '<',
+    gt: '>',
+    bar: '|',
+    space: ' ',
+    percent: '%',
+    dollar: '$',
+    tab: '\t',
+    return: '\n',
+    brace: '{',
+  }),
+)
 
 /**
  * A text as it shows: with the characters that files write as words, and the values of its variables, which may hold others.
@@ -33,12 +36,18 @@ const ESCAPES: Record<string, string | undefined> = {
 export function expanded(text: string, variables: Variables, depth = 0): string {
   if (depth === DEEPEST || !text.includes('{')) return text
   return text
-    .replaceAll(/(?<![$~^_])\{([a-z]+)\}/g, (whole, name: string) => ESCAPES[name] ?? whole)
+    .replaceAll(/(?<![$~^_])\{([a-z]+)\}/g, (whole, name: string) => ESCAPES.get(name) ?? whole)
     .replaceAll(/\$\{([^{}]+)\}/g, (whole, name: string) => {
       const value = variables(name)
       return value === undefined ? whole : expanded(value, variables, depth + 1)
     })
 }
+
+/** Values that are found out only when a text names them. */
+export const valuesOf =
+  (values: Readonly<Record<string, () => string | undefined>>): Variables =>
+  (name) =>
+    Object.hasOwn(values, name) ? values[name]?.() : undefined
 
 /** The first of several answers. */
 export const firstOf =
@@ -75,6 +84,16 @@ export const quotedFields =
     const colon = name.lastIndexOf(':')
     if (colon < 0) return undefined
     return fieldOf(name.slice(0, colon).split('/').at(-1) ?? '', name.slice(colon + 1))
+  }
+
+/** `${NET_NAME(3)}` is the net at pin 3 of a part, and `${PIN_NAME(3)}` what the part calls it. */
+export const quotedPins =
+  (netAt: (pin: string) => string, nameOf: (pin: string) => string | undefined): Variables =>
+  (name) => {
+    const [, asked, pin = ''] = /^(NET_NAME|SHORT_NET_NAME|PIN_NAME)\((.+)\)$/.exec(name) ?? []
+    if (asked === undefined) return undefined
+    if (asked === 'PIN_NAME') return nameOf(pin)
+    return asked === 'NET_NAME' ? netAt(pin) : netName(netAt(pin))
   }
 
 /** As KiCad writes it. */

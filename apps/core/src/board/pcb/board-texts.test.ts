@@ -18,6 +18,7 @@ const partText = (text: string) => board(`(fp_text user "${text}" (at 3 4) (laye
 test.each([
   ['the title block, which names a variable itself', boardText('${TITLE}, ${COMMENT1}'), boardText('Lamp 2, Bright')],
   ['the project', boardText('v${VERSION} ${UNKNOWN}'), boardText('v2 ${UNKNOWN}')],
+  ['nothing that only the program knows', boardText('${VERSION} ${constructor}'), boardText('2 ${constructor}')],
   ['a part by its id', boardText('${u-1:REFERENCE} ${u-1:NET_NAME(1)}'), boardText('R5 /A/B')],
   ['their layer as the designer calls it', boardText('${LAYER}{slash}'), boardText('Front/')],
   [

@@ -9,7 +9,16 @@ import { filled, type Drawn, type Shape } from '../shapes.ts'
 import { dimensionShapes } from './dimensions.ts'
 import { textShapes, type Text, wrapped } from '../stroke-text.ts'
 import { tableCells, tableLines } from '../table-lines.ts'
-import { expanded, firstOf, quotedFields, titleVariables, today, type Variables } from '../text-variables.ts'
+import {
+  expanded,
+  firstOf,
+  quotedFields,
+  quotedPins,
+  titleVariables,
+  today,
+  valuesOf,
+  type Variables,
+} from '../text-variables.ts'
 import type { BoardLayer, LayerNames } from './scene.ts'
 
 /** A text as it shows, given what the file says, its layer and the variables of the part that it belongs to. */
@@ -29,12 +38,12 @@ export function shownTexts(root: KicadList, layers: readonly BoardLayer[]): Show
     const part = children(root, 'footprint').find((footprint) => textOf(footprint, 'uuid') === id)
     return part && partVariables(part)(field)
   })
-  const file: Record<string, (() => string) | undefined> = {
+  const file = valuesOf({
     FILENAME: () => PCB_PATH,
     PROJECTNAME: () => PCB_PATH.replace(/\.\w+$/, ''),
     CURRENT_DATE: today,
-  }
-  const board = firstOf(project, titleVariables(root, project), quoted, (name) => file[name]?.())
+  })
+  const board = firstOf(project, titleVariables(root, project), quoted, file)
   const labelOf = (layer: string) => layers.find(({ name }) => name === layer)?.label ?? layer
   const hasOldBars = boardVersion(root) < BRACED_BARS
   return (text, layer, own = () => undefined) => {
@@ -56,24 +65,19 @@ export function partVariables(footprint: KicadList): Variables {
     return field && plainText(field[2])
   }
   const [, library = '', footprintName] = /^(?:([^:]*):)?(.*)$/s.exec(plainText(footprint[1])) ?? []
-  const known: Record<string, (() => string | undefined) | undefined> = {
+  const known = valuesOf({
     REFERENCE: () => fieldOf('Reference'),
     VALUE: () => fieldOf('Value'),
     LAYER: () => textOf(footprint, 'layer'),
     FOOTPRINT_LIBRARY: () => library,
     FOOTPRINT_NAME: () => footprintName,
-  }
-  return (name) => known[name]?.() ?? fieldOf(name) ?? padVariable(footprint, name)
-}
-
-/** `${NET_NAME(3)}` is the net at pad 3. */
-function padVariable(footprint: KicadList, name: string): string | undefined {
-  const [, asked, number] = /^(NET_NAME|SHORT_NET_NAME|PIN_NAME)\((.+)\)$/.exec(name) ?? []
-  if (asked === undefined) return undefined
-  const pad = children(footprint, 'pad').find((entry) => plainText(entry[1]) === number)
-  if (asked === 'PIN_NAME') return textOf(pad, 'pinfunction')
-  const net = plainText(child(pad ?? [], 'net')?.at(-1))
-  return asked === 'NET_NAME' ? net : net.slice(net.lastIndexOf('/') + 1)
+  })
+  const padAt = (number: string) => children(footprint, 'pad').find((pad) => plainText(pad[1]) === number) ?? []
+  const pins = quotedPins(
+    (number) => plainText(child(padAt(number), 'net')?.at(-1)),
+    (number) => textOf(padAt(number), 'pinfunction'),
+  )
+  return firstOf(known, fieldOf, pins)
 }
 
 /** Texts, text boxes, tables and dimensions that stand directly on a board. */

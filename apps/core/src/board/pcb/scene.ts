@@ -8,6 +8,7 @@ import { openingsOf, padShapes, padsOf, readPad, type BoardPad, type Openings } 
 import { inStyle } from '../dashes.ts'
 import { cornersOf, flag, hidden, plainText, pointOf, shapeOf, textOf, textStyle, writtenLayers } from '../read.ts'
 import { filled, flatten, closedWay, line, placed, type Drawn, type PathPoint, type Shape } from '../shapes.ts'
+import { firstOf, valuesOf } from '../text-variables.ts'
 
 /**
  * A saved board as everything that draws, checks, routes or exports it sees it. All places are KiCad's own board
@@ -328,8 +329,7 @@ function partTexts(
   names: { reference: string; value: string },
   { names: layers, shownText }: BoardContext,
 ): PartText[] {
-  const fields = partVariables(node)
-  const own = (name: string) => ({ REFERENCE: names.reference, VALUE: names.value })[name] ?? fields(name)
+  const own = firstOf(valuesOf({ REFERENCE: () => names.reference, VALUE: () => names.value }), partVariables(node))
   const kinds = { reference: 'reference', Reference: 'reference', value: 'value', Value: 'value' } as const
   const boxes = children(node, 'fp_text_box').flatMap((item): PartText[] => {
     const layer = layers.get(textOf(item, 'layer'))

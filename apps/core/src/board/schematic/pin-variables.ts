@@ -1,5 +1,5 @@
 import { remembered } from '@orvenix/common/remembered'
-import type { Variables } from '../text-variables.ts'
+import { quotedPins, type Variables } from '../text-variables.ts'
 import { schematicNets } from './schematic-nets.ts'
 import type { Schematic, SchematicSheet, SchematicSymbol } from './schematic.ts'
 
@@ -12,13 +12,9 @@ const netsAtPins = remembered((schematic: Schematic) => {
   return nets
 })
 
-/** `${NET_NAME(3)}` in a text of a symbol is the net at its pin 3. */
-export const pinVariables =
-  (symbol: SchematicSymbol, { project }: SchematicSheet): Variables =>
-  (name) => {
-    const [, asked, number = ''] = /^(NET_NAME|SHORT_NET_NAME|PIN_NAME)\((.+)\)$/.exec(name) ?? []
-    if (asked === undefined) return undefined
-    if (asked === 'PIN_NAME') return symbol.pins.find((pin) => pin.number === number)?.name
-    const net = netsAtPins(project.schematic()).get(symbol)?.get(number) ?? ''
-    return asked === 'NET_NAME' ? net : net.slice(net.lastIndexOf('/') + 1)
-  }
+/** What texts of a symbol can quote of its pins. */
+export const pinVariables = (symbol: SchematicSymbol, { project }: SchematicSheet): Variables =>
+  quotedPins(
+    (pin) => netsAtPins(project.schematic()).get(symbol)?.get(pin) ?? '',
+    (pin) => symbol.pins.find(({ number }) => number === pin)?.name,
+  )

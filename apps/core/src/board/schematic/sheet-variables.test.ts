@@ -30,9 +30,11 @@ const field = (text: string) => ({
 
 test.each([
   ['${TITLE}, ${VERSION} ${UNKNOWN}', 'Lamp 2, 2 ${UNKNOWN}', note],
+  ['${VERSION} ${constructor}', '2 ${constructor}', note],
   ['${#}/${##} ${SHEETPATH} ${FILENAME} ${PROJECTNAME}', '1/3 / board.kicad_sch board', note],
   ['${u-1:VALUE} {slash}', '330 /', note],
   ['${REFERENCE} ${value} ${SIM.PARAMS} ${DNP}', 'R5 330 r=5 DNP', field],
+  ['${VALUE} ${constructor}', '330 ${constructor}', field],
   ['${SYMBOL_LIBRARY} ${SYMBOL_NAME} ${SYMBOL_KEYWORDS} ${SHORT_NET_NAME(1)}', 'L R ohm A', field],
 ])('%s shows as %s', async (written, shown, item) => {
   const draw = async (text: string) => sheetSvg((await read(item(text))).sheets[0]!)

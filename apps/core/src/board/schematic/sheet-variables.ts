@@ -1,20 +1,20 @@
 import { child, children, type KicadList } from '@orvenix/common/kicad/tree'
 import { flag, plainText, textOf } from '../read.ts'
-import { firstOf, quotedFields, titleVariables, today, type Variables } from '../text-variables.ts'
+import { firstOf, quotedFields, titleVariables, today, valuesOf, type Variables } from '../text-variables.ts'
 import type { SchematicSheet, SchematicSymbol } from './schematic.ts'
 
 /** What `${TITLE}` and its like stand for in texts on a sheet. */
 export function sheetVariables(sheet: SchematicSheet): Variables {
   const { variables, symbols, schematic } = sheet.project
   const [rootFile = ''] = schematic().files
-  const values: Record<string, () => string | undefined> = {
+  const values = valuesOf({
     ...placeOf(sheet),
     SHEETFILE: () => lastName(sheet.file),
     FILENAME: () => lastName(rootFile),
     PROJECTNAME: () => lastName(rootFile).replace(/\.\w+$/, ''),
     CURRENT_DATE: today,
-  }
-  const own: Variables = (name) => values[name]?.() ?? sheet.fields.get(name)
+  })
+  const own = firstOf(values, (name) => sheet.fields.get(name))
   const quoted = quotedFields((part, field) => {
     const symbol = symbols.get(part)
     return symbol && symbolVariables(symbol)(field)
@@ -24,13 +24,13 @@ export function sheetVariables(sheet: SchematicSheet): Variables {
 
 /** The same for the frame around a sheet, which names that sheet's own file and the program that has written it. */
 export function frameVariables(sheet: SchematicSheet): Variables {
-  const values: Record<string, () => string> = {
+  const values = valuesOf({
     ...placeOf(sheet),
     FILENAME: () => lastName(sheet.file),
     KICAD_VERSION: () => `KiCad E.D.A. ${textOf(sheet.root, 'generator_version')}`.trim(),
     PAPER: () => plainText(child(sheet.root, 'paper')?.[1]),
-  }
-  return firstOf((name) => values[name]?.(), sheetVariables(sheet))
+  })
+  return firstOf(values, sheetVariables(sheet))
 }
 
 const placeOf = (sheet: SchematicSheet) => ({
@@ -51,23 +51,26 @@ export const symbolVariables =
     const main: Record<string, string> = { REFERENCE: ref, VALUE: symbol.value, FOOTPRINT: symbol.footprint }
     if (wanted in main) return main[wanted]
     const field = [...symbol.fields].find(([title]) => title.toUpperCase() === wanted)
-    return field ? field[1] : OF_SYMBOL[name]?.(symbol)
+    return field ? field[1] : OF_SYMBOL.get(name)?.(symbol)
   }
 
-const OF_SYMBOL: Record<string, ((symbol: SchematicSymbol) => string) | undefined> = {
-  UNIT: ({ unit }) => unitLetters(unit),
-  SHORT_REFERENCE: ({ ref }) => ref,
-  FOOTPRINT_LIBRARY: ({ footprint }) => partsOf(footprint)[0],
-  FOOTPRINT_NAME: ({ footprint }) => partsOf(footprint)[1],
-  SYMBOL_LIBRARY: ({ node }) => partsOf(textOf(node, 'lib_id'))[0],
-  SYMBOL_NAME: ({ node }) => partsOf(textOf(node, 'lib_id'))[1],
-  SYMBOL_DESCRIPTION: ({ library }) => libraryField(library, 'Description') || libraryField(library, 'ki_description'),
-  SYMBOL_KEYWORDS: ({ library }) => libraryField(library, 'ki_keywords'),
-  EXCLUDE_FROM_BOM: ({ inBom }) => (inBom ? '' : 'Excluded from BOM'),
-  EXCLUDE_FROM_BOARD: ({ onBoard }) => (onBoard ? '' : 'Excluded from board'),
-  EXCLUDE_FROM_SIM: ({ node }) => (flag(node, 'exclude_from_sim') ? 'Excluded from simulation' : ''),
-  DNP: ({ dnp }) => (dnp ? 'DNP' : ''),
-}
+const OF_SYMBOL = new Map(
+  Object.entries<(symbol: SchematicSymbol) => string>({
+    UNIT: ({ unit }) => unitLetters(unit),
+    SHORT_REFERENCE: ({ ref }) => ref,
+    FOOTPRINT_LIBRARY: ({ footprint }) => partsOf(footprint)[0],
+    FOOTPRINT_NAME: ({ footprint }) => partsOf(footprint)[1],
+    SYMBOL_LIBRARY: ({ node }) => partsOf(textOf(node, 'lib_id'))[0],
+    SYMBOL_NAME: ({ node }) => partsOf(textOf(node, 'lib_id'))[1],
+    SYMBOL_DESCRIPTION: ({ library }) =>
+      libraryField(library, 'Description') || libraryField(library, 'ki_description'),
+    SYMBOL_KEYWORDS: ({ library }) => libraryField(library, 'ki_keywords'),
+    EXCLUDE_FROM_BOM: ({ inBom }) => (inBom ? '' : 'Excluded from BOM'),
+    EXCLUDE_FROM_BOARD: ({ onBoard }) => (onBoard ? '' : 'Excluded from board'),
+    EXCLUDE_FROM_SIM: ({ node }) => (flag(node, 'exclude_from_sim') ? 'Excluded from simulation' : ''),
+    DNP: ({ dnp }) => (dnp ? 'DNP' : ''),
+  }),
+)
 
 const libraryField = (library: KicadList, name: string) =>
   plainText(children(library, 'property').find((field) => plainText(field[1]) === name)?.[2])

@@ -6,7 +6,7 @@ import { flag, hidden, plainText, pointOf, shapeOf, textOf, textStyle } from '..
 import { symbolPoint, type SchematicPin, type SchematicSymbol } from './schematic.ts'
 import { circlePoints, flatten, line, mapPoints } from '../shapes.ts'
 import { textRoom, textShapes } from '../stroke-text.ts'
-import { expanded, firstOf, type Variables } from '../text-variables.ts'
+import { expanded, firstOf, valuesOf, type Variables } from '../text-variables.ts'
 import { symbolVariables, unitLetters } from './sheet-variables.ts'
 import { drawTextBox } from './text-box.ts'
 
@@ -176,7 +176,7 @@ function drawField(drawing: SheetDrawing, field: KicadList, symbol: SchematicSym
 
 function fieldText(field: KicadList, symbol: SchematicSymbol, variables: Variables) {
   const name = plainText(field[1])
-  const value = { Reference: symbol.ref, Value: symbol.value }[name] ?? plainText(field[2])
+  const value = valuesOf({ Reference: () => symbol.ref, Value: () => symbol.value })(name) ?? plainText(field[2])
   const text = expanded(value, firstOf(symbolVariables(symbol), variables))
   if (!text || text === '~') return ''
   if (name === 'Reference' && symbol.units > 1) return text + unitLetters(symbol.unit)
