@@ -11,6 +11,7 @@ import {
   BEGUN,
   CLOSED,
   commentPinAnchor,
+  drawingKeyOf,
   isOpen,
   isWritten,
   pendingBoardComments,
@@ -38,7 +39,7 @@ export type DrawingComments = ReturnType<typeof useDrawingComments>
 export function useDrawingComments({ projectId, kind, active, enabled, nativeCoordinates }: Options) {
   const list = useBoardComments(projectId)
   const { pin, patch } = useBoardCommentMutations(projectId)
-  const drawingKey = JSON.stringify([projectId, kind, nativeCoordinates])
+  const drawingKey = drawingKeyOf(projectId, kind, nativeCoordinates)
   const [state, setState] = useState(() => (enabled && unfinishedPins.get(drawingKey)) || CLOSED)
   useEffect(() => {
     if (!enabled) return

@@ -55,9 +55,12 @@ export function commentPinAnchor({ view, point, ref, net, pad, nativeCoordinates
 /** Pins that are being written, by their drawing: they wait there while the user looks at another view. */
 export const unfinishedPins = new Map<string, PinState>()
 
+export const drawingKeyOf = (projectId: string, view: NewPin['view'], nativeCoordinates: boolean): string =>
+  JSON.stringify([projectId, view, nativeCoordinates])
+
 /** Whether one waits on the project's PCB drawing. */
 export const hasUnfinishedPin = (projectId: string): boolean =>
-  [true, false].some((isNative) => unfinishedPins.has(JSON.stringify([projectId, 'pcb', isNative])))
+  [true, false].some((isNative) => unfinishedPins.has(drawingKeyOf(projectId, 'pcb', isNative)))
 
 /** Something is written for a new pin, and would be lost with it. */
 export const isWritten = ({ draftPoint, texts }: PinState): boolean =>
