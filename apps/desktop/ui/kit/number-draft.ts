@@ -36,11 +36,10 @@ export function useNumberDraft(options: NumberDraftOptions) {
       event.stopPropagation() // it takes back the draft, not the selection or panel around the field
       restart()
     }
-    const direction = { ArrowUp: 1, ArrowDown: -1 }[event.key]
-    if (!direction || event.currentTarget.readOnly) return
+    const next = stepByKey(event.key, Number.isFinite(typed) ? typed : value, { step, min, max })
+    if (next === null || event.currentTarget.readOnly) return
     event.preventDefault()
-    const next = (Number.isFinite(typed) ? typed : value) + direction * step
-    write(String(Number(Math.min(max, Math.max(min, next)).toPrecision(12)))) // without the dust of binary fractions
+    write(next)
   }
   return {
     message: edit.isRefused ? `Use a value from ${min} to ${max}. Previous value kept.` : undefined,
@@ -57,6 +56,15 @@ export function useNumberDraft(options: NumberDraftOptions) {
       onKeyDown,
     },
   } as const
+}
+
+/** The text for the number to which an arrow key leads; null for any other key. */
+export function stepByKey(key: string, from: number, limits: { step: number; min?: number; max?: number }) {
+  const { step, min = -Infinity, max = Infinity } = limits
+  const direction = { ArrowUp: 1, ArrowDown: -1 }[key]
+  if (!direction) return null
+  const next = Math.min(max, Math.max(min, from + direction * step))
+  return String(Number(next.toPrecision(12))) // without the dust of binary fractions
 }
 
 /** The number that somebody has typed, with a point or a comma; NaN for anything else. */

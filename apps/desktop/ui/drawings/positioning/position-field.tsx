@@ -1,5 +1,6 @@
 import type { KeyboardEvent } from 'react'
 import { Field, Input } from '../../kit/field.tsx'
+import { stepByKey } from '../../kit/number-draft.ts'
 
 interface Props {
   label: string
@@ -14,10 +15,10 @@ interface Props {
 export function PositionField({ label, step, value, disabled, onChange }: Props) {
   const number = value.trim() ? Number(value) : Number.NaN
   const onKeyDown = (event: KeyboardEvent) => {
-    const direction = { ArrowUp: 1, ArrowDown: -1 }[event.key]
-    if (!direction || Number.isNaN(number)) return
+    const next = stepByKey(event.key, number, { step })
+    if (next === null || Number.isNaN(number)) return
     event.preventDefault()
-    onChange(String(Number((number + direction * step).toPrecision(12)))) // without the dust of binary fractions
+    onChange(next)
   }
   return (
     <Field label={label}>
