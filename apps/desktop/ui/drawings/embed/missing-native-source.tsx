@@ -9,6 +9,7 @@ import { nativeSourceCandidates } from '../../../data/inspections/native-sources
 import { Button } from '../../kit/button.tsx'
 import { DisclosureSummary } from '../../kit/disclosure-summary.tsx'
 import { EmptyState } from '../../kit/empty-state.tsx'
+import { basename } from '../../kit/file-kinds.ts'
 import { askAboutSurface, useAssistantSurface } from '../../state/assistant.ts'
 import { BOARD_VIEWS } from '../../state/board-views.ts'
 import { attachToMessage } from '../../state/add-to-draft.ts'
@@ -78,7 +79,7 @@ export function MissingNativeSource(props: Props) {
       const paths = await host.pickFile({ multiple: true, filters: [designFiles(kind)] })
       if (paths.length === 0 || !stillApplies()) return
       for (const path of paths) {
-        attachToMessage(projectId, { path, mime: 'text/plain', label: path.split(/[/\\]/).at(-1) ?? path })
+        attachToMessage(projectId, { path, mime: 'text/plain', label: basename(path) })
       }
       request('import')
     } catch (failure) {
