@@ -7,7 +7,7 @@ import { type Board, sha256 } from '../boards.ts'
 import { timestamp } from '../clock.ts'
 import { inWorker } from '../heavy/in-worker.ts'
 import { projectSettings } from './saved-pcb.ts'
-import { dependencySnapshot } from '../output-dependencies.ts'
+import { missingFiles } from '../output-dependencies.ts'
 import { expectedHierarchy, schematicFiles } from './saved-schematic.ts'
 import { defineTool } from './tool.ts'
 
@@ -58,12 +58,7 @@ export async function drawSchematic(board: Board, signal: AbortSignal, expectedR
     })),
     generatedAt: timestamp(),
     dependencies: 'unverified',
-    dependencySnapshot: missing.size
-      ? await dependencySnapshot(
-          project,
-          [...missing].map((path) => prefix + path),
-        )
-      : undefined,
+    dependencySnapshot: missing.size > 0 ? missingFiles([...missing].map((path) => prefix + path)) : undefined,
   }
   const receipt = { ...content, ...(boardSource ? { boardSource } : { projectId: project.id }) }
   return project.change(async (writer) => {
