@@ -102,10 +102,10 @@ export class ProjectsFolder {
     const stats = await Promise.all(arriving.map((path) => stat(path)))
     if (stats.some(({ ctimeMs }) => Date.now() - ctimeMs < SETTLED_MS)) this.#lookSoon()
     else if (found.designs.length > 0) {
-      const { project, boards, adoptedBoard } = await adoptFolder(this.#projects, folder, name)
+      const { project, boards } = await adoptFolder(this.#projects, folder, name)
       // Nobody can be asked which of several boards it is about: most likely the one that lies least deep.
       const [first] = boards.toSorted((a, b) => a.split('/').length - b.split('/').length || (a < b ? -1 : 1))
-      if (first && boards.length > 1 && !adoptedBoard) await adoptBoard(this.#projects, project, first)
+      if (first && boards.length > 1) await adoptBoard(this.#projects, project, first)
     }
   }
 }

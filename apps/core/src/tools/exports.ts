@@ -168,8 +168,8 @@ async function originOf(board: Board, files: Source[]) {
   const exported = receipts.flatMap((receipt) => (receipt?.basis === 'pcb' ? receipt.inputs : []))
   const [pcb] = exported
   const isOfOne = exported.length === files.length && exported.every(({ sha256 }) => sha256 === pcb?.sha256)
-  const present = await board.find(PCB_PATH)
-  const old = exported.filter(({ sha256 }) => sha256 !== present?.sha256).length
+  const present = await board.project.sha256(board.prefix + PCB_PATH)
+  const old = exported.filter(({ sha256 }) => sha256 !== present).length
   const which =
     old === files.length ? 'these files were' : `${old} of these ${files.length} files ${old === 1 ? 'was' : 'were'}`
   return {
