@@ -1,5 +1,5 @@
 import type { MessageRecord, ThreadRecord } from '@orvenix/model/threads'
-import { type KeyboardEvent, type ReactNode, useEffect, useRef } from 'react'
+import { type KeyboardEvent, type ReactNode, useEffect, useEffectEvent, useRef } from 'react'
 import { modKey } from '../../../bridge/adapters.ts'
 import { useBoardSources, useProject } from '../../../data/accessors/projects.ts'
 import { useCore } from '../../../data/connection/provider.tsx'
@@ -126,17 +126,18 @@ export function Composer({ thread, loadingThread = false, onCreateThread, startM
     setAgent: choice.setAgent,
   })
 
+  /** A field that only comes back takes no letters from another one. */
+  const takeFocus = useEffectEvent((comesBack: boolean) => {
+    if (!isChoosingAgent && !(comesBack && userIsTyping())) fieldRef.current?.focus()
+  })
   const wasCollapsed = useRef(isCollapsed)
   useEffect(() => {
-    // A field that only comes back, since the question was answered elsewhere, takes no letters from another one.
-    const comesBack = wasCollapsed.current && !isCollapsed
+    takeFocus(wasCollapsed.current && !isCollapsed) // the question was answered elsewhere
     wasCollapsed.current = isCollapsed
-    if (useUiStore.getState().agentPickerOpen || (comesBack && userIsTyping())) return
-    fieldRef.current?.focus()
   }, [draftKey, focusNonce, isCollapsed])
   // While a project loads, the field waits in the closed dock, where it can't have the focus.
   useEffect(() => {
-    if (startMode && !userIsTyping()) fieldRef.current?.focus()
+    if (startMode) takeFocus(true)
   }, [startMode])
   useFocusAfter(sending || stopping, fieldRef)
 
