@@ -1,12 +1,11 @@
 import { ASSEMBLY_MANIFEST_PATH } from '@orvenix/model/assembly'
-import { knownReason } from '../../../data/connection/http-error.ts'
 import { Button } from '../../kit/button.tsx'
 import { EmptyState } from '../../kit/empty-state.tsx'
-import { LoadError } from '../../kit/load-error.tsx'
 import { Spinner } from '../../kit/marks.tsx'
 import { useOutputSource } from '../../state/navigation.ts'
 import { useUiStore } from '../../state/ui-store.ts'
 import { SourceSelect } from '../../widgets/source-select.tsx'
+import { ReadError } from '../../widgets/read-error.tsx'
 import { VideoStudio } from './video-studio.tsx'
 
 /** The models and videos of a project, for one of its boards at a time. */
@@ -36,13 +35,7 @@ export function ModelsAndVideo({ projectId }: { projectId: string }) {
 
   function body() {
     if (!data && sources.isError) {
-      return (
-        <LoadError
-          title="Board sources could not be verified"
-          reason={knownReason(sources.error)}
-          onRetry={() => void sources.refetch()}
-        />
-      )
+      return <ReadError title="Board sources could not be verified" query={sources} />
     }
     if (!data) {
       return (

@@ -6,9 +6,9 @@ import { Button } from '../../kit/button.tsx'
 import { EmptyState } from '../../kit/empty-state.tsx'
 import { focusIfLost } from '../../kit/focus.ts'
 import { Legend, type LegendItem } from '../../kit/legend.tsx'
-import { LoadError } from '../../kit/load-error.tsx'
 import { Spinner } from '../../kit/marks.tsx'
 import { Status } from '../../kit/status.tsx'
+import { ReadError } from '../../widgets/read-error.tsx'
 import { timelineEntryLabel } from '../history/timeline.ts'
 import { BoardPairView, type PairSide } from '../pairs/board-pair-view.tsx'
 import { partCenter } from '../pairs/pair-parts.ts'
@@ -31,13 +31,7 @@ export function ConnectionsWorkspace({ projectId }: { projectId: string }) {
   const [showsLines, setShowsLines] = useState(true)
 
   if (isUnreadable(boardList)) {
-    return (
-      <LoadError
-        title="Could not list this project's boards"
-        reason={knownReason(boardList.error)}
-        onRetry={() => void boardList.refetch()}
-      />
-    )
+    return <ReadError title="Could not list this project's boards" query={boardList} />
   }
   if (boardList.isPending || (linkList.isPending && !linkList.isError)) {
     return (

@@ -7,10 +7,10 @@ import {
   usePrefetchBoardComparisons,
 } from '../../../data/accessors/board-workspace.ts'
 import { useSettledValue } from '../../../data/accessors/settled-value.ts'
-import { isUnreadable, knownReason } from '../../../data/connection/http-error.ts'
+import { isUnreadable } from '../../../data/connection/http-error.ts'
 import { EmptyState } from '../../kit/empty-state.tsx'
-import { LoadError } from '../../kit/load-error.tsx'
 import { useAssistantSurface } from '../../state/assistant.ts'
+import { ReadError } from '../../widgets/read-error.tsx'
 import { DamagedFile } from '../pairs/damaged-file.tsx'
 import { HistoryBar } from './history-bar.tsx'
 import { HistoryProblems } from './history-problems.tsx'
@@ -93,11 +93,7 @@ export function BoardHistory({ projectId, board, boards, listsChanges, setListsC
     <div className="@container flex h-full min-h-130 flex-col max-[800px]:min-h-190 gap-3 bg-bg px-(--zq-canvas-gutter) pb-4">
       <HistoryBar {...{ projectId, board, boards, entries, pair, custom, setCustom }} />
       {isUnreadable(timeline) ? (
-        <LoadError
-          title="Could not read this board's revisions"
-          reason={knownReason(timeline.error)}
-          onRetry={() => void timeline.refetch()}
-        />
+        <ReadError title="Could not read this board's revisions" query={timeline} />
       ) : !timeline.data ? (
         <Waiting />
       ) : (
@@ -128,11 +124,7 @@ export function BoardHistory({ projectId, board, boards, listsChanges, setListsC
               bundles of this board also count.
             </EmptyState>
           ) : isUnreadable(comparison) ? (
-            <LoadError
-              title="Could not compare these revisions"
-              reason={knownReason(comparison.error)}
-              onRetry={() => void comparison.refetch()}
-            />
+            <ReadError title="Could not compare these revisions" query={comparison} />
           ) : (
             <RevisionComparisonView
               {...{ projectId, board, boards, entries, pair, filter, setFilter, selected, setSelected }}

@@ -1,9 +1,9 @@
 import { useState } from 'react'
 import { useProjectBoards } from '../../../data/accessors/board-workspace.ts'
-import { isUnreadable, knownReason } from '../../../data/connection/http-error.ts'
+import { isUnreadable } from '../../../data/connection/http-error.ts'
 import { EmptyState } from '../../kit/empty-state.tsx'
-import { LoadError } from '../../kit/load-error.tsx'
 import { useUiStore } from '../../state/ui-store.ts'
+import { ReadError } from '../../widgets/read-error.tsx'
 import { chosenBoard } from './board-choice.ts'
 import { BoardHistory } from './board-history.tsx'
 import { Waiting } from './waiting.tsx'
@@ -14,13 +14,7 @@ export function HistoryWorkspace({ projectId }: { projectId: string }) {
   const remembered = useUiStore((ui) => ui.boardWorkspacePaths[projectId])
   const [listsChanges, setListsChanges] = useState(false)
   if (isUnreadable(list)) {
-    return (
-      <LoadError
-        title="Could not list this project's boards"
-        reason={knownReason(list.error)}
-        onRetry={() => void list.refetch()}
-      />
-    )
+    return <ReadError title="Could not list this project's boards" query={list} />
   }
   const boards = list.data
   if (!boards) return <Waiting />

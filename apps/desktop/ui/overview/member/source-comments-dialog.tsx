@@ -1,15 +1,14 @@
 import { useEffect, useRef } from 'react'
-import { knownReason } from '../../../data/connection/http-error.ts'
 import { commentAnchorLabel } from '../../drawings/pins/comment-anchors.ts'
 import type { Point } from '../../drawings/viewer/svg-geometry.ts'
 import { Button } from '../../kit/button.tsx'
 import { Dialog } from '../../kit/dialog.tsx'
 import { EmptyState } from '../../kit/empty-state.tsx'
 import { Select, Textarea } from '../../kit/field.tsx'
-import { LoadError } from '../../kit/load-error.tsx'
 import { BOARD_VIEWS } from '../../state/board-views.ts'
 import { useUiStore } from '../../state/ui-store.ts'
 import { ErrorNotice } from '../../widgets/error-notice.tsx'
+import { ReadError } from '../../widgets/read-error.tsx'
 import type { SourceComments } from './source-comments.ts'
 
 const LISTED_LENGTH = 100
@@ -51,13 +50,7 @@ function Content(comments: SourceComments) {
     )
   }
   if (list.isError) {
-    return (
-      <LoadError
-        title="Could not load this board’s comments"
-        reason={knownReason(list.error)}
-        onRetry={() => void list.refetch()}
-      />
-    )
+    return <ReadError title="Could not load this board’s comments" query={list} />
   }
   if (list.isPending) return <i role="status" aria-label="Loading" className="zq-spin zq-late size-5 self-center" />
   return draftPoint ? <NewPin point={draftPoint} {...comments} /> : <Comments {...comments} />

@@ -1,12 +1,11 @@
 import type { useProjectOrder } from '../../../data/accessors/project-order.ts'
-import { knownReason } from '../../../data/connection/http-error.ts'
 import { Button } from '../../kit/button.tsx'
 import { Dialog } from '../../kit/dialog.tsx'
 import { Icon } from '../../kit/icon.tsx'
-import { LoadError } from '../../kit/load-error.tsx'
 import { askAboutSurface } from '../../state/assistant.ts'
 import { BOARD_VIEWS } from '../../state/board-views.ts'
 import { useUiStore } from '../../state/ui-store.ts'
+import { ReadError } from '../../widgets/read-error.tsx'
 import { type NoteAction, noteAction } from './overview-facts.ts'
 
 interface Props {
@@ -48,11 +47,7 @@ export function ReadinessDialog({ projectId, name, notes, order, open, onClose }
             <i className="zq-spin size-4" /> Checking current readiness…
           </p>
         ) : order.isError ? (
-          <LoadError
-            title="Could not load readiness notes"
-            reason={knownReason(order.error)}
-            onRetry={() => void order.refetch()}
-          />
+          <ReadError title="Could not load readiness notes" query={order} />
         ) : notes.length > 0 ? (
           <ol aria-label="Current readiness notes" className="flex flex-col gap-2">
             {notes.map((note) => {

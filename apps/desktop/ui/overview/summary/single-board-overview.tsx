@@ -1,11 +1,9 @@
 import { PCB_PATH, PCB_SVG_PATH, SCHEMATIC_PATH } from '@orvenix/model/project-files'
 import { type KeyboardEvent, useMemo, useRef, useState } from 'react'
 import { useProject } from '../../../data/accessors/projects.ts'
-import { knownReason } from '../../../data/connection/http-error.ts'
 import { Button } from '../../kit/button.tsx'
 import { EmptyState } from '../../kit/empty-state.tsx'
 import { Icon, type IconName } from '../../kit/icon.tsx'
-import { LoadError } from '../../kit/load-error.tsx'
 import { Loading } from '../../kit/loading.tsx'
 import { useToolbarSlot } from '../../kit/toolbar-slot.ts'
 import { Tooltip } from '../../kit/tooltip.tsx'
@@ -14,6 +12,7 @@ import { useAssistantSurface } from '../../state/assistant.ts'
 import { AREA_SCREENS, BOARD_VIEWS } from '../../state/board-views.ts'
 import { SCREENS } from '../../state/screens.ts'
 import { useUiStore } from '../../state/ui-store.ts'
+import { ReadError } from '../../widgets/read-error.tsx'
 import { overviewBoardImages } from './board-images.ts'
 import { DesignCard } from './design-card.tsx'
 import { designFacts, imageStatus, mainCard, overviewSentence } from './overview-facts.ts'
@@ -81,13 +80,7 @@ export function SingleBoardOverview({ projectId }: { projectId: string }) {
 
   if (!project.data) {
     if (!project.isError) return <Loading />
-    return (
-      <LoadError
-        title="Could not load project overview"
-        reason={knownReason(project.error)}
-        onRetry={() => void project.refetch()}
-      />
-    )
+    return <ReadError title="Could not load project overview" query={project} />
   }
   const { name } = project.data
   const notes = [...(order.data?.warnings ?? []), ...(order.data?.reasons ?? [])]
