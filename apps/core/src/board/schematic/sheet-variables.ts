@@ -1,10 +1,11 @@
 import { child, children, type KicadList } from '@orvenix/common/kicad/tree'
+import { remembered } from '@orvenix/common/remembered'
 import { flag, plainText, textOf } from '../read.ts'
 import { firstOf, quotedFields, titleVariables, today, valuesOf, type Variables } from '../text-variables.ts'
 import type { SchematicSheet, SchematicSymbol } from './schematic.ts'
 
 /** What `${TITLE}` and its like stand for in texts on a sheet. */
-export function sheetVariables(sheet: SchematicSheet): Variables {
+export const sheetVariables = remembered((sheet: SchematicSheet): Variables => {
   const { variables, symbols, schematic } = sheet.project
   const [rootFile = ''] = schematic().files
   const values = valuesOf({
@@ -20,7 +21,7 @@ export function sheetVariables(sheet: SchematicSheet): Variables {
     return symbol && symbolVariables(symbol)(field)
   })
   return firstOf(own, titleVariables(sheet.root, firstOf(variables, own)), variables, quoted)
-}
+})
 
 /** The same for the frame around a sheet, which names that sheet's own file and the program that has written it. */
 export function frameVariables(sheet: SchematicSheet): Variables {
