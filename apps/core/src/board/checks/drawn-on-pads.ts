@@ -25,9 +25,9 @@ export function* drawnOnPads(copper: Copper[], rules: DesignRules): Generator<un
   for (const [part, pieces] of parts) {
     const joined = joinedPads(part)
     const room = Math.max(rules.largestClearance, ...pieces.map(ownClearance))
-    for (const pair of closePairs(pieces, room)) {
+    for (const pair of closePairs(pieces, room, (a, b) => a.kind !== b.kind)) {
       yield
-      if (!pair || pair.a.kind === pair.b.kind) continue
+      if (!pair) continue
       const [pad, drawing] = pair.a.kind === 'pad' ? [pair.a, pair.b] : [pair.b, pair.a]
       const required = clearanceBetween(pad, drawing, rules)
       if (pad.kind !== 'pad' || joined(pad.pad.number) || pair.gap > required - TOLERANCE) continue
