@@ -1,10 +1,10 @@
 import { children, round } from '@orvenix/common/kicad/tree'
 import type { Finding, FindingItem } from './findings.ts'
-import { sheetPinFindings } from './sheet-pins.ts'
+import { endsAt, sheetPinFindings } from './sheet-pins.ts'
 import { pinConflicts } from './pin-conflicts.ts'
 import { looseLabels, schematicNets } from '../schematic/schematic-nets.ts'
-import { cornersOf, pointOf } from '../read.ts'
-import type { NetPin } from '../schematic/sheet-joints.ts'
+import { cornersOf } from '../read.ts'
+import { type NetPin, placeKey } from '../schematic/sheet-joints.ts'
 import type { Schematic, SchematicSheet, SchematicSymbol } from '../schematic/schematic.ts'
 
 /** The rules that `checkSchematic` knows, mostly as KiCad names them. */
@@ -95,17 +95,17 @@ export function checkSchematic(
 }
 
 /** Power symbols that nothing touches: their net has other members elsewhere, so it doesn't show there. */
-function looseSupplies({ root, symbols }: SchematicSheet): Pick<NetPin, 'symbol' | 'pin'>[] {
-  const key = (x: number, y: number) => `${Math.round(x * 1e4)},${Math.round(y * 1e4)}`
-  const all = symbols.flatMap((symbol) => symbol.pins.map((pin) => ({ symbol, pin, at: key(pin.x, pin.y) })))
-  const taken = new Map<string, number>()
-  const take = (at: string) => taken.set(at, (taken.get(at) ?? 0) + 1)
-  for (const { at } of all) take(at)
-  for (const wire of children(root, 'wire')) for (const [x, y] of cornersOf(wire)) take(key(x, y))
-  const named = ['label', 'global_label', 'hierarchical_label', 'no_connect'].flatMap((kind) => children(root, kind))
-  const sheetPins = children(root, 'sheet').flatMap((sheet) => children(sheet, 'pin'))
-  for (const item of [...named, ...sheetPins]) take(key(...pointOf(item, 'at')))
-  return all.filter(({ symbol, at }) => symbol.power && taken.get(at) === 1)
+function looseSupplies(sheet: SchematicSheet): Pick<NetPin, 'symbol' | 'pin'>[] {
+  const ends = endsAt(sheet)
+  const wired = new Set(
+    children(sheet.root, 'wire').flatMap((wire) => cornersOf(wire).map(([x, y]) => placeKey([x, y]))),
+  )
+  return sheet.symbols
+    .flatMap((symbol) => (symbol.power ? symbol.pins.map((pin) => ({ symbol, pin })) : []))
+    .filter(({ pin }) => {
+      const place = placeKey([pin.x, pin.y])
+      return ends.get(place) === 1 && !wired.has(place)
+    })
 }
 
 /** "power_out" reads "Power output". */

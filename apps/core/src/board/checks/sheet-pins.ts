@@ -1,7 +1,9 @@
 import { children, type KicadList } from '@orvenix/common/kicad/tree'
+import type { Point } from '@orvenix/common/polygons'
+import { remembered } from '@orvenix/common/remembered'
 import { pointOf, plainText, textOf } from '../read.ts'
 import type { Schematic, SchematicSheet } from '../schematic/schematic.ts'
-import { onSegment, segmentsOf } from '../schematic/sheet-joints.ts'
+import { onSegment, placeKey, segmentsOf } from '../schematic/sheet-joints.ts'
 import { sheetVariables } from '../schematic/sheet-variables.ts'
 import { expanded } from '../text-variables.ts'
 import type { Finding } from './findings.ts'
@@ -51,21 +53,25 @@ function finding(type: string, description: string, item: string, node: KicadLis
 }
 
 /** Whether a wire, a part's pin, a label or another sheet's pin meets a sheet's pin. */
-function touchedPlaces({ root, symbols }: SchematicSheet): (pin: KicadList) => boolean {
-  const sheetPins = children(root, 'sheet').flatMap((sheet) => children(sheet, 'pin'))
-  if (sheetPins.length === 0) return () => true
-  const key = (x: number, y: number) => `${Math.round(x * 1e4)},${Math.round(y * 1e4)}`
-  const kinds = ['label', 'global_label', 'hierarchical_label', 'no_connect']
-  const items = [...sheetPins, ...kinds.flatMap((kind) => children(root, kind))]
-  const places = [
-    ...items.map((item) => key(...pointOf(item, 'at'))),
-    ...symbols.flatMap(({ pins }) => pins.map(({ x, y }) => key(x, y))),
-  ]
-  const counts = new Map<string, number>()
-  for (const place of places) counts.set(place, (counts.get(place) ?? 0) + 1)
-  const segments = segmentsOf(root)
+function touchedPlaces(sheet: SchematicSheet): (pin: KicadList) => boolean {
+  const [ends, segments] = [endsAt(sheet), segmentsOf(sheet.root)]
   return (pin) => {
     const place = pointOf(pin, 'at')
-    return (counts.get(key(...place)) ?? 0) > 1 || segments.some((segment) => onSegment(place, segment))
+    return (ends.get(placeKey(place)) ?? 0) > 1 || segments.some((segment) => onSegment(place, segment))
   }
 }
+
+const MARKS = ['label', 'global_label', 'hierarchical_label', 'no_connect']
+
+/** How many pins, labels and marks lie at each place of a sheet. */
+export const endsAt = remembered(({ root, symbols }: SchematicSheet): ReadonlyMap<string, number> => {
+  const sheetPins = children(root, 'sheet').flatMap((sheet) => children(sheet, 'pin'))
+  const items = [...sheetPins, ...MARKS.flatMap((kind) => children(root, kind))]
+  const places = [
+    ...items.map((item) => pointOf(item, 'at')),
+    ...symbols.flatMap(({ pins }) => pins.map(({ x, y }): Point => [x, y])),
+  ]
+  const counts = new Map<string, number>()
+  for (const key of places.map(placeKey)) counts.set(key, (counts.get(key) ?? 0) + 1)
+  return counts
+})

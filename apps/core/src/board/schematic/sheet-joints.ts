@@ -59,6 +59,9 @@ interface Named {
 /** A text as it stands in the names of nets, where a slash parts the sheets. */
 export const netText = (text: string): string => text.replaceAll('/', '{slash}')
 
+/** What lies at the same place of a sheet has the same key. */
+export const placeKey = ([x, y]: Point): string => `${Math.round(x * 1e4)},${Math.round(y * 1e4)}`
+
 /** Joins what hangs together on one sheet, and its nets with those of the sheets above and below. */
 export function joinSheet(
   sheet: SchematicSheet,
@@ -67,7 +70,7 @@ export function joinSheet(
 ): void {
   const { identity, root } = sheet
   const variables = sheetVariables(sheet)
-  const at = ([x, y]: Point) => `${identity}@${Math.round(x * 1e4)},${Math.round(y * 1e4)}`
+  const at = (place: Point) => `${identity}@${placeKey(place)}`
   /** What has the same name on this sheet. */
   const here = (text: string) => `sheet:${identity}:${text}`
   /** Where a sheet meets the one above: a pin there, a hierarchical label here. */
