@@ -48,6 +48,21 @@ test('two dialogs: only the upper one answers to keys, and each gives the focus 
   document.removeEventListener('keydown', pageKeys)
 })
 
+test('a field can have Escape for itself', async () => {
+  const onClose = vi.fn<() => void>()
+  await render(
+    <Dialog open onClose={onClose} title="Chats">
+      <Input aria-label="Chat title" data-takes-escape />
+    </Dialog>,
+  )
+  await expect.element(page.getByLabelText('Chat title')).toHaveFocus()
+  await userEvent.keyboard('{Escape}')
+  expect(onClose).not.toHaveBeenCalled()
+  await userEvent.tab()
+  await userEvent.keyboard('{Escape}')
+  expect(onClose).toHaveBeenCalledOnce()
+})
+
 test('what takes the focus instead of a lost button is never behind an open dialog', async () => {
   const field = () => document.querySelector('input')
   const chats = (shown: 'row' | 'row and question' | 'nothing') => (

@@ -10,7 +10,7 @@ import { tabStopIndices } from './tab-stops.ts'
 export interface DialogProps {
   open: boolean
   onClose: () => void
-  /** Tells whether something inside takes the Escape key for itself. */
+  /** Tells whether something inside takes the Escape key for itself. A field does so by the mark "data-takes-escape". */
   takesEscape?: () => boolean
   /** While the dialog is busy, nothing closes it. */
   closeDisabled?: boolean
@@ -66,9 +66,10 @@ function OpenDialog({
     const panel = panelRef.current
     if (!panel || modalDialogs().at(-1) !== panel) return
     if (event.key === 'Tab') keepFocusInside(panel, event, lastPlace.current)
-    if (event.key !== 'Escape' || takesEscape?.()) return
+    const { activeElement } = document
+    if (event.key !== 'Escape' || takesEscape?.() || activeElement?.hasAttribute('data-takes-escape')) return
     event.stopImmediatePropagation()
-    if (!selectPickerIsOpen(document.activeElement) && !closeDisabled) onClose()
+    if (!selectPickerIsOpen(activeElement) && !closeDisabled) onClose()
   })
   useEffect(() => {
     const listener = (event: KeyboardEvent) => onKeyDown(event)

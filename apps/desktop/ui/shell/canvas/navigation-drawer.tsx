@@ -24,7 +24,6 @@ export function NavigationDrawer({ onNewChat }: { onNewChat: () => void }) {
       bare
       open={open}
       onClose={close}
-      takesEscape={() => document.activeElement?.hasAttribute('data-takes-escape') ?? false}
       ariaLabel={inProject ? 'Project conversations' : 'Projects and conversations'}
       className="absolute top-[58px] bottom-0 left-0 max-h-none w-[min(330px,90vw)] rounded-none animate-none border-y-0 border-l-0"
     >
