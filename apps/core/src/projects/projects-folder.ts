@@ -1,6 +1,7 @@
 import { type FSWatcher, watch } from 'node:fs'
 import { mkdir, readdir, stat } from 'node:fs/promises'
 import { join } from 'node:path'
+import { isBackupBoard, sortImportedBoards } from '@orvenix/common/imported-boards'
 import { messageOf } from '@orvenix/common/message-of'
 import { createTaskQueue } from '@orvenix/common/tasks'
 import type { EventHub } from '../events.ts'
@@ -103,11 +104,17 @@ export class ProjectsFolder {
     if (stats.some(({ ctimeMs }) => Date.now() - ctimeMs < SETTLED_MS)) this.#lookSoon()
     else if (found.designs.length > 0) {
       const { project, boards } = await adoptFolder(this.#projects, folder, name)
-      // Nobody can be asked which of several boards it is about: most likely the one that lies least deep.
-      const [first] = boards.toSorted((a, b) => a.split('/').length - b.split('/').length || (a < b ? -1 : 1))
-      if (first && boards.length > 1) await adoptBoard(this.#projects, project, first)
+      const likeliest = likeliestBoard(boards)
+      if (likeliest && boards.length > 1) await adoptBoard(this.#projects, project, likeliest)
     }
   }
+}
+
+/** Nobody can be asked which of several boards a folder is about: most likely the newest of those that lie least deep. */
+function likeliestBoard(boards: string[]): string | undefined {
+  const depth = (path: string) => path.split('/').length
+  const sorted = sortImportedBoards(boards).toSorted((a, b) => depth(a) - depth(b))
+  return sorted.find((path) => !isBackupBoard(path)) ?? sorted[0]
 }
 
 interface Contents {

@@ -262,9 +262,12 @@ test('a folder whose manifest never ends holds up nobody', async ({ app }) => {
 test('a KiCad folder that somebody has put among the projects becomes one', async ({ app }) => {
   const folder = join(app.core.projectsFolder, 'Blinker')
   const board = '(kicad_pcb (version 20241229))'
-  await mkdir(join(folder, 'hardware/v2/a-panel'), { recursive: true })
+  await mkdir(join(folder, 'hardware/v2'), { recursive: true })
   await writeFile(join(folder, 'hardware/v2/blinker.kicad_pcb'), board)
-  await writeFile(join(folder, 'hardware/v2/a-panel/panel.kicad_pcb'), '(kicad_pcb)')
+  for (const other of ['hardware/v2/a-panel', 'hardware/v1', 'backups']) {
+    await mkdir(join(folder, other), { recursive: true })
+    await writeFile(join(folder, other, 'other.kicad_pcb'), '(kicad_pcb)')
+  }
   await mkdir(join(app.core.projectsFolder, 'Old/Lamp'), { recursive: true }) // only keeps projects together
   await writeFile(join(app.core.projectsFolder, 'Old/Lamp/orvenix.json'), '{}')
   await writeFile(join(app.core.projectsFolder, 'Old/Lamp/board.kicad_pcb'), '(kicad_pcb (version 20241229))')

@@ -1,4 +1,4 @@
-import { compareReferences, compareTexts } from '@orvenix/common/collate'
+import { compareReferences, compareTexts } from './collate.ts'
 
 export type BoardOrder = 'version' | 'path'
 
