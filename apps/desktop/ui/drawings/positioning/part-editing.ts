@@ -39,13 +39,13 @@ interface EditState {
 /** Each change of the project has its files looked through again. That takes no longer, and nothing may flicker by it. */
 const RECHECK_MS = 3000
 
+const NO_NEWS = { failure: null, message: null, isReminded: false }
+
 const NOTHING: EditState = {
   selection: null,
   recovery: null,
   texts: { x: '', y: '', rotation: '' },
-  failure: null,
-  message: null,
-  isReminded: false,
+  ...NO_NEWS,
 }
 
 const isSamePoint = (a: Point, b: Point | null): boolean => a.x === b?.x && a.y === b.y
@@ -121,7 +121,7 @@ export function usePartEditing(options: Options) {
   const move = async (from: SavedPart, wanted: PartPosition, isRevert: boolean) => {
     setBusy('apply')
     onMutationBusyChange(true)
-    setState((before) => ({ ...before, failure: null, message: null, isReminded: false }))
+    setState((before) => ({ ...before, ...NO_NEWS }))
     const { ref } = from.part
     let isSaved = false
     try {
@@ -177,13 +177,7 @@ export function usePartEditing(options: Options) {
       if (inspection && !busy) choose({ part: chosen, sourceSha256: inspection.sourceSha256 })
     },
     write: (changes: Partial<PositionTexts>) =>
-      setState((before) => ({
-        ...before,
-        texts: { ...before.texts, ...changes },
-        failure: null,
-        message: null,
-        isReminded: false,
-      })),
+      setState((before) => ({ ...before, ...NO_NEWS, texts: { ...before.texts, ...changes } })),
     remind: () => setState((before) => ({ ...before, failure: null, isReminded: isProposal })),
     discard: () => {
       if (selection && !busy) choose(selection, { recovery })
