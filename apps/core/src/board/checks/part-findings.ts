@@ -1,6 +1,6 @@
 import { round } from '@orvenix/common/kicad/tree'
-import { apart, bounds, encloses, joinPieces, overlap, type Polygon } from '@orvenix/common/polygons'
-import { boardAreas, type BoardPart, type BoardScene } from '../pcb/scene.ts'
+import { apart, bounds, joinPieces, overlap, type Polygon } from '@orvenix/common/polygons'
+import { type BoardPart, type BoardScene, onBoard } from '../pcb/scene.ts'
 import { closedWay } from '../shapes.ts'
 import type { Finding, FindingItem } from './findings.ts'
 
@@ -11,10 +11,8 @@ const COURTYARD_SLACK = 0.0025
 
 /** Parts that stand beside the board or in each other. */
 export function partFindings(scene: BoardScene): Finding[] {
-  const areas = boardAreas(scene)
-  const isOnBoard = ({ x, y }: { x: number; y: number }) =>
-    areas.some(({ edge, holes }) => encloses(edge, [x, y]) && !holes.some((hole) => encloses(hole, [x, y])))
-  const isOff = ({ pads }: BoardPart) => pads.length > 0 && areas.length > 0 && !pads.some(isOnBoard)
+  const isOnBoard = onBoard(scene)
+  const isOff = ({ pads }: BoardPart) => pads.length > 0 && !pads.some(isOnBoard)
   const finding = (type: string, description: string, ...parts: BoardPart[]): Finding => {
     return { type, severity: 'error', description, items: parts.map(partItem) }
   }

@@ -1,7 +1,7 @@
 import { geometry, type FootprintGeometry } from '@orvenix/common/kicad/footprint'
 import { boardVersion, pose, transform, worldPoint, type Pose } from '@orvenix/common/kicad/pose'
 import { child, children, num, parse, type KicadList } from '@orvenix/common/kicad/tree'
-import { bounds, inside, joinPieces, type Box, type Point, type Polygon } from '@orvenix/common/polygons'
+import { bounds, encloses, inside, joinPieces, type Box, type Point, type Polygon } from '@orvenix/common/polygons'
 import { OUTLINE_LAYER } from '@orvenix/model/board-layers'
 import { BOARD_TEXT, boardText, partVariables, readTexts, shownTexts, textBox, type ShownText } from './board-texts.ts'
 import { openingsOf, padShapes, padsOf, readPad, type BoardPad, type Openings } from './pads.ts'
@@ -459,4 +459,12 @@ export function boardAreas({ outline: { loops } }: BoardScene): { edge: Polygon;
         .filter((hole) => hole.depth === outer.depth + 1 && inside(hole.loop[0] as Point, outer.loop))
         .map((hole) => hole.loop),
     }))
+}
+
+/** Whether a place lies on the board, as far as that has an outline. */
+export function onBoard(scene: BoardScene): (place: { x: number; y: number }) => boolean {
+  const areas = boardAreas(scene)
+  return ({ x, y }) =>
+    areas.length === 0 ||
+    areas.some(({ edge, holes }) => encloses(edge, [x, y]) && !holes.some((hole) => encloses(hole, [x, y])))
 }

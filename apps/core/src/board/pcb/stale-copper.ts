@@ -1,9 +1,9 @@
-import { apart, bounds, type Box, encloses, grown, type Point, within } from '@orvenix/common/polygons'
+import { apart, bounds, type Box, grown, type Point, within } from '@orvenix/common/polygons'
 import type { StaleCopper } from '@orvenix/model/pcb-inspection'
 import { flatten } from '../shapes.ts'
 import { boxOf, closePairs } from './close-pairs.ts'
 import { boardCopper, type Copper } from './copper.ts'
-import { boardAreas, type BoardPart, type BoardScene } from './scene.ts'
+import { type BoardPart, type BoardScene, onBoard } from './scene.ts'
 
 /** In millimetres: less room than this is none. */
 const TOUCHING = 1e-4
@@ -31,15 +31,13 @@ function staleAround(from: BoardPart, to: BoardPart, scene: BoardScene): StaleCo
   const open = now.flatMap(({ pad }, index) =>
     joinedBefore[index]?.length && !joinedNow[index]?.length ? [pad.net] : [],
   )
-  const areas = boardAreas(scene)
-  const isOnBoard = (place: Point) =>
-    areas.some(({ edge, holes }) => encloses(edge, place) && !holes.some((hole) => encloses(hole, place)))
+  const isOnBoard = onBoard(scene)
   return {
     staleCount: [...left].filter((node) => node && !reached.has(node)).length,
     shortedCount: shorted.size,
     shortedNets: [...new Set([...shorted].map(({ net }) => net))],
     openNets: [...new Set(open)],
-    offBoard: areas.length > 0 && now.length > 0 && !now.some(({ pad }) => isOnBoard([pad.pad.x, pad.pad.y])),
+    offBoard: now.length > 0 && !now.some(({ pad }) => isOnBoard(pad.pad)),
   }
 }
 
