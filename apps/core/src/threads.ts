@@ -208,7 +208,8 @@ export class Threads {
       if (!name.endsWith('.json')) continue
       try {
         const conversation = Conversation.parse(JSON.parse(await readFile(file, 'utf8')))
-        endInterruptedRuns(conversation, (await stat(file)).mtime)
+        const interrupted = conversation.runs.filter(({ status }) => status === 'running')
+        if (interrupted.length > 0) endRuns(interrupted, conversation.messages, (await stat(file)).mtime)
         this.#conversations.set(conversation.thread.id, conversation)
         this.#saves.set(conversation.thread.id, { running: Promise.resolve() })
       } catch (error) {
@@ -245,9 +246,9 @@ export const newReply = ({ id: runId, threadId }: RunRecord): MessageRecord => (
  * The core service ended in the middle of these runs, soon after it last wrote down the chat. Their answers say so, else
  * nobody would know why they stop.
  */
-function endInterruptedRuns({ runs, messages }: Conversation, written: Date): void {
-  for (const run of runs.filter(({ status }) => status === 'running')) {
-    const lastSeen = written.toISOString()
+function endRuns(interrupted: RunRecord[], messages: MessageRecord[], written: Date): void {
+  const lastSeen = written.toISOString()
+  for (const run of interrupted) {
     Object.assign(run, { status: 'failed', endedAt: lastSeen > run.startedAt ? lastSeen : run.startedAt })
     let reply = messages.find(({ runId, role }) => runId === run.id && role === 'assistant')
     if (!reply) {
