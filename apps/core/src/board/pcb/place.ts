@@ -2,7 +2,7 @@ import { boardVersion, moveOutlines, pose, setPose, turnItems } from '@orvenix/c
 import { patch, parse, type KicadList } from '@orvenix/common/kicad/tree'
 import { type WrittenBoard, withLists, writtenBoard } from './last-board.ts'
 import { referenceOf } from './scene.ts'
-import { mentions, readList, textIn, type WrittenList } from './written-lists.ts'
+import { FOOTPRINTS, mentions, readList, textIn, type WrittenList } from './written-lists.ts'
 
 export interface PartPlacement {
   reference: string
@@ -48,8 +48,6 @@ export function placeParts(data: Buffer, placements: PartPlacement[]): PlacedPar
   })
   return { ...withLists(before, places), moved }
 }
-
-const FOOTPRINTS = new Set(['footprint', 'module'])
 
 /** Without a backslash, a name stands in the file as it is. */
 const mayBeCalled = (part: WrittenList, reference: string) => mentions(part, reference) || mentions(part, '\\')

@@ -12,6 +12,9 @@ export interface WrittenList {
 
 const [SPACE, QUOTE, OPEN, CLOSE, BACKSLASH] = [32, 34, 40, 41, 92] as const
 
+/** What lists of footprints are called; older boards call them modules. */
+export const FOOTPRINTS = new Set(['footprint', 'module'])
+
 /** Calls `found` with the place of each list that stands directly in the one that begins at `start`, and gives its end. */
 function goThroughLists(data: Buffer, start: number, found: (start: number, end: number) => void): number {
   let [depth, from] = [0, 0]

@@ -2,8 +2,8 @@ import { child, num, parse, type KicadList } from '@orvenix/common/kicad/tree'
 import { namedParts } from '../pcb/drawn-parts.ts'
 import { padOffset, type BoardPad } from '../pcb/pads.ts'
 import { type BoardPart, type BoardScene, sceneOf } from '../pcb/scene.ts'
+import { FOOTPRINTS, listsOfBoard, textIn } from '../pcb/written-lists.ts'
 import { plainText } from '../read.ts'
-import { boardLists } from './board-lists.ts'
 
 /** What two revisions of a part are told apart by. */
 export interface ComparedPart extends Pick<
@@ -53,9 +53,8 @@ export const trackTexts = ({ tracks }: BoardScene): string[] =>
 
 const placeText = (x: number, y: number) => `${x.toFixed(3)},${y.toFixed(3)}`
 
-/** What of a board its parts are read from, and what of each part. */
-const READ = /^\((?:version|general|layers|setup|net|footprint|module)[\s)]/
-const PART = /^\((?:footprint|module)\s/
+/** What of a board its parts are read with, and what of each part. */
+const OF_BOARD = new Set(['version', 'general', 'layers', 'setup', 'net'])
 const OF_PART = new Set(['at', 'layer', 'property', 'fp_text', 'uuid', 'tstamp', 'pad'])
 
 /**
@@ -65,10 +64,11 @@ const OF_PART = new Set(['at', 'layer', 'property', 'fp_text', 'uuid', 'tstamp',
 export function partsReader(): (data: Buffer) => ComparedPart[] {
   let last = { board: '', parts: new Map<string, ComparedPart>() }
   return (data) => {
-    const lists = boardLists(data, READ)
-    const board = lists.filter((list) => !PART.test(list)).join('\n')
+    const lists = listsOfBoard(data)
+    const textsOf = (names: Set<string>) => lists.flatMap((list) => (names.has(list.name) ? textIn(list) : []))
+    const board = textsOf(OF_BOARD).join('\n')
     const known = last.board === board ? last.parts : new Map<string, ComparedPart>()
-    const written = lists.filter((list) => PART.test(list))
+    const written = textsOf(FOOTPRINTS)
     const read = partsIn(
       board,
       written.filter((list) => !known.has(list)),
@@ -93,4 +93,4 @@ function partsIn(board: string, lists: string[]): Map<string, ComparedPart> {
   return new Map(sceneOf(root).parts.map((part) => [written.get(part.node) ?? '', comparedPart(part)]))
 }
 
-const isPart = (item: KicadList[number]): item is KicadList => item[0] === 'footprint' || item[0] === 'module'
+const isPart = (item: KicadList[number]): item is KicadList => FOOTPRINTS.has(String(item[0]))
