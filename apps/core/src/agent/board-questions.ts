@@ -1,6 +1,7 @@
 import { bounds, type Point } from '@orvenix/common/polygons'
 import { PcbInspection, type PcbPartPosition } from '@orvenix/model/pcb-inspection'
 import { type BoardWork, Declined, inspectParts } from './board-work.ts'
+import { bulleted } from './wording.ts'
 
 const LISTED = 30
 
@@ -18,9 +19,8 @@ export async function whereIs(work: BoardWork, named: string): Promise<void> {
 export async function listParts(work: BoardWork): Promise<void> {
   const { parts, total } = await inspectParts(work, {})
   const byName = parts.toSorted((a, b) => a.ref.localeCompare(b.ref, 'en', { numeric: true }))
-  const lines = byName.slice(0, LISTED).map(({ ref, value }) => `- ${ref}: ${value}`)
-  if (total > LISTED) lines.push(`- and ${total - LISTED} more`)
-  work.turn.say(`Parts on the board: ${total}\n\n${lines.join('\n')}`)
+  const lines = byName.map(({ ref, value }) => `${ref}: ${value}`)
+  work.turn.say(`Parts on the board: ${total}\n\n${bulleted(lines, LISTED, total)}`)
 }
 
 export async function boardSize({ turn, call }: BoardWork): Promise<void> {

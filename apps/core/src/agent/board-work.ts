@@ -11,6 +11,7 @@ import { type Board, boardOf, inspectBoardSources } from '../boards.ts'
 import type { ReadableProject } from '../projects/project.ts'
 import { Refusal } from '../refusal.ts'
 import type { Turn } from './turn.ts'
+import { bulleted } from './wording.ts'
 
 /** The guide can't go on. The message is what it answers. */
 export class Declined extends Refusal {
@@ -128,10 +129,9 @@ const LISTED = 5
 
 /** The gravest findings as a list. */
 export function listed(findings: Finding[]): string {
-  const lines = findings.slice(0, LISTED).map(({ severity, description, items }) => {
+  const lines = findings.map(({ severity, description, items }) => {
     const places = items.map((item) => item.description).join(', ')
-    return `\n- ${severity}: ${description}${places && ` (${places})`}`
+    return `${severity}: ${description}${places && ` (${places})`}`
   })
-  const more = findings.length - LISTED
-  return `\n${lines.join('')}${more > 0 ? `\n- and ${more} more` : ''}`
+  return `\n\n${bulleted(lines, LISTED)}`
 }

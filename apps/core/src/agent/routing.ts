@@ -1,6 +1,6 @@
 import type { RoutedNets } from '@orvenix/model/route-runs'
 import { type BoardWork, route } from './board-work.ts'
-import { agrees, counted, enumerated } from './wording.ts'
+import { agrees, bulleted, counted, enumerated } from './wording.ts'
 
 const APPLY = 'Apply it'
 const KEEP = 'Keep the board as it is'
@@ -39,7 +39,5 @@ const REASONS = 8
 function leftOpen({ open, reasons, shorts }: RoutedNets): string {
   const parted = shorts.map((parts) => ` The pads of ${parts} lie on each other: move one of them.`).join('')
   if (open.length === 0) return parted || ' Every net is joined.'
-  const more = reasons.length - REASONS
-  const listed = [...reasons.slice(0, REASONS), ...(more > 0 ? [`and ${more} more`] : [])]
-  return `${parted} Nets that are still open: ${enumerated(open)}.\n${listed.map((line) => `\n- ${line}`).join('')}`
+  return `${parted} Nets that are still open: ${enumerated(open)}.\n\n${bulleted(reasons, REASONS)}`
 }

@@ -53,6 +53,13 @@ export function enumerated(names: string[]): string {
   return shown.length > 1 ? `${shown.slice(0, -1).join(', ')} and ${shown.at(-1)}` : (shown[0] ?? '')
 }
 
+/** A list of so many lines at most, which says how many more there are. */
+export function bulleted(lines: string[], most: number, total = lines.length): string {
+  const shown = lines.slice(0, most)
+  if (total > most) shown.push(`and ${total - most} more`)
+  return shown.map((line) => `- ${line}`).join('\n')
+}
+
 /** "1 track", "2 tracks". */
 export const counted = (count: number, what: string): string => `${count} ${what}${count === 1 ? '' : 's'}`
 
