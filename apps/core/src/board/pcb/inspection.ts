@@ -13,7 +13,7 @@ export function inspectBoard(scene: BoardScene, revision: string, query: PcbInsp
     const rows = found.slice(0, limitPerKind)
     return { rows, returned: rows.length, total, truncated: rows.length < found.length }
   }
-  const named = namedParts(scene.parts)
+  const placeable = placeableParts(scene.parts)
   const hasOutline = kinds.includes('board_geometry') && (!layers || layers.includes(OUTLINE_LAYER_NUMBER))
   const edges = hasOutline ? outlineRows(scene.root) : []
   return {
@@ -22,7 +22,7 @@ export function inspectBoard(scene: BoardScene, revision: string, query: PcbInsp
     revision,
     results: {
       ...(kinds.includes('components') && {
-        components: limited(chosenParts(named, query).map(componentRow), named.length),
+        components: limited(chosenParts(placeable, query).map(componentRow), placeable.length),
       }),
       ...(kinds.includes('board_geometry') && { board_geometry: limited(edges, edges.length) }),
     },
@@ -33,7 +33,7 @@ export function inspectBoard(scene: BoardScene, revision: string, query: PcbInsp
  * Without logos, marks and mounting holes that share a reference, or have none: they can't be placed by name. Parts that
  * were numbered alike by mistake stay, for that needs mending.
  */
-function namedParts(parts: BoardPart[]): BoardPart[] {
+function placeableParts(parts: BoardPart[]): BoardPart[] {
   const count = new Map<string, number>()
   for (const { ref } of parts) count.set(ref, (count.get(ref) ?? 0) + 1)
   const isNumbered = ({ ref, attributes }: BoardPart) => /\d$/.test(ref) && !attributes.includes('board_only')
