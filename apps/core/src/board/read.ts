@@ -152,3 +152,9 @@ export function textStyle(list: KicadList, usualSize: number, pen?: number): Omi
 export function hidden(list: KicadList): boolean {
   return flag(list, 'hide') || flag(child(list, 'effects'), 'hide')
 }
+
+/** "Resistor_SMD:R_0603" is the "R_0603" of a library. Some have none. */
+export function inLibrary(id: string): { library: string; name: string } {
+  const colon = id.indexOf(':')
+  return { library: id.slice(0, Math.max(0, colon)), name: id.slice(colon + 1) }
+}

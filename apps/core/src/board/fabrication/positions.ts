@@ -1,4 +1,5 @@
 import type { BoardPart, BoardScene } from '../pcb/scene.ts'
+import { inLibrary } from '../read.ts'
 
 const quoted = (text: string) => `"${text.replaceAll('"', '""')}"`
 
@@ -16,7 +17,7 @@ export function positionsCsv({ parts }: BoardScene): string {
     .toSorted((a, b) => a.ref.localeCompare(b.ref, 'en', { numeric: true }))
     .map(({ ref, value, footprint, x, y, angle, flipped }) => {
       const places = [x, -y, angle].map((number) => (number || 0).toFixed(6))
-      const name = footprint.slice(footprint.indexOf(':') + 1)
+      const { name } = inLibrary(footprint)
       return [quoted(ref), quoted(value), quoted(name), ...places, flipped ? 'bottom' : 'top'].join(',')
     })
   return ['Ref,Val,Package,PosX,PosY,Rot,Side', ...rows, ''].join('\n')

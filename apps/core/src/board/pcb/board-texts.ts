@@ -4,7 +4,7 @@ import { bounds, rect, type Point } from '@orvenix/common/polygons'
 import { PCB_PATH } from '@orvenix/model/project-files'
 import { inStyle } from '../dashes.ts'
 import { knockedOut } from '../knockout.ts'
-import { cornersOf, flag, lineWidth, plainText, pointOf, textOf, textStyle } from '../read.ts'
+import { cornersOf, flag, inLibrary, lineWidth, plainText, pointOf, textOf, textStyle } from '../read.ts'
 import { filled, type Drawn, type Shape } from '../shapes.ts'
 import { dimensionShapes } from './dimensions.ts'
 import { textShapes, type Text, wrapped } from '../stroke-text.ts'
@@ -64,7 +64,7 @@ export function partVariables(footprint: KicadList): Variables {
     const field = children(footprint, 'property').find((entry) => plainText(entry[1]) === name)
     return field && plainText(field[2])
   }
-  const [, library = '', footprintName] = /^(?:([^:]*):)?(.*)$/s.exec(plainText(footprint[1])) ?? []
+  const { library, name: footprintName } = inLibrary(plainText(footprint[1]))
   const known = valuesOf({
     REFERENCE: () => fieldOf('Reference'),
     VALUE: () => fieldOf('Value'),

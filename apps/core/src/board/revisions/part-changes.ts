@@ -1,6 +1,7 @@
 import { compareReferences } from '@orvenix/common/collate'
 import type { ChangeCounts, PartChange } from '@orvenix/model/board-workspace'
 import { isGeneratedNet } from '@orvenix/model/net-names'
+import { inLibrary } from '../read.ts'
 import type { ComparedPart } from './compared-parts.ts'
 
 /** In millimetres and degrees: what lies closer was only written with fewer digits. */
@@ -73,7 +74,7 @@ function changeOf(from: ComparedPart, to: ComparedPart, isSameNet: SameNet): Par
   const others = [
     from.value !== to.value && fromTo('value', from.value, to.value),
     from.footprint !== to.footprint
-      ? fromTo('footprint', withoutLibrary(from.footprint), withoutLibrary(to.footprint))
+      ? fromTo('footprint', inLibrary(from.footprint).name, inLibrary(to.footprint).name)
       : from.pads !== to.pads && 'pads',
     !hasSameNets(from, to, isSameNet) && 'nets',
   ].filter((reason) => reason !== false)
@@ -91,8 +92,6 @@ function changeOf(from: ComparedPart, to: ComparedPart, isSameNet: SameNet): Par
 
 const fromTo = (what: string, from: string, to: string) =>
   from === to ? what : `${what} ${from || 'none'} → ${to || 'none'}`
-
-const withoutLibrary = (footprint: string) => footprint.slice(footprint.indexOf(':') + 1)
 
 /** From 0 to 180. */
 export function turnBetween(from: number, to: number): number {

@@ -1,6 +1,6 @@
 import { child, children, type KicadList } from '@orvenix/common/kicad/tree'
 import { remembered } from '@orvenix/common/remembered'
-import { flag, plainText, textOf } from '../read.ts'
+import { flag, inLibrary, plainText, textOf } from '../read.ts'
 import { firstOf, quotedFields, titleVariables, today, valuesOf, type Variables } from '../text-variables.ts'
 import type { SchematicSheet, SchematicSymbol } from './schematic.ts'
 
@@ -59,10 +59,10 @@ const OF_SYMBOL = new Map(
   Object.entries<(symbol: SchematicSymbol) => string>({
     UNIT: ({ unit }) => unitLetters(unit),
     SHORT_REFERENCE: ({ ref }) => ref,
-    FOOTPRINT_LIBRARY: ({ footprint }) => partsOf(footprint)[0],
-    FOOTPRINT_NAME: ({ footprint }) => partsOf(footprint)[1],
-    SYMBOL_LIBRARY: ({ node }) => partsOf(textOf(node, 'lib_id'))[0],
-    SYMBOL_NAME: ({ node }) => partsOf(textOf(node, 'lib_id'))[1],
+    FOOTPRINT_LIBRARY: ({ footprint }) => inLibrary(footprint).library,
+    FOOTPRINT_NAME: ({ footprint }) => inLibrary(footprint).name,
+    SYMBOL_LIBRARY: ({ node }) => inLibrary(textOf(node, 'lib_id')).library,
+    SYMBOL_NAME: ({ node }) => inLibrary(textOf(node, 'lib_id')).name,
     SYMBOL_DESCRIPTION: ({ library }) =>
       libraryField(library, 'Description') || libraryField(library, 'ki_description'),
     SYMBOL_KEYWORDS: ({ library }) => libraryField(library, 'ki_keywords'),
@@ -75,12 +75,6 @@ const OF_SYMBOL = new Map(
 
 const libraryField = (library: KicadList, name: string) =>
   plainText(children(library, 'property').find((field) => plainText(field[1]) === name)?.[2])
-
-/** A library and what it is called there. */
-function partsOf(id: string): [string, string] {
-  const colon = id.indexOf(':')
-  return [id.slice(0, Math.max(0, colon)), id.slice(colon + 1)]
-}
 
 /** A to Z, then AA. */
 export const unitLetters = (unit: number): string =>
