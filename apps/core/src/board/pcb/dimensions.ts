@@ -1,5 +1,6 @@
+import { transform, worldPoint } from '@orvenix/common/kicad/pose'
 import { child, num, type KicadList } from '@orvenix/common/kicad/tree'
-import { inside, rect, type Point, type Polygon } from '@orvenix/common/polygons'
+import { circle, inside, rect, type Point, type Polygon } from '@orvenix/common/polygons'
 import { cornersOf, textOf, textStyle } from '../read.ts'
 import { circlePoints, line, type PathPoint, type Shape } from '../shapes.ts'
 import { textRoom } from '../stroke-text.ts'
@@ -30,12 +31,9 @@ interface TextFrame {
 function textFrame(label: KicadList, text: string, isFramed: boolean): TextFrame {
   const style = textStyle(label, 1)
   const { length, height, along, above } = textRoom({ ...style, text })
-  const angle = (-style.angle * Math.PI) / 180
-  const [cos, sin] = [Math.cos(angle), Math.sin(angle)]
-  const at = (x: number, y: number): Point => [style.x + x * cos - y * sin, style.y + x * sin + y * cos]
   const [right, down] = [(length + style.width) / 2, height / 2 + style.thickness * (isFramed ? 2 : -1)]
-  const corners = rect([along - right, -above - down], [along + right, -above + down]).map(([x, y]) => at(x, y))
-  return { middle: at(along, -above), width: 2 * right, corners }
+  const corners = transform(rect([along - right, -above - down], [along + right, -above + down]), style)
+  return { middle: worldPoint(style, along, -above), width: 2 * right, corners }
 }
 
 function waysOf(item: KicadList, start: Point, end: Point, text: TextFrame | undefined): PathPoint[][] {
@@ -54,7 +52,7 @@ function waysOf(item: KicadList, start: Point, end: Point, text: TextFrame | und
       const from = towards(start, end, num(style, 'extension_offset'))
       const frame = num(style, 'text_frame')
       const border = text && frame === 2 ? circlePoints(text.middle, text.width / 2) : undefined
-      const edge = border ? circleCorners(text!.middle, text!.width / 2) : outside
+      const edge = border ? circle(text!.middle, text!.width / 2) : outside
       return [
         ...without([from, end], edge),
         ...(text ? without([end, text.middle], edge) : []),
@@ -117,12 +115,6 @@ const cross = ([x, y]: Point, [right, down]: Point): Point[][] => [
     [x + down, y - right],
   ],
 ]
-
-const circleCorners = ([x, y]: Point, radius: number): Polygon =>
-  Array.from({ length: 64 }, (_, index) => {
-    const angle = (index * Math.PI) / 32
-    return [x + radius * Math.cos(angle), y + radius * Math.sin(angle)]
-  })
 
 /** What of a line lies outside an area that is bent outwards everywhere. */
 function without([from, to]: [Point, Point], area: Polygon): Point[][] {
