@@ -1,5 +1,5 @@
 import { round } from '@orvenix/common/kicad/tree'
-import { type Box, encloses } from '@orvenix/common/polygons'
+import type { Box } from '@orvenix/common/polygons'
 import type { BoardDraft } from './board-draft.ts'
 import { groupsOf, type JoinedCopper, joinedCopper } from './joints.ts'
 import { type Obstacle, repair, type Repair } from './repair.ts'
@@ -8,7 +8,7 @@ import type { RouteStep, Routing } from './routing.ts'
 import { finished, placesOf, type Run, tried, withRoom } from './work.ts'
 import { type Connection, missingConnections, type PadCopper } from '../pcb/connections.ts'
 import type { DesignRules, NetClass } from '../pcb/rules.ts'
-import { boardAreas, type BoardScene } from '../pcb/scene.ts'
+import { type BoardScene, onBoard } from '../pcb/scene.ts'
 
 /** New tracks may cut filled areas into pieces, which the next turn joins. */
 const MOST_TURNS = 4
@@ -16,6 +16,9 @@ const MOST_TURNS = 4
 const DETOURS = [4, 10] as const
 /** A board that lacks so many connections needs other help than this. */
 const MOST_FAILURES = 12
+
+/** Of the search for a single one: some 20 seconds. What takes longer hardly ever ends well. */
+const MOST_STEPS = 7_000
 
 export interface Laid {
   draft: BoardDraft
@@ -39,7 +42,8 @@ export async function withHardConnections(
 ): Promise<Laid & StillOpen> {
   const { drawn } = before.draft
   const sizesOf = drawnSizes(drawn, rules)
-  const isOnBoard = onBoard(drawn)
+  const isWithin = onBoard(drawn)
+  const isOnBoard = ({ pad }: PadCopper) => isWithin(pad)
   const obstacles = new Map<string, Obstacle>()
   const routings: Routing[] = []
   let { draft, lifted } = before
@@ -55,7 +59,7 @@ export async function withHardConnections(
       if (!next) break
       seen.add(nameOf(next))
       const found = await firstOf(waysIn(turn), (way) =>
-        tried(run, repair(draft.scene, rules, joined, next, { ...way, sizesOf })),
+        tried(run, inTime(repair(draft.scene, rules, joined, next, { ...way, sizesOf }), next)),
       )
       if ('blocked' in found) {
         obstacles.set(nameOf(next), found)
@@ -97,6 +101,15 @@ function waysIn(turn: number): WayToTry[] {
   return [...ways, { detour: near, endsInZones: true }]
 }
 
+function* inTime(steps: Generator<undefined, Repair | Obstacle>, { net }: Connection) {
+  for (let count = 0; count < MOST_STEPS; count++) {
+    const step = steps.next()
+    if (step.done) return step.value
+    yield
+  }
+  return { blocked: net }
+}
+
 async function firstOf(
   ways: WayToTry[],
   attempt: (way: WayToTry) => Promise<Repair | Obstacle>,
@@ -124,14 +137,6 @@ function reasonFor({ net, from, to }: Connection, width: number, obstacle?: Obst
   const track = `a ${round(width, 3)} mm track between ${padName(from)} and ${padName(to)}`
   if (!obstacle || obstacle.blocked === net) return `${net}: no free way for ${track}.`
   return `${net}: ${track} would leave no way for ${obstacle.blocked}.`
-}
-
-/** Whether a pad lies on the board, as far as that has an outline. */
-function onBoard(scene: BoardScene): (pad: PadCopper) => boolean {
-  const areas = boardAreas(scene)
-  return ({ pad: { x, y } }) =>
-    areas.length === 0 ||
-    areas.some(({ edge, holes }) => encloses(edge, [x, y]) && !holes.some((hole) => encloses(hole, [x, y])))
 }
 
 /** As small as the narrowest track and the smallest via with which the designer has joined a net. */
