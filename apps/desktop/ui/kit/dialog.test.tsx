@@ -3,6 +3,7 @@ import { expect, test, vi } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
 import { render } from 'vitest-browser-react'
 import { Button } from './button.tsx'
+import { ContextMenu, MenuItem } from './context-menu.tsx'
 import { Dialog, type DialogProps } from './dialog.tsx'
 import { Input } from './field.tsx'
 
@@ -61,6 +62,21 @@ test('a field can have Escape for itself', async () => {
   await userEvent.tab()
   await userEvent.keyboard('{Escape}')
   expect(onClose).toHaveBeenCalledOnce()
+})
+
+test('Escape closes a menu before the dialog in which it is open', async () => {
+  const [closeMenu, closeDialog] = [vi.fn<() => void>(), vi.fn<() => void>()]
+  await render(
+    <Dialog open onClose={closeDialog} title="Chats">
+      <ContextMenu x={20} y={20} onClose={closeMenu}>
+        <MenuItem onClick={closeMenu}>Pin</MenuItem>
+      </ContextMenu>
+    </Dialog>,
+  )
+  await expect.element(page.getByRole('menuitem', { name: 'Pin' })).toHaveFocus()
+  await userEvent.keyboard('{Escape}')
+  expect(closeMenu).toHaveBeenCalledOnce()
+  expect(closeDialog).not.toHaveBeenCalled()
 })
 
 test('what takes the focus instead of a lost button is never behind an open dialog', async () => {

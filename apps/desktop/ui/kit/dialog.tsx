@@ -6,6 +6,7 @@ import { enabledButtons, modalDialogs } from './focus.ts'
 import { Icon } from './icon.tsx'
 import { selectPickerIsOpen } from './keys.ts'
 import { tabStopIndices } from './tab-stops.ts'
+import { popupHasKeys } from './use-popup.ts'
 
 export interface DialogProps {
   open: boolean
@@ -67,7 +68,8 @@ function OpenDialog({
     if (!panel || modalDialogs().at(-1) !== panel) return
     if (event.key === 'Tab') keepFocusInside(panel, event, lastPlace.current)
     const { activeElement } = document
-    if (event.key !== 'Escape' || takesEscape?.() || activeElement?.hasAttribute('data-takes-escape')) return
+    if (event.key !== 'Escape' || popupHasKeys()) return
+    if (takesEscape?.() || activeElement?.hasAttribute('data-takes-escape')) return
     event.stopImmediatePropagation()
     if (!selectPickerIsOpen(activeElement) && !closeDisabled) onClose()
   })

@@ -26,6 +26,14 @@ interface PopupOptions {
 
 /** Those that are open, the uppermost last. It alone answers to Escape, and a press in it is none outside those below. */
 const openPopups: HTMLElement[] = []
+/** How many dialogs were open before each of them. One that came later has the keys. */
+const dialogsBelow = new WeakMap<HTMLElement, number>()
+
+/** Whether the keys belong to a popup, and not to the dialog from which it was opened. */
+export function popupHasKeys(): boolean {
+  const popup = openPopups.at(-1)
+  return popup !== undefined && modalDialogs().length <= (dialogsBelow.get(popup) ?? 0)
+}
 
 /** What menus and other popups have in common: a press outside, Escape, and where the focus goes afterwards. */
 export function usePopup({
@@ -41,7 +49,7 @@ export function usePopup({
   useFocusReturn(popupRef, { openerRef, isOpen: isOpen && returnsFocus })
   const close = useEffectEvent((reason: ClosingReason) => onClose(reason))
   const onKeyDown = useEffectEvent((event: KeyboardEvent, popup: HTMLElement) => {
-    if (openPopups.at(-1) !== popup) return
+    if (openPopups.at(-1) !== popup || !popupHasKeys()) return
     if (event.key === 'Tab' && isMenu) close('tab')
     const closes = event.key === 'Escape' && !selectPickerIsOpen(document.activeElement)
     if (!closes && !(isMenu && moveFocusInMenu(popup, event.key))) return
@@ -58,7 +66,7 @@ export function usePopup({
     const ending = new AbortController()
     const listen = { signal: ending.signal, capture: true }
     openPopups.push(popup)
-    const dialogsBelow = modalDialogs().length
+    dialogsBelow.set(popup, modalDialogs().length)
 
     const isOutside = ({ target }: Event) =>
       !(target instanceof Node) ||
@@ -67,13 +75,7 @@ export function usePopup({
           element?.contains(target),
         ))
     addEventListener('pointerdown', (event) => isOutside(event) && close('press'), listen)
-    addEventListener(
-      'keydown',
-      (event) => {
-        if (modalDialogs().length <= dialogsBelow) onKeyDown(event, popup) // a dialog that came later has the keys
-      },
-      listen,
-    )
+    addEventListener('keydown', (event) => onKeyDown(event, popup), listen)
     if (disturbances.includes('blur'))
       addEventListener('blur', ({ target }) => target === window && close('blur'), listen)
     if (disturbances.includes('resize')) addEventListener('resize', () => close('resize'), listen)
