@@ -1,5 +1,5 @@
 import { useBoardSources } from '../../../data/accessors/projects.ts'
-import { knownReason } from '../../../data/connection/http-error.ts'
+import { isUnreadable, knownReason } from '../../../data/connection/http-error.ts'
 import { EmptyState } from '../../kit/empty-state.tsx'
 import { LoadError } from '../../kit/load-error.tsx'
 import { Spinner } from '../../kit/marks.tsx'
@@ -14,7 +14,8 @@ export const ChecksTab = () => <DrcTab />
 /** The saved checks of the open project: of its one board, or of one of several at a time. */
 export function DrcTab(place: ChecksPlace) {
   const projectId = useUiStore((ui) => ui.activeProjectId)
-  const { data, isFetching, isError, error, refetch } = useBoardSources(projectId)
+  const sources = useBoardSources(projectId)
+  const { data, isFetching, isError, error, refetch } = sources
   const retry = () => void refetch()
   if (!projectId) return <EmptyState icon="checklist" title="No project selected" />
   if (data?.mode === 'assembly') {
@@ -30,7 +31,7 @@ export function DrcTab(place: ChecksPlace) {
       />
     )
   }
-  if (isError) {
+  if (isUnreadable(sources)) {
     return <LoadError title="Could not verify project board sources" reason={knownReason(error)} onRetry={retry} />
   }
   if (!data) {
@@ -40,5 +41,5 @@ export function DrcTab(place: ChecksPlace) {
       </div>
     )
   }
-  return <SingleBoardChecks key={projectId} projectId={projectId} scopeVerified={!isFetching} {...place} />
+  return <SingleBoardChecks key={projectId} projectId={projectId} scopeVerified={!isFetching && !isError} {...place} />
 }
