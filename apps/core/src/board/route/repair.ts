@@ -22,8 +22,9 @@ const LOW_LIFT_COST = 5
 const WANTED_COST = 0.5
 /** A via lies over as much as so many steps. */
 const VIA_WIDTH = 8
-/** For each step through a filled zone, which the track cuts. */
+/** For each step through a filled zone, which the track cuts: on an outer layer, and on an inner one, which is a plane. */
 const ZONE_COST = 1
+const PLANE_COST = 4
 /** For each step where the arms have room by which a pad hangs in a filled zone, and how far in millimetres they reach. */
 const ARMS_COST = 2
 const ARMS_ROOM = 1
@@ -177,7 +178,7 @@ class Repairer {
     const filled = new Set(
       scene.zones.flatMap(({ fills, keepout }) => (keepout.length > 0 ? [] : fills.map(({ layer }) => layer))),
     )
-    this.#layerCosts = layers.map((layer) => (filled.has(layer) ? ZONE_COST : 0))
+    this.#layerCosts = layers.map((layer) => (!filled.has(layer) ? 0 : outer.has(layer) ? ZONE_COST : PLANE_COST))
     for (const item of near) if (item.kind === 'pad') this.#noteArms(item)
   }
 
