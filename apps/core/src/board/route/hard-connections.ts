@@ -72,6 +72,7 @@ export async function withHardConnections(
       ;({ joined, missing } = await lookedAt(draft))
     }
     if (places.length === 0 && turn > 1) break
+    if (places.length === 0) continue
     draft = await draft.withFilledZones(rules, places)
     ;({ joined, missing } = await lookedAt(draft))
   }

@@ -127,6 +127,8 @@ class Repairer {
   readonly #fixed: Copper[]
   readonly #gone = new Set<Copper>()
   readonly #nodes = new Map<Piece, readonly Node[]>()
+  /** Where filled areas surely reach. */
+  readonly #within = new Map<Copper, readonly number[]>()
   /** How a way begins that doesn't begin on the grid. */
   readonly #leads = new Map<Piece, Map<Node, Lead>>()
   /** How often a way has led over a node by lifting others: it is wanted by many then. */
@@ -252,11 +254,7 @@ class Repairer {
 
   #joinedOf(net: LocalNet): Groups<Piece> {
     if (!net.joined) {
-      net.joined = new Groups<Piece>()
-      const members = new Set(net.copper)
-      for (const item of members) {
-        for (const other of this.#cut.joints.get(item) ?? []) if (members.has(other)) net.joined.join(item, other)
-      }
+      net.joined = groupsOf(net.copper, this.#cut.joints) as Groups<Piece>
       for (const link of net.links) for (const end of link.ends) net.joined.join(link, end)
     }
     return net.joined
@@ -303,7 +301,7 @@ class Repairer {
     const claims = this.#claimsFor(net.class)
     // Old copper may be closer to others than a new track beside it could be.
     const isFree = (node: Node) => claims.couldFree('tracks', node, net.id)
-    const cells = piece.kind === 'zone' ? this.#cellsWithin(piece) : []
+    const cells = piece.kind === 'zone' ? [...this.#cellsWithin(piece)] : []
     const collect = (cell: number) => cells.push(cell)
     for (const { points, radius, filled } of piece.kind === 'zone' ? [] : piece.outlines) {
       if (piece.kind === 'pad') grid.visitNear({ points, radius, filled }, -PITCH, collect)
@@ -349,8 +347,11 @@ class Repairer {
   }
 
   /** Where a filled area surely reaches, also after its edge has moved a little. */
-  #cellsWithin({ outlines, ...item }: Copper): number[] {
+  #cellsWithin(item: Copper): readonly number[] {
     if (item.kind !== 'zone' || isTeardrop(item.zone) || !this.#endsInZones) return []
+    const known = this.#within.get(item)
+    if (known) return known
+    const { outlines } = item
     const { grid } = this.#ground
     const inside = new Uint8Array(grid.size)
     for (const { points } of outlines) grid.visitInside([points], (cell) => (inside[cell] = 1))
@@ -363,6 +364,7 @@ class Repairer {
     }
     const cells: number[] = []
     for (let cell = 0; cell < inside.length; cell++) if (inside[cell]) cells.push(cell)
+    this.#within.set(item, cells)
     return cells
   }
 
@@ -428,6 +430,7 @@ class Repairer {
       (piece): piece is Copper => isZone(piece) && ((piece as Copper).layers & this.#planes) !== 0,
     )
     for (const item of planes) for (const cell of this.#cellsWithin(item)) plane[cell] = 1
+    if (box.left === Infinity && !plane.includes(1)) return undefined // nothing over there can be reached
     const [wanted, arms, layerCosts] = [this.#wanted, this.#arms, this.#layerCosts]
     const liftCost = this.#liftCost
     const { tracks, vias, fixed } = claims

@@ -51,16 +51,14 @@ export function nearWay(way: Node[], cells: number, claims: Claims): (about: Cla
   const vias = new Set(
     way.flatMap((node, index) => (node % cells === (way[index - 1] ?? -1) % cells ? [node % cells] : [])),
   )
-  return (about) => {
-    let isNear = false
-    const touch = (isOn: boolean) => (isNear ||= isOn)
-    for (const claim of about) {
+  return (about) =>
+    about.some((claim) => {
+      let isNear = false
       claims.visit(
         claim,
-        (node) => touch(nodes.has(node)),
-        (cell) => touch(vias.has(cell)),
+        (node) => (isNear ||= nodes.has(node)),
+        (cell) => (isNear ||= vias.has(cell)),
       )
-    }
-    return isNear
-  }
+      return isNear
+    })
 }
