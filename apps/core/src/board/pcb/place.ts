@@ -30,12 +30,16 @@ export function placeParts(data: Buffer, placements: PartPlacement[]): PlacedPar
   const parts = before.lists.filter(({ name }) => FOOTPRINTS.has(name))
   const places = new Map<WrittenList, WrittenList>()
   const moved = placements.map(({ reference, position, rotation }) => {
-    const found = parts.filter((part) => mayBeCalled(part, reference) && referenceOf(readList(part)) === reference)
-    const [part] = found
-    if (!part) throw new Error(`This board has no part ${reference}.`)
+    const found = parts.flatMap((part) => {
+      if (!mayBeCalled(part, reference)) return []
+      const text = textIn(part)
+      const from = parse(text)
+      return referenceOf(from) === reference ? [{ part, text, from }] : []
+    })
+    const [one] = found
+    if (!one) throw new Error(`This board has no part ${reference}.`)
     if (found.length > 1) throw new Error(`This board has ${found.length} parts called ${reference}.`)
-    const text = textIn(part)
-    const from = parse(text)
+    const { part, text, from } = one
     const to = structuredClone(from)
     const [old, now] = [pose(from), { ...position, angle: rotation }]
     setPose(to, now, version, DECIMALS)
