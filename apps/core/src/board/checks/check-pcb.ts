@@ -211,7 +211,7 @@ function judgeCopper({ a, b, gap, at }: CopperPair, rules: DesignRules): Finding
     const nets = [a.net, b.net].map((net) => net || '<no net>').join(' and ')
     return [{ type: 'shorting_items', severity: 'error', description: `Items shorting two nets (${nets})`, items }]
   }
-  const required = Math.min(clearanceBetween(a, b, rules), rules.allowedClearance)
+  const required = clearanceBetween(a, b, rules)
   const tolerance = a.kind === 'zone' || b.kind === 'zone' ? ZONE_TOLERANCE : TOLERANCE
   if (gap > required - tolerance) return []
   return [

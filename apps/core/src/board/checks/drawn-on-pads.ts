@@ -18,7 +18,7 @@ export function* drawnOnPads(copper: Copper[], rules: DesignRules): Generator<un
   }
   if (parts.size === 0) return []
   for (const piece of copper) {
-    const part = piece.kind === 'pad' || piece.kind === 'drawing' ? piece.part : undefined
+    const part = piece.kind === 'pad' || (piece.kind === 'drawing' && piece.net === '') ? piece.part : undefined
     if (part) parts.get(part)?.push(piece)
   }
   const findings: Finding[] = []

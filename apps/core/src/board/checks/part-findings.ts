@@ -9,19 +9,24 @@ const COURTYARD_GAP = 0.02
 /** In millimetres. They may reach into each other by twice this, as KiCad lets them. */
 const COURTYARD_SLACK = 0.0025
 
+const finding = (type: string, description: string, ...parts: BoardPart[]): Finding => {
+  return { type, severity: 'error', description, items: parts.map(partItem) }
+}
+
+/** Parts that stand beside the board. */
+export function offBoardFindings(scene: BoardScene): Finding[] {
+  const isOnBoard = onBoard(scene)
+  return scene.parts
+    .filter(({ pads }) => pads.length > 0 && !pads.some(isOnBoard))
+    .map((part) => finding('footprint_off_board', `${part.ref} lies outside the board`, part))
+}
+
 /** Parts that stand beside the board or in each other. */
 export function partFindings(scene: BoardScene): Finding[] {
-  const isOnBoard = onBoard(scene)
-  const isOff = ({ pads }: BoardPart) => pads.length > 0 && !pads.some(isOnBoard)
-  const finding = (type: string, description: string, ...parts: BoardPart[]): Finding => {
-    return { type, severity: 'error', description, items: parts.map(partItem) }
-  }
   const sides = ['F.CrtYd', 'B.CrtYd'].map((layer) => scene.parts.map((part) => courtyardOf(part, layer)))
   const unclear = new Set(sides.flat().flatMap(({ part, isOpen }) => (isOpen ? [part] : [])))
   return [
-    ...scene.parts.filter(isOff).map((part) => {
-      return finding('footprint_off_board', `${part.ref} lies outside the board`, part)
-    }),
+    ...offBoardFindings(scene),
     ...[...unclear].map((part) => finding('malformed_courtyard', 'The courtyard is not closed', part)),
     ...sides
       .flatMap(collisions)

@@ -150,6 +150,9 @@ export const zoneGap = ({ net, node }: Zone, rules: DesignRules): number =>
 
 export function clearanceBetween(a: Copper, b: Copper, rules: DesignRules): number {
   const own = Math.max(ownClearance(a), ownClearance(b))
-  if (own > 0) return Math.max(own, rules.leastClearance)
-  return Math.max(rules.between(a.net, b.net), zoneClearance(a), zoneClearance(b))
+  const asked =
+    own > 0
+      ? Math.max(own, rules.leastClearance)
+      : Math.max(rules.between(a.net, b.net), zoneClearance(a), zoneClearance(b))
+  return Math.min(asked, rules.allowedClearance)
 }
