@@ -1,9 +1,9 @@
 import { findProgram } from '@orvenix/common/node/programs'
 import type { CoreStatusReport } from '@orvenix/model/core-service'
-import { sleep } from './clock.ts'
+import { sleep } from './base/clock.ts'
 import type { Core } from './core.ts'
 import { findKicad } from './kicad/installed.ts'
-import { VERSION } from './version.ts'
+import { VERSION } from './base/version.ts'
 
 /** An agent that takes longer to tell what it offers is known the next time. */
 const LOOK_MS = 4000

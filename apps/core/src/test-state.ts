@@ -5,9 +5,9 @@ import { setTimeout } from 'node:timers/promises'
 import { isDeepStrictEqual } from 'node:util'
 import type { MiddlewareHandler } from 'hono'
 import * as z from 'zod'
-import { advance } from './clock.ts'
+import { advance } from './base/clock.ts'
 import type { Core } from './core.ts'
-import { type Env, jsonBody } from './request.ts'
+import { type Env, jsonBody } from './base/request.ts'
 
 const Rule = z.object({
   /** Verb and path, such as "POST /tools/cad_fit". */

@@ -11,7 +11,7 @@ import type { CoreClient } from '../../../desktop/data/connection/client.ts'
 import { PARITY_RULES } from '../board/checks/check-parity.ts'
 import { PCB_RULES } from '../board/checks/check-pcb.ts'
 import { SCHEMATIC_RULES } from '../board/checks/check-schematic.ts'
-import { RULES } from '../board-measurements.ts'
+import { RULES } from '../design/board-measurements.ts'
 import { closeCore, openCore } from '../core.ts'
 import { defineTool } from '../tools/tool.ts'
 

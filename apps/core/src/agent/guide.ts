@@ -1,6 +1,6 @@
 import type { ProjectManifest } from '@orvenix/model/projects'
 import { aboutWorkingCopy, callOrDecline, workOn } from './board-work.ts'
-import { Refusal } from '../refusal.ts'
+import { Refusal } from '../base/refusal.ts'
 import { PHRASES } from './phrases.ts'
 import { answerComments, commentsIn } from './pinned-comments.ts'
 import { AGENT_PROGRAMS } from './programs/agent-programs.ts'

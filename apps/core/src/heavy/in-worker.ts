@@ -2,7 +2,7 @@ import { existsSync } from 'node:fs'
 import { fileURLToPath } from 'node:url'
 import { Worker } from 'node:worker_threads'
 import type { RouteCinemaLine } from '@orvenix/model/routing'
-import { logError } from '../log-error.ts'
+import { logError } from '../base/log-error.ts'
 import type { TaskOwner, Tasks } from './tasks.ts'
 
 /** What the thread tells its owner. */

@@ -1,10 +1,10 @@
 import { messageOf } from '@orvenix/common/message-of'
 import { DeclaredPartLink } from '@orvenix/model/board-workspace'
 import { ENCLOSURE_DESIGN_PATH, MechanicalDesignSchema } from '@orvenix/model/enclosure'
-import { readAssembly } from '../boards.ts'
-import { memberBoardPath } from '../project-boards.ts'
+import { readAssembly } from '../projects/boards.ts'
+import { memberBoardPath } from '../design/project-boards.ts'
 import type { ReadableProject } from '../projects/project.ts'
-import { recordAt } from '../record-file.ts'
+import { recordAt } from '../projects/record-file.ts'
 
 /** What the project says elsewhere about how its boards connect, and why some of it can't be told. */
 export async function declaredLinks(

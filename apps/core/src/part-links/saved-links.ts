@@ -1,8 +1,8 @@
 import { sameEndpoint } from '@orvenix/model/pin-map'
 import { PART_LINKS_CONTRACT, PART_LINKS_PATH, type PartLink, PartLinksFile } from '@orvenix/model/part-links'
 import type { Project, ReadableProject } from '../projects/project.ts'
-import { recordAt } from '../record-file.ts'
-import { Refusal } from '../refusal.ts'
+import { recordAt } from '../projects/record-file.ts'
+import { Refusal } from '../base/refusal.ts'
 
 /** How parts of the project's boards connect, as people have saved it. A damaged file is a failure, and stays as it is. */
 export async function savedLinks(project: ReadableProject): Promise<PartLink[]> {

@@ -3,7 +3,7 @@ import { randomUUID } from 'node:crypto'
 import { rm } from 'node:fs/promises'
 import { join } from 'node:path'
 import { promisify } from 'node:util'
-import { Refusal } from '../refusal.ts'
+import { Refusal } from '../base/refusal.ts'
 import { type AdoptedFolder, adoptFolder } from './adopt-board.ts'
 import { moveFolder, type Projects } from './projects.ts'
 

@@ -2,7 +2,7 @@ import { mapWithLimit } from '@orvenix/common/tasks'
 import { OutputRevision, type OutputReceipts } from '@orvenix/model/outputs'
 import { receiptPath } from '@orvenix/model/receipts'
 import { contentTag, type ReadableProject } from './project.ts'
-import { soundRecord } from '../record-file.ts'
+import { soundRecord } from './record-file.ts'
 
 const AT_ONCE = 16
 

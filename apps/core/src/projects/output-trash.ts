@@ -8,10 +8,10 @@ import type { OutputTrashMoveInput } from '@orvenix/model/outputs'
 import { BOARD_MODEL_PATH, PCB_SVG_PATH, SCHEMATIC_SVG_PATH } from '@orvenix/model/project-files'
 import { receiptPath } from '@orvenix/model/receipts'
 import * as z from 'zod'
-import { boardDirectories, sha256 } from '../boards.ts'
-import { timestamp } from '../clock.ts'
+import { boardDirectories, sha256 } from './boards.ts'
+import { timestamp } from '../base/clock.ts'
 import type { Project } from './project.ts'
-import { soundRecord } from '../record-file.ts'
+import { soundRecord } from './record-file.ts'
 
 const TRASH = '.orvenix/trash'
 /** The system lets no program open thousands of files at a time. */

@@ -10,12 +10,12 @@ import {
   type PairingOffer,
 } from '@orvenix/model/devices'
 import * as z from 'zod'
-import { now, timestamp } from '../clock.ts'
-import type { EventHub } from '../events.ts'
-import { Refusal } from '../refusal.ts'
-import { storedRecord, type StoredRecord } from '../stored-record.ts'
-import { typedCode } from '../typed-code.ts'
-import { VERSION } from '../version.ts'
+import { now, timestamp } from '../base/clock.ts'
+import type { EventHub } from '../base/events.ts'
+import { Refusal } from '../base/refusal.ts'
+import { storedRecord, type StoredRecord } from '../base/stored-record.ts'
+import { typedCode } from '../base/typed-code.ts'
+import { VERSION } from '../base/version.ts'
 
 /** What a token is known by: nobody can get in with what is stored. */
 const StoredDevice = Device.extend({ tokenSha256: z.string() })

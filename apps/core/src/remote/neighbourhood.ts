@@ -1,7 +1,7 @@
 import { isIP } from 'node:net'
 import { hostname, networkInterfaces } from 'node:os'
 import { createSharedTask } from '@orvenix/common/tasks'
-import { now } from '../clock.ts'
+import { now } from '../base/clock.ts'
 import { isPrivateAddress } from './endpoints.ts'
 import { inspectTailscale } from './tailscale.ts'
 

@@ -1,8 +1,8 @@
 import { readFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { Hono } from 'hono'
-import { mediaType } from '../media-types.ts'
-import type { Env } from '../request.ts'
+import { mediaType } from '../base/media-types.ts'
+import type { Env } from '../base/request.ts'
 
 /** Beside the core service's own program. */
 const FOLDER = join(import.meta.dirname, '../page')

@@ -1,7 +1,7 @@
 import { messageOf } from '@orvenix/common/message-of'
 import { PairingOffer, RemoteStatus, webPairLink } from '@orvenix/model/devices'
 import type * as z from 'zod'
-import { runningOwner } from '../home-owner.ts'
+import { runningOwner } from '../base/home-owner.ts'
 
 /**
  * Asks the core service that runs on one of these homes for a code, and gives the address that a browser on another

@@ -4,7 +4,7 @@ import { findProgram } from '@orvenix/common/node/programs'
 import { messageOf } from '@orvenix/common/message-of'
 import type { TailscaleState } from '@orvenix/model/devices'
 import * as z from 'zod'
-import { Refusal } from '../refusal.ts'
+import { Refusal } from '../base/refusal.ts'
 
 const run = promisify(execFile)
 const PATIENCE_MS = 10_000

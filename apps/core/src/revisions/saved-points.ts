@@ -4,11 +4,11 @@ import { join } from 'node:path'
 import { promisify } from 'node:util'
 import { gunzip, gzip } from 'node:zlib'
 import { SavedPoint, SAVED_POINTS_FOLDER } from '@orvenix/model/saved-points'
-import { sha256 } from '../boards.ts'
-import { timestamp } from '../clock.ts'
+import { sha256 } from '../projects/boards.ts'
+import { timestamp } from '../base/clock.ts'
 import type { Project, ReadableProject } from '../projects/project.ts'
-import { recordAt } from '../record-file.ts'
-import { Refusal } from '../refusal.ts'
+import { recordAt } from '../projects/record-file.ts'
+import { Refusal } from '../base/refusal.ts'
 
 // Each saved point is a folder of its own, and nothing in it is ever written again: a damaged one stays as it is for whoever
 // can repair it.

@@ -1,10 +1,10 @@
 import { Hono } from 'hono'
-import { inspectBoardSources } from '../boards.ts'
+import { inspectBoardSources } from '../projects/boards.ts'
 import type { Core } from '../core.ts'
-import { orderReadiness } from '../order.ts'
-import { dependencyRevision } from '../output-dependencies.ts'
-import { projectStatus } from '../project-status.ts'
-import type { Env } from '../request.ts'
+import { orderReadiness } from '../design/order.ts'
+import { dependencyRevision } from '../design/output-dependencies.ts'
+import { projectStatus } from '../design/project-status.ts'
+import type { Env } from '../base/request.ts'
 
 export const boardRoutes = ({ projects, boardMeasurements }: Pick<Core, 'projects' | 'boardMeasurements'>) =>
   new Hono<Env>()

@@ -1,9 +1,9 @@
 import type { OpenCatalog } from '@orvenix/model/catalog'
 import { Hono } from 'hono'
-import { catalogEntry, catalogPicture, remix, searchCatalog } from '../catalog.ts'
-import { timestamp } from '../clock.ts'
+import { catalogEntry, catalogPicture, remix, searchCatalog } from '../samples/catalog.ts'
+import { timestamp } from '../base/clock.ts'
 import type { Core } from '../core.ts'
-import type { Env } from '../request.ts'
+import type { Env } from '../base/request.ts'
 
 export const catalogRoutes = (core: Pick<Core, 'samples' | 'projects'>) =>
   new Hono<Env>()

@@ -2,7 +2,7 @@ import type { CloudStatus } from '@orvenix/model/core-answers'
 import type { ProjectSummary } from '@orvenix/model/projects'
 import { Hono } from 'hono'
 import type { Core } from '../core.ts'
-import type { Env } from '../request.ts'
+import type { Env } from '../base/request.ts'
 
 /** What the signed-in account has in the cloud. */
 export const cloudRoutes = ({

@@ -2,10 +2,10 @@ import { BoardSourceSelection } from '@orvenix/model/assembly'
 import { BoardCommentInput, BoardCommentPatch, NotesInput } from '@orvenix/model/comments'
 import { NOTES_PATH } from '@orvenix/model/project-files'
 import { type Context, Hono } from 'hono'
-import { type Board, boardOf } from '../boards.ts'
-import { addComment, changeComment, listComments } from '../comments.ts'
+import { type Board, boardOf } from '../projects/boards.ts'
+import { addComment, changeComment, listComments } from '../design/comments.ts'
 import type { Core } from '../core.ts'
-import { checked, type Env, jsonBody } from '../request.ts'
+import { checked, type Env, jsonBody } from '../base/request.ts'
 
 /** What people write about a project: comments on its boards, and its notes. */
 export const commentRoutes = ({ projects }: Pick<Core, 'projects'>) => {

@@ -1,7 +1,7 @@
 import { PairClaim, TailscaleServeInput } from '@orvenix/model/devices'
 import { Hono } from 'hono'
 import type { Core } from '../core.ts'
-import { type Env, jsonBody } from '../request.ts'
+import { type Env, jsonBody } from '../base/request.ts'
 
 /** For who sits at the computer: which devices may come in, and by which way. */
 export const deviceRoutes = ({ devices, remote }: Pick<Core, 'devices' | 'remote'>) =>

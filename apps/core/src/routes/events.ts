@@ -1,6 +1,6 @@
 import { Hono } from 'hono'
 import type { Core } from '../core.ts'
-import type { Env } from '../request.ts'
+import type { Env } from '../base/request.ts'
 
 export const eventRoutes = ({ events }: Pick<Core, 'events'>) =>
   new Hono<Env>().get('/events', (c) => {

@@ -4,12 +4,12 @@ import { Readable } from 'node:stream'
 import { ProjectManifest } from '@orvenix/model/projects'
 import { type Context, Hono } from 'hono'
 import type { Core } from '../core.ts'
-import { mediaType } from '../media-types.ts'
+import { mediaType } from '../base/media-types.ts'
 import { contentTag, internal } from '../projects/project.ts'
 import { MANIFEST } from '../projects/projects.ts'
-import { recordIn } from '../record-file.ts'
-import { Refusal } from '../refusal.ts'
-import { bodyOf, type Env, FILE_LIMIT } from '../request.ts'
+import { recordIn } from '../projects/record-file.ts'
+import { Refusal } from '../base/refusal.ts'
+import { bodyOf, type Env, FILE_LIMIT } from '../base/request.ts'
 
 /** The files of a project, byte for byte. They pass through without ever being in memory as a whole. */
 export const fileRoutes = ({ projects }: Pick<Core, 'projects'>) =>

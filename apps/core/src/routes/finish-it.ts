@@ -1,7 +1,7 @@
 import { ThreadAgentChoice } from '@orvenix/model/settings'
 import { Hono } from 'hono'
 import type { Core } from '../core.ts'
-import { type Env, jsonBody } from '../request.ts'
+import { type Env, jsonBody } from '../base/request.ts'
 
 export const finishItRoutes = ({
   finishIt,

@@ -1,6 +1,6 @@
 import { expect, vi } from 'vitest'
 import { test, type TestApp } from '../../../../tests/served-routes.ts'
-import { advance } from '../clock.ts'
+import { advance } from '../base/clock.ts'
 import { createApp } from '../server.ts'
 
 function agentOf({ core }: TestApp, key: string, headers = {}) {

@@ -2,13 +2,13 @@ import type { ToolManifestEntry } from '@orvenix/model/tools'
 import { type Context, Hono } from 'hono'
 import { streamSSE } from 'hono/streaming'
 import * as z from 'zod'
-import { sleep } from '../clock.ts'
+import { sleep } from '../base/clock.ts'
 import type { Core } from '../core.ts'
-import { Refusal } from '../refusal.ts'
-import { type Env, jsonBody } from '../request.ts'
+import { Refusal } from '../base/refusal.ts'
+import { type Env, jsonBody } from '../base/request.ts'
 import { toolManifest } from '../tools/index.ts'
 import type { ToolResult } from '../tools/tool.ts'
-import { VERSION } from '../version.ts'
+import { VERSION } from '../base/version.ts'
 
 /** The newest first. A client that wants another one is offered the newest. */
 const PROTOCOLS = ['2025-11-25', '2025-06-18', '2025-03-26']

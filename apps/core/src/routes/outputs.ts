@@ -9,7 +9,7 @@ import { Hono } from 'hono'
 import type { Core } from '../core.ts'
 import { outputReceipts } from '../projects/output-receipts.ts'
 import { listTrash, restoreOutputs, reviewOutputs, trashOutputs } from '../projects/output-trash.ts'
-import { type Env, jsonBody } from '../request.ts'
+import { type Env, jsonBody } from '../base/request.ts'
 
 export const outputRoutes = ({ projects, jobs }: Pick<Core, 'projects' | 'jobs'>) =>
   new Hono<Env>()

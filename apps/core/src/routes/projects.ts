@@ -6,8 +6,8 @@ import * as z from 'zod'
 import type { Core } from '../core.ts'
 import { adoptBoard } from '../projects/adopt-board.ts'
 import { importRepository } from '../projects/import-repository.ts'
-import { Refusal } from '../refusal.ts'
-import { type Env, formFile, jsonBody, PICTURE_LIMIT } from '../request.ts'
+import { Refusal } from '../base/refusal.ts'
+import { type Env, formFile, jsonBody, PICTURE_LIMIT } from '../base/request.ts'
 
 const PromoteInput = CreateProjectInput.omit({ draft: true })
 const UpdateInput = z.object({

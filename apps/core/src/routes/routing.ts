@@ -1,7 +1,7 @@
 import { Hono } from 'hono'
 import type { Core } from '../core.ts'
-import type { Env } from '../request.ts'
-import type { RouteRun } from '../route-runs.ts'
+import type { Env } from '../base/request.ts'
+import type { RouteRun } from '../design/route-runs.ts'
 
 export const routingRoutes = ({ projects, routeRuns }: Pick<Core, 'projects' | 'routeRuns'>) =>
   new Hono<Env>()

@@ -1,11 +1,11 @@
 import type { CoreHealth } from '@orvenix/model/core-service'
 import type { PrivacyScreenState } from '@orvenix/model/privacy'
 import { Hono } from 'hono'
-import { now } from '../clock.ts'
+import { now } from '../base/clock.ts'
 import type { Core } from '../core.ts'
 import { inspectComputer } from '../doctor.ts'
-import type { Env } from '../request.ts'
-import { VERSION } from '../version.ts'
+import type { Env } from '../base/request.ts'
+import { VERSION } from '../base/version.ts'
 
 /** The one answer that needs no token: with it a host finds out whether this is the core service that it has started. */
 export const healthRoutes = (

@@ -3,8 +3,8 @@ import { AgentSettings, Settings } from '@orvenix/model/settings'
 import { Hono } from 'hono'
 import * as z from 'zod'
 import type { Core } from '../core.ts'
-import { localOnly } from '../refusal.ts'
-import { checked, type Env, jsonBody } from '../request.ts'
+import { localOnly } from '../base/refusal.ts'
+import { checked, type Env, jsonBody } from '../base/request.ts'
 
 /**
  * Every answer is the whole record. A change names only the top-level fields that it replaces. Who may come in from elsewhere

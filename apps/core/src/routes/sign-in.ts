@@ -2,9 +2,9 @@ import { Hono } from 'hono'
 import { html } from 'hono/html'
 import * as z from 'zod'
 import type { Core } from '../core.ts'
-import { Refusal } from '../refusal.ts'
-import { type Env, formFields, jsonBody } from '../request.ts'
-import { ACCOUNTS } from '../sign-in.ts'
+import { Refusal } from '../base/refusal.ts'
+import { type Env, formFields, jsonBody } from '../base/request.ts'
+import { ACCOUNTS } from '../cloud/sign-in.ts'
 
 const LoginInput = z.object({ email: z.string().optional(), password: z.string().optional() })
 

@@ -2,8 +2,8 @@ import { SpeechBackendId, SpeechCloudKeyInput } from '@orvenix/model/speech'
 import { Hono } from 'hono'
 import * as z from 'zod'
 import type { Core } from '../core.ts'
-import { AUDIO_LIMIT, checked, type Env, formParts, jsonBody } from '../request.ts'
-import { Speech } from '../speech.ts'
+import { AUDIO_LIMIT, checked, type Env, formParts, jsonBody } from '../base/request.ts'
+import { Speech } from '../engines/speech.ts'
 
 const Recording = z.object({
   file: z.instanceof(File),

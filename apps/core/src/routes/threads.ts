@@ -7,7 +7,7 @@ import {
 } from '@orvenix/model/threads'
 import { Hono } from 'hono'
 import type { Core } from '../core.ts'
-import { type Env, jsonBody } from '../request.ts'
+import { type Env, jsonBody } from '../base/request.ts'
 
 export const threadRoutes = ({
   threads,

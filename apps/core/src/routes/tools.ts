@@ -1,7 +1,7 @@
 import { Hono } from 'hono'
 import * as z from 'zod'
-import { Refusal } from '../refusal.ts'
-import { type Env, jsonBody } from '../request.ts'
+import { Refusal } from '../base/refusal.ts'
+import { type Env, jsonBody } from '../base/request.ts'
 import { callTool, type Toolbox, toolManifest, toolNamed } from '../tools/index.ts'
 
 const CallInput = z.object({ args: z.record(z.string(), z.unknown()).default({}), project: z.string().optional() })

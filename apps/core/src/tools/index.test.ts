@@ -4,7 +4,7 @@ import { ToolManifestEntry } from '@orvenix/model/tools'
 import { expect, vi } from 'vitest'
 import * as z from 'zod'
 import { testWith } from '../../../../tests/served-routes.ts'
-import { sha256 } from '../boards.ts'
+import { sha256 } from '../projects/boards.ts'
 import { openCore } from '../core.ts'
 import { defineTool } from './tool.ts'
 

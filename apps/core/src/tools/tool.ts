@@ -1,11 +1,11 @@
 import type * as z from 'zod'
-import type { Board } from '../boards.ts'
-import type { EventHub } from '../events.ts'
-import type { JobContext } from '../jobs.ts'
+import type { Board } from '../projects/boards.ts'
+import type { EventHub } from '../base/events.ts'
+import type { JobContext } from '../base/jobs.ts'
 import type { KicadChoice } from '../kicad/engine.ts'
 import type { Project } from '../projects/project.ts'
 import type { Projects } from '../projects/projects.ts'
-import type { RouteRuns } from '../route-runs.ts'
+import type { RouteRuns } from '../design/route-runs.ts'
 
 /** What a call brings. A refusal has `isError` and says why in `text`. */
 export interface ToolResult {

@@ -17,7 +17,7 @@ import {
 } from '@agentclientprotocol/sdk'
 import { record } from '@orvenix/common/record'
 import type { MessageRecord } from '@orvenix/model/threads'
-import { VERSION } from '../../version.ts'
+import { VERSION } from '../../base/version.ts'
 import type { Turn } from '../turn.ts'
 import type { AgentProgram } from './agent-programs.ts'
 import type { AgentProcess } from './process.ts'

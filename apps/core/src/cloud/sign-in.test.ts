@@ -1,0 +1,31 @@
+import { expect } from 'vitest'
+import { testWith } from '../../../../tests/served-routes.ts'
+import { advance } from '../base/clock.ts'
+
+const test = testWith({ authMode: 'tallvine' })
+
+test('a sign-in waits until its code is approved on the page', async ({ app }) => {
+  expect(await app.read('/v1/auth/state')).toMatchObject({ mode: 'tallvine', status: 'signed_out' })
+  expect(await (await app.ask('/dashboard')).text()).toContain('a folder of this computer')
+  const { pending } = await app.read('/v1/auth/login', { method: 'POST' })
+  const page = await (await app.ask(`/sign-in?code=${pending.userCode}`)).text()
+  expect(page).toContain(`value="${pending.userCode}"`)
+  expect(await (await app.ask('/sign-in?code="><script>')).text()).not.toContain('<script>')
+
+  const approve = (code: string) =>
+    app.ask('/sign-in', { method: 'POST', body: new URLSearchParams({ code, account: 'acc_mira' }).toString() })
+  expect((await approve('BBBB-BBBB')).status).toBe(404)
+  expect(await app.read('/v1/auth/state')).toMatchObject({ status: 'pending' })
+  expect((await approve(pending.userCode.toLowerCase())).status).toBe(200)
+  expect(await app.read('/v1/auth/state')).toMatchObject({ status: 'signed_in', principal: { handle: 'mira' } })
+  await app.ask('/v1/auth/logout', { method: 'POST' })
+  expect(await app.read('/v1/auth/state')).toMatchObject({ status: 'signed_out' })
+})
+
+test('a code lapses, and passwords are refused with a sentence', async ({ app }) => {
+  await app.read('/v1/auth/login', { method: 'POST' })
+  advance(10 * 60_000)
+  expect(await app.read('/v1/auth/state')).toMatchObject({ status: 'error', error: expect.stringContaining('expired') })
+  const answer = await app.read('/v1/auth/login', { method: 'POST', json: { email: 'mira', password: 'x' } })
+  expect(answer).toMatchObject({ status: 'error', error: expect.stringContaining('no passwords') })
+})

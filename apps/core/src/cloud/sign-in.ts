@@ -1,0 +1,109 @@
+import { join } from 'node:path'
+import type { CloudStatus } from '@orvenix/model/core-answers'
+import type { AuthState, Principal } from '@orvenix/model/sign-in'
+import * as z from 'zod'
+import { now } from '../base/clock.ts'
+import type { EventHub } from '../base/events.ts'
+import { storedRecord } from '../base/stored-record.ts'
+import { Refusal } from '../base/refusal.ts'
+import { typedCode } from '../base/typed-code.ts'
+
+const CODE_MS = 10 * 60_000
+const CODE_LETTERS = 'BCDFGHJKLMNPQRSTVWXZ'
+
+/** Who can sign in to the cloud that this core service keeps in a folder. */
+export const ACCOUNTS: Principal[] = [
+  { subject: 'acc_mira', handle: 'mira', displayName: 'Mira Holm', email: 'mira@example.com' },
+  { subject: 'acc_jonas', handle: 'jonas', displayName: 'Jonas Weber', email: 'jonas@example.com' },
+]
+
+/** Both accounts belong to it, and each has one of its own. */
+const TEAM = { id: 'org_garden', name: 'Garden Lab', personal: false }
+
+/** The state of the sign-in. In local mode somebody is always signed in; else by a code that is approved in the browser. */
+export class SignIn {
+  readonly #mode: AuthState['mode']
+  readonly #events: EventHub
+  readonly #account
+  #pending?: { code: string; expires: number }
+  #error?: string
+  /** Where this core service is reached; its sign-in page lies there. */
+  address = 'http://127.0.0.1'
+
+  constructor(home: string, mode: AuthState['mode'], events: EventHub) {
+    this.#mode = mode
+    this.#events = events
+    const Account = z.object({ subject: z.string().nullable() })
+    this.#account = storedRecord(join(home, 'cloud', 'sign-in.json'), Account, { subject: null })
+  }
+
+  state(): AuthState {
+    const mode = this.#mode
+    if (mode === 'local') return { mode, status: 'signed_in' }
+    const dashboardUrl = `${this.address}/dashboard`
+    const principal = this.account()
+    if (principal) return { mode, status: 'signed_in', principal, dashboardUrl }
+    if (this.#pending && this.#pending.expires <= now()) {
+      this.#pending = undefined
+      this.#error = 'The sign-in code has expired. Start again to get a new one.'
+    }
+    if (this.#error) return { mode, status: 'error', error: this.#error, dashboardUrl }
+    if (!this.#pending) return { mode, status: 'signed_out', dashboardUrl }
+    const verificationUri = `${this.address}/sign-in`
+    const pending = {
+      userCode: this.#pending.code,
+      verificationUri,
+      verificationUriComplete: `${verificationUri}?code=${this.#pending.code}`,
+      expiresAt: new Date(this.#pending.expires).toISOString(),
+    }
+    return { mode, status: 'pending', pending, dashboardUrl }
+  }
+
+  /** The account that is signed in to the cloud; nobody in local mode. */
+  account(): Principal | undefined {
+    if (this.#mode === 'local') return undefined
+    return ACCOUNTS.find(({ subject }) => subject === this.#account.get().subject)
+  }
+
+  /** Those of the signed-in account. */
+  organisations(): CloudStatus['orgs'] {
+    const account = this.account()
+    return account ? [{ id: account.subject, name: account.displayName ?? account.subject, personal: true }, TEAM] : []
+  }
+
+  /** Begins a sign-in whose code the user approves on the sign-in page. */
+  begin(): AuthState {
+    if (this.#mode === 'local') {
+      return { ...this.state(), error: 'The core service runs in local mode, which knows no accounts.' }
+    }
+    return this.#change({ pending: { code: typedCode(CODE_LETTERS), expires: now() + CODE_MS } })
+  }
+
+  fail(error: string): AuthState {
+    return this.#change({ error })
+  }
+
+  /** Signs the account in, if the code is the one that waits. */
+  approve(code: string, subject: string): void {
+    const state = this.state()
+    if (!state.pending || state.pending.userCode !== code.trim().toUpperCase()) {
+      throw new Refusal(404, 'unknown_code', 'This code is not known or has expired.')
+    }
+    this.#change({ subject })
+  }
+
+  end(): AuthState {
+    return this.#change({})
+  }
+
+  #change(next: { subject?: string; pending?: { code: string; expires: number }; error?: string }): AuthState {
+    if (this.#mode !== 'local') {
+      this.#pending = next.pending
+      this.#error = next.error
+      this.#account.set({ subject: next.subject ?? null })
+    }
+    const state = this.state()
+    this.#events.emit({ topic: 'auth.state', state })
+    return state
+  }
+}

@@ -1,0 +1,84 @@
+import { readFile } from 'node:fs/promises'
+import { MadeExports, PackedFiles } from '@orvenix/model/outputs'
+import { expect } from 'vitest'
+import { test } from '../../../../../tests/served-routes.ts'
+import { inspectOutputRevision } from '../../../../desktop/data/inspections/output-revisions.ts'
+import { pcbToolJson, runTool } from '../../../../desktop/data/inspections/tool-reply.ts'
+import { sha256 } from '../../projects/boards.ts'
+
+const lamp = await readFile(new URL('../../board/fixtures/lamp.kicad_pcb', import.meta.url), 'utf8')
+const names = (paths: string[]) => paths.map((path) => path.slice(path.lastIndexOf('/') + 1))
+
+test('a package holds what was exported of the saved board, until the board changes', async ({ app: { client } }) => {
+  const { id } = await client.createProject('Lamp')
+  await client.writeFile(id, 'board.kicad_pcb', lamp)
+  const call = async (tool: string, args = {}) =>
+    pcbToolJson(await runTool(client, tool, { projectId: id, ...args }, 'unfinished'))
+  const expectedSourceSha256 = sha256(lamp)
+
+  const gerbers = MadeExports.parse(await call('export_gerbers', { expectedSourceSha256 }))
+  const drills = MadeExports.parse(await call('export_drill', { expectedSourceSha256 }))
+  const gerberFiles = names([...gerbers.files, ...drills.files])
+  const packed = PackedFiles.parse(
+    await call('export_zip', { filename: 'Lamp-gerbers.zip', gerberFiles, expectedSourceSha256 }),
+  )
+  expect(packed.files).toEqual(gerberFiles.map((name) => `gerbers/${name}`))
+  const archive = await client.readFile(id, 'exports/Lamp-gerbers.zip')
+  for (const name of packed.files) expect(archive).toContain(name + (await client.readFile(id, `exports/${name}`)))
+
+  const state = async (path: string) => (await inspectOutputRevision(client, id, { path, directory: '.' })).state
+  const outputs = ['exports/gerbers/board-F_Cu.gbr', 'exports/Lamp-gerbers.zip']
+  await call('export_drill') // of the same board: the package is still right
+  expect(await Promise.all(outputs.map(state))).toEqual(['inputs-unchanged', 'inputs-unchanged'])
+  await client.writeFile(id, 'board.kicad_pcb', lamp.replace('330', '470'))
+  expect(await Promise.all(outputs.map(state))).toEqual(['input-changed', 'input-changed'])
+  const late = await runTool(client, 'export_drill', { projectId: id, expectedSourceSha256 }, 'unfinished')
+  expect(late).toMatchObject({ isError: true })
+
+  await call('export_drill')
+  const { warnings } = PackedFiles.parse(await call('export_zip'))
+  const count = gerbers.files.length + drills.files.length
+  expect(warnings).toEqual([
+    {
+      message: `The board has changed since ${gerbers.files.length} of these ${count} files were made. Export them again.`,
+    },
+  ])
+  expect(await state('exports/Lamp-fabrication.zip')).toBe('inputs-unchanged') // it only packs what there is
+})
+
+test('a new export takes the place of the last one, and leaves the files of others alone', async ({
+  app: { client },
+}) => {
+  const { id } = await client.createProject('Lamp')
+  await client.writeFile(id, 'board.kicad_pcb', lamp)
+  const run = (tool: string, args = {}) => runTool(client, tool, { projectId: id, ...args }, 'unfinished')
+  await client.writeFile(id, 'exports/gerbers/board-job.gbrjob', '{}')
+  expect(await run('export_zip')).toMatchObject({ isError: true }) // no layers, no package
+  await client.writeFile(id, 'exports/gerbers/panel.gbr', 'made by hand')
+  await run('export_gerbers')
+  await run('export_drill')
+  // The board has two layers now.
+  await client.writeFile(id, 'board.kicad_pcb', lamp.replace(/\t\t\(\d "In\d.Cu".*\n/g, ''))
+  const { files } = MadeExports.parse(pcbToolJson(await run('export_gerbers')))
+  const saved = (await client.getProject(id)).files.map(({ path }) => path)
+  const layers = saved.filter((path) => /^exports\/gerbers\/.*\.gbr(job)?$/.test(path))
+  expect(layers.toSorted()).toEqual([...files, 'exports/gerbers/panel.gbr'].toSorted())
+  expect(saved).toContain('exports/gerbers/board-PTH.drl')
+
+  const packed = PackedFiles.parse(pcbToolJson(await run('export_zip')))
+  expect(packed.missing).toEqual(['placements', 'bill of materials'])
+})
+
+test('who goes on with the imported board learns that the Gerbers show its copy', async ({ app: { client } }) => {
+  const { id } = await client.createProject('Lamp')
+  await client.writeFile(id, 'kicad/lamp.kicad_pcb', lamp)
+  const run = async (tool: string, args = {}) =>
+    pcbToolJson(await runTool(client, tool, { projectId: id, ...args }, 'unfinished'))
+  await run('board_adopt', { path: 'kicad/lamp.kicad_pcb' })
+  const { warnings } = await run('export_gerbers')
+  await client.writeFile(id, 'kicad/lamp.kicad_pcb', lamp.replace('330', '470'))
+  expect((await run('export_gerbers'))['warnings']).toEqual([
+    ...(warnings as object[]),
+    { message: expect.stringContaining('a copy of kicad/lamp.kicad_pcb, which has changed') as string },
+  ])
+})

@@ -1,0 +1,226 @@
+import { plainFileName } from '@orvenix/common/project-paths'
+import { buildZip } from '@orvenix/common/zip'
+import { BOM_PATH, GERBER_FOLDER, MadeExports, PackedFiles, POSITIONS_PATH } from '@orvenix/model/outputs'
+import { PCB_PATH } from '@orvenix/model/project-files'
+import { receiptPath } from '@orvenix/model/receipts'
+import * as z from 'zod'
+import { DRAWN_LAYERS } from '../../board/fabrication/layer-drawings.ts'
+import type { MadeFile } from '../../board/fabrication/made-file.ts'
+import { type Board, readAssembly, type Source } from '../../projects/boards.ts'
+import { now, timestamp } from '../../base/clock.ts'
+import { inWorker } from '../../heavy/in-worker.ts'
+import { type Done, withEngine } from '../../kicad/engine.ts'
+import { kicadDrawings, kicadDrillFiles, kicadGerbers, kicadPositions } from '../../kicad/manufacturing.ts'
+import { readManifest } from '../../projects/projects.ts'
+import { changedOriginal, expectedPcb, expectedSourceSha256 } from '../../design/saved-pcb.ts'
+import { defineTool } from '../tool.ts'
+
+const DRILL_FILE = /\.(drl|xln)$/i
+
+/** What all tools have in common that make their files of the saved PCB alone. */
+const ofSavedPcb = {
+  toolset: 'export',
+  args: z.object({ expectedSourceSha256 }),
+  answer: MadeExports,
+  readOnly: true,
+  job: true,
+} as const
+
+export const exportGerbers = defineTool({
+  ...ofSavedPcb,
+  name: 'export_gerbers',
+  title: 'Export the Gerbers',
+  description: `Makes a Gerber file of each layer of the saved PCB for its manufacturer, in ${GERBER_FOLDER}.`,
+  async run({ expectedSourceSha256: expected }, at) {
+    const pcb = await expectedPcb(at.board, expected)
+    const { result, ...done } = await withEngine<{ files: MadeFile[]; lacks: string[] }>(at, {
+      doing: 'plots the layers',
+      files: { [PCB_PATH]: pcb.data },
+      byKicad: async (kicad) => {
+        const { copper, lacks } = await inWorker('aboutLayers', pcb, at.signal)
+        return { files: await kicadGerbers(kicad, copper), lacks }
+      },
+      byUs: () => inWorker('plotLayers', { ...pcb, generatedAt: timestamp() }, at.signal),
+    })
+    const saved = await saveExports(at, pcb, GERBER_FOLDER, { ...done, result: result.files }, (name) => {
+      return !DRILL_FILE.test(name)
+    })
+    const original = await changedOriginal(at.board)
+    const warnings = [
+      ...result.lacks,
+      ...(original ? [`These files show ${PCB_PATH}, a copy of ${original}, which has changed since.`] : []),
+      ...(done.note ? [`KiCad hasn’t made these files: ${done.note}`] : []),
+    ]
+    return { ...saved, warnings: warnings.map((message) => ({ message })) }
+  },
+})
+
+export const exportDrill = defineTool({
+  ...ofSavedPcb,
+  name: 'export_drill',
+  title: 'Export the drill files',
+  description: `Makes drill files (Excellon) of the saved PCB for its manufacturer, in ${GERBER_FOLDER}.`,
+  async run({ expectedSourceSha256: expected }, at) {
+    const pcb = await expectedPcb(at.board, expected)
+    const done = await withEngine<MadeFile[]>(at, {
+      doing: 'lists the holes',
+      files: { [PCB_PATH]: pcb.data },
+      byKicad: kicadDrillFiles,
+      byUs: () => inWorker('listHoles', { ...pcb, generatedAt: timestamp() }, at.signal),
+    })
+    return saveExports(at, pcb, GERBER_FOLDER, done, (name) => DRILL_FILE.test(name))
+  },
+})
+
+export const exportPos = defineTool({
+  ...ofSavedPcb,
+  name: 'export_pos',
+  title: 'Export the placements',
+  description: `Lists where machines place the parts of the saved PCB: ${POSITIONS_PATH}.`,
+  async run({ expectedSourceSha256: expected }, at) {
+    const pcb = await expectedPcb(at.board, expected)
+    const { result, ...done } = await withEngine(at, {
+      doing: 'lists the parts',
+      files: { [PCB_PATH]: pcb.data },
+      byKicad: async (kicad) => ({
+        data: await kicadPositions(kicad),
+        unwanted: await inWorker('aboutPositions', pcb, at.signal),
+      }),
+      byUs: () => inWorker('listPositions', pcb, at.signal),
+    })
+    const [folder = '', name = ''] = POSITIONS_PATH.split(/(?<=\/)/)
+    const saved = await saveExports(at, pcb, folder, { ...done, result: [{ name, data: result.data }] })
+    const { unwanted } = result
+    const message = `${unwanted} of these parts ${unwanted === 1 ? 'is' : 'are'} marked “Do not populate”. Tell your manufacturer.`
+    return { ...saved, warnings: unwanted > 0 ? [{ message }] : [] }
+  },
+})
+
+export const exportDxf = defineTool({
+  ...ofSavedPcb,
+  name: 'export_dxf',
+  title: 'Export drawings of the layers',
+  description: `Draws ${DRAWN_LAYERS.join(', ')} of the saved PCB for mechanical programs, in millimetres: exports/dxf/.`,
+  async run({ expectedSourceSha256: expected }, at) {
+    const pcb = await expectedPcb(at.board, expected)
+    const done = await withEngine<MadeFile[]>(at, {
+      doing: 'draws the layers',
+      files: { [PCB_PATH]: pcb.data },
+      byKicad: (kicad) => kicadDrawings(kicad, DRAWN_LAYERS),
+      byUs: () => inWorker('outlineLayers', pcb, at.signal),
+    })
+    return saveExports(at, pcb, 'exports/dxf/', done, () => true)
+  },
+})
+
+const FileName = z.string().regex(/^[^/\\\\:\0]*[^/\\\\:\0.]$/, 'Use the name of a file.')
+
+export const exportZip = defineTool({
+  name: 'export_zip',
+  toolset: 'export',
+  title: 'Package the manufacturing files',
+  description: `Packs saved files into one ZIP: those named, or else the Gerbers, drill files, placements and parts list that there are.`,
+  args: z.object({
+    filename: FileName.endsWith('.zip')
+      .optional()
+      .describe('How the ZIP in exports/ is called; without it, by the name of the board.'),
+    gerberFiles: z
+      .array(FileName)
+      .min(1)
+      .optional()
+      .describe(`Names of files in ${GERBER_FOLDER}; then nothing else is packed.`),
+    expectedSourceSha256,
+  }),
+  answer: PackedFiles,
+  readOnly: true,
+  job: true,
+  async run({ filename: given, gerberFiles, expectedSourceSha256: expected }, { board, signal }) {
+    if (expected !== undefined) await expectedPcb(board, expected)
+    const { paths, missing } = gerberFiles
+      ? { paths: gerberFiles.map((name) => GERBER_FOLDER + name), missing: [] }
+      : await savedFabricationFiles(board)
+    if (paths.length === 0) throw new Error('There is nothing to package yet. Export the Gerbers first.')
+    const sources = await Promise.all([...new Set(paths)].map((path) => board.read(path)))
+    const entries = sources.map(({ path, data }) => ({ name: path.slice('exports/'.length), data }))
+    const filename = given ?? `${plainFileName(await boardName(board))}-fabrication.zip`
+    const { basis, inputs, warnings } = await originOf(board, sources)
+    await board.project.change(async (writer) => {
+      signal.throwIfAborted()
+      await board.output(writer, `exports/${filename}`, buildZip(entries, new Date(now())), basis, inputs)
+    })
+    return { path: `${board.prefix}exports/${filename}`, files: entries.map(({ name }) => name), missing, warnings }
+  },
+})
+
+/** A manufacturer has boards of many others, and its customer has more than one. */
+async function boardName({ project, selection }: Board): Promise<string> {
+  const { assembly } = selection ? await readAssembly(project) : {}
+  const member = assembly?.sources.find(({ id }) => id === selection?.sourceId)
+  return member?.name ?? (await readManifest(project.folder))?.name ?? ''
+}
+
+/**
+ * What a package of these files is made from: the PCB, where all of them were exported from the same one. So the package is
+ * known to be old once the board changes.
+ */
+async function originOf(board: Board, files: Source[]) {
+  const receipts = await Promise.all(files.map((file) => board.receiptOf(file)))
+  const exported = receipts.flatMap((receipt) => (receipt?.basis === 'pcb' ? receipt.inputs : []))
+  const [pcb] = exported
+  const isOfOne = exported.length === files.length && exported.every(({ sha256 }) => sha256 === pcb?.sha256)
+  const present = await board.project.sha256(board.prefix + PCB_PATH)
+  const old = exported.filter(({ sha256 }) => sha256 !== present).length
+  const which =
+    old === files.length ? 'these files were' : `${old} of these ${files.length} files ${old === 1 ? 'was' : 'were'}`
+  return {
+    ...(pcb && isOfOne ? { basis: 'pcb' as const, inputs: [pcb] } : { basis: 'saved-files' as const, inputs: files }),
+    warnings: old > 0 ? [{ message: `The board has changed since ${which} made. Export them again.` }] : [],
+  }
+}
+
+/** What can be packed, and in words what can't. */
+async function savedFabricationFiles({ project, prefix }: Board): Promise<{ paths: string[]; missing: string[] }> {
+  const saved = (await project.files()).flatMap(({ path }) => {
+    return path.startsWith(prefix) && !path.endsWith('.revision.json') ? [path.slice(prefix.length)] : []
+  })
+  const inFolder = saved.filter((path) => path.startsWith(GERBER_FOLDER))
+  const layers = inFolder.filter((path) => !DRILL_FILE.test(path))
+  const groups = {
+    // The job file stays when its layers go to the trash, and alone it is nothing to make a board from.
+    'Gerber layers': layers.every((path) => path.endsWith('.gbrjob')) ? [] : layers,
+    'drill files': inFolder.filter((path) => DRILL_FILE.test(path)),
+    placements: saved.filter((path) => path === POSITIONS_PATH),
+    'bill of materials': saved.filter((path) => path === BOM_PATH),
+  }
+  return {
+    paths: Object.values(groups).flat(),
+    missing: Object.entries(groups).flatMap(([name, paths]) => (paths.length > 0 ? [] : [name])),
+  }
+}
+
+/**
+ * Saves what was made from the PCB, each file with its receipt. Earlier exports that it `replaces` go: under another name
+ * they would stay in the package that the manufacturer gets.
+ */
+export async function saveExports(
+  { board, signal }: { board: Board; signal: AbortSignal },
+  pcb: Source,
+  folder: string,
+  { result: made, engine, note }: Done<MadeFile[]>,
+  replaces: (name: string) => boolean = () => false,
+): Promise<MadeExports> {
+  const { project, prefix } = board
+  const paths = made.map(({ name }) => prefix + folder + name)
+  const earlier = (await project.files()).flatMap(({ path, generatedAt }) => {
+    // Only what an export has made and nobody has changed since has such a time.
+    const isReplaced =
+      generatedAt && path.startsWith(prefix + folder) && replaces(path.slice(prefix.length + folder.length))
+    return isReplaced && !paths.includes(path) ? [path, receiptPath(path)] : []
+  })
+  await project.change(async (writer) => {
+    signal.throwIfAborted()
+    for (const path of earlier) await writer.remove(path)
+    for (const { name, data } of made) await board.output(writer, folder + name, data, 'pcb', [pcb])
+  })
+  return { files: paths, engine, note }
+}

@@ -1,0 +1,30 @@
+import { BoardPictureFiles } from '@orvenix/model/outputs'
+import * as z from 'zod'
+import { inWorker } from '../../heavy/in-worker.ts'
+import { expectedPcb, expectedSourceSha256 } from '../../design/saved-pcb.ts'
+import { defineTool } from '../tool.ts'
+
+export const renderBoard = defineTool({
+  name: 'render_board',
+  toolset: 'render',
+  title: 'Picture the board',
+  description: 'Makes a picture of the saved PCB with its parts on it, as it will look: renders/<view>.png.',
+  args: z.object({
+    expectedSourceSha256,
+    view: z.enum(['top', 'bottom', 'perspective', 'side']).default('top'),
+  }),
+  answer: BoardPictureFiles,
+  readOnly: true,
+  job: true,
+  async run({ expectedSourceSha256: expected, view }, { board, project, signal, progress }) {
+    const pcb = await expectedPcb(board, expected)
+    progress(0, `Picturing the board: ${view}`)
+    const { png, missing } = await inWorker('pictureBoard', { ...pcb, view }, signal)
+    const path = `renders/${view}.png`
+    await project.change((writer) => {
+      signal.throwIfAborted()
+      return board.output(writer, path, png, 'pcb', [pcb])
+    })
+    return { files: [board.prefix + path], warnings: missing.map((ref) => `Could not show ${ref}.`) }
+  },
+})

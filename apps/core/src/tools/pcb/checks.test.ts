@@ -1,0 +1,68 @@
+import { readFile } from 'node:fs/promises'
+import { expect } from 'vitest'
+import { test } from '../../../../../tests/served-routes.ts'
+import { inspectPcbCheckRevision } from '../../../../desktop/data/inspections/board-revisions.ts'
+import { normalizeReport } from '../../../../desktop/data/inspections/check-reports.ts'
+import { Board } from '../../projects/boards.ts'
+import { verifyDrc, verifyErc } from './checks.ts'
+import { renderGlb } from './pcb-renders.ts'
+import { pcbToolJson, runTool } from '../../../../desktop/data/inspections/tool-reply.ts'
+
+const fixture = (name: string) => readFile(new URL(`../../board/fixtures/${name}`, import.meta.url), 'utf8')
+const [pcb, schematic] = await Promise.all(['lamp.kicad_pcb', 'lamp.kicad_sch'].map(fixture))
+
+test('reports are about the board as it was checked, and the page reads every finding', async ({ app: { client } }) => {
+  const { id } = await client.createProject('Lamp')
+  await client.writeFile(id, 'board.kicad_pcb', pcb as string)
+  await client.writeFile(id, 'board.kicad_sch', schematic as string)
+  const check = async (tool: string, args = {}) => {
+    const { path, counts } = pcbToolJson(await runTool(client, tool, { projectId: id, ...args }, 'unfinished'))
+    return { counts, report: JSON.parse(await client.readFile(id, path as string)) as object }
+  }
+
+  const drc = await check('verify_drc')
+  const findings = normalizeReport(drc.report, 'drc')
+  expect([...new Set(findings.map(({ type }) => type))].toSorted()).toEqual([
+    'clearance',
+    'extra_footprint',
+    'hole_clearance',
+    'missing_footprint',
+    'shorting_items',
+    'track_dangling',
+    'unconnected_items',
+    'via_dangling',
+  ])
+  const errors = findings.filter(({ severity }) => severity === 'error').length
+  expect(drc.counts).toEqual({ errors, warnings: findings.length - errors })
+  expect(drc.report).toMatchObject({ schematicParityChecked: true })
+  expect((await check('verify_drc', { schematicParity: false })).report).toMatchObject({
+    schematicParityChecked: false,
+  })
+  expect(await inspectPcbCheckRevision(client, id)).toBe('source-unchanged')
+
+  const erc = await check('verify_erc')
+  expect(normalizeReport(erc.report, 'erc').map(({ items }) => items[0]?.description)).toEqual([
+    'Symbol #PWR01 pin 1 (GND)',
+    'Label OUT/A',
+    'Label D1',
+    'parts/driver.kicad_sch',
+    'parts/driver.kicad_sch',
+    'elsewhere.kicad_sch',
+  ])
+
+  await client.writeFile(id, 'board.kicad_pcb', `${pcb}\n`)
+  expect(await inspectPcbCheckRevision(client, id)).toBe('source-changed')
+})
+
+test('a cancelled job writes nothing', async ({ app: { client, core } }) => {
+  const { id } = await client.createProject('Lamp')
+  await client.writeFile(id, 'board.kicad_pcb', pcb as string)
+  await client.writeFile(id, 'board.kicad_sch', schematic as string)
+  const project = core.projects.get(id)
+  const before = await project.files()
+  for (const tool of [verifyDrc, verifyErc, renderGlb]) {
+    const at = { ...core, project, board: new Board(project), signal: AbortSignal.abort(), progress: () => {} }
+    await expect(tool.run(tool.args.parse({}), at)).rejects.toThrow('aborted')
+  }
+  expect(await project.files()).toEqual(before)
+})

@@ -1,0 +1,131 @@
+import { CheckSummary } from '@orvenix/model/check-reports'
+import {
+  DRC_REPORT_PATH,
+  ERC_REPORT_PATH,
+  KICAD_RULES_PATH,
+  PCB_PATH,
+  SCHEMATIC_PATH,
+} from '@orvenix/model/project-files'
+import * as z from 'zod'
+import { PARITY_RULES } from '../../board/checks/check-parity.ts'
+import { PCB_RULES } from '../../board/checks/check-pcb.ts'
+import { SCHEMATIC_RULES } from '../../board/checks/check-schematic.ts'
+import { countFindings } from '../../board/checks/findings.ts'
+import { hierarchyRevision } from '../../board/schematic/schematic-inspection.ts'
+import type { Board } from '../../projects/boards.ts'
+import { timestamp } from '../../base/clock.ts'
+import { boardFindings, schematicFindings } from '../../kicad/checks.ts'
+import { BUILT_IN, withEngine } from '../../kicad/engine.ts'
+import { inWorker } from '../../heavy/in-worker.ts'
+import { expectedPcb, expectedSourceSha256, projectSettings, rulesRevision } from '../../design/saved-pcb.ts'
+import { schematicFiles } from '../../design/saved-schematic.ts'
+import { defineTool } from '../tool.ts'
+
+export const verifyDrc = defineTool({
+  name: 'verify_drc',
+  toolset: 'verify',
+  title: 'Check the board',
+  description: `Checks the saved PCB and writes what it finds to ${DRC_REPORT_PATH}. It knows these rules: ${[...PCB_RULES, ...PARITY_RULES].join(', ')}.`,
+  args: z.object({
+    schematicParity: z
+      .boolean()
+      .default(true)
+      .describe('Whether to compare the PCB with the schematic, if there is one.'),
+    expectedSourceSha256,
+  }),
+  answer: CheckSummary,
+  readOnly: true,
+  job: true,
+  async run({ schematicParity, expectedSourceSha256: expected }, at) {
+    const { board, signal } = at
+    const { sha256, data } = await expectedPcb(board, expected)
+    const settings = await projectSettings(board)
+    const compares = schematicParity && (await board.find(SCHEMATIC_PATH)) !== undefined
+    const sheets = compares ? await schematicFiles(board) : undefined
+    const rules = [...PCB_RULES, ...(compares ? PARITY_RULES : [])]
+    const task = { data, settings, compares }
+    const ownRules = (await board.find(KICAD_RULES_PATH))?.data.toString()
+    const checked = await withEngine(at, {
+      doing: 'checks the board',
+      files: { [PCB_PATH]: data },
+      async byKicad(kicad) {
+        const [{ violations, unconnected_items }, { offBoard, schematic_parity }] = await Promise.all([
+          boardFindings(kicad),
+          inWorker('completeCheck', task, signal, { read: sheets?.read }),
+        ])
+        return { violations: [...violations, ...offBoard], unconnected_items, schematic_parity }
+      },
+      byUs: () => inWorker('checkBoard', { ...task, ownRules }, signal, { read: sheets?.read }),
+    })
+    const { result: findings, engine } = checked
+    const hasOwnRules = engine === BUILT_IN && ownRules?.includes('(rule')
+    const unread = `The board's own rules in ${board.prefix}${KICAD_RULES_PATH} were not checked.`
+    const note = [checked.note, hasOwnRules ? unread : undefined].filter(Boolean).join(' ') || undefined
+    const path = await writeReport(board, signal, DRC_REPORT_PATH, {
+      pcbRevision: { sha256, bytes: data.length },
+      rulesSha256: rulesRevision(settings, ownRules),
+      schematicParityChecked: compares,
+      schematicRevision: sheets && (await hierarchyRevision(sheets.hashes)),
+      engine,
+      rules,
+      note,
+      ...findings,
+    })
+    return { counts: countFindings(Object.values(findings).flat()), path, engine, note }
+  },
+})
+
+/**
+ * KiCad's window checks no schematic before every part has its own reference. On the command line it does, and says nothing
+ * of them. A sheet whose file is missing it takes for an empty one.
+ */
+const UNSEEN_BY_KICAD = ['unannotated', 'duplicate_reference', 'missing_sheet']
+
+export const verifyErc = defineTool({
+  name: 'verify_erc',
+  toolset: 'verify',
+  title: 'Check the schematic',
+  description: `Checks the saved schematic and writes what it finds to ${ERC_REPORT_PATH}. It knows these rules: ${SCHEMATIC_RULES.join(', ')}.`,
+  args: z.object({}),
+  answer: CheckSummary,
+  readOnly: true,
+  job: true,
+  async run(_args, at) {
+    const { board, signal } = at
+    const { read, hashes } = await schematicFiles(board)
+    const settings = await projectSettings(board)
+    const ours = await inWorker('checkSheets', { settings }, signal, { read })
+    const checked = await withEngine(at, {
+      doing: 'checks the schematic',
+      files: {},
+      async byKicad(kicad) {
+        const [root, ...others] = await schematicFindings(kicad)
+        const unseen = ours.flatMap(({ violations }) => violations.filter(({ type }) => UNSEEN_BY_KICAD.includes(type)))
+        return root ? [{ ...root, violations: [...unseen, ...root.violations] }, ...others] : ours
+      },
+      byUs: () => Promise.resolve(ours),
+    })
+    const { result: sheets, engine, note } = checked
+    const path = await writeReport(board, signal, ERC_REPORT_PATH, {
+      schematicRevision: await hierarchyRevision(hashes),
+      engine,
+      rules: SCHEMATIC_RULES,
+      sheets,
+    })
+    return { counts: countFindings(sheets.flatMap(({ violations }) => violations)), path, engine, note }
+  },
+})
+
+/** In the form of KiCad's own reports, which the page reads too. Gives the path in the project. */
+const writeReport = (
+  { project, prefix, boardSource }: Board,
+  signal: AbortSignal,
+  name: string,
+  report: object,
+): Promise<string> =>
+  project.change(async (writer) => {
+    signal.throwIfAborted()
+    const about = { coordinate_units: 'mm', date: timestamp(), boardSource }
+    await writer.write(prefix + name, JSON.stringify({ ...about, ...report }, null, 2))
+    return prefix + name
+  })

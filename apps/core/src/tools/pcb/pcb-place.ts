@@ -1,0 +1,43 @@
+import { PcbPlacementResult } from '@orvenix/model/pcb-inspection'
+import { PCB_PATH } from '@orvenix/model/project-files'
+import * as z from 'zod'
+import { inWorker } from '../../heavy/in-worker.ts'
+import { expectedPcb, expectedSourceSha256, projectSettings } from '../../design/saved-pcb.ts'
+import { strictArgs } from '../strict-args.ts'
+import { defineTool } from '../tool.ts'
+
+export const pcbPlace = defineTool({
+  name: 'pcb_place',
+  toolset: 'pcb',
+  title: 'Place parts',
+  description:
+    'Moves and turns parts of the saved PCB, each to a place in board millimetres and an angle in degrees, and fits the filled areas to them: place several in one call. Tracks stay as they are; the answer counts those that a part has left and copper that it now touches.',
+  args: strictArgs({
+    placements: z
+      .array(
+        strictArgs({
+          reference: z.string().min(1),
+          position: strictArgs({ x: z.number(), y: z.number() }),
+          rotation: z.number(),
+        }),
+      )
+      .min(1),
+    staleCopper: z.literal('keep').default('keep'),
+    expectedSourceSha256,
+  }),
+  answer: PcbPlacementResult,
+  summary: ({ placements }) =>
+    `Place ${placements.map(({ reference, position: { x, y }, rotation }) => `${reference} at ${x}, ${y} (${rotation}°)`).join(', ')}`,
+  run: ({ placements, expectedSourceSha256: expected }, { board, project, signal }) =>
+    project.change(async (writer) => {
+      const { data } = await expectedPcb(board, expected)
+      const task = { data, placements, settings: await projectSettings(board) }
+      const { placed, locked, unfilled, ...answer } = await inWorker('placeParts', task, signal, { leaves: data })
+      if (locked) throw new Error(`${locked} is locked. Open ${board.prefix}${PCB_PATH} in KiCad to unlock it.`)
+      await writer.write(board.prefix + PCB_PATH, placed)
+      return { saved: true as const, ...answer, notes: unfilled.length > 0 ? [onlyByKicad(unfilled)] : [] }
+    }),
+})
+
+const onlyByKicad = (nets: string[]) =>
+  `The filled areas of ${nets.map((net) => net || 'no net').join(', ')} are as they were: only KiCad can fill such areas. Open the board there and press B.`

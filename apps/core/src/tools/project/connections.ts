@@ -1,0 +1,141 @@
+import { randomBytes } from 'node:crypto'
+import { PartLinkList, PartLinkSuggestions } from '@orvenix/model/board-workspace'
+import { PcbPath } from '@orvenix/model/paths'
+import { PartEndpoint, PartLink, PartPinPair } from '@orvenix/model/part-links'
+import { sameEndpoint } from '@orvenix/model/pin-map'
+import * as z from 'zod'
+import type { ComparedPart } from '../../board/revisions/compared-parts.ts'
+import { timestamp } from '../../base/clock.ts'
+import { declaredLinks } from '../../part-links/declared-links.ts'
+import { linkStates, partAt, suggestedLinks } from '../../part-links/link-states.ts'
+import { baselineOf } from '../../part-links/part-baseline.ts'
+import { addLink, changeLink, joinSameParts, linkNamed, removeLink, savedLinks } from '../../part-links/saved-links.ts'
+import type { ReadableProject } from '../../projects/project.ts'
+import { defineTool } from '../tool.ts'
+
+const toolset = 'connections'
+
+const end = PartEndpoint.describe('A part by its reference, and the file of its board.')
+const pins = z
+  .array(PartPinPair)
+  .max(2000)
+  .describe('Which pin of the first part meets which pin of the second one; [] for none stated.')
+const id = PartLink.shape.id.describe('The id of a connection, as "connection_list" gives it.')
+
+export const connectionList = defineTool({
+  name: 'connection_list',
+  toolset,
+  title: 'List the connections between boards',
+  description:
+    "Lists which parts of the project's boards connect, pin by pin, and what has changed about them since somebody has looked. Pins are compared by the names of their nets only.",
+  args: z.object({}),
+  answer: PartLinkList,
+  readOnly: true,
+  async run(_args, { project }) {
+    const links = await savedLinks(project)
+    const { declared, problems } = await declaredLinks(project)
+    return {
+      links: await linkStates(project, links),
+      declared: declared.filter((link) => !links.some((saved) => joinSameParts(saved, link))),
+      problems,
+    }
+  },
+})
+
+export const connectionSuggest = defineTool({
+  name: 'connection_suggest',
+  toolset,
+  title: 'Find possible connections',
+  description: 'Finds connectors of two boards that share names of signals and are not connected yet.',
+  args: z.object({ boardA: PcbPath, boardB: PcbPath, limit: z.int().min(1).max(100).default(20) }),
+  answer: PartLinkSuggestions,
+  readOnly: true,
+  async run({ boardA, boardB, limit }, { project }) {
+    const found = await suggestedLinks(project, boardA, boardB, await savedLinks(project))
+    return { suggestions: found.slice(0, limit) }
+  },
+})
+
+export const connectionAdd = defineTool({
+  name: 'connection_add',
+  toolset,
+  title: 'Connect two parts',
+  description:
+    "Saves that two parts of the project's boards connect, such as a connector and its mate. Changes no board.",
+  args: z.object({ a: end, b: end, pins: pins.default([]) }),
+  answer: z.object({ link: PartLink }),
+  summary: ({ a, b }) => `Connect ${a.ref} with ${b.ref}`,
+  async run({ a, b, pins: pairs }, { project }) {
+    if (sameEndpoint(a, b)) throw new Error('A part cannot connect to itself.')
+    const parts = await partsOfLink(project, { a, b })
+    checkPins(parts, pairs)
+    const time = timestamp()
+    const link: PartLink = {
+      id: `lnk_${randomBytes(6).toString('hex')}`,
+      a,
+      b,
+      ...(pairs.length > 0 && { pins: pairs }),
+      createdAt: time,
+      reviewedAt: time,
+      baseline: { a: baselineOf(parts.a), b: baselineOf(parts.b) },
+    }
+    await addLink(project, link)
+    return { link }
+  },
+})
+
+export const connectionSetPins = defineTool({
+  name: 'connection_set_pins',
+  toolset,
+  title: 'Set the pins of a connection',
+  description: 'Replaces which pins of two connected parts meet.',
+  args: z.object({ id, pins }),
+  answer: z.object({}),
+  async run({ id: named, pins: pairs }, { project }) {
+    checkPins(await partsOfLink(project, linkNamed(await savedLinks(project), named)), pairs)
+    await changeLink(project, named, { pins: pairs })
+    return {}
+  },
+})
+
+export const connectionReview = defineTool({
+  name: 'connection_review',
+  toolset,
+  title: 'Mark a connection as reviewed',
+  description: 'Saves that somebody has looked at a connection since its boards have changed, and found it right.',
+  args: z.object({ id }),
+  answer: z.object({}),
+  async run({ id: named }, { project }) {
+    const { a, b } = await partsOfLink(project, linkNamed(await savedLinks(project), named))
+    const baseline = { a: baselineOf(a), b: baselineOf(b) }
+    await changeLink(project, named, { baseline, reviewedAt: timestamp() })
+    return {}
+  },
+})
+
+export const connectionRemove = defineTool({
+  name: 'connection_remove',
+  toolset,
+  title: 'Remove a connection',
+  description: 'Forgets that two parts connect. Changes no board.',
+  args: z.object({ id }),
+  answer: z.object({}),
+  async run({ id: named }, { project }) {
+    await removeLink(project, named)
+    return {}
+  },
+})
+
+async function partsOfLink(project: ReadableProject, { a, b }: Pick<PartLink, 'a' | 'b'>) {
+  return { a: await partAt(project, a), b: await partAt(project, b) }
+}
+
+/** A pin that a part doesn't have would stand in the list for ever, and join nothing. */
+function checkPins(parts: Record<'a' | 'b', ComparedPart>, pairs: PartPinPair[]): void {
+  for (const side of ['a', 'b'] as const) {
+    const { ref, pins: known } = parts[side]
+    const names = new Set(known.map(([pin]) => pin))
+    const unknown = pairs.find((pair) => !names.has(pair[side]))
+    if (unknown) throw new Error(`${ref} has no pin ${unknown[side]}.`)
+  }
+}

@@ -1,0 +1,21 @@
+import { ProjectManifest } from '@orvenix/model/projects'
+import * as z from 'zod'
+import { defineTool } from '../tool.ts'
+
+const { requestedBuild } = ProjectManifest.shape.ideaDraft.unwrap().shape
+
+export const ideaNote = defineTool({
+  name: 'idea_note',
+  toolset: 'project',
+  title: 'Note what to build',
+  description: 'Keeps in an idea draft what the user wants built, for the time when it becomes a project.',
+  args: z.object({ requestedBuild: requestedBuild.unwrap().describe("In the user's own words.") }),
+  answer: z.object({}),
+  inIdeas: true,
+  async run(wish, { project, projects }) {
+    const { ideaDraft } = await projects.manifest(project)
+    if (!ideaDraft) throw new Error('This is no idea draft, but a project already.')
+    await projects.update(project, { ideaDraft: { ...ideaDraft, ...wish } })
+    return {}
+  },
+})

@@ -1,0 +1,97 @@
+import { BoardTimeline, RevisionComparison, RevisionSaved, type TimelineEntry } from '@orvenix/model/board-workspace'
+import { PcbPath } from '@orvenix/model/paths'
+import { text } from '@orvenix/model/fields'
+import { mapWithLimit } from '@orvenix/common/tasks'
+import * as z from 'zod'
+import { listsOfBoard } from '../../board/pcb/written-lists.ts'
+import { linkImpacts } from '../../part-links/link-impacts.ts'
+import { savedLinks } from '../../part-links/saved-links.ts'
+import { compareRevisions, countChanges, problemOf, viewOf, whyUnread } from '../../revisions/compare.ts'
+import { boardHistory, type Revision, revisionNamed } from '../../revisions/revisions.ts'
+import { savePoint } from '../../revisions/saved-points.ts'
+import { defineTool } from '../tool.ts'
+
+/** Git gives the next revisions while one is read. */
+const READ_AHEAD = 3
+
+const pcbPath = PcbPath.describe('The board file, such as "board.kicad_pcb".')
+
+export const boardRevisionTimeline = defineTool({
+  name: 'board_revision_timeline',
+  toolset: 'revisions',
+  title: 'List the revisions of a board',
+  description:
+    'The saved points, Git commits and exports of a board file, the oldest first and its current state ("worktree") last, with the number of parts that each has changed.',
+  args: z.object({ pcbPath, limit: z.int().min(1).max(200).default(40) }),
+  answer: BoardTimeline,
+  readOnly: true,
+  async run({ pcbPath: path, limit }, { project }) {
+    const { revisions, truncated, problems } = await boardHistory(project, path, limit)
+    // Whoever opens a history sees the last two boards first: they are drawn while the changes are counted.
+    const boards = revisions.filter(({ content }, index) => content !== revisions[index + 1]?.content)
+    for (const shown of boards.slice(-2)) viewOf(shown).catch(() => {}) // told below
+    const checked = await mapWithLimit(revisions, READ_AHEAD, async (revision) => ({
+      revision,
+      problem: await problemOf(revision, revision.kind === 'worktree' ? path : revision.title),
+    }))
+    const entries: TimelineEntry[] = []
+    let before: Revision | undefined
+    for (const { revision, problem } of checked) {
+      if (problem !== undefined) {
+        problems.push(problem)
+        continue
+      }
+      const { ref, kind, title, date } = revision
+      entries.push({ ref, kind, title, date, ...(before && { changes: await countChanges(before, revision) }) })
+      before = revision
+    }
+    return { entries, truncated, problems }
+  },
+})
+
+const revision = (which: string) =>
+  z
+    .string()
+    .min(1)
+    .describe(`The ${which} revision: a "ref" of the timeline, or "file:" and the path of another board file.`)
+
+export const boardRevisionCompare = defineTool({
+  name: 'board_revision_compare',
+  toolset: 'revisions',
+  title: 'Compare two revisions of a board',
+  description: 'Tells which parts were added, removed, moved, changed or renamed, and how many tracks have changed.',
+  args: z.object({
+    pcbPath,
+    from: revision('older'),
+    to: revision('newer'),
+    drawings: z.boolean().default(false).describe('Whether to answer drawings of both, with the places of all parts.'),
+  }),
+  answer: RevisionComparison,
+  readOnly: true,
+  async run({ pcbPath: path, from, to, drawings }, { project }) {
+    const [older, newer] = await Promise.all([from, to].map((ref) => revisionNamed(project, path, ref)))
+    const comparison = await compareRevisions(older as Revision, newer as Revision, drawings)
+    const links = await savedLinks(project).catch(() => []) // whoever lists them tells what is wrong with them
+    return { ...comparison, impacts: linkImpacts(links, path, comparison.changes) }
+  },
+})
+
+export const boardRevisionSave = defineTool({
+  name: 'board_revision_save',
+  toolset: 'revisions',
+  title: 'Save a revision of a board',
+  description: 'Keeps a board file as it is now, so that later changes can be compared with it.',
+  args: z.object({ pcbPath, label: text(1, 200).describe('What it is called in the history.') }),
+  answer: RevisionSaved,
+  async run({ pcbPath: path, label }, { project, events }) {
+    try {
+      listsOfBoard(await project.read(path))
+    } catch (error) {
+      throw new Error(whyUnread(path, error)) // nothing could ever be compared with it
+    }
+    const saved = await savePoint(project, label, [path])
+    // The board is the same, but not its history: whoever shows that looks again.
+    if (saved.created) events.emit({ topic: 'project.changed', projectId: project.id, paths: [path] })
+    return saved
+  },
+})

@@ -1,0 +1,189 @@
+import { children, type KicadList, num, parse, serialize, set } from '@orvenix/common/kicad/tree'
+import { expect } from 'vitest'
+import { test } from '../../../../../tests/served-routes.ts'
+import { readBoard, referenceOf } from '../../board/pcb/scene.ts'
+import { readSchematic } from '../../board/schematic/schematic.ts'
+import type { CoreClient } from '../../../../desktop/data/connection/client.ts'
+import { pcbToolJson, runTool } from '../../../../desktop/data/inspections/tool-reply.ts'
+
+const header = 'Connector_PinHeader_2.54mm:PinHeader_1x03_P2.54mm_Vertical'
+const blinker = [
+  { ref: 'J1', value: '5 V', block: 'Input', footprint: header, pins: ['+5V', 'OFF', 'GND'] },
+  { ref: 'C1', value: '100n', pins: ['+5V', 'GND'] },
+  {
+    ref: 'U1',
+    value: 'Timer',
+    block: 'Blinker',
+    footprint: 'Package_SO:SOIC-8_3.9x4.9mm_P1.27mm',
+    pins: { '1 ~{RESET}': 'OFF', '5 OUT': 'DRIVE', '8 VCC': '+5V', '4 GND': 'GND' },
+  },
+  { ref: 'R1', value: '1k', pins: ['DRIVE', 'LAMP'] },
+  { ref: 'D1', value: 'red LED', pins: ['GND', 'LAMP'] },
+]
+
+async function newProject(client: CoreClient) {
+  const { id: projectId } = await client.createProject('Blinker')
+  const run = (tool: string, args = {}) => runTool(client, tool, { projectId, ...args }, 'unfinished')
+  const call = async (tool: string, args = {}) => pcbToolJson(await run(tool, args))
+  /** What the checks find, by kind. */
+  const faults = async () => {
+    const found: Record<string, number> = {}
+    for (const tool of ['verify_erc', 'verify_drc']) {
+      const report = JSON.parse(await client.readFile(projectId, (await call(tool))['path'] as string))
+      const sheets = (report.sheets ?? []) as { violations: unknown[] }[]
+      const lists = [...sheets.map(({ violations }) => violations), report.violations, report.schematic_parity]
+      for (const { type } of lists.flat().filter(Boolean) as { type: string }[]) found[type] = (found[type] ?? 0) + 1
+    }
+    return found
+  }
+  const parts = async () => {
+    const board = readBoard(await client.readFile(projectId, 'board.kicad_pcb'))
+    return new Map(board.parts.map((part) => [part.ref, part]))
+  }
+  const symbols = async () => {
+    const { sheets } = await readSchematic((path) => client.readFile(projectId, path))
+    return new Map(sheets.flatMap((sheet) => sheet.symbols.map((symbol) => [symbol.ref, symbol])))
+  }
+  const editSheet = async (edit: (sheet: KicadList) => KicadList) => {
+    const sheet = parse(await client.readFile(projectId, 'board.kicad_sch'))
+    await client.writeFile(projectId, 'board.kicad_sch', serialize(edit(sheet)))
+  }
+  /** As people move a part in KiCad: without its wires. */
+  const moveSymbol = (ref: string, down: number) =>
+    editSheet((sheet) => {
+      const symbol = children(sheet, 'symbol').find((item) => referenceOf(item) === ref) ?? []
+      set(symbol, 'at', [num(symbol, 'at'), num(symbol, 'at', 2) + down, num(symbol, 'at', 3)].map(String))
+      return sheet
+    })
+  const files = async () => (await client.getProject(projectId)).files
+  return { projectId, run, call, faults, parts, symbols, editSheet, moveSymbol, files }
+}
+
+test('a circuit becomes a schematic and a board without faults, and keeps its places when it changes', async ({
+  app: { client },
+}) => {
+  const { call, faults, parts, symbols } = await newProject(client)
+  const size = { width: 60, height: 40 }
+  const built = await call('circuit_build', { title: 'Blinker', parts: blinker, size })
+  expect(built).toMatchObject({ parts: 5, nets: 5, notes: [] })
+  expect(await faults()).toEqual({})
+
+  const moved = { reference: 'R1', position: { x: 156, y: 116 }, rotation: 90 }
+  await call('pcb_place', { placements: [moved] })
+  const before = await symbols()
+  // A net goes by the name that the board gives it, too.
+  const lamp = (await parts()).get('D1')?.pads[1]?.net
+  const changes = [
+    { ref: 'R1', value: '2k2', fields: { MPN: 'RC0603' } },
+    { ref: 'R2', value: '10k', pins: ['+5V', lamp], block: 'Blinker' },
+  ]
+  const notes = [expect.stringContaining('R2 came onto the board')]
+  expect(await call('circuit_build', { parts: changes, remove: ['C1'] })).toMatchObject({ parts: 5, nets: 5, notes })
+  expect((await parts()).get('R1')).toMatchObject({ ...moved.position, angle: moved.rotation })
+  const after = await symbols()
+  const places = (all: typeof before) => ['J1', 'U1', 'R1', 'D1'].map((ref) => [all.get(ref)?.x, all.get(ref)?.y])
+  expect(places(after)).toEqual(places(before))
+  expect([after.get('R1')?.value, after.get('R1')?.fields.get('MPN'), after.has('C1')]).toEqual([
+    '2k2',
+    'RC0603',
+    false,
+  ])
+  expect(await faults()).toEqual({})
+})
+
+test('parts that were moved off their wires in KiCad are joined again where they stand', async ({
+  app: { client },
+}) => {
+  const { call, faults, parts, symbols, moveSymbol } = await newProject(client)
+  await call('circuit_build', { parts: blinker })
+  /** Which pads share a net, whatever that is called. */
+  const nets = async () => {
+    const joined = new Map<string, string>()
+    for (const { ref, pads } of (await parts()).values())
+      for (const { net, number } of pads) joined.set(net, `${joined.get(net) ?? ''} ${ref}.${number}`)
+    return [...joined.values()].toSorted()
+  }
+  const before = await nets()
+  // Within its frame, and far below it.
+  for (const [ref, down] of [
+    ['U1', 5.08],
+    ['D1', 101.6],
+  ] as const) {
+    const y = (await symbols()).get(ref)?.y ?? NaN
+    await moveSymbol(ref, down)
+    const { notes } = await call('circuit_build', { parts: [{ ref, value: 'new' }] })
+    expect(notes).toContainEqual(expect.stringMatching(new RegExp(`wires were missing at .*${ref} 1`)))
+    expect([(await symbols()).get(ref)?.y, (await symbols()).get(ref)?.value]).toEqual([y + down, 'new'])
+    expect(await nets()).toEqual(before)
+    expect(await faults()).toEqual({})
+  }
+})
+
+test('what others have drawn stays as it is', async ({ app: { client } }) => {
+  const { projectId, call, parts, editSheet } = await newProject(client)
+  await call('circuit_build', { parts: blinker })
+  // Without frames nothing tells that it is ours, and nobody knows this footprint.
+  await editSheet((sheet) => sheet.filter((item) => item[0] !== 'rectangle'))
+  const board = (await client.readFile(projectId, 'board.kicad_pcb')).replace('Package_SO:SOIC-8', 'Mine:SOIC-8')
+  await client.writeFile(projectId, 'board.kicad_pcb', board)
+  const before = await parts()
+  const { notes } = await call('circuit_build', { parts: [{ ref: 'R9', value: '1k', pins: ['+5V', 'OFF'] }] })
+  expect(notes).toEqual([expect.stringMatching(/R9 came onto the board. All else is where it was.$/)])
+  const after = await parts()
+  expect([...before].map(([ref]) => serialize(after.get(ref)?.node ?? []))).toEqual(
+    [...before.values()].map(({ node }) => serialize(node)),
+  )
+
+  const other = await newProject(client)
+  await client.writeFile(other.projectId, 'board.kicad_pcb', board)
+  expect(await other.run('circuit_build', { parts: blinker })).toMatchObject({
+    text: 'The schematic of this board is missing: board.kicad_sch. Ask the user for it.',
+  })
+})
+
+test('holes for screws stand in the corners, and a board changes its size', async ({ app: { client } }) => {
+  const { call, faults, parts } = await newProject(client)
+  const holes = [1, 2, 3, 4].map((number) => ({
+    ref: `H${number}`,
+    block: 'Case',
+    footprint: 'MountingHole:MountingHole_3.2mm_M3',
+  }))
+  await call('circuit_build', { parts: [...blinker, ...holes], size: { width: 60, height: 40 } })
+  const all = await parts()
+  expect(holes.map(({ ref }) => [all.get(ref)?.x, all.get(ref)?.y])).toEqual([
+    [104, 84],
+    [156, 116],
+    [156, 84],
+    [104, 116],
+  ])
+  const { notes } = await call('circuit_build', { size: { width: 70, height: 50 } })
+  expect(notes).toEqual([
+    'The board measures 70 x 50 mm now. All else is where it was.',
+    expect.stringMatching(/^No longer at the edge: .*H2/),
+  ])
+  expect(await faults()).toEqual({})
+  expect((await call('circuit_build', { size: { width: 30, height: 50 } }))['notes']).toContainEqual(
+    expect.stringMatching(/^Over the edge of the board now: .*H2/),
+  )
+})
+
+test('parts for which a board is too small stand beside it', async ({ app: { client } }) => {
+  const { call, faults } = await newProject(client)
+  const notes = [expect.stringMatching(/too small: .*U1.* beside it/)]
+  expect(await call('circuit_build', { parts: blinker, size: { width: 14, height: 8 } })).toMatchObject({ notes })
+  expect(Object.keys(await faults())).toEqual(['footprint_off_board'])
+})
+
+test('names that nobody knows are refused with the nearest, and nothing is written', async ({ app: { client } }) => {
+  const { run, files } = await newProject(client)
+  const before = await files()
+  const refusal = async (part: object) => {
+    const parts = [{ ref: 'U1', footprint: 'Package_TO_SOT_SMD:SOT-23', ...part }]
+    return ((await run('circuit_build', { parts })) as { text: string }).text
+  }
+  expect(await refusal({ footprint: 'Package_SO:SOIC8', pins: ['A'] })).toContain('SOIC-8_3.9x4.9mm_P1.27mm')
+  expect(await refusal({ symbol: 'Transistor_FET:NMOS', pins: ['A'] })).toContain('Transistor_FET:Q_NMOS_GSD')
+  expect(await refusal({ symbol: 'n-channel mosfet', pins: { Gate: 'A' } })).toContain('1 G, 3 D, 2 S')
+  await expect(refusal({ nets: ['A'] })).rejects.toThrow('information')
+  expect(await files()).toEqual(before)
+})

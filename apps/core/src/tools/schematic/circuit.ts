@@ -1,0 +1,98 @@
+import { WrittenFiles } from '@orvenix/model/tools'
+import * as z from 'zod'
+import { AskedPart } from '../../board/circuit/asked.ts'
+import { timestamp } from '../../base/clock.ts'
+import { inWorker } from '../../heavy/in-worker.ts'
+import { findKicad } from '../../kicad/installed.ts'
+import { defineTool, type ToolContext } from '../tool.ts'
+
+const toolset = 'circuit'
+const millimetres = z.number().min(5).max(1000)
+
+/** Where symbols and footprints may lie: in the board's folder, and beside the KiCad that is installed. */
+async function librariesAt({ board, project, kicad }: Pick<ToolContext, 'board' | 'project' | 'kicad'>) {
+  const files = (await project.files()).flatMap(({ path }) =>
+    path.startsWith(board.prefix) ? [path.slice(board.prefix.length)] : [],
+  )
+  return { files, kicad: (await findKicad(kicad.chosen()))?.path }
+}
+
+export const circuitBuild = defineTool({
+  name: 'circuit_build',
+  toolset,
+  title: 'Build the circuit',
+  description: `Draws the schematic from parts and nets and puts the same parts on the board, placed but not routed. Call it again with what changes: parts by their references, only the fields and pins that are new. All else keeps its place, its texts and its tracks. Then verify_erc, route_run, route_apply and verify_drc.
+Example: {"parts":[{"ref":"J1","value":"5 V","block":"Input","footprint":"Connector_PinHeader_2.54mm:PinHeader_1x02_P2.54mm_Vertical","pins":["+5V","GND"]},{"ref":"R1","value":"1k","block":"Lamp","pins":["+5V","LED"]},{"ref":"D1","value":"red LED","pins":["GND","LED"]}]}. Pin 1 of a diode is its cathode. Nets such as +5V, VBUS and GND become power symbols.`,
+  args: z.strictObject({
+    title: z.string().min(1).optional(),
+    parts: z.array(AskedPart).max(400).default([]),
+    remove: z.array(z.string()).default([]).describe('References of parts that go.'),
+    size: z
+      .strictObject({ width: millimetres, height: millimetres })
+      .optional()
+      .describe(
+        'Of the board, in millimetres. Without it, a new one gets what its parts need. That of others changes at the right and at the bottom; their parts stay.',
+      ),
+  }),
+  answer: WrittenFiles.extend({ parts: z.int(), nets: z.int(), notes: z.array(z.string()) }),
+  summary: ({ parts, remove }) =>
+    [
+      parts.length > 0 && `Build or change ${parts.map(({ ref }) => ref).join(', ')}`,
+      remove.length > 0 && `Remove ${remove.join(', ')}`,
+    ]
+      .filter(Boolean)
+      .join('. '),
+  job: true,
+  run: (order, { board, project, signal, kicad }) =>
+    project.change(async (writer) => {
+      const known = new Map<string, string | undefined>()
+      const read = async (path: string) => {
+        const found = await board.find(path)
+        known.set(path, found?.sha256)
+        return found?.data.toString()
+      }
+      const work = {
+        order: { ...order, date: timestamp().slice(0, 10) },
+        libraries: await librariesAt({ board, project, kicad }),
+      }
+      const { files, ...about } = await inWorker('buildCircuit', work, signal, { read })
+      // Before the first is written, so that sheet and board stay together.
+      for (const path of Object.keys(files)) {
+        if ((await project.sha256(board.prefix + path)) !== known.get(path))
+          throw new Error(`${path} has changed in the meantime. Look at it again.`)
+      }
+      for (const [path, text] of Object.entries(files)) await writer.write(board.prefix + path, text)
+      return { files: Object.keys(files).map((path) => board.prefix + path), ...about }
+    }),
+})
+
+export const circuitSearchParts = defineTool({
+  name: 'circuit_search_parts',
+  toolset,
+  title: 'Search symbols and footprints',
+  description:
+    'Finds symbols and footprints of the project, of KiCad and of this application by plain words, such as "usb c connector 16 pin". Of symbols, also the footprint that belongs to them.',
+  args: z.strictObject({ query: z.string().min(1) }),
+  answer: z.object({ symbols: z.array(z.string()), footprints: z.array(z.string()), note: z.string().optional() }),
+  readOnly: true,
+  run: async ({ query }, at) =>
+    inWorker('searchParts', { query, libraries: await librariesAt(at) }, at.signal, { read: readOf(at) }),
+})
+
+export const circuitDescribePart = defineTool({
+  name: 'circuit_describe_part',
+  toolset,
+  title: 'Describe a symbol or footprint',
+  description: 'Says what a symbol or footprint is, with the pins by number and name, or the pads and size.',
+  args: z.strictObject({ id: z.string().regex(/:/).describe('"Library:Name"') }),
+  answer: z.object({ about: z.string() }),
+  readOnly: true,
+  run: async ({ id }, at) => ({
+    about: await inWorker('describePart', { id, libraries: await librariesAt(at) }, at.signal, { read: readOf(at) }),
+  }),
+})
+
+const readOf =
+  ({ board }: Pick<ToolContext, 'board'>) =>
+  async (path: string) =>
+    (await board.find(path))?.data.toString()
