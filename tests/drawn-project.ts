@@ -2,7 +2,7 @@ import pcb from '../apps/core/samples/projects/USB timer/board.kicad_pcb?raw'
 import root from '../apps/core/samples/projects/USB timer/board.kicad_sch?raw'
 import power from '../apps/core/samples/projects/USB timer/power.kicad_sch?raw'
 import { CoreClient } from '../apps/desktop/data/connection/client.ts'
-import { runTool } from '../apps/desktop/data/inspections/tool-reply.ts'
+import { runTool } from '../apps/desktop/data/connection/run-tool.ts'
 import { useUiStore } from '../apps/desktop/ui/state/ui-store.ts'
 import type { TestCore } from './core-process.ts'
 

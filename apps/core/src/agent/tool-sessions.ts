@@ -1,4 +1,5 @@
-import { createHash, randomBytes } from 'node:crypto'
+import { randomBytes } from 'node:crypto'
+import { sha256 } from '@orvenix/common/node/sha256'
 import type { ToolResult } from '../tools/tool.ts'
 
 /** Calls a tool for a run: in its project, and with its user's approval. */
@@ -23,13 +24,11 @@ export class ToolSessions {
 
   open(useTool: UseTool): { key: string; listed: Promise<void>; close: () => void } {
     const key = randomBytes(32).toString('base64url')
-    const listed = new Promise<void>((hasListed) => this.#sessions.set(digest(key), { useTool, hasListed }))
-    return { key, listed, close: () => void this.#sessions.delete(digest(key)) }
+    const listed = new Promise<void>((hasListed) => this.#sessions.set(sha256(key), { useTool, hasListed }))
+    return { key, listed, close: () => void this.#sessions.delete(sha256(key)) }
   }
 
   find(key: string): ToolSession | undefined {
-    return this.#sessions.get(digest(key))
+    return this.#sessions.get(sha256(key))
   }
 }
-
-const digest = (key: string) => createHash('sha256').update(key).digest('hex')

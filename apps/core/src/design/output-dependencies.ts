@@ -1,7 +1,8 @@
+import { sha256 } from '@orvenix/common/node/sha256'
 import { AssemblyRelativePath } from '@orvenix/model/paths'
 import { ProjectDependencySnapshot, SCHEMATIC_PREVIEW_REVISION_PATH } from '@orvenix/model/receipts'
 import * as z from 'zod'
-import { Board, sha256 } from '../projects/boards.ts'
+import { Board } from '../projects/boards.ts'
 import type { ReadableProject } from '../projects/project.ts'
 
 type Files = ProjectDependencySnapshot['files']

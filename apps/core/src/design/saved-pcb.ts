@@ -1,8 +1,9 @@
+import { sha256 } from '@orvenix/common/node/sha256'
 import { Hash } from '@orvenix/model/fields'
 import { KICAD_PROJECT_PATH, PCB_PATH } from '@orvenix/model/project-files'
 import * as z from 'zod'
 import { rulesText } from '../board/pcb/rules.ts'
-import { type Board, sha256, type Source } from '../projects/boards.ts'
+import { type Board, type Source } from '../projects/boards.ts'
 import { readManifest } from '../projects/projects.ts'
 
 /** The argument by which a caller makes sure that the tool works on the PCB that it has seen. */

@@ -1,8 +1,8 @@
+import { sha256 } from '@orvenix/common/node/sha256'
 import type { PartBaseline } from '@orvenix/model/part-links'
 import { namedNet } from '@orvenix/model/net-names'
 import type { ComparedPart } from '../board/revisions/compared-parts.ts'
 import { SAME, turnBetween } from '../board/revisions/part-changes.ts'
-import { sha256 } from '../projects/boards.ts'
 
 /** What is kept of a part when somebody has looked at its connection, to tell later whether it is still the same. */
 export const baselineOf = ({ pads, footprint, flipped, x, y, angle, pins }: ComparedPart): PartBaseline => ({

@@ -1,5 +1,5 @@
+import { sha256 } from '@orvenix/common/node/sha256'
 import { PCB_PATH, PCB_SVG_PATH, SCHEMATIC_PATH } from '@orvenix/model/project-files'
-import { createHash } from 'node:crypto'
 import { open } from 'node:fs/promises'
 import { directoryPrefix } from '@orvenix/common/project-paths'
 import {
@@ -181,5 +181,3 @@ async function beginsAsBoard(file: string): Promise<boolean> {
     await handle.close()
   }
 }
-
-export const sha256 = (data: Uint8Array | string): string => createHash('sha256').update(data).digest('hex')

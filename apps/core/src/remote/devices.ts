@@ -1,6 +1,7 @@
-import { createHash, randomBytes, randomUUID } from 'node:crypto'
+import { randomBytes, randomUUID } from 'node:crypto'
 import { hostname } from 'node:os'
 import { join } from 'node:path'
+import { sha256 } from '@orvenix/common/node/sha256'
 import {
   type CoreEndpoint,
   Device,
@@ -79,7 +80,8 @@ export class Devices {
     const offer = this.#offer
     if (!offer || offer.expiresAt <= now()) throw refused('This code has expired. Show a new one on the computer.')
     const typed = pairingToken.replaceAll(/[\s-]/g, '').toUpperCase()
-    if (digest(pairingToken) !== digest(offer.token) && digest(typed) !== digest(offer.code.replace('-', ''))) {
+    // Comparing digests tells nothing of how near a guess was.
+    if (sha256(pairingToken) !== sha256(offer.token) && sha256(typed) !== sha256(offer.code.replace('-', ''))) {
       offer.tries++
       if (offer.tries >= TRIES) this.#offer = undefined
       throw refused('This code is wrong.')
@@ -87,7 +89,7 @@ export class Devices {
     this.#offer = undefined
     const deviceToken = randomBytes(32).toString('base64url')
     const device: Device = { id: randomUUID(), label, platform, createdAt: timestamp(), lastSeenAt: null }
-    this.#stored.set([...this.#stored.get(), { ...device, tokenSha256: digest(deviceToken) }])
+    this.#stored.set([...this.#stored.get(), { ...device, tokenSha256: sha256(deviceToken) }])
     this.#events.emit({ topic: 'device.paired', deviceId: device.id, label })
     const core = { name: hostname(), version: VERSION, platform: process.platform, coreId: this.#coreId() }
     return { deviceToken, device, core }
@@ -95,7 +97,7 @@ export class Devices {
 
   /** Whose token this is. */
   find(token: string): Device | undefined {
-    const wanted = digest(token)
+    const wanted = sha256(token)
     const devices = this.#stored.get()
     const device = devices.find(({ tokenSha256 }) => tokenSha256 === wanted)
     if (!device) return undefined
@@ -127,6 +129,3 @@ export class Devices {
 const withoutToken = (stored: StoredDevice): Device => Device.parse(stored)
 
 const refused = (message: string) => new Refusal(401, 'pairing_refused', message)
-
-/** Comparing digests tells nothing of how near a guess was. */
-const digest = (text: string) => createHash('sha256').update(text).digest('hex')

@@ -1,7 +1,7 @@
+import { sha256 } from '@orvenix/common/node/sha256'
 import { PCB_PATH } from '@orvenix/model/project-files'
 import type { ReadableProject } from '../projects/project.ts'
 import { readManifest } from '../projects/projects.ts'
-import { sha256 } from '../projects/boards.ts'
 import { Refusal } from '../base/refusal.ts'
 import { commitsOf, type FileCommit } from './commits.ts'
 import { blobName, readBlob } from './git.ts'

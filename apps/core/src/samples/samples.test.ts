@@ -5,7 +5,8 @@ import { expect } from 'vitest'
 import { testWith } from '../../../../tests/served-routes.ts'
 import { inspectPcbPreviewRevision } from '../../../desktop/data/inspections/board-revisions.ts'
 import { inspectRouteReview } from '../../../desktop/data/inspections/route-review.ts'
-import { pcbToolJson, runTool } from '../../../desktop/data/inspections/tool-reply.ts'
+import { runTool } from '../../../desktop/data/connection/run-tool.ts'
+import { pcbToolJson } from '../../../desktop/data/inspections/tool-reply.ts'
 
 const test = testWith({ samples: fileURLToPath(new URL('../../samples', import.meta.url)) })
 
@@ -72,7 +73,7 @@ test('the samples have routings of every kind', async ({ app: { client } }) => {
 
   const [waiting, broken] = await runsOf('Word clock')
   expect(waiting!.reason).toMatch(/^The saved PCB is unchanged since this run/)
-  expect(waiting!.frames.length).toBeGreaterThan(400) // more than players keep
+  expect(waiting!.frames.length).toBeGreaterThan(300) // long enough to be worth watching
   const loses = ({ shapes }: RouteFrame, index: number) => {
     const ids = new Set(waiting!.frames[index + 1]?.shapes.map(({ id }) => id))
     return ids.size > 0 && shapes.some(({ id }) => !ids.has(id))

@@ -1,10 +1,10 @@
 import { EventEmitter, once } from 'node:events'
+import { sha256 } from '@orvenix/common/node/sha256'
 import { Job } from '@orvenix/model/jobs'
 import { ToolManifestEntry } from '@orvenix/model/tools'
 import { expect, vi } from 'vitest'
 import * as z from 'zod'
 import { testWith } from '../../../../tests/served-routes.ts'
-import { sha256 } from '../projects/boards.ts'
 import { openCore } from '../core.ts'
 import { defineTool } from './tool.ts'
 

@@ -12,7 +12,8 @@ import type * as z from 'zod'
 import type { CoreClient } from '../connection/client.ts'
 import { useCoreClient } from '../connection/provider.tsx'
 import { type Id, projectDataKey } from '../connection/query-keys.ts'
-import { pcbToolJson, runTool } from '../inspections/tool-reply.ts'
+import { runTool } from '../connection/run-tool.ts'
+import { pcbToolJson } from '../inspections/tool-reply.ts'
 
 // What the screens of two boards side by side ask and change. Boards go by the paths of their files, revisions by the names
 // that the timeline gives them.

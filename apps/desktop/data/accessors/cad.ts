@@ -4,7 +4,8 @@ import { skipToken, useQuery, useQueryClient } from '@tanstack/react-query'
 import { useCallback } from 'react'
 import { useCoreClient } from '../connection/provider.tsx'
 import type { Id } from '../connection/query-keys.ts'
-import { acceptedResult, immediateToolResult, pcbToolJson } from '../inspections/tool-reply.ts'
+import { immediateToolResult } from '../connection/run-tool.ts'
+import { acceptedResult, pcbToolJson } from '../inspections/tool-reply.ts'
 
 /** Asks for the project's session on the CAD bridge, which begins with it. The answer isn't checked yet. */
 export function useCadViewLoader(projectId: Id): () => Promise<unknown> {

@@ -3,7 +3,8 @@ import { skipToken, useQuery } from '@tanstack/react-query'
 import type { CoreClient } from '../connection/client.ts'
 import { useCoreClient } from '../connection/provider.tsx'
 import { type Id, projectDataKey } from '../connection/query-keys.ts'
-import { pcbToolJson, runTool } from '../inspections/tool-reply.ts'
+import { runTool } from '../connection/run-tool.ts'
+import { pcbToolJson } from '../inspections/tool-reply.ts'
 
 /** The parts of all the project's boards. */
 export function useProjectBom(projectId: Id, enabled = true) {

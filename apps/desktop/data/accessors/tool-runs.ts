@@ -8,7 +8,8 @@ import { useCore, useCoreClient } from '../connection/provider.tsx'
 import { useRunsStore } from '../connection/runs-store.ts'
 import { useToolManifest } from './service.ts'
 import { openStencilFolder } from './stencil-folder.ts'
-import { runTool, type ToolRunState } from '../inspections/tool-reply.ts'
+import { runTool } from '../connection/run-tool.ts'
+import { type ToolRunState } from '../inspections/tool-reply.ts'
 
 /** For each kind of work the tool that does it, and how a core service may call it otherwise, the closest name first. */
 export const TOOL_PATTERNS = {

@@ -13,7 +13,7 @@ import {
   inspectAssemblySchematicPreview,
   inspectRootSchematicPreview,
 } from './schematic-inspection.ts'
-import { runTool } from './tool-reply.ts'
+import { runTool } from '../connection/run-tool.ts'
 
 /** The client of a core service with the sample projects. */
 const test = base.extend<{ client: CoreClient }>({

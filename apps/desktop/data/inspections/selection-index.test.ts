@@ -5,7 +5,7 @@ import { test } from '../../../../tests/running-core.ts'
 import { CoreClient } from '../connection/client.ts'
 import { readDesignParts } from './design-parts.ts'
 import { inspectSelectionIndex } from './selection-index.ts'
-import { runTool } from './tool-reply.ts'
+import { runTool } from '../connection/run-tool.ts'
 
 /** Node has no such workers: this one reads large boards where it is called. */
 class HereWorker extends EventTarget {

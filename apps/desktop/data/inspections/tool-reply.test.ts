@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
-import { pcbToolJson, pcbToolJsonForSource, runTool } from './tool-reply.ts'
+import { runTool } from '../connection/run-tool.ts'
+import { pcbToolJson, pcbToolJsonForSource } from './tool-reply.ts'
 
 const board = { sourceId: 'sensor', manifestSha256: 'a'.repeat(64) }
 

@@ -12,7 +12,8 @@ import {
   inspectSchematicPreview,
   type SchematicPreviewInspection,
 } from '../inspections/schematic-inspection.ts'
-import { acceptedResult, runTool } from '../inspections/tool-reply.ts'
+import { runTool } from '../connection/run-tool.ts'
+import { acceptedResult } from '../inspections/tool-reply.ts'
 import { type LivePreviewModel, loadProgressiveBoardModel } from './board-model.ts'
 
 /** What each kind of preview gives. */

@@ -58,7 +58,7 @@ interface ScreenProps {
 export type Screens = { [Screen in keyof ScreenProps]: ComponentType<ScreenProps[Screen]> | null }
 
 /**
- * The screen of each place. No menu, button or shortcut leads to one that is null. The shell's own `screens.ts` fills
+ * The screen of each place. No menu, button or shortcut leads to one that is null. The shell's own `install-screens.ts` fills
  * this table when the workspace loads: here, screens that lead to each other find it without importing each other.
  */
 export const SCREENS = {} as Screens

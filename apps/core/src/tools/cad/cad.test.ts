@@ -1,14 +1,14 @@
 import { once } from 'node:events'
 import { createServer } from 'node:http'
 import type { AddressInfo } from 'node:net'
+import { sha256 } from '@orvenix/common/node/sha256'
 import { record } from '@orvenix/common/record'
 import { EnclosureToolResult } from '@orvenix/model/board-case'
 import { StepPreview } from '@orvenix/model/mechanical'
 import { expect, vi } from 'vitest'
 import { test } from '../../../../../tests/served-routes.ts'
 import { inspectEnclosureSourceRevision } from '../../../../desktop/data/inspections/board-revisions.ts'
-import { runTool } from '../../../../desktop/data/inspections/tool-reply.ts'
-import { sha256 } from '../../projects/boards.ts'
+import { runTool } from '../../../../desktop/data/connection/run-tool.ts'
 
 const PCB = 'board.kicad_pcb'
 

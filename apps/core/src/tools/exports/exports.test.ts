@@ -1,10 +1,11 @@
 import { readFile } from 'node:fs/promises'
+import { sha256 } from '@orvenix/common/node/sha256'
 import { MadeExports, PackedFiles } from '@orvenix/model/outputs'
 import { expect } from 'vitest'
 import { test } from '../../../../../tests/served-routes.ts'
 import { inspectOutputRevision } from '../../../../desktop/data/inspections/output-revisions.ts'
-import { pcbToolJson, runTool } from '../../../../desktop/data/inspections/tool-reply.ts'
-import { sha256 } from '../../projects/boards.ts'
+import { runTool } from '../../../../desktop/data/connection/run-tool.ts'
+import { pcbToolJson } from '../../../../desktop/data/inspections/tool-reply.ts'
 
 const lamp = await readFile(new URL('../../board/fixtures/lamp.kicad_pcb', import.meta.url), 'utf8')
 const names = (paths: string[]) => paths.map((path) => path.slice(path.lastIndexOf('/') + 1))

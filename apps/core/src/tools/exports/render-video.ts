@@ -1,3 +1,4 @@
+import { sha256 } from '@orvenix/common/node/sha256'
 import { BoardPictureFiles } from '@orvenix/model/outputs'
 import { BOARD_MODEL_PATH } from '@orvenix/model/project-files'
 import {
@@ -7,7 +8,7 @@ import {
   ProductVideoInputRevision,
 } from '@orvenix/model/receipts'
 import * as z from 'zod'
-import { sha256, type Source } from '../../projects/boards.ts'
+import { type Source } from '../../projects/boards.ts'
 import { timestamp } from '../../base/clock.ts'
 import { inWorker } from '../../heavy/in-worker.ts'
 import { modelState } from '../../design/project-status.ts'

@@ -4,7 +4,8 @@ import { StencilFiles } from '@orvenix/model/outputs'
 import { expect } from 'vitest'
 import { test } from '../../../../../tests/served-routes.ts'
 import { inspectOutputRevision } from '../../../../desktop/data/inspections/output-revisions.ts'
-import { pcbToolJson, runTool } from '../../../../desktop/data/inspections/tool-reply.ts'
+import { runTool } from '../../../../desktop/data/connection/run-tool.ts'
+import { pcbToolJson } from '../../../../desktop/data/inspections/tool-reply.ts'
 
 const sample = await readFile(new URL('../../../samples/projects/USB timer/board.kicad_pcb', import.meta.url), 'utf8')
 

@@ -6,7 +6,8 @@ import { normalizeReport } from '../../../../desktop/data/inspections/check-repo
 import { Board } from '../../projects/boards.ts'
 import { verifyDrc, verifyErc } from './checks.ts'
 import { renderGlb } from './pcb-renders.ts'
-import { pcbToolJson, runTool } from '../../../../desktop/data/inspections/tool-reply.ts'
+import { runTool } from '../../../../desktop/data/connection/run-tool.ts'
+import { pcbToolJson } from '../../../../desktop/data/inspections/tool-reply.ts'
 
 const fixture = (name: string) => readFile(new URL(`../../board/fixtures/${name}`, import.meta.url), 'utf8')
 const [pcb, schematic] = await Promise.all(['lamp.kicad_pcb', 'lamp.kicad_sch'].map(fixture))

@@ -1,12 +1,13 @@
 import { readFile, writeFile } from 'node:fs/promises'
 import { dirname, join } from 'node:path'
 import { Document, NodeIO } from '@gltf-transform/core'
+import { sha256 } from '@orvenix/common/node/sha256'
 import { PcbDisplay } from '@orvenix/model/pcb-display'
 import { expect } from 'vitest'
 import { writeProgram } from '../../../../../tests/program.ts'
 import { test } from '../../../../../tests/served-routes.ts'
-import { pcbToolJson, runTool } from '../../../../desktop/data/inspections/tool-reply.ts'
-import { sha256 } from '../../projects/boards.ts'
+import { runTool } from '../../../../desktop/data/connection/run-tool.ts'
+import { pcbToolJson } from '../../../../desktop/data/inspections/tool-reply.ts'
 import { MeshBuilder } from '../../board/draw/mesh-builder.ts'
 
 const lamp = await readFile(new URL('../../board/fixtures/lamp.kicad_pcb', import.meta.url), 'utf8')

@@ -1,11 +1,11 @@
 import { execFileSync } from 'node:child_process'
 import { mkdir, readdir, readFile, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
+import { sha256 } from '@orvenix/common/node/sha256'
 import { BoardTimeline, BoardView, RevisionComparison } from '@orvenix/model/board-workspace'
 import { expect } from 'vitest'
 import { test, type TestApp } from '../../../../../tests/served-routes.ts'
 import { pcbToolJson } from '../../../../desktop/data/inspections/tool-reply.ts'
-import { sha256 } from '../../projects/boards.ts'
 
 const lamp = await readFile(new URL('../../board/fixtures/lamp.kicad_pcb', import.meta.url), 'utf8')
 const pcbPath = 'board.kicad_pcb'

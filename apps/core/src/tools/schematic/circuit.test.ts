@@ -4,7 +4,8 @@ import { test } from '../../../../../tests/served-routes.ts'
 import { readBoard, referenceOf } from '../../board/pcb/scene.ts'
 import { readSchematic } from '../../board/schematic/schematic.ts'
 import type { CoreClient } from '../../../../desktop/data/connection/client.ts'
-import { pcbToolJson, runTool } from '../../../../desktop/data/inspections/tool-reply.ts'
+import { runTool } from '../../../../desktop/data/connection/run-tool.ts'
+import { pcbToolJson } from '../../../../desktop/data/inspections/tool-reply.ts'
 
 const header = 'Connector_PinHeader_2.54mm:PinHeader_1x03_P2.54mm_Vertical'
 const blinker = [

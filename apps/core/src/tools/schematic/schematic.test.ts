@@ -1,4 +1,5 @@
 import { readFile } from 'node:fs/promises'
+import { sha256 } from '@orvenix/common/node/sha256'
 import { SchematicFocus, SchematicFocusChoices } from '@orvenix/model/schematic-focus'
 import { expect } from 'vitest'
 import { assemblyOf } from '../../../../../tests/board-project.ts'
@@ -15,7 +16,6 @@ import {
   schematicFocusHierarchyMatches,
   schematicFocusScope,
 } from '../../../../desktop/ui/state/schematic-focus.ts'
-import { sha256 } from '../../projects/boards.ts'
 
 const fixture = (name: string) => readFile(new URL(`../../board/fixtures/${name}`, import.meta.url), 'utf8')
 const [lamp, driver, pcb] = await Promise.all(['lamp.kicad_sch', 'driver.kicad_sch', 'lamp.kicad_pcb'].map(fixture))

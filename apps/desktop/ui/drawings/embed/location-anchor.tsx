@@ -4,7 +4,7 @@ import { cn } from '../../kit/cn.ts'
 import { Icon } from '../../kit/icon.tsx'
 import { keepPlaced } from '../../kit/popup.ts'
 import { useRovingFocus } from '../../kit/roving-focus.ts'
-import type { AnchorPlace } from '../tab/location-anchor.ts'
+import type { AnchorPlace } from '../tab/anchor-place.ts'
 import '../../kit/drawings.css'
 
 interface Props {

@@ -20,7 +20,7 @@ import { drawingKind, type Point } from '../viewer/svg-geometry.ts'
 import { askAboutLocation, askAboutSheet, sheetSurface } from './asking.ts'
 import { DrawingHeader } from './drawing-header.tsx'
 import type { ShownDrawing } from './drawing.ts'
-import { anchorPlace } from './location-anchor.ts'
+import { anchorPlace } from './anchor-place.ts'
 import type { NativeKind } from './missing-source.ts'
 import { RootFindingOverlay } from './root-finding-overlay.tsx'
 

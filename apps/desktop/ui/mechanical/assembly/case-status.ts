@@ -1,6 +1,7 @@
 import { record } from '@orvenix/common/record'
 import { EnclosureToolResult } from '@orvenix/model/board-case'
-import { acceptedResult, immediateToolResult } from '../../../data/inspections/tool-reply.ts'
+import { immediateToolResult } from '../../../data/connection/run-tool.ts'
+import { acceptedResult } from '../../../data/inspections/tool-reply.ts'
 
 /** The data in a tool's reply; empty when there is none. A refusal is a failure. */
 export function result(reply: unknown): Record<string, unknown> {

@@ -2,7 +2,8 @@ import { messageOf } from '@orvenix/common/message-of'
 import { record } from '@orvenix/common/record'
 import { PcbDisplay, PcbReadiness } from '@orvenix/model/pcb-display'
 import type { MechanicalCore } from '../../../data/accessors/mechanical.ts'
-import { acceptedResult, immediateToolResult, isRefusal, runTool } from '../../../data/inspections/tool-reply.ts'
+import { immediateToolResult, runTool } from '../../../data/connection/run-tool.ts'
+import { acceptedResult, isRefusal } from '../../../data/inspections/tool-reply.ts'
 
 /** A board with the shapes of its parts, as KiCad draws it. */
 export interface PcbDisplayModel extends PcbDisplay {

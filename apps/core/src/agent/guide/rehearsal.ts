@@ -1,11 +1,11 @@
 import * as z from 'zod'
-import failure from '../../samples/rehearsals/failure.json' with { type: 'json' }
-import images from '../../samples/rehearsals/images.json' with { type: 'json' }
-import silent from '../../samples/rehearsals/silent.json' with { type: 'json' }
-import slow from '../../samples/rehearsals/slow.json' with { type: 'json' }
-import tour from '../../samples/rehearsals/tour.json' with { type: 'json' }
-import { sleep } from '../base/clock.ts'
-import type { Turn } from './turn.ts'
+import failure from '../../../samples/rehearsals/failure.json' with { type: 'json' }
+import images from '../../../samples/rehearsals/images.json' with { type: 'json' }
+import silent from '../../../samples/rehearsals/silent.json' with { type: 'json' }
+import slow from '../../../samples/rehearsals/slow.json' with { type: 'json' }
+import tour from '../../../samples/rehearsals/tour.json' with { type: 'json' }
+import { sleep } from '../../base/clock.ts'
+import type { Turn } from '../turn.ts'
 
 const READY: Record<string, unknown> = { tour, images, failure, silent, slow }
 

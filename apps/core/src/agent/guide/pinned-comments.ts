@@ -1,7 +1,7 @@
 import { type BoardComment, BoardComments } from '@orvenix/model/comments'
 import { inWords } from './board-questions.ts'
 import { type BoardWork, inspectParts } from './board-work.ts'
-import type { Turn } from './turn.ts'
+import type { Turn } from '../turn.ts'
 
 /** The comments that the message or what comes with it asks to answer. */
 export function commentsIn({ text, context }: Turn): string[] {

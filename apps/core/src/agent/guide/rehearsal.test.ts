@@ -1,5 +1,5 @@
 import { expect, vi } from 'vitest'
-import { test } from '../../../../tests/chat.ts'
+import { test } from '../../../../../tests/chat.ts'
 
 test('a tour shows every kind of part, and what is saved is what was streamed', async ({ chat }) => {
   const { client, threadId, send, request, answer, streamed } = await chat()

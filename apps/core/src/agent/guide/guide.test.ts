@@ -2,11 +2,11 @@ import { mkdtemp, readFile, rm } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { expect, vi } from 'vitest'
-import { assemblyOf, boardProject } from '../../../../tests/board-project.ts'
-import { openChat, test } from '../../../../tests/chat.ts'
+import { assemblyOf, boardProject } from '../../../../../tests/board-project.ts'
+import { openChat, test } from '../../../../../tests/chat.ts'
 import { PHRASES } from './phrases.ts'
 import { agrees, plainWords } from './wording.ts'
-import { startCore } from '../../../../tests/core-process.ts'
+import { startCore } from '../../../../../tests/core-process.ts'
 
 const lamp = await readFile('apps/core/src/board/fixtures/lamp.kicad_pcb', 'utf8')
 const schematic = await readFile('apps/core/src/board/fixtures/lamp.kicad_sch', 'utf8')
