@@ -49,10 +49,14 @@ test('a limited number of tasks run at a time, and their results keep the order 
 
 test('after a failed task none begins, and those under way may end first', async () => {
   const log: string[] = []
+  let goOn = () => {}
+  const afterBad = new Promise<void>((resolve) => (goOn = resolve))
   const task = async (item: string) => {
-    await new Promise((resolve) => setTimeout(resolve, item === 'slow' ? 10 : 0))
+    if (item === 'slow') await afterBad
     log.push(item)
-    if (item === 'bad') throw new Error(item)
+    if (item !== 'bad') return
+    setTimeout(goOn)
+    throw new Error(item)
   }
   await expect(mapWithLimit(['slow', 'bad', 'never'], 2, task)).rejects.toThrow('bad')
   expect(log).toEqual(['bad', 'slow'])

@@ -31,7 +31,7 @@ test('the core service tells about itself and keeps the settings', async ({ clie
 test('projects and their files', async ({ client }) => {
   const { id } = await client.createProject('USB timer')
   await client.updateProject(id, { name: 'Timer' })
-  expect(await client.listProjects()).toMatchObject([{ id, name: 'Timer' }])
+  expect((await client.listProjects()).find((project) => project.id === id)).toMatchObject({ name: 'Timer' })
   await client.writeFile(id, 'notes/50% faster?.txt', 'Ω')
   await client.writeFile(id, 'a.bin', new Blob(['copper']))
   expect(await client.readFile(id, '/notes/50% faster?.txt')).toBe('Ω')
@@ -53,8 +53,9 @@ test('projects and their files', async ({ client }) => {
   const draft = await client.createIdeaDraft()
   expect(await client.promoteIdeaDraft(draft.id, 'Desk lamp')).toMatchObject({ id: draft.id, name: 'Desk lamp' })
   expect(await client.importGitHubDestination('Desk lamp')).toMatchObject({ exists: true })
-  for (const project of await client.listProjects()) await client.deleteProject(project.id)
-  expect(await client.listProjects()).toEqual([])
+  for (const own of [id, draft.id]) await client.deleteProject(own)
+  const ids = (await client.listProjects()).map((project) => project.id)
+  expect(ids.filter((other) => other === id || other === draft.id)).toEqual([])
 })
 
 test('an unchanged file is sent once, a changed one again, also with the size and time of the one before', async ({

@@ -6,7 +6,7 @@ import { enabledButtons, modalDialogs } from './focus.ts'
 import { Icon } from './icon.tsx'
 import { selectPickerIsOpen } from './keys.ts'
 import { tabStopIndices } from './tab-stops.ts'
-import { popupHasKeys } from './use-popup.ts'
+import { popupHasFocus, popupHasKeys } from './use-popup.ts'
 
 export interface DialogProps {
   open: boolean
@@ -132,10 +132,11 @@ function OpenDialog({
   )
 }
 
-/** On the next frame, if the dialog is on top and the focus is outside it. The result calls it off. */
+/** On the next frame, if the dialog is on top and neither it nor a popup of its own has the focus. The result calls it off. */
 function onTopWithoutFocus(panel: HTMLElement | null, act: (panel: HTMLElement) => void): () => void {
   const frame = requestAnimationFrame(() => {
-    if (panel && modalDialogs().at(-1) === panel && !panel.contains(document.activeElement)) act(panel)
+    if (!panel || modalDialogs().at(-1) !== panel) return
+    if (!panel.contains(document.activeElement) && !popupHasFocus()) act(panel)
   })
   return () => cancelAnimationFrame(frame)
 }

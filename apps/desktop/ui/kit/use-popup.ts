@@ -35,6 +35,10 @@ export function popupHasKeys(): boolean {
   return popup !== undefined && modalDialogs().length <= (dialogsBelow.get(popup) ?? 0)
 }
 
+/** Whether the user is in a popup that was opened from the uppermost dialog. */
+export const popupHasFocus = (): boolean =>
+  popupHasKeys() && openPopups.at(-1)?.contains(document.activeElement) === true
+
 /** What menus and other popups have in common: a press outside, Escape, and where the focus goes afterwards. */
 export function usePopup({
   popupRef,

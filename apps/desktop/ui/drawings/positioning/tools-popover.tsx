@@ -41,7 +41,10 @@ export function ToolsPopover(props: Props) {
   })
   useEffect(() => {
     if (!visible) return undefined
-    const frame = requestAnimationFrame(() => panelRef.current?.focus({ preventScroll: true }))
+    const frame = requestAnimationFrame(() => {
+      // Whoever is moving the part already keeps the keys.
+      if (!document.activeElement?.matches('[data-part-target]')) panelRef.current?.focus({ preventScroll: true })
+    })
     return () => cancelAnimationFrame(frame)
   }, [visible, subject])
   // The button that began the work was off until now, and has lost the focus by that.
