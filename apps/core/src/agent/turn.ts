@@ -6,7 +6,7 @@ import { SchematicFocusAnswer } from '@orvenix/model/schematic-focus'
 import type { Settings } from '@orvenix/model/settings'
 import type { Attachment, MessageRecord, RunRecord } from '@orvenix/model/threads'
 import type { WorkspaceContext } from '@orvenix/model/workspace-context'
-import { sleep } from '../base/clock.ts'
+import { orAborted, sleep } from '../base/clock.ts'
 import type { NewEvent } from '../base/events.ts'
 import type { ReadableProject } from '../projects/project.ts'
 import type { Projects } from '../projects/projects.ts'
@@ -259,16 +259,15 @@ export class LiveTurn {
   }
 
   async #orAborted<T>(answer: Promise<T>): Promise<T> {
-    const aborted = new Promise<never>((_resolve, reject) => {
-      this.signal.addEventListener('abort', () => {
-        this.#approvals.clear()
-        this.#questions.clear()
-        reject(this.signal.reason as Error)
-      })
-    })
-    const value = await Promise.race([answer, aborted])
-    this.#services.threads.saveSoon(this.run.threadId)
-    return value
+    try {
+      const value = await orAborted(this.signal, answer)
+      this.#services.threads.saveSoon(this.run.threadId)
+      return value
+    } catch (error) {
+      this.#approvals.clear()
+      this.#questions.clear()
+      throw error
+    }
   }
 
   #add(part: MessagePart): void {

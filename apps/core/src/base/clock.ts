@@ -35,6 +35,21 @@ export function sleep(ms: number, signal?: AbortSignal): Promise<void> {
   })
 }
 
+/** What the work gives, or the signal's reason as soon as that fires. A signal may see many such waits before it does. */
+export async function orAborted<T>(signal: AbortSignal, work: Promise<T>): Promise<T> {
+  let end = () => {}
+  const aborted = new Promise<never>((_resolve, reject) => {
+    end = () => reject(signal.reason as Error)
+    signal.addEventListener('abort', end)
+    if (signal.aborted) end()
+  })
+  try {
+    return await Promise.race([aborted, work])
+  } finally {
+    signal.removeEventListener('abort', end)
+  }
+}
+
 /** Puts the clock forward, for tests: whoever has slept long enough by then wakes at once. */
 export function advance(ms: number): void {
   ahead += ms

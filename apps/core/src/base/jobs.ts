@@ -4,7 +4,7 @@ import { setImmediate } from 'node:timers/promises'
 import { messageOf } from '@orvenix/common/message-of'
 import { Job } from '@orvenix/model/jobs'
 import * as z from 'zod'
-import { timestamp } from './clock.ts'
+import { orAborted, timestamp } from './clock.ts'
 import type { EventHub } from './events.ts'
 import { storedRecord, type StoredRecord } from './stored-record.ts'
 import { logError } from './log-error.ts'
@@ -87,16 +87,11 @@ export class Jobs {
         (result) => this.#end(job, { status: 'done', progress: 1, result }),
         (error: unknown) => this.#end(job, { status: 'failed', error: messageOf(error) }),
       )
-    const cancelled = new Promise<void>((resolve) => {
-      signal?.addEventListener('abort', () => {
-        this.cancel(job.id)
-        resolve()
-      })
-    })
+    const over = signal ? orAborted(signal, ended).catch(() => void this.cancel(job.id)) : ended
     const patience = new Promise((resolve) => setTimeout(resolve, PATIENCE_MS))
-    await Promise.race([ended, patience])
+    await Promise.race([over, patience])
     if (!job.endedAt) this.#store()
-    if (signal) await Promise.race([ended, cancelled])
+    if (signal) await over
     return job
   }
 
