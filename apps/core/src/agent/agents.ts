@@ -27,7 +27,7 @@ export function agentsOf(services: AgentServices): Agent[] {
       if (id === guide.info.id && !installed) return guide.run(turn)
       // Chosen while the guide answered here.
       const isGuides = turn.model === guide.info.defaultModel
-      return agent.run(isGuides ? { ...turn, model: null } : turn)
+      return turn.finishIt.handOver(isGuides ? { ...turn, model: null } : turn, (own) => agent.run(own))
     },
     ended: () => agent.ended(),
   }))

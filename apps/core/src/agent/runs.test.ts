@@ -21,6 +21,9 @@ const info: AgentInfo = {
   supportsSupervised: true,
 }
 
+/** Has the answers begin that are late. */
+const patient: (() => void)[] = []
+
 /** Does what the message says, as if a program answered. */
 const script: Record<string, (turn: Turn) => Promise<void> | void> = {
   async hello({ think, say }) {
@@ -43,6 +46,10 @@ const script: Record<string, (turn: Turn) => Promise<void> | void> = {
     say('Every net is joined.')
     think('Now save it.')
     say('The board is saved.')
+  },
+  async late({ say }) {
+    await new Promise<void>((resolve) => patient.push(resolve))
+    say('At last')
   },
   slow: ({ signal }) => setTimeout(60_000, undefined, { signal }),
   fail({ say }) {
@@ -138,6 +145,18 @@ test('messages wait behind a live run in their order, and can be taken back', as
   expect((await messages()).at(-1)?.parts).toMatchObject([{ answer: 'B' }, { text: 'You chose B.' }])
   const { runs } = await app.read(`/threads/${id}`)
   expect(runs.map((run: { status: string }) => run.status)).toEqual(['aborted', 'completed', 'completed'])
+})
+
+test('an answer that begins late stands before the messages that wait for it', async ({ app }) => {
+  const { send, messages, finished } = await newThread(app)
+  await send('late')
+  await send('hello', true)
+  await send('fail', true)
+  patient.pop()?.()
+  await vi.waitFor(async () => expect(texts(await messages())).toHaveLength(6))
+  await finished()
+  const answers = ['At last', 'Hello, there', 'Let me see.\n\n⚠ Error: The model is busy.']
+  expect(texts(await messages())).toEqual(['late', 'hello', 'fail'].flatMap((asked, i) => [asked, answers[i]]))
 })
 
 test.for([

@@ -9,7 +9,7 @@ import { type Agent, LiveTurn, type RunServices } from './turn.ts'
 import { timestamp } from '../base/clock.ts'
 import { logError } from '../base/log-error.ts'
 import { Refusal } from '../base/refusal.ts'
-import { settle } from './threads.ts'
+import { addBeforeQueue, settle } from './threads.ts'
 
 /** Who answers when: one run for each chat at a time, and the messages that wait behind it. */
 export class Runs {
@@ -110,7 +110,7 @@ export class Runs {
     // It stands where it is sent: behind the answer that it has waited for.
     messages.splice(place, 1)
     delete message.status
-    messages.splice(messages.findIndex(({ status }) => status === 'queued') >>> 0, 0, message)
+    addBeforeQueue(messages, message)
     message.createdAt = timestamp()
     const run = newRun(threadId, thread.agentId)
     runs.push(run)

@@ -28,6 +28,8 @@ const Conversation = z.object({
   messages: z.array(MessageRecord),
   /** In the order of their start. */
   runs: z.array(RunRecord),
+  /** The user has allowed its agents to run commands, each of which would else wait for approval. */
+  mayRunCommands: z.boolean().optional(),
 })
 export type Conversation = z.infer<typeof Conversation>
 
@@ -243,6 +245,11 @@ export const newReply = ({ id: runId, threadId }: RunRecord): MessageRecord => (
   createdAt: timestamp(),
 })
 
+/** What is said now stands before the messages that wait for it. */
+export function addBeforeQueue(messages: MessageRecord[], message: MessageRecord): void {
+  messages.splice(messages.findLastIndex(({ status }) => status !== 'queued') + 1, 0, message)
+}
+
 /**
  * The core service ended in the middle of these runs, soon after it last wrote down the chat. Their answers say so, else
  * nobody would know why they stop.
@@ -254,7 +261,7 @@ function endRuns(interrupted: RunRecord[], messages: MessageRecord[], written: D
     let reply = messages.find(({ runId, role }) => runId === run.id && role === 'assistant')
     if (!reply) {
       reply = newReply(run)
-      messages.splice(messages.findLastIndex(({ status }) => status !== 'queued') + 1, 0, reply)
+      addBeforeQueue(messages, reply)
     }
     settle(reply)
     const text = '⚠ Error: The core service ended before this was done.'

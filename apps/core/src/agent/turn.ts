@@ -1,5 +1,6 @@
 import { randomUUID } from 'node:crypto'
 import { messageOf } from '@orvenix/common/message-of'
+import { createTaskQueue } from '@orvenix/common/tasks'
 import type { AgentInfo, ReasoningEffort } from '@orvenix/model/agents'
 import type { ApprovalDecision, ApprovalResolvedBy, MessagePart } from '@orvenix/model/message-parts'
 import { SchematicFocusAnswer } from '@orvenix/model/schematic-focus'
@@ -12,10 +13,10 @@ import type { ReadableProject } from '../projects/project.ts'
 import type { Projects } from '../projects/projects.ts'
 import { Refusal } from '../base/refusal.ts'
 import type { StoredRecord } from '../base/stored-record.ts'
-import { type Conversation, newReply, type Threads } from './threads.ts'
+import { addBeforeQueue, type Conversation, newReply, type Threads } from './threads.ts'
 import { callTool, type Toolbox, toolNamed } from '../tools/index.ts'
 import { summaryOf, type Tool, type ToolResult } from '../tools/tool.ts'
-import type { FinishIt } from './finish-it.ts'
+import type { FinishIt } from './finish-it/finish-it.ts'
 
 const APPROVAL_MS = 30 * 60_000
 
@@ -42,7 +43,7 @@ export interface Turn {
   projects: Pick<Projects, 'folder' | 'manifest'>
   /** Those that `call` knows. */
   tools: Tool[]
-  finishIt: Pick<FinishIt, 'run'>
+  finishIt: Pick<FinishIt, 'run' | 'handOver'>
   model: string | null
   effort?: ReasoningEffort
   /** Whether this is the first answer of the thread. */
@@ -58,6 +59,8 @@ export interface Turn {
    * has `allowed` this very call before.
    */
   call: (tool: string, args: Record<string, unknown>, allowed?: boolean) => Promise<ToolResult>
+  /** The same for what the core service wants to know itself: the answer doesn't show it. */
+  callUnseen: (tool: string, args: Record<string, unknown>) => Promise<ToolResult>
   /** Waits for the user's answer; without options it is free text. */
   ask: (question: string, options?: string[]) => Promise<string>
 
@@ -65,6 +68,8 @@ export interface Turn {
   show: (tool: string, input: unknown) => (output: unknown, isError?: boolean) => void
   /** Waits until somebody allows or denies a call, and says whether it may be made. */
   approve: (tool: string, input: unknown, summary: string) => Promise<boolean>
+  /** The same for a command. Who has allowed one isn't asked again in this chat. */
+  approveCommands: (tool: string, input: unknown, summary: string) => Promise<boolean>
   /** What the run has used so far. */
   usage: (used: { inputTokens?: number; outputTokens?: number; costUsd?: number }) => void
 }
@@ -89,6 +94,7 @@ export class LiveTurn {
   // What the open requests wait for.
   readonly #approvals = new Map<string, (decision: ApprovalDecision, by: ApprovalResolvedBy) => void>()
   readonly #questions = new Map<string, (answer: string) => void>()
+  readonly #oneCommandAtATime = createTaskQueue()
   #reply?: MessageRecord
 
   constructor(services: RunServices, conversation: Conversation, run: RunRecord) {
@@ -130,9 +136,11 @@ export class LiveTurn {
       say: (text) => this.#grow('text', text),
       think: (text) => this.#grow('thinking', text),
       call: (tool, args, allowed) => this.#call(tool, args, allowed),
+      callUnseen: (tool, args) => this.#resultOf(tool, args, false),
       ask: (question, options) => this.#ask(question, options),
       show: (tool, input) => this.#show(tool, input),
       approve: (tool, input, summary) => this.#approve(tool, input, summary),
+      approveCommands: (tool, input, summary) => this.#approveCommands(tool, input, summary),
       usage: (used) => this.#emit({ topic: 'agent.usage', ...used }),
     }
   }
@@ -163,7 +171,7 @@ export class LiveTurn {
   #message(): MessageRecord {
     if (!this.#reply) {
       this.#reply = newReply(this.run)
-      this.#conversation.messages.push(this.#reply)
+      addBeforeQueue(this.#conversation.messages, this.#reply)
     }
     return this.#reply
   }
@@ -245,6 +253,17 @@ export class LiveTurn {
     })
     await this.#orAborted(settled).finally(() => over.abort())
     return part.decision === 'approve'
+  }
+
+  #approveCommands(tool: string, input: unknown, summary: string): Promise<boolean> {
+    return this.#oneCommandAtATime(async () => {
+      this.signal.throwIfAborted()
+      const mayRun =
+        this.#conversation.mayRunCommands ??
+        (await this.#approve(tool, input, `Run commands in this chat, beginning with: ${summary}`))
+      if (mayRun) this.#conversation.mayRunCommands = true
+      return mayRun
+    })
   }
 
   async #ask(question: string, options?: string[]): Promise<string> {

@@ -116,5 +116,6 @@ function codeOf(type: string): AcceptCode {
   return known ?? (OTHER_SCHEMATIC_RULES.test(type) ? 'A3' : 'A9')
 }
 
-const faultsOf = (code: AcceptCode, findings: Finding[]) =>
+/** What a check finds fault with. */
+export const faultsOf = (code: AcceptCode, findings: Finding[]) =>
   findings.filter((finding) => mustBeMended(finding) && codeOf(finding.type) === code)

@@ -21,6 +21,8 @@ export interface AgentProgram {
   start(program: string, cwd: string): { command: string; args: string[]; env?: Record<string, string> }
   /** Its session modes: for a supervised chat, and for each way of working without approval. */
   modes?: Record<'supervised' | AgentPermissionMode, string>
+  /** It keeps commands within the project by itself, and asks for those alone that are to go beyond. */
+  confinesCommands?: true
   /** The way of signing in that has to be named before a session begins, also when somebody is signed in. */
   login?: string
   /** What only this agent understands when a session begins. */
@@ -78,6 +80,7 @@ export const AGENT_PROGRAMS: AgentProgram[] = [
         // The translator trusts every folder that nobody has decided about, and a trusted one may start programs.
         CODEX_CONFIG: JSON.stringify({ projects: { [cwd]: UNTRUSTED, [realpathSync(cwd)]: UNTRUSTED } }),
       }),
+    confinesCommands: true,
     modes: { supervised: 'read-only', acceptEdits: 'workspace-write', auto: 'agent', bypass: 'agent-full-access' },
     mcpCall({ rawInput, _meta }) {
       const { server, tool, arguments: input } = record(rawInput) ?? {}

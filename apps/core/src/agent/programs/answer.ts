@@ -7,6 +7,7 @@ import {
   type StopReason,
 } from '@agentclientprotocol/sdk'
 import { record } from '@orvenix/common/record'
+import type { ProjectManifest } from '@orvenix/model/projects'
 import type { MessageRecord, RunRecord } from '@orvenix/model/threads'
 import { sleep } from '../../base/clock.ts'
 import type { ToolSessions } from '../tool-sessions.ts'
@@ -16,6 +17,7 @@ import type { AgentProcess } from './process.ts'
 import type { AgentServices } from './program-agent.ts'
 import { ProtocolTurn, TOOL_SERVER } from './protocol-turn.ts'
 import { askForm, OTHER_QUESTIONS } from './questions.ts'
+import { instructionsFor } from './instructions.ts'
 import { connect, greet, openSession, promptOf } from './session.ts'
 
 const TOOLS_MS = 3000
@@ -38,7 +40,8 @@ interface Place extends AgentServices {
 /** Has the agent answer one message, in the session of its earlier answers where there is one. */
 export async function answer(turn: Turn, process: AgentProcess, at: Place): Promise<void> {
   const { settings, toolSessions, program, cwd } = at
-  const said = new ProtocolTurn(program, turn, cwd, settings.get())
+  const manifest = turn.project && (await turn.projects.manifest(turn.project))
+  const said = new ProtocolTurn(program, turn, { folder: cwd, isIdea: Boolean(manifest?.ideaDraft) }, settings.get())
   const app = client({ name: TOOL_SERVER })
     .onNotification(methods.client.session.update, ({ params }) => said.update(params.update))
     .onRequest(methods.client.session.requestPermission, ({ params }) => said.permit(params))
@@ -52,7 +55,7 @@ export async function answer(turn: Turn, process: AgentProcess, at: Place): Prom
   }
   const tools = toolSessions.open((name, args) => said.useTool(name, args))
   try {
-    await converse(turn, connect(process, app), said, tools, at)
+    await converse(turn, connect(process, app), said, tools, { ...at, manifest })
   } catch (error) {
     throw error instanceof RequestError ? new Error(reasonOf(error)) : error
   } finally {
@@ -65,11 +68,12 @@ async function converse(
   agent: ReturnType<typeof connect>,
   said: ProtocolTurn,
   tools: ReturnType<ToolSessions['open']>,
-  { threads, toolSessions, program, cwd, costs }: Place,
+  { threads, toolSessions, program, cwd, costs, manifest }: Place & { manifest: ProjectManifest | undefined },
 ): Promise<void> {
   const { runs, messages } = threads.get(turn.run.threadId)
   const earlier = runs.findLast((run) => run.agentId === program.id && run.agentSessionId)
   const can = await greet(agent, program)
+  const instructions = instructionsFor(manifest)
   const { sessionId, resumed } = await openSession(
     agent,
     can,
@@ -78,6 +82,7 @@ async function converse(
       cwd,
       mcpServers: turn.project ? [toolServer(toolSessions.address, tools.key)] : [],
       earlierId: earlier?.agentSessionId,
+      instructions,
     },
     { model: turn.model, thought_level: turn.effort, mode: program.modes?.[said.mode] },
   )
@@ -92,7 +97,14 @@ async function converse(
   said.begin(resumed ? costs.get(sessionId) : 0)
   // An agent that has failed may have kept nothing of what was said to it.
   const heard = runs.findLast((run) => run.agentSessionId === sessionId && run.status !== 'failed' && run !== turn.run)
-  const prompt = await promptOf(turn, can, { resumed, earlier: unheard(messages, resumed ? heard : undefined) })
+  const before = runs.at(-2)?.startedAt ?? ''
+  const prompt = await promptOf(turn, can, {
+    instructions: resumed ? '' : instructions,
+    earlier: unheard(messages, turn.run, resumed ? heard : undefined),
+    // Its session remembers that nothing could be built.
+    news:
+      before && before < (manifest?.promotedAt ?? '') ? 'The idea is a project now: it can be built as planned.' : '',
+  })
   const ending = await agent.request(methods.agent.session.prompt, { sessionId, prompt })
   if (said.cost !== undefined) costs.set(sessionId, said.cost)
   if (turn.signal.aborted) return
@@ -102,8 +114,8 @@ async function converse(
 }
 
 /** What stands before the last message, the one to answer; all of it, unless the agent has heard up to one of its runs. */
-function unheard(messages: MessageRecord[], heard?: RunRecord): MessageRecord[] {
-  const before = messages.filter(({ status }) => !status).slice(0, -1)
+function unheard(messages: MessageRecord[], run: RunRecord, heard?: RunRecord): MessageRecord[] {
+  const before = messages.filter(({ status, runId }) => !status && runId !== run.id).slice(0, -1)
   if (!heard) return before
   return before.filter(({ createdAt, runId }) => createdAt > heard.startedAt && runId !== heard.id)
 }

@@ -1,27 +1,15 @@
-import { join } from 'node:path'
 import type { MessagePart } from '@orvenix/model/message-parts'
+import { AgentSettings } from '@orvenix/model/settings'
 import { expect, vi } from 'vitest'
 import { splitAgentError } from '../../../../desktop/data/connection/agent-errors.ts'
 import { errorHelp } from '../../../../desktop/data/connection/error-help.ts'
-import { installAgent } from '../../../../../tests/installed-agent.ts'
-import { test as base, type TestApp } from '../../../../../tests/served-routes.ts'
-import { createApp, listen } from '../../server.ts'
+import { testWithAgent } from '../../../../../tests/served-agent.ts'
+import type { TestApp } from '../../../../../tests/served-routes.ts'
 
-/** A core service with a port, on a computer where one agent is installed. */
-const test = base.extend<{ installed: TestApp }>({
-  installed: async ({ app }, provide) => {
-    const folder = join(app.core.home, 'programs')
-    await installAgent(folder)
-    vi.stubEnv('ORVENIX_AGENT_PATH', folder)
-    const { server, port } = await listen(createApp(app.core), 0)
-    app.core.toolSessions.address = `http://127.0.0.1:${port}`
-    await provide(app)
-    server.close()
-  },
-})
+const test = testWithAgent()
 
-async function openThread({ core, read, ask }: TestApp, runtimeMode = 'full') {
-  const project = await core.projects.create({ name: 'Timer' })
+async function openThread({ core, read, ask }: TestApp, runtimeMode = 'full', projectId?: string) {
+  const project = projectId ? core.projects.get(projectId) : await core.projects.create({ name: 'Timer' })
   const json = { agentId: 'grok', projectId: project.id, runtimeMode }
   const { id } = await read('/threads', { method: 'POST', json })
   const post = (path: string, body: object) => ask(`/threads/${id}/${path}`, { method: 'POST', json: body })
@@ -38,6 +26,17 @@ async function openThread({ core, read, ask }: TestApp, runtimeMode = 'full') {
       if (!sent.ok) throw new Error(await sent.text())
       await vi.waitFor(() => expect(core.runs.list()).toEqual([]))
       return core.threads.get(id).messages.at(-1)
+    },
+    /** Allows what the agent asks for, and waits until it has answered. */
+    approveNext: async () => {
+      const request = await vi.waitFor(() => {
+        const found = parts().find((part) => part.type === 'approval' && part.decision === 'pending')
+        if (found?.type !== 'approval') throw new Error('The agent asks for nothing.')
+        return { ...found }
+      })
+      await post(`approvals/${request.requestId}`, { decision: 'approve' })
+      await vi.waitFor(() => expect(core.runs.list()).toEqual([]))
+      return request
     },
     /** The request that the agent waits with. */
     open: <Type extends MessagePart['type']>(type: Type) =>
@@ -115,11 +114,52 @@ test.for([
   await vi.waitFor(() => expect(parts().at(-1)).toMatchObject({ isError: outcome === 'failed' }))
 })
 
-test('without approval the agent writes plain files of its project, and asks for all others', async ({ installed }) => {
-  const { answer, post, open } = await openThread(installed)
-  expect((await answer('write NOTES.md'))?.parts).toMatchObject([{ type: 'tool_use' }, { isError: false }])
-  await post('messages', { content: 'write ../Other project/NOTES.md' })
-  expect(await open('approval')).toMatchObject({ input: { path: '../Other project/NOTES.md' } })
+const ASKED_EACH_TIME = ['write ../Other project/NOTES.md', 'write .git/config', 'read /etc/hosts']
+
+test('without approval the agent works in its project, and asks before it goes beyond', async ({ installed }) => {
+  const { answer, post, parts, approveNext } = await openThread(installed)
+  const approvals = () => parts().filter(({ type }) => type === 'approval').length
+  for (const request of ['write NOTES.md', 'read NOTES.md', 'read .git/config']) {
+    await answer(request)
+    expect([request, approvals()]).toEqual([request, 0])
+  }
+  for (const request of [...ASKED_EACH_TIME, 'read /etc/hosts']) {
+    await post('messages', { content: request })
+    await approveNext()
+    expect([request, approvals()]).toEqual([request, 1])
+  }
+  // Whoever has allowed a command isn't asked about the next ones, unless they reach beyond the project.
+  await post('messages', { content: 'run ls' })
+  expect(await approveNext()).toMatchObject({ summary: 'Run commands in this chat, beginning with: ls' })
+  await answer('run make')
+  expect(approvals()).toBe(0)
+})
+
+test('an agent to which everything is allowed asks nothing, unless its chat does', async ({ installed }) => {
+  const { core } = installed
+  const settings = core.settings.get()
+  core.settings.set({ ...settings, agents: { grok: AgentSettings.parse({ permissionMode: 'bypass' }) } })
+  const free = await openThread(installed)
+  for (const request of [...ASKED_EACH_TIME, 'run ls']) await free.answer(request)
+  expect(free.parts().map(({ type }) => type)).toEqual(['tool_use', 'tool_result'])
+
+  const supervised = await openThread(installed, 'supervised')
+  await supervised.answer('read NOTES.md')
+  await supervised.post('messages', { content: 'run ls' })
+  expect(await supervised.approveNext()).toMatchObject({ summary: 'ls' })
+})
+
+test('in an idea the agent is told to plan, and asks before it writes files', async ({ installed }) => {
+  const { core, client } = installed
+  const { id: projectId } = await client.createIdeaDraft()
+  const { id, answer, post, approveNext } = await openThread(installed, 'full', projectId)
+  expect((await answer('told'))?.contentMd).toContain('call idea_note')
+  await post('messages', { content: 'write board.kicad_pcb' })
+  await approveNext()
+  await client.promoteIdeaDraft(projectId, 'Lamp')
+  expect((await answer('told'))?.contentMd).toMatch(/The idea is a project now/)
+  expect((await answer('told'))?.contentMd).toBe('told')
+  expect(core.threads.get(id).runs.every(({ status }) => status === 'completed')).toBe(true)
 })
 
 test('a question waits for its answer', async ({ installed }) => {

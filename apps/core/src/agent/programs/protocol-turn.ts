@@ -12,12 +12,19 @@ import { type AgentPermissionMode, AgentSettings, type Settings } from '@orvenix
 import { summaryOf, type ToolResult } from '../../tools/tool.ts'
 import type { Turn } from '../turn.ts'
 import type { AgentProgram } from './agent-programs.ts'
-import { choose, needsNoApproval } from './permissions.ts'
+import { asksFor, choose, onlyLooks } from './permissions.ts'
 
 /** The name under which agents know this core service's tools. */
 export const TOOL_SERVER = 'orvenix'
 
 const MARKS: Record<PlanEntry['status'], string> = { pending: '○', in_progress: '◐', completed: '●' }
+
+/** Where an agent works. */
+export interface AgentPlace {
+  folder: string
+  /** The folder is that of an idea draft, which has no board yet. */
+  isIdea: boolean
+}
 
 interface Call extends ToolCallUpdate {
   /** Set once the call is shown. */
@@ -31,6 +38,7 @@ export class ProtocolTurn {
   readonly #program: AgentProgram
   readonly #turn: Turn
   readonly #folder: string
+  readonly #isIdea: boolean
   readonly #settings: AgentSettings
   readonly #calls = new Map<string, Call>()
   /** The calls of this core service's tools that the user has allowed and that have not come yet. */
@@ -46,10 +54,11 @@ export class ProtocolTurn {
   /** What it has cost by now. */
   cost?: number
 
-  constructor(program: AgentProgram, turn: Turn, folder: string, { agents }: Settings) {
+  constructor(program: AgentProgram, turn: Turn, { folder, isIdea }: AgentPlace, { agents }: Settings) {
     this.#program = program
     this.#turn = turn
     this.#folder = folder
+    this.#isIdea = isIdea
     this.#settings = AgentSettings.parse(agents[program.id] ?? {})
   }
 
@@ -110,20 +119,27 @@ export class ProtocolTurn {
   }
 
   async #mayRun(call: Call): Promise<boolean> {
-    const supervised = this.mode === 'supervised'
+    const { mode } = this
+    if (mode === 'bypass') return true
     const { server, tool: name, input = {} } = this.#program.mcpCall(call) ?? {}
     if (server === TOOL_SERVER && name) {
       const tool = this.#turn.tools.find((candidate) => candidate.name === name)
-      if (!supervised || !tool || tool.readOnly) return true
+      if (mode !== 'supervised' || !tool || tool.readOnly) return true
       // Asked here, since agents wait for an answer as long as it takes, but not for the end of a call.
       const allowed = await this.#turn.approve(name, input, summaryOf(tool, input))
       if (allowed) this.#allowed.add(JSON.stringify([name, input]))
       return allowed
     }
+    if (onlyLooks(call, this.#folder)) return true
     const shown = this.#nameOf(call)
-    const isAllowed = this.mode === 'bypass' || this.#settings.extraAllowedTools.includes(shown)
-    if (!supervised && (isAllowed || needsNoApproval(call, this.#folder))) return true
-    return this.#turn.approve(shown, call.rawInput, call.title ?? shown)
+    const request = [shown, call.rawInput, call.title ?? shown] as const
+    if (mode === 'supervised') return this.#turn.approve(...request)
+    if (this.#settings.extraAllowedTools.includes(shown)) return true
+    // An idea is planned in words. What is built belongs into the project that the user makes of it.
+    const asks = this.#isIdea ? 'each time' : asksFor(call, this.#folder)
+    if (asks === 'never') return true
+    const once = asks === 'once a chat' && !this.#program.confinesCommands
+    return once ? this.#turn.approveCommands(...request) : this.#turn.approve(...request)
   }
 
   #show(call: Call): void {

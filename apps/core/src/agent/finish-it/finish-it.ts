@@ -1,5 +1,5 @@
 import { sha256 } from '@orvenix/common/node/sha256'
-import { PCB_PATH, SCHEMATIC_PATH } from '@orvenix/model/project-files'
+import { messageOf } from '@orvenix/common/message-of'
 import { randomUUID } from 'node:crypto'
 import { join } from 'node:path'
 import {
@@ -11,19 +11,23 @@ import {
 import type { Settings, ThreadAgentChoice } from '@orvenix/model/settings'
 import type { RunRecord, SendMessageInput } from '@orvenix/model/threads'
 import * as z from 'zod'
-import type { Finding } from '../board/checks/findings.ts'
-import { inspectBoardSources } from '../projects/boards.ts'
-import { timestamp } from '../base/clock.ts'
-import { type BoardMeasurements, mustBeMended } from '../design/board-measurements.ts'
-import type { EventHub, NewEvent } from '../base/events.ts'
-import { storedRecord, type StoredRecord } from '../base/stored-record.ts'
-import type { ReadableProject } from '../projects/project.ts'
-import type { Projects } from '../projects/projects.ts'
-import { logError } from '../base/log-error.ts'
-import { Refusal } from '../base/refusal.ts'
-import type { Threads } from './threads.ts'
-import { type BoardWork, check, Declined, inspectParts, listed, route } from './guide/board-work.ts'
-import { counted } from './guide/wording.ts'
+import { inspectBoardSources } from '../../projects/boards.ts'
+import { timestamp } from '../../base/clock.ts'
+import { type BoardMeasurements, mustBeMended } from '../../design/board-measurements.ts'
+import type { EventHub, NewEvent } from '../../base/events.ts'
+import { storedRecord, type StoredRecord } from '../../base/stored-record.ts'
+import type { ReadableProject } from '../../projects/project.ts'
+import type { Projects } from '../../projects/projects.ts'
+import { logError } from '../../base/log-error.ts'
+import { Refusal } from '../../base/refusal.ts'
+import type { Threads } from '../threads.ts'
+import type { Turn } from '../turn.ts'
+import { type BoardWork, Declined, listed, workOn } from '../guide/board-work.ts'
+import { jobOf, judged, lookOver, milestoneOf } from './handed-over.ts'
+import { type Found, STEPS } from './steps.ts'
+
+/** The message that has the agent of a chat begin. The guide knows these words. */
+const REQUEST = 'Finish the board.'
 
 /** The last session of each project, and the revision of the sources that it has left finished. */
 const Sessions = z.record(z.string(), z.object({ session: FinishItSession, finished: z.string().optional() }))
@@ -88,8 +92,7 @@ export class FinishIt {
     if (thread.projectId !== project.id) {
       throw new Refusal(409, 'other_project', 'This chat belongs to another project.')
     }
-    // The guide knows these words, and finds the session that is begun here.
-    const message = { content: 'Finish the board.', attachments: [], agentId, model }
+    const message = { content: REQUEST, attachments: [], agentId, model }
     let session: FinishItSession | undefined
     await runs.send(thread.id, message, () => (session = this.#begin(project, thread.id)))
     return session ?? this.#begin(project, thread.id)
@@ -117,7 +120,7 @@ export class FinishIt {
     }
   }
 
-  /** Does the work, as the answer to a message. */
+  /** Does the work as the guide does it, as the answer to a message. */
   async run(work: BoardWork): Promise<void> {
     const { run, signal } = work.turn
     const { project } = work.board
@@ -127,22 +130,94 @@ export class FinishIt {
     if (session.runId || session.threadId !== run.threadId) {
       throw new Declined('This board is being finished in another chat.')
     }
-    session.runId = run.id
+    await this.#during(session, work, () => this.#walk(session, work))
+  }
+
+  /**
+   * Has an agent answer that decides by itself what to do. When the message asks it to finish the board, it gets the whole job:
+   * the milestones follow from the tools that it uses, and whether the board is finished is for the checks to say.
+   */
+  async handOver(turn: Turn, agent: (turn: Turn) => Promise<void>): Promise<void> {
+    const session = turn.text === REQUEST && turn.project ? this.session(turn.project) : undefined
+    if (!session || !isActive(session) || session.runId || session.threadId !== turn.run.threadId) return agent(turn)
     try {
-      const { before, findings, rules } = await this.#walk(session, work)
+      const work = await workOn({ ...turn, call: turn.callUnseen })
+      await this.#during(session, work, async () => {
+        const before = await lookOver(work).then(
+          ({ findings }) => findings,
+          () => [], // there is nothing to check yet
+        )
+        turn.signal.throwIfAborted()
+        await agent({
+          ...turn,
+          text: jobOf(before),
+          call: async (tool, args, allowed) => {
+            const milestone = milestoneOf(tool, session.currentMilestone)
+            this.#reach(session, milestone)
+            const result = await turn.call(tool, args, allowed)
+            if (milestone === 'verify') this.#reach(session, 'review') // now it reads what was found
+            return result
+          },
+        })
+        const { findings, rules } = await this.#lookOver(session, work)
+        if (findings.length > 0) turn.say(`\n\nThe checks find:${listed(findings)}`)
+        return { before, findings, rules }
+      })
+    } catch (error) {
+      if (!(error instanceof Declined)) throw error
+      turn.say(`\n\n${error.message}`)
+    }
+  }
+
+  /** Ends the session by what the work comes to. */
+  async #during(session: FinishItSession, { turn, board }: BoardWork, work: () => Promise<Found>): Promise<void> {
+    session.runId = turn.run.id
+    try {
+      const { before, findings, rules } = await work()
       if (this.#services.settings.get().boardChecksInFinishIt !== false) {
-        await this.#services.boardMeasurements.add(project, before, findings, rules)
+        await this.#services.boardMeasurements.add(board.project, before, findings, rules)
       }
       const left = findings.filter(mustBeMended).length
       if (left > 0) throw new Declined(`${left === 1 ? 'One finding is' : `${left} findings are`} left for you.`)
-      const finished = await revisionOf(project)
+      const finished = await revisionOf(board.project)
       this.#end(session, { status: 'completed' }, { topic: 'finish_it.done' }, finished)
     } catch (error) {
-      if (signal.aborted) this.#end(session, { status: 'stopped' }, { topic: 'finish_it.stopped' })
+      if (turn.signal.aborted) this.#end(session, { status: 'stopped' }, { topic: 'finish_it.stopped' })
       else {
-        const reason = error instanceof Error ? error.message : String(error)
+        const reason = messageOf(error)
         this.#end(session, { status: 'failed', error: reason }, { topic: 'finish_it.failed', error: reason })
       }
+      throw error
+    }
+  }
+
+  /** An agent has come to a milestone, or back to it: what follows has to be done anew then. */
+  #reach(session: FinishItSession, id: FinishItMilestoneId | undefined): void {
+    if (!id || id === session.currentMilestone || !isActive(session)) return
+    const order = FinishItMilestoneId.options
+    for (const milestone of session.milestones) {
+      if (milestone.id === id) Object.assign(milestone, { status: 'running', startedAt: timestamp() })
+      else if (order.indexOf(milestone.id) > order.indexOf(id)) milestone.status = 'pending'
+      else if (milestone.status === 'running') Object.assign(milestone, { status: 'done', endedAt: timestamp() })
+    }
+    session.currentMilestone = id
+    this.#report(session, { topic: 'finish_it.progress' })
+  }
+
+  /** The last word about the work of an agent. */
+  async #lookOver(session: FinishItSession, work: BoardWork): Promise<Pick<Found, 'findings' | 'rules'>> {
+    for (const milestone of session.milestones) {
+      milestone.status = milestone.status === 'pending' ? 'skipped' : 'done'
+    }
+    session.currentMilestone = null
+    this.#report(session, { topic: 'finish_it.progress' })
+    try {
+      const found = await lookOver(work)
+      for (const milestone of session.milestones) Object.assign(milestone, judged(milestone, found.findings))
+      return found
+    } catch (error) {
+      // There is no board to check, for one: what nobody has worked on isn't behind the agent.
+      for (const milestone of session.milestones) if (milestone.status === 'skipped') milestone.status = 'pending'
       throw error
     }
   }
@@ -184,7 +259,7 @@ export class FinishIt {
       currentMilestone: null,
       milestones: FinishItMilestoneId.options.map((id) => ({
         id,
-        label: FINISH_IT_MILESTONE_LABELS[id],
+        label: id === 'verify' ? 'Verify DRC / ERC' : FINISH_IT_MILESTONE_LABELS[id], // nothing is simulated here
         status: 'pending',
       })),
       commits: [],
@@ -218,69 +293,6 @@ export class FinishIt {
     this.#services.events.emit({ ...event, session } as NewEvent)
   }
 }
-
-interface Found {
-  /** What is left for a person. */
-  findings: Finding[]
-  /** What a check found before the work that it is to judge. */
-  before: Finding[]
-  /** Everything that the checks have looked for. */
-  rules: string[]
-}
-
-/** How a milestone has ended. */
-interface Outcome extends Partial<Found> {
-  status: 'done' | 'skipped' | 'failed'
-  note: string
-}
-
-const STEPS: Record<FinishItMilestoneId, (work: BoardWork, found: Found) => Promise<Outcome>> = {
-  async schematic(work) {
-    if (!(await work.board.find(SCHEMATIC_PATH))) return { status: 'skipped', note: 'There is no schematic.' }
-    const { findings, rules } = await check(work, 'verify_erc')
-    return { ...checked(findings), before: findings, rules }
-  },
-  async build(work) {
-    const { total } = await inspectParts(work, {})
-    if (total === 0) {
-      const file = work.board.prefix + PCB_PATH
-      throw new Declined(`The board has no parts yet. Open ${file} in KiCad and update it from the schematic first.`)
-    }
-    const { findings: before } = await check(work, 'verify_drc')
-    const missing = before.filter(({ type }) => type === 'missing_footprint').length
-    if (missing === 0) return { status: 'done', note: `${total} parts are on the board.`, before }
-    const note = `The board lacks ${counted(missing, 'part')} of its schematic. Update it from there in KiCad.`
-    return { status: 'failed', note, before }
-  },
-  async route(work, { before }) {
-    // After a part was moved, its old tracks can lie on pads of other nets: the router takes them off.
-    const open = before.filter(({ type }) => type === 'unconnected_items' || type === 'shorting_items').length
-    if (open === 0) return { status: 'done', note: 'Every connection is routed.' }
-    try {
-      const { apply } = await route(work)
-      await apply()
-    } catch (error) {
-      if (!(error instanceof Declined)) throw error
-      return { status: 'skipped', note: error.message } // the next check tells what is still open
-    }
-    return { status: 'done', note: `The router has worked on ${counted(open, 'open or shorted connection')}.` }
-  },
-  async verify(work) {
-    const { findings, rules } = await check(work, 'verify_drc')
-    return { ...checked(findings), rules }
-  },
-  async review({ turn }, { findings }) {
-    turn.say(findings.length > 0 ? `Please look at these:${listed(findings)}\n\n` : 'Every check has passed.')
-    return { ...checked(findings), findings: [] }
-  },
-}
-
-/** A milestone with something to mend has failed, but the next ones are worked on all the same. */
-const checked = (findings: Finding[]): Outcome => ({
-  status: findings.some(mustBeMended) ? 'failed' : 'done',
-  note: `Findings: ${findings.length}`,
-  findings,
-})
 
 /** Changes whenever a board or a schematic of the project does. */
 async function revisionOf(project: ReadableProject): Promise<string> {

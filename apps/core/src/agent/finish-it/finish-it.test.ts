@@ -6,16 +6,16 @@ import { parse, serialize } from '@orvenix/common/kicad/tree'
 import type { AcceptRecord } from '@orvenix/model/board-checks'
 import { expect, vi } from 'vitest'
 import * as z from 'zod'
-import { test, testWith } from '../../../../tests/served-routes.ts'
-import type { CoreClient } from '../../../desktop/data/connection/client.ts'
-import { PARITY_RULES } from '../board/checks/check-parity.ts'
-import { PCB_RULES } from '../board/checks/check-pcb.ts'
-import { SCHEMATIC_RULES } from '../board/checks/check-schematic.ts'
-import { RULES } from '../design/board-measurements.ts'
-import { closeCore, openCore } from '../core.ts'
-import { defineTool } from '../tools/tool.ts'
+import { test, testWith } from '../../../../../tests/served-routes.ts'
+import type { CoreClient } from '../../../../desktop/data/connection/client.ts'
+import { PARITY_RULES } from '../../board/checks/check-parity.ts'
+import { PCB_RULES } from '../../board/checks/check-pcb.ts'
+import { SCHEMATIC_RULES } from '../../board/checks/check-schematic.ts'
+import { RULES } from '../../design/board-measurements.ts'
+import { closeCore, openCore } from '../../core.ts'
+import { defineTool } from '../../tools/tool.ts'
 
-const samples = fileURLToPath(new URL('../../samples', import.meta.url))
+const samples = fileURLToPath(new URL('../../../samples', import.meta.url))
 
 const ended = (client: CoreClient, projectId: string) =>
   vi.waitFor(async () => {
