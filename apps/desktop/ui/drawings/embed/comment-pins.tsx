@@ -2,7 +2,7 @@ import type { BoardComment } from '@orvenix/model/comments'
 import { Tooltip } from '../../kit/tooltip.tsx'
 import { commentAnchorLabel, commentPointForDrawing } from '../pins/comment-anchors.ts'
 import { type DrawingBox, type Point, svgPointToPercent } from '../viewer/svg-geometry.ts'
-import '../../kit/drawings.css'
+import '../viewer/marks.css'
 
 interface Props {
   /** In the order of their numbers. */

@@ -5,7 +5,7 @@ import { Icon } from '../../kit/icon.tsx'
 import { keepPlaced } from '../../kit/popup.ts'
 import { useRovingFocus } from '../../kit/roving-focus.ts'
 import type { AnchorPlace } from '../tab/anchor-place.ts'
-import '../../kit/drawings.css'
+import '../viewer/marks.css'
 
 interface Props {
   place: AnchorPlace

@@ -25,7 +25,7 @@ import { useCamera } from '../viewer/use-camera.ts'
 import { type FocusRegion, takesCamera, useFocusRegion } from '../viewer/use-focus-region.ts'
 import { CONTROLS_ON_DRAWING, useSvgNavigation } from '../viewer/use-svg-navigation.ts'
 import { ZoomTools } from '../viewer/zoom-tools.tsx'
-import '../../kit/drawings.css'
+import '../viewer/marks.css'
 import '../viewer/viewer.css'
 
 export interface SvgViewerProps {

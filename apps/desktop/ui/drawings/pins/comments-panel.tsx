@@ -10,7 +10,7 @@ import { ComparisonControls } from '../selection/comparison-controls.ts'
 import { commentAnchorLabel, commentMillimetrePoint } from './comment-anchors.ts'
 import type { DrawingComments } from './drawing-comments.ts'
 import { PinForm } from './pin-form.tsx'
-import '../../kit/drawings.css'
+import '../viewer/marks.css'
 
 interface Props {
   comments: DrawingComments

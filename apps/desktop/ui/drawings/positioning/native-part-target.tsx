@@ -2,7 +2,7 @@ import { type KeyboardEvent, type PointerEvent, type RefObject, useEffect, useIm
 import { createPortal } from 'react-dom'
 import { clientPointToSvg, type DrawingBox, type Point, svgPointToPercent } from '../viewer/svg-geometry.ts'
 import { nudgeNativePoint, snapNativePoint } from './native-point.ts'
-import '../../kit/drawings.css'
+import '../viewer/marks.css'
 
 export interface TargetHandle {
   /** Takes back a drag that is going on, and tells whether there was one. */

@@ -3,6 +3,7 @@ import { Button } from '../../kit/button.tsx'
 import { Tooltip } from '../../kit/tooltip.tsx'
 import type { Quaternion, SceneView } from '../scene/scene-types.ts'
 import { viewCube } from '../scene/view-cube.ts'
+import './view-cube.css'
 
 interface Props {
   /** As the scene reports it. */

@@ -3,6 +3,7 @@ import { useMemo } from 'react'
 import { type DrawingBox, placeOnDrawing } from '../../drawings/viewer/svg-geometry.ts'
 import { cn } from '../../kit/cn.ts'
 import type { PairMarker, PairPinMarker } from './pair-parts.ts'
+import './pairs.css'
 
 /** What the pointer is on. */
 export interface PairHover {

@@ -3,6 +3,7 @@ import type { ShownDrawing } from './board-pair-view.tsx'
 import { endPoint, type PairGeometry, usePairGeometry } from './pair-geometry.ts'
 import { PIN_LABEL_MIN_PX } from './pair-parts.ts'
 import { centerOf, type PairLine } from './part-lines.ts'
+import './pairs.css'
 
 interface Props {
   /** What holds both boards. */

@@ -1,5 +1,6 @@
 import { Section } from '../section.tsx'
-import '../../kit/drawings.css'
+import '../../drawings/viewer/marks.css'
+import '../../overview/pairs/pairs.css'
 
 const LEGEND = {
   connector: 'Connector',
@@ -14,7 +15,7 @@ export default function OnDrawings() {
   return (
     <Section
       title="On drawings"
-      note="The canvas palette, never the roles. Whoever shows such marks imports drawings.css."
+      note="The canvas palette, never the roles. Whoever shows such marks imports their style sheet."
     >
       <div className="relative h-55 w-130 rounded-lg bg-(--zq-mask)">
         <div className="zq-selection top-12 left-12 h-16 w-24">
