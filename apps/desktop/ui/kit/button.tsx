@@ -1,4 +1,4 @@
-import type { ComponentProps, ComponentPropsWithoutRef } from 'react'
+import { type ComponentProps, type ComponentPropsWithoutRef, useState } from 'react'
 import { cn } from './cn.ts'
 import { Tooltip } from './tooltip.tsx'
 
@@ -7,29 +7,40 @@ export type ButtonVariant = 'primary' | 'secondary' | 'ghost' | 'danger'
 export type ButtonProps = ComponentProps<'button'> & {
   variant?: ButtonVariant
   size?: 'sm' | 'md'
-  /** For a button that is off once it was pressed: whoever works with the keyboard would lose their place. */
-  keepsFocus?: boolean
 }
 
-/** Without a type it is a plain button, which doesn't submit the form around it. */
+/**
+ * Without a type it is a plain button, which doesn't submit the form around it. One that goes off while it has the focus keeps
+ * it: whoever works with the keyboard would lose their place.
+ */
 export function Button({
   variant = 'secondary',
   size = 'md',
   type = 'button',
-  keepsFocus = false,
   disabled = false,
   onClick,
+  onFocus,
+  onBlur,
   className,
   ...rest
 }: ButtonProps) {
-  const isOff = keepsFocus && disabled
+  const [isFocused, setFocused] = useState(false)
+  const isOff = disabled && isFocused
   return (
     <button
       {...rest}
       type={type}
-      disabled={disabled && !keepsFocus}
+      disabled={disabled && !isFocused}
       aria-disabled={isOff || undefined}
       onClick={isOff ? (event) => event.preventDefault() : onClick}
+      onFocus={(event) => {
+        setFocused(true)
+        onFocus?.(event)
+      }}
+      onBlur={(event) => {
+        setFocused(false)
+        onBlur?.(event)
+      }}
       data-variant={variant}
       data-size={size}
       className={cn('zq-button', className)}

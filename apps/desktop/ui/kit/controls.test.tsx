@@ -21,12 +21,12 @@ test('a plain button leaves the form around it alone', async () => {
   expect(submit).toHaveBeenCalledOnce()
 })
 
-test('a button that goes off when it is pressed can keep the focus', async () => {
+test('a button that goes off when it is pressed keeps the focus', async () => {
   const save = vi.fn<() => void>()
-  const { rerender } = await render(<Button keepsFocus onClick={save} />)
+  const { rerender } = await render(<Button onClick={save} />)
   const button = page.getByRole('button')
   await button.click()
-  await rerender(<Button keepsFocus disabled onClick={save} />)
+  await rerender(<Button disabled onClick={save} />)
   await expect.element(button).toHaveAttribute('aria-disabled', 'true')
   await userEvent.keyboard('{Enter}')
   await expect.element(button).toHaveFocus()

@@ -7,7 +7,7 @@ export const modalDialogs = (): HTMLElement[] => [
 ]
 
 export const enabledButtons = (container: ParentNode): HTMLButtonElement[] => [
-  ...container.querySelectorAll<HTMLButtonElement>('button:enabled'),
+  ...container.querySelectorAll<HTMLButtonElement>('button:enabled:not([aria-disabled="true"])'),
 ]
 
 /** Moves the focus through the enabled rows of a menu, around its ends. Tells whether the key was one that moves. */
@@ -24,6 +24,20 @@ export function moveFocusInMenu(menu: HTMLElement, key: string): boolean {
   if (target === undefined) return false
   rows.at(target === rows.length ? 0 : target)?.focus()
   return true
+}
+
+const TYPE_AHEAD_MS = 650
+const typed = { text: '', at: -Infinity }
+
+/** Moves the focus to the row that begins with the letters typed one after another. Tells whether there is one. */
+export function findRowByLetters(menu: HTMLElement, event: KeyboardEvent): boolean {
+  const { key, timeStamp } = event
+  if (key.length !== 1 || key === ' ' || event.ctrlKey || event.metaKey || event.altKey) return false
+  typed.text = (timeStamp - typed.at < TYPE_AHEAD_MS ? typed.text : '') + key.toLowerCase()
+  typed.at = timeStamp
+  const row = enabledButtons(menu).find(({ textContent }) => textContent.trim().toLowerCase().startsWith(typed.text))
+  row?.focus()
+  return row !== undefined
 }
 
 /** On the next frame, gives the focus to an element if it has fallen back to the page. The result calls it off. */

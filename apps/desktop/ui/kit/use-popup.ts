@@ -1,5 +1,5 @@
 import { type RefObject, useEffect, useEffectEvent } from 'react'
-import { modalDialogs, moveFocusInMenu } from './focus.ts'
+import { findRowByLetters, modalDialogs, moveFocusInMenu } from './focus.ts'
 import { selectPickerIsOpen } from './keys.ts'
 import { useFocusReturn } from './use-focus-return.ts'
 
@@ -12,7 +12,7 @@ interface PopupOptions {
   openerRef?: RefObject<HTMLElement | null> | undefined
   /** For a popup that stays in the page while it is closed. */
   isOpen?: boolean
-  /** Whether arrow keys go through its rows and Tab leaves it. */
+  /** Whether arrow keys and letters go through its rows and Tab leaves it. */
   isMenu?: boolean
   /** Tells what else belongs to it: a press there doesn't close it. */
   isOwn?: ((target: Node) => boolean) | undefined
@@ -54,12 +54,12 @@ export function usePopup({
   const close = useEffectEvent((reason: ClosingReason) => onClose(reason))
   const onKeyDown = useEffectEvent((event: KeyboardEvent, popup: HTMLElement) => {
     if (openPopups.at(-1) !== popup || !popupHasKeys()) return
-    if (event.key === 'Tab' && isMenu) close('tab')
-    const closes = event.key === 'Escape' && !selectPickerIsOpen(document.activeElement)
-    if (!closes && !(isMenu && moveFocusInMenu(popup, event.key))) return
+    const leaves = event.key === 'Tab' && isMenu
+    const closes = leaves || (event.key === 'Escape' && !selectPickerIsOpen(document.activeElement))
+    if (!closes && !(isMenu && (moveFocusInMenu(popup, event.key) || findRowByLetters(popup, event)))) return
     event.preventDefault()
     event.stopPropagation() // Escape takes back one thing at a time
-    if (closes) close('escape')
+    if (closes) close(leaves ? 'tab' : 'escape')
   })
 
   const belongs = useEffectEvent((target: Node) => isOwn?.(target) === true)

@@ -13,18 +13,30 @@ interface Props {
   align?: 'start' | 'end'
 }
 
-/** A button with a menu below it. */
+/** What takes arrow keys and letters for itself. */
+const FIELDS = 'input, select, textarea'
+
+/** A button with a menu below it. Arrow keys go through its rows; where it also holds fields, Tab does. */
 export function WorkspaceMenu({ label, children, className, ariaLabel, align = 'start' }: Props) {
   const [open, setOpen] = useState(false)
+  const [hasFields, setHasFields] = useState(false)
   const menuRef = useRef<HTMLDetailsElement>(null)
   const summaryRef = useRef<HTMLElement>(null)
   const [tip, tipLabel] = useTooltip({ text: ariaLabel })
 
   const close = () => setOpen(false)
-  usePopup({ popupRef: menuRef, openerRef: summaryRef, isOpen: open, isMenu: false, onClose: close })
+  usePopup({ popupRef: menuRef, openerRef: summaryRef, isOpen: open, isMenu: !hasFields, onClose: close })
 
   return (
-    <details ref={menuRef} open={open} data-align={align} className={cn('zq-workspace-menu', className)}>
+    <details
+      ref={menuRef}
+      open={open}
+      data-align={align}
+      className={cn('zq-workspace-menu', className)}
+      onBlur={({ currentTarget, relatedTarget }) => {
+        if (relatedTarget && !currentTarget.contains(relatedTarget)) close()
+      }}
+    >
       <summary
         {...tip}
         ref={summaryRef}
@@ -34,6 +46,7 @@ export function WorkspaceMenu({ label, children, className, ariaLabel, align = '
         data-size="sm"
         onClick={(event) => {
           event.preventDefault() // the element would toggle itself as well
+          setHasFields(menuRef.current?.querySelector(FIELDS) !== null)
           setOpen(!open)
         }}
       >
@@ -44,7 +57,7 @@ export function WorkspaceMenu({ label, children, className, ariaLabel, align = '
         className="zq-workspace-menu-content zq-elevated"
         onClick={(event) => {
           const row = event.target instanceof Element && event.target.closest('button:enabled')
-          if (row && event.currentTarget.contains(row)) {
+          if (row && event.currentTarget.contains(row) && !row.closest('[data-keeps-menu]')) {
             close()
             summaryRef.current?.focus()
           }

@@ -42,7 +42,6 @@ export function ProjectImage({ projectId, path, className, alt = path, retryable
           variant="ghost"
           size="sm"
           className="text-fg"
-          keepsFocus
           disabled={busy}
           onClick={() => void image.retry()}
         >

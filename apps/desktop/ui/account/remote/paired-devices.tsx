@@ -29,7 +29,6 @@ export function PairedDevices({ isOpen, setting }: Props) {
         </h3>
         <Button
           variant="primary"
-          keepsFocus={isOpen}
           disabled={!isOpen || pairing.isPending}
           onClick={() => {
             revoke.reset()

@@ -192,7 +192,7 @@ function RouterCard({ router, isDefault, isBusy, isCancelling, ...act }: CardPro
       </div>
       <div className="flex flex-wrap gap-2">
         {!isEngine(router) && (
-          <Button size="sm" keepsFocus disabled={isBusy || isDefault || !routerUsable(router)} onClick={act.onChoose}>
+          <Button size="sm" disabled={isBusy || isDefault || !routerUsable(router)} onClick={act.onChoose}>
             {isDefault ? 'Default' : 'Set default'}
           </Button>
         )}
@@ -210,7 +210,6 @@ function RouterCard({ router, isDefault, isBusy, isCancelling, ...act }: CardPro
           <Button
             size="sm"
             variant={action === 'uninstall' ? 'danger' : 'primary'}
-            keepsFocus
             disabled={action === 'cancel' ? isCancelling : isBusy}
             onClick={run[action]}
           >

@@ -83,7 +83,7 @@ export function VoiceSetup({ language, status, native: { service, needsDownload 
             this Mac. Siri and keyboard Dictation can stay off.
           </p>
           <div className="flex gap-2">
-            <Button keepsFocus disabled={busy !== null} onClick={() => void act('native', prepare)}>
+            <Button disabled={busy !== null} onClick={() => void act('native', prepare)}>
               {busy === 'native' ? 'Preparing on-device speech…' : 'Prepare on-device speech'}
             </Button>
             {busy === 'native' && (
@@ -114,19 +114,10 @@ export function VoiceSetup({ language, status, native: { service, needsDownload 
           onChange={({ target }) => setTypedUrl(target.value)}
         />
         <div className="flex gap-2">
-          <Button
-            variant="primary"
-            keepsFocus
-            disabled={!key.trim() || busy !== null}
-            onClick={() => void act('cloud', saveKey)}
-          >
+          <Button variant="primary" disabled={!key.trim() || busy !== null} onClick={() => void act('cloud', saveKey)}>
             {busy === 'cloud' ? 'Saving…' : 'Save key'}
           </Button>
-          <Button
-            keepsFocus
-            disabled={!status?.cloudConfigured || busy !== null}
-            onClick={() => void act('clear', removeKey)}
-          >
+          <Button disabled={!status?.cloudConfigured || busy !== null} onClick={() => void act('clear', removeKey)}>
             {busy === 'clear' ? 'Removing…' : 'Remove key'}
           </Button>
         </div>
@@ -139,7 +130,7 @@ export function VoiceSetup({ language, status, native: { service, needsDownload 
             ? 'Installed.'
             : (status?.backends.find(({ id }) => id === 'local')?.message ?? 'Not installed.')}
         </p>
-        <Button className="self-start" keepsFocus disabled={busy !== null} onClick={() => void act('local', download)}>
+        <Button className="self-start" disabled={busy !== null} onClick={() => void act('local', download)}>
           {busy === 'local' ? 'Downloading…' : status?.localInstalled ? 'Re-download model' : 'Download model'}
         </Button>
       </Card>

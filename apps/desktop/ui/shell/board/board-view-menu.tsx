@@ -1,16 +1,6 @@
-import {
-  type KeyboardEvent as ReactKeyboardEvent,
-  type RefObject,
-  useEffect,
-  useEffectEvent,
-  useId,
-  useLayoutEffect,
-  useRef,
-  useState,
-} from 'react'
+import { type RefObject, useEffect, useEffectEvent, useId, useLayoutEffect, useRef, useState } from 'react'
 import { createPortal } from 'react-dom'
 import { Button } from '../../kit/button.tsx'
-import { enabledButtons } from '../../kit/focus.ts'
 import { Icon } from '../../kit/icon.tsx'
 import { Kbd } from '../../kit/marks.tsx'
 import { menuPlaceBelow } from '../../kit/popup.ts'
@@ -75,7 +65,6 @@ interface BoardSectionsProps extends Props {
 
 function BoardSections({ value, onChange, modifier, trigger, menuId, onClose }: BoardSectionsProps) {
   const menu = useRef<HTMLDivElement>(null)
-  const typeAhead = useTypeAhead()
 
   useLayoutEffect(() => {
     if (!menu.current || !trigger.current) return
@@ -118,16 +107,7 @@ function BoardSections({ value, onChange, modifier, trigger, menuId, onClose }: 
   })
 
   return createPortal(
-    <div
-      ref={menu}
-      id={menuId}
-      role="menu"
-      aria-label="Board sections"
-      className="zq-menu zq-elevated w-[268px]"
-      onKeyDown={(event) => {
-        if (typeAhead(event)) event.preventDefault()
-      }}
-    >
+    <div ref={menu} id={menuId} role="menu" aria-label="Board sections" className="zq-menu zq-elevated w-[268px]">
       <p className="zq-menu-caption" aria-hidden>
         Board sections
       </p>
@@ -141,7 +121,6 @@ function BoardSections({ value, onChange, modifier, trigger, menuId, onClose }: 
             aria-checked={tab === value}
             tabIndex={-1}
             className="zq-menu-item"
-            data-label={VIEW_FACTS[tab].label.toLowerCase()}
             onClick={() => {
               onChange(tab)
               onClose(true)
@@ -160,19 +139,4 @@ function BoardSections({ value, onChange, modifier, trigger, menuId, onClose }: 
     </div>,
     document.body,
   )
-}
-
-const TYPE_AHEAD_MS = 650
-
-/** Moves the focus to the item that begins with the letters typed in a row. Tells whether there is one. */
-function useTypeAhead() {
-  const typed = useRef({ text: '', at: -Infinity })
-  return ({ key, ctrlKey, metaKey, altKey, timeStamp, currentTarget }: ReactKeyboardEvent<HTMLElement>): boolean => {
-    if (key.length !== 1 || key === ' ' || ctrlKey || metaKey || altKey) return false
-    const { text, at } = typed.current
-    typed.current = { text: (timeStamp - at < TYPE_AHEAD_MS ? text : '') + key.toLowerCase(), at: timeStamp }
-    const item = enabledButtons(currentTarget).find(({ dataset }) => dataset.label?.startsWith(typed.current.text))
-    item?.focus()
-    return item !== undefined
-  }
 }

@@ -73,7 +73,11 @@ export function WorkspaceOptions({ canvas, onDialog }: Props) {
         <>
           <div className="zq-menu-divider" />
           {WhatsNewLink && <WhatsNewLink />}
-          {UpdateBadge && <UpdateBadge />}
+          {UpdateBadge && (
+            <div data-keeps-menu>
+              <UpdateBadge />
+            </div>
+          )}
         </>
       )}
     </WorkspaceMenu>
