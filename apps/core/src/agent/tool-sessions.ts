@@ -6,6 +6,8 @@ import type { ToolResult } from '../tools/tool.ts'
 type UseTool = (name: string, args: Record<string, unknown>) => Promise<ToolResult>
 
 interface ToolSession {
+  /** Absent in a chat without one: its agent has no tools. */
+  projectId: string | undefined
   useTool: UseTool
   /** The agent has read which tools there are. */
   hasListed: () => void
@@ -22,9 +24,9 @@ export class ToolSessions {
     return this.#sessions.size
   }
 
-  open(useTool: UseTool): { key: string; listed: Promise<void>; close: () => void } {
+  open(projectId: string | undefined, useTool: UseTool): { key: string; listed: Promise<void>; close: () => void } {
     const key = randomBytes(32).toString('base64url')
-    const listed = new Promise<void>((hasListed) => this.#sessions.set(sha256(key), { useTool, hasListed }))
+    const listed = new Promise<void>((hasListed) => this.#sessions.set(sha256(key), { projectId, useTool, hasListed }))
     return { key, listed, close: () => void this.#sessions.delete(sha256(key)) }
   }
 

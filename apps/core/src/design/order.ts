@@ -62,6 +62,17 @@ export async function orderReadiness(project: Project): Promise<ProjectOrder> {
   }
 }
 
+/** What the last checks of a board have found, and whether they still hold. */
+export async function checkStates(board: Board, pcbSha256: string | undefined): Promise<string[]> {
+  const checks = { DRC: await drcStatus(board, pcbSha256), ERC: await ercStatus(board) }
+  const passed = Object.entries(checks).flatMap(([check, status]) => (status === 'pass' ? [check] : []))
+  return [
+    ...reasonsOf('board', 'DRC', checks.DRC),
+    ...reasonsOf('schematic', 'ERC', checks.ERC),
+    ...(passed.length > 0 ? [`Checked as it is, without errors: ${passed.join(', ')}.`] : []),
+  ]
+}
+
 /** The overview finds the way to each by the name of its check, or by "fabrication ZIP". */
 function reasonsOf(design: string, check: 'DRC' | 'ERC', status: OrderCheckStatus): string[] {
   if (status === 'missing') return [`The ${design} has not been checked (${check}).`]
@@ -89,7 +100,7 @@ async function isCheckedOtherwise(
 }
 
 async function ercStatus(board: Board): Promise<OrderCheckStatus> {
-  if (!(await board.project.find(SCHEMATIC_PATH))) return 'not_applicable'
+  if (!(await board.find(SCHEMATIC_PATH))) return 'not_applicable'
   const report = await board.findRecord(ERC_REPORT_PATH, ErcReport)
   if (!report) return 'missing'
   if (report.schematicRevision !== (await savedSchematic(board)).revision) return 'stale'

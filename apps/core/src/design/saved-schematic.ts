@@ -1,7 +1,7 @@
 import { SCHEMATIC_PATH } from '@orvenix/model/project-files'
 import { hierarchyRevision } from '../board/schematic/schematic-inspection.ts'
 import { readSchematic, type Schematic } from '../board/schematic/schematic.ts'
-import type { Board } from '../projects/boards.ts'
+import { type Board, refuseNoBoard } from '../projects/boards.ts'
 import { takeInSchematic } from '../projects/adopt-board.ts'
 import { projectSettings } from './saved-pcb.ts'
 
@@ -25,6 +25,7 @@ export interface SchematicFiles {
 /** The files of a board's schematic, for whoever reads it; refuses one that is too old. */
 export async function schematicFiles(board: Board): Promise<SchematicFiles> {
   if (!board.selection && !(await board.find(SCHEMATIC_PATH))) {
+    await refuseNoBoard(board)
     const old = await takeInSchematic(board.project)
     if (old) {
       throw new Error(`There is no schematic yet: ${old} is from KiCad 5 or older. Save it once in a newer KiCad.`)

@@ -113,6 +113,37 @@ export async function boardOf<Of extends ReadableProject>(
   return new Board(project, source.directory, selection)
 }
 
+/** The board that somebody has named: as the product calls it, or by the path of its file or folder. */
+export async function boardCalled(project: ReadableProject, name: string): Promise<BoardSourceSelection | undefined> {
+  const { assembly, manifestSha256 } = await readAssembly(project)
+  if (!assembly) {
+    if ([PCB_PATH, '.'].includes(name)) return undefined
+    throw new Refusal(404, 'no_such_board', 'This project has one board only. Leave out which is meant.')
+  }
+  const wanted = name.toLowerCase()
+  const found = assembly.sources.find((source) => {
+    const own = source.location === 'project' ? [source.directory, directoryPrefix(source.directory) + PCB_PATH] : []
+    return [source.id, source.name, ...own].some((known) => known.toLowerCase() === wanted)
+  })
+  if (found) return { sourceId: found.id, manifestSha256 }
+  throw new Refusal(404, 'no_such_board', `There is no board "${name}", only ${namesOf(assembly)}.`)
+}
+
+const namesOf = ({ sources }: ProjectAssembly) => sources.map(({ name }) => name).join(', ')
+
+/** Refuses the root of a product whose boards lie in folders of their own. */
+export async function refuseNoBoard({ project, selection, directory }: Board<ReadableProject>): Promise<void> {
+  if (selection) return
+  const { assembly } = await readAssembly(project)
+  const isMember = assembly?.sources.some((source) => source.location === 'project' && source.directory === directory)
+  if (assembly && !isMember)
+    throw new Refusal(
+      409,
+      'no_board_chosen',
+      `This project has several boards. Name one in "board": ${namesOf(assembly)}.`,
+    )
+}
+
 /** What the project's boards are and which of them can be used. Only `observedAt` differs while nothing has changed. */
 export async function inspectBoardSources(project: ReadableProject, projectName: string): Promise<ProjectBoardSources> {
   const { assembly, manifestSha256 } = await readAssembly(project)

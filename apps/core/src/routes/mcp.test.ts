@@ -2,6 +2,7 @@ import { expect, vi } from 'vitest'
 import { test, type TestApp } from '../../../../tests/served-routes.ts'
 import { advance } from '../base/clock.ts'
 import { createApp } from '../server.ts'
+import { callTool } from '../tools/index.ts'
 
 function agentOf({ core }: TestApp, key: string, headers = {}) {
   const app = createApp(core)
@@ -14,14 +15,14 @@ function agentOf({ core }: TestApp, key: string, headers = {}) {
 }
 
 test('only the agent of a live run gets at the tools', async ({ app }) => {
-  const { key, close } = app.core.toolSessions.open(() => Promise.resolve({ json: { done: true } }))
+  const { key, close } = app.core.toolSessions.open(undefined, () => Promise.resolve({ json: { done: true } }))
   const agent = agentOf(app, key)
   const { result } = await (await agent('tools/list')).json()
   const names = result.tools.map(({ name }: { name: string }) => name)
   expect(names).toContain('verify_drc')
   expect(names).not.toContain('cad_fit') // it answers with megabytes
   expect(await (await agent('tools/call', { name: 'verify_drc' })).json()).toMatchObject({
-    result: { content: [{ text: '{"done":true}' }], structuredContent: { done: true } },
+    result: { content: [{ text: '{"done":true}' }] },
   })
   expect((await agentOf(app, key, { origin: 'http://localhost:3000' })('tools/list')).status).toBe(403)
   expect((await agentOf(app, app.core.token)('tools/list')).status).toBe(401)
@@ -29,9 +30,48 @@ test('only the agent of a live run gets at the tools', async ({ app }) => {
   expect((await agent('tools/list')).status).toBe(401)
 })
 
+test('agents read short answers, see pictures, and name boards', async ({ app }) => {
+  const { id } = await app.client.createProject('Lamp')
+  const { signal } = new AbortController()
+  const { key } = app.core.toolSessions.open(id, async (name, args) => {
+    const answer = await callTool(app.core, { name, args, projectId: id }, signal)
+    return 'result' in answer ? answer.result : {}
+  })
+  const call = async (name: string, args = {}) => {
+    const { result } = await (await agentOf(app, key)('tools/call', { name, arguments: args })).json()
+    const [{ text }, ...pictures] = result.content as [{ text: string }, ...{ mimeType: string }[]]
+    return result.isError ? { refusal: text } : { text, pictures: pictures.map(({ mimeType }) => mimeType) }
+  }
+  const parts = [
+    { ref: 'R1', value: '1k', pins: ['+5V', 'LED'] },
+    { ref: 'D1', value: 'red LED', pins: ['GND', 'LED'] },
+    { ref: 'J1', footprint: 'Connector_PinHeader_2.54mm:PinHeader_1x02_P2.54mm_Vertical', pins: ['+5V', 'GND'] },
+  ]
+  await call('circuit_build', { parts, size: { width: 20, height: 20 } })
+  expect(await call('design_inspect', { references: ['R1', 'R9'], nets: ['GND'] })).toEqual({
+    text: expect.stringMatching(
+      /^R1 \| 1k \| .*1=\+5V, 2=.*\nThere is no part R9\.\nGND: D1 1, J1 2 \| no tracks, filled areas$/,
+    ),
+    pictures: [],
+  })
+  expect((await call('verify_drc')).text).toMatch(/^2 errors, 0 warnings.*\nunconnected_items: .*J1/)
+  expect(await call('render_schematic_svg')).toMatchObject({ pictures: ['image/png'] })
+  expect(await call('pcb_inspect', { reference: 'R1' })).toEqual({
+    refusal: 'There is no "reference" here, only kinds, layers, limitPerKind, near, references.',
+  })
+
+  expect((await call('board_add', { width: 10, height: 10 })).refusal).toContain('Name the new one')
+  await call('board_add', { width: 10, height: 12, name: 'Sensor' })
+  expect((await call('design_inspect', { board: 'Sensor' })).text).toContain('10 x 12 mm')
+  expect((await call('board_list')).text).toMatch(/^Lamp: board.kicad_pcb\n.*3 parts[^]*\n\nSensor: boards\/sensor\//)
+  expect(await call('design_inspect', { board: 'Sensors' })).toEqual({
+    refusal: 'There is no board "Sensors", only Lamp, Sensor.',
+  })
+})
+
 test('a long call shows that it goes on, or its agent would give it up', async ({ app }) => {
   let finish = (_result: object) => {}
-  const { key } = app.core.toolSessions.open(() => new Promise((resolve) => (finish = resolve)))
+  const { key } = app.core.toolSessions.open(undefined, () => new Promise((resolve) => (finish = resolve)))
   let isAnswered = false
   const asked = agentOf(app, key)('tools/call', { name: 'route_run', _meta: { progressToken: 7 } })
   void asked.then(() => (isAnswered = true))

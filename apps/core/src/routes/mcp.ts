@@ -1,4 +1,4 @@
-import type { ToolManifestEntry } from '@orvenix/model/tools'
+import { messageOf } from '@orvenix/common/message-of'
 import { type Context, Hono } from 'hono'
 import { streamSSE } from 'hono/streaming'
 import * as z from 'zod'
@@ -6,8 +6,9 @@ import { sleep } from '../base/clock.ts'
 import type { Core } from '../core.ts'
 import { Refusal } from '../base/refusal.ts'
 import { type Env, jsonBody } from '../base/request.ts'
-import { toolManifest } from '../tools/index.ts'
-import type { ToolResult } from '../tools/tool.ts'
+import { contentFor, offeredTools, schemaOf } from '../tools/for-agents.ts'
+import { toolNamed } from '../tools/index.ts'
+import { unknownArgs } from '../tools/strict-args.ts'
 import { VERSION } from '../base/version.ts'
 
 /** The newest first. A client that wants another one is offered the newest. */
@@ -17,6 +18,8 @@ const WRONG_PARAMS = -32602
 /** Agents give up on a call that says nothing for a minute. */
 const PATIENCE_MS = 5000
 const SIGN_MS = 15_000
+
+type ToolSession = NonNullable<ReturnType<Core['toolSessions']['find']>>
 
 const Message = z.object({
   /** Without an id it is a notice, which gets no answer. */
@@ -34,8 +37,21 @@ const Call = z.object({
  * The tools as agent programs know them: the Model Context Protocol over HTTP. Their key says which run it is, and with it
  * the project and whose approval counts.
  */
-export const mcpRoutes = ({ tools, toolSessions }: Pick<Core, 'tools' | 'toolSessions'>) => {
-  let offered: ToolManifestEntry[] | undefined // every run asks for it before it answers
+export const mcpRoutes = ({ projects, tools, toolSessions }: Pick<Core, 'projects' | 'tools' | 'toolSessions'>) => {
+  const projectOf = ({ projectId }: ToolSession) => (projectId === undefined ? undefined : projects.get(projectId))
+  /** Says what the agent reads, also of a call that can't be made. */
+  async function resultOf(session: ToolSession, { name, arguments: args }: z.infer<typeof Call>) {
+    try {
+      const tool = toolNamed({ tools }, name)
+      const { board: _, ...own } = args
+      const refusal = unknownArgs(schemaOf(tool), own)
+      if (refusal) throw new Error(refusal)
+      const result = await session.useTool(name, args)
+      return { content: await contentFor(tool, result, own, projectOf(session)), isError: result.isError }
+    } catch (error) {
+      return { content: [{ type: 'text', text: messageOf(error) }], isError: true }
+    }
+  }
   return new Hono<Env>()
     .use('/mcp', async (c, next) => {
       if (c.req.header('origin')) throw new Refusal(403, 'forbidden', 'Agents are no pages of the web.')
@@ -60,11 +76,11 @@ export const mcpRoutes = ({ tools, toolSessions }: Pick<Core, 'tools' | 'toolSes
           return answer({})
         case 'tools/list':
           session.hasListed()
-          return answer({ tools: (offered ??= toolManifest(tools.filter(({ forScreens }) => !forScreens))) })
+          return answer({ tools: await offeredTools(tools, projectOf(session)) })
         case 'tools/call': {
           const { data: call, error } = Call.safeParse(params)
           if (!call) return refuse(WRONG_PARAMS, z.prettifyError(error))
-          const result = session.useTool(call.name, call.arguments).then(resultOf)
+          const result = resultOf(session, call)
           const quick = await Promise.race([result, sleep(PATIENCE_MS)])
           return quick ? answer(quick) : withSigns(c, result, id, call._meta.progressToken)
         }
@@ -74,13 +90,6 @@ export const mcpRoutes = ({ tools, toolSessions }: Pick<Core, 'tools' | 'toolSes
     })
     .all('/mcp', (c) => c.body(null, 405))
 }
-
-/** Not every agent shows its model the structured part. */
-const resultOf = ({ text, json, isError }: ToolResult) => ({
-  content: [{ type: 'text', text: text ?? JSON.stringify(json ?? null) }],
-  structuredContent: json,
-  isError,
-})
 
 /** Answers late, and until then says from time to time that the call goes on. */
 const withSigns = (c: Context<Env>, result: Promise<object>, id: string | number, progressToken?: string | number) =>

@@ -3,7 +3,7 @@ import { BoardSourceSelection } from '@orvenix/model/assembly'
 import type { Job } from '@orvenix/model/jobs'
 import type { ToolManifestEntry } from '@orvenix/model/tools'
 import * as z from 'zod'
-import { boardOf } from '../projects/boards.ts'
+import { boardCalled, boardOf } from '../projects/boards.ts'
 import type { JobContext, Jobs } from '../base/jobs.ts'
 import { Refusal } from '../base/refusal.ts'
 import { checked } from '../base/request.ts'
@@ -24,8 +24,10 @@ import {
   connectionSetPins,
   connectionSuggest,
 } from './project/connections.ts'
+import { designInspect } from './project/design-inspect.ts'
 import { exportDrill, exportDxf, exportGerbers, exportPos, exportZip } from './exports/exports.ts'
 import { ideaNote } from './project/idea-note.ts'
+import { loadToolset } from './project/load-toolset.ts'
 import { partsAdd, partsList, partsRemove, partsSearch } from './project/parts.ts'
 import { pcbInspect } from './pcb/pcb-inspect.ts'
 import { pcbPlace } from './pcb/pcb-place.ts'
@@ -42,8 +44,9 @@ import { renderSchematicSvg } from './schematic/schematic-render.ts'
 import { exportLaserStencil, exportStencil } from './exports/stencils.ts'
 import type { Tool, ToolResult, ToolServices } from './tool.ts'
 
-/** All tools, in the order in which they are listed. A new one is one file beside this and its name here. */
-export const TOOLS: Tool[] = [
+/** In the order in which they are listed. A new one is one file beside this and its name here. */
+const DESIGN_TOOLS: Tool[] = [
+  designInspect,
   pcbInspect,
   pcbPlace,
   boardAdd,
@@ -98,6 +101,8 @@ export const TOOLS: Tool[] = [
   ideaNote,
 ]
 
+export const TOOLS: Tool[] = [...DESIGN_TOOLS, loadToolset(DESIGN_TOOLS)]
+
 export function toolManifest(tools: Tool[]): ToolManifestEntry[] {
   return tools.map(({ name, toolset, title, description, args, readOnly, job }) => {
     const schema = z.toJSONSchema(args, { io: 'input' })
@@ -143,15 +148,18 @@ export async function callTool(
   const { events, projects, routeRuns, kicad, jobs } = toolbox
   const tool = toolNamed(toolbox, call.name)
   const { board: selected, ...rest } = call.args
-  const selection = checked(selected, BoardSourceSelection.optional())
+  const chosen = checked(selected, z.union([BoardSourceSelection, z.string()]).optional())
   const args = checked(rest, tool.args)
   if (!call.projectId) throw new Refusal(400, 'invalid_args', 'A tool needs a project to work on.')
   const project = projects.get(call.projectId)
+  const selection = typeof chosen === 'string' ? await boardCalled(project, chosen) : chosen
   const _board = selection && { projectId: project.id, ...selection }
 
   async function run(at: JobContext): Promise<ToolResult> {
     if (!tool.inIdeas && (await projects.manifest(project)).ideaDraft) {
-      throw new Error('This is an idea draft. Create a project from it to use the design tools.')
+      throw new Error(
+        'This is an idea draft: plan in words. The tools work once the user has made a project of it, for which idea_note asks.',
+      )
     }
     const board = await boardOf(project, selection)
     const result = resultOf(await tool.run(args, { ...at, events, projects, routeRuns, kicad, project, board }))

@@ -1,4 +1,4 @@
-import type * as z from 'zod'
+import * as z from 'zod'
 import type { Board } from '../projects/boards.ts'
 import type { EventHub } from '../base/events.ts'
 import type { JobContext } from '../base/jobs.ts'
@@ -29,6 +29,13 @@ export interface ToolContext extends JobContext, ToolServices {
   board: Board
 }
 
+/** A picture that a tool has drawn, or the part of it that matters, in the drawing's own units. */
+export const ShownPicture = z.object({
+  path: z.string(),
+  box: z.object({ minX: z.number(), minY: z.number(), maxX: z.number(), maxY: z.number() }).optional(),
+})
+export type ShownPicture = z.infer<typeof ShownPicture>
+
 /**
  * One tool. Its place in the manifest, the check of its arguments, the choice of the board, its job, an agent's approval
  * and the form of its answers and refusals all follow from this record.
@@ -42,6 +49,10 @@ export interface Tool<Args = unknown, Answer extends object = object> {
   args: z.ZodType<Args>
   /** What it answers, as its callers read it. It may hold more. */
   answer: z.ZodType<Answer>
+  /** The answer as agents read it, short and complete. Without it they get its text, else the whole record. */
+  forAgents?(answer: Answer, asked: { args: Args; project: Project }): string | Promise<string>
+  /** What agents get to see beside it. */
+  shows?(answer: Answer): ShownPicture[]
   /** What exactly an agent asks to be allowed, where the title doesn't tell. */
   summary?(args: Args): string
   /**
@@ -49,7 +60,7 @@ export interface Tool<Args = unknown, Answer extends object = object> {
    * jobs.
    */
   readOnly?: true
-  /** Also runs in an idea draft, where all others are refused. */
+  /** Runs in idea drafts, where all others are refused. Agents are offered it only there. */
   inIdeas?: true
   /** May take long: stands in the list of jobs and can be cancelled. Other tools answer at once. */
   job?: true

@@ -73,7 +73,7 @@ test('a chat answers what is on the board, and begins one where there is none', 
   expect(await says('a lamp that dims at night')).toMatch(/begin with an empty board: write "add a board 50 by 30"\.$/)
   expect(await says('add a board 50 by 30')).toMatch(/There is an empty board of 50 by 30 mm now\./)
   expect(await says('how big is the board?')).toBe('The board is 50 by 30 mm.')
-  expect(await says('add a board 50 by 30')).toBe('There is a board already.')
+  expect(await says('add a board 50 by 30')).toMatch(/^There is a board already/)
   expect(await says('run the checks')).toMatch(
     /^On the board: nothing found\.\n\nOn the schematic: There is no schematic yet/,
   )

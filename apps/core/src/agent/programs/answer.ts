@@ -53,7 +53,7 @@ export async function answer(turn: Turn, process: AgentProcess, at: Place): Prom
       ({ params }) => reply(params, turn.ask),
     )
   }
-  const tools = toolSessions.open((name, args) => said.useTool(name, args))
+  const tools = toolSessions.open(turn.project?.id, (name, args) => said.useTool(name, args))
   try {
     await converse(turn, connect(process, app), said, tools, { ...at, manifest })
   } catch (error) {

@@ -7,8 +7,8 @@ import { FOOTPRINTS, mentions, readList, textIn, type WrittenList } from './writ
 export interface PartPlacement {
   reference: string
   position: { x: number; y: number }
-  /** Degrees. */
-  rotation: number
+  /** Degrees; without them, the part stays turned as it is. */
+  rotation?: number | undefined
 }
 
 /** A board after some of its parts were moved. */
@@ -41,7 +41,8 @@ export function placeParts(data: Buffer, placements: PartPlacement[]): PlacedPar
     if (found.length > 1) throw new Error(`This board has ${found.length} parts called ${reference}.`)
     const { part, text, from } = one
     const to = structuredClone(from)
-    const [old, now] = [pose(from), { ...position, angle: rotation }]
+    const old = pose(from)
+    const now = { ...position, angle: rotation ?? old.angle }
     setPose(to, now, version, DECIMALS)
     moveOutlines(to, old, now, DECIMALS)
     if (now.angle !== old.angle) turnItems(to, ['pad', 'property', 'fp_text'], now.angle - old.angle)

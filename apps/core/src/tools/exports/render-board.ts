@@ -14,6 +14,7 @@ export const renderBoard = defineTool({
     view: z.enum(['top', 'bottom', 'perspective', 'side']).default('top'),
   }),
   answer: BoardPictureFiles,
+  shows: ({ files }) => files.map((path) => ({ path })),
   readOnly: true,
   job: true,
   async run({ expectedSourceSha256: expected, view }, { board, project, signal, progress }) {

@@ -20,12 +20,13 @@ import { inWorker } from '../../heavy/in-worker.ts'
 import { expectedPcb, expectedSourceSha256, projectSettings, rulesRevision } from '../../design/saved-pcb.ts'
 import { schematicFiles } from '../../design/saved-schematic.ts'
 import { defineTool } from '../tool.ts'
+import { checkLines } from './check-lines.ts'
 
 export const verifyDrc = defineTool({
   name: 'verify_drc',
   toolset: 'verify',
   title: 'Check the board',
-  description: `Checks the saved PCB and writes what it finds to ${DRC_REPORT_PATH}. It knows these rules: ${[...PCB_RULES, ...PARITY_RULES].join(', ')}.`,
+  description: `Checks the saved PCB, also against its schematic: each error by name, warnings by their kinds. All of them stand in ${DRC_REPORT_PATH}.`,
   args: z.object({
     schematicParity: z
       .boolean()
@@ -34,6 +35,7 @@ export const verifyDrc = defineTool({
     expectedSourceSha256,
   }),
   answer: CheckSummary,
+  forAgents: (answer, { project }) => checkLines(answer, project),
   readOnly: true,
   job: true,
   async run({ schematicParity, expectedSourceSha256: expected }, at) {
@@ -85,9 +87,10 @@ export const verifyErc = defineTool({
   name: 'verify_erc',
   toolset: 'verify',
   title: 'Check the schematic',
-  description: `Checks the saved schematic and writes what it finds to ${ERC_REPORT_PATH}. It knows these rules: ${SCHEMATIC_RULES.join(', ')}.`,
+  description: `Checks the saved schematic: each error by name, warnings by their kinds. All of them stand in ${ERC_REPORT_PATH}.`,
   args: z.object({}),
   answer: CheckSummary,
+  forAgents: (answer, { project }) => checkLines(answer, project),
   readOnly: true,
   job: true,
   async run(_args, at) {

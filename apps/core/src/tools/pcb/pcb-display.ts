@@ -30,6 +30,7 @@ export const renderPcbDisplay = defineTool({
       .describe('Makes the model anew although the board is the same: more models of its parts may be there by now.'),
   }),
   answer: PcbDisplay,
+  forScreens: true,
   readOnly: true,
   job: true,
   async run({ boardPath, expectedPcbRevision, refresh }, at) {

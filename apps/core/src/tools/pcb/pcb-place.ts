@@ -18,16 +18,31 @@ export const pcbPlace = defineTool({
         strictArgs({
           reference: z.string().min(1),
           position: strictArgs({ x: z.number(), y: z.number() }),
-          rotation: z.number(),
+          rotation: z.number().optional().describe('Without it, the part stays turned as it is.'),
         }),
       )
       .min(1),
-    staleCopper: z.literal('keep').default('keep'),
+    staleCopper: z.literal('keep').default('keep').meta({ forScreens: true }),
     expectedSourceSha256,
   }),
   answer: PcbPlacementResult,
+  forAgents: ({ staleCopper, notes }) =>
+    [
+      `Placed ${Object.keys(staleCopper).join(', ')}.`,
+      ...Object.entries(staleCopper).flatMap(([ref, { staleCount, shortedNets, openNets, offBoard }]) => {
+        const nets = (names: string[]) => names.map((net) => net || 'no net').join(', ')
+        const about = [
+          staleCount > 0 && `${staleCount} tracks and vias no longer reach it`,
+          openNets.length > 0 && `open now: ${nets(openNets)}`,
+          shortedNets.length > 0 && `touches copper of ${nets(shortedNets)}`,
+          offBoard && 'stands beside the board',
+        ].filter(Boolean)
+        return about.length > 0 ? [`${ref}: ${about.join('; ')}.`] : []
+      }),
+      ...notes,
+    ].join('\n'),
   summary: ({ placements }) =>
-    `Place ${placements.map(({ reference, position: { x, y }, rotation }) => `${reference} at ${x}, ${y} (${rotation}°)`).join(', ')}`,
+    `Place ${placements.map(({ reference, position: { x, y }, rotation }) => `${reference} at ${x}, ${y}${rotation === undefined ? '' : ` (${rotation}°)`}`).join(', ')}`,
   run: ({ placements, expectedSourceSha256: expected }, { board, project, signal }) =>
     project.change(async (writer) => {
       const { data } = await expectedPcb(board, expected)

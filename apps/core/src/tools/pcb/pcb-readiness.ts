@@ -10,6 +10,7 @@ export const renderPcbReadiness = defineTool({
   description: 'Tells which KiCad gives parts their real shapes, and whether it can read these boards.',
   args: z.object({ boardPaths: z.array(z.string()).default([]) }),
   answer: PcbReadiness,
+  forScreens: true,
   readOnly: true,
   async run({ boardPaths }, { project, kicad }) {
     const boards = await Promise.all(

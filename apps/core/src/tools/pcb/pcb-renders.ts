@@ -20,6 +20,7 @@ export const renderPcbSvg = defineTool({
   description: `Draws the saved PCB as an SVG in board millimetres: ${PCB_SVG_PATH}.`,
   args: z.object({ expectedSourceSha256 }),
   answer: WrittenFiles,
+  shows: ({ files }) => files.map((path) => ({ path })),
   readOnly: true,
   async run({ expectedSourceSha256: expected }, { board, signal }) {
     const pcb = await expectedPcb(board, expected)
@@ -37,6 +38,7 @@ export const renderBoardLayers = defineTool({
   description: `Draws each layer of the saved PCB by itself: ${BOARD_LAYERS_PATH}.`,
   args: z.object({ expectedSourceSha256 }),
   answer: WrittenFiles,
+  forScreens: true,
   readOnly: true,
   async run({ expectedSourceSha256: expected }, { board, project, signal }) {
     const pcb = await expectedPcb(board, expected)
@@ -59,6 +61,7 @@ export const renderGlb = defineTool({
     completeLocalPreview: z.string().optional(),
   }),
   answer: BoardModelFiles,
+  forScreens: true,
   readOnly: true,
   job: true,
   async run({ expectedSourceSha256: expected, localModelsOnly }, at) {

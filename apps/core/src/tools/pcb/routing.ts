@@ -34,11 +34,23 @@ export const routeRun = defineTool({
   description:
     'Lays the missing tracks of the saved PCB on its outer layers; where these have no room, it lays others anew and also uses inner layers that carry tracks. The PCB stays as it is: the result is a candidate, which "route_apply" saves.',
   args: z.object({
-    applyPolicy: z.literal('manual').default('manual'),
-    router: z.literal('qel_router', { error: 'This core service has the grid router only.' }).optional(),
+    applyPolicy: z.literal('manual').default('manual').meta({ forScreens: true }),
+    router: z
+      .literal('qel_router', { error: 'This core service has the grid router only.' })
+      .optional()
+      .meta({ forScreens: true }),
     expectedSourceSha256,
   }),
   answer: RoutedNets,
+  forAgents: ({ runId: id, complete, open, changed, tracks, vias, lifted, reasons, shorts }) =>
+    [
+      complete ? 'All nets are joined.' : `Still open: ${open.join(', ')}.`,
+      ...reasons,
+      ...shorts.map((parts) => `Pads of ${parts} lie on each other: place them anew.`),
+      changed
+        ? `New: ${tracks} tracks, ${vias} vias${lifted > 0 ? `, in place of ${lifted} old ones` : ''}. Save them with route_apply {"runId":"${id}"}.`
+        : 'There is nothing to save.',
+    ].join('\n'),
   job: true,
   async run({ expectedSourceSha256: expected }, at) {
     const { board, events, routeRuns, signal, progress } = at
@@ -121,6 +133,18 @@ export const routeStatus = defineTool({
   description: 'Tells what a routing run has reached, and whether its candidate can be applied.',
   args: z.object({ runId }),
   answer: RouteStatus,
+  forAgents({ run: { status, canonicalMatchesStart, candidate, application, result } }) {
+    const open = result?.open ?? []
+    const can = candidate.available && canonicalMatchesStart
+    return [
+      `The run is ${status}.`,
+      open.length > 0 && `Open: ${open.join(', ')}.`,
+      application.state === 'applied' ? 'Its board is saved.' : can && 'Its board can be saved with route_apply.',
+      candidate.available && !canonicalMatchesStart && 'The board or its rules have changed since: route anew.',
+    ]
+      .filter(Boolean)
+      .join('\n')
+  },
   readOnly: true,
   async run(args, { board, routeRuns }) {
     const run = routeRuns.of(board, args.runId)
@@ -151,14 +175,22 @@ export const routeApply = defineTool({
   toolset,
   title: 'Save the routed board',
   description: 'Saves the candidate of a routing run as the PCB, unless the PCB has changed since the run began.',
-  args: z.object({ runId, expectedPcbRevision: Hash.describe('The SHA-256 of the PCB that was routed.') }),
+  args: z.object({
+    runId,
+    expectedPcbRevision: Hash.optional().meta({
+      description: 'The SHA-256 of the PCB that was routed.',
+      forScreens: true,
+    }),
+  }),
   answer: PcbSaveResult,
+  forAgents: () => 'The routed board is saved.',
   run: (args, { board, routeRuns, project }) =>
     project.change(async (writer) => {
       const run = routeRuns.of(board, args.runId)
       const candidate = await savedCandidate(board, run)
       if (!candidate) throw new Error('This routing run has no candidate.')
-      if (args.expectedPcbRevision !== run.startingPcbRevision) throw new Error('This run has routed another PCB.')
+      if ((args.expectedPcbRevision ?? run.startingPcbRevision) !== run.startingPcbRevision)
+        throw new Error('This run has routed another PCB.')
       await expectedPcb(board, run.startingPcbRevision)
       if (!(await hasSameRules(board, run))) {
         throw new Error('The rules of the board have changed since this run. Route the board again.')

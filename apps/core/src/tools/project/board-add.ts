@@ -1,7 +1,12 @@
+import { ASSEMBLY_MANIFEST_PATH, type ProjectAssembly } from '@orvenix/model/assembly'
+import { text } from '@orvenix/model/fields'
 import { PCB_PATH } from '@orvenix/model/project-files'
 import { WrittenFiles } from '@orvenix/model/tools'
 import * as z from 'zod'
 import { newBoard } from '../../board/pcb/new-board.ts'
+import { readAssembly } from '../../projects/boards.ts'
+import type { Project } from '../../projects/project.ts'
+import { readManifest } from '../../projects/projects.ts'
 import { defineTool } from '../tool.ts'
 
 const millimetres = z.number().min(1).max(1000)
@@ -10,14 +15,68 @@ export const boardAdd = defineTool({
   name: 'board_add',
   toolset: 'pcb',
   title: 'Add a board',
-  description: 'Begins an empty PCB of a size in millimetres, in a project that has none.',
-  args: z.object({ width: millimetres, height: millimetres }),
+  description:
+    'Begins an empty PCB of a size in millimetres. In a project that has a board already, name the new one: it becomes a further board of the product, in a folder of its own.',
+  args: z.object({
+    width: millimetres,
+    height: millimetres,
+    name: text(1, 120).optional().describe('What the product calls it, such as "Sensor".'),
+  }),
   answer: WrittenFiles,
-  run: ({ width, height }, { board, project }) =>
+  summary: ({ name, width, height }) => `Add the board ${name ?? ''} of ${width} x ${height} mm`.replace('  ', ' '),
+  run: ({ width, height, name }, { board, project }) =>
     project.change(async (writer) => {
       const path = board.prefix + PCB_PATH
-      if (await project.find(path)) throw new Error('There is a board already.')
-      await writer.write(path, newBoard(width, height))
-      return { files: [path] }
+      const { assembly } = await readAssembly(project)
+      const isFirst = !(await project.find(path)) && (board.selection !== undefined || !assembly)
+      if (isFirst && (board.selection || !name)) {
+        await writer.write(path, newBoard(width, height))
+        return { files: [path] }
+      }
+      if (!name) throw new Error('There is a board already. Name the new one to add it to the product.')
+      const product = assembly ?? (isFirst ? undefined : await productOf(project))
+      const next = withBoard(
+        product,
+        name,
+        (await project.files()).map((file) => file.path),
+      )
+      await writer.write(next.path, newBoard(width, height))
+      await writer.write(ASSEMBLY_MANIFEST_PATH, `${JSON.stringify(next.assembly, null, 2)}\n`)
+      return { files: [next.path, ASSEMBLY_MANIFEST_PATH] }
     }),
 })
+
+/** A project with one board, as a product that can have more. */
+async function productOf(project: Project): Promise<ProjectAssembly> {
+  const name = (await readManifest(project.folder))?.name.slice(0, 120) ?? 'Board'
+  return {
+    contract: 'tallvine.assembly.v1',
+    sources: [{ id: 'main', name, location: 'project', directory: '.' }],
+    instances: [{ id: 'main-1', sourceId: 'main', name }],
+    connections: [],
+  }
+}
+
+function withBoard(product: ProjectAssembly | undefined, name: string, files: string[]) {
+  const known = product ?? { contract: 'tallvine.assembly.v1' as const, sources: [], instances: [], connections: [] }
+  if (known.sources.some((source) => source.name.toLowerCase() === name.toLowerCase()))
+    throw new Error(`There is a board "${name}" already.`)
+  const plain =
+    name
+      .toLowerCase()
+      .replaceAll(/[^a-z\d]+/g, '-')
+      .replaceAll(/^-|-$/g, '') || 'board'
+  const isTaken = (id: string) =>
+    known.sources.some((source) => source.id === id) ||
+    known.instances.some((instance) => instance.id === `${id}-1`) ||
+    files.some((path) => path.startsWith(`boards/${id}/`))
+  let id = plain
+  for (let number = 2; isTaken(id); number++) id = `${plain}-${number}`
+  const directory = `boards/${id}`
+  const assembly: ProjectAssembly = {
+    ...known,
+    sources: [...known.sources, { id, name, location: 'project', directory }],
+    instances: [...known.instances, { id: `${id}-1`, sourceId: id, name }],
+  }
+  return { path: `${directory}/${PCB_PATH}`, assembly }
+}

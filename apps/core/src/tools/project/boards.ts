@@ -1,7 +1,11 @@
+import { directoryPrefix } from '@orvenix/common/project-paths'
 import { BoardView, ProjectBoardList } from '@orvenix/model/board-workspace'
 import { PcbPath } from '@orvenix/model/paths'
+import { PCB_PATH } from '@orvenix/model/project-files'
 import * as z from 'zod'
+import { boardState } from '../../design/board-state.ts'
 import { projectBoards } from '../../design/project-boards.ts'
+import { Board, boardDirectories } from '../../projects/boards.ts'
 import { drawingSince, viewOf } from '../../revisions/compare.ts'
 import { boardHistory, revisionNamed } from '../../revisions/revisions.ts'
 import { defineTool } from '../tool.ts'
@@ -10,9 +14,20 @@ export const boardList = defineTool({
   name: 'board_list',
   toolset: 'project',
   title: 'List the boards',
-  description: 'Lists all boards of the project.',
+  description:
+    'A first look at the project: each board with its size, its sheets, what its last checks say, and what is out of date.',
   args: z.object({}),
   answer: ProjectBoardList,
+  forAgents: async ({ boards }, { project }) => {
+    const stateOf = (directory: string) => boardState(new Board(project, directory), new AbortController().signal)
+    if (boards.length === 0) return ['There is no board yet.', ...(await stateOf('.'))].join('\n')
+    const directories = await boardDirectories(project)
+    const about = boards.map(async ({ path, name }) => {
+      const member = directories.find(({ directory }) => path === directoryPrefix(directory) + PCB_PATH)
+      return [`${name}: ${path}`, ...(member ? await stateOf(member.directory) : [])].join('\n')
+    })
+    return (await Promise.all(about)).join('\n\n')
+  },
   readOnly: true,
   async run(_args, { project, projects }) {
     return { boards: await projectBoards(project, await projects.manifest(project)) }
@@ -29,6 +44,7 @@ export const boardView = defineTool({
     drawing: z.boolean().default(false).describe('Whether to answer a drawing as well.'),
   }),
   answer: BoardView,
+  forScreens: true,
   readOnly: true,
   async run({ pcbPath, drawing: drawn }, { project }) {
     if (!drawn) return { parts: (await viewOf(await revisionNamed(project, pcbPath, 'worktree'))).parts }

@@ -8,9 +8,11 @@ export const ideaNote = defineTool({
   name: 'idea_note',
   toolset: 'project',
   title: 'Note what to build',
-  description: 'Keeps in an idea draft what the user wants built, for the time when it becomes a project.',
+  description:
+    'Asks the user to make a project of this idea, in a dialog after your answer. Call it only when they want it built now, not while planning.',
   args: z.object({ requestedBuild: requestedBuild.unwrap().describe("In the user's own words.") }),
   answer: z.object({}),
+  forAgents: () => 'The user is asked after your answer.',
   inIdeas: true,
   async run(wish, { project, projects }) {
     const { ideaDraft } = await projects.manifest(project)

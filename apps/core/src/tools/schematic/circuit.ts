@@ -35,6 +35,8 @@ Example: {"parts":[{"ref":"J1","value":"5 V","block":"Input","footprint":"Connec
       ),
   }),
   answer: WrittenFiles.extend({ parts: z.int(), nets: z.int(), notes: z.array(z.string()) }),
+  forAgents: ({ files, parts, nets, notes }) =>
+    [`Wrote ${files.join(', ')}: ${parts} parts, ${nets} nets.`, ...notes].join('\n'),
   summary: ({ parts, remove }) =>
     [
       parts.length > 0 && `Build or change ${parts.map(({ ref }) => ref).join(', ')}`,
@@ -74,6 +76,11 @@ export const circuitSearchParts = defineTool({
     'Finds symbols and footprints of the project, of KiCad and of this application by plain words, such as "usb c connector 16 pin". Of symbols, also the footprint that belongs to them.',
   args: z.strictObject({ query: z.string().min(1) }),
   answer: z.object({ symbols: z.array(z.string()), footprints: z.array(z.string()), note: z.string().optional() }),
+  forAgents: ({ symbols, footprints, note }) =>
+    [...symbols, '', ...footprints, '', note ?? '']
+      .join('\n')
+      .replace(/\n{3,}/g, '\n\n')
+      .trim() || 'Nothing is like it.',
   readOnly: true,
   run: async ({ query }, at) =>
     inWorker('searchParts', { query, libraries: await librariesAt(at) }, at.signal, { read: readOf(at) }),
@@ -86,6 +93,7 @@ export const circuitDescribePart = defineTool({
   description: 'Says what a symbol or footprint is, with the pins by number and name, or the pads and size.',
   args: z.strictObject({ id: z.string().regex(/:/).describe('"Library:Name"') }),
   answer: z.object({ about: z.string() }),
+  forAgents: ({ about }) => about,
   readOnly: true,
   run: async ({ id }, at) => ({
     about: await inWorker('describePart', { id, libraries: await librariesAt(at) }, at.signal, { read: readOf(at) }),

@@ -1,4 +1,5 @@
 import { sha256 } from '@orvenix/common/node/sha256'
+import type { Box } from '@orvenix/common/polygons'
 import { Hash } from '@orvenix/model/fields'
 import { KICAD_PROJECT_PATH, SCHEMATIC_SVG_PATH } from '@orvenix/model/project-files'
 import { SCHEMATIC_PREVIEW_REVISION_PATH, type SchematicPreviewContent } from '@orvenix/model/receipts'
@@ -10,36 +11,67 @@ import { inWorker } from '../../heavy/in-worker.ts'
 import { projectSettings } from '../../design/saved-pcb.ts'
 import { missingFiles } from '../../design/output-dependencies.ts'
 import { expectedHierarchy, schematicFiles } from '../../design/saved-schematic.ts'
-import { defineTool } from '../tool.ts'
+import { defineTool, ShownPicture } from '../tool.ts'
 
 export const renderSchematicSvg = defineTool({
   name: 'render_schematic_svg',
   toolset: 'render',
   title: 'Draw the schematic',
-  description: 'Draws every sheet of the saved schematic as an SVG in sheet millimetres: renders/schematic/.',
+  description:
+    'Draws every sheet of the saved schematic as an SVG in sheet millimetres: renders/schematic/. The answer shows one of them: look at it after every change.',
   args: z.object({
+    sheet: z.string().optional().describe('The name of the sheet to show. Without it, the first.'),
+    references: z.array(z.string()).min(1).optional().describe('Shows only these parts and what is around them.'),
     // Circuits are the only drawings, and they are made alike for everybody.
-    circuit: z.boolean().optional(),
-    automaticPreview: z.boolean().optional(),
-    expectedHierarchyRevision: Hash.optional().describe('The revision of the sheets that are meant.'),
+    circuit: z.boolean().optional().meta({ forScreens: true }),
+    automaticPreview: z.boolean().optional().meta({ forScreens: true }),
+    expectedHierarchyRevision: Hash.optional().meta({
+      description: 'The revision of the sheets that are meant.',
+      forScreens: true,
+    }),
   }),
-  answer: WrittenFiles,
+  answer: WrittenFiles.extend({ shown: ShownPicture.optional() }),
+  forAgents: ({ files, shown }) =>
+    `Wrote ${files.join(', ')}.${shown ? (files.length > 1 ? ` This is ${shown.path}.` : '') : ' There is nothing to show.'}`,
+  shows: ({ shown }) => (shown ? [shown] : []),
   readOnly: true,
-  async run({ expectedHierarchyRevision }, { board, signal }) {
-    return { files: await drawSchematic(board, signal, expectedHierarchyRevision) }
+  async run({ expectedHierarchyRevision, sheet, references }, { board, signal }) {
+    const drawings = await drawSchematic(board, signal, expectedHierarchyRevision, references)
+    const isMeant = ({ name, hierarchyPath }: (typeof drawings)[number]) =>
+      [name, hierarchyPath].some((known) => known.toLowerCase() === sheet?.toLowerCase())
+    if (sheet && !drawings.some(isMeant))
+      throw new Error(`There is no sheet "${sheet}", only ${drawings.map(({ name }) => name).join(', ')}.`)
+    const shown = drawings.find((drawing) => (!sheet || isMeant(drawing)) && drawing.room)
+    return {
+      files: drawings.map(({ path }) => path),
+      ...(shown && { shown: { path: shown.path, box: shown.room } }),
+    }
   },
 })
 
 /** Where the drawing of a sheet lies. */
 export const drawingPath = (pageNumber: number): string => `renders/schematic/page-${pageNumber}.svg`
 
+interface DrawnSheet {
+  name: string
+  hierarchyPath: string
+  path: string
+  /** What of it a picture has to show. */
+  room: Box | undefined
+}
+
 /** Draws all sheets as they are saved now, and saves the drawings and then their receipt. */
-export async function drawSchematic(board: Board, signal: AbortSignal, expectedRevision?: string): Promise<string[]> {
+export async function drawSchematic(
+  board: Board,
+  signal: AbortSignal,
+  expectedRevision?: string,
+  references?: string[],
+): Promise<DrawnSheet[]> {
   const { project, prefix, boardSource } = board
   const { read, hashes, missing } = await schematicFiles(board)
-  const sheets = await inWorker('drawSheets', { settings: await projectSettings(board) }, signal, { read })
+  const sheets = await inWorker('drawSheets', { settings: await projectSettings(board), references }, signal, { read })
   const revision = await expectedHierarchy(hashes, expectedRevision)
-  const drawings = sheets.map(({ svg, ...sheet }) => ({ path: drawingPath(sheet.pageNumber), sheet, svg }))
+  const drawings = sheets.map(({ svg, room, ...sheet }) => ({ path: drawingPath(sheet.pageNumber), sheet, svg, room }))
   const projectFile = await project.sha256(prefix + KICAD_PROJECT_PATH)
   const sources = [...hashes, ...(projectFile ? [[KICAD_PROJECT_PATH, projectFile] as const] : [])]
   const content: SchematicPreviewContent = {
@@ -70,6 +102,6 @@ export async function drawSchematic(board: Board, signal: AbortSignal, expectedR
     }
     await writer.write(prefix + SCHEMATIC_SVG_PATH, drawings[0]?.svg ?? '')
     await writer.write(prefix + SCHEMATIC_PREVIEW_REVISION_PATH, JSON.stringify(receipt, null, 2))
-    return drawings.map(({ path }) => prefix + path)
+    return drawings.map(({ path, sheet, room }) => ({ ...sheet, path: prefix + path, room }))
   })
 }

@@ -1,0 +1,159 @@
+import { compareReferences } from '@orvenix/common/collate'
+import type { Box } from '@orvenix/common/polygons'
+import { boardSize, namedParts } from '../pcb/drawn-parts.ts'
+import type { BoardPart, BoardScene } from '../pcb/scene.ts'
+import { type SchematicNet, schematicNets } from '../schematic/schematic-nets.ts'
+import type { Schematic, SchematicSymbol } from '../schematic/schematic.ts'
+
+/** Which parts and nets somebody asks about; without any, all parts in short. */
+export interface DesignQuestion {
+  references?: string[] | undefined
+  nets?: string[] | undefined
+  near?: { x: number; y: number; radius: number } | undefined
+}
+
+/** As much as an agent reads at once. */
+const MOST_LINES = 60
+
+/** What a saved design says of its parts and nets, a line each: from the board, and from the schematic where that says more. */
+export function designLines(question: DesignQuestion, scene?: BoardScene, schematic?: Schematic): string {
+  const { references, nets, near } = question
+  const known = partsOf(scene, schematic)
+  const lines: string[] = []
+  const isAsked = references ?? near ?? nets
+  if (!isAsked) lines.push(...designSummary(scene, schematic))
+  if (references ?? near ?? !nets) {
+    const parts = references
+      ? references.map((ref) => known.get(ref) ?? ref)
+      : [...known.values()].filter(({ placed }) => !near || (placed && distance(placed.box, near) <= near.radius))
+    if (near) {
+      const far = ({ placed }: Part) => (placed ? distance(placed.box, near) : 0)
+      parts.sort((a, b) => far(a as Part) - far(b as Part))
+      if (parts.length === 0) lines.push('No part reaches into this circle.')
+    }
+    for (const part of parts)
+      lines.push(typeof part === 'string' ? `There is no part ${part}.` : partLine(part, isAsked !== undefined))
+  }
+  const all = schematic && nets ? schematicNets(schematic) : []
+  for (const net of nets ?? []) lines.push(...netLines(net, known, scene, all))
+  const rest = lines.length - MOST_LINES
+  return rest > 0
+    ? [...lines.slice(0, MOST_LINES), `And ${rest} more. Name "references" or "nets", or a place to look "near".`].join(
+        '\n',
+      )
+    : lines.join('\n')
+}
+
+interface Part {
+  ref: string
+  placed?: BoardPart
+  /** One for each unit that is drawn. */
+  symbols: SchematicSymbol[]
+  sheet: string
+}
+
+function partsOf(scene?: BoardScene, schematic?: Schematic): Map<string, Part> {
+  const parts = new Map<string, Part>()
+  for (const { hierarchyPath, symbols } of schematic?.sheets ?? []) {
+    for (const symbol of symbols) {
+      if (symbol.power) continue
+      const part = parts.get(symbol.ref) ?? { ref: symbol.ref, symbols: [], sheet: hierarchyPath }
+      part.symbols.push(symbol)
+      parts.set(symbol.ref, part)
+    }
+  }
+  for (const placed of namedParts(scene?.parts ?? [])) {
+    const { ref } = placed
+    parts.set(ref, { ...(parts.get(ref) ?? { ref, symbols: [], sheet: '' }), placed })
+  }
+  return new Map([...parts].toSorted(([a], [b]) => compareReferences(a, b)))
+}
+
+/** How large a design is. */
+export function designSummary(scene?: BoardScene, schematic?: Schematic): string[] {
+  const size = scene && boardSize(scene)
+  const lines: string[] = []
+  if (scene)
+    lines.push(
+      `Board: ${size ? `${mm(size.width)} x ${mm(size.height)} mm, ${room(scene.box)}` : 'no edge yet'}, ${scene.copper.length} copper layers, ${scene.parts.length} parts, ${scene.tracks.length} tracks.`,
+    )
+  if (schematic) {
+    const counts = schematic.sheets.map(({ hierarchyPath, symbols }) => {
+      const parts = new Set(symbols.flatMap(({ ref, power }) => (power ? [] : [ref])))
+      return `${hierarchyPath} (${parts.size} parts)`
+    })
+    lines.push(`Schematic: ${counts.join(', ')}.`)
+  }
+  return lines
+}
+
+function partLine({ ref, placed, symbols, sheet }: Part, isWhole: boolean): string {
+  const [symbol] = symbols
+  const place = placed
+    ? `${placed.flipped ? 'back' : 'front'} ${mm(placed.x)}, ${mm(placed.y)}, ${mm(placed.angle)}°${placed.locked ? ', locked' : ''}`
+    : 'not on the board'
+  const about = [
+    ref,
+    placed?.value ?? symbol?.value ?? '',
+    placed?.footprint ?? symbol?.footprint ?? '',
+    place,
+    ...(isWhole && placed ? [room(placed.box)] : []),
+    ...(isWhole && sheet.length > 1 ? [`sheet ${sheet}`] : []),
+  ]
+  return [...about, ...(isWhole ? [pinsOf(placed, symbols)] : [])].join(' | ')
+}
+
+/** "1 VCC=+3V3": pins that lead nowhere are only counted. */
+function pinsOf(placed: BoardPart | undefined, symbols: SchematicSymbol[]): string {
+  const names = new Map(symbols.flatMap(({ pins }) => pins.map(({ number, name }) => [number, name] as const)))
+  const nets = new Map((placed?.pads ?? []).filter(({ number }) => number).map(({ number, net }) => [number, net]))
+  const numbers = [...new Set(placed ? nets.keys() : names.keys())].toSorted(compareReferences)
+  const isOpen = (number: string) => !nets.get(number) || nets.get(number)?.startsWith('unconnected-')
+  const joined = numbers.filter((number) => !isOpen(number))
+  const called = (number: string) => {
+    const name = names.get(number)
+    return name && name !== '~' && name !== number ? `${number} ${name}` : number
+  }
+  const pins = placed ? joined.map((number) => `${called(number)}=${nets.get(number)}`) : numbers.map(called)
+  const open = placed ? numbers.filter(isOpen).map(called) : []
+  return [pins.join(', '), open.length > 0 && `open: ${open.join(', ')}`].filter(Boolean).join('; ')
+}
+
+/** The slashes before a net's name tell its sheet. Most people leave them out. */
+function netLines(
+  asked: string,
+  parts: Map<string, Part>,
+  scene: BoardScene | undefined,
+  all: SchematicNet[],
+): string[] {
+  const isMeant = (name: string) => name === asked || name.endsWith(`/${asked}`)
+  const found = new Map<string, string[]>()
+  for (const { ref, placed } of parts.values())
+    for (const { net, number } of placed?.pads ?? [])
+      if (isMeant(net)) found.set(net, [...new Set([...(found.get(net) ?? []), `${ref} ${number}`])])
+  if (!scene) {
+    for (const { name, pins } of all)
+      if (isMeant(name))
+        found.set(
+          name,
+          pins.map(({ symbol, pin }) => `${symbol.ref} ${pin.number}`),
+        )
+  }
+  if (found.size === 0) return [`There is no net ${asked}.`]
+  return [...found].map(([net, pins]) => {
+    const tracks = scene?.tracks.filter((track) => track.net === net) ?? []
+    const widths = [...new Set(tracks.map(({ width }) => mm(width)))]
+    const vias = scene?.vias.filter((via) => via.net === net).length ?? 0
+    const copper =
+      tracks.length > 0 ? `${tracks.length} tracks ${widths.join(', ')} mm wide, ${vias} vias` : 'no tracks'
+    const areas = scene?.zones.some((zone) => zone.net === net && zone.fills.length > 0) ? ', filled areas' : ''
+    return `${net}: ${pins.join(', ')}${scene ? ` | ${copper}${areas}` : ''}`
+  })
+}
+
+const distance = (box: Box, { x, y }: { x: number; y: number }) =>
+  Math.hypot(Math.max(box.minX - x, 0, x - box.maxX), Math.max(box.minY - y, 0, y - box.maxY))
+
+const mm = (value: number) => String(Math.round(value * 1000) / 1000)
+const room = ({ minX, minY, maxX, maxY }: Box) =>
+  `from ${[minX, minY].map((value) => value.toFixed(1)).join(', ')} to ${[maxX, maxY].map((value) => value.toFixed(1)).join(', ')}`

@@ -1,0 +1,102 @@
+import { messageOf } from '@orvenix/common/message-of'
+import { record } from '@orvenix/common/record'
+import { WrittenFiles } from '@orvenix/model/tools'
+import * as z from 'zod'
+import { readAssembly } from '../projects/boards.ts'
+import type { Project } from '../projects/project.ts'
+import { readManifest } from '../projects/projects.ts'
+import { pictureForModels } from './picture-for-models.ts'
+import type { Tool, ToolResult } from './tool.ts'
+
+/** A tool in the words of the Model Context Protocol. */
+interface OfferedTool {
+  name: string
+  title: string
+  description: string
+  inputSchema: Record<string, unknown>
+  annotations: { readOnlyHint: boolean }
+}
+
+type Content = { type: 'text'; text: string } | { type: 'image'; data: string; mimeType: string }
+
+/** How an agent names one of several boards. */
+const BOARD = { type: 'string', description: 'Its name in board_list.' }
+
+/**
+ * The tools that an agent can use in this project, without what only screens fill in. Every run reads all of it before the
+ * agent begins to think.
+ */
+export async function offeredTools(tools: Tool[], project: Project | undefined): Promise<OfferedTool[]> {
+  const isIdea = project && (await readManifest(project.folder))?.ideaDraft !== undefined
+  const several = project && (await readAssembly(project).catch(() => undefined))?.assembly
+  return tools
+    .filter(({ forScreens, inIdeas }) => !forScreens && (inIdeas ?? false) === (isIdea ?? false))
+    .map((tool) => {
+      const { properties, ...schema } = schemaOf(tool)
+      return {
+        name: tool.name,
+        title: tool.title,
+        description: tool.description,
+        inputSchema: { ...schema, properties: { ...record(properties), ...(several && { board: BOARD }) } },
+        annotations: { readOnlyHint: tool.readOnly ?? false },
+      }
+    })
+}
+
+const schemas = new WeakMap<Tool, Record<string, unknown>>()
+
+/** What an agent may send to a tool beside the board. */
+export function schemaOf(tool: Tool): Record<string, unknown> {
+  let schema = schemas.get(tool)
+  if (!schema) {
+    const { $schema: _, ...whole } = z.toJSONSchema(tool.args, { io: 'input' })
+    schema = plain(whole) as Record<string, unknown>
+    schemas.set(tool, schema)
+  }
+  return schema
+}
+
+/** Without the fields that are marked as "forScreens", and without limits that say nothing. */
+function plain(schema: unknown): unknown {
+  if (Array.isArray(schema)) return schema.map(plain)
+  const fields = record(schema)
+  if (!fields) return schema
+  return Object.fromEntries(
+    Object.entries(fields).flatMap(([key, value]) =>
+      record(value)?.['forScreens'] || Math.abs(Number(value)) === Number.MAX_SAFE_INTEGER ? [] : [[key, plain(value)]],
+    ),
+  )
+}
+
+/** The answer of a tool, said once: what its record gives agents to read and to see. */
+export async function contentFor(
+  tool: Tool,
+  { text, json, isError }: ToolResult,
+  args: unknown,
+  project: Project | undefined,
+): Promise<Content[]> {
+  const said = (words: string): Content => ({ type: 'text', text: words })
+  if (isError || !project) return [said(text ?? JSON.stringify(json ?? null))]
+  const answer = json as object
+  const { data = args } = tool.args.safeParse(args)
+  const words = (await tool.forAgents?.(answer, { args: data, project })) ?? text ?? plainWords(answer)
+  const pictures = (tool.shows?.(answer) ?? []).map(async (shown): Promise<Content> => {
+    try {
+      const png = await pictureForModels(await project.read(shown.path), shown.box)
+      return { type: 'image', data: png.toString('base64'), mimeType: 'image/png' }
+    } catch (error) {
+      return said(`${shown.path} can't be shown: ${messageOf(error)}`)
+    }
+  })
+  return [said(words), ...(await Promise.all(pictures))]
+}
+
+/** Most tools that make files have nothing else to say, or add sentences. */
+function plainWords(answer: object): string {
+  const { _board, ...rest } = answer as Record<string, unknown>
+  const { data } = WrittenFiles.safeParse(rest)
+  const { note, warnings } = rest
+  if (!data) return Object.keys(rest).length > 0 ? JSON.stringify(rest) : 'Done.'
+  const more = [note, ...(Array.isArray(warnings) ? warnings : [])].map((one) => record(one)?.['message'] ?? one)
+  return [`Wrote ${data.files.join(', ')}.`, ...more.filter((one) => typeof one === 'string')].join('\n')
+}

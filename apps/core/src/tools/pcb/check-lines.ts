@@ -1,0 +1,71 @@
+import type { CheckSummary } from '@orvenix/model/check-reports'
+import * as z from 'zod'
+import type { ReadableProject } from '../../projects/project.ts'
+
+/** An agent mends some, and then checks again. */
+const MOST_ERRORS = 20
+const MOST_KINDS = 12
+
+const Finding = z.object({
+  type: z.string(),
+  severity: z.string(),
+  description: z.string(),
+  excluded: z.boolean().optional(),
+  items: z.array(z.object({ description: z.string(), pos: z.object({ x: z.number(), y: z.number() }) })).default([]),
+})
+type Finding = z.infer<typeof Finding>
+const Findings = z.array(Finding).default([])
+const Report = z.object({
+  violations: Findings,
+  unconnected_items: Findings,
+  schematic_parity: Findings,
+  sheets: z.array(z.object({ path: z.string(), violations: Findings })).default([]),
+})
+
+/** What a check has found: a line for each error, and for each kind of warnings their number and the first of them. */
+export async function checkLines(
+  { counts: { errors, warnings }, path, engine, note }: CheckSummary,
+  project: ReadableProject,
+): Promise<string> {
+  const report = Report.parse(JSON.parse((await project.read(path)).toString()))
+  const ofBoard = [...report.violations, ...report.unconnected_items, ...report.schematic_parity]
+  const ofSheets = report.sheets.flatMap((sheet) =>
+    sheet.violations.map((finding) => ({ ...finding, sheet: report.sheets.length > 1 ? sheet.path : '' })),
+  )
+  const all = [...ofBoard.map((finding) => ({ ...finding, sheet: undefined })), ...ofSheets].filter(
+    ({ excluded }) => !excluded,
+  )
+  const wrong = all.filter(({ severity }) => severity === 'error')
+  const shown = wrong.slice(0, MOST_ERRORS)
+  const rest = byKind(wrong.slice(MOST_ERRORS))
+  const kinds = [...byKind(all.filter(({ severity }) => severity !== 'error'))]
+  return [
+    `${errors} errors, ${warnings} warnings, found by ${engine === 'built-in' ? 'the built-in check' : engine}.`,
+    note,
+    ...shown.map((finding) => `${finding.type}: ${wordsOf(finding)}`),
+    rest.size > 0 && `And more errors: ${[...rest].map(([kind, found]) => `${found.length} ${kind}`).join(', ')}.`,
+    kinds.length > 0 && 'Warnings:',
+    ...kinds
+      .slice(0, MOST_KINDS)
+      .map(([kind, found]) => `${found.length} ${kind}${found.length > 1 ? ', such as' : ':'} ${wordsOf(found[0]!)}`),
+    kinds.length > MOST_KINDS && `${kinds.length - MOST_KINDS} more kinds`,
+    (rest.size > 0 || kinds.some(([, found]) => found.length > 1)) && `All of them: ${path}`,
+  ]
+    .filter((line) => typeof line === 'string')
+    .join('\n')
+}
+
+/** On a sheet, its name says more than the place. */
+function wordsOf({ description, items, sheet }: Finding & { sheet: string | undefined }): string {
+  const things = items.map(({ description: thing, pos: { x, y } }) =>
+    sheet === undefined ? `${thing} (${x.toFixed(2)}, ${y.toFixed(2)})` : thing,
+  )
+  const about = description.replace(/\s*\(rule .*?\)$/, '')
+  return [sheet && `on ${sheet}`, about, things.join(' ↔ ')].filter(Boolean).join(' · ')
+}
+
+function byKind<Of extends Finding>(findings: Of[]): Map<string, Of[]> {
+  const kinds = new Map<string, Of[]>()
+  for (const finding of findings) kinds.set(finding.type, [...(kinds.get(finding.type) ?? []), finding])
+  return new Map([...kinds].toSorted(([, a], [, b]) => b.length - a.length))
+}
