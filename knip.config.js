@@ -1,26 +1,19 @@
 // Finds files, exports and dependencies that no program uses. What only tests use counts as unused, too.
 
 /**
- * Built ahead for screens to come. Whoever uses the last of a file strikes it out here: the check says when. A file that no
- * screen will need any more goes, with its tests.
+ * Built ahead for screens to come, as are exports whose comment begins with "@ahead". Whoever uses one of them strikes it out;
+ * what no screen will need any more goes, with its tests.
  */
 const builtAhead = [
-  'data/accessors/cloud.ts',
   'data/accessors/project-bom.ts',
-  'data/accessors/project-order.ts',
   'data/accessors/project-share.ts',
-  'data/accessors/projects.ts',
-  'data/inspections/inspections.ts',
-  'data/inspections/kept-outputs.ts',
-  'ui/drawings/positioning/placement-entry.ts',
-  'ui/outputs/{explorer,saved}/*',
-  'ui/mechanical/embed/pcb-*',
-  'ui/mechanical/{assembly,scene,three}/*',
+  'ui/mechanical/embed/pcb-model-health.tsx',
 ]
 
 /** @type {import('knip').KnipConfig} */
 export default {
   ignoreExportsUsedInFile: true,
+  tags: ['-ahead'],
   ignoreBinaries: ['Xvfb', 'reg', 'xdg-mime', 'xdg-open'],
   ignoreDependencies: ['tailwindcss'],
   treatConfigHintsAsErrors: true,

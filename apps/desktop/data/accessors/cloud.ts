@@ -36,7 +36,7 @@ export function useChooseOrganisation() {
   })
 }
 
-/** Where the account buys. */
+/** @ahead Where the account buys. */
 export function useCloudDestinations(enabled = true) {
   const client = useCoreClient()
   return useQuery({
@@ -48,7 +48,7 @@ export function useCloudDestinations(enabled = true) {
   })
 }
 
-/** The project's shopping list. Others of the team change it, too. */
+/** @ahead The project's shopping list. Others of the team change it, too. */
 export function useShoppingList(projectId: Id, enabled = true) {
   const client = useCoreClient()
   return useQuery({
@@ -60,7 +60,7 @@ export function useShoppingList(projectId: Id, enabled = true) {
   })
 }
 
-/** Each change ends when the list has been read again: whoever waits for it sees the new one. */
+/** @ahead Each change ends when the list has been read again: whoever waits for it sees the new one. */
 export function useShoppingListMutations(projectId: Id) {
   const client = useCoreClient()
   const cache = useQueryClient()
@@ -91,7 +91,7 @@ export function useShoppingListMutations(projectId: Id) {
   }
 }
 
-/** The parts that the organisation has in stock. */
+/** @ahead The parts that the organisation has in stock. */
 export function useInventory(q: string, enabled = true) {
   const client = useCoreClient()
   return useQuery({
@@ -102,6 +102,7 @@ export function useInventory(q: string, enabled = true) {
   })
 }
 
+/** @ahead */
 export function useInventoryMutations() {
   const client = useCoreClient()
   const cache = useQueryClient()

@@ -135,6 +135,7 @@ export function useDeleteProject() {
   })
 }
 
+/** @ahead */
 export function useWriteProjectFile() {
   const client = useCoreClient()
   const cache = useQueryClient()

@@ -131,7 +131,7 @@ export function useOutputRevisions(projectId: Id, targets: readonly OutputRevisi
   return targets.map(({ path }) => ({ path, data: data?.[path], isFetching, isPending, isError, refetch }))
 }
 
-/** What "keep this version" would keep. Its failures say why there is nothing to keep, so it isn't tried again. */
+/** @ahead What "keep this version" would keep. Its failures say why there is nothing to keep, so it isn't tried again. */
 export function useKeptOutputIdentity(projectId: Id, kind: KeptOutputKind, { enabled }: Options = {}) {
   const client = useCoreClient()
   return useQuery({
@@ -203,6 +203,7 @@ export const usePcbPartsNear = (
     (client, id) => inspectPcbParts(client, id, { near: { x, y, radius: NEAR_MM } }, board),
   )
 
+/** @ahead */
 export const usePcbOutline = (projectId: Id, { enabled }: Options = {}) =>
   useInspection(projectDataKey('pcb-outline', projectId), projectId, enabled, inspectPcbOutline)
 

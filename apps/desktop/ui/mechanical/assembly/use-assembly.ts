@@ -19,8 +19,6 @@ interface Options {
   designer?: AssemblyDesigner | null
 }
 
-export type Assembly = ReturnType<typeof useAssembly>
-
 /**
  * The mechanical assembly of a project: opened with the screen, saved with each edit, drawn in the scene. `session` is what
  * the actions on imports work with. Another one begins whenever the assembly is read anew: then nothing is selected any more.
