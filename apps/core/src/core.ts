@@ -1,5 +1,6 @@
 import { randomUUID } from 'node:crypto'
 import { mkdirSync } from 'node:fs'
+import { rm } from 'node:fs/promises'
 import { join } from 'node:path'
 import { Settings } from '@orvenix/model/settings'
 import * as z from 'zod'
@@ -9,6 +10,7 @@ import type { Agent } from './agent/turn.ts'
 import { BoardMeasurements } from './design/board-measurements.ts'
 import { now } from './base/clock.ts'
 import { EventHub } from './base/events.ts'
+import { logError } from './base/log-error.ts'
 import { storedRecord, type StoredRecord } from './base/stored-record.ts'
 import { installSamples } from './samples/install-samples.ts'
 import { Jobs } from './base/jobs.ts'
@@ -73,6 +75,10 @@ export interface Core extends CoreOptions {
 
 export async function openCore(options: CoreOptions): Promise<Core> {
   mkdirSync(options.home, { recursive: true, mode: 0o700 })
+  // Left behind by a core service that was killed at its work.
+  for (const folder of ['kicad/work', 'imports']) {
+    await rm(join(options.home, folder), { recursive: true, force: true }).catch(logError)
+  }
   const identity = storedRecord(join(options.home, 'core.json'), z.object({ coreId: z.string() }), { coreId: '' })
   const { coreId } = identity.get()
   const events = new EventHub()

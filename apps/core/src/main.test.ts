@@ -1,7 +1,9 @@
 import { execFileSync, spawn } from 'node:child_process'
 import { once } from 'node:events'
-import { cp, mkdir, mkdtemp, readFile, rm, stat } from 'node:fs/promises'
+import { existsSync } from 'node:fs'
+import { cp, mkdir, mkdtemp, readFile, rm, stat, writeFile } from 'node:fs/promises'
 import { type IncomingMessage, request } from 'node:http'
+import { type AddressInfo, createServer, type Socket } from 'node:net'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { setTimeout } from 'node:timers/promises'
@@ -104,6 +106,39 @@ test.skipIf(process.platform !== 'linux')('starts on a full disk, so that one ca
   onTestFinished(() => second.stop())
   const projects = await new CoreClient({ baseUrl: second.url, token: second.token }).listProjects()
   expect(projects).not.toEqual([])
+})
+
+test.skipIf(process.platform === 'win32')('programs at work end with a core service that is killed', async () => {
+  const folder = await ownFolder()
+  const listener = createServer().listen(0, '127.0.0.1')
+  onTestFinished(() => void listener.close())
+  await once(listener, 'listening')
+  const { port } = listener.address() as AddressInfo
+  const kicad = join(folder, 'kicad-cli')
+  // The program itself ends with its service, like most agents. What it has started goes on.
+  const command = `require('net').connect(${port}, '127.0.0.1')`
+  const script = `if (process.argv[2] === 'version') console.log('9.0.2')
+    else require('child_process').spawn(process.execPath, ['-e', ${JSON.stringify(command)}], { stdio: 'ignore' })`
+  await writeFile(kicad, `#!${process.execPath}\n${script}\n`, { mode: 0o755 })
+  await cp('apps/core/samples/projects/USB timer', join(folder, 'projects/Timer'), { recursive: true })
+  const core = await startCore({ folder, env: { KICAD_CLI: kicad } })
+  const client = new CoreClient({ baseUrl: core.url, token: core.token })
+  const [project] = await client.listProjects()
+  fetch(`${core.url}/tools/verify_erc`, {
+    method: 'POST',
+    headers: { authorization: `Bearer ${core.token}` },
+    body: JSON.stringify({ project: project?.id, args: {} }),
+  }).catch(() => {})
+  const [atWork] = (await once(listener, 'connection')) as [Socket]
+  process.kill(core.pid, 'SIGKILL')
+  await once(
+    atWork.resume().on('error', () => {}),
+    'close',
+  )
+
+  const next = await startCore({ folder })
+  onTestFinished(() => next.stop())
+  expect(existsSync(join(folder, 'home/kicad/work'))).toBe(false)
 })
 
 test('projects that are put into the folder by hand are on the list: from the first question on, and while it runs', async ({

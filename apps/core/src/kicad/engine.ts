@@ -68,5 +68,9 @@ async function kicadSources(board: Board, read: KicadSources['files']): Promise<
   }
   const imported = selection ? undefined : (await readManifest(project.folder))?.importedBoard?.path
   const folders = [directory, ...(imported ? [posix.dirname(imported)] : [])]
-  return { files, folders: [...new Set(folders)].map((folder) => join(project.folder, folder)) }
+  return {
+    files,
+    project: project.folder,
+    folders: [...new Set(folders)].map((folder) => join(project.folder, folder)),
+  }
 }
