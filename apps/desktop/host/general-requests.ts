@@ -2,6 +2,7 @@ import { isAbsolute } from 'node:path'
 import { record } from '@orvenix/common/record'
 import type { MenuPosition } from '../bridge/contract/channels.ts'
 import type { CoreSupervisor } from './core-supervisor.ts'
+import { openablePath } from './openable-path.ts'
 import { answer, notifyWindows } from './page-channels.ts'
 import { ensureLocalModeMarker, localAuthAllowed, writeDesktopPrefs } from './preferences.ts'
 import type { FileFilter, Shell, ShellWindow } from './shell/shell.ts'
@@ -55,7 +56,7 @@ export function answerGeneralRequests({ shell, supervisor, popupAppMenu }: Needs
   })
   answer(shell, 'orvenix:open-path', async (_caller, path) => {
     if (typeof path !== 'string' || !isAbsolute(path)) throw new Error('an absolute local path is required')
-    const failure = await shell.openPath(path)
+    const failure = await shell.openPath(await openablePath(path))
     if (failure) throw new Error(failure)
   })
   answer(shell, 'orvenix:open-logs', async () => {

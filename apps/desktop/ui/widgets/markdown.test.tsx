@@ -32,6 +32,13 @@ test('links and images into the project open its files, with the system where th
   await expect.element(page.getByText('<b>raw</b>')).toBeVisible()
 })
 
+test('a link to what may be a program says that it shows the folder', async () => {
+  const openPath = () => Promise.resolve()
+  await render(<Markdown text="[Guide](guide.exe)" />, projectWith({}, { ...nullHost, openPath }))
+  await link('Guide').hover()
+  await expect.element(page.getByText('Shows the folder of /home/ada/lamp/guide.exe')).toBeVisible()
+})
+
 test('nothing in a text reaches files outside the project', async () => {
   const text = [
     '[Invoice](file://server/share/run.exe) ![Logo](file://server/share/logo.png) [x](javascript:alert(1))',

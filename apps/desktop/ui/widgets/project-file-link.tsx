@@ -1,3 +1,4 @@
+import { isOnlyShown } from '@orvenix/common/shown-files'
 import { type ComponentProps, useMemo } from 'react'
 import { useObjectUrl, useProjectBlob } from '../../data/accessors/project-blobs.ts'
 import { useCore } from '../../data/connection/provider.tsx'
@@ -12,12 +13,13 @@ interface Props extends ComponentProps<'a'> {
   absolutePath: string
 }
 
-/** Opens a file of the project: with the system's own program, or in a browser's new window. */
+/** Opens a file of the project: with the system's own program, if that only shows it, or in a browser's new window. */
 export function ProjectFileLink({ projectId, href, absolutePath, children, onClick, ...rest }: Props) {
   const { openPath } = useCore().host
   const { data: file } = useProjectBlob(projectId, openPath ? null : href) // the system reads the file itself
   const url = useObjectUrl(useMemo(() => file && withoutScripts(file), [file]))
-  const [tip, tipLabel] = useTooltip({ text: absolutePath })
+  const opensFolder = openPath && !isOnlyShown(href)
+  const [tip, tipLabel] = useTooltip({ text: opensFolder ? `Shows the folder of ${absolutePath}` : absolutePath })
   return (
     <a
       {...rest}

@@ -1,0 +1,21 @@
+import { mkdir, mkdtemp, realpath, rm, symlink, writeFile } from 'node:fs/promises'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { expect, onTestFinished, test } from 'vitest'
+import { openablePath } from './openable-path.ts'
+
+test('opens what is only shown, and of everything else the folder', async () => {
+  const project = await realpath(await mkdtemp(join(tmpdir(), 'orvenix-open-')))
+  onTestFinished(() => rm(project, { recursive: true, maxRetries: 5 }))
+  const programs = ['exe', 'bat', 'cmd', 'jar', 'lnk', 'js', 'sh', 'desktop', 'command', 'html', 'py', 'xlsm']
+  const names = ['board.kicad_pcb', 'Report.PDF', 'run', 'a.pdf.exe', ...programs.map((ending) => `guide.${ending}`)]
+  for (const name of names) await writeFile(join(project, name), '')
+  await symlink(join(project, 'guide.sh'), join(project, 'guide.pdf'))
+  await mkdir(join(project, 'Guide.app/Contents.d'), { recursive: true })
+  const opened = (name: string, platform?: NodeJS.Platform) => openablePath(join(project, name), platform)
+
+  for (const name of ['board.kicad_pcb', 'Report.PDF']) expect(await opened(name)).toBe(join(project, name))
+  for (const name of [...names.slice(2), 'guide.pdf', '']) expect(await opened(name), name).toBe(project)
+  expect(await opened('Guide.app', 'linux')).toBe(join(project, 'Guide.app'))
+  expect(await opened('Guide.app/Contents.d', 'darwin')).toBe(project)
+})
