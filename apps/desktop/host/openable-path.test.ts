@@ -15,7 +15,7 @@ test('opens what is only shown, and of everything else the folder', async () => 
   const opened = (name: string, platform?: NodeJS.Platform) => openablePath(join(project, name), platform)
 
   for (const name of ['board.kicad_pcb', 'Report.PDF']) expect(await opened(name)).toBe(join(project, name))
-  for (const name of [...names.slice(2), 'guide.pdf', '']) expect(await opened(name), name).toBe(project)
+  for (const name of [...names.slice(2), 'guide.pdf', '']) expect([name, await opened(name)]).toEqual([name, project])
   expect(await opened('Guide.app', 'linux')).toBe(join(project, 'Guide.app'))
   expect(await opened('Guide.app/Contents.d', 'darwin')).toBe(project)
 })
