@@ -11,15 +11,17 @@ export const FILE_LIMIT = 128 * MiB
 export const PICTURE_LIMIT = 12 * MiB
 export const AUDIO_LIMIT = 25 * MiB
 const JSON_LIMIT = 8 * MiB
+/** For those who needn't show who they are: a thousand requests at once take no memory to speak of. */
+export const STRANGERS_LIMIT = 4096
 
 /** The request's JSON body, checked and completed by the schema. No body at all reads as `{}`. */
-export async function jsonBody<T>(c: Context<Env>, schema: z.ZodType<T>): Promise<T> {
-  return checked(parseJson((await wholeBody(c, JSON_LIMIT)).toString()), schema)
+export async function jsonBody<T>(c: Context<Env>, schema: z.ZodType<T>, limit = JSON_LIMIT): Promise<T> {
+  return checked(parseJson((await wholeBody(c, limit)).toString()), schema)
 }
 
-/** The fields of a plain form. */
+/** The fields of a plain form, which anybody may send. */
 export async function formFields(c: Context<Env>): Promise<Record<string, string>> {
-  return Object.fromEntries(new URLSearchParams((await wholeBody(c, JSON_LIMIT)).toString()))
+  return Object.fromEntries(new URLSearchParams((await wholeBody(c, STRANGERS_LIMIT)).toString()))
 }
 
 /** The file that a form sends under this name. */
@@ -51,7 +53,8 @@ export function checked<T>(value: unknown, schema: z.ZodType<T>): T {
 
 /** The bytes of the request's body as they arrive. More than `limit` of them are refused, if possible before the first. */
 export async function* bodyOf(c: Context<Env>, limit: number): AsyncGenerator<Uint8Array> {
-  const tooLarge = () => new Refusal(413, 'too_large', `This is larger than the limit of ${limit / MiB} MiB.`)
+  const most = limit < MiB ? `${limit / 1024} KiB` : `${limit / MiB} MiB`
+  const tooLarge = () => new Refusal(413, 'too_large', `This is larger than the limit of ${most}.`)
   if (Number(c.req.header('content-length')) > limit) throw tooLarge()
   const body = c.env?.incoming ?? (c.req.raw.body && Readable.fromWeb(c.req.raw.body as never))
   if (!body) return

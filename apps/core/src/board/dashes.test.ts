@@ -21,3 +21,15 @@ test('begins the dashes anew on each side, and leaves the edge of the board whol
   expect(drawn(rectangle, 'dash').map((dash) => dash.at(-1))).toEqual(['2 0', '2 1', '0 1', '0 0'])
   expect(drawn(rectangle, 'dash', 'Edge.Cuts')).toHaveLength(1)
 })
+
+test('a hair has no dashes that anybody could see or count', () => {
+  const [start, end] = ['(start 0 0)', '(end 100 0)']
+  const { drawings } = readBoard(`(kicad_pcb (version 20241229) (layers (5 "F.SilkS" user))
+    (gr_line ${start} ${end} (stroke (width 0.000001) (type dash)) (layer "F.SilkS")))`)
+  expect(drawings.map(({ points }) => points)).toEqual([
+    [
+      [0, 0],
+      [100, 0],
+    ],
+  ])
+})

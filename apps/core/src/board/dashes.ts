@@ -9,6 +9,9 @@ const STYLES: Record<string, number[] | undefined> = {
   dash_dot_dot: [11, 4, 0.2, 4, 0.2, 4],
 }
 
+/** A line with more of them shows as a solid one: nobody sees them, and a hair across a board would have millions. */
+const MOST_DASHES = 2000
+
 /** The lines that make a shape when it is drawn in a style. Each of its sides begins anew. */
 export function inStyle(shape: Shape, style: string): Shape[] {
   const pattern = STYLES[style]
@@ -20,9 +23,17 @@ export function inStyle(shape: Shape, style: string): Shape[] {
     const [x, y] = way[index] as PathPoint
     return flatten([[x, y], end])
   })
+  const [around, repeat] = [lengthOf(sides.flat()), lengths.reduce((sum, length) => sum + length, 0)]
+  if (!(around / repeat < MOST_DASHES)) return [shape]
   const dashes = sides.flatMap((side) => dashesAlong(side, lengths).map((dash) => line(dash, width)))
   return shape.filled ? [{ ...filled(points), holes: shape.holes }, ...dashes] : dashes
 }
+
+const lengthOf = (way: Point[]) =>
+  way.reduce((sum, [x, y], index) => {
+    const [lastX, lastY] = way[index - 1] ?? [x, y]
+    return sum + Math.hypot(x - lastX, y - lastY)
+  }, 0)
 
 function dashesAlong(way: Point[], lengths: number[]): Point[][] {
   const dashes: Point[][] = []

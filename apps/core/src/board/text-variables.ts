@@ -29,18 +29,30 @@ const ESCAPES = new Map(
   }),
 )
 
+/** What one text may show. Values that hold each other several times would fill all memory. */
+const MOST_LETTERS = 10_000
+const MOST_VALUES = 1000
+
 /**
  * A text as it shows: with the characters that files write as words, and the values of its variables, which may hold others.
  * Unknown ones stay as they are.
  */
-export function expanded(text: string, variables: Variables, depth = 0): string {
-  if (depth === DEEPEST || !text.includes('{')) return text
-  return text
-    .replaceAll(/(?<![$~^_])\{([a-z]+)\}/g, (whole, name: string) => ESCAPES.get(name) ?? whole)
-    .replaceAll(/\$\{([^{}]+)\}/g, (whole, name: string) => {
-      const value = variables(name)
-      return value === undefined ? whole : expanded(value, variables, depth + 1)
-    })
+export function expanded(text: string, variables: Variables): string {
+  let [letters, values] = [0, 0]
+  const expand = (part: string, depth: number): string => {
+    if (depth === DEEPEST || !part.includes('{')) return part
+    return part
+      .replaceAll(/(?<![$~^_])\{([a-z]+)\}/g, (whole, name: string) => ESCAPES.get(name) ?? whole)
+      .replaceAll(/\$\{([^{}]+)\}/g, (whole, name: string) => {
+        if (letters > MOST_LETTERS || ++values > MOST_VALUES) return whole
+        const value = variables(name)
+        if (value === undefined) return whole
+        letters += value.length
+        return expand(value, depth + 1)
+      })
+  }
+  const shown = expand(text.slice(0, MOST_LETTERS + 1), 0)
+  return shown.length > MOST_LETTERS ? `${shown.slice(0, MOST_LETTERS)}…` : shown
 }
 
 /** Values that are found out only when a text names them. */

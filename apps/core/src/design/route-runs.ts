@@ -141,7 +141,11 @@ export class RouteRuns {
   async #recorded(run: RouteRun): Promise<string[]> {
     const project = this.#projects.get(run.projectId)
     const path = directoryPrefix(run.directory) + routeFramesPath(run.id)
-    if (await project.find(path)) return (await unpack(await project.read(path))).toString().split('\n')
+    if (await project.find(path)) {
+      // In bytes, of which a character has three at most.
+      const options = { maxOutputLength: 3 * LONGEST_RECORDING }
+      return (await unpack(await project.read(path), options)).toString().split('\n')
+    }
     // Earlier versions didn't pack them.
     const plain = path.replace(/\.br$/, '')
     return (await project.find(plain)) ? (await project.read(plain)).toString().split('\n') : []

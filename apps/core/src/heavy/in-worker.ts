@@ -26,6 +26,13 @@ const PROGRAM = fileURLToPath(new URL('./worker.js', import.meta.url))
 
 /** Trees of large boards outlive several clean-ups of new memory; with the usual room these take longer than the work. */
 const NEW_MEMORY_MB = 128
+/** Boards of 50 MB take a third of it. Without a limit one that unfolds to more takes all that the computer has. */
+const MOST_MEMORY_MB = 2048
+/** Whoever waits for what never ends can't always cancel it. */
+const MOST_MINUTES = 10
+/** These may take longer, and can be cancelled. */
+const LONG = new Set<keyof Tasks>(['routeBoard', 'filmBoard'])
+const LIMITS = { maxYoungGenerationSizeMb: NEW_MEMORY_MB, maxOldGenerationSizeMb: MOST_MEMORY_MB }
 /** How long a thread stays for the next task, which it does several times faster than a new one. */
 const IDLE_MS = 60_000
 /** The same for one that has moved parts: people think between two moves. */
@@ -50,7 +57,7 @@ function takeWorker(name: keyof Tasks): Worker {
     // One that has done the same knows most of the board; else the one that has read it a moment ago.
     threads.findLast(([, { last }]) => last === name) ??
     threads.at(-1)
-  const worker = found?.[0] ?? new Worker(PROGRAM, { resourceLimits: { maxYoungGenerationSizeMb: NEW_MEMORY_MB } })
+  const worker = found?.[0] ?? new Worker(PROGRAM, { resourceLimits: LIMITS })
   if (name === 'placeParts') forMoves.add(worker)
   if (!found) return worker
   idle.delete(worker)
@@ -97,6 +104,7 @@ export async function inWorker<Name extends keyof Tasks>(
   const ask = (asked: Asked) => worker.postMessage(asked, asked.kind === 'task' ? left : [])
   const end = () => void worker.terminate()
   signal.addEventListener('abort', end)
+  let late: NodeJS.Timeout | undefined
   try {
     const result = await new Promise<Result<Name>>((resolve, reject) => {
       worker.on('message', (told: Told) => {
@@ -109,7 +117,13 @@ export async function inWorker<Name extends keyof Tasks>(
           owner.read?.(path).then((text) => ask({ kind: 'answer', question, text }), reject)
         }
       })
-      worker.on('error', reject)
+      worker.on('error', (error: NodeJS.ErrnoException) =>
+        reject(error.code === 'ERR_WORKER_OUT_OF_MEMORY' ? new Error('This design takes too much memory.') : error),
+      )
+      if (!LONG.has(name)) {
+        const giveUp = () => reject(new Error(`This was still not done after ${MOST_MINUTES} minutes.`))
+        late = setTimeout(giveUp, MOST_MINUTES * 60_000).unref()
+      }
       worker.on('exit', () => reject(signal.aborted ? signal.reason : new Error('The work ended unexpectedly.')))
       ask({ kind: 'task', name, input })
     })
@@ -120,6 +134,7 @@ export async function inWorker<Name extends keyof Tasks>(
     end()
     throw error
   } finally {
+    clearTimeout(late)
     signal.removeEventListener('abort', end)
   }
 }

@@ -1,7 +1,9 @@
-import type { PairClaimResult, PairingOffer } from '@orvenix/model/devices'
-import { expect, vi } from 'vitest'
+import { readdir } from 'node:fs/promises'
+import { request } from 'node:http'
+import { PairClaim, type PairClaimResult, type PairingOffer } from '@orvenix/model/devices'
+import { expect, onTestFinished, vi } from 'vitest'
 import { test, type TestApp } from '../../../../tests/served-routes.ts'
-import { createRemoteApp } from '../server.ts'
+import { createRemoteApp, listen } from '../server.ts'
 import { endpointsOf } from './endpoints.ts'
 
 /** Asks as another computer does. */
@@ -51,6 +53,32 @@ test('a device gets in with the code that is shown, once, until it is shut out',
   await app.ask(`/v1/devices/${device.id}`, { method: 'DELETE' })
   expect((await events.read()).done).toBe(true)
   expect((await ask('/projects', { token: deviceToken })).status).toBe(401)
+})
+
+test('what a device is still sending when it is shut out is not saved', async ({ app }) => {
+  vi.spyOn(console, 'error').mockImplementation(() => {})
+  const { server, port } = await listen(createRemoteApp(app.core), 0)
+  onTestFinished(() => void server.close())
+  const { pairingToken } = (await app.read('/v1/devices/pair/start', { method: 'POST' })) as PairingOffer
+  const { deviceToken, device } = app.core.devices.claim(PairClaim.parse({ pairingToken, label: 'Phone' }))
+  const project = await app.client.createProject('Lamp')
+  const upload = request(`http://127.0.0.1:${port}/projects/${project.id}/files/notes.txt`, {
+    method: 'PUT',
+    headers: { authorization: `Bearer ${deviceToken}` },
+  })
+  const ended = new Promise((resolve) => upload.on('error', resolve).on('response', resolve))
+  upload.write('half')
+  await vi.waitFor(async () => expect((await readdir(project.path)).join()).toContain('.part'))
+  await app.ask(`/v1/devices/${device.id}`, { method: 'DELETE' })
+  upload.end('whole')
+  await ended
+  await vi.waitFor(async () => expect((await readdir(project.path)).join()).not.toContain('.part'))
+  expect(await readdir(project.path)).not.toContain('notes.txt')
+})
+
+test('whoever has no token yet can send little', async ({ app }) => {
+  const json = { pairingToken: 'A'.repeat(5000), label: 'Phone' }
+  expect((await elsewhere(app)('/v1/devices/pair/claim', { method: 'POST', json })).status).toBe(413)
 })
 
 test('the code on show ends after three minutes', async ({ app }) => {

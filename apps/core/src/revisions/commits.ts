@@ -1,3 +1,4 @@
+import { constants } from 'node:buffer'
 import { git } from './git.ts'
 
 /** A commit that has changed a file. */
@@ -7,6 +8,8 @@ export interface FileCommit {
   date: string
   /** Git's name for the file as it was then: the same one for the same bytes. */
   blob: string
+  /** A few bytes in a repository can be gigabytes, which nobody can read as a text. */
+  isTooLarge: boolean
 }
 
 /** The latest commits that have changed a file, up to `last`, the newest first; none without Git or a repository. */
@@ -16,12 +19,24 @@ export async function commitsOf(folder: string, path: string, most: number, last
     const list = await git(folder, ['rev-list', `--max-count=${most}`, format, last, '--', `./${path}`])
     const commits = [...list.matchAll(/^commit (\w+)\n(.*)\0(.*)$/gm)]
     const names = commits.map(([, sha]) => `${sha}:./${path}`)
-    const blobs = await git(folder, ['cat-file', '--batch-check=%(objecttype) %(objectname)'], names.join('\n'))
+    const blobs = await git(
+      folder,
+      ['cat-file', '--batch-check=%(objecttype) %(objectname) %(objectsize)'],
+      names.join('\n'),
+    )
     const found = blobs.split('\n')
     return commits.flatMap(([, sha = '', date = '', title], index) => {
-      const blob = /^blob (\w+)$/.exec(found[index] ?? '')?.[1]
+      const [, blob, size] = /^blob (\w+) (\d+)$/.exec(found[index] ?? '') ?? []
       if (!blob) return [] // the commit has removed the file
-      return [{ sha, title: title || sha.slice(0, 8), date: new Date(date).toISOString(), blob }]
+      return [
+        {
+          sha,
+          title: title || sha.slice(0, 8),
+          date: new Date(date).toISOString(),
+          blob,
+          isTooLarge: Number(size) > constants.MAX_STRING_LENGTH,
+        },
+      ]
     })
   } catch {
     return []

@@ -7,10 +7,10 @@ import { inWorker } from '../heavy/in-worker.ts'
 import type { Revision } from './revisions.ts'
 
 /** Reads revisions, each once: the latest answers are kept. */
-function readings<Reading>(most: number, read: (data: Uint8Array) => Promise<Reading>) {
+function readings<Reading>(most: number, read: (revision: Revision) => Promise<Reading>) {
   const known = new Map<string, Promise<Reading>>()
   return (revision: Revision): Promise<Reading> => {
-    const reading = known.get(revision.content) ?? revision.read().then(read)
+    const reading = known.get(revision.content) ?? read(revision)
     known.delete(revision.content)
     known.set(revision.content, reading)
     reading.catch(() => known.delete(revision.content))
@@ -23,10 +23,17 @@ function readings<Reading>(most: number, read: (data: Uint8Array) => Promise<Rea
 // Whoever asks for a reading while it is under way shares it, so it goes on when one of them gives up.
 const NEVER = new AbortController().signal
 
-/** One after another in the same thread, which knows what they have in common with the revision before. */
+/**
+ * One after another in the same thread, which knows what they have in common with the revision before. Each is fetched when
+ * its turn comes: together the boards of a long history would take all memory.
+ */
 const [viewing, listing] = [createTaskQueue(), createTaskQueue()]
-export const viewOf = readings(6, (data) => viewing(() => inWorker('viewBoard', { data }, NEVER)))
-export const partsOf = readings(200, (data) => listing(() => inWorker('listParts', { data }, NEVER)))
+export const viewOf = readings(6, (revision) =>
+  viewing(async () => inWorker('viewBoard', { data: await revision.read() }, NEVER)),
+)
+export const partsOf = readings(200, (revision) =>
+  listing(async () => inWorker('listParts', { data: await revision.read() }, NEVER)),
+)
 
 /** How many parts have changed between two revisions. */
 export async function countChanges(older: Revision, newer: Revision): Promise<ChangeCounts> {

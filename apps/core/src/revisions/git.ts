@@ -3,6 +3,8 @@ import { createHash } from 'node:crypto'
 import { promisify } from 'node:util'
 
 const LARGEST_ANSWER = 128 * 1024 * 1024
+/** A repository that came with a project may make Git wait for ever. */
+const PATIENCE_MS = 60_000
 
 /**
  * Git's own settings of a repository can name programs to run. None of the commands here asks for one, but to fetch what a
@@ -16,6 +18,8 @@ export async function git(folder: string, args: string[], input = ''): Promise<s
     cwd: folder,
     env: { ...process.env, ...ENVIRONMENT },
     maxBuffer: LARGEST_ANSWER,
+    timeout: PATIENCE_MS,
+    killSignal: 'SIGKILL',
   })
   run.child.stdin?.on('error', () => {}) // it has ended already, and says why
   run.child.stdin?.end(input)

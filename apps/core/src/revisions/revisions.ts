@@ -96,10 +96,10 @@ async function committed(project: ReadableProject, path: string, most: number, l
   if (original) commits = await commitsOf(folder, original, most, last)
   for (const commit of commits) listedCommits.set(nameOf(commit.sha), commit)
   const current = await currentBlob(project, path, commits[0]?.blob)
-  return commits.toReversed().map(({ sha, title, date, blob }) => {
+  return commits.toReversed().map(({ sha, title, date, blob, isTooLarge }) => {
     const content = blob === current?.blob ? current.content : blob
     const read = async () => {
-      const data = await readBlob(folder, blob)
+      const data = isTooLarge ? undefined : await readBlob(folder, blob)
       if (data) return data
       throw new Refusal(422, 'damaged_commit', `Git can't read the board of commit ${sha.slice(0, 8)}, "${title}".`)
     }

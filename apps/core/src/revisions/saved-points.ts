@@ -14,6 +14,9 @@ import { Refusal } from '../base/refusal.ts'
 // can repair it.
 
 const ABOUT = 'point.json'
+/** Boards are five times as large as packed ones. What somebody else has packed may unfold to a thousand times its size. */
+const MOST_TIMES = 30
+const ALWAYS_UNFOLDED = 64 * 1024 * 1024
 const packed = (id: string, path: string) => `${SAVED_POINTS_FOLDER}/${id}/files/${path}.gz`
 
 export interface KnownPoint extends SavedPoint {
@@ -47,7 +50,9 @@ export async function savedPoint(project: ReadableProject, id: string): Promise<
 
 /** A file as it was at a saved point. */
 export async function savedFile(project: ReadableProject, point: KnownPoint, path: string): Promise<Buffer> {
-  const data = await promisify(gunzip)(await project.read(packed(point.id, path))).catch(() => undefined)
+  const file = await project.read(packed(point.id, path))
+  const maxOutputLength = Math.max(ALWAYS_UNFOLDED, MOST_TIMES * file.length)
+  const data = await promisify(gunzip)(file, { maxOutputLength }).catch(() => undefined)
   if (data && sha256(data) === point.files[path]) return data
   throw new Refusal(
     422,

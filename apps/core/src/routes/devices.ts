@@ -1,7 +1,7 @@
 import { PairClaim, TailscaleServeInput } from '@orvenix/model/devices'
 import { Hono } from 'hono'
 import type { Core } from '../core.ts'
-import { type Env, jsonBody } from '../base/request.ts'
+import { type Env, jsonBody, STRANGERS_LIMIT } from '../base/request.ts'
 
 /** For who sits at the computer: which devices may come in, and by which way. */
 export const deviceRoutes = ({ devices, remote }: Pick<Core, 'devices' | 'remote'>) =>
@@ -24,4 +24,6 @@ export const deviceRoutes = ({ devices, remote }: Pick<Core, 'devices' | 'remote
 
 /** The one answer from elsewhere that needs no token, but the code that the computer shows. */
 export const pairingRoutes = ({ devices }: Pick<Core, 'devices'>) =>
-  new Hono<Env>().post('/v1/devices/pair/claim', async (c) => c.json(devices.claim(await jsonBody(c, PairClaim))))
+  new Hono<Env>().post('/v1/devices/pair/claim', async (c) =>
+    c.json(devices.claim(await jsonBody(c, PairClaim, STRANGERS_LIMIT))),
+  )

@@ -114,3 +114,12 @@ test('a table has a frame, lines between its cells, and their texts', () => {
   expect(lines.map(({ points }) => points.join(' '))).toEqual(['0,0 20,0 20,8 0,8', '0,4 20,4', '10,4 10,8'])
   expect(texts.length).toBeGreaterThan(lines.length + 2)
 })
+
+test('values that hold each other many times fill no memory', () => {
+  const repeated = (name: string) => `\${${name}}`.repeat(100)
+  const values = ['A', 'B', 'C', 'D', 'E', 'F'].map((name, index, all) => [name, repeated(all[index + 1] ?? 'none')])
+  const properties = values.map(([name, value]) => `(property "${name}" "${value}")`).join(' ')
+  const { texts } = board(`${properties} (gr_text "\${A}" (at 0 0) (layer "F.SilkS"))`)
+  expect(texts.length).toBeLessThan(100_000)
+  expect(boardText('I'.repeat(1_000_000)).length).toBeLessThan(100_000)
+})
