@@ -104,6 +104,8 @@ export const RunRecord = z.object({
   status: z.enum(['running', 'completed', 'aborted', 'failed']),
   startedAt: z.string(),
   endedAt: z.string().nullable(),
+  /** How long it has waited for answers and approvals of the user. */
+  waitedMs: z.number().optional(),
   exitCode: z.number().nullable(),
 })
 export type RunRecord = z.infer<typeof RunRecord>

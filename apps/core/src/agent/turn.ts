@@ -7,7 +7,7 @@ import { SchematicFocusAnswer } from '@orvenix/model/schematic-focus'
 import type { Settings } from '@orvenix/model/settings'
 import type { Attachment, MessageRecord, RunRecord } from '@orvenix/model/threads'
 import type { WorkspaceContext } from '@orvenix/model/workspace-context'
-import { orAborted, sleep } from '../base/clock.ts'
+import { now, orAborted, sleep } from '../base/clock.ts'
 import type { NewEvent } from '../base/events.ts'
 import type { ReadableProject } from '../projects/project.ts'
 import type { Projects } from '../projects/projects.ts'
@@ -95,6 +95,8 @@ export class LiveTurn {
   readonly #approvals = new Map<string, (decision: ApprovalDecision, by: ApprovalResolvedBy) => void>()
   readonly #questions = new Map<string, (answer: string) => void>()
   readonly #oneCommandAtATime = createTaskQueue()
+  /** How many requests wait for the user, and since when one does. */
+  readonly #waiting = { requests: 0, since: 0 }
   #reply?: MessageRecord
 
   constructor(services: RunServices, conversation: Conversation, run: RunRecord) {
@@ -278,6 +280,8 @@ export class LiveTurn {
   }
 
   async #orAborted<T>(answer: Promise<T>): Promise<T> {
+    const { run } = this
+    if (this.#waiting.requests++ === 0) this.#waiting.since = now()
     try {
       const value = await orAborted(this.signal, answer)
       this.#services.threads.saveSoon(this.run.threadId)
@@ -286,6 +290,8 @@ export class LiveTurn {
       this.#approvals.clear()
       this.#questions.clear()
       throw error
+    } finally {
+      if (--this.#waiting.requests === 0) run.waitedMs = (run.waitedMs ?? 0) + now() - this.#waiting.since
     }
   }
 

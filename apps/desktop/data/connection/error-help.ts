@@ -74,7 +74,7 @@ const rules: Rule[] = [
     severity: 'warning',
   },
   {
-    text: /^Error: The core service ended before this was done/,
+    text: /^(?:Error: )?The core service ended before this was done/,
     title: 'Tallvine ended before this was done',
     message: 'What was done until then is kept. Send your message again to go on.',
   },

@@ -82,7 +82,8 @@ export function layoutOperations(write: Write): LayoutOperations {
           : { sidebarListTab: 'projects', sidebarOpen: true, canvasNavigationOpen: false }, // shows the list beside the workspace
       ),
     setPaletteOpen: (open) => write({ paletteOpen: open }),
-    setAgentPickerOpen: (open) => write({ agentPickerOpen: open }),
+    setAgentPickerOpen: (open) =>
+      write(open ? { agentPickerOpen: true, assistantOpen: true } : { agentPickerOpen: false }), // it hangs on a button there
     setWhatsNewOpen: (open) => write({ whatsNewOpen: open }),
     markWhatsNewSeen: (id) => write({ whatsNewSeenId: id }),
     setProfileOpen: (open, reason = null) => write({ profileOpen: open, profileReason: open ? reason : null }),

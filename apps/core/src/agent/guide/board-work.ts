@@ -59,8 +59,10 @@ async function chosenBoard(project: ReadableProject, turn: Turn): Promise<BoardS
   const [view] = parseJsonl(context?.details ?? '')
   const inView = View.safeParse(view).data?.board.sourceId
   const names = boards.map(({ name }) => name)
+  const titles = context?.label.split(' · ') ?? [] // such as "History · Controller"
   const chosen =
     boards.find(({ id }) => id === inView) ??
+    boards.find(({ name }) => titles.includes(name)) ??
     (boards.length > 1 ? boards[names.indexOf(await ask('Which board?', names))] : boards[0])
   if (!chosen) throw new Declined('This project has no such board.')
   return { sourceId: chosen.id, manifestSha256 }

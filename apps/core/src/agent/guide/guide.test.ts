@@ -41,6 +41,7 @@ test.for<[words: string, example: string]>([
   ['Create a new board 50x30 mm', 'add a board 50 by 30'],
   ['generate gerber files', 'export the Gerbers'],
   ['Make a bill of materials', 'make a BOM'],
+  ['Can you make a case for this board?', 'make a case for the board'],
 ])('"%s" means "%s"', ([words, example]) => {
   expect(PHRASES.find(({ when }) => when.test(plainWords(words)))?.example).toBe(example)
 })
@@ -188,6 +189,9 @@ test('among several boards the guide takes the one in view, or asks', async ({ c
   const workspaceContext = { projectId, label: 'Sensor', details, capturedAt: new Date().toISOString() }
   await client.queueMessage(threadId, { content: 'draw the board', workspaceContext })
   expect(await drawn()).toContain('"sensor/renders/pcb.svg"')
+  const history = { ...workspaceContext, label: 'History · display', details: JSON.stringify({ page: 'History' }) }
+  await client.queueMessage(threadId, { content: 'draw the board', workspaceContext: history })
+  expect(await drawn()).toContain('"display/renders/pcb.svg"')
 })
 
 test('the words of /parts change the hardware of the project', async ({ chat }) => {

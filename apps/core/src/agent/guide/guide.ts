@@ -25,15 +25,19 @@ export const guide: Agent = {
   async run(turn) {
     const rehearsal = /^\s*rehearse\s+(.+?)\s*$/is.exec(turn.text)?.[1]
     if (rehearsal) return rehearse(turn, rehearsal)
-    if (turn.first) turn.say(`${introduction()}\n\n`)
+    const manifest = turn.project && (await turn.projects.manifest(turn.project))
     try {
-      await answer(turn)
+      if (manifest?.ideaDraft) return await planIdea(turn, manifest.ideaDraft)
+      turn.say(greeting(turn))
+      await answer(turn, manifest)
     } catch (error) {
       if (!(error instanceof Refusal)) throw error
       turn.say(error.message)
     }
   },
 }
+
+const greeting = ({ first }: Turn) => (first ? `${introduction()}\n\n` : '')
 
 /** Says also how to get somebody who understands everything. */
 function introduction(): string {
@@ -42,10 +46,8 @@ function introduction(): string {
   return `I am the board guide. I follow fixed phrases and know no language model. To talk freely, install an agent, such as ${first?.displayName}: run \`${first?.install}\` in a terminal, then \`${first?.signIn}\`. ${names} work here, too: the menu below the message says how to get them.`
 }
 
-async function answer(turn: Turn): Promise<void> {
-  const { project, projects, text } = turn
-  const manifest = project && (await projects.manifest(project))
-  if (manifest?.ideaDraft) return planIdea(turn, manifest.ideaDraft)
+async function answer(turn: Turn, manifest: ProjectManifest | undefined): Promise<void> {
+  const { project, text } = turn
   if (turn.first && manifest?.importedBoard) turn.say(aboutWorkingCopy(manifest.importedBoard.path))
 
   const known = PHRASES.filter(({ tools }) => tools.every((name) => turn.tools.some((tool) => tool.name === name)))
@@ -87,7 +89,9 @@ const WISH = /(?:^\s*|\b(?:please|you|to) )(?:build|make|design|create)\b|^\s*i(
  * no question, however it is worded, and later wishes.
  */
 async function planIdea(turn: Turn, { requestedBuild }: NonNullable<ProjectManifest['ideaDraft']>): Promise<void> {
-  const { projects, text, say, attachments } = turn
+  const { projects, text, attachments } = turn
+  // In one piece and after the call: what stands before it counts as a step on the way, and is folded.
+  const say = (words: string) => turn.say(greeting(turn) + words)
   if (attachments.some(({ path }) => /\.kicad_\w+$/.test(path))) {
     return say(
       `I can't work on an attached board. Copy its folder into \`${projects.folder}\`: there it becomes a project, and I can draw, check and route it.`,
@@ -101,6 +105,6 @@ async function planIdea(turn: Turn, { requestedBuild }: NonNullable<ProjectManif
   }
   await callOrDecline(turn, 'idea_note', { requestedBuild: text.slice(0, 12_000) })
   say(
-    `I have noted what you want to build. An idea has no board yet: create a project, and we go on there. To see what I can do, go Home, open "USB timer" and write "draw the board". KiCad projects of your own that you copy into \`${projects.folder}\` are on the same list.`,
+    `I have noted what you want to build. An idea has no board yet: create a project, and we go on there. Designing the circuit takes an agent, though. To see what I can do, go Home, open "USB timer" and write "draw the board". KiCad projects of your own that you copy into \`${projects.folder}\` are on the same list.`,
   )
 }

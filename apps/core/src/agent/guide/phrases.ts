@@ -3,6 +3,7 @@ import { WrittenFiles } from '@orvenix/model/tools'
 import { boardSize, listParts, whereIs } from './board-questions.ts'
 import { type BoardWork, check, type Checked, Declined, listed } from './board-work.ts'
 import { changeHardware } from './hardware.ts'
+import { exportGerbers, makeCase } from './outputs.ts'
 import { move, place, rotate } from './placing.ts'
 import { routeBoard } from './routing.ts'
 import { showOnSchematic } from './schematic.ts'
@@ -113,11 +114,13 @@ export const PHRASES: Phrase[] = [
     when: /^(?:make|export|create|generate) gerbers?(?: files?)?$/,
     example: 'export the Gerbers',
     tools: ['export_gerbers', 'export_drill'],
-    async run({ turn: { say }, call }) {
-      await call('export_gerbers')
-      await call('export_drill')
-      say('The layers and the drill file lie in exports/gerbers.')
-    },
+    run: exportGerbers,
+  },
+  {
+    when: /^(?:make|create|generate|build|print|draw)(?: me)? (?:case|enclosure|housing)(?: (?:for|around) (?:it|board))?$/,
+    example: 'make a case for the board',
+    tools: ['cad_enclosure'],
+    run: makeCase,
   },
   {
     when: /^(?:make|export|create|generate) bom$/,

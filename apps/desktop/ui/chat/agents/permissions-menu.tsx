@@ -2,7 +2,7 @@ import type { RuntimeMode } from '@orvenix/model/agents'
 import type { ThreadRecord } from '@orvenix/model/threads'
 import { messageOf } from '@orvenix/common/message-of'
 import { useRef, useState } from 'react'
-import { useDoctor } from '../../../data/accessors/service.ts'
+import { useDoctor, useSettings } from '../../../data/accessors/service.ts'
 import { useSetRuntimeMode } from '../../../data/accessors/threads.ts'
 import { AnchoredMenu } from '../../kit/anchored-menu.tsx'
 import { Button } from '../../kit/button.tsx'
@@ -31,9 +31,13 @@ const OPTIONS: readonly Option[] = [
   },
 ]
 
+/** Agents may be told in their settings to ask for nothing at all. */
+const STILL_ASKS = 'Still asks before the first command of a chat, and for anything outside the project’s folder.'
+
 /** Whether the chat's agent asks before it changes something. Mount it anew for another chat. */
 export function PermissionsMenu({ thread }: { thread: ThreadRecord }) {
   const { data: doctor, isPending: isChecking, isError: hasFailed, refetch } = useDoctor()
+  const { data: settings } = useSettings()
   const { mutateAsync: save, isPending: isSaving } = useSetRuntimeMode()
   const [isOpen, setOpen] = useState(false)
   const [error, setError] = useState('')
@@ -42,6 +46,7 @@ export function PermissionsMenu({ thread }: { thread: ThreadRecord }) {
   const mode = thread.runtimeMode ?? 'full'
   const current = OPTIONS.find((option) => option.mode === mode)!
   const canAsk = doctor?.agents.find(({ id }) => id === thread.agentId)?.supportsSupervised === true
+  const asksNothing = settings?.agents[thread.agentId]?.permissionMode === 'bypass'
   const isAvailable = (option: Option) => !isSaving && (option.mode === 'full' || canAsk)
 
   function toggle() {
@@ -114,6 +119,9 @@ export function PermissionsMenu({ thread }: { thread: ThreadRecord }) {
               <span className="flex-1">
                 {option.label}
                 <span className="zq-hint block font-normal">{description(option)}</span>
+                {option.mode === 'full' && !asksNothing && (
+                  <span className="zq-hint block font-normal">{STILL_ASKS}</span>
+                )}
               </span>
               {option.mode === mode && <Icon name="check" width={16} height={16} className="flex-none" aria-hidden />}
             </button>

@@ -24,19 +24,22 @@ export function FinishItPanel({ session, stopping, onStop }: Props) {
   const id = useId()
   const [hiddenId, setHiddenId] = useState<string | null>(null)
   const isCompleted = session.status === 'completed'
+  const hasEnded = !finishItActive(session)
 
-  if (isCompleted && hiddenId === session.id) {
+  if (hasEnded && hiddenId === session.id) {
     return (
       <Button
         size="sm"
         className="self-start"
         data-testid="finish-it-panel"
-        aria-label="Show finished board details"
+        aria-label={
+          isCompleted ? 'Show finished board details' : `${FINISH_IT_STATUS_LABEL[session.status]}: show details`
+        }
         aria-expanded={false}
         onClick={() => setHiddenId(null)}
       >
-        <Icon name="check" width={14} height={14} className="text-success" aria-hidden />
-        {FINISH_IT_STATUS_LABEL.completed}
+        {isCompleted && <Icon name="check" width={14} height={14} className="text-success" aria-hidden />}
+        {FINISH_IT_STATUS_LABEL[session.status]}
         <Icon name="chevronDown" width={14} height={14} aria-hidden />
       </Button>
     )
@@ -54,11 +57,11 @@ export function FinishItPanel({ session, stopping, onStop }: Props) {
           <b className={cn(isCompleted && 'text-success')}>{FINISH_IT_STATUS_LABEL[session.status]}</b>
           <p className="wrap-anywhere text-muted">{finishItSummary(session)}</p>
         </div>
-        {isCompleted && (
+        {hasEnded && (
           <IconButton
             size="sm"
             title="Hide details"
-            aria-label="Hide finished board details"
+            aria-label={isCompleted ? 'Hide finished board details' : 'Hide details'}
             aria-expanded
             aria-controls={id}
             onClick={() => setHiddenId(session.id)}

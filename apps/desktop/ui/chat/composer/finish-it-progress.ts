@@ -31,7 +31,8 @@ export function finishItSummary(session: FinishItSession): string {
   if (finishingFinalChecks(session)) return 'Finishing final checks…'
   if (status === 'failed' && error) return error
   if (!currentMilestone) return FINISH_IT_STATUS_LABEL[status]
-  return milestones.find(({ id }) => id === currentMilestone)?.note || FINISH_IT_MILESTONE_LABELS[currentMilestone]
+  const current = milestones.find(({ id }) => id === currentMilestone)
+  return current?.note || current?.label || FINISH_IT_MILESTONE_LABELS[currentMilestone]
 }
 
 /** The final checks verify the board again, so that milestone shows them. */

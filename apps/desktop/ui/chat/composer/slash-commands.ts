@@ -2,6 +2,8 @@ export interface SlashCommand {
   name: string
   usage: string
   hint: string
+  /** A tool without which it would lead nowhere. */
+  needs?: string
   /** Writes the prompt that the command stands for; a command without one does something else. */
   prompt?: (request: string) => string
 }
@@ -31,12 +33,14 @@ export const SLASH_COMMANDS: readonly SlashCommand[] = [
     name: 'parts',
     usage: '/parts [request]',
     hint: "Add off-board motors, displays, standoffs or screws to this project's BOM",
+    needs: 'parts_search',
     prompt: partsPrompt,
   },
   {
     name: 'shopping-list',
     usage: '/shopping-list [request]',
     hint: "Manage this project's tallvine shopping list and inventory with the shopping tools",
+    needs: 'shopping_list_get',
     prompt: shoppingListPrompt,
   },
   {

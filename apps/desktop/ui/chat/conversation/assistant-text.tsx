@@ -15,11 +15,14 @@ export const AssistantText = memo(function AssistantText({ text, streaming = fal
   return (
     <>
       {before && !warning && <Markdown text={before} />}
-      <ErrorNotice error={error} diagnostics={warning} />
+      <ErrorNotice error={withoutName(error)} diagnostics={warning} />
       {after && <AssistantText text={after} streaming={streaming} />}
     </>
   )
 })
+
+/** The core service marks the reasons of agents so. They are sentences, and no names of exceptions. */
+const withoutName = (error: string) => error.replace(/^Error: /, '')
 
 interface Props {
   text: string

@@ -27,7 +27,7 @@ export function WorkedActivity({ run, children, hasError = false, unanswered = f
   if (revealed && !open) setChosen(true)
   if (run?.status === 'running') return null
 
-  const duration = run?.endedAt ? Date.parse(run.endedAt) - Date.parse(run.startedAt) : NaN
+  const duration = run?.endedAt ? Date.parse(run.endedAt) - Date.parse(run.startedAt) - (run.waitedMs ?? 0) : NaN
   const label = (
     <>
       {duration >= 0 ? `Worked for ${elapsedText(duration)}` : 'Worked'}
