@@ -46,7 +46,9 @@ export const ProjectManifest = z.object({
   /** The shared board of which this project is a copy. */
   contributionSource: ContributionReceipt.optional(),
   /** The board file chosen when the project was imported. The board may have changed since. */
-  importedBoard: z.object({ path: someText, adoptedAt: z.string(), pcbSha256: Hash }).optional(),
+  importedBoard: z
+    .object({ path: someText, adoptedAt: z.string(), pcbSha256: Hash, schematicSha256: Hash.optional() })
+    .optional(),
   /** "capacity" is an older name of "qel_router". Absent: Freerouting, falling back to "qel_router". */
   router: z.enum(['qel_router', 'capacity', 'freerouting', 'wirewright']).optional(),
   agent: z.object({ lastUsed: AgentId.optional() }).default({}),
@@ -75,7 +77,12 @@ export const FileEntry = z.object({
 })
 export type FileEntry = z.infer<typeof FileEntry>
 
-export const ProjectDetail = ProjectSummary.extend({ manifest: ProjectManifest, files: z.array(FileEntry) })
+export const ProjectDetail = ProjectSummary.extend({
+  manifest: ProjectManifest,
+  files: z.array(FileEntry),
+  /** The imported board or its schematic, if it has been saved since: the project works on copies of them. */
+  changedOriginal: z.string().optional(),
+})
 export type ProjectDetail = z.infer<typeof ProjectDetail>
 
 export const CreateProjectInput = z.object({

@@ -11,6 +11,8 @@ import {
 } from '@orvenix/model/project-files'
 import * as z from 'zod'
 import { Board } from '../projects/boards.ts'
+import { aboutChangedOriginal, changedOriginal } from '../projects/imported-board.ts'
+import { readManifest } from '../projects/projects.ts'
 import type { Project } from '../projects/project.ts'
 import { projectSettings, rulesRevision } from './saved-pcb.ts'
 import { savedSchematic } from './saved-schematic.ts'
@@ -39,6 +41,8 @@ export async function orderReadiness(project: Project): Promise<ProjectOrder> {
   const files = (await project.files()).map(({ path }) => path)
   const pcb = await board.find(PCB_PATH)
   const checks = { drc: await drcStatus(board, pcb?.sha256), erc: await ercStatus(board) }
+  const manifest = await readManifest(project.folder)
+  const original = manifest && (await changedOriginal(project, manifest))
   const packages = files.filter((path) => /^exports\/.*\.zip$/i.test(path))
   const hasFabricationZip = packages.length > 0
   const outdated = await Promise.all(packages.map((path) => isOutdated(board, path, pcb?.sha256)))
@@ -57,7 +61,10 @@ export async function orderReadiness(project: Project): Promise<ProjectOrder> {
     hasKicadPcb: pcb !== undefined,
     checks,
     reasons,
-    warnings: pcb && checks.erc === 'not_applicable' ? ['There is no schematic with which the board agrees.'] : [],
+    warnings: [
+      ...(original ? [aboutChangedOriginal(original)] : []),
+      ...(pcb && checks.erc === 'not_applicable' ? ['There is no schematic with which the board agrees.'] : []),
+    ],
     vendors: VENDORS,
   }
 }

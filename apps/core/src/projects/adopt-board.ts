@@ -8,6 +8,7 @@ import { sheetFields } from '../board/schematic/schematic.ts'
 import { isBoard } from './boards.ts'
 import { timestamp } from '../base/clock.ts'
 import { Refusal } from '../base/refusal.ts'
+import { schematicBeside } from './imported-board.ts'
 import { LIBRARY_TABLES, withLibrariesOf } from './library-tables.ts'
 import type { Project, ProjectWriter, ReadableProject } from './project.ts'
 import { readManifest, type Projects } from './projects.ts'
@@ -63,7 +64,8 @@ async function copyBoard(
   const pcb = await project.read(path)
   if (!isBoard(pcb)) throw new Refusal(400, 'no_board', `"${path}" is no KiCad board.`)
   if (path !== PCB_PATH) await copyDesign(project, writer, path, before?.path)
-  return { path, adoptedAt: timestamp(), pcbSha256: sha256(pcb) }
+  const schematicSha256 = await project.sha256(schematicBeside(path))
+  return { path, adoptedAt: timestamp(), pcbSha256: sha256(pcb), ...(schematicSha256 && { schematicSha256 }) }
 }
 
 /** What the project works on, by the endings of the files from which it is copied. */

@@ -16,6 +16,7 @@ import { newestFirst, timestamp } from '../base/clock.ts'
 import type { EventHub } from '../base/events.ts'
 import { logError } from '../base/log-error.ts'
 import { storedRecord, type StoredRecord } from '../base/stored-record.ts'
+import { changedOriginal } from './imported-board.ts'
 import { copyFolder } from './part-file.ts'
 import { contentTag, Project, type ProjectWriter, type ReadableProject } from './project.ts'
 import { recordIn } from './record-file.ts'
@@ -94,7 +95,12 @@ export class Projects {
 
   async detail(project: Project): Promise<ProjectDetail> {
     const [manifest, files] = await Promise.all([this.manifest(project), project.files()])
-    return { ...summaryOf(project.id, project.folder, manifest), manifest, files }
+    return {
+      ...summaryOf(project.id, project.folder, manifest),
+      manifest,
+      files,
+      changedOriginal: await changedOriginal(project, manifest),
+    }
   }
 
   /** The project begins with the files of the folder `content`, or with those that it writes. */

@@ -1,4 +1,4 @@
-import { keepPreviousData, skipToken, useQuery, useQueryClient } from '@tanstack/react-query'
+import { keepPreviousData, skipToken, useMutation, useQuery, useQueryClient } from '@tanstack/react-query'
 import { useMemo } from 'react'
 import type { CoreClient } from '../connection/client.ts'
 import { useCoreClient } from '../connection/provider.tsx'
@@ -25,6 +25,15 @@ export function useProjectMaker() {
       },
     }
   }, [client, cache])
+}
+
+/** Has the project work on another of its boards. */
+export function useAdoptBoard() {
+  const { adoptBoard } = useProjectMaker()
+  return useMutation({
+    networkMode: 'always',
+    mutationFn: ({ projectId, path }: { projectId: string; path: string }) => adoptBoard(projectId, path),
+  })
 }
 
 /** The folder that an import would create, looked up anew whenever it is asked for. */

@@ -13,6 +13,7 @@ import { BoardChecksDialog } from '../routing/checks/board-checks-dialog.tsx'
 import { ChecksTab } from '../routing/checks/drc-tab.tsx'
 import { OutputsLibrary } from '../outputs/library/outputs-library.tsx'
 import { RendersTab } from '../outputs/library/renders-tab.tsx'
+import { ImportedBoardIdentity } from '../review/sharing/imported-board-identity.tsx'
 import { inDialog, inPlace, inPlaces, inRow } from './guards.tsx'
 import { AssemblyLayers } from './board/assembly-layers.tsx'
 import {
@@ -29,7 +30,7 @@ Object.assign(BOARD_SCREENS, {
   comparison: inPlace(BoardComparison),
   checks: inDialog(BoardChecksDialog),
   outputs: inPlace(OutputsLibrary),
-  importedBoard: inRow(null),
+  importedBoard: inRow(ImportedBoardIdentity),
   previewUpdates: inRow(PrepareSource),
 } satisfies BoardScreens)
 

@@ -48,12 +48,13 @@ export const STEPS: Record<FinishItMilestoneId, (work: BoardWork, found: Found) 
     if (open === 0) return { status: 'done', note: 'Every connection is routed.' }
     try {
       const { apply } = await route(work)
-      await apply()
+      const { notes } = await apply()
+      const done = `The router has worked on ${counted(open, 'open or shorted connection')}.`
+      return { status: 'done', note: [done, ...notes].join(' ') }
     } catch (error) {
       if (!(error instanceof Declined)) throw error
       return { status: 'skipped', note: error.message } // the next check tells what is still open
     }
-    return { status: 'done', note: `The router has worked on ${counted(open, 'open or shorted connection')}.` }
   },
   async verify(work) {
     const { findings, rules } = await check(work, 'verify_drc')

@@ -2,7 +2,7 @@ import { parseJsonl } from '@orvenix/common/jsonl'
 import { record } from '@orvenix/common/record'
 import type { BoardSourceSelection } from '@orvenix/model/assembly'
 import { CheckSummary } from '@orvenix/model/check-reports'
-import { PcbInspection } from '@orvenix/model/pcb-inspection'
+import { PcbInspection, PcbSaveResult } from '@orvenix/model/pcb-inspection'
 import { PCB_PATH } from '@orvenix/model/project-files'
 import { RoutedNets } from '@orvenix/model/route-runs'
 import * as z from 'zod'
@@ -120,10 +120,11 @@ export async function check({ board, call }: BoardWork, tool: 'verify_drc' | 've
 }
 
 /** Routes the board beside the saved one. `apply` saves the result, unless the board has been changed since. */
-export async function route({ board, call }: BoardWork): Promise<RoutedNets & { apply: () => Promise<unknown> }> {
+export async function route({ board, call }: BoardWork): Promise<RoutedNets & { apply: () => Promise<PcbSaveResult> }> {
   const { sha256 } = await board.read(PCB_PATH)
   const routed = RoutedNets.parse(await call('route_run', { expectedSourceSha256: sha256 }))
-  const apply = () => call('route_apply', { runId: routed.runId, expectedPcbRevision: sha256 })
+  const apply = async () =>
+    PcbSaveResult.parse(await call('route_apply', { runId: routed.runId, expectedPcbRevision: sha256 }))
   return { ...routed, apply }
 }
 

@@ -15,8 +15,8 @@ export async function routeBoard(work: BoardWork): Promise<void> {
   let answer = supervised || agrees(await ask('Apply this routing?', [APPLY, KEEP]))
   while (answer === undefined) answer = agrees(await ask('Apply this routing? Yes or no?', [APPLY, KEEP]))
   if (!answer) return say('The saved board stays as it was.')
-  await apply()
-  say('The routed board is saved.')
+  const { notes } = await apply()
+  say(['The routed board is saved.', ...notes].join(' '))
 }
 
 function done({ complete, open, tracks, vias, lifted }: RoutedNets): string {

@@ -17,7 +17,7 @@ Work with the tools of the server "orvenix" wherever one fits. They keep the boa
 - For the manufacturer, and again after each change: export_gerbers, export_drill, export_pos, then export_zip. The ZIP takes the files as they lie there.
 - cad_enclosure makes a case. Before you say that it fits, read "warnings" and "openings" in enclosure.json: a connector without an opening is closed in.
 
-What no tool does, you do in the KiCad files. If you write a footprint from memory, say which, so that the user compares it with the data sheet. Then run both checks.
+What no tool does, you do in the KiCad files. If you write a footprint from memory, say which, so that the user compares it with the data sheet. Then run both checks. Where ~NAME.lck or _autosave-NAME lies beside the file, KiCad has it open and would undo your change with its next save: ask the user to choose File > Revert there.
 If board_list names several boards, tools need "board": {"sourceId": the id in tallvine.assembly.json, "manifestSha256": the SHA-256 of that file}. Never call board_add there.
 
 Say what you did, what the checks found and what is still open. Don't call a board finished while errors are left.

@@ -70,16 +70,30 @@ test('a new export takes the place of the last one, and leaves the files of othe
   expect(packed.missing).toEqual(['placements', 'bill of materials'])
 })
 
-test('who goes on with the imported board learns that the Gerbers show its copy', async ({ app: { client } }) => {
+test('who goes on with the imported board learns that the project works on its copy, and can take it over', async ({
+  app: { client },
+}) => {
   const { id } = await client.createProject('Lamp')
-  await client.writeFile(id, 'kicad/lamp.kicad_pcb', lamp)
-  const run = async (tool: string, args = {}) =>
-    pcbToolJson(await runTool(client, tool, { projectId: id, ...args }, 'unfinished'))
-  await run('board_adopt', { path: 'kicad/lamp.kicad_pcb' })
+  const run = async (tool: string) => pcbToolJson(await runTool(client, tool, { projectId: id }, 'unfinished'))
+  const told = async () => {
+    const [{ changedOriginal }, { warnings }] = await Promise.all([client.getProject(id), client.projectOrder(id)])
+    return [changedOriginal, ...warnings].filter((line) => line?.includes('kicad/'))
+  }
+  const original = 'kicad/lamp.kicad_pcb'
+  await client.writeFile(id, original, lamp)
+  await client.writeFile(id, 'kicad/lamp.kicad_sch', '(kicad_sch (version 20250114))')
+  await client.adoptImportedBoard(id, original)
   const { warnings } = await run('export_gerbers')
-  await client.writeFile(id, 'kicad/lamp.kicad_pcb', lamp.replace('330', '470'))
-  expect((await run('export_gerbers'))['warnings']).toEqual([
-    ...(warnings as object[]),
-    { message: expect.stringContaining('a copy of kicad/lamp.kicad_pcb, which has changed') as string },
-  ])
+  expect(await told()).toEqual([])
+
+  await client.writeFile(id, original, lamp.replace('330', '470'))
+  const notice = `${original} has been saved since it was imported. This project works on board.kicad_pcb.`
+  expect(await told()).toEqual([original, notice])
+  expect((await run('export_gerbers'))['warnings']).toEqual([...(warnings as object[]), { message: notice }])
+  await client.adoptImportedBoard(id, original)
+  expect(await told()).toEqual([])
+  expect(await client.readFile(id, 'board.kicad_pcb')).toContain('470')
+
+  await client.writeFile(id, 'kicad/lamp.kicad_sch', '(kicad_sch (version 20250114) (paper "A4"))')
+  expect((await told())[0]).toBe('kicad/lamp.kicad_sch')
 })

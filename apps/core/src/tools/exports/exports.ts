@@ -12,7 +12,8 @@ import { inWorker } from '../../heavy/in-worker.ts'
 import { type Done, withEngine } from '../../kicad/engine.ts'
 import { kicadDrawings, kicadDrillFiles, kicadGerbers, kicadPositions } from '../../kicad/manufacturing.ts'
 import { readManifest } from '../../projects/projects.ts'
-import { changedOriginal, expectedPcb, expectedSourceSha256 } from '../../design/saved-pcb.ts'
+import { aboutChangedOriginal, changedOriginal } from '../../projects/imported-board.ts'
+import { expectedPcb, expectedSourceSha256 } from '../../design/saved-pcb.ts'
 import { defineTool } from '../tool.ts'
 
 const DRILL_FILE = /\.(drl|xln)$/i
@@ -45,10 +46,12 @@ export const exportGerbers = defineTool({
     const saved = await saveExports(at, pcb, GERBER_FOLDER, { ...done, result: result.files }, (name) => {
       return !DRILL_FILE.test(name)
     })
-    const original = await changedOriginal(at.board)
+    const original = at.board.selection
+      ? undefined
+      : await changedOriginal(at.project, await at.projects.manifest(at.project))
     const warnings = [
       ...result.lacks,
-      ...(original ? [`These files show ${PCB_PATH}, a copy of ${original}, which has changed since.`] : []),
+      ...(original ? [aboutChangedOriginal(original)] : []),
       ...(done.note ? [`KiCad hasn’t made these files: ${done.note}`] : []),
     ]
     return { ...saved, warnings: warnings.map((message) => ({ message })) }

@@ -1,6 +1,7 @@
 import { PcbPlacementResult } from '@orvenix/model/pcb-inspection'
 import { PCB_PATH } from '@orvenix/model/project-files'
 import * as z from 'zod'
+import { notesBesideKicad } from '../../design/beside-kicad.ts'
 import { inWorker } from '../../heavy/in-worker.ts'
 import { expectedPcb, expectedSourceSha256, projectSettings } from '../../design/saved-pcb.ts'
 import { strictArgs } from '../strict-args.ts'
@@ -50,7 +51,11 @@ export const pcbPlace = defineTool({
       const { placed, locked, unfilled, ...answer } = await inWorker('placeParts', task, signal, { leaves: data })
       if (locked) throw new Error(`${locked} is locked. Open ${board.prefix}${PCB_PATH} in KiCad to unlock it.`)
       await writer.write(board.prefix + PCB_PATH, placed)
-      return { saved: true as const, ...answer, notes: unfilled.length > 0 ? [onlyByKicad(unfilled)] : [] }
+      const notes = [
+        ...(unfilled.length > 0 ? [onlyByKicad(unfilled)] : []),
+        ...(await notesBesideKicad(project, [board.prefix + PCB_PATH])),
+      ]
+      return { saved: true as const, ...answer, notes }
     }),
 })
 

@@ -72,8 +72,12 @@ test('a part moves to the asked place, and the copper that it leaves or touches 
   expect(await place('R1', 1, 1, 0, before.sourceSha256)).toMatchObject({
     result: { isError: true, text: 'board.kicad_pcb has changed in the meantime. Look at it again.' },
   })
-  const { staleCopper: away } = PcbPlacementResult.parse(pcbToolJson(await place('R1', 90, 60, 0, after.sourceSha256)))
+  await client.writeFile(id, '_autosave-board.kicad_pcb', lamp)
+  const { staleCopper: away, notes } = PcbPlacementResult.parse(
+    pcbToolJson(await place('R1', 90, 60, 0, after.sourceSha256)),
+  )
   expect(away['R1']).toMatchObject({ shortedCount: 0, offBoard: true })
+  expect(notes).toEqual([expect.stringContaining('KiCad has this board open.')])
   const last = await inspectPcbParts(client, id, { reference: 'R1' })
   expect(await place('D<1>', 1, 1, 0, last.sourceSha256)).toMatchObject({
     result: { isError: true, text: 'D<1> is locked. Open board.kicad_pcb in KiCad to unlock it.' },

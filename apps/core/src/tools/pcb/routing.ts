@@ -20,6 +20,7 @@ import { canRefill } from '../../kicad/installed.ts'
 import { refilled } from '../../kicad/zones.ts'
 import { inWorker } from '../../heavy/in-worker.ts'
 import { logError } from '../../base/log-error.ts'
+import { notesBesideKicad } from '../../design/beside-kicad.ts'
 import { packedRecording, type RouteRun } from '../../design/route-runs.ts'
 import { expectedPcb, expectedSourceSha256, projectSettings } from '../../design/saved-pcb.ts'
 import { defineTool } from '../tool.ts'
@@ -195,9 +196,14 @@ export const routeApply = defineTool({
       if (!(await hasSameRules(board, run))) {
         throw new Error('The rules of the board have changed since this run. Route the board again.')
       }
-      await writer.write(board.prefix + PCB_PATH, candidate.data)
+      const pcbPath = board.prefix + PCB_PATH
+      await writer.write(pcbPath, candidate.data)
       routeRuns.update(run.id, { applied: true })
-      return { saved: true as const, revision: candidate.sha256 }
+      return {
+        saved: true as const,
+        revision: candidate.sha256,
+        notes: await notesBesideKicad(project, [pcbPath]),
+      }
     }),
 })
 

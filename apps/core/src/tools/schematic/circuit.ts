@@ -2,6 +2,7 @@ import { WrittenFiles } from '@orvenix/model/tools'
 import * as z from 'zod'
 import { AskedPart } from '../../board/circuit/asked.ts'
 import { timestamp } from '../../base/clock.ts'
+import { notesBesideKicad } from '../../design/beside-kicad.ts'
 import { inWorker } from '../../heavy/in-worker.ts'
 import { findKicad } from '../../kicad/installed.ts'
 import { defineTool, type ToolContext } from '../tool.ts'
@@ -64,7 +65,8 @@ Example: {"parts":[{"ref":"J1","value":"5 V","block":"Input","footprint":"Connec
           throw new Error(`${path} has changed in the meantime. Look at it again.`)
       }
       for (const [path, text] of Object.entries(files)) await writer.write(board.prefix + path, text)
-      return { files: Object.keys(files).map((path) => board.prefix + path), ...about }
+      const saved = Object.keys(files).map((path) => board.prefix + path)
+      return { files: saved, ...about, notes: [...about.notes, ...(await notesBesideKicad(project, saved))] }
     }),
 })
 

@@ -8,6 +8,7 @@ import { Icon } from '../../kit/icon.tsx'
 import { Spinner } from '../../kit/marks.tsx'
 import { BOARD_VIEWS } from '../../state/board-views.ts'
 import type { Point } from '../viewer/svg-geometry.ts'
+import { OpenInKicad } from '../../widgets/open-in-kicad.tsx'
 import { BoardChecksButton } from './board-checks-button.tsx'
 import type { PartEditing } from './part-editing.ts'
 import { nearestFirst, positionInWords } from './part-positions.ts'
@@ -43,6 +44,7 @@ export function PartEditor({ projectId, board, point, editing, onAsk }: Props) {
       {part && (
         <>
           <PositionForm editing={editing} />
+          <OpenInKicad {...{ projectId, board }} />
           <Button size="sm" className="self-start" onClick={onAsk}>
             <Icon name="sparkles" width={16} height={16} aria-hidden />
             Ask about {part.ref}

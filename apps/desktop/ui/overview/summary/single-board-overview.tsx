@@ -118,7 +118,9 @@ export function SingleBoardOverview({ projectId }: { projectId: string }) {
       </header>
 
       <div className="min-h-0 flex-1">
-        {card === 'boards' && <OverviewBoardFiles paths={design.boardFiles} onOpen={openProjectFile} />}
+        {card === 'boards' && (
+          <OverviewBoardFiles projectId={projectId} paths={design.boardFiles} onOpen={openProjectFile} />
+        )}
         {card === 'design' && (
           <DesignCard
             {...{ projectId, name, design, image, surface }}

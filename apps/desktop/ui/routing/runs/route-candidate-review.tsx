@@ -1,4 +1,4 @@
-import { useState } from 'react'
+import { type ReactNode, useState } from 'react'
 import type { RouteReview } from '../../../data/inspections/route-review.ts'
 import { Button } from '../../kit/button.tsx'
 import { Dialog } from '../../kit/dialog.tsx'
@@ -8,6 +8,7 @@ import { LoadError } from '../../kit/load-error.tsx'
 import { Spinner } from '../../kit/marks.tsx'
 import { askAboutSurface, useAssistantSurface } from '../../state/assistant.ts'
 import { ErrorNotice } from '../../widgets/error-notice.tsx'
+import { OpenInKicad } from '../../widgets/open-in-kicad.tsx'
 import { type CandidateProps, useCandidate } from './candidate.ts'
 
 interface Props extends CandidateProps {
@@ -63,6 +64,7 @@ export function RouteCandidateReview({ isMain, onOpenPcb, sourceName, ...props }
             review={review.data}
             candidate={candidate}
             enabled={enabled}
+            openInKicad={<OpenInKicad {...{ projectId, board }} />}
             boardName={sourceName ?? board?.sourceId ?? 'Saved PCB'}
             onClose={close}
             onOpenPcb={() => {
@@ -84,13 +86,14 @@ interface ReviewProps {
   review: RouteReview
   candidate: ReturnType<typeof useCandidate>
   enabled: boolean
+  openInKicad: ReactNode
   boardName: string
   onClose: () => void
   onOpenPcb: () => void
   onAsk: () => void
 }
 
-function Review({ review, candidate, enabled, boardName, onClose, onOpenPcb, onAsk }: ReviewProps) {
+function Review({ review, candidate, enabled, openInKicad, boardName, onClose, onOpenPcb, onAsk }: ReviewProps) {
   const { applied, canApply, openNets, available } = review
   const { isApplying, isDownloading, applyError, downloadError } = candidate
   return (
@@ -119,6 +122,7 @@ function Review({ review, candidate, enabled, boardName, onClose, onOpenPcb, onA
         Apply saves this candidate over the current PCB. Refresh its drawing, models and electrical checks afterward.
         Routing does not mark the design as checked.
       </p>
+      {(canApply || applied) && openInKicad}
       {!enabled && !isApplying && !applied && (
         <p className="text-sm">Finish the active board operation before applying this candidate.</p>
       )}

@@ -1,0 +1,28 @@
+import { directoryPrefix } from '@orvenix/common/project-paths'
+import type { BoardSourceSelection } from '@orvenix/model/assembly'
+import { openInKicad, PCB_PATH } from '@orvenix/model/project-files'
+import { useBoardSources, useProject } from '../../data/accessors/projects.ts'
+import { Icon } from '../kit/icon.tsx'
+
+interface Props {
+  projectId: string
+  /** Without one, the board at the project's root. */
+  board: BoardSourceSelection | undefined
+}
+
+/** Stands where a board is about to be saved, or was just saved: says so when KiCad has it open and would undo that. */
+export function OpenInKicad({ projectId, board }: Props) {
+  const project = useProject(projectId)
+  const sources = useBoardSources(projectId)
+  const member = board && sources.data?.sources.find(({ source }) => source.id === board.sourceId)?.source
+  const prefix = member?.location === 'project' ? directoryPrefix(member.directory) : ''
+  const warning = openInKicad([prefix + PCB_PATH], project.data?.files.map(({ path }) => path) ?? [])
+  return (
+    warning && (
+      <p role="status" className="flex gap-2 text-sm text-warning">
+        <Icon name="warning" width={16} height={16} className="mt-0.5 flex-none" aria-hidden />
+        {warning}
+      </p>
+    )
+  )
+}
