@@ -184,7 +184,7 @@ export const routeApply = defineTool({
     }),
   }),
   answer: PcbSaveResult,
-  forAgents: () => 'The routed board is saved.',
+  forAgents: ({ notes }) => ['The routed board is saved.', ...notes].join(' '),
   run: (args, { board, routeRuns, project }) =>
     project.change(async (writer) => {
       const run = routeRuns.of(board, args.runId)
