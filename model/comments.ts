@@ -98,8 +98,8 @@ export const BoardCommentPatch = z.object({
 })
 export type BoardCommentPatch = z.infer<typeof BoardCommentPatch>
 
-/** Replaces the project's notes. */
-export const NotesInput = z.object({ content: text(0, 200_000) })
+/** Replaces the project's notes: only those that read as `base`, where it is given. */
+export const NotesInput = z.object({ content: text(0, 200_000), base: z.string().optional() })
 export type NotesInput = z.infer<typeof NotesInput>
 
 /** A coordinate as the label of a comment shows it: 7 or 2.5. */

@@ -99,6 +99,9 @@ export const CoreEvent = z.discriminatedUnion('topic', [
 
   event('auth.state', { state: AuthState }),
 
+  // What belongs to no project. Each only says that there is something new to read.
+  event('settings.changed', {}),
+
   event('device.paired', { deviceId: id, label: z.string() }),
   event('device.revoked', { deviceId: id }),
   event('remote.state', {

@@ -90,6 +90,7 @@ export async function openCore(options: CoreOptions): Promise<Core> {
     join(options.home, 'settings.json'),
     Settings,
     Settings.parse({ usageArchiveChoiceComplete: true }),
+    () => events.emit({ topic: 'settings.changed' }),
   )
   const services = {
     events,

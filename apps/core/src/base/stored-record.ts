@@ -11,8 +11,9 @@ export interface StoredRecord<T> {
 /**
  * One small record in a file of the core home, written whole at every change. `initial` stands for a file that isn't there
  * yet. The file is read again when it has changed: a core service that outlives its application shares it with the next.
+ * `changed` tells whoever shows the record.
  */
-export function storedRecord<T>(file: string, schema: z.ZodType<T>, initial: T): StoredRecord<T> {
+export function storedRecord<T>(file: string, schema: z.ZodType<T>, initial: T, changed = () => {}): StoredRecord<T> {
   let read: { stamp: string; value: T } | undefined
   return {
     get() {
@@ -24,6 +25,7 @@ export function storedRecord<T>(file: string, schema: z.ZodType<T>, initial: T):
       // Only its owner may read it: some of these records hold keys.
       replaceFile(file, `${JSON.stringify(value, null, 2)}\n`, 0o600)
       read = { stamp: stampOf(file), value }
+      changed()
     },
   }
 }

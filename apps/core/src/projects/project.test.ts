@@ -68,6 +68,12 @@ test('what KiCad saves while a tool works on the same file stays', async ({ proj
   })
   await expect(work).rejects.toThrow('board.kicad_pcb has changed in the meantime. Look at it again.')
   expect(String(await project.read('board.kicad_pcb'))).toBe('from KiCad')
+  const first = project.change(async (writer) => {
+    expect(await project.find('first.kicad_pcb')).toBeUndefined()
+    await writeFile(join(project.folder, 'first.kicad_pcb'), 'from KiCad')
+    await writer.write('first.kicad_pcb', 'new')
+  })
+  await expect(first).rejects.toThrow('first.kicad_pcb has changed in the meantime.')
   // What the change itself has written is no surprise to it.
   await project.change(async (writer) => {
     for (const more of ['1', '2']) {

@@ -5,7 +5,9 @@ import { type Context, Hono } from 'hono'
 import { type Board, boardOf } from '../projects/boards.ts'
 import { addComment, changeComment, listComments } from '../design/comments.ts'
 import type { Core } from '../core.ts'
+import { Refusal } from '../base/refusal.ts'
 import { checked, type Env, jsonBody } from '../base/request.ts'
+import type { ReadableProject } from '../projects/project.ts'
 
 /** What people write about a project: comments on its boards, and its notes. */
 export const commentRoutes = ({ projects }: Pick<Core, 'projects'>) => {
@@ -25,13 +27,20 @@ export const commentRoutes = ({ projects }: Pick<Core, 'projects'>) => {
       return c.json({ comment: await changeComment(await boardIn(c), c.req.param('comment'), change) })
     })
     .get('/projects/:id/notes', async (c) => {
-      const project = projects.get(c.req.param('id'))
-      return c.json({ content: (await project.find(NOTES_PATH)) ? (await project.read(NOTES_PATH)).toString() : '' })
+      return c.json({ content: await notesOf(projects.get(c.req.param('id'))) })
     })
     .put('/projects/:id/notes', async (c) => {
       const project = projects.get(c.req.param('id'))
-      const { content } = await jsonBody(c, NotesInput)
-      await project.change((writer) => writer.write(NOTES_PATH, content))
+      const { content, base } = await jsonBody(c, NotesInput)
+      await project.change(async (writer) => {
+        if (base !== undefined && base !== (await notesOf(project))) {
+          throw new Refusal(412, 'file_changed', 'The notes have changed in the meantime. Look at them again.')
+        }
+        await writer.write(NOTES_PATH, content)
+      })
       return c.body(null, 204)
     })
 }
+
+const notesOf = async (project: ReadableProject): Promise<string> =>
+  (await project.find(NOTES_PATH)) ? (await project.read(NOTES_PATH)).toString() : ''

@@ -5,7 +5,7 @@ import { ProjectManifest } from '@orvenix/model/projects'
 import { type Context, Hono } from 'hono'
 import type { Core } from '../core.ts'
 import { mediaType } from '../base/media-types.ts'
-import { contentTag, internal } from '../projects/project.ts'
+import { contentTag, internal, type Project } from '../projects/project.ts'
 import { MANIFEST } from '../projects/projects.ts'
 import { recordIn } from '../projects/record-file.ts'
 import { Refusal } from '../base/refusal.ts'
@@ -43,7 +43,10 @@ export const fileRoutes = ({ projects }: Pick<Core, 'projects'>) =>
       try {
         // Without a sound manifest the project would be gone from the list.
         if (path.toLowerCase() === MANIFEST) recordIn(path, await readFile(received.file), ProjectManifest)
-        await project.change((writer) => writer.write(path, received))
+        await project.change(async (writer) => {
+          await refuseUnlessAsRead(c, project, path)
+          await writer.write(path, received)
+        })
       } finally {
         await received.discard()
       }
@@ -58,4 +61,19 @@ function pathOf(c: Context<Env>): string {
   } catch {
     throw new Refusal(400, 'invalid_path', 'The address holds a broken escape.')
   }
+}
+
+/**
+ * Refuses to replace a file that isn't any more as the sender has read it. "If-Match" names what was read, by the tag that came
+ * with it or by the SHA-256 of its bytes; "If-None-Match: *" says that there was no file. Without either, the sender doesn't
+ * mind. It is asked within the change that writes the file, so that it still holds then.
+ */
+async function refuseUnlessAsRead(c: Context<Env>, project: Project, path: string): Promise<void> {
+  const read = c.req.header('if-match')
+  const hadNone = c.req.header('if-none-match') === '*'
+  if (read === undefined && !hadNone) return
+  const found = await project.find(path)
+  const tags = found && [contentTag(found.stats), `"${await project.sha256(path)}"`]
+  if (hadNone ? !found : tags?.some((tag) => tag !== undefined && read?.includes(tag))) return
+  throw new Refusal(412, 'file_changed', `${path} has changed in the meantime. Look at it again.`)
 }

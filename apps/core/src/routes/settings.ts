@@ -1,5 +1,7 @@
+import { type Changes, withChanges } from '@orvenix/common/changes'
+import { createTaskQueue } from '@orvenix/common/tasks'
 import { AgentEffortPreference, AgentPreference } from '@orvenix/model/agents'
-import { AgentSettings, Settings } from '@orvenix/model/settings'
+import { type AgentSettings, Settings } from '@orvenix/model/settings'
 import { Hono } from 'hono'
 import * as z from 'zod'
 import type { Core } from '../core.ts'
@@ -7,25 +9,28 @@ import { localOnly } from '../base/refusal.ts'
 import { checked, type Env, jsonBody } from '../base/request.ts'
 
 /**
- * Every answer is the whole record. A change names only the top-level fields that it replaces. Who may come in from elsewhere
- * is set by who sits at the computer.
+ * Every answer is the whole record. A change is laid over what holds at that moment and names only what it replaces, down to one
+ * field of one agent: whatever others have set meanwhile stays. Who may come in from elsewhere is set by who sits at the computer.
  */
 export const settingsRoutes = ({ settings, remote }: Pick<Core, 'settings' | 'remote'>, isElsewhere: boolean) => {
-  const change = (fields: object): Settings => {
-    settings.set(checked({ ...settings.get(), ...fields }, Settings))
+  const changed = (changes: object) => checked(withChanges(settings.get(), changes as Changes<Settings>), Settings)
+  const change = (changes: object): Settings => {
+    settings.set(changed(changes))
     return settings.get()
   }
-  const changeAgent = (id: string, fields: Partial<AgentSettings>) => {
-    const { agents } = settings.get()
-    return { agents: { ...agents, [id]: { ...AgentSettings.parse(agents[id] ?? {}), ...fields } } }
-  }
+  const changeAgent = (id: string, fields: Partial<AgentSettings>) => ({ agents: { [id]: fields } })
+  /** The listener has to be where the settings say, so the next change waits until it is. */
+  const oneAtATime = createTaskQueue()
   return new Hono<Env>()
     .get('/settings', (c) => c.json(settings.get()))
     .patch('/settings', async (c) => {
-      const fields = await jsonBody(c, z.record(z.string(), z.unknown()))
-      if ('remote' in fields && isElsewhere) throw localOnly()
-      if ('remote' in fields) await remote.follow(checked({ ...settings.get(), ...fields }, Settings).remote)
-      return c.json(change(fields))
+      const changes = await jsonBody(c, z.record(z.string(), z.unknown()))
+      if (!('remote' in changes)) return c.json(change(changes))
+      if (isElsewhere) throw localOnly()
+      return oneAtATime(async () => {
+        await remote.follow(changed(changes).remote)
+        return c.json(change(changes))
+      })
     })
     .put('/settings/agent-preference', async (c) => {
       const { agentId, model } = await jsonBody(c, AgentPreference)

@@ -5,7 +5,7 @@ import { coreThat } from '../../../../tests/answering-core.tsx'
 import { useAuthStore } from '../connection/auth-store.ts'
 import { refresh, threadsKey } from '../connection/query-keys.ts'
 import { useInstallRouter, useRouters } from './routing.ts'
-import { useSettings, usePatchSettings } from './service.ts'
+import { useSettings, useChangeSettings } from './service.ts'
 import { useSignInPolling } from './sign-in.ts'
 import { useChatSearch, useMessages, useThreads, useUnqueueMessage } from './threads.ts'
 
@@ -61,7 +61,7 @@ test('settings that were being read do not undo a change', async () => {
     answerOld = () => resolve({ theme: 'light' })
   })
   const { options, answersArrive } = coreThat((request) => (request === 'GET /settings' ? old : { theme: 'dark' }))
-  const { result } = await renderHook(() => ({ settings: useSettings().data, patch: usePatchSettings() }), options)
+  const { result } = await renderHook(() => ({ settings: useSettings().data, patch: useChangeSettings() }), options)
   await result.current.patch.mutateAsync({ theme: 'dark' })
   answerOld()
   await answersArrive()

@@ -5,9 +5,7 @@ import { type QueryClient, useMutation, useQueryClient } from '@tanstack/react-q
 import type { CoreClient } from '../connection/client.ts'
 import { useCoreClient } from '../connection/provider.tsx'
 import { settingsKey, threadKey, threadsKey, refresh, writeAnswer } from '../connection/query-keys.ts'
-
-/** Saved one after another, in the order of the choices: else an older answer could overwrite the newer settings. */
-const scope = { id: 'agent-preference' }
+import { settingsScope } from './service.ts'
 
 export type AgentSelection = AgentPreference & { threadId?: string | null }
 
@@ -35,7 +33,7 @@ export function useSaveAgentPreference() {
   const client = useCoreClient()
   const cache = useQueryClient()
   return useMutation({
-    scope,
+    scope: settingsScope,
     mutationFn: (choice: AgentSelection) => saveAgentSelection(client, choice),
     onSuccess: ({ thread, settings }) => {
       if (thread) writeThread(cache, thread)
@@ -48,7 +46,7 @@ export function useSaveAgentEffort() {
   const client = useCoreClient()
   const cache = useQueryClient()
   return useMutation({
-    scope,
+    scope: settingsScope,
     mutationFn: (preference: AgentEffortPreference) => client.saveAgentEffort(preference),
     onSuccess: (settings) => writeAnswer(cache, settingsKey, settings),
   })

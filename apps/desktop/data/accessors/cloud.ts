@@ -4,7 +4,7 @@ import { useAccountKey } from './account-scope.ts'
 import { useCoreClient } from '../connection/provider.tsx'
 import { type Id, refresh } from '../connection/query-keys.ts'
 import type { NamedFile } from '../connection/requests.ts'
-import { usePatchSettings } from './service.ts'
+import { useChangeSettings } from './service.ts'
 
 // What the core service fetches from the cloud. A failure is not tried again: as a rule, nobody is signed in.
 
@@ -27,7 +27,7 @@ export function useCloudStatus(enabled = true) {
 /** Changes whose shopping lists and stock are used; null is the personal organisation. Ends when all has been read anew. */
 export function useChooseOrganisation() {
   const cache = useQueryClient()
-  const { mutateAsync: change } = usePatchSettings()
+  const { mutateAsync: change } = useChangeSettings()
   return useMutation({
     mutationFn: async (cloudOrgId: string | null) => {
       await change({ cloudOrgId })

@@ -1,9 +1,10 @@
+import type { Changes } from '@orvenix/common/changes'
 import type { Settings } from '@orvenix/model/settings'
 import type { SpeechCloudKeyInput } from '@orvenix/model/speech'
 import { useMutation, useQuery, useQueryClient } from '@tanstack/react-query'
 import { useMemo } from 'react'
 import { useCoreClient } from '../connection/provider.tsx'
-import { doctorKey, refresh, routersKey, settingsKey, speechKey, writeAnswer } from '../connection/query-keys.ts'
+import { doctorKey, refresh, remoteKey, settingsKey, speechKey, writeAnswer } from '../connection/query-keys.ts'
 
 /** The id by which the core service's computer is known for good; null when it tells none. */
 export function useCoreIdentity() {
@@ -15,21 +16,27 @@ export function useCoreIdentity() {
   })
 }
 
+/** The settings of the installation. Other windows change them, too. */
 export function useSettings() {
   const client = useCoreClient()
-  return useQuery({ queryKey: settingsKey, queryFn: () => client.getSettings() })
+  return useQuery({ queryKey: settingsKey, queryFn: () => client.getSettings(), refetchOnWindowFocus: 'always' })
 }
 
-export function usePatchSettings() {
+/** Whatever changes settings takes its turn: an answer that is overtaken would bring back what held before. */
+export const settingsScope = { id: 'settings' }
+
+/**
+ * Changes settings at once. The changes name only what is to be different, down to one field of one agent. The core service lays
+ * them over what holds at that moment, so that nothing is taken back that others have set.
+ */
+export function useChangeSettings() {
   const client = useCoreClient()
   const cache = useQueryClient()
   return useMutation({
-    mutationFn: (patch: Partial<Settings>) => client.patchSettings(patch),
-    onSuccess: (settings) => {
-      writeAnswer(cache, settingsKey, settings)
-      refresh(cache, routersKey)
-      refresh(cache, doctorKey) // it looks for the programs where the settings say
-    },
+    scope: settingsScope,
+    mutationFn: (changes: Changes<Settings>) => client.patchSettings(changes),
+    onSuccess: (settings) => writeAnswer(cache, settingsKey, settings),
+    onSettled: () => refresh(cache, remoteKey), // what failed half-way has no event that would do it
   })
 }
 

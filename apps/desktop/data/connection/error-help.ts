@@ -279,7 +279,7 @@ const rules: Rule[] = [
     message: 'Refresh the list and select the project, chat, or file again. It may have been moved or deleted.',
   },
   {
-    statuses: [409],
+    statuses: [409, 412],
     title: 'This item has changed',
     message: 'Refresh it and check its current state before trying again.',
   },

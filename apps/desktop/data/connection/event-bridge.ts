@@ -12,7 +12,17 @@ import { askAgainWhenRegained } from './regained.ts'
 import { livePreviewKey, messagesKey, refresh } from './query-keys.ts'
 
 /** All that the page follows, in one subscription. */
-export const EVENT_TOPICS = ['agent.*', 'route.*', 'job.*', 'project.*', 'thread.*', 'auth.*', 'core.*', 'finish_it.*']
+export const EVENT_TOPICS = [
+  'agent.*',
+  'route.*',
+  'job.*',
+  'project.*',
+  'thread.*',
+  'auth.*',
+  'core.*',
+  'finish_it.*',
+  'settings.*',
+]
 
 export interface EventTargets {
   route?: RouteSink

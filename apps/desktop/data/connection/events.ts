@@ -17,13 +17,17 @@ import {
 import type { ProjectChanges } from './project-changes.ts'
 import {
   allRouteRunsKey,
+  doctorKey,
   finishItKey,
   jobsKey,
   messagesKey,
   refresh,
   refreshProjectData,
   refreshThread,
+  remoteKey,
   routeRunKey,
+  routersKey,
+  settingsKey,
   threadKey,
   threadsKey,
   writeAnswer,
@@ -184,6 +188,9 @@ export function handleCoreEvent(event: CoreEvent, context: EventContext): void {
       writeAnswer(cache, finishItKey(event.session.projectId), event.session)
       if (event.topic === 'finish_it.done') refreshProjectData(cache, event.session.projectId, 'finish-it-needs-work')
       return refreshThread(cache, event.session.threadId)
+
+    case 'settings.changed':
+      return refresh(cache, settingsKey, routersKey, doctorKey, remoteKey)
 
     default:
   }

@@ -123,11 +123,17 @@ export class CoreRequests {
     return JSON.parse(await this.readFile(projectId, file))
   }
 
-  async writeFile(projectId: string, file: string, content: string | Blob): Promise<void> {
-    const type = typeof content === 'string' ? { 'Content-Type': 'text/plain' } : undefined
+  /**
+   * `replaced` names the bytes to be replaced by their SHA-256, and is null for none: when others have saved the file since, the
+   * call fails with status 412.
+   */
+  async writeFile(projectId: string, file: string, content: string | Blob, replaced?: string | null): Promise<void> {
+    const headers: Record<string, string> = typeof content === 'string' ? { 'Content-Type': 'text/plain' } : {}
+    if (replaced === null) headers['If-None-Match'] = '*'
+    else if (replaced !== undefined) headers['If-Match'] = `"${replaced}"`
     await this.exchange(file, this.fileUrl(projectId, file), {
       method: 'PUT',
-      headers: this.headers(type),
+      headers: this.headers(headers),
       body: content,
     })
   }

@@ -36,6 +36,14 @@ export class UndoHistory<T extends object> {
     this.future = []
   }
 
+  /** Changes every state alike, so that no step takes back what others have done. */
+  revise(change: (value: T) => T): void {
+    const revised = (entries: Entry<T>[]) => entries.map((entry) => ({ ...entry, value: change(entry.value) }))
+    this.current = this.current && change(this.current)
+    this.past = revised(this.past)
+    this.future = revised(this.future)
+  }
+
   /** Tells whether there is a new step: a value like the current one makes none. */
   commit(value: T, label: string): boolean {
     if (!this.current) {

@@ -1,3 +1,4 @@
+import { type Changes, withChanges } from '@orvenix/common/changes'
 import type { CoreEvent } from '@orvenix/model/events'
 import { Settings } from '@orvenix/model/settings'
 import { expect, test, vi } from 'vitest'
@@ -18,12 +19,12 @@ function openComputer(host = nullHost) {
   const changes: unknown[] = []
   const core = coreThat((request, body) => {
     if (request === 'PATCH /settings') {
-      const change = body as Partial<Settings>
+      const change = body as Changes<Settings>
       changes.push(change)
       if (change.remote?.port === 80) {
         return Response.json({ error: { code: 'port_closed', message: 'Port 80 is taken.' } }, { status: 409 })
       }
-      settings = { ...settings, ...change }
+      settings = withChanges(settings, change)
     }
     const { enabled, host, port } = settings.remote
     if (request.endsWith('/settings')) return settings
@@ -50,7 +51,7 @@ function openComputer(host = nullHost) {
 
 const button = (name: string) => page.getByRole('button', { name, exact: true })
 
-test('each change is sent at once with all that belongs to it, and a refused one says why', async () => {
+test('each change is sent at once and alone, and a refused one says why', async () => {
   const { changes, options } = openComputer()
   await render(<RemoteSection />, options)
   const port = page.getByRole('textbox', { name: 'Port' })
@@ -70,11 +71,10 @@ test('each change is sent at once with all that belongs to it, and a refused one
   await expect.element(page.getByRole('combobox')).toHaveValue('tailscale')
   await page.getByRole('checkbox', { name: 'Allow phones to connect' }).click()
   await expect.element(button('Pair a device')).toBeDisabled()
-  const remote = { enabled: true, host: '0.0.0.0', port: 47_820, relayUrl: 'wss://relay.example' }
   expect(changes).toEqual([
-    { remote: { ...remote, port: 80 } },
-    { remote: { ...remote, preferredEndpointKind: 'tailscale' } },
-    { remote: { ...remote, preferredEndpointKind: 'tailscale', enabled: false } },
+    { remote: { port: 80 } },
+    { remote: { preferredEndpointKind: 'tailscale' } },
+    { remote: { enabled: false } },
   ])
 
   await button('Revoke Phone').click()

@@ -1,7 +1,7 @@
 import { REMOTE_DEFAULT_PORT } from '@orvenix/model/endpoints'
 import { NotificationSettings, RemoteSettings } from '@orvenix/model/settings'
-import { useChangeRemote, useRemoteState, useTailscaleServe } from '../../../data/accessors/remote.ts'
-import { usePatchSettings, useSettings } from '../../../data/accessors/service.ts'
+import { useRemoteState, useTailscaleServe } from '../../../data/accessors/remote.ts'
+import { useChangeSettings, useSettings } from '../../../data/accessors/service.ts'
 import { isLoopback } from '@orvenix/common/loopback'
 import { useCore } from '../../../data/connection/provider.tsx'
 import { EmptyState } from '../../kit/empty-state.tsx'
@@ -44,25 +44,24 @@ export const RemoteSection = () =>
 function RemoteSettingsHere() {
   const remote = useRemoteState()
   const settings = useSettings()
-  const change = useChangeRemote()
-  const patch = usePatchSettings()
+  const change = useChangeSettings()
   const serve = useTailscaleServe()
   const { data: status } = remote
 
   const setting = settings.data?.remote ?? RemoteSettings.parse({})
   const notifications = settings.data?.notifications ?? NotificationSettings.parse({})
-  // Whoever changes one field sends them all: those of settings that aren't loaded yet would be lost.
-  const isBusy = change.isPending || patch.isPending || !settings.data
+  const isBusy = change.isPending || !settings.data
   const warning = remote.isPending ? null : unreachableReason(setting, status?.endpoints ?? [])
   const kinds = preferableKinds(status?.endpoints ?? [])
-  const failure = serve.error ?? change.error ?? patch.error
+  const failure = serve.error ?? change.error
 
   const forget = () => {
-    for (const action of [change, patch, serve]) action.reset()
+    change.reset()
+    serve.reset()
   }
-  const apply = async (fields: Partial<RemoteSettings>) => {
+  const apply = async (remote: Partial<RemoteSettings>) => {
     forget()
-    await change.mutateAsync(fields).catch(() => {}) // told below
+    await change.mutateAsync({ remote }).catch(() => {}) // told below
   }
 
   return (
@@ -89,7 +88,7 @@ function RemoteSettingsHere() {
             checked={notifications.enabled}
             onChange={({ target }) => {
               forget()
-              patch.mutate({ notifications: { enabled: target.checked } })
+              change.mutate({ notifications: { enabled: target.checked } })
             }}
           />
           <span>

@@ -7,7 +7,7 @@ import { InstallHint } from '../../chat/embed/install-hint.tsx'
 import { Input, Select } from '../../kit/field.tsx'
 import { Badge } from '../../kit/marks.tsx'
 import type { SectionProps } from './sections.ts'
-import { modelsIn, withAgent } from './settings-draft.ts'
+import { modelsIn } from './settings-draft.ts'
 import { Row } from './widgets.tsx'
 
 export function AgentsSection({ draft, onChange, resets }: SectionProps) {
@@ -32,8 +32,8 @@ export function AgentsSection({ draft, onChange, resets }: SectionProps) {
           <AgentCard
             key={`${agent.id} ${resets}`}
             agent={agent}
-            settings={draft.agents[agent.id] ?? AgentSettings.parse({})}
-            onChange={(change) => onChange(withAgent(draft, agent.id, change))}
+            settings={{ ...AgentSettings.parse({}), ...draft.agents[agent.id] }}
+            onChange={(change) => onChange({ agents: { [agent.id]: change } })}
           />
         ))}
       </div>

@@ -7,7 +7,7 @@ import {
   useRouters,
   useUninstallRouter,
 } from '../../../data/accessors/routing.ts'
-import { usePatchSettings, useSettings } from '../../../data/accessors/service.ts'
+import { useChangeSettings, useSettings } from '../../../data/accessors/service.ts'
 import { Button } from '../../kit/button.tsx'
 import { Field } from '../../kit/field.tsx'
 import { Badge } from '../../kit/marks.tsx'
@@ -22,15 +22,15 @@ import { SavedText } from './saved-text.tsx'
 export function RoutersSection() {
   const { data: settings } = useSettings()
   const routers = useRouters()
-  const patch = usePatchSettings()
+  const change = useChangeSettings()
   const install = useInstallRouter()
   const uninstall = useUninstallRouter()
   const cancel = useCancelRouterInstall()
-  const isBusy = patch.isPending || uninstall.isPending || cancel.isPending
+  const isBusy = change.isPending || uninstall.isPending || cancel.isPending
   const preferred = settings ? settings.preferredRouter : routers.data?.preferredRouter
 
-  const failure = routers.error ?? patch.error ?? install.error ?? uninstall.error ?? cancel.error
-  const save = (change: Partial<Settings>) => patch.mutateAsync(change).catch(() => {}) // told below
+  const failure = routers.error ?? change.error ?? install.error ?? uninstall.error ?? cancel.error
+  const save = (changes: Partial<Settings>) => change.mutateAsync(changes).catch(() => {}) // told below
 
   return (
     <>
@@ -57,13 +57,13 @@ export function RoutersSection() {
             onUninstall={() => uninstall.mutate(router.id)}
             onChoose={() => {
               const { data: id } = PinnedRouter.safeParse(router.id)
-              if (id) patch.mutate({ preferredRouter: id })
+              if (id) change.mutate({ preferredRouter: id })
             }}
           />
         ))}
       </div>
       {preferred && (
-        <Button size="sm" disabled={isBusy} onClick={() => patch.mutate({ preferredRouter: null })}>
+        <Button size="sm" disabled={isBusy} onClick={() => change.mutate({ preferredRouter: null })}>
           Use automatic default (Freerouting → qel_router)
         </Button>
       )}
@@ -113,7 +113,7 @@ export function RoutersSection() {
               data-testid="auto-install-engines"
               aria-disabled={isBusy}
               checked={settings.autoInstallEngines}
-              onChange={({ target }) => !isBusy && patch.mutate({ autoInstallEngines: target.checked })}
+              onChange={({ target }) => !isBusy && change.mutate({ autoInstallEngines: target.checked })}
             />
             <span>
               <b className="block font-medium">Install engines on first use</b>

@@ -16,7 +16,7 @@ export function VoiceSection({ draft: { voice }, onChange }: SectionProps) {
   const { data: status } = useSpeechStatus()
   const native = useNativeSpeech(voice.language)
 
-  const change = (fields: Partial<VoiceSettings>) => onChange({ voice: { ...voice, ...fields } })
+  const change = (fields: Partial<VoiceSettings>) => onChange({ voice: fields })
   const hasBuiltIn = webSpeechAvailable() || native.available
   const active = availableSpeechBackend(voice.provider, status, hasBuiltIn)
   const names: Record<SpeechBackendId, string> = {

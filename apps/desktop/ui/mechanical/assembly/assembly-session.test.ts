@@ -243,6 +243,35 @@ test('of edits in quick succession the last one counts, also when one before it 
   expect(await savedItems(client, id)).toMatchObject([{ visible: false }])
 })
 
+test('of two windows on one assembly, each keeps what it has done, and shows both', async ({ client, project }) => {
+  const id = await project({ [MECHANICAL_LAYOUT_PATH]: layout(BRACKET, mechanicalItem('lid.stl')) })
+  const other = new CoreClient({ baseUrl: client.baseUrl.replace('127.0.0.1', 'localhost'), token: client.token })
+  const [here, there] = [await opened(client, id), await opened(other, id)]
+  const shown = ({ view }: AssemblySession) => view.getState().items.map((item) => [item.id, item.position[0]])
+
+  here.patch(BRACKET.id, { position: [5, 0, 0] })
+  there.commit([...there.view.getState().items.slice(0, 1), mechanicalItem('knob.stl')])
+  await Promise.all([isSaved(here), isSaved(there)])
+  for (const window of [here, there]) await window.follow((await client.getProject(id)).files)
+  const both = [
+    [BRACKET.id, 5],
+    ['knob.stl', 0],
+  ]
+  expect([shown(here), shown(there)]).toEqual([both, both])
+
+  here.undo() // takes back the own step only
+  await isSaved(here)
+  expect((await savedItems(client, id)).map((item) => [item.id, item.position[0]])).toEqual([
+    [BRACKET.id, 0],
+    ['knob.stl', 0],
+  ])
+
+  await client.writeFile(id, MECHANICAL_LAYOUT_PATH, '{')
+  there.patch('knob.stl', { visible: false })
+  await expect.poll(() => there.view.getState().saveState).toBe('Save failed')
+  expect(await client.readFile(id, MECHANICAL_LAYOUT_PATH)).toBe('{')
+})
+
 test('an assembly that is opened again has what was being saved when it was closed', async ({ client, project }) => {
   const id = await project()
   const first = await opened(client, id)
@@ -263,7 +292,6 @@ test('an assembly that is opened again has what was being saved when it was clos
 
 test('40 steps can be undone, and a new edit ends what could be redone', async ({ client, project }) => {
   const session = await opened(client, await project({ [MECHANICAL_LAYOUT_PATH]: layout(BRACKET) }))
-  vi.spyOn(client, 'writeFile').mockResolvedValue()
   const x = () => session.view.getState().items[0]?.position[0]
   for (let step = 1; step <= 41; step++) session.patch(BRACKET.id, { position: [step, 0, 0] })
   while (session.view.getState().canUndo) session.undo()

@@ -1,10 +1,12 @@
+import { withItemChanges } from '@orvenix/common/changes'
 import type { EnclosureToolResult } from '@orvenix/model/board-case'
 import type { ProjectDetail } from '@orvenix/model/projects'
 import { createStore } from 'zustand/vanilla'
 import type { MechanicalCore } from '../../../data/accessors/mechanical.ts'
+import { projectRecord } from '../../../data/accessors/project-record.ts'
 import { runTool } from '../../../data/connection/run-tool.ts'
 import { enclosureErrorMessage } from '../../enclosure/design/error-message.ts'
-import { UndoHistory } from '../../kit/undo.ts'
+import { isSameJson, UndoHistory } from '../../kit/undo.ts'
 import type { PcbDisplayModel } from '../models/pcb-model-cache.ts'
 import type { MechanicalScene } from '../scene/mechanical-scene.ts'
 import type { MechanicalModelSource } from '../scene/model-source.ts'
@@ -18,9 +20,8 @@ import {
   parseMechanicalLayout,
 } from './assembly-items.ts'
 import { boardHeight, readCaseStatus } from './case-status.ts'
-import { boardsInNewCase, boardVersion, defaultItems, missingCase } from './default-items.ts'
+import { boardsInNewCase, boardVersion, defaultItems, fileVersion, missingCase } from './default-items.ts'
 import { type AssemblyDesigner, assemblyItems, designerModels, isDesignerBoard } from './designer-boards.ts'
-import { layoutWritten, writeLayout } from './layout-file.ts'
 import { modelReader, modelSources } from './model-sources.ts'
 
 export type SaveState = 'Loading…' | 'Saving…' | 'Saved in project' | 'Save failed' | 'Not loaded'
@@ -110,28 +111,31 @@ export function createAssemblySession({ core, projectId, withCase }: Options) {
   /** Of every model file that was read or imported: the scene knows them again by their identity. */
   const bytes = new Map<string, ArrayBuffer>()
   const read = modelReader(core, projectId, bytes)
+  const layout = projectRecord(core, projectId, MECHANICAL_LAYOUT_PATH, parseMechanicalLayout)
+  /** The saved models, from which those on show differ by what has been done here since. */
+  let known: MechanicalItem[] = []
   /** Of the board in the generated case, once there is one. */
   let height: number | undefined
   let connected: Connected = { scene: null, designer: null }
   /** Nothing has been arranged: the project's board and case come and go by themselves. */
   let isUntouched = false
   let seenBoard = ''
+  let seenLayout = ''
   let saves = 0
   let drawnIds = ''
   let toldMissing = ''
 
   async function open(): Promise<void> {
     try {
-      await layoutWritten(core, projectId)
       const { files } = await core.getProject(projectId)
-      const saved = files.some(({ path }) => path === MECHANICAL_LAYOUT_PATH)
-        ? parseMechanicalLayout(await core.readFile(projectId, MECHANICAL_LAYOUT_PATH))
-        : null
+      const saved = await layout.read()
       const status = (withCase && (await loadStatus())) || {}
       height = caseHeight(status) ?? saved?.boardHeight
       const items = saved ? seated(saved) : defaultItems(files, status)
       isUntouched = !saved
       seenBoard = boardVersion(files)
+      seenLayout = fileVersion(files, MECHANICAL_LAYOUT_PATH)
+      known = items
       history.reset({ items, boardHeight: height })
       set({ items, status, loaded: true, saveState: 'Saved in project' })
     } catch (error) {
@@ -149,22 +153,49 @@ export function createAssemblySession({ core, projectId, withCase }: Options) {
     }
   }
 
-  /** Looks at the board and its case again if the project's files tell that one of them has changed. */
+  /** Looks again at the board, its case and the saved assembly if the project's files tell that one of them has changed. */
   async function follow(files: ProjectDetail['files']): Promise<void> {
+    if (state().loaded) await Promise.all([followBoard(files), followLayout(files)])
+  }
+
+  async function followLayout(files: ProjectDetail['files']): Promise<void> {
+    const version = fileVersion(files, MECHANICAL_LAYOUT_PATH)
+    if (version === seenLayout) return
+    seenLayout = version
+    try {
+      const saved = await layout.read()
+      if (saved) takeIn(seated(saved), known)
+    } catch (error) {
+      set({ error: enclosureErrorMessage(error) })
+    }
+  }
+
+  /** Shows what is saved now, and on it what has been done here since `before` was. */
+  function takeIn(saved: MechanicalItem[], before: readonly MechanicalItem[]): void {
+    known = saved
+    isUntouched = false
+    if (isSameJson(saved, before)) return
+    history.revise((step) => ({ items: withItemChanges(seated(step), before, saved), boardHeight: height }))
+    set({ items: withItemChanges(saved, before, state().items) })
+  }
+
+  async function followBoard(files: ProjectDetail['files']): Promise<void> {
     const version = boardVersion(files)
-    if (!state().loaded || version === seenBoard) return
+    if (version === seenBoard) return
     seenBoard = version
     const status = (withCase && (await loadStatus())) || state().status
     if (version !== seenBoard) return // it has changed once more
     for (const path of bytes.keys()) if (!path.startsWith(IMPORT_FOLDER)) bytes.delete(path)
-    const arranged = { items: state().items, boardHeight: height }
+    const boardHeight = height
     height = caseHeight(status) ?? height
-    let items = seated(arranged)
+    known = seated({ items: known, boardHeight })
+    let items = seated({ items: state().items, boardHeight })
     if (isUntouched) {
       const board = items.find(({ kind }) => kind === 'board') // it may be selected
       items = defaultItems(files, status).map((item) =>
         item.kind === 'board' && board ? { ...board, position: item.position } : item,
       )
+      known = items
       history.reset({ items, boardHeight: height })
     }
     set({ items, status })
@@ -187,7 +218,14 @@ export function createAssemblySession({ core, projectId, withCase }: Options) {
     const settle = (change: Partial<AssemblyState>) => version === saves && set(change)
     set({ saveState: 'Saving…' })
     try {
-      await writeLayout(core, projectId, { version: 1, items: state().items, boardHeight: height })
+      let sent: readonly MechanicalItem[] = []
+      const saved = await layout.change((others) => {
+        sent = state().items
+        const items = others ? withItemChanges(seated(others), known, sent) : [...sent]
+        if (items.length > MAX_ITEMS) throw new Error(TOO_MANY)
+        return { version: 1, items, boardHeight: height }
+      })
+      takeIn(saved.items, sent)
       settle({ saveState: 'Saved in project' })
     } catch (error) {
       settle({ saveState: 'Save failed', error: `Could not save assembly: ${enclosureErrorMessage(error)}` })

@@ -58,7 +58,10 @@ function placeAbove({ position, rotation, scale }: MechanicalItem, height: numbe
 
 /** Changes whenever the board, its model or its case does. */
 export const boardVersion = (files: Files): string =>
-  files
-    .filter(({ path }) => path === PCB_PATH || path === BOARD_MODEL_PATH || path === ENCLOSURE_PATH)
-    .map(({ path, mtime, size }) => `${path} ${mtime} ${size}`)
-    .join()
+  [PCB_PATH, BOARD_MODEL_PATH, ENCLOSURE_PATH].map((path) => fileVersion(files, path)).join()
+
+/** Changes whenever the file does; empty when there is none. */
+export function fileVersion(files: Files, path: string): string {
+  const file = files.find((candidate) => candidate.path === path)
+  return file ? `${path} ${file.mtime} ${file.size}` : ''
+}

@@ -1,7 +1,7 @@
 import type { PcbReadiness } from '@orvenix/model/pcb-display'
 import { useEffect, useMemo, useRef, useState } from 'react'
 import { useMechanicalCore } from '../../../data/accessors/mechanical.ts'
-import { usePatchSettings } from '../../../data/accessors/service.ts'
+import { useChangeSettings } from '../../../data/accessors/service.ts'
 import {
   type BoardRequest,
   currentPcbDisplays,
@@ -45,7 +45,7 @@ interface Setup {
 /** Detailed models of boards, which all screens share. Nothing is loaded while it isn't `active`. */
 export function usePcbModels(projectId: string, boards: readonly BoardRequest[], active = true): PcbModels {
   const core = useMechanicalCore()
-  const { mutateAsync: patchSettings } = usePatchSettings()
+  const { mutateAsync: changeSettings } = useChangeSettings()
   const [attempt, setAttempt] = useState(0)
   const [loading, setLoading] = useState<Loading | null>(null)
   const [setup, setSetup] = useState<Setup | null>(null)
@@ -113,7 +113,7 @@ export function usePcbModels(projectId: string, boards: readonly BoardRequest[],
       setFixing(true)
       setSetup({ run, readiness })
       try {
-        await patchSettings({ kicadCliPath: path })
+        await changeSettings({ kicadCliPath: path })
         retry()
       } catch (error) {
         setSetup({ run, readiness, error: String(error) })

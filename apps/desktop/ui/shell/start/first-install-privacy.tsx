@@ -1,13 +1,13 @@
 import { usageArchiveChoice } from '@orvenix/model/privacy'
 import { useState } from 'react'
-import { usePatchSettings } from '../../../data/accessors/service.ts'
+import { useChangeSettings } from '../../../data/accessors/service.ts'
 import { Button } from '../../kit/button.tsx'
 import { StartCard } from './start-card.tsx'
 
 /** Asks a new installation whether it may share usage data. The saved answer opens the way on. */
 export function FirstInstallPrivacy() {
   const [share, setShare] = useState(false)
-  const { mutate, isPending, isError } = usePatchSettings()
+  const { mutate, isPending, isError } = useChangeSettings()
   return (
     <StartCard title="Help improve Tallvine">
       <p>
