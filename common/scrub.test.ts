@@ -4,6 +4,7 @@ import { scrubBreadcrumb, scrubEvent } from './scrub.ts'
 test.each([
   ['GET http://127.0.0.1:4020/files?token=abc&name=a', 'GET http://127.0.0.1:4020/files?token=[Filtered]&name=a'],
   ['sent "Bearer abc.def+/=" twice', 'sent "Bearer [Filtered]" twice'],
+  ['Incorrect key sk-proj-a1_b2-c3d4, password=hunter2;', 'Incorrect key sk-[Filtered], password=[Filtered];'],
   ['Cannot read /home/ada/lamp/orvenix.json', 'Cannot read [project]/orvenix.json'],
   ['in C:\\Users\\ada\\circuit.routed.tsx:12', 'in [project]/circuit.routed.tsx:12'],
   ['in lamp/orvenix.json', 'in lamp/orvenix.json'],

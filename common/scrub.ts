@@ -6,6 +6,9 @@ const SECRET_HEADERS = ['authorization', 'proxy-authorization', 'cookie', 'set-c
 const SECRET_DATA_KEYS = [...SECRET_QUERY_KEYS, 'password', 'secret', 'cookie']
 const SECRET_EXTRA_KEY_RE = /prompt|circuit|source|content|file|path|body|token|secret|password|cookie|auth|env/i
 const QUERY_SECRET_RE = new RegExp(`([?&#](?:${SECRET_QUERY_KEYS.join('|')})=)[^&#\\s"']*`, 'gi')
+/** Keys as services write them, and what errors of other programs say of settings. */
+const KEY_RE = /\b((?:sk|xai)-)[\w-]{8,}/g
+const SETTING_RE = /\b((?:password|passwd|secret|token|api[_-]?key)=)[^&\s"',;]+/gi
 const BEARER_RE = /\b(Bearer\s+)[A-Za-z0-9._~+/=-]+/g
 /** Folders can have blanks in their names: the one for projects has one. Boards are called after what they are for. */
 const PROJECT_FILE_RE =
@@ -107,6 +110,8 @@ function scrubText(text: string): string {
   return text
     .replace(QUERY_SECRET_RE, `$1${FILTERED}`)
     .replace(BEARER_RE, `$1${FILTERED}`)
+    .replace(KEY_RE, `$1${FILTERED}`)
+    .replace(SETTING_RE, `$1${FILTERED}`)
     .replace(PROJECT_FILE_RE, (_path, name?: string, ending = '') => `[project]/${name ?? `*${ending}`}`)
     .replace(USER_RE, '$1[user]')
     .replace(PROJECT_FOLDER_RE, '$1[project]')

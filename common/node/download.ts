@@ -35,6 +35,10 @@ export async function saveDownload(
     await pipeline(body, watch, createWriteStream(file, { mode, flush: true }), { signal })
   } catch (error) {
     await rm(file, { force: true })
+    // All that Node says of a connection that was cut.
+    if (error instanceof TypeError && error.message === 'terminated') {
+      throw new Error('The download was cut off. Try again.', { cause: error })
+    }
     throw error
   }
   return hash.digest('hex')

@@ -50,7 +50,12 @@ export async function ownHome(home: string, parentPid?: number): Promise<HomeOwn
     await waitFor(() => !isElsewhere() || owner.read()?.port !== undefined, START_MS)
     const other = owner.read()
     if (other && isElsewhere()) await makeWay(other, parentPid)
-    owner.clear(other)
+    try {
+      owner.clear(other)
+    } catch (error) {
+      logError(error)
+      return owner // the same on a disk that has become read-only since
+    }
   }
 }
 

@@ -47,6 +47,9 @@ export class RouteRuns {
   /** What the runs on their way have recorded, and how to end them. */
   readonly #live = new Map<string, { recording: Recording; abort: AbortController }>()
 
+  /** How runs have ended while the disk was full. */
+  readonly #unsaved = new Map<string, Partial<RouteRun>>()
+
   constructor(home: string, projects: Projects) {
     this.#projects = projects
     this.#stored = storedRecord(join(home, 'route-runs.json'), z.array(RouteRun), [])
@@ -72,11 +75,11 @@ export class RouteRuns {
   }
 
   list(projectId: string): RouteRun[] {
-    return this.#stored.get().filter((run) => run.projectId === projectId)
+    return this.#runs().filter((run) => run.projectId === projectId)
   }
 
   get(id: string): RouteRun {
-    const run = this.#stored.get().find((candidate) => candidate.id === id)
+    const run = this.#runs().find((candidate) => candidate.id === id)
     if (!run) throw new Refusal(404, 'route_run_not_found', 'There is no such routing run.')
     return run
   }
@@ -97,7 +100,6 @@ export class RouteRuns {
     from: Pick<RouteRun, 'startingPcbRevision' | 'rulesSha256'>,
   ): { signal: AbortSignal; recording: Recording } {
     const live = { recording: new Recording(), abort: new AbortController() }
-    this.#live.set(id, live)
     const run: RouteRun = {
       id,
       projectId: board.project.id,
@@ -109,8 +111,10 @@ export class RouteRuns {
       ...from,
       applied: false,
     }
-    const ended = this.list(board.project.id).slice(KEPT_RUNS - 1)
-    this.#stored.set([run, ...this.#stored.get().filter((known) => !ended.includes(known))])
+    const runs = this.#runs()
+    const ended = runs.filter(({ projectId }) => projectId === board.project.id).slice(KEPT_RUNS - 1)
+    this.#stored.set([run, ...runs.filter((known) => !ended.includes(known))])
+    this.#live.set(id, live)
     for (const { id: old, directory } of ended) {
       rm(join(board.project.folder, directory, runFolder(old)), { recursive: true, force: true }).catch(logError)
     }
@@ -118,8 +122,18 @@ export class RouteRuns {
   }
 
   update(id: string, change: Partial<RouteRun>): void {
-    this.#stored.set(this.#stored.get().map((run) => (run.id === id ? { ...run, ...change } : run)))
     if (change.status && !ACTIVE.includes(change.status)) this.#live.delete(id)
+    this.#unsaved.set(id, { ...this.#unsaved.get(id), ...change })
+    try {
+      this.#stored.set(this.#runs())
+      this.#unsaved.clear()
+    } catch (error) {
+      logError(error)
+    }
+  }
+
+  #runs(): RouteRun[] {
+    return this.#stored.get().map((run) => ({ ...run, ...this.#unsaved.get(run.id) }))
   }
 
   /** Whether there was something to cancel. */

@@ -42,12 +42,15 @@ test('a router is downloaded from its manifest, checked, broken off and removed'
   named = '0'.repeat(64)
   await ask('POST', '/install')
   await becomes({ state: 'failed', ready: false, error: expect.stringContaining('SHA-256 differs') as string })
-  named = sha256
+  named = sha256.toUpperCase()
   give = (response) => response.write(program.subarray(0, 4)) // and nothing more
   await ask('POST', '/install')
   await becomes({ state: 'installing', progress: { received: 4, total: program.length } })
   await ask('POST', '/cancel')
   await becomes({ state: 'not_installed' })
+  give = (response) => response.write(program.subarray(0, 4), () => response.destroy())
+  await ask('POST', '/install')
+  await becomes({ state: 'failed', error: 'The download was cut off. Try again.' })
   give = (response) => response.end(program)
   await ask('POST', '/install')
   await becomes({ state: 'installed', ready: true, versionInstalled: '2.1', runtime: { ready: false } })

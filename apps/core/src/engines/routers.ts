@@ -13,10 +13,13 @@ import { Refusal } from '../base/refusal.ts'
 import { storedRecord, type StoredRecord } from '../base/stored-record.ts'
 import { VERSION } from '../base/version.ts'
 
+/** Some programs write it in capitals. */
+const Sha256 = z.string().toLowerCase().pipe(Hash)
+
 /** The programs that can be downloaded, by system and processor as in "linux-x64". */
 const Manifest = z.object({
   version: z.string(),
-  programs: z.record(z.string(), z.object({ url, sha256: Hash, size: count })),
+  programs: z.record(z.string(), z.object({ url, sha256: Sha256, size: count })),
 })
 
 const PLATFORM = `${process.platform}-${process.arch}`
@@ -102,7 +105,7 @@ export class Routers {
     }
     const found = await saveDownload(body, part, { signal, mode: 0o700, onReceived })
     install.progress = { received: total, total, phase: 'verifying' }
-    if (found !== sha256.toLowerCase()) {
+    if (found !== sha256) {
       await rm(part, { force: true })
       throw new Error('The download isn’t what its manifest names: its SHA-256 differs.')
     }

@@ -24,7 +24,7 @@ import { Refusal } from '../base/refusal.ts'
 const PATIENCE_MS = 120_000
 const run = promisify(execFile)
 
-const ModelManifest = z.object({ url, sha256: Hash })
+const ModelManifest = z.object({ url, sha256: z.string().toLowerCase().pipe(Hash) })
 
 /** Turns speech into text: through the service whose key the user has stored, or with a program on this computer. */
 export class Speech {

@@ -109,7 +109,9 @@ export class Projects {
     const id = randomUUID()
     const place = draft ? { name, folder: join(this.#drafts, id) } : await this.#newPlace(name, parentDirectory)
     const { folder } = place
-    await mkdir(template ? dirname(folder) : folder, { recursive: true })
+    await mkdir(dirname(folder), { recursive: true })
+    // Not with the folders above it: where the system lets nobody make any, Node would try for ever.
+    if (!template) await mkdir(folder)
     if (template) await copyFolder(template, folder)
     try {
       return await this.adopt(id, folder, { name: place.name, ideaDraft: draft ? {} : undefined }, prepare)

@@ -38,7 +38,8 @@ test('agents read short answers, see pictures, and name boards', async ({ app })
     return 'result' in answer ? answer.result : {}
   })
   const call = async (name: string, args = {}) => {
-    const { result } = await (await agentOf(app, key)('tools/call', { name, arguments: args })).json()
+    const answer = await (await agentOf(app, key)('tools/call', { name, arguments: args })).text()
+    const { result } = JSON.parse(answer.slice(answer.lastIndexOf('{"jsonrpc"'))) // a late one comes as an event
     const [{ text }, ...pictures] = result.content as [{ text: string }, ...{ mimeType: string }[]]
     return result.isError ? { refusal: text } : { text, pictures: pictures.map(({ mimeType }) => mimeType) }
   }

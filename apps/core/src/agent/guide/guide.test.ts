@@ -23,6 +23,10 @@ test('the guide says what it is once, and what it can do instead of guessing', a
   expect((await answer()).contentMd).toMatch(/^I can't do that\. Close to it I can:\n\n- move R4 to 120, 85\n/)
 })
 
+test('a message of points alone keeps nobody waiting', () => {
+  expect(plainWords(`${'. ! ,'.repeat(100_000)} move r4`)).toMatch(/move r4$/)
+})
+
 test.for<[words: string, example: string]>([
   ['Can you show me the PCB, please?', 'draw the board'],
   ["I'd like to see the 3D model", 'draw the 3D view'],

@@ -1,7 +1,7 @@
 /** Courtesies around a request, and words without which it says the same. */
 const OPENING =
   /^(?:hi|hello|hey|ok|okay|yes|please|now|then|and|so|just|can you|could you|would you|will you|can i|i want(?: you)? to|i(?: would|'d) like(?: you)? to|i need(?: you)? to|let's|let us)\b[\s,]+/
-const ENDING = /[\s,]+(?:please|for me|now|then|again|thanks|thank you)$/
+const ENDING = /(?<![\s,])[\s,]+(?:please|for me|now|then|again|thanks|thank you)$/
 const FILLING = /\b(?:the|my|our|this|that|an?|all|of)\s+/g
 
 /** What people call the same thing; on the left the word that the phrases have. */
@@ -24,7 +24,7 @@ export function plainWords(text: string): string {
     .toLowerCase()
     .replaceAll('’', "'")
     .replace(/\s+/g, ' ')
-    .replace(/[\s.!?]+$/, '')
+    .replace(/(?<![\s.!?])[\s.!?]+$/, '')
     .trim()
   for (let before = ''; before !== words;) {
     before = words

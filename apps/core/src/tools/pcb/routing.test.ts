@@ -1,3 +1,4 @@
+import { execFileSync } from 'node:child_process'
 import { readdir } from 'node:fs/promises'
 import { join } from 'node:path'
 import { setTimeout } from 'node:timers/promises'
@@ -77,6 +78,20 @@ test('the files of a run go with its record', async ({ app: { core } }) => {
   expect(core.routeRuns.list(project.id).map(({ id }) => id)).not.toContain('run 1')
   const kept = () => readdir(join(project.folder, '.orvenix/runs'))
   await vi.waitFor(async () => expect(await kept()).toHaveLength(20))
+})
+
+test.skipIf(process.platform !== 'linux')('a run ends on a full disk, too', async ({ app: { core } }) => {
+  vi.spyOn(console, 'error').mockImplementation(() => {})
+  const project = await core.projects.create({ name: 'Timer' })
+  core.routeRuns.begin('run', new Board(project), { startingPcbRevision: 'a'.repeat(64) })
+  const allowFilesOf = (size: string) => execFileSync('prlimit', ['--pid', `${process.pid}`, `--fsize=${size}:`])
+  allowFilesOf('0')
+  try {
+    core.routeRuns.update('run', { status: 'failed', error: 'No space is left on the disk.' })
+  } finally {
+    allowFilesOf('unlimited')
+  }
+  expect(core.routeRuns.get('run')).toMatchObject({ status: 'failed' })
 })
 
 test('a run can be cancelled, and leaves the board as it is', async ({ app }) => {

@@ -76,6 +76,9 @@ test.each<[string, () => Promise<ArrayBuffer> | ArrayBuffer, string, RegExp]>([
   ['a page that was saved as a model', () => text('<!doctype html>'.repeat(9)), 'a.glb', /not a GLB model/],
   ['half a GLB', async () => (await glb([{}])).slice(0, 400), 'a.glb', /incomplete/],
   ['an empty file', () => new ArrayBuffer(0), 'a.STL', /STL/],
+  ['an STL whose solids never end', () => text('solid '.repeat(700_000)), 'a.stl', /invalid/],
+  ['an STL whose facets never end', () => text(`solid a\n${'facet '.repeat(700_000)}endsolid`), 'a.stl', /invalid/],
+  ['an OBJ with a million groups', () => text('o a\nf 1 2 3\n'.repeat(1_000_000)), 'a.obj', /too many groups/],
   ['an STL without triangles', () => new ArrayBuffer(84), 'a.stl', /no triangles to display/],
 ])('%s is refused with a sentence', async (_case, make, path, message) => {
   await expect(loadModel(await make(), path)).rejects.toThrow(message)

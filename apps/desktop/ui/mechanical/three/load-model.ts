@@ -8,7 +8,7 @@ import { readStl } from './read-stl.ts'
 /** Reads a saved model. Its path tells the format: STL, OBJ, else GLB. What it fails with is for the user. */
 export async function loadModel(bytes: ArrayBuffer, path: string): Promise<Object3D> {
   if (/\.stl$/i.test(path)) return stlModel(bytes)
-  if (/\.obj$/i.test(path)) return new OBJLoader().parse(new TextDecoder().decode(bytes))
+  if (/\.obj$/i.test(path)) return objModel(new TextDecoder().decode(bytes))
 
   const model = await readGlb(bytes, 'This model references another file. Use a self-contained GLB for preview.')
   const { scene, parser, animations } = model
@@ -22,6 +22,18 @@ export async function loadModel(bytes: ArrayBuffer, path: string): Promise<Objec
   })
   if (animations.length === 0) batchPreviewMeshes(scene)
   return scene
+}
+
+/** Each becomes an object of its own, and so many of them keep the window from answering. */
+const MOST_GROUPS = 20_000
+
+function objModel(text: string): Object3D {
+  let groups = 0
+  for (const _group of text.matchAll(/^[ \t]*(?:[og]|usemtl)[ \t]/gm)) {
+    if (++groups > MOST_GROUPS)
+      throw new Error('This OBJ has too many groups to display. Join them, or choose another file.')
+  }
+  return new OBJLoader().parse(text)
 }
 
 function stlModel(bytes: ArrayBuffer): Object3D {

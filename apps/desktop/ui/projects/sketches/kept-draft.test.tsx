@@ -90,3 +90,16 @@ test('a stroke without a rest is kept while it is drawn', async () => {
   }
   expect(kept.size).toBe(1)
 })
+
+test('a sketch that somebody else has made calls on no other computer', async () => {
+  const picture = (dataURL: string) => ({ id: dataURL, mimeType: 'image/png', created: 1, dataURL })
+  const pictures = ['data:image/png;base64,AA==', 'https://elsewhere.example/a.png'].map(picture)
+  const elements = [
+    ...shape('lens'),
+    ...['iframe', 'embeddable'].map((type) => ({ ...shape(type)[0], type, link: 'https://elsewhere.example/' })),
+  ]
+  const files = Object.fromEntries(pictures.map((file) => [file.id, file]))
+  const sketch = { type: 'excalidraw', version: 2, source: '', elements, appState: {}, files }
+  const scene = await sceneTools.loadScene(new Blob([JSON.stringify(sketch)], { type: 'application/json' }))
+  expect([shapes(scene), Object.keys(scene.files)]).toEqual([['lens'], ['data:image/png;base64,AA==']])
+})
