@@ -14,7 +14,7 @@ const builtAhead = [
 export default {
   ignoreExportsUsedInFile: true,
   tags: ['-ahead'],
-  ignoreBinaries: ['Xvfb', 'reg', 'xdg-mime', 'xdg-open'],
+  ignoreBinaries: ['Xvfb', 'reg', 'wine', 'xdg-mime', 'xdg-open'],
   ignoreDependencies: ['tailwindcss'],
   treatConfigHintsAsErrors: true,
   vitest: false, // it would take every test for a program
