@@ -38,8 +38,13 @@ export function MainScreen({ coreStatus }: { coreStatus?: CoreSupervisorStatus |
   useWindowTitle()
   // Whoever opens the palette goes on typing at once.
   useEffect(() => {
-    const idle = requestIdleCallback(() => void CommandPalette.preload())
-    return () => cancelIdleCallback(idle)
+    const preload = () => void CommandPalette.preload()
+    if ('requestIdleCallback' in window) {
+      const idle = requestIdleCallback(preload)
+      return () => cancelIdleCallback(idle)
+    }
+    const soon = setTimeout(preload, 1000) // Safari can't tell when it is idle
+    return () => clearTimeout(soon)
   }, [])
 
   return (

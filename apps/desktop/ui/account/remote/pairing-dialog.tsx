@@ -49,25 +49,22 @@ export function PairingDialog({ pairing, setting, onClose }: Props) {
 function Offer({ pairing, setting }: Omit<Props, 'onClose'>) {
   const { url, code, expiresAt, endpoints } = pairing
   const left = useTimeLeft(expiresAt)
-  const markup = useMemo(() => qrSvg(url), [url])
   const webLink = webPairLink(pairing)
+  const link = webLink ?? url // phones open it in their browser; the other kind is for an application of ours on them
+  const markup = useMemo(() => qrSvg(link), [link])
   const isOver = left <= 0
   const warning = unreachableReason(setting, endpoints)
 
   return (
     <>
-      <p>
-        In the Tallvine app on your phone, tap <b>Scan</b> and point it at this code, or send it the link.
-      </p>
+      <p>Point the camera of your phone or tablet at this code, or send another computer the link.</p>
       <div className="flex flex-col items-center gap-1 border-b border-line py-4">
         <div className={cn('w-[220px]', isOver && 'opacity-30')} dangerouslySetInnerHTML={{ __html: markup }} />
         <p className="pt-3 font-mono text-xl tracking-[0.25em] select-text">{code}</p>
         <p className="zq-hint">{isOver ? 'This code has expired.' : `Expires in ${Math.ceil(left / 1000)}s`}</p>
         <div className="zq-actions pt-2">
-          <CopyButton label="Copy link" text={url} disabled={isOver} />
-          {webLink && <CopyButton label="Copy web link" text={webLink} disabled={isOver} />}
+          <CopyButton label={webLink ? 'Copy web link' : 'Copy link'} text={link} disabled={isOver} />
         </div>
-        {webLink && <p className="zq-hint pt-1">A browser on another computer opens the web link.</p>}
       </div>
       <h3 className="pt-3 pb-1">Reachable at</h3>
       <EndpointList endpoints={endpoints} />
