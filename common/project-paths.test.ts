@@ -28,7 +28,14 @@ test.each([
 })
 
 test('a folder of Windows, and one that is not known', () => {
-  expect(projectRelativePath('file:///C:/Users/ada/lamp/a.png', 'C:\\Users\\ada\\lamp')).toBe('a.png')
+  const paths = [
+    'file:///C:/Users/ada/lamp/a.png',
+    'c:\\users\\ada\\lamp\\a.png',
+    'C:/Users/ada/other/a.png',
+    '.\\renders\\a.png',
+  ]
+  const onDrive = paths.map((path) => projectRelativePath(path, 'C:\\Users\\ada\\lamp'))
+  expect(onDrive).toEqual(['a.png', 'a.png', null, 'renders/a.png'])
   expect(projectRelativePath('file:///home/ada/lamp/a.png', null)).toBeNull()
   expect(projectRelativePath('renders/a.png', null)).toBe('renders/a.png')
 })

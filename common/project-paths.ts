@@ -44,14 +44,18 @@ export function projectRelativePath(target: string, projectFolder: string | null
   if (path === null) return null
   const absolute = absolutePath(path)
   if (absolute === null) {
-    const relative = path.replace(/^\.\//, '')
+    const relative = path.replaceAll('\\', '/').replace(/^\.\//, '')
     return isPortablePath(relative) ? relative : null
   }
   const prefix = projectFolder && `${projectFolder.replaceAll('\\', '/').replace(/\/+$/, '')}/`
-  if (!prefix || !absolute.startsWith(prefix)) return null
+  if (!prefix || !startsWithFolder(absolute, prefix)) return null
   const relative = absolute.slice(prefix.length)
   return isPortablePath(relative) ? relative : null
 }
+
+/** Windows doesn't tell letter cases apart, and agents write its drives either way. */
+const startsWithFolder = (path: string, folder: string): boolean =>
+  /^[a-z]:/i.test(folder) ? path.toLowerCase().startsWith(folder.toLowerCase()) : path.startsWith(folder)
 
 function decoded(text: string): string | null {
   try {

@@ -42,7 +42,7 @@ test('a link to what may be a program says that it shows the folder', async () =
 test('nothing in a text reaches files outside the project', async () => {
   const text = [
     '[Invoice](file://server/share/run.exe) ![Logo](file://server/share/logo.png) [x](javascript:alert(1))',
-    '[Run](/tmp/run.desktop) [Share](//server/share/run.exe) [Core](?core=http://127.0.0.1:1&token=t) ![](//server/a.png)',
+    '[Run](/tmp/run.desktop) [Drive](C:\\Windows\\run.exe) [Share](//server/share/run.exe) [Core](?core=http://127.0.0.1:1&token=t) ![](//server/a.png)',
   ].join(' ')
   await render(<Markdown text={text} />, projectWith({}))
   await page.getByText('Invoice').hover()

@@ -79,13 +79,17 @@ const Block = memo(function Block({ text }: { text: string }) {
   )
 })
 
-const urlTransform = (url: string): string => (url.startsWith('file://') ? url : defaultUrlTransform(url))
+/** A path on Windows, whose drive would be taken for a protocol. */
+const ON_DRIVE = /^[a-z]:(?:[\\/]|%5C)/i
+
+const urlTransform = (url: string): string =>
+  url.startsWith('file://') || ON_DRIVE.test(url) ? url : defaultUrlTransform(url)
 
 /**
  * Whether an address names another place by itself. What doesn't lies beside the page, and where that is a file, "/run.sh"
  * and "//server/share" are files too.
  */
-const leadsOut = (url = ''): boolean => /^(?!file:)[a-z]+:/i.test(url)
+const leadsOut = (url = ''): boolean => /^(?!file:)[a-z]{2,}:/i.test(url)
 
 /** The element's place in the parsed text is no attribute. */
 function attributes<Props extends ExtraProps>(props: Props): Omit<Props, 'node'> {
