@@ -4,8 +4,14 @@ import type { DesktopBridge } from './contract/channels.ts'
 
 type Platform = AppHost['platform']
 
-/** A page in a browser keeps to Ctrl on every system: there the browser itself owns most of ⌘'s shortcuts. */
-export const isMac = (platform: Platform): boolean => platform === 'darwin'
+/** What the browser says of the computer before which the user sits; nothing outside of pages. */
+const shownOn = () => globalThis.navigator?.platform ?? ''
+
+/** Also a page in a browser on a Mac, an iPhone or an iPad. */
+export const isMac = (platform: Platform): boolean =>
+  platform === 'darwin' || (platform === 'web' && /^(Mac|iP)/.test(shownOn()))
+
+export const isWindows = (): boolean => shownOn().startsWith('Win')
 
 /** How key hints name the modifier of commands. */
 export const modKey = (platform: Platform): string => (isMac(platform) ? '⌘' : 'Ctrl')

@@ -1,4 +1,4 @@
-import { isMac } from '../../bridge/adapters.ts'
+import { isMac, isWindows } from '../../bridge/adapters.ts'
 import type { AppHost } from '../../bridge/contract/app-host.ts'
 
 /** All shortcuts as the settings show them, also those that other screens listen to. */
@@ -6,6 +6,7 @@ export function shortcutList(platform: AppHost['platform']): { keys: string; lab
   const mac = isMac(platform)
   const mod = mac ? '⌘' : 'Ctrl + '
   const shift = mac ? '⇧' : 'Shift + '
+  const voice = isWindows() ? 'Ctrl + Shift + Space' : mac ? '⌥Space' : 'Alt + Space'
   return [
     { keys: `${mod}K`, label: 'Command palette' },
     { keys: `${mod}${shift}O`, label: 'New chat' },
@@ -19,7 +20,7 @@ export function shortcutList(platform: AppHost['platform']): { keys: string; lab
     { keys: `${mod}1…9`, label: 'Board tabs' },
     { keys: `${mod}/`, label: 'Agent & model' },
     { keys: `${mod},`, label: 'Settings' },
-    { keys: mac ? '⌥Space' : 'Alt + Space', label: 'Speak to the agent (hold or toggle)' },
+    { keys: voice, label: 'Speak to the agent (hold or toggle)' },
     { keys: 'Space', label: 'Cinema: play / pause' },
     { keys: '[ / ]', label: 'Cinema: previous / next frame' },
     { keys: 'Home / End', label: 'Cinema: first frame / live' },

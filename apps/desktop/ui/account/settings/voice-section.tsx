@@ -19,6 +19,7 @@ export function VoiceSection({ draft: { voice }, onChange }: SectionProps) {
   const change = (fields: Partial<VoiceSettings>) => onChange({ voice: fields })
   const hasBuiltIn = webSpeechAvailable() || native.available
   const active = availableSpeechBackend(voice.provider, status, hasBuiltIn)
+  const shortcut = formatVoiceShortcut(parseVoiceShortcut(voice.pushToTalkShortcut), host.platform)
   const names: Record<SpeechBackendId, string> = {
     on_device: native.available ? 'macOS on-device speech' : 'Built-in speech',
     cloud: 'Cloud speech',
@@ -58,12 +59,12 @@ export function VoiceSection({ draft: { voice }, onChange }: SectionProps) {
         <Input
           mono
           readOnly
-          value={voice.pushToTalkShortcut}
+          value={shortcut}
           onKeyDown={(event) => {
             if (event.key === 'Tab' || event.key === 'Escape') return
             event.preventDefault()
-            const shortcut = shortcutPressed(event)
-            if (shortcut) change({ pushToTalkShortcut: shortcut })
+            const pressed = shortcutPressed(event)
+            if (pressed) change({ pushToTalkShortcut: pressed })
           }}
         />
       </Row>
@@ -73,7 +74,7 @@ export function VoiceSection({ draft: { voice }, onChange }: SectionProps) {
       >
         <p>{readiness()}</p>
         {active === 'on_device' && native.available && <p>Audio stays on this Mac. macOS manages the speech model.</p>}
-        <p>Hold {formatVoiceShortcut(parseVoiceShortcut(voice.pushToTalkShortcut), host.platform)} to speak.</p>
+        <p>Hold {shortcut} to speak.</p>
       </div>
 
       <VoiceSetup language={voice.language} status={status} native={native} />

@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import {
   DEFAULT_VOICE_SHORTCUT,
   formatVoiceShortcut,
@@ -30,4 +30,12 @@ test('the shortcut matches with its own modifiers only, and any of its keys ends
     releasesVoiceShortcut({ key, code: '' }, DEFAULT_VOICE_SHORTCUT),
   )
   expect(released).toEqual([true, true, false, false])
+})
+
+test('on Windows other keys stand in for those of the window’s menu', () => {
+  vi.stubGlobal('navigator', { platform: 'Win32' })
+  const shown = ['', 'Alt+Space', 'Alt+Shift+Space'].map((text) =>
+    formatVoiceShortcut(parseVoiceShortcut(text), 'win32'),
+  )
+  expect(shown).toEqual(['Ctrl+Shift+Space', 'Ctrl+Shift+Space', 'Alt+Shift+Space'])
 })

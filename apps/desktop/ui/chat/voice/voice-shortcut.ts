@@ -1,3 +1,5 @@
+import { isMac, isWindows } from '../../../bridge/adapters.ts'
+
 /** The keys that start dictation. */
 export interface VoiceShortcut {
   /** "Space", "Escape", a lower-case character, or the name of another key. */
@@ -9,6 +11,8 @@ export interface VoiceShortcut {
 }
 
 export const DEFAULT_VOICE_SHORTCUT: VoiceShortcut = { key: 'Space', alt: true, ctrl: false, meta: false, shift: false }
+/** Stands in for it on Windows, where these keys open the window's menu and no page hears of them. */
+const WINDOWS_VOICE_SHORTCUT: VoiceShortcut = { ...DEFAULT_VOICE_SHORTCUT, alt: false, ctrl: true, shift: true }
 
 const MODIFIERS = {
   alt: ['alt', 'option'],
@@ -20,6 +24,13 @@ const MODS = Object.values(MODIFIERS).flat()
 
 /** Reads the text of the settings, such as "Ctrl+Shift+K". What names no key gives the default. */
 export function parseVoiceShortcut(text: string | null | undefined): VoiceShortcut {
+  const shortcut = readShortcut(text)
+  const { key, alt, ctrl, meta, shift } = shortcut
+  const opensMenu = isWindows() && key === 'Space' && alt && !ctrl && !meta && !shift
+  return opensMenu ? WINDOWS_VOICE_SHORTCUT : shortcut
+}
+
+function readShortcut(text: string | null | undefined): VoiceShortcut {
   const words = (text ?? '').split('+').map((word) => word.trim())
   const named = words.filter(Boolean)
   const key = normalizeKey(named.at(-1) ?? '')
@@ -65,15 +76,15 @@ export function releasesVoiceShortcut(event: Pick<KeyPress, 'key' | 'code'>, sho
 
 /** As the platform writes shortcuts: "⌥Space" on macOS, "Alt+Space" elsewhere. */
 export function formatVoiceShortcut(shortcut: VoiceShortcut, platform: string): string {
-  const isMac = platform === 'darwin'
+  const mac = isMac(platform)
   const names = [
-    shortcut.ctrl && (isMac ? '⌃' : 'Ctrl'),
-    shortcut.alt && (isMac ? '⌥' : 'Alt'),
-    shortcut.shift && (isMac ? '⇧' : 'Shift'),
-    shortcut.meta && (isMac ? '⌘' : 'Meta'),
+    shortcut.ctrl && (mac ? '⌃' : 'Ctrl'),
+    shortcut.alt && (mac ? '⌥' : 'Alt'),
+    shortcut.shift && (mac ? '⇧' : 'Shift'),
+    shortcut.meta && (mac ? '⌘' : 'Meta'),
     displayKey(shortcut.key),
   ]
-  return names.filter(Boolean).join(isMac ? '' : '+')
+  return names.filter(Boolean).join(mac ? '' : '+')
 }
 
 function displayKey(key: string): string {
