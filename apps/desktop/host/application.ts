@@ -40,7 +40,8 @@ export class Application {
     this.#reports = new ErrorReports(shell)
     registerUrlScheme(shell)
     shell.on('all-closed', () => {
-      if (process.platform !== 'darwin') shell.quit()
+      // A Mac keeps applications without a window in its dock. There the browser has no icon of ours to open one again.
+      if (process.platform !== 'darwin' || shell.kind === 'chromium') shell.quit()
     })
     shell.on('before-quit', (hold) => {
       if (this.#ended) return

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { pressedKeys } from './keys.ts'
+import { isBrowserCommand, pressedKeys } from './keys.ts'
 
 test.each<[string, Partial<KeyboardEvent>, string]>([
   ['CmdOrCtrl+Shift+O', { key: 'O', code: 'KeyO', ctrlKey: true, shiftKey: true }, 'linux'],
@@ -11,4 +11,11 @@ test.each<[string, Partial<KeyboardEvent>, string]>([
   ['Shift+F11', { key: 'F11', code: 'F11', shiftKey: true }, 'linux'],
 ])('%s', (name, event, platform) => {
   expect(pressedKeys(event as KeyboardEvent, platform)).toBe(name)
+})
+
+test('the browser’s own commands are kept away, but not the system’s', () => {
+  const keptAway = (platform: string) =>
+    ['T', 'Shift+N', 'C', 'Q', 'H'].filter((keys) => isBrowserCommand(`CmdOrCtrl+${keys}`, platform))
+  expect(keptAway('linux')).toEqual(['T', 'Shift+N', 'Q', 'H'])
+  expect(keptAway('darwin')).toEqual(['T', 'Shift+N'])
 })

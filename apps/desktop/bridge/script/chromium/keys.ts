@@ -10,7 +10,7 @@ export function watchKeys(menu: ShownMenuItem[], platform: string, choose: (id: 
     const item = items.get(keys)
     if (item?.native) return
     if (item) choose(item.id)
-    if (item || isBrowserCommand(keys)) event.preventDefault()
+    if (item || isBrowserCommand(keys, platform)) event.preventDefault()
   })
 }
 
@@ -24,7 +24,9 @@ export function pressedKeys(event: KeyboardEvent, platform: string): string {
   return [command && 'CmdOrCtrl', event.altKey && 'Alt', shift && 'Shift', name].filter(Boolean).join('+')
 }
 
-const isBrowserCommand = (keys: string) => /^CmdOrCtrl\+(Shift\+)?[^ACVXYZ]$|^(Shift\+)?F\d+$/.test(keys)
+export const isBrowserCommand = (keys: string, platform: string) =>
+  /^CmdOrCtrl\+(Shift\+)?[^ACVXYZ]$|^(Shift\+)?F\d+$/.test(keys) &&
+  !(platform === 'darwin' && /^CmdOrCtrl\+[HQ`]$/.test(keys)) // there the system's: hide, quit, next window
 
 const withSubmenus = (items: ShownMenuItem[]): ShownMenuItem[] =>
   items.flatMap((item) => [item, ...withSubmenus(item.submenu ?? [])])

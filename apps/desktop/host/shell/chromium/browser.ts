@@ -37,6 +37,7 @@ export function startBrowser(settings: BrowserSettings, { width, height, pageUrl
     '--no-first-run',
     '--no-default-browser-check',
     '--disable-background-networking',
+    '--disable-backgrounding-occluded-windows', // else scripts that wait for a frame hang behind another window
     '--disable-component-update',
     '--disable-extensions',
     // Some browsers try out keeping pictures that nothing shows any more: with each change of a large drawing 30 MB more.
@@ -58,13 +59,19 @@ export function startBrowser(settings: BrowserSettings, { width, height, pageUrl
     child.once('error', reject)
     void connection.closed.then(() => resolve(null))
   })
-  const page = Promise.race([firstPage(connection), ended])
+  const page = Promise.race([firstPage(connection, (url) => showElsewhere(settings.program, url)), ended])
   page.catch(() => {}) // whoever creates the window hears of it
   return { process: child, connection, page }
 }
 
-/** The first page is ours. Others are new windows that no page may have; developer tools may open. */
-function firstPage(connection: BrowserConnection): Promise<Protocol.Target.AttachedToTargetEvent> {
+/**
+ * The first page is ours. Others are new windows that no page may have; developer tools may open. Those that no page has
+ * opened are links from the system: a Mac gives them to any browser of the user's kind that runs.
+ */
+function firstPage(
+  connection: BrowserConnection,
+  onLink: (url: string) => void,
+): Promise<Protocol.Target.AttachedToTargetEvent> {
   const attach = (waitForDebuggerOnStart: boolean) =>
     connection
       .send('Target.setAutoAttach', {
@@ -77,17 +84,27 @@ function firstPage(connection: BrowserConnection): Promise<Protocol.Target.Attac
   return new Promise((resolve) => {
     let own: string | null = null
     connection.on('Target.attachedToTarget', (target) => {
-      const { targetId, url } = target.targetInfo
+      const { targetId, url, openerId } = target.targetInfo
       if (own === null) {
         own = targetId
         resolve(target)
         void attach(true) // later pages wait until they are closed, so that nobody sees them
       } else if (url.startsWith('devtools:')) {
         connection.send('Runtime.runIfWaitingForDebugger', undefined, target.sessionId).catch(() => {})
-      } else if (own !== targetId) connection.send('Target.closeTarget', { targetId }).catch(() => {})
+      } else if (own !== targetId) {
+        if (!openerId && /^https?:/.test(url)) onLink(url)
+        connection.send('Target.closeTarget', { targetId }).catch(() => {})
+      }
     })
     void attach(false)
   })
+}
+
+/** Opens a link in the user's own profile of the browser. */
+function showElsewhere(program: string, url: string): void {
+  const opener = spawn(program, [url], { stdio: 'ignore', detached: true })
+  opener.on('error', (error) => console.error('[shell]', error))
+  opener.unref()
 }
 
 /** The browser reads its colours before it listens to anybody. */
