@@ -21,7 +21,7 @@ test('replaces a file with its rights, and leaves nothing beside it', () => {
 
 test('a failure keeps what was there', () => {
   mkdirSync(join(folder, 'taken', 'inner'), { recursive: true })
-  expect(() => replaceFile(join(folder, 'taken'), 'text')).toThrow('EISDIR')
+  expect(() => replaceFile(join(folder, 'taken'), 'text')).toThrow(/EISDIR|EPERM/)
   expect(readdirSync(folder)).toEqual(['taken'])
 })
 

@@ -1,7 +1,6 @@
 import { createHash } from 'node:crypto'
-import { createReadStream, readFileSync } from 'node:fs'
+import { createReadStream } from 'node:fs'
 import { mkdir, rename, rm, stat } from 'node:fs/promises'
-import { homedir } from 'node:os'
 import { dirname, join } from 'node:path'
 import { pipeline } from 'node:stream/promises'
 import { saveDownload } from '@orvenix/common/node/download'
@@ -20,7 +19,7 @@ export class UpdateDownloader {
   #state: UpdateDownloadState = { state: 'idle' }
   #abort: AbortController | null = null
 
-  constructor(shell: Shell, checker: UpdateChecker, folder = downloadsFolder()) {
+  constructor(shell: Shell, checker: UpdateChecker, folder = shell.downloadsDir()) {
     this.#shell = shell
     this.#checker = checker
     this.#folder = folder
@@ -136,17 +135,4 @@ async function fileMatches(file: string, { size, sha256 }: ReleaseAsset): Promis
   } catch {
     return false
   }
-}
-
-/** Linux lets each user name the folder; elsewhere only its shown name differs. */
-function downloadsFolder(): string {
-  const home = homedir()
-  try {
-    const config = process.env['XDG_CONFIG_HOME'] || join(home, '.config')
-    const named = /^XDG_DOWNLOAD_DIR="(.+)"$/m.exec(readFileSync(join(config, 'user-dirs.dirs'), 'utf8'))?.[1]
-    if (named) return named.replace(/^\$HOME(?=\/|$)/, home)
-  } catch {
-    // no such file: the usual name
-  }
-  return join(home, 'Downloads')
 }

@@ -27,7 +27,8 @@ export async function importRepository(
   if (exists) throw new Refusal(409, 'folder_exists', `${path} already exists.`)
   const clone = join(home, 'imports', randomUUID())
   try {
-    await promisify(execFile)('git', ['clone', '--quiet', '--', url, clone], {
+    // Windows limits the length of paths, and a copy in the application's data has a long one already.
+    await promisify(execFile)('git', ['-c', 'core.longpaths=true', 'clone', '--quiet', '--', url, clone], {
       signal,
       env: { ...process.env, GIT_TERMINAL_PROMPT: '0', GIT_ASKPASS: '', LC_ALL: 'C' }, // nobody is asked for a password
     })

@@ -34,7 +34,7 @@ export function endpointsOf(
 }
 
 /** Of containers and virtual machines on this computer. Nobody else is in these networks. */
-const VIRTUAL = /^(?:docker|br-|veth|virbr|vmnet|vboxnet|vEthernet)/
+const VIRTUAL = /^(?:docker|br-|veth|virbr|vmnet|vboxnet|vEthernet|VMware|VirtualBox)/
 
 /** Tailscale's networks use the range 100.64.0.0/10. */
 function kindOf(address: string, iface: string): EndpointKind {

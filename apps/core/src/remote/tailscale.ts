@@ -21,6 +21,9 @@ const ServeStatus = z.object({
     .nullish(),
 })
 
+/** The application for Macs puts nothing on the search path. */
+const findTailscale = () => findProgram(['tailscale', '/Applications/Tailscale.app/Contents/MacOS/Tailscale'])
+
 async function ask<T>(program: string, schema: z.ZodType<T>, ...args: string[]): Promise<T | undefined> {
   try {
     return schema.parse(JSON.parse((await run(program, args, { timeout: PATIENCE_MS })).stdout))
@@ -43,7 +46,7 @@ const leadsTo = (port: number | undefined) => (https: { targets: string[] }) =>
 
 /** How this computer stands in its private network; null without the program. `port` is that of the remote listener. */
 export async function inspectTailscale(port: number | undefined): Promise<TailscaleState | null> {
-  const program = findProgram(['tailscale'])
+  const program = findTailscale()
   if (!program) return null
   const [status, offered] = await Promise.all([ask(program, Status, 'status', '--json'), httpsPorts(program)])
   const ours = offered.find(leadsTo(port))
@@ -60,7 +63,7 @@ export async function serveThroughTailscale(
   { host, port }: { host: string; port: number },
   enabled: boolean,
 ): Promise<void> {
-  const program = findProgram(['tailscale'])
+  const program = findTailscale()
   if (!program) throw new Refusal(409, 'no_tailscale', 'Tailscale is not installed on this machine.')
   const offered = await httpsPorts(program)
   const ours = offered.find(leadsTo(port))

@@ -1,4 +1,6 @@
 import { constants } from 'node:buffer'
+import { existsSync } from 'node:fs'
+import { dirname, join } from 'node:path'
 import { git } from './git.ts'
 
 /** A commit that has changed a file. */
@@ -14,6 +16,7 @@ export interface FileCommit {
 
 /** The latest commits that have changed a file, up to `last`, the newest first; none without Git or a repository. */
 export async function commitsOf(folder: string, path: string, most: number, last = 'HEAD'): Promise<FileCommit[]> {
+  if (!isInRepository(folder)) return []
   try {
     const format = '--format=%cI%x00%s'
     const list = await git(folder, ['rev-list', `--max-count=${most}`, format, last, '--', `./${path}`])
@@ -42,3 +45,7 @@ export async function commitsOf(folder: string, path: string, most: number, last
     return []
   }
 }
+
+/** On a Mac without developer tools, merely asking Git makes the system offer them, again and again. */
+const isInRepository = (folder: string): boolean =>
+  existsSync(join(folder, '.git')) || (dirname(folder) !== folder && isInRepository(dirname(folder)))

@@ -16,6 +16,7 @@ export type CadRuntimeHost = Pick<
 type DesktopOnly =
   | 'nativeSpeech'
   | 'devBuild'
+  | 'fillsWindow'
   | 'copyText'
   | 'openPath'
   | 'pickDirectory'

@@ -75,6 +75,8 @@ export interface DesktopBridge {
   readonly sentryTest: boolean
   readonly automationEnabled: boolean
   readonly devBuild: boolean
+  /** The page fills the whole window, and the system draws its buttons over it. */
+  readonly fillsWindow: boolean
   setTheme: (themeId: string | null) => Promise<void>
   setErrorReporting: (enabled: boolean) => Promise<void>
   setSentryUser: (user: ErrorReportUser | null) => Promise<void>

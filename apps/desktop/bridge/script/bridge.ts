@@ -48,6 +48,7 @@ export function createBridge(link: HostLink): DesktopBridge {
     sentryTest: flag('sentry-test'),
     automationEnabled: flag('automation'),
     devBuild: flag('dev-build'),
+    fillsWindow: flag('fills-window'),
     setTheme: (themeId) => request('orvenix:set-theme', themeId),
     setErrorReporting: (enabled) => request('orvenix:set-error-reporting', enabled),
     setSentryUser: (user) => request('orvenix:set-sentry-user', user),

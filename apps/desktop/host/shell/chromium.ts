@@ -10,7 +10,7 @@ import { type Browser, startBrowser } from './chromium/browser.ts'
 import { chooseFiles, chooseFolder, copyText } from './chromium/dialogs.ts'
 import { lockInstance } from './chromium/instance-lock.ts'
 import { pageMenu } from './chromium/menu.ts'
-import { openWithSystem, sessionLanguages } from './chromium/system.ts'
+import { downloadsFolder, openWithSystem, sessionLanguages } from './chromium/system.ts'
 import { registerScheme } from './chromium/url-scheme.ts'
 import { ChromiumWindow } from './chromium/window.ts'
 import type {
@@ -73,6 +73,7 @@ export class ChromiumShell implements Shell {
 
   appDataDir = () => platformAppDataDir(process.env, process.platform)
   userDataDir = () => this.#identity.userDataDir ?? join(this.appDataDir(), this.#identity.name ?? '')
+  downloadsDir = () => downloadsFolder()
   locales = () => sessionLanguages(process.env)
 
   setIdentity(identity: Identity): void {

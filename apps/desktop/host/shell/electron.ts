@@ -44,6 +44,7 @@ export class ElectronShell implements Shell {
 
   appDataDir = () => this.#electron.app.getPath('appData')
   userDataDir = () => this.#electron.app.getPath('userData')
+  downloadsDir = () => this.#electron.app.getPath('downloads')
   locales() {
     const { app } = this.#electron
     return { system: app.getSystemLocale(), preferred: app.getPreferredSystemLanguages() }

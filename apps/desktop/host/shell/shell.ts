@@ -13,6 +13,7 @@ export interface Shell {
 
   appDataDir(): string
   userDataDir(): string
+  downloadsDir(): string
   locales(): { system: string; preferred: string[] }
   setIdentity(identity: Identity): void
   /** Does nothing where there is no dock. */

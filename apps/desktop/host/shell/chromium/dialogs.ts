@@ -9,16 +9,21 @@ import type { Session } from './window.ts'
 
 const run = promisify(execFile)
 
+// Both dialogs belong to a program in the background, and would open behind the window if they didn't ask for the front.
 const WINDOWS_DIALOG = `
   [Console]::OutputEncoding = [Text.Encoding]::UTF8
   Add-Type -AssemblyName System.Windows.Forms
   $dialog = New-Object System.Windows.Forms.FolderBrowserDialog
   $dialog.Description = $env:DIALOG_TITLE
-  if ($dialog.ShowDialog() -eq 'OK') { $dialog.SelectedPath } else { exit 1 }
+  $front = New-Object System.Windows.Forms.Form -Property @{ TopMost = $true }
+  if ($dialog.ShowDialog($front) -eq 'OK') { $dialog.SelectedPath } else { exit 1 }
 `
-const MAC_DIALOG = ['on run argv', 'POSIX path of (choose folder with prompt item 1 of argv)', 'end run'].flatMap(
-  (line) => ['-e', line],
-)
+const MAC_DIALOG = [
+  'on run argv',
+  'tell me to activate',
+  'POSIX path of (choose folder with prompt item 1 of argv)',
+  'end run',
+].flatMap((line) => ['-e', line])
 
 type Dialogs = [program: string, args: string[]][]
 

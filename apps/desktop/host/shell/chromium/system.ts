@@ -1,4 +1,7 @@
 import { type ChildProcess, spawn } from 'node:child_process'
+import { readFileSync } from 'node:fs'
+import { homedir } from 'node:os'
+import { join } from 'node:path'
 
 /** Opens an address or a path with the program that the system has for it. Gives an empty text, or what went wrong. */
 export function openWithSystem(target: string): Promise<string> {
@@ -34,4 +37,17 @@ export function sessionLanguages(env: NodeJS.ProcessEnv): { system: string; pref
     system,
     preferred: named.length > 0 ? named.map((name) => name.replace(/\..*/, '').replace('_', '-')) : [system],
   }
+}
+
+/** Linux lets each user name the folder; elsewhere only its shown name differs. */
+export function downloadsFolder(): string {
+  const home = homedir()
+  try {
+    const config = process.env['XDG_CONFIG_HOME'] || join(home, '.config')
+    const named = /^XDG_DOWNLOAD_DIR="(.+)"$/m.exec(readFileSync(join(config, 'user-dirs.dirs'), 'utf8'))?.[1]
+    if (named) return named.replace(/^\$HOME(?=\/|$)/, home)
+  } catch {
+    // no such file: the usual name
+  }
+  return join(home, 'Downloads')
 }

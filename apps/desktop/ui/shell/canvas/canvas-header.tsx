@@ -29,7 +29,7 @@ export function CanvasHeader({ canvas, coreStatus, listsProjects, onListProjects
   const { projectId, home, fresh, isDraft } = canvas
   const { projectActivity: ProjectActivity, projectHome, profileButton: ProfileButton } = SCREENS
   return (
-    <header className="zq-header" data-platform={host.platform}>
+    <header className="zq-header" data-platform={host.fillsWindow && host.platform}>
       <HomeButton {...canvas} onHome={() => onListProjects(false)} />
       {projectId ? (
         <ProjectTitle {...canvas} />

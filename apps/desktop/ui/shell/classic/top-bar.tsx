@@ -22,9 +22,9 @@ export function TopBar({ coreStatus }: { coreStatus?: CoreSupervisorStatus | nul
   const { whatsNewLink: WhatsNewLink, updateBadge: UpdateBadge, profileButton: ProfileButton } = SCREENS
 
   return (
-    <header className="zq-top-bar" data-platform={host.platform}>
+    <header className="zq-top-bar" data-platform={host.fillsWindow && host.platform}>
       <div className="flex items-center gap-2">
-        {host.platform !== 'darwin' && host.showAppMenu && (
+        {!(host.fillsWindow && host.platform === 'darwin') && host.showAppMenu && (
           <IconButton
             title="Menu"
             data-testid="app-menu-button"
