@@ -6,6 +6,7 @@ import {
   captureAssemblySourceSelection,
   restoreAssemblySelection,
 } from '../../data/inspections/assembly.ts'
+import { certain } from '../../data/accessors/certain.ts'
 import { useBoardSources } from '../../data/accessors/projects.ts'
 import { useUiStore } from './ui-store.ts'
 
@@ -66,7 +67,7 @@ export function useOutputSource(projectId: string | null): OutputSource {
   const board = assembly && data.manifestSha256 && sourceId && manifestSha256 ? { sourceId, manifestSha256 } : undefined
   if (board && !requested) setRequest({ projectId, board })
 
-  const settled = !sources.isFetching && !sources.isError
+  const isSettled = certain(sources) !== undefined
   const usable =
     board !== undefined &&
     board.manifestSha256 === data?.manifestSha256 &&
@@ -80,9 +81,9 @@ export function useOutputSource(projectId: string | null): OutputSource {
     row,
     board,
     prefix: row?.source.location === 'project' ? directoryPrefix(row.source.directory) : '',
-    ready: data !== undefined && settled && (data.mode === 'single' || usable),
+    ready: isSettled && (data?.mode === 'single' || usable),
     choose: (id) => {
-      if (!data?.manifestSha256 || !settled || !isActiveProject(projectId)) return
+      if (!data?.manifestSha256 || !isSettled || !isActiveProject(projectId)) return
       setRequest({ projectId, board: { sourceId: id, manifestSha256: data.manifestSha256 } })
       const selection = captureAssemblySourceSelection(data, id, saved)
       if (selection) useUiStore.getState().setAssemblyBoard(selection)

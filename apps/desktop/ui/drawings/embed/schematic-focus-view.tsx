@@ -1,5 +1,6 @@
 import type { SchematicFocus } from '@orvenix/model/schematic-focus'
 import { useMemo, useRef, useState } from 'react'
+import { certain } from '../../../data/accessors/certain.ts'
 import { useBoardSources, useProjectReader, useProjectText } from '../../../data/accessors/projects.ts'
 import { useCore } from '../../../data/connection/provider.tsx'
 import { Button } from '../../kit/button.tsx'
@@ -126,11 +127,8 @@ function useFocusCheck(focus: SchematicFocus, endpoint: string, attempt: number)
     filesMatch,
     `${boards.data?.observedAt}/${attempt}`,
   )
-  const isInScope =
-    boards.data !== undefined &&
-    !boards.isFetching &&
-    !boards.isError &&
-    schematicFocusScope(focus, boards.data) !== null
+  const known = certain(boards)
+  const isInScope = known !== undefined && schematicFocusScope(focus, known) !== null
   const isReading = source.isFetching || drawing.isFetching
   return {
     svg: drawing.data,

@@ -1,4 +1,5 @@
 import type { BoardSourceSelection } from '@orvenix/model/assembly'
+import { certain } from '../../../data/accessors/certain.ts'
 import { useBoardSources } from '../../../data/accessors/projects.ts'
 import { restoreAssemblySelection } from '../../../data/inspections/assembly.ts'
 import { Button } from '../../kit/button.tsx'
@@ -14,15 +15,15 @@ interface Props {
 
 /** Leads to the checks, as long as they are those of this very board. */
 export function BoardChecksButton({ projectId, board }: Props) {
-  const { data, isFetching, isError } = useBoardSources(projectId)
+  const boards = certain(useBoardSources(projectId))
   const isActive = useUiStore((ui) => ui.activeProjectId === projectId)
   const saved = useUiStore((ui) => ui.assemblyBoardByProject[projectId])
   if (!BOARD_VIEWS.drc) return null
-  const chosen = data && board ? restoreAssemblySelection(data, saved) : null
+  const chosen = boards && board ? restoreAssemblySelection(boards, saved) : null
   const isOwn = board
     ? chosen?.sourceId === board.sourceId && chosen.manifestSha256 === board.manifestSha256
-    : data?.mode === 'single'
-  const isAvailable = isActive && isOwn && !isFetching && !isError
+    : boards?.mode === 'single'
+  const isAvailable = isActive && isOwn
   return (
     <Tooltip
       text={

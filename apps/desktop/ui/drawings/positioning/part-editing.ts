@@ -2,6 +2,7 @@ import { messageOf } from '@orvenix/common/message-of'
 import type { BoardSourceSelection } from '@orvenix/model/assembly'
 import type { PcbPartPosition } from '@orvenix/model/pcb-inspection'
 import { useEffect, useRef, useState } from 'react'
+import { certain } from '../../../data/accessors/certain.ts'
 import { type PartPosition, type SavedPart, useSavedParts } from '../../../data/accessors/saved-parts.ts'
 import { usePcbPartsNear } from '../../../data/inspections/inspections.ts'
 import { parsePartPositionInput } from '../../../data/inspections/pcb-inspection.ts'
@@ -103,7 +104,7 @@ export function usePartEditing(options: Options) {
   const isSourceChanged =
     selection !== null && inspection !== undefined && inspection.sourceSha256 !== selection.sourceSha256
   const canEdit = part !== null && !part.locked && !busy
-  const canSave = canEdit && !isSourceChanged && canPosition && !near.isFetching && !near.isError
+  const canSave = canEdit && !isSourceChanged && canPosition && certain(near) !== undefined
   const canRevert =
     canSave &&
     !isProposal &&

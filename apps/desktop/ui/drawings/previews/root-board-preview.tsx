@@ -1,4 +1,5 @@
 import { PCB_PATH } from '@orvenix/model/project-files'
+import { certain } from '../../../data/accessors/certain.ts'
 import { useBoardSources, useProject } from '../../../data/accessors/projects.ts'
 import { EmptyState } from '../../kit/empty-state.tsx'
 import { LoadError } from '../../kit/load-error.tsx'
@@ -30,10 +31,9 @@ export function RootBoardPreview({ projectId, mode }: Props) {
       </EmptyState>
     )
   }
-  const isCertain = !boards.isFetching && !boards.isError
   return (
     <div className="h-full pt-(--zq-canvas-bar)">
-      <BoardPreview projectId={projectId} mode={mode} enabled={isCertain} />
+      <BoardPreview projectId={projectId} mode={mode} enabled={certain(boards) !== undefined} />
     </div>
   )
 }

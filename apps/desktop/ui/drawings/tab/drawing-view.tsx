@@ -1,4 +1,5 @@
 import { type KeyboardEvent, useEffect, useRef, useState } from 'react'
+import { certain } from '../../../data/accessors/certain.ts'
 import { useCore } from '../../../data/connection/provider.tsx'
 import { usePcbPreviewRevision } from '../../../data/inspections/inspections.ts'
 import { Button } from '../../kit/button.tsx'
@@ -49,9 +50,7 @@ export function DrawingView({ projectId, kind, active, drawing, svg, onSelectShe
     !drawing.boards.isFetching &&
     nativeCoordinates &&
     !drawing.isUpdating &&
-    revision.data === 'matches-source' &&
-    !revision.isFetching &&
-    !revision.isError
+    certain(revision) === 'matches-source'
   const nativeSheet = sheet?.nativeSheet
 
   const isRootSheet = !nativeSheet || (nativeSheet.nativePath === drawing.source && nativeSheet.hierarchyPath === '/')

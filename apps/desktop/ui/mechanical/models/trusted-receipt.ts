@@ -1,4 +1,5 @@
 import { BOARD_MODEL_REVISION_PATH, BoardModelRevision } from '@orvenix/model/receipts'
+import { certain } from '../../../data/accessors/certain.ts'
 import { useProjectJson } from '../../../data/accessors/projects.ts'
 import { useBoardModelRevision } from '../../../data/inspections/inspections.ts'
 
@@ -6,7 +7,7 @@ import { useBoardModelRevision } from '../../../data/inspections/inspections.ts'
 export function useTrustedReceipt(projectId: string, { enabled }: { enabled?: boolean } = {}) {
   const revision = useBoardModelRevision(projectId, { enabled })
   const { data: json } = useProjectJson(projectId, BOARD_MODEL_REVISION_PATH)
-  const { data: state, isFetching, isError } = revision
-  const isTrusted = !isFetching && !isError && (state === 'source-unchanged' || state === 'source-changed')
+  const state = certain(revision)
+  const isTrusted = state === 'source-unchanged' || state === 'source-changed'
   return { revision, receipt: isTrusted ? BoardModelRevision.safeParse(json).data : undefined }
 }

@@ -2,6 +2,7 @@ import { messageOf } from '@orvenix/common/message-of'
 import { BOM_PATH, GERBER_FOLDER, POSITIONS_PATH } from '@orvenix/model/outputs'
 import { PCB_PATH } from '@orvenix/model/project-files'
 import { useState } from 'react'
+import { certain } from '../../../data/accessors/certain.ts'
 import { useProject, useProjectReader } from '../../../data/accessors/projects.ts'
 import { useRunTool } from '../../../data/accessors/tool-runs.ts'
 import { sha256Blob } from '../../../data/inspections/digests.ts'
@@ -47,7 +48,7 @@ export function useFileExports(projectId: string) {
     (path) =>
       path.startsWith(prefix + GERBER_FOLDER) || [POSITIONS_PATH, BOM_PATH].some((saved) => path === prefix + saved),
   )
-  const scopeReady = source.data !== undefined && !source.sources.isFetching && !source.sources.isError
+  const scopeReady = certain(source.sources) !== undefined
   const choices: FileExport[] = [
     'export_gerbers',
     ...fileExportChoices(manifest).filter((kind) => kind !== 'export_gerbers' && kind !== 'export_bom'),

@@ -1,3 +1,4 @@
+import { certain } from '../../../data/accessors/certain.ts'
 import { Button } from '../../kit/button.tsx'
 import { CanvasToolButton } from '../../kit/canvas-tool-button.tsx'
 import { Icon } from '../../kit/icon.tsx'
@@ -18,7 +19,7 @@ interface Props {
 
 export function LibraryHead({ projectId, library, refresh, onRender, onTrash }: Props) {
   const { boards, isAssembly, hasPcb, filter, needsReview } = library
-  const ready = boards.isSuccess && !boards.isFetching
+  const ready = certain(boards) !== undefined
   return (
     <div className="flex flex-wrap items-end gap-2">
       <div className="min-w-0 flex-[1_1_16rem]">
@@ -77,7 +78,7 @@ interface MenuProps {
 /** Leads to the screens where other outputs are made; those that don't exist are left out. */
 function CreateMenu({ projectId, library: { project, boards, isAssembly, hasPcb }, ready }: MenuProps) {
   const lacksPcb = ready && !isAssembly && !hasPcb
-  const canMake = ready && (isAssembly || (hasPcb && !project.isFetching && !project.isError))
+  const canMake = ready && (isAssembly || (hasPcb && certain(project) !== undefined))
   const hasModels = isOffered('outputs', '3d', isAssembly)
   const hasExports = isOffered('outputs', 'files', isAssembly)
   if (!hasModels && !hasExports && !lacksPcb && !boards.isError) return null

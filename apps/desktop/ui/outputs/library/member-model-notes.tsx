@@ -1,6 +1,7 @@
 import { directoryPrefix } from '@orvenix/common/project-paths'
 import type { BoardSourceSelection } from '@orvenix/model/assembly'
 import { BOARD_MODEL_PATH } from '@orvenix/model/project-files'
+import { certain } from '../../../data/accessors/certain.ts'
 import { useBoardSources } from '../../../data/accessors/projects.ts'
 import { useAssemblyBoardModel } from '../../../data/inspections/inspections.ts'
 import { ModelExportNotes } from '../../mechanical/embed/model-export-notes.tsx'
@@ -13,8 +14,8 @@ interface Props {
 
 /** What the model of a member board lacks. Other models of the same board have no notes. */
 export function MemberModelExportDetails({ projectId, sourceId, path }: Props) {
-  const { data: boards, isFetching, isError } = useBoardSources(projectId)
-  if (!boards?.manifestSha256 || isFetching || isError || boards.mode !== 'assembly') return null
+  const boards = certain(useBoardSources(projectId))
+  if (!boards?.manifestSha256 || boards.mode !== 'assembly') return null
   const row = boards.sources.find(({ source }) => source.id === sourceId)
   if (row?.status !== 'available' || row.source.location !== 'project') return null
   if (path !== directoryPrefix(row.source.directory) + BOARD_MODEL_PATH) return null

@@ -1,5 +1,6 @@
 import { messageOf } from '@orvenix/common/message-of'
 import { useEffect, useState } from 'react'
+import { certain } from '../../../data/accessors/certain.ts'
 import { useBoardCommentMutations, useBoardNotes } from '../../../data/accessors/comments.ts'
 import { useCore } from '../../../data/connection/provider.tsx'
 import { isActiveProject, useProjectExitGuard } from '../../state/navigation.ts'
@@ -33,7 +34,7 @@ export function useNotes(projectId: string, focusEditor: () => void) {
   const text = draft?.content ?? saved
   const dirty = text !== saved
   const changedOutside = !saving && isLoaded && draft !== undefined && dirty && draft.base !== saved
-  const isFresh = isLoaded && !notes.isFetching && !notes.isError
+  const isFresh = certain(notes) !== undefined
   const canSave = isFresh && dirty && !changedOutside && !saving
 
   useProjectExitGuard(projectId, saving ? 'Notes are being saved. Wait for the save to finish.' : null)

@@ -15,6 +15,7 @@ import {
   outputRevisionLabel,
   type OutputRevisionResult,
 } from '../../../data/inspections/output-revisions.ts'
+import { certain } from '../../../data/accessors/certain.ts'
 import { type VideoInputState, videoInputsNeedReview } from '../../../data/inspections/video-check.ts'
 import { videoInputLabel } from '../../mechanical/video/video.ts'
 import type { SavedOutput } from './saved-outputs.ts'
@@ -75,8 +76,6 @@ const CASE_LABELS: Partial<Record<EnclosureSourceState, string>> = {
   unchanged: 'Case source unchanged · Fit unverified',
 }
 
-const isSettled = ({ isFetching, isError }: Check<unknown>) => !isFetching && !isError
-
 const isOutdated = (state?: PcbPreviewState | BoardModelState) =>
   state !== undefined && state !== 'untracked' && state !== 'matches-source' && state !== 'source-unchanged'
 
@@ -120,12 +119,12 @@ function memberFreshness(
     const summary = memberModels.data?.find((model) => model.sourceId === sourceId)
     return {
       label: worded(memberModels, MODEL_CHECK, () => assemblyModelSummaryLabel(summary)),
-      warning: isSettled(memberModels) && assemblyModelNeedsReview(summary),
+      warning: certain(memberModels) !== undefined && assemblyModelNeedsReview(summary),
     }
   }
   if (isAt(path, PCB_SVG_PATH)) {
     const check = memberDrawings.get(sourceId) ?? NOT_ASKED
-    return { label: drawingLabel(check), warning: isSettled(check) && isOutdated(check.data) }
+    return { label: drawingLabel(check), warning: isOutdated(certain(check)) }
   }
   const video = videos.get(path)
   if (video) {
@@ -156,7 +155,7 @@ function rootFreshness(path: string, { hasPcb, model, drawing, enclosure, videos
   if (video) {
     return {
       label: worded(notYet(video), VIDEO_CHECK, videoInputLabel),
-      warning: isSettled(video) && videoInputsNeedReview(video.data),
+      warning: videoInputsNeedReview(certain(video)),
     }
   }
   return recordedFreshness(recorded.get(path))
@@ -169,7 +168,7 @@ function recordedFreshness(check: Check<OutputRevisionResult> | undefined): Fres
     ['Checking recorded inputs…', 'Output source check unavailable'],
     outputRevisionLabel,
   )
-  return { label, warning: isSettled(check) && outputInputsNeedReview(check.data) }
+  return { label, warning: outputInputsNeedReview(certain(check)) }
 }
 
 const NOT_ASKED: Check<never> = { isFetching: false, isError: false }

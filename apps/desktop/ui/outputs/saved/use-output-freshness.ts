@@ -1,6 +1,7 @@
 import type { InspectedBoardSource, ProjectBoardSources } from '@orvenix/model/assembly'
 import { BOARD_MODEL_PATH, PCB_SVG_PATH } from '@orvenix/model/project-files'
 import { useMemo, useState } from 'react'
+import { certain } from '../../../data/accessors/certain.ts'
 import type { useBoardSources } from '../../../data/accessors/projects.ts'
 import {
   useAssemblyModelSummaries,
@@ -25,7 +26,7 @@ export function useOutputFreshness(
   hasPcb: boolean,
 ): ReadonlyMap<string, Freshness> {
   const { data } = boards
-  const ready = boards.isSuccess && !boards.isFetching
+  const ready = certain(boards) !== undefined
   const isAssembly = data?.mode === 'assembly'
   const isSingle = ready && !isAssembly
   const has = (file: string) => outputs.some(({ path }) => path === file)

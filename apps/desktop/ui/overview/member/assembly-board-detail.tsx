@@ -2,6 +2,7 @@ import type { ProjectBoardSources } from '@orvenix/model/assembly'
 import { messageOf } from '@orvenix/common/message-of'
 import { directoryPrefix } from '@orvenix/common/project-paths'
 import { type KeyboardEvent, type ReactNode, useEffect, useRef, useState } from 'react'
+import { certain } from '../../../data/accessors/certain.ts'
 import { useProjectText } from '../../../data/accessors/projects.ts'
 import { type AssemblySelection, assemblySelectionState } from '../../../data/inspections/assembly.ts'
 import { useAssemblyBoardInspection, usePcbPreviewRevision } from '../../../data/inspections/inspections.ts'
@@ -65,15 +66,14 @@ export function AssemblyBoardDetail({ projectId, detail, current, checking, fail
   const preview = useProjectText(projectId, previewPath)
   const revision = usePcbPreviewRevision(projectId, { directory, enabled: enabled && previewPath !== null })
   const inspection = useAssemblyBoardInspection(projectId, board, { enabled })
-  const isCurrent =
-    enabled && revision.data === 'matches-source' && !revision.isFetching && !revision.isError && revision.isSuccess
+  const isCurrent = enabled && certain(revision) === 'matches-source'
 
   const svg = preview.data ?? null
   const { finding, ready } = usePinnedFinding({
     selection,
     boards: current,
     prefix: directoryPrefix(directory),
-    svg: preview.isFetching || preview.isError ? null : svg,
+    svg: certain(preview) ?? null,
     isCurrent,
   })
 

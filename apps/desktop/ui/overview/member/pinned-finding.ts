@@ -1,5 +1,6 @@
 import type { ProjectBoardSources } from '@orvenix/model/assembly'
 import { PCB_PREVIEW_REVISION_PATH } from '@orvenix/model/receipts'
+import { certain } from '../../../data/accessors/certain.ts'
 import { useProjectText } from '../../../data/accessors/projects.ts'
 import type { AssemblySelection } from '../../../data/inspections/assembly.ts'
 import { useCheckedValue } from '../../drawings/selection/checked-value.ts'
@@ -28,9 +29,9 @@ export function usePinnedFinding({ selection, boards, prefix, svg, isCurrent }: 
       : null,
   )
   const receipt = useProjectText(finding && selection.projectId, prefix + PCB_PREVIEW_REVISION_PATH)
-  const isSettled = typeof receipt.data === 'string' && !receipt.isFetching && !receipt.isError
+  const known = certain(receipt)
   const matches = useCheckedValue(
-    finding && svg !== null && isSettled ? [svg, receipt.data!, finding.sourceSha256] : null,
+    finding && svg !== null && typeof known === 'string' ? [svg, known, finding.sourceSha256] : null,
     assemblyFindingPreviewMatches,
   )
   return { finding, ready: isCurrent && matches === true && assemblyCheckFindingOwned(boards, finding!) }

@@ -1,6 +1,7 @@
 import type { BoardSourceSelection } from '@orvenix/model/assembly'
 import type { BoardComment } from '@orvenix/model/comments'
 import { useEffect, useEffectEvent, useState } from 'react'
+import { certain } from '../../../data/accessors/certain.ts'
 import { useBoardCommentMutations, useBoardComments } from '../../../data/accessors/comments.ts'
 import { buildCommentsAskPrompt, buildCommentsUserPrompt } from '../../drawings/pins/comment-anchors.ts'
 import type { Point } from '../../drawings/viewer/svg-geometry.ts'
@@ -39,7 +40,7 @@ export function useSourceCommentTools({ projectId, board, directory, enabled, ca
 
   const comments = list.data?.comments ?? NO_COMMENTS
   const selected = comments.find(({ id }) => id === selectedId) ?? null
-  const ready = visible && enabled && list.isSuccess && !list.isFetching
+  const ready = visible && enabled && certain(list) !== undefined
   const isSaving = pin.isPending
   const canSave = ready && canPin && question.trim() !== '' && !isSaving
 

@@ -6,6 +6,7 @@ import {
   PCB_SVG_PATH,
 } from '@orvenix/model/project-files'
 import { PRODUCT_VIDEO_PATHS } from '@orvenix/model/receipts'
+import { certain } from '../../../data/accessors/certain.ts'
 import { useProjectOrder } from '../../../data/accessors/project-order.ts'
 import {
   useBoardModelRevision,
@@ -32,13 +33,12 @@ export function useOutdatedArtifacts(projectId: string, paths: ReadonlySet<strin
   const order = useProjectOrder(projectId)
   const isOutdated = (path: string, state: unknown) => paths.has(path) && (!hasPcb || OUTDATED.includes(state))
   const changed = {
-    'Product video': !video.isFetching && !video.isError && videoInputsNeedReview(video.data),
+    'Product video': videoInputsNeedReview(certain(video)),
     'PCB preview': isOutdated(PCB_SVG_PATH, drawing.data),
     '3D model': isOutdated(BOARD_MODEL_PATH, model.data),
     Enclosure: paths.has(ENCLOSURE_PATH) && enclosure.data === 'changed',
     'PCB checks': isOutdated(DRC_REPORT_PATH, check.data),
-    'Schematic checks':
-      paths.has(ERC_REPORT_PATH) && !order.isFetching && !order.isError && order.data?.checks.erc === 'stale',
+    'Schematic checks': paths.has(ERC_REPORT_PATH) && certain(order)?.checks.erc === 'stale',
   }
   return {
     names: Object.entries(changed).flatMap(([name, needsReview]) => (needsReview ? [name] : [])),

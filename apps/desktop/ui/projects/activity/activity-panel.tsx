@@ -1,4 +1,5 @@
 import { type RefObject, useEffect, useId, useRef, useState } from 'react'
+import { certain } from '../../../data/accessors/certain.ts'
 import { projectJobBoard, type ProjectJobRow, useCancelJob } from '../../../data/accessors/jobs.ts'
 import { useBoardSources, useProject } from '../../../data/accessors/projects.ts'
 import { useToolManifest } from '../../../data/accessors/service.ts'
@@ -88,8 +89,8 @@ export function ActivityPanel({ projectId, activity, openerRef, onClose }: Props
     }
   }
 
-  const known = project.isFetching || project.isError ? undefined : project.data
-  const boards = sources.isFetching || sources.isError ? undefined : sources.data
+  const known = certain(project)
+  const boards = certain(sources)
 
   const row = (job: ProjectJobRow) => {
     const title = activityTitle(job, tools)

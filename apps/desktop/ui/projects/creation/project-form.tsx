@@ -1,5 +1,6 @@
 import type { ImportedRepository } from '@orvenix/model/core-answers'
 import { useRef, useState } from 'react'
+import { certain } from '../../../data/accessors/certain.ts'
 import { useImportDestination, useProjectMaker } from '../../../data/accessors/project-creation.ts'
 import { isAbort } from '../../../data/connection/error-help.ts'
 import { Button } from '../../kit/button.tsx'
@@ -41,7 +42,7 @@ export function ProjectForm({ mode, onMode, task, onClose, onCreated, onImported
   const typed = typedName ?? suggestedName(url)
   const name = typed.trim()
   const destination = useImportDestination(imports ? name : '', folder)
-  const isFree = destination.isSuccess && !destination.isFetching && !destination.data.exists
+  const isFree = certain(destination)?.exists === false
   const canSubmit = name !== '' && (!imports || (url.trim() !== '' && isFree))
   const { running, error } = task
   const isBusy = running !== null

@@ -1,3 +1,4 @@
+import { certain } from '../../../data/accessors/certain.ts'
 import { useBoardSources } from '../../../data/accessors/projects.ts'
 import { isUnreadable, knownReason } from '../../../data/connection/http-error.ts'
 import { EmptyState } from '../../kit/empty-state.tsx'
@@ -41,5 +42,12 @@ export function DrcTab(place: ChecksPlace) {
       </div>
     )
   }
-  return <SingleBoardChecks key={projectId} projectId={projectId} scopeVerified={!isFetching && !isError} {...place} />
+  return (
+    <SingleBoardChecks
+      key={projectId}
+      projectId={projectId}
+      scopeVerified={certain(sources) !== undefined}
+      {...place}
+    />
+  )
 }

@@ -1,6 +1,7 @@
 import type { BoardSourceSelection, ProjectBoardSources } from '@orvenix/model/assembly'
 import { messageOf } from '@orvenix/common/message-of'
 import { useState } from 'react'
+import { certain } from '../../../data/accessors/certain.ts'
 import { useRunTool } from '../../../data/accessors/tool-runs.ts'
 import { namesBoard, restoreAssemblySelection, selectedSource } from '../../../data/inspections/assembly.ts'
 import { drcFindings } from '../../../data/inspections/check-reports.ts'
@@ -39,7 +40,7 @@ export function useMemberBoardChecks({ projectId, data, checking, failed }: Memb
   const owned = board !== null && selectedSource(data, projectId, board) !== null
   const isKnown = !checking && !failed
   const check = useAssemblyPcbCheck(projectId, board, { enabled: owned && isKnown })
-  const isAnswered = check.data !== undefined && !check.isFetching && !check.isError
+  const isAnswered = certain(check) !== undefined
 
   const { run: runTool, state: toolRun } = useRunTool()
   const busy = toolRun.status === 'running'

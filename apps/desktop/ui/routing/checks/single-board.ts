@@ -1,5 +1,6 @@
 import { DRC_REPORT_PATH, ERC_REPORT_PATH, PCB_PATH, SCHEMATIC_PATH } from '@orvenix/model/project-files'
 import { useMemo, useState } from 'react'
+import { certain } from '../../../data/accessors/certain.ts'
 import { useProject, useProjectJson } from '../../../data/accessors/projects.ts'
 import { useRunTool } from '../../../data/accessors/tool-runs.ts'
 import { useCore } from '../../../data/connection/provider.tsx'
@@ -27,7 +28,7 @@ export function useSingleBoardChecks(projectId: string, scopeVerified: boolean) 
   const has = (path: string) => project.data?.files.some((file) => file.path === path) ?? false
   const [hasPcb, hasSchematic] = [has(PCB_PATH), has(SCHEMATIC_PATH)]
   const busy = toolRun.status === 'running'
-  const sourceReady = scopeVerified && project.data !== undefined && !project.isFetching && !project.isError
+  const sourceReady = scopeVerified && certain(project) !== undefined
   const drcFailed = drc.isError || drc.parseError !== null
   const ercFailed = erc.isError || erc.parseError !== null
 

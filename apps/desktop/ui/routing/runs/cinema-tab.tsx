@@ -1,4 +1,5 @@
 import { useState } from 'react'
+import { certain } from '../../../data/accessors/certain.ts'
 import { useBoardSources } from '../../../data/accessors/projects.ts'
 import { EmptyState } from '../../kit/empty-state.tsx'
 import { LoadError } from '../../kit/load-error.tsx'
@@ -37,7 +38,7 @@ export function CinemaTab({ canvas = false, onOpenChecks }: Props) {
       <ProjectCinema
         key={projectId}
         projectId={projectId}
-        scopeReady={!sources.isFetching && !sources.isError}
+        scopeReady={certain(sources) !== undefined}
         onBusyChange={setBusy}
       />
     </>

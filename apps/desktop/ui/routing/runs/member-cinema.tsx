@@ -1,5 +1,6 @@
 import { ASSEMBLY_MANIFEST_PATH } from '@orvenix/model/assembly'
 import { useState } from 'react'
+import { certain } from '../../../data/accessors/certain.ts'
 import { restoreAssemblySelection } from '../../../data/inspections/assembly.ts'
 import { Button } from '../../kit/button.tsx'
 import { CanvasToolButton } from '../../kit/canvas-tool-button.tsx'
@@ -44,7 +45,7 @@ export function MemberCinema({ projectId, canvas, onOpenChecks }: Props) {
     useUiStore.getState().setBoardTab('pcb')
   }
   const isCurrent = board?.manifestSha256 === data?.manifestSha256
-  const disabled = isBusy || sources.isFetching || sources.isError
+  const disabled = isBusy || !certain(sources)
   return (
     <div className="flex h-full flex-col">
       {canvas ? (

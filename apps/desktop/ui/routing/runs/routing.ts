@@ -1,6 +1,7 @@
 import type { BoardSourceSelection } from '@orvenix/model/assembly'
 import { PCB_PATH, PCB_SVG_PATH } from '@orvenix/model/project-files'
 import { useEffect, useEffectEvent, useState } from 'react'
+import { certain } from '../../../data/accessors/certain.ts'
 import { useProject } from '../../../data/accessors/projects.ts'
 import { routeRunIsActive, useRouters } from '../../../data/accessors/routing.ts'
 import { useRunTool } from '../../../data/accessors/tool-runs.ts'
@@ -55,9 +56,7 @@ export function useRouting(routed: RoutedBoard, onBusyChange?: (busy: boolean) =
   const router = options.find(({ id }) => id === routerId)
   const files = project.data?.files ?? []
   const has = (path: string) => files.some((file) => file.path === prefix + path)
-  const isSettled = [routers, project, history].every(
-    ({ data, isFetching, isError }) => data && !isFetching && !isError,
-  )
+  const isSettled = [routers, project, history].every((query) => certain<unknown>(query) !== undefined)
   const canStart = scopeReady && has(PCB_PATH) && isSettled && router?.disabled === false && !isBusy
 
   const refreshRuns = () => Promise.all([record.refetch(), history.refetch()])

@@ -1,4 +1,5 @@
 import { useState } from 'react'
+import { certain } from '../../../data/accessors/certain.ts'
 import { useProjectOrder } from '../../../data/accessors/project-order.ts'
 import { useBoardSources } from '../../../data/accessors/projects.ts'
 import { hasUnfinishedPin } from '../../drawings/pins/pin-state.ts'
@@ -16,8 +17,7 @@ export function useBoardPanel(openChecks: () => void) {
   const { data: order, isError: orderFailed } = useProjectOrder(projectId)
   const drawing = useNativeDrawing(projectId)
 
-  const { data, isFetching, isError } = sources
-  const isSettledSingle = data?.mode === 'single' && !isFetching && !isError
+  const isSettledSingle = certain(sources)?.mode === 'single'
   const checks = () => projectId && isActiveProject(projectId) && openChecks()
   return {
     projectId,

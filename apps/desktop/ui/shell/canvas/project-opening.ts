@@ -1,5 +1,6 @@
 import { PCB_PATH, SCHEMATIC_PATH } from '@orvenix/model/project-files'
 import { useEffect } from 'react'
+import { certain } from '../../../data/accessors/certain.ts'
 import { recentProjectsKey } from '../../../data/accessors/project-threads.ts'
 import { useCore } from '../../../data/connection/provider.tsx'
 import { useCoreIdentity } from '../../../data/accessors/service.ts'
@@ -9,8 +10,8 @@ import type { Canvas } from './use-canvas.ts'
 
 /** A project that is opened for the first time begins with the view that shows most of it. */
 export function useFirstArea({ projectId, record, sources }: Canvas): void {
-  const files = settled(record)?.files
-  const mode = settled(sources)?.mode
+  const files = certain(record)?.files
+  const mode = certain(sources)?.mode
   useEffect(() => {
     if (!projectId || !files || !mode) return
     const { workspaceByProject, setWorkspaceArea, setBoardTab } = useUiStore.getState()
@@ -27,14 +28,11 @@ export function useFirstArea({ projectId, record, sources }: Canvas): void {
 export function useProjectVisit({ projectId, record }: Canvas): void {
   const { baseUrl } = useCore()
   const { data: coreId, isPending } = useCoreIdentity()
-  const visited = settled(record)?.id === projectId && !isPending
+  const visited = certain(record)?.id === projectId && !isPending
   useEffect(() => {
     if (visited) useUiStore.getState().recordProjectVisit(recentProjectsKey(coreId, baseUrl), projectId)
   }, [visited, coreId, baseUrl, projectId])
 }
-
-const settled = <T>({ data, isFetching, isError }: { data: T; isFetching: boolean; isError: boolean }) =>
-  isFetching || isError ? undefined : data
 
 const SKETCHES_TOLD = 20
 
