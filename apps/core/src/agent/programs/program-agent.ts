@@ -13,6 +13,7 @@ import type { Threads } from '../threads.ts'
 import type { ToolSessions } from '../tool-sessions.ts'
 import type { Agent, Turn } from '../turn.ts'
 import { agentPath, type AgentProgram, installHint } from './agent-programs.ts'
+import { harmlessGit } from './git-settings.ts'
 import { AgentProcess } from './process.ts'
 import { withoutSecrets } from './secrets.ts'
 
@@ -113,10 +114,11 @@ export class ProgramAgent implements Agent {
     if (!path) throw new Error(`${this.#program.displayName} could not be started. It is not installed.`)
     const { threadId } = turn.run
     await this.#processes.get(threadId)?.gone // two must not work on one session
-    turn.signal.throwIfAborted()
 
     const cwd = turn.project?.folder ?? this.#emptyFolder()
-    const agent = new AgentProcess(this.#program, path, cwd)
+    const settings = await harmlessGit(cwd)
+    turn.signal.throwIfAborted()
+    const agent = new AgentProcess(this.#program, path, cwd, settings)
     this.#processes.set(threadId, agent)
     try {
       // What speaks the protocol loads while the program starts.
