@@ -7,7 +7,7 @@ import { drawnItems, roomOf } from './kept-sheet.ts'
 import { SQUARE } from './symbol-library.ts'
 
 /** In millimetres, around a part: its neighbours and what it is joined to. */
-const AROUND = 30
+const AROUND = 45
 
 /** The room on a sheet that a picture has to show: that around some parts, else all that is drawn, without the empty rest. */
 export function shownRoom({ root, symbols }: SchematicSheet, references?: string[]): Box | undefined {

@@ -1,8 +1,16 @@
 import { remembered } from '@orvenix/common/remembered'
 import { Groups } from '../groups.ts'
-import type { Schematic } from './schematic.ts'
+import type { Schematic, SchematicSheet } from './schematic.ts'
 import { unitLetters } from './sheet-variables.ts'
-import { joinSheet, netText, type Joints, type NetLabel, type NetPin, type WrittenLabel } from './sheet-joints.ts'
+import {
+  RANKS,
+  joinSheet,
+  netText,
+  type Joints,
+  type NetLabel,
+  type NetPin,
+  type WrittenLabel,
+} from './sheet-joints.ts'
 
 export interface SchematicNet {
   /** As KiCad names it: by a label, with the sheets above it, or else by one of its pins. */
@@ -38,16 +46,35 @@ export function looseLabels(schematic: Schematic): WrittenLabel[] {
   })
 }
 
+/** The strongest name of each net that has one. */
+function bestLabels({ groups, labels }: Pick<Joints, 'groups' | 'labels'>): Map<string, NetLabel> {
+  const best = new Map<string, NetLabel>()
+  for (const { place, label } of labels) {
+    const net = groups.find(place)
+    const known = best.get(net)
+    if (!known || before(label, known)) best.set(net, label)
+  }
+  return best
+}
+
+/** By which name a label on this sheet joins a net, by the names of nets on the board. */
+export function namesOnSheet(schematic: Schematic, sheet: SchematicSheet): Map<string, string> {
+  const joints = jointsOf(schematic)
+  const best = bestLabels(joints)
+  const names = new Map<string, string>()
+  for (const { place, label, sheet: own } of joints.labels) {
+    const net = best.get(joints.groups.find(place))
+    if (own.identity !== sheet.identity || label.rank === RANKS.indexOf('sheet pin') || !net) continue
+    const text = label.name.startsWith('/') ? label.name.slice(sheet.hierarchyPath.length) : label.name
+    if (!names.has(net.name) || label === net) names.set(net.name, text)
+  }
+  return names
+}
+
 /** All nets of a schematic that reach a part's pin. */
 export function schematicNets(schematic: Schematic): SchematicNet[] {
   const joints = jointsOf(schematic)
-  const { groups } = joints
-  const labels = new Map<string, NetLabel>()
-  for (const { place, label } of joints.labels) {
-    const net = groups.find(place)
-    const best = labels.get(net)
-    if (!best || before(label, best)) labels.set(net, label)
-  }
+  const labels = bestLabels(joints)
   const [nets, supplies] = [new Map<string, NetPin[]>(), new Map<string, NetPin[]>()]
   for (const { net, pin } of joints.pins) {
     const known = pin.symbol.power ? supplies : nets

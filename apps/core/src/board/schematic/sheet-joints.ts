@@ -8,7 +8,7 @@ import { expanded, firstOf } from '../text-variables.ts'
 import type { SchematicPin, SchematicSheet, SchematicSymbol } from './schematic.ts'
 
 /** What gives a net its name, the strongest first. */
-const RANKS = ['global label', 'supply', 'local supply', 'label', 'hierarchical label', 'sheet pin'] as const
+export const RANKS = ['global label', 'supply', 'local supply', 'label', 'hierarchical label', 'sheet pin'] as const
 type Rank = (typeof RANKS)[number]
 
 export interface NetPin {
@@ -30,7 +30,7 @@ export interface NetLabel {
 /** What has been found on the sheets so far. Places and names that are one net stand in one group. */
 export interface Joints {
   groups: Groups<string>
-  labels: { place: string; label: NetLabel }[]
+  labels: { place: string; label: NetLabel; sheet: SchematicSheet }[]
   /** `touched` is where a pin lies, also when it joins nothing there. */
   pins: { place: string; touched: string; pin: Omit<NetPin, 'noConnect'> }[]
   /** Where marks say that a net shall stay open. */
@@ -93,7 +93,7 @@ export function joinSheet(
     if (rank === 'hierarchical label') groups.join(place, way(text))
     if (global) groups.join(place, `global:${text}`)
     const name = (global ? '' : sheet.hierarchyPath) + netText(text)
-    labels.push({ place, label: { name, rank: RANKS.indexOf(rank), depth: identity.split('/').length } })
+    labels.push({ place, sheet, label: { name, rank: RANKS.indexOf(rank), depth: identity.split('/').length } })
   }
   const named = (item: KicadList, rank: Rank): Named => {
     const text = expanded(plainText(item[1]), variables)

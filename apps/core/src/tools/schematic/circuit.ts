@@ -28,6 +28,10 @@ Example: {"parts":[{"ref":"J1","value":"5 V","block":"Input","footprint":"Connec
     title: z.string().min(1).optional(),
     parts: z.array(AskedPart).max(400).default([]),
     remove: z.array(z.string()).default([]).describe('References of parts that go.'),
+    sheet: z
+      .string()
+      .optional()
+      .describe('Where new parts are drawn, if there are several sheets. Without it, where their nets are.'),
     size: z
       .strictObject({ width: millimetres, height: millimetres })
       .optional()
