@@ -1,4 +1,5 @@
 import { children, type KicadList, num, parse, serialize, set } from '@orvenix/common/kicad/tree'
+import { readFile } from 'node:fs/promises'
 import { expect } from 'vitest'
 import { test } from '../../../../../tests/served-routes.ts'
 import { readBoard, referenceOf } from '../../board/pcb/scene.ts'
@@ -139,6 +140,31 @@ test('what others have drawn stays as it is', async ({ app: { client } }) => {
   await client.writeFile(other.projectId, 'board.kicad_pcb', board)
   expect(await other.run('circuit_build', { parts: blinker })).toMatchObject({
     text: 'The schematic of this board is missing: board.kicad_sch. Ask the user for it.',
+  })
+})
+
+test('a new part is drawn on the sheet that knows its nets, and all other sheets stay as they are', async ({
+  app: { client },
+}) => {
+  const { projectId, call, run, faults, symbols } = await newProject(client)
+  const timer = new URL('../../../samples/projects/USB timer/', import.meta.url)
+  const names = ['board.kicad_pcb', 'board.kicad_pro', 'board.kicad_sch', 'power.kicad_sch']
+  const before = await Promise.all(names.map((name) => readFile(new URL(name, timer), 'utf8')))
+  for (const [index, name] of names.entries()) await client.writeFile(projectId, name, before[index] ?? '')
+  const lamp = [
+    { ref: 'R90', value: '1k', block: 'Lamp', pins: ['VBUS', 'LAMP'] },
+    { ref: 'D90', value: 'red LED', pins: ['GND', 'LAMP'] },
+  ]
+  expect((await call('circuit_build', { parts: lamp }))['files']).toContain('power.kicad_sch')
+  expect(await client.readFile(projectId, 'board.kicad_sch')).toBe(before[2])
+  const sheet = await client.readFile(projectId, 'power.kicad_sch')
+  const linesBefore = (before[3] ?? '').split('\n').map((line) => line.trim().replace(/\)+$/, ''))
+  expect(linesBefore.filter((line) => !sheet.includes(line))).toEqual([])
+  expect((await symbols()).get('R90')?.value).toBe('1k')
+  expect(Object.keys(await faults())).toEqual([])
+  const far = [{ ref: 'R91', value: '1k', pins: ['/START', 'VBUS'] }]
+  expect(await run('circuit_build', { parts: far, sheet: 'Power' })).toMatchObject({
+    text: 'R91: /START is a net of /. Draw the part there: "sheet".',
   })
 })
 
