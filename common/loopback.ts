@@ -6,3 +6,6 @@ export function isLoopback(address: string): boolean {
   const { protocol, hostname } = new URL(address)
   return ['http:', 'https:'].includes(protocol) && NAMES.includes(hostname)
 }
+
+/** Names the computer behind a core service's address for good: on this one, each start can take another port. */
+export const computerOf = (address: string): string => (isLoopback(address) ? 'this' : address)

@@ -39,8 +39,9 @@ export function useBoardCommentMutations(projectId: string, board?: BoardSourceS
       onSuccess,
     }),
     writeNotes: useMutation({
-      mutationFn: (content: string) => client.writeNotes(projectId, content),
-      onSuccess,
+      /** `base` is the text that the new one replaces. */
+      mutationFn: ({ content, base }: { content: string; base: string }) => client.writeNotes(projectId, content, base),
+      onSettled: onSuccess, // also when others have saved theirs: that is shown then
     }),
   }
 }

@@ -22,14 +22,16 @@ test('tells what stays behind, and closes the project on demand', async () => {
   store.setDraft('t1', '   ')
   store.setDraft('t3', 'In another project')
   store.addAttachment('t2', { path: 'a.png', mime: 'image/png', label: 'a.png' })
-  store.setNotesDraft('["http://localhost:1","amp"]', { base: '', content: 'Ask for 2 oz copper.' })
+  store.setNotesDraft('["this","amp"]', { base: '', content: 'Ask for 2 oz copper.' })
   useRunsStore.getState().startRun({ runId: 'r', threadId: 't1', agentId: 'claude', startedAt: 0 })
   await render(<CloseProjectDialog />, coreThat((request) => answers[request]).options)
 
   store.setActiveProject('radio')
   const dialog = page.getByRole('dialog', { name: 'Close project?' })
   await expect.element(dialog).toHaveTextContent('Close Headphone amp and return to Home.')
-  await expect.element(dialog).toHaveTextContent('1 unsent conversation draft is kept. Your unsaved Notes draft stays')
+  await expect
+    .element(dialog)
+    .toHaveTextContent('1 unsent conversation draft is kept. Your unsaved Notes draft is kept')
   await expect.element(dialog).toHaveTextContent('2 running tasks continue on the connected core.')
   await userEvent.keyboard('{Escape}')
   await expect.element(dialog).not.toBeInTheDocument()

@@ -8,7 +8,7 @@ import { useRunsStore } from '../../data/connection/runs-store.ts'
 import { useThreads } from '../../data/accessors/threads.ts'
 import { Button } from '../kit/button.tsx'
 import { Dialog } from '../kit/dialog.tsx'
-import { newChatDraftKey } from '../state/draft-key.ts'
+import { newChatDraftKey, notesDraftKey } from '../state/draft-key.ts'
 import { useUiStore } from '../state/ui-store.ts'
 
 /** Asks before the project closes, and tells what stays behind or is still unfinished. */
@@ -55,7 +55,7 @@ function Close({ projectId }: { projectId: string }) {
 
   const kept = [
     drafts > 0 && `${drafts} unsent conversation ${drafts === 1 ? 'draft is' : 'drafts are'} kept.`,
-    notes && 'Your unsaved Notes draft stays available while this app remains open; it has not been saved to NOTES.md.',
+    notes && 'Your unsaved Notes draft is kept; it has not been saved to NOTES.md.',
   ].filter(Boolean)
 
   return (
@@ -97,7 +97,7 @@ const useUnsentDrafts = (projectId: string, threads: ThreadRecord[]): number =>
 
 function useUnsavedNotes(projectId: string): boolean {
   const { baseUrl } = useCore()
-  const draft = useUiStore((state) => state.notesDrafts[JSON.stringify([baseUrl, projectId])])
+  const draft = useUiStore((state) => state.notesDrafts[notesDraftKey(baseUrl, projectId)])
   return draft !== undefined && draft.content !== draft.base
 }
 

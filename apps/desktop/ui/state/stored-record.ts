@@ -68,8 +68,7 @@ export function recordWriter(storage: TextStorage): (fields: PersistedUiFields) 
     const text = recordText(fields)
     length = text.length
     if (store(text)) return
-    const short = Object.entries(fields.drafts).filter(([, draft]) => draft.length < LONG_DRAFT)
-    store(recordText({ ...fields, drafts: Object.fromEntries(short) }))
+    store(recordText({ ...fields, drafts: short(fields.drafts), notesDrafts: short(fields.notesDrafts) }))
   }
 
   let waiting: PersistedUiFields | null = null
@@ -86,6 +85,9 @@ export function recordWriter(storage: TextStorage): (fields: PersistedUiFields) 
     waiting = fields
   }
 }
+
+const short = <Draft>(drafts: Record<string, Draft>): Record<string, Draft> =>
+  Object.fromEntries(Object.entries(drafts).filter(([, draft]) => JSON.stringify(draft).length < LONG_DRAFT))
 
 function migrate(stored: Record<string, unknown>, version: number): Record<string, unknown> {
   const { activeProjectId, boardTab, sidebarListTab, drafts = {}, attachments = {} } = stored

@@ -96,6 +96,8 @@ export interface PersistedUiFields {
   draftBoardContexts: ByDraftKey<DraftBoardContext[]>
   attachments: ByDraftKey<DraftAttachment[]>
   whatsNewSeenId: string | null
+  /** By `notesDraftKey`. */
+  notesDrafts: Record<string, NotesDraft>
 }
 
 /** What lives only while the page runs. */
@@ -144,8 +146,6 @@ export interface PageUiFields {
   schematicPageBySource: Record<string, string>
   rootFinding: RootCheckFinding | null
   assemblyFinding: AssemblyCheckFinding | null
-  /** By the JSON text of the core service's address and the project id. */
-  notesDrafts: Record<string, NotesDraft>
   schematicFocus: ActiveSchematicFocus | null
   /** When each request that was looked at had been made, accepted or not. */
   schematicFocusSeen: Record<string, number>
@@ -185,6 +185,7 @@ export const INITIAL_PERSISTED_FIELDS: PersistedUiFields = {
   draftBoardContexts: {},
   attachments: {},
   whatsNewSeenId: null,
+  notesDrafts: {},
 }
 
 export const INITIAL_PAGE_FIELDS: PageUiFields = {
@@ -218,7 +219,6 @@ export const INITIAL_PAGE_FIELDS: PageUiFields = {
   schematicPageBySource: {},
   rootFinding: null,
   assemblyFinding: null,
-  notesDrafts: {},
   schematicFocus: null,
   schematicFocusSeen: {},
   assistantSurfaces: {},

@@ -39,6 +39,7 @@ test('a restart brings back where the user was and what they were writing', () =
   before.setActiveProject('amp')
   before.setBoardTab('drc')
   before.setDraft('__new__:amp', 'Add a fuse.')
+  before.setNotesDraft('amp', { base: 'Two layers.', content: 'Four layers.' })
   before.setThemeId('plain-light')
   before.setPaletteOpen(true)
 
@@ -48,6 +49,7 @@ test('a restart brings back where the user was and what they were writing', () =
     boardTab: 'drc',
     workspaceByProject: { amp: { area: 'review', tab: 'drc' } },
     drafts: { '__new__:amp': 'Add a fuse.' },
+    notesDrafts: { amp: { base: 'Two layers.', content: 'Four layers.' } },
     themeId: 'plain-light',
     paletteOpen: false,
     navigationHistory: [],
@@ -64,7 +66,7 @@ test('the stored record has the form that other versions read', () => {
     'themeId canvasMode assistantOpen keptOutputChoices workspaceArea workspaceByProject workspaceTabsByProject ' +
       'assemblyBoardByProject assemblyMapLayouts boardComparisonByProject sidebarOpen boardOpen activeThreadId ' +
       'activeProjectId pinnedProjectIds recentProjectsByEndpoint sidebarListTab boardTab stencilThicknessByProject ' +
-      'drafts draftBoardContexts attachments whatsNewSeenId',
+      'drafts draftBoardContexts attachments whatsNewSeenId notesDrafts',
   )
 })
 

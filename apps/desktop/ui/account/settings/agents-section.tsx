@@ -50,7 +50,9 @@ interface CardProps {
 function AgentCard({ agent, settings, onChange }: CardProps) {
   const { id, displayName, installed, version, path, installHint, models } = agent
   const standsIn = installed && !path && installHint !== '' // for one that isn't installed
-  const [pickerText, setPickerText] = useState(settings.pickerModels.join(', '))
+  const [typed, setTyped] = useState('')
+  const pickerModels = settings.pickerModels.join(', ')
+  const pickerText = modelsIn(typed).join(', ') === pickerModels ? typed : pickerModels // another window may have saved others
   return (
     <section aria-label={displayName} className="zq-card px-4 pt-3">
       <header className="flex items-center gap-2">
@@ -85,7 +87,7 @@ function AgentCard({ agent, settings, onChange }: CardProps) {
           value={pickerText}
           placeholder={models.slice(0, 3).join(', ')}
           onChange={({ target }) => {
-            setPickerText(target.value)
+            setTyped(target.value)
             onChange({ pickerModels: modelsIn(target.value) })
           }}
         />

@@ -1,5 +1,5 @@
 import type { Changes } from '@orvenix/common/changes'
-import { isLoopback } from '@orvenix/common/loopback'
+import { computerOf } from '@orvenix/common/loopback'
 import type { Settings } from '@orvenix/model/settings'
 import { useEffect } from 'react'
 import { useCore } from '../../../data/connection/provider.tsx'
@@ -14,11 +14,8 @@ interface SettingsEdit {
 
 let kept: (SettingsEdit & { computer: string }) | null = null
 
-/** Whose settings these are. On this computer the core service gets another port with each start. */
-function useComputer(): string {
-  const { baseUrl } = useCore()
-  return isLoopback(baseUrl) ? 'this' : baseUrl
-}
+/** Whose settings these are. */
+const useComputer = (): string => computerOf(useCore().baseUrl)
 
 /** What a dialog held that went with the connection: all screens go while the core service starts again. */
 export function useKeptEdit(): SettingsEdit | null {

@@ -21,7 +21,9 @@ beforeEach(async () => {
   const { options } = coreThat(async (request, body) => {
     if (request === 'GET /projects/p/notes') return { content: file }
     if (request !== 'PUT /projects/p/notes') return { id: 'p', manifest: {}, files: [{ path: 'NOTES.md' }] }
-    file = (body as { content: string }).content
+    const { content, base } = body as { content: string; base: string }
+    if (base !== file) return new Response('{}', { status: 412 })
+    file = content
     meanwhile()
     return {}
   })
@@ -69,6 +71,14 @@ test('what is typed during a save stays a draft, and what others write then is t
   await button('Save notes').click()
   await expect.element(page.getByText('Saved notes changed again.')).toBeVisible()
   await expect.element(editor).toHaveValue('One, two')
+
+  await button('Keep my draft').click()
+  await expect.element(button('Save notes')).toBeEnabled()
+  file = 'Four' // and nothing has told this window yet
+  await button('Save notes').click()
+  await expect.element(page.getByText('Saved notes changed while you were editing.')).toBeVisible()
+  await expect.element(editor).toHaveValue('One, two')
+  expect(file).toBe('Four')
 })
 
 test('a file of Windows keeps its line ends, and the cursor its place', async () => {

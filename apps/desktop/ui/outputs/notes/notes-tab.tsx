@@ -195,7 +195,7 @@ function NotesEditor({ projectId }: { projectId: string }) {
       </section>
       <footer>
         {dirty ? (
-          <Status state="unsaved">Unsaved draft · Kept during navigation in this app session</Status>
+          <Status state="unsaved">Unsaved draft · Kept on this device until you save or discard it</Status>
         ) : (
           <Status state={hasFile ? 'saved' : 'changed'}>
             {hasFile ? 'Saved notes stay with this project' : 'Notes will be saved with this project'}

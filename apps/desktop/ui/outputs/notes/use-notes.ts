@@ -2,7 +2,9 @@ import { messageOf } from '@orvenix/common/message-of'
 import { useEffect, useState } from 'react'
 import { certain } from '../../../data/accessors/certain.ts'
 import { useBoardCommentMutations, useBoardNotes } from '../../../data/accessors/comments.ts'
+import { CoreHttpError } from '../../../data/connection/http-error.ts'
 import { useCore } from '../../../data/connection/provider.tsx'
+import { notesDraftKey } from '../../state/draft-key.ts'
 import { isActiveProject, useProjectExitGuard } from '../../state/navigation.ts'
 import { type NotesDraft, useUiStore } from '../../state/ui-store.ts'
 
@@ -19,10 +21,12 @@ export function editedDraft(draft: NotesDraft | undefined, saved: string, typed:
 export const draftAfterSaving = (draft: NotesDraft | undefined, submitted: string): NotesDraft | null =>
   !draft || draft.content === submitted ? null : { base: submitted, content: draft.content }
 
-/** The project's notes and the user's draft of them, which stays while the page runs. Others may write the same file. */
+const CHANGED_AGAIN = 'Saved notes changed again. Your draft is kept; review the latest file.'
+
+/** The project's notes and the user's draft of them, which stays until it is saved. Others may write the same file. */
 export function useNotes(projectId: string, focusEditor: () => void) {
   const { baseUrl } = useCore()
-  const key = JSON.stringify([baseUrl, projectId])
+  const key = notesDraftKey(baseUrl, projectId)
   const notes = useBoardNotes(projectId)
   const { writeNotes } = useBoardCommentMutations(projectId)
   const draft = useUiStore((ui) => ui.notesDrafts[key])
@@ -56,16 +60,17 @@ export function useNotes(projectId: string, focusEditor: () => void) {
     setSaving(true)
     setProblem(null)
     try {
-      await writeNotes.mutateAsync(text)
+      await writeNotes.mutateAsync({ content: text, base: saved })
       const found = await notes.refetch()
       if (found.isError) {
         setProblem('Notes were saved, but could not be rechecked. Your local draft is kept.')
       } else if ((found.data?.content ?? '') === text) {
         setDraft(key, draftAfterSaving(useUiStore.getState().notesDrafts[key], text))
         focusEditor()
-      } else setProblem('Saved notes changed again. Your draft is kept; review the latest file.')
+      } else setProblem(CHANGED_AGAIN)
     } catch (error) {
-      setProblem(messageOf(error) || 'Could not save project notes. Your draft is kept.')
+      const isOvertaken = error instanceof CoreHttpError && error.status === 412
+      setProblem(isOvertaken ? CHANGED_AGAIN : messageOf(error) || 'Could not save project notes. Your draft is kept.')
     } finally {
       setSaving(false)
     }

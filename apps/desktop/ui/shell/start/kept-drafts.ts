@@ -15,7 +15,9 @@ export const draftsDatabase = createDeviceDatabase({
   messages: { unavailable: 'No database.', busy: 'The database is busy.', interrupted: 'The browser has given up.' },
 })
 
-type Drafts = Pick<UiState, 'drafts' | 'attachments'>
+/** What is kept: all that a person writes and hasn't sent or saved. */
+const draftsOf = ({ drafts, attachments, notesDrafts }: UiState) => ({ drafts, attachments, notesDrafts })
+type Drafts = ReturnType<typeof draftsOf>
 
 /**
  * The browser writes the page's plain storage up to a minute late: its crash would take what was typed since. So the
@@ -27,11 +29,10 @@ export async function keepDrafts(): Promise<() => void> {
   let changedAt = Number(storage?.getItem(CHANGED_KEY) ?? 0)
 
   const restore = async () => {
-    const kept = record(await draftsDatabase.read('all'))
-    const { changedAt: keptAt, drafts, attachments } = kept ?? {}
+    const { changedAt: keptAt, ...drafts } = record(await draftsDatabase.read('all')) ?? {}
     if (typeof keptAt !== 'number' || keptAt <= changedAt) return
     changedAt = keptAt
-    useUiStore.setState({ drafts, attachments } as Drafts)
+    useUiStore.setState(drafts as Partial<Drafts>) // an earlier version kept fewer
   }
   const patience = new Promise((resolve) => setTimeout(resolve, PATIENCE_MS))
   await Promise.race([restore().catch(warn), patience])
@@ -39,11 +40,11 @@ export async function keepDrafts(): Promise<() => void> {
   let timer: ReturnType<typeof setTimeout> | undefined
   const write = () => {
     timer = undefined
-    const { drafts, attachments } = useUiStore.getState()
-    draftsDatabase.write('all', { changedAt, drafts, attachments }).catch(warn)
+    draftsDatabase.write('all', { changedAt, ...draftsOf(useUiStore.getState()) }).catch(warn)
   }
-  const ending = useUiStore.subscribe(({ drafts, attachments }, before) => {
-    if (drafts === before.drafts && attachments === before.attachments) return
+  const ending = useUiStore.subscribe((state, before) => {
+    const old = draftsOf(before)
+    if (Object.entries(draftsOf(state)).every(([field, drafts]) => drafts === old[field as keyof Drafts])) return
     changedAt = Math.max(Date.now(), changedAt + 1) // also when the clock was put back
     try {
       storage?.setItem(CHANGED_KEY, String(changedAt))
