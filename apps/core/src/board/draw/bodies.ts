@@ -1,5 +1,6 @@
+import { child } from '@orvenix/common/kicad/tree'
 import { bounds, joinPieces, rect, type Polygon } from '@orvenix/common/polygons'
-import { isBareHole } from '../pcb/pads.ts'
+import { isBareHole, wirePads } from '../pcb/pads.ts'
 import type { BoardPart } from '../pcb/scene.ts'
 import { closedWay } from '../shapes.ts'
 
@@ -9,11 +10,16 @@ export interface PartBody {
   height: number
 }
 
+/** What test points, jumpers of solder, and holes with copper around them are marked with, in all versions of KiCad. */
+const UNFITTED = ['exclude_from_bom', 'exclude_from_pos_files', 'virtual']
+
 /** Whether a footprint stands for something that is fitted, and not for a hole, a mark or printed copper. */
-export function isFitted({ pads, attributes }: BoardPart): boolean {
-  // Neither bought nor placed: test points, jumpers of solder, and holes with copper around them.
-  const isPrinted = attributes.includes('exclude_from_bom') && attributes.includes('exclude_from_pos_files')
-  return pads.some((pad) => !isBareHole(pad) && pad.number !== '') && !attributes.includes('board_only') && !isPrinted
+export function isFitted({ pads, drawings, attributes, node }: BoardPart): boolean {
+  if (attributes.includes('board_only') || !pads.some((pad) => !isBareHole(pad) && pad.number !== '')) return false
+  if (child(node, 'model')) return true
+  if (pads.length === 1 || UNFITTED.some((mark) => attributes.includes(mark))) return false
+  const isSoldered = pads.some(({ hole, layers }) => hole || layers.some((layer) => layer.endsWith('.Paste')))
+  return isSoldered || drawings.some(({ layer }) => layer.endsWith('.Fab'))
 }
 
 /** What a part is called in models of the board. */
@@ -47,7 +53,7 @@ function bodyHeight(part: BoardPart, outline: Polygon): number {
   if (named) return Number(named[1])
   const { width, depth } = size(outline)
   const narrow = Math.min(width, depth)
-  const stands = part.pads.some((pad) => pad.type === 'thru_hole')
+  const stands = wirePads(part.pads).length > 0
   const [least, most] = stands ? [2.5, 11] : [0.35, 1.8]
   return Math.min(most, Math.max(least, narrow * (stands ? 0.8 : 0.5)))
 }

@@ -1,8 +1,18 @@
 import { worldPoint, type Pose } from '@orvenix/common/kicad/pose'
 import { child, children, num, type KicadList } from '@orvenix/common/kicad/tree'
-import type { Point } from '@orvenix/common/polygons'
+import { inside, type Point } from '@orvenix/common/polygons'
 import { plainText, shapeOf } from '../read.ts'
-import { circlePoints, filled, line, mapPoints, placed, rectPoints, type PathPoint, type Shape } from '../shapes.ts'
+import {
+  circlePoints,
+  filled,
+  flatten,
+  line,
+  mapPoints,
+  placed,
+  rectPoints,
+  type PathPoint,
+  type Shape,
+} from '../shapes.ts'
 
 export interface BoardPad extends Pose {
   /** The pin's name; empty for pads without one. */
@@ -191,5 +201,24 @@ export const isBareHole = (pad: BoardPad) =>
   pad.hole.width >= pad.width &&
   pad.hole.height >= pad.height &&
   !child(pad.node, 'primitives')
+
+/** In millimetres: no wire goes through a hole that is as small as this. */
+const LARGEST_VIA = 0.5
+
+/** The pads through which wires of their part go. Others are vias that lead the heat away from a larger pad around them. */
+export function wirePads(pads: BoardPad[]): BoardPad[] {
+  const flat = pads.filter(({ type }) => type === 'smd')
+  const areas = new Map<BoardPad, Point[][]>()
+  const areasOf = (pad: BoardPad) => {
+    const known = areas.get(pad) ?? padShapes(pad).map(({ points }) => flatten(points))
+    areas.set(pad, known)
+    return known
+  }
+  const isVia = ({ hole, number, x, y }: BoardPad) =>
+    hole !== undefined &&
+    Math.max(hole.width, hole.height) <= LARGEST_VIA &&
+    flat.some((pad) => (number === '' || pad.number === number) && areasOf(pad).some((area) => inside([x, y], area)))
+  return pads.filter((pad) => pad.type === 'thru_hole' && !isVia(pad))
+}
 
 export const padsOf = (footprint: KicadList) => children(footprint, 'pad')

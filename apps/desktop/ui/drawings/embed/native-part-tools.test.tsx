@@ -72,7 +72,7 @@ test('a part is moved on the drawing, and the last move taken back', async ({ co
 
   await button('Apply position').click()
   await expect.element(dialog).toHaveTextContent('C1 position saved.')
-  await expect.element(dialog).toHaveFocus()
+  await expect.element(button('Apply position')).toHaveFocus()
   expect(await placeOfC1()).toEqual([x! + 0.2, y! + 0.01])
   await vi.waitFor(async () => expect(await read('renders/pcb.svg')).not.toBe(before))
 

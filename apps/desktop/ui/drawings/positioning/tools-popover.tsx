@@ -47,7 +47,7 @@ export function ToolsPopover(props: Props) {
     })
     return () => cancelAnimationFrame(frame)
   }, [visible, subject])
-  // The button that began the work was off until now, and has lost the focus by that.
+  // The button that began the work may have gone with it.
   useEffect(() => (visible && !busy ? focusIfLost(() => panelRef.current) : undefined), [visible, busy])
 
   const { left, top } = marker ?? {}
