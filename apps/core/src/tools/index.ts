@@ -30,6 +30,8 @@ import { ideaNote } from './project/idea-note.ts'
 import { loadToolset } from './project/load-toolset.ts'
 import { partsAdd, partsList, partsRemove, partsSearch } from './project/parts.ts'
 import { pcbInspect } from './pcb/pcb-inspect.ts'
+import { pcbEdit } from './pcb/pcb-edit.ts'
+import { pcbFootprint } from './pcb/pcb-footprint.ts'
 import { pcbPlace } from './pcb/pcb-place.ts'
 import { renderPcbDisplay } from './pcb/pcb-display.ts'
 import { renderPcbReadiness } from './pcb/pcb-readiness.ts'
@@ -38,6 +40,7 @@ import { boardRevisionCompare, boardRevisionSave, boardRevisionTimeline } from '
 import { renderBoard } from './exports/render-board.ts'
 import { renderProductVideo } from './exports/render-video.ts'
 import { routeApply, routeCancel, routeRun, routeStatus } from './pcb/routing.ts'
+import { schematicEdit } from './schematic/schematic-edit.ts'
 import { schematicFocus } from './schematic/schematic-focus.ts'
 import { schematicInspect } from './schematic/schematic-inspect.ts'
 import { renderSchematicSvg } from './schematic/schematic-render.ts'
@@ -49,9 +52,12 @@ const DESIGN_TOOLS: Tool[] = [
   designInspect,
   pcbInspect,
   pcbPlace,
+  pcbFootprint,
+  pcbEdit,
   boardAdd,
   boardAdopt,
   circuitBuild,
+  schematicEdit,
   circuitSearchParts,
   circuitDescribePart,
   schematicInspect,

@@ -44,7 +44,8 @@ export function chosenSheet(schematic: Schematic, { sheet: named, parts, remove 
 const isDrawnOnce = ({ sheets }: Schematic, { file }: SchematicSheet) =>
   sheets.filter((sheet) => sheet.file === file).length === 1
 
-function drawnOnce(schematic: Schematic, sheet: SchematicSheet): SchematicSheet {
+/** Refuses a sheet that shares its file with others. */
+export function drawnOnce(schematic: Schematic, sheet: SchematicSheet): SchematicSheet {
   if (isDrawnOnce(schematic, sheet)) return sheet
   throw new Error(`${sheet.file} stands for several sheets: a change there would change all of them. Do it in KiCad.`)
 }

@@ -59,7 +59,7 @@ export function savedCircuit(schematic: Schematic, names: NetNames, sheet: Schem
     else if (isGlobal || here.has(net.name)) {
       const isSupply = isGlobal && (net.supplies.length > 0 || soundsLikeSupply(name))
       supplies.set(name, isSupply)
-      if (!isSupply && !here.has(net.name)) globals.add(name)
+      if (isGlobal && !isSupply) globals.add(name)
     } else {
       const [, path = '', plain = ''] = /^(.*\/)(.*)$/.exec(net.name) ?? []
       elsewhere.set(net.name, path).set(plain, [elsewhere.get(plain), path].filter(Boolean).join(' and '))

@@ -168,6 +168,51 @@ test('a new part is drawn on the sheet that knows its nets, and all other sheets
   })
 })
 
+test('parts that others have drawn change where they stand, and the board follows', async ({ app: { client } }) => {
+  const { call, run, faults, parts, symbols, editSheet } = await newProject(client)
+  await call('circuit_build', { parts: blinker })
+  await editSheet((sheet) => sheet.filter((item) => item[0] !== 'rectangle'))
+  const places = async () => [...(await symbols()).values()].map(({ ref, x, y }) => `${ref} ${x} ${y}`).toSorted()
+  const before = await places()
+  expect(await run('circuit_build', { parts: [{ ref: 'R1', value: '2k2' }] })).toMatchObject({
+    text: 'R1 was drawn by somebody else. Change it with schematic_edit.',
+  })
+  const larger = 'Resistor_SMD:R_0805_2012Metric'
+  const changes = [{ ref: 'R1', value: '2k2', footprint: larger, dnp: true }]
+  expect(await call('schematic_edit', { parts: changes })).toMatchObject({ notes: [] })
+  expect((await parts()).get('R1')).toMatchObject({ value: '2k2', footprint: larger })
+  expect(await places()).toEqual(before)
+
+  // Its wires go with it, and the pin that it leaves gets another net.
+  const { notes } = await call('schematic_edit', { remove: ['R1'] })
+  expect(notes).toEqual([expect.stringMatching(/^These pins lead nowhere now: .*D1 2/)])
+  await call('schematic_edit', {
+    parts: [
+      { ref: 'D1', pins: { 2: '+5V' } },
+      { ref: 'U1', pins: { 5: null } },
+    ],
+  })
+  expect((await parts()).get('D1')?.pads.map(({ net }) => net)).toEqual(['GND', '+5V'])
+  expect(await faults()).toEqual({})
+})
+
+test('a part on the back of the board is the mirror image of itself, and comes back as it was', async ({
+  app: { client },
+}) => {
+  const { call, faults, parts } = await newProject(client)
+  await call('circuit_build', { parts: blinker, size: { width: 40, height: 40 } })
+  const before = (await parts()).get('U1')
+  const pads = (part = before) => part?.pads.map(({ number, x, y, net }) => [number, x.toFixed(3), y.toFixed(3), net])
+  await call('pcb_footprint', { parts: [{ reference: 'U1', side: 'back' }] })
+  const back = (await parts()).get('U1')
+  expect(back).toMatchObject({ x: before?.x, y: before?.y, flipped: true })
+  expect(back?.pads[0]?.layers).toContain('B.Cu')
+  expect(pads(back)).not.toEqual(pads())
+  expect(await faults()).toEqual({})
+  await call('pcb_footprint', { parts: [{ reference: 'U1', side: 'front' }] })
+  expect(pads((await parts()).get('U1'))).toEqual(pads())
+})
+
 test('holes for screws stand in the corners, and a board changes its size', async ({ app: { client } }) => {
   const { call, faults, parts } = await newProject(client)
   const holes = [1, 2, 3, 4].map((number) => ({

@@ -2,21 +2,12 @@ import { WrittenFiles } from '@orvenix/model/tools'
 import * as z from 'zod'
 import { AskedPart } from '../../board/circuit/asked.ts'
 import { timestamp } from '../../base/clock.ts'
-import { notesBesideKicad } from '../../design/beside-kicad.ts'
 import { inWorker } from '../../heavy/in-worker.ts'
-import { findKicad } from '../../kicad/installed.ts'
 import { defineTool, type ToolContext } from '../tool.ts'
+import { changeDesign, librariesAt } from './change-design.ts'
 
 const toolset = 'circuit'
 const millimetres = z.number().min(5).max(1000)
-
-/** Where symbols and footprints may lie: in the board's folder, and beside the KiCad that is installed. */
-async function librariesAt({ board, project, kicad }: Pick<ToolContext, 'board' | 'project' | 'kicad'>) {
-  const files = (await project.files()).flatMap(({ path }) =>
-    path.startsWith(board.prefix) ? [path.slice(board.prefix.length)] : [],
-  )
-  return { files, kicad: (await findKicad(kicad.chosen()))?.path }
-}
 
 export const circuitBuild = defineTool({
   name: 'circuit_build',
@@ -50,28 +41,7 @@ Example: {"parts":[{"ref":"J1","value":"5 V","block":"Input","footprint":"Connec
       .filter(Boolean)
       .join('. '),
   job: true,
-  run: (order, { board, project, signal, kicad }) =>
-    project.change(async (writer) => {
-      const known = new Map<string, string | undefined>()
-      const read = async (path: string) => {
-        const found = await board.find(path)
-        known.set(path, found?.sha256)
-        return found?.data.toString()
-      }
-      const work = {
-        order: { ...order, date: timestamp().slice(0, 10) },
-        libraries: await librariesAt({ board, project, kicad }),
-      }
-      const { files, ...about } = await inWorker('buildCircuit', work, signal, { read })
-      // Before the first is written, so that sheet and board stay together.
-      for (const path of Object.keys(files)) {
-        if ((await project.sha256(board.prefix + path)) !== known.get(path))
-          throw new Error(`${path} has changed in the meantime. Look at it again.`)
-      }
-      for (const [path, text] of Object.entries(files)) await writer.write(board.prefix + path, text)
-      const saved = Object.keys(files).map((path) => board.prefix + path)
-      return { files: saved, ...about, notes: [...about.notes, ...(await notesBesideKicad(project, saved))] }
-    }),
+  run: (order, at) => changeDesign(at, 'buildCircuit', { order: { ...order, date: timestamp().slice(0, 10) } }),
 })
 
 export const circuitSearchParts = defineTool({

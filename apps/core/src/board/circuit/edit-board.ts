@@ -1,0 +1,91 @@
+import { randomUUID } from 'node:crypto'
+import { boardVersion } from '@orvenix/common/kicad/pose'
+import { type KicadList, type KicadNode, patch, set } from '@orvenix/common/kicad/tree'
+import { KICAD_PROJECT_PATH, PCB_PATH } from '@orvenix/model/project-files'
+import { designRules } from '../pcb/rules.ts'
+import { type BoardScene, readBoard } from '../pcb/scene.ts'
+import { BoardDraft } from '../route/board-draft.ts'
+import { deadEnds } from '../route/dead-ends.ts'
+import { joinedCopper } from '../route/joints.ts'
+import { finished } from '../route/work.ts'
+import { withSize } from './board-size.ts'
+import { flipped } from './flip-part.ts'
+import { newTroubles } from './new-troubles.ts'
+import { boardRoom } from './taken-room.ts'
+
+export interface BoardEdit {
+  /** Tracks of these nets get another width, in millimetres. */
+  widths: { net: string; width: number }[]
+  /** Tracks and vias of these nets go. */
+  unroute: string[]
+  /** So do those that lead nowhere. */
+  deadEnds: boolean
+  /** Of a rectangular board, in millimetres. */
+  size?: { width: number; height: number } | undefined
+  /** Parts that change to the other side. */
+  sides: { reference: string; side: 'front' | 'back' }[]
+}
+
+/** Changes tracks, parts and the edge of a board, which no schematic knows. */
+export async function editBoard(
+  { widths, unroute, deadEnds: hasDeadEnds, size, sides }: BoardEdit,
+  read: (path: string) => Promise<string | undefined>,
+): Promise<{ files: Record<string, string>; notes: string[] }> {
+  const text = await read(PCB_PATH)
+  if (text === undefined) throw new Error('There is no board yet.')
+  const notes: string[] = []
+  const before = readBoard(text)
+  const nets = netsOf(before)
+  const changed = new Map<KicadNode, KicadList | undefined>()
+
+  for (const { net, width } of widths) {
+    const own = before.tracks.filter((track) => track.net === nets(net))
+    for (const { node } of own) {
+      const wider = structuredClone(node)
+      set(wider, 'width', [String(width)])
+      changed.set(node, wider)
+    }
+    notes.push(own.length > 0 ? `${own.length} tracks of ${net} are ${width} mm wide now.` : `${net} has no tracks.`)
+  }
+  for (const name of unroute) {
+    const net = nets(name)
+    const own = [...before.tracks, ...before.vias].filter((piece) => piece.net === net && !piece.locked)
+    for (const { node } of own) changed.set(node, undefined)
+    notes.push(`${own.length} tracks and vias of ${name} are gone.`)
+  }
+  const version = boardVersion(before.root)
+  for (const { reference, side } of sides) {
+    const parts = before.parts.filter(({ ref }) => ref === reference)
+    const [part] = parts
+    if (!part || parts.length > 1) throw new Error(`This board has ${parts.length || 'no'} parts called ${reference}.`)
+    if (part.locked) throw new Error(`${reference} is locked. Unlock it in KiCad.`)
+    if (part.flipped !== (side === 'back')) changed.set(part.node, flipped(part.node, version))
+    notes.push(`${reference} is on the ${side}.`)
+  }
+  const root = before.root.flatMap((item): KicadNode[] => {
+    const next = changed.has(item) ? changed.get(item) : item
+    return next ? [next] : []
+  })
+  const sized = size ? withSize(root, boardRoom(root), size) : root
+  if (size) notes.push(`The board measures ${size.width} x ${size.height} mm.`)
+
+  let draft = BoardDraft.of(patch(text, before.root, sized))
+  if (hasDeadEnds) {
+    const { gone, kept } = await finished(deadEnds(await finished(joinedCopper(draft.scene)), new Set()))
+    draft = draft.withCut(gone, kept, randomUUID)
+    notes.push(gone.size > 0 ? `Tracks and vias that led nowhere are gone: ${gone.size}.` : 'No track leads nowhere.')
+  }
+  notes.push(...newTroubles(before, draft.scene))
+  const settings: unknown = JSON.parse((await read(KICAD_PROJECT_PATH)) ?? '{}')
+  const whole = (await draft.withFilledZones(designRules(draft.scene.root, settings))).text()
+  return { files: whole === text ? {} : { [PCB_PATH]: whole }, notes }
+}
+
+/** A net by its name, with or without the sheets before it. */
+const netsOf =
+  ({ nets }: BoardScene) =>
+  (asked: string): string => {
+    const found = nets.includes(asked) ? [asked] : nets.filter((name) => name.endsWith(`/${asked}`))
+    if (found.length === 1) return found[0]!
+    throw new Error(found.length > 1 ? `Which one: ${found.join(', ')}?` : `The board has no net ${asked}.`)
+  }

@@ -1,0 +1,199 @@
+import { child, children } from '@orvenix/common/kicad/tree'
+import { KICAD_PROJECT_PATH, PCB_PATH } from '@orvenix/model/project-files'
+import { designRules } from '../pcb/rules.ts'
+import { readBoard } from '../pcb/scene.ts'
+import { BoardDraft } from '../route/board-draft.ts'
+import { namesOnSheet, schematicNets } from '../schematic/schematic-nets.ts'
+import { readSchematic, type Schematic } from '../schematic/schematic.ts'
+import type { PartSources } from './build-circuit.ts'
+import { drawnOnce } from './chosen-sheet.ts'
+import { circuitBoard } from './circuit-board.ts'
+import { FootprintLibrary } from './footprint-library.ts'
+import { newTroubles } from './new-troubles.ts'
+import { KINDS } from './own-symbols.ts'
+import { savedCircuit } from './saved-circuit.ts'
+import { type PinMark, SheetDraft } from './sheet-draft.ts'
+import { SymbolLibrary } from './symbol-library.ts'
+import { withoutNewDeadEnds } from './without-dead-ends.ts'
+import { refuseUnknownNames } from './unknown-names.ts'
+
+/** What changes about a part that is drawn already. */
+export interface PartEdit {
+  ref: string
+  value?: string | undefined
+  footprint?: string | undefined
+  symbol?: string | undefined
+  fields?: Record<string, string> | undefined
+  dnp?: boolean | undefined
+  /** The new net of single pins by their numbers; null leaves a pin open. */
+  pins?: Record<string, string | null> | undefined
+}
+
+export interface DesignEdit {
+  parts: PartEdit[]
+  remove: string[]
+  /** Names for nets that have none, by one of their pins: "U1 3". */
+  names: Record<string, string>
+}
+
+/**
+ * Changes parts where they are drawn, whoever has drawn them, and has the board follow. Nothing is written when another pin
+ * would change its net.
+ */
+export async function editDesign(
+  { parts, remove, names }: DesignEdit,
+  read: (path: string) => Promise<string | undefined>,
+  libraries: PartSources,
+): Promise<{ files: Record<string, string>; notes: string[] }> {
+  const before = await readSchematic(read)
+  const drawn = before.sheets.flatMap(({ root }) => children(child(root, 'lib_symbols') ?? [], 'symbol'))
+  const symbols = new SymbolLibrary(libraries.symbols, drawn)
+  const footprints = new FootprintLibrary(libraries.footprint)
+  await refuseUnknownNames(parts, symbols, footprints, () => libraries.entries())
+
+  const [top] = before.sheets
+  const drafts = new Map(before.sheets.map((sheet) => [sheet, new SheetDraft(sheet)]))
+  const changed = new Set<SheetDraft>()
+  /** The sheets on which a part is drawn; one with several units may stand on several. */
+  const draftsOf = (ref: string) => {
+    const sheets = before.sheets.filter((sheet) => sheet.symbols.some((symbol) => symbol.ref === ref && !symbol.power))
+    if (sheets.length === 0) throw new Error(`The schematic has no part ${ref}.`)
+    return sheets.map((sheet) => {
+      const draft = drafts.get(drawnOnce(before, sheet)) as SheetDraft
+      changed.add(draft)
+      return { sheet, draft }
+    })
+  }
+  const nets = schematicNets(before)
+  const moved = new Map<string, string | null>()
+  for (const ref of remove) for (const { draft } of draftsOf(ref)) draft.remove(ref)
+  for (const { ref, value, footprint, symbol, fields, dnp, pins = {} } of parts) {
+    const found = symbol ? await symbols.find(KINDS[symbol.toLowerCase()] ?? symbol) : undefined
+    const texts = {
+      ...fields,
+      ...(value !== undefined && { Value: value }),
+      ...(footprint !== undefined && { Footprint: footprint }),
+    }
+    for (const { sheet, draft } of draftsOf(ref)) {
+      draft.setFields(ref, texts)
+      if (top && child(top.root, 'symbol_instances')) {
+        const root = drafts.get(top) as SheetDraft
+        root.setInstances(sheet, ref, { value, footprint })
+        changed.add(root)
+      }
+      if (found) draft.setSymbol(ref, found)
+      if (dnp !== undefined) draft.setDnp(ref, dnp)
+      const own = new Set(sheet.symbols.flatMap((one) => (one.ref === ref ? one.pins.map(({ number }) => number) : [])))
+      for (const [pin, net] of Object.entries(pins)) {
+        if (!own.has(pin)) continue
+        draft.move(ref, pin, markFor(before, sheet, net))
+        moved.set(`${ref} ${pin}`, net)
+      }
+    }
+    const unknown = Object.keys(pins).filter((pin) => !moved.has(`${ref} ${pin}`))
+    if (unknown.length > 0) throw new Error(`${ref} has no pin ${unknown.join(', ')}: name them by their numbers.`)
+  }
+  for (const [pin, name] of Object.entries(names)) {
+    const [ref = '', number = ''] = pin.split(' ')
+    const net = nets.find((one) => one.pins.some((own) => own.symbol.ref === ref && own.pin.number === number))
+    if (net?.named) throw new Error(`The net at ${pin} has a name already: ${net.name}.`)
+    const owner = draftsOf(ref).find(({ sheet }) =>
+      sheet.symbols.some((symbol) => symbol.ref === ref && symbol.pins.some((own) => own.number === number)),
+    )
+    if (!owner) throw new Error(`${ref} has no pin ${number}.`)
+    owner.draft.name(ref, number, name)
+  }
+
+  const files: Record<string, string> = {}
+  for (const [{ file }, draft] of drafts) if (changed.has(draft)) files[file] = draft.text((await read(file)) ?? '')
+  const after = await readSchematic(async (path) => files[path] ?? (await read(path)))
+  refuseOtherNets(before, after, moved, remove)
+  const pcb = await read(PCB_PATH)
+  const notes = openPins(before, after, moved)
+  if (pcb === undefined) return { files, notes }
+
+  const scene = readBoard(pcb)
+  const onBoard = new Map(scene.parts.map((part) => [part.ref, part]))
+  const edits = new Map(parts.map((part) => [part.ref, part]))
+  const [root] = after.sheets
+  const circuit = savedCircuit(after, {}, root!)
+  const renamed = partsWithOtherNets(before, after)
+  const foreign = new Set(
+    circuit.parts.flatMap(({ ref }) => (onBoard.has(ref) && (edits.has(ref) || renamed.has(ref)) ? [] : [ref])),
+  )
+  const own = circuit.parts.map((part) => ({
+    ...part,
+    footprint: edits.get(part.ref)?.footprint ?? onBoard.get(part.ref)?.footprint ?? part.footprint,
+  }))
+  const board = await circuitBoard({ ...circuit, parts: own }, after, footprints, undefined, pcb, {
+    foreign,
+    remove,
+    named: new Set(edits.keys()),
+  })
+  if (board.lifted > 0)
+    notes.push(`Tracks and vias that lead elsewhere now are gone: ${board.lifted}. Route the board again.`)
+  const missing = parts.flatMap(({ ref }) => (onBoard.has(ref) ? [] : [ref]))
+  if (missing.length > 0) notes.push(`Not on the board: ${missing.join(', ')}.`)
+  if (board.text !== pcb) {
+    let draft = BoardDraft.of(board.text)
+    if (remove.length > 0) draft = await withoutNewDeadEnds(draft, scene)
+    notes.push(...newTroubles(scene, draft.scene))
+    const settings: unknown = JSON.parse((await read(KICAD_PROJECT_PATH)) ?? '{}')
+    files[PCB_PATH] = (await draft.withFilledZones(designRules(draft.scene.root, settings))).text()
+  }
+  return { files, notes }
+}
+
+/** How a pin on this sheet gets onto a net, which may be called as on the board or as on the sheet. */
+function markFor(schematic: Schematic, sheet: Schematic['sheets'][number], net: string | null): PinMark {
+  if (net === null) return { open: true }
+  const here = [...namesOnSheet(schematic, sheet)]
+  const known = here.find(([name, text]) => name === net || text === net)
+  if (known) return { net: known[1], isGlobal: !known[0].startsWith('/') }
+  const all = schematicNets(schematic)
+  const elsewhere = all.find(({ name }) => name === net || name.endsWith(`/${net}`))
+  if (!elsewhere) return { net: net.replace(/^\//, ''), isGlobal: false }
+  if (elsewhere.named && !elsewhere.name.startsWith('/')) return { net, isGlobal: true }
+  const [pin] = elsewhere.pins
+  throw new Error(
+    elsewhere.named
+      ? `${net} is a net of another sheet. Join the sheets in KiCad.`
+      : `${net} has no name on the sheet. Give it one: "names": {"${pin?.symbol.ref} ${pin?.pin.number}": …}.`,
+  )
+}
+
+const pinKey = ({ symbol, pin }: { symbol: { ref: string }; pin: { number: string } }) => `${symbol.ref} ${pin.number}`
+
+/** Only pins that are named may come to another net. */
+function refuseOtherNets(before: Schematic, after: Schematic, moved: ReadonlyMap<string, unknown>, gone: string[]) {
+  const groups = (schematic: Schematic) =>
+    schematicNets(schematic).flatMap(({ pins }) => {
+      const own = pins.filter((pin) => !moved.has(pinKey(pin)) && !gone.includes(pin.symbol.ref)).map(pinKey)
+      return own.length > 1 ? [[...new Set(own)].toSorted()] : []
+    })
+  const known = new Set(groups(before).map(String))
+  const now = groups(after)
+  const wrong = now.find((pins) => !known.has(String(pins)))
+  if (wrong ?? known.size !== now.length)
+    throw new Error(
+      `That would change the nets of other parts${wrong ? `: ${wrong.slice(0, 6).join(', ')}` : ''}. Change it in KiCad, or remove the part and draw the new one with circuit_build.`,
+    )
+}
+
+/** Pins that have lost the last other pin of their net. */
+function openPins(before: Schematic, after: Schematic, moved: ReadonlyMap<string, string | null>): string[] {
+  const joined = new Set(schematicNets(before).flatMap(({ pins }) => (pins.length > 1 ? pins.map(pinKey) : [])))
+  const open = schematicNets(after).flatMap(({ pins: [pin, ...others] }) =>
+    pin && others.length === 0 && joined.has(pinKey(pin)) && moved.get(pinKey(pin)) !== null ? [pinKey(pin)] : [],
+  )
+  return open.length > 0 ? [`These pins lead nowhere now: ${open.join(', ')}.`] : []
+}
+
+function partsWithOtherNets(before: Schematic, after: Schematic): Set<string> {
+  const names = new Map(schematicNets(before).flatMap(({ name, pins }) => pins.map((pin) => [pinKey(pin), name])))
+  return new Set(
+    schematicNets(after).flatMap(({ name, pins }) =>
+      pins.flatMap((pin) => (names.get(pinKey(pin)) === name ? [] : [pin.symbol.ref])),
+    ),
+  )
+}

@@ -1,0 +1,29 @@
+import * as z from 'zod'
+import { changeDesign, ChangedDesign } from '../schematic/change-design.ts'
+import { strictArgs } from '../strict-args.ts'
+import { defineTool } from '../tool.ts'
+
+const millimetres = z.number().min(0.05).max(1000)
+
+export const pcbEdit = defineTool({
+  name: 'pcb_edit',
+  toolset: 'pcb',
+  title: 'Change the board',
+  description:
+    'Changes tracks and the edge of the saved PCB, and fits the filled areas to them. Wider tracks may come too near to others: check afterwards. To lay a net anew, take its tracks away and call route_run.',
+  args: strictArgs({
+    widths: z
+      .array(strictArgs({ net: z.string(), width: millimetres.max(20) }))
+      .default([])
+      .describe('How wide all tracks of a net become, in millimetres.'),
+    unroute: z.array(z.string()).default([]).describe('Nets whose tracks and vias go.'),
+    deadEnds: z.boolean().default(false).describe('Whether tracks and vias go that lead nowhere.'),
+    size: strictArgs({ width: millimetres, height: millimetres })
+      .optional()
+      .describe('Of a rectangular board: its right and lower edge move.'),
+  }),
+  answer: ChangedDesign,
+  forAgents: ({ notes }) => notes.join('\n') || 'Nothing has changed.',
+  job: true,
+  run: (edit, at) => changeDesign(at, 'editBoard', { edit: { ...edit, sides: [] } }),
+})

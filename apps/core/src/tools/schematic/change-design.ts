@@ -1,0 +1,49 @@
+import { WrittenFiles } from '@orvenix/model/tools'
+import * as z from 'zod'
+import { notesBesideKicad } from '../../design/beside-kicad.ts'
+import { inWorker } from '../../heavy/in-worker.ts'
+import type { Tasks } from '../../heavy/tasks.ts'
+import { findKicad } from '../../kicad/installed.ts'
+import type { ToolContext } from '../tool.ts'
+
+/** The answer of tools that change sheets and board together. */
+export const ChangedDesign = WrittenFiles.extend({ notes: z.array(z.string()) })
+
+/** Where symbols and footprints may lie: in the board's folder, and beside the KiCad that is installed. */
+export async function librariesAt({ board, project, kicad }: Pick<ToolContext, 'board' | 'project' | 'kicad'>) {
+  const files = (await project.files()).flatMap(({ path }) =>
+    path.startsWith(board.prefix) ? [path.slice(board.prefix.length)] : [],
+  )
+  return { files, kicad: (await findKicad(kicad.chosen()))?.path }
+}
+
+type DesignTask = 'buildCircuit' | 'editDesign' | 'editBoard'
+type Changed<Name extends DesignTask> = Omit<Awaited<ReturnType<Tasks[Name]>>, 'files'>
+
+/**
+ * Has a task write new files for a board, and saves them together: none of them if somebody else has saved one that it has
+ * read.
+ */
+export async function changeDesign<Name extends DesignTask>(
+  { board, project, signal, kicad }: ToolContext,
+  name: Name,
+  input: Omit<Parameters<Tasks[Name]>[0], 'libraries'>,
+): Promise<Changed<Name> & { files: string[]; notes: string[] }> {
+  return project.change(async (writer) => {
+    const known = new Map<string, string | undefined>()
+    const read = async (path: string) => {
+      const found = await board.find(path)
+      known.set(path, found?.sha256)
+      return found?.data.toString()
+    }
+    const work = { ...input, libraries: await librariesAt({ board, project, kicad }) } as Parameters<Tasks[Name]>[0]
+    const { files, ...about } = await inWorker(name, work, signal, { read })
+    for (const path of Object.keys(files)) {
+      if ((await project.sha256(board.prefix + path)) !== known.get(path))
+        throw new Error(`${path} has changed in the meantime. Look at it again.`)
+    }
+    for (const [path, text] of Object.entries(files)) await writer.write(board.prefix + path, text)
+    const saved = Object.keys(files).map((path) => board.prefix + path)
+    return { ...about, files: saved, notes: [...about.notes, ...(await notesBesideKicad(project, saved))] } as never
+  })
+}
