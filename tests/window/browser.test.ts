@@ -66,3 +66,63 @@ test('parts of the page that are gone, as after an update, lock nobody out', asy
     await expect.poll(() => project.isVisible()).toBe(true)
   })
 })
+
+const PLATE = 'v 0 0 0\nv 4 0 0\nv 4 2 0\nv 0 2 1\nf 1 2 3\nf 1 3 4\nf 1 4 2\nf 2 4 3\n'
+
+test('of two windows on the same work, neither takes back what the other has saved, and both show it', async () => {
+  await served(async (address, here) => {
+    const context = await here.context().browser()!.newContext()
+    context.setDefaultTimeout(PATIENCE)
+    let there = await context.newPage()
+    const button = (page: Page, name: string) => page.getByRole('button', { name, exact: true })
+    const notes = (page: Page) => page.getByRole('textbox', { name: 'Project notes' })
+    const language = (page: Page) => page.getByRole('textbox', { name: 'Language' })
+    const open = async (page: Page, view: string) => {
+      await page.keyboard.press('Control+K')
+      await page.getByRole('combobox', { name: 'Command palette' }).fill(view)
+      await page.getByRole('option', { name: view }).click()
+    }
+
+    for (const page of [here, there]) {
+      await page.goto(address)
+      await page.getByLabel('Workspace options').click()
+      await button(page, 'Settings').click()
+      await button(page, 'Voice').click()
+    }
+    await language(here).fill('de')
+    await there.getByRole('combobox', { name: /^Push/ }).selectOption('toggle')
+    for (const page of [here, there]) await button(page, 'Save').click()
+    for (const page of [here, there]) {
+      await expect.poll(() => language(page).inputValue()).toBe('de')
+      await expect.poll(() => page.getByRole('combobox', { name: /^Push/ }).inputValue()).toBe('toggle')
+      await button(page, 'Close').click()
+      await page.getByRole('button', { name: /^USB timer/ }).click()
+      await open(page, 'Notes')
+    }
+
+    await notes(there).fill('Two layers')
+    await notes(here).fill('Four layers')
+    await button(here, 'Save notes').click()
+    await there.getByText('Saved notes changed while you were editing.').waitFor()
+    await there.close()
+    there = await context.newPage()
+    await there.goto(address)
+    await button(there, 'Review saved notes').click()
+    await there.getByRole('region', { name: 'Saved notes review' }).getByText('Four layers').waitFor()
+    await button(there, 'Keep my draft').click()
+    await button(there, 'Save notes').click()
+    await expect.poll(() => notes(here).inputValue()).toBe('Two layers')
+
+    for (const page of [here, there]) await open(page, 'Enclosure & CAD')
+    for (const page of [here, there]) await page.getByText('Saved in project').waitFor()
+    const add = (page: Page, name: string) =>
+      page.locator('input[type="file"]').setInputFiles({ name, mimeType: 'model/obj', buffer: Buffer.from(PLATE) })
+    await Promise.all([add(here, 'plate.obj'), add(there, 'knob.obj')])
+    for (const page of [here, there]) {
+      await page.getByRole('toolbar', { name: 'Selected model tools' }).waitFor()
+      await page.getByLabel('More mechanical tools').click()
+      await button(page, 'Parts & arrangement').click()
+      for (const name of ['plate.obj', 'knob.obj']) await button(page, `Hide ${name}`).waitFor()
+    }
+  })
+})

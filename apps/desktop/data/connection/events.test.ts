@@ -11,7 +11,7 @@ import { CoreClient } from './client.ts'
 import { EVENT_TOPICS } from './event-bridge.ts'
 import { handleCoreEvent } from './events.ts'
 import { ProjectChanges } from './project-changes.ts'
-import { messagesKey, projectDataKey, projectKey, projectTextKey } from './query-keys.ts'
+import { messagesKey, projectDataKey, projectKey, projectTextKey, settingsKey } from './query-keys.ts'
 import { useRunsStore } from './runs-store.ts'
 
 const BASE_URL = 'http://core'
@@ -218,4 +218,20 @@ test('what an agent does appears in the conversation as it is saved, also across
   const [streamed] = messages(id) ?? []
   expect(streamed).toEqual({ ...saved, createdAt: streamed?.createdAt })
   expect(saved?.contentMd).toBe('The board has 20 parts, and you chose U1.')
+})
+
+test('what two windows set at the same time holds, and a third shows it', async ({
+  page: { client, cache, shows },
+}) => {
+  shows(settingsKey, () => client.getSettings())
+  await vi.waitFor(() => expect(cache.getQueryData(settingsKey)).toBeDefined())
+  await Promise.all([
+    client.patchSettings({ agents: { codex: { model: 'fast' } }, voice: { language: 'de' } }),
+    client.patchSettings({ agents: { codex: { effort: 'high' } }, voice: { pushToTalkMode: 'toggle' } }),
+  ])
+  const both = {
+    agents: { codex: { model: 'fast', effort: 'high' } },
+    voice: { language: 'de', pushToTalkMode: 'toggle' },
+  }
+  await vi.waitFor(() => expect(cache.getQueryData(settingsKey)).toMatchObject(both))
 })
