@@ -55,6 +55,19 @@ export function expanded(text: string, variables: Variables): string {
   return shown.length > MOST_LETTERS ? `${shown.slice(0, MOST_LETTERS)}…` : shown
 }
 
+/** In letters, for all texts of a design. */
+const MOST_OF_ALL = 200_000
+
+/** The same values, but no more of them once they have filled the design: thousands of texts may name the longest one. */
+export function rationed(variables: Variables): Variables {
+  let left = MOST_OF_ALL
+  return (name) => {
+    const value = left > 0 ? variables(name) : undefined
+    left -= value?.length ?? 0
+    return value
+  }
+}
+
 /** Values that are found out only when a text names them. */
 export const valuesOf =
   (values: Readonly<Record<string, () => string | undefined>>): Variables =>

@@ -14,6 +14,7 @@ import {
   firstOf,
   quotedFields,
   quotedPins,
+  rationed,
   titleVariables,
   today,
   valuesOf,
@@ -33,7 +34,7 @@ const BRACED_BARS = 20210606
  */
 export function shownTexts(root: KicadList, layers: readonly BoardLayer[]): ShownText {
   const named = new Map(children(root, 'property').map((entry) => [plainText(entry[1]), plainText(entry[2])]))
-  const project: Variables = (name) => named.get(name)
+  const project = rationed((name) => named.get(name))
   const quoted = quotedFields((id, field) => {
     const part = children(root, 'footprint').find((footprint) => textOf(footprint, 'uuid') === id)
     return part && partVariables(part)(field)

@@ -26,12 +26,18 @@ export async function loadModel(bytes: ArrayBuffer, path: string): Promise<Objec
 
 /** Each becomes an object of its own, and so many of them keep the window from answering. */
 const MOST_GROUPS = 20_000
+/** In characters. Faces have some corners, not millions. */
+const LONGEST_LINE = 100_000
 
 function objModel(text: string): Object3D {
   let groups = 0
-  for (const _group of text.matchAll(/^[ \t]*(?:[og]|usemtl)[ \t]/gm)) {
-    if (++groups > MOST_GROUPS)
-      throw new Error('This OBJ has too many groups to display. Join them, or choose another file.')
+  for (let at = 0, end = 0; at < text.length; at = end + 1) {
+    end = text.indexOf('\n', at)
+    if (end < 0) end = text.length
+    if (/^\s*(?:[og]|usemtl)\s/.test(text.slice(at, at + 20))) groups++
+    if (groups > MOST_GROUPS || end - at > LONGEST_LINE) {
+      throw new Error('This OBJ has too many groups or corners to display. Export it anew, or choose another file.')
+    }
   }
   return new OBJLoader().parse(text)
 }

@@ -7,6 +7,29 @@ const MAGIC = 0x46546c67 // "glTF"
 /** What the library reads only with further decoders. */
 const COMPRESSED = new Set(['KHR_draco_mesh_compression', 'EXT_meshopt_compression', 'KHR_texture_basisu'])
 
+/** Three corners for each of so many triangles that can be shown. */
+const MOST_VALUES = 18_000_000
+/** Large assemblies have some thousand. */
+const MOST_NODES = 40_000
+
+const DEEPEST = 1000
+
+interface GltfNode {
+  children?: number[]
+}
+
+/** The library would follow a ring for ever, and nodes that share others to millions of copies. */
+function areTrees(nodes: GltfNode[]): boolean {
+  const below = new Set(nodes.flatMap(({ children = [] }) => children))
+  let level = [...nodes.keys()].filter((index) => !below.has(index))
+  let found = 0
+  for (let depth = 0; level.length > 0 && depth < DEEPEST && found <= nodes.length; depth++) {
+    found += level.length
+    level = level.flatMap((index) => nodes[index]?.children ?? [])
+  }
+  return found === nodes.length
+}
+
 /** Reads a model that holds all its buffers and pictures; `refusal` is said of others. */
 export async function readGlb(bytes: ArrayBuffer, refusal: string): Promise<GLTF> {
   checkHeader(bytes)
@@ -40,6 +63,11 @@ function embeddedOnly(parser: GLTFParser, refusal: string) {
   const { extensionsRequired = [] } = parser.json as { extensionsRequired?: string[] }
   if (extensionsRequired.some((name) => COMPRESSED.has(name))) {
     throw new Error('This GLB model is compressed. Export it without compression.')
+  }
+  const { accessors = [], nodes = [] } = parser.json as { accessors?: { count?: number }[]; nodes?: GltfNode[] }
+  // What isn't in the file counts as zeros, for which the library makes room.
+  if (accessors.some(({ count = 0 }) => count > MOST_VALUES) || nodes.length > MOST_NODES || !areTrees(nodes)) {
+    throw new Error('This GLB model is too complex to display. Simplify it, or choose another file.')
   }
   const { buffers = [], images = [] } = parser.json as Partial<Record<string, { uri?: string }[]>>
   const isElsewhere = ({ uri }: { uri?: string }) => uri !== undefined && !/^(data|blob):/.test(uri)
