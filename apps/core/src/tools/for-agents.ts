@@ -31,6 +31,7 @@ export async function offeredTools(tools: Tool[], project: Project | undefined):
   const several = project && (await readAssembly(project).catch(() => undefined))?.assembly
   return tools
     .filter(({ forScreens, inIdeas }) => !forScreens && (inIdeas ?? false) === (isIdea ?? false))
+    .filter(({ toolset }) => several || toolset !== 'connections')
     .map((tool) => {
       const { properties, ...schema } = schemaOf(tool)
       return {
@@ -91,6 +92,18 @@ export async function contentFor(
   return [said(words), ...(await Promise.all(pictures))]
 }
 
+/** Many files of one folder are only counted. */
+function filesInWords(files: string[]): string {
+  const folders = new Map<string, string[]>()
+  for (const file of files) {
+    const folder = file.slice(0, file.lastIndexOf('/') + 1)
+    folders.set(folder, [...(folders.get(folder) ?? []), file])
+  }
+  return [...folders]
+    .map(([folder, own]) => (own.length > 4 ? `${own.length} files in ${folder}` : own.join(', ')))
+    .join(', ')
+}
+
 /** Most tools that make files have nothing else to say, or add sentences. */
 function plainWords(answer: object): string {
   const { _board, ...rest } = answer as Record<string, unknown>
@@ -98,5 +111,5 @@ function plainWords(answer: object): string {
   const { note, warnings } = rest
   if (!data) return Object.keys(rest).length > 0 ? JSON.stringify(rest) : 'Done.'
   const more = [note, ...(Array.isArray(warnings) ? warnings : [])].map((one) => record(one)?.['message'] ?? one)
-  return [`Wrote ${data.files.join(', ')}.`, ...more.filter((one) => typeof one === 'string')].join('\n')
+  return [`Wrote ${filesInWords(data.files)}.`, ...more.filter((one) => typeof one === 'string')].join('\n')
 }

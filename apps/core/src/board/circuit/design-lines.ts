@@ -100,7 +100,7 @@ function partLine({ ref, placed, symbols, sheet }: Part, isWhole: boolean): stri
     ...(isWhole && placed ? [room(placed.box)] : []),
     ...(isWhole && sheet.length > 1 ? [`sheet ${sheet}`] : []),
   ]
-  return [...about, ...(isWhole ? [pinsOf(placed, symbols)] : [])].join(' | ')
+  return [...about, ...(isWhole ? [pinsOf(placed, symbols)] : [])].filter(Boolean).join(' | ')
 }
 
 /** "1 VCC=+3V3": pins that lead nowhere are only counted. */

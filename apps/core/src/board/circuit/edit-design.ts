@@ -118,8 +118,12 @@ export async function editDesign(
   const [root] = after.sheets
   const circuit = savedCircuit(after, {}, root!)
   const renamed = partsWithOtherNets(before, after)
+  const all = after.sheets.flatMap((sheet) => sheet.symbols)
+  const offBoard = new Set(all.flatMap((symbol) => (symbol.onBoard ? [] : [symbol.ref])))
   const foreign = new Set(
-    circuit.parts.flatMap(({ ref }) => (onBoard.has(ref) && (edits.has(ref) || renamed.has(ref)) ? [] : [ref])),
+    circuit.parts.flatMap(({ ref }) =>
+      (edits.has(ref) && !offBoard.has(ref)) || (onBoard.has(ref) && renamed.has(ref)) ? [] : [ref],
+    ),
   )
   const own = circuit.parts.map((part) => ({
     ...part,
@@ -132,8 +136,8 @@ export async function editDesign(
   })
   if (board.lifted > 0)
     notes.push(`Tracks and vias that lead elsewhere now are gone: ${board.lifted}. Route the board again.`)
-  const missing = parts.flatMap(({ ref }) => (onBoard.has(ref) ? [] : [ref]))
-  if (missing.length > 0) notes.push(`Not on the board: ${missing.join(', ')}.`)
+  if (board.added.length > 0) notes.push(`${board.added.join(', ')} came onto the board.`)
+  if (board.beside.length > 0) notes.push(`The board has no room for ${board.beside.join(', ')}: place them.`)
   if (board.text !== pcb) {
     let draft = BoardDraft.of(board.text)
     if (remove.length > 0) draft = await withoutNewDeadEnds(draft, scene)

@@ -135,6 +135,14 @@ export const exportZip = defineTool({
     expectedSourceSha256,
   }),
   answer: PackedFiles,
+  forAgents: ({ path, files, missing, warnings }) =>
+    [
+      `Packed ${files.length} files into ${path}.`,
+      missing.length > 0 && `Nothing was there of these: ${missing.join(', ')}.`,
+      ...warnings.map(({ message }) => message),
+    ]
+      .filter(Boolean)
+      .join('\n'),
   readOnly: true,
   job: true,
   async run({ filename: given, gerberFiles, expectedSourceSha256: expected }, { board, signal }) {

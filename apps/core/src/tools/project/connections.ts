@@ -22,6 +22,8 @@ const pins = z
   .describe('Which pin of the first part meets which pin of the second one; [] for none stated.')
 const id = PartLink.shape.id.describe('The id of a connection, as "connection_list" gives it.')
 
+const endOf = ({ boardPath, ref }: PartEndpoint) => `${ref} of ${boardPath}`
+
 export const connectionList = defineTool({
   name: 'connection_list',
   toolset,
@@ -30,6 +32,15 @@ export const connectionList = defineTool({
     "Lists which parts of the project's boards connect, pin by pin, and what has changed about them since somebody has looked. Pins are compared by the names of their nets only.",
   args: z.object({}),
   answer: PartLinkList,
+  forAgents: ({ links, declared, problems = [] }) =>
+    [
+      ...links.map(({ id: link, a, b, state, reasons, check }) => {
+        const pairs = check.rows.map((row) => `${row.a}=${row.b} (${[...new Set([row.aNet, row.bNet])].join(' / ')})`)
+        return [`${link}: ${endOf(a)} ↔ ${endOf(b)}`, state, ...reasons, pairs.join(', ')].filter(Boolean).join(' | ')
+      }),
+      ...declared.map(({ a, b, source }) => `${endOf(a)} ↔ ${endOf(b)} | declared by the ${source}, without pins`),
+      ...problems,
+    ].join('\n') || 'There are no connections.',
   readOnly: true,
   async run(_args, { project }) {
     const links = await savedLinks(project)
@@ -49,6 +60,10 @@ export const connectionSuggest = defineTool({
   description: 'Finds connectors of two boards that share names of signals and are not connected yet.',
   args: z.object({ boardA: PcbPath, boardB: PcbPath, limit: z.int().min(1).max(100).default(20) }),
   answer: PartLinkSuggestions,
+  forAgents: ({ suggestions }) =>
+    suggestions
+      .map(({ a, b, sharedNets }) => `${endOf(a)} ↔ ${endOf(b)}: ${sharedNets.map(({ net }) => net).join(', ')}`)
+      .join('\n') || 'No connectors share names of signals.',
   readOnly: true,
   async run({ boardA, boardB, limit }, { project }) {
     const found = await suggestedLinks(project, boardA, boardB, await savedLinks(project))

@@ -24,6 +24,15 @@ export const boardRevisionTimeline = defineTool({
     'The saved points, Git commits and exports of a board file, the oldest first and its current state ("worktree") last, with the number of parts that each has changed.',
   args: z.object({ pcbPath, limit: z.int().min(1).max(200).default(40) }),
   answer: BoardTimeline,
+  forAgents: ({ entries, truncated, problems = [] }) =>
+    [
+      ...(truncated ? ['There are older ones.'] : []),
+      ...entries.map(({ ref, title, date, changes }) => {
+        const counts = Object.entries(changes ?? {}).flatMap(([kind, count]) => (count > 0 ? [`${count} ${kind}`] : []))
+        return [ref, title, date, changes && (counts.join(', ') || 'no part has changed')].filter(Boolean).join(' | ')
+      }),
+      ...problems,
+    ].join('\n'),
   readOnly: true,
   async run({ pcbPath: path, limit }, { project }) {
     const { revisions, truncated, problems } = await boardHistory(project, path, limit)
@@ -67,6 +76,16 @@ export const boardRevisionCompare = defineTool({
     drawings: z.boolean().default(false).describe('Whether to answer drawings of both, with the places of all parts.'),
   }),
   answer: RevisionComparison,
+  forAgents: ({ changes, copper: { tracksAdded, tracksRemoved }, impacts = [] }) =>
+    [
+      ...changes.map(({ kind, fromRef, toRef, reasons }) =>
+        [`${kind} ${[...new Set([fromRef, toRef])].filter(Boolean).join(' → ')}`, reasons.join(', ')]
+          .filter(Boolean)
+          .join(': '),
+      ),
+      `Tracks: ${tracksAdded} new, ${tracksRemoved} gone.`,
+      ...impacts.map(({ changedRef, peer }) => `${changedRef} is connected to ${peer.ref} of ${peer.boardPath}.`),
+    ].join('\n'),
   readOnly: true,
   async run({ pcbPath: path, from, to, drawings }, { project }) {
     const [older, newer] = await Promise.all([from, to].map((ref) => revisionNamed(project, path, ref)))
@@ -83,6 +102,7 @@ export const boardRevisionSave = defineTool({
   description: 'Keeps a board file as it is now, so that later changes can be compared with it.',
   args: z.object({ pcbPath, label: text(1, 200).describe('What it is called in the history.') }),
   answer: RevisionSaved,
+  forAgents: ({ created }) => (created ? 'Saved.' : 'Nothing has changed since the last one.'),
   async run({ pcbPath: path, label }, { project, events }) {
     try {
       listsOfBoard(await project.read(path))

@@ -8,7 +8,7 @@ export const schematicEdit = defineTool({
   toolset: 'circuit',
   title: 'Change parts of the schematic',
   description:
-    'Changes parts where they are drawn, also those that people have drawn in KiCad, and has the board follow: values, footprints, fields, single pins, removal. All else stays. New parts come with circuit_build.',
+    'Changes parts where they are drawn, also those that people have drawn in KiCad, and has the board follow: values, footprints, fields, single pins, removal. A part that is only named takes over what the schematic says, and comes onto the board if it is missing there. All else stays. New parts come with circuit_build.',
   args: strictArgs({
     parts: z
       .array(
