@@ -12,6 +12,9 @@ export const routeDrawingPath = (runId: string): string => `.orvenix/runs/${runI
 /** Its recording, as JSON lines that are packed with Brotli: each repeats the one before, so hardly anything remains. */
 export const routeFramesPath = (runId: string): string => `.orvenix/runs/${runId}/frames.jsonl.br`
 
+/** The error of a run that its user has ended. */
+export const ROUTING_CANCELLED = 'The routing was cancelled.'
+
 /** The answer of "route_run": its nets as in the result of the run, and what it has done to the board. */
 export const RoutedNets = RouteResult.pick({ runId: true, complete: true, open: true }).extend({
   /** Whether the candidate differs from the saved PCB. */

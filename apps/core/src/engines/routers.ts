@@ -171,7 +171,7 @@ const UNUSED = { ready: false, reason: 'This core service routes with its own gr
 const GRID_ROUTER: RouterSnapshot = {
   id: 'qel_router',
   displayName: 'Grid router',
-  description: 'The small router of this core service: it searches a grid on two layers.',
+  description: 'The small router of this core service: it searches a grid on the board’s copper layers.',
   strengths: ['Small boards', 'Nothing to install'],
   license: 'Part of this application',
   version: VERSION,

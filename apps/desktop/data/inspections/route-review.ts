@@ -91,12 +91,14 @@ export function parseRouteReview(reply: unknown, projectId: string, runId: strin
     throw new Error('The route candidate is outside its recorded run directory.')
   }
   const warnings = result?.quality?.warnings ?? []
+  const isSavedBoard = candidate.sha256 === run.startingPcbRevision
   const canApply =
     run.status === 'completed' &&
     candidate.available &&
     candidate.reopenable &&
     candidate.sha256 !== null &&
     run.canonicalMatchesStart &&
+    !isSavedBoard &&
     (application.state === 'manual' || application.state === 'pending') &&
     warnings.length === 0
   return {
@@ -104,7 +106,7 @@ export function parseRouteReview(reply: unknown, projectId: string, runId: strin
     candidatePath: directoryPrefix((board && sourceDirectory) || '.') + path,
     canApply,
     applied: application.state === 'applied',
-    reason: reviewReason(run, canApply),
+    reason: isSavedBoard ? 'There was nothing to route: this is the saved PCB.' : reviewReason(run, canApply),
     expectedPcbRevision: run.startingPcbRevision,
     available: candidate.available,
     resultState: result?.state ?? 'unverified',

@@ -1,3 +1,5 @@
+import { LetterSearch } from './lists/rows.ts'
+
 /**
  * The page's modal dialogs; the last one is on top and the only one that answers to keys. What calls itself a dialog within
  * another one is a part of that.
@@ -26,18 +28,17 @@ export function moveFocusInMenu(menu: HTMLElement, key: string): boolean {
   return true
 }
 
-const TYPE_AHEAD_MS = 650
-const typed = { text: '', at: -Infinity }
+const letters = new LetterSearch()
 
-/** Moves the focus to the row that begins with the letters typed one after another. Tells whether there is one. */
+/** Moves the focus to the next row that begins with the letters typed one after another. Tells whether there is one. */
 export function findRowByLetters(menu: HTMLElement, event: KeyboardEvent): boolean {
-  const { key, timeStamp } = event
-  if (key.length !== 1 || key === ' ' || event.ctrlKey || event.metaKey || event.altKey) return false
-  typed.text = (timeStamp - typed.at < TYPE_AHEAD_MS ? typed.text : '') + key.toLowerCase()
-  typed.at = timeStamp
-  const row = enabledButtons(menu).find(({ textContent }) => textContent.trim().toLowerCase().startsWith(typed.text))
-  row?.focus()
-  return row !== undefined
+  if (event.key.length !== 1 || event.key === ' ' || event.ctrlKey || event.metaKey || event.altKey) return false
+  const buttons = enabledButtons(menu)
+  const rows = buttons.map((button, index) => ({ key: String(index), text: button.textContent.trim() }))
+  const from = buttons.findIndex((button) => button === document.activeElement)
+  const found = letters.find(rows, Math.max(0, from), event.key, event.timeStamp)
+  if (found !== undefined) buttons[found]!.focus()
+  return found !== undefined
 }
 
 /** On the next frame, gives the focus to an element if it has fallen back to the page. The result calls it off. */

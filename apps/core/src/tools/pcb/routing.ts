@@ -8,6 +8,7 @@ import {
   routeDrawingPath,
   routeFramesPath,
   RouteStatus,
+  ROUTING_CANCELLED,
 } from '@orvenix/model/route-runs'
 import { PcbSaveResult } from '@orvenix/model/pcb-inspection'
 import type { RouteCinemaLine } from '@orvenix/model/routing'
@@ -96,7 +97,7 @@ export const routeRun = defineTool({
       const { complete, open } = result
       return { ...routed, runId: id, complete, open, changed: done.isChanged, drawing }
     } catch (error) {
-      const reason = cancelled.aborted ? 'The routing was cancelled.' : (error as Error).message
+      const reason = cancelled.aborted ? ROUTING_CANCELLED : (error as Error).message
       run.recording.add({ kind: 'error', runId: id, message: reason })
       await packedRecording(run.recording.lines)
         .then((film) => board.project.change((writer) => writer.write(board.prefix + routeFramesPath(id), film)))

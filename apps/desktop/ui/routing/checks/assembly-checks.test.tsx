@@ -44,7 +44,7 @@ test('each of several boards is checked on its own, and its findings lead to the
   const outdoor = captureAssemblySelection(await client.inspectBoardSources(projectId), 'outdoor')
   useUiStore.getState().setAssemblyBoard(outdoor)
   await page
-    .getByRole('row', { name: /^error unconnected_items/ })
+    .getByRole('row', { name: /^error .*unconnected_items/ })
     .first()
     .click()
   await page.getByRole('button', { name: 'Show on PCB' }).first().click()

@@ -38,7 +38,7 @@ test('a board is checked, and its findings lead to their places', async ({ core 
 
   const search = page.getByRole('searchbox', { name: 'Find saved check findings' })
   await search.fill('missing connection U1 MOSI')
-  const found = row(/^DRC error unconnected_items/).first()
+  const found = row(/^DRC error .*unconnected_items/).first()
   await found.click()
   await expect.element(details).toHaveTextContent('DRC · error')
   await details.getByText('Item 1').click()

@@ -125,7 +125,11 @@ export function SingleBoardChecks({ projectId, scopeVerified, contextual = false
         </CheckFindingFilters>
       )}
       {checks.failed ? (
-        <LoadError title="Checks could not be verified" onRetry={checks.refetchReports} />
+        <LoadError
+          title="Checks could not be verified"
+          reason={checks.isDamaged ? 'A saved report is damaged. Run the check again.' : undefined}
+          onRetry={checks.refetchReports}
+        />
       ) : loading ? (
         <Spinner className="mx-auto my-6" />
       ) : entries.length === 0 ? (

@@ -23,11 +23,12 @@ export function useSingleBoardChecks(projectId: string, scopeVerified: boolean) 
   const erc = useProjectJson(projectId, ERC_REPORT_PATH)
   const revision = usePcbCheckRevision(projectId, { enabled: Boolean(drc.data) })
   const { run: runTool, state: toolRun } = useRunTool()
-  const [lastKind, setLastKind] = useState<Kind>()
+  /** The check at work, until its report is read. */
+  const [running, setRunning] = useState<Kind>()
 
   const has = (path: string) => project.data?.files.some((file) => file.path === path) ?? false
   const [hasPcb, hasSchematic] = [has(PCB_PATH), has(SCHEMATIC_PATH)]
-  const busy = toolRun.status === 'running'
+  const busy = running !== undefined
   const sourceReady = scopeVerified && certain(project) !== undefined
   const drcFailed = drc.isError || drc.parseError !== null
   const ercFailed = erc.isError || erc.parseError !== null
@@ -49,11 +50,11 @@ export function useSingleBoardChecks(projectId: string, scopeVerified: boolean) 
   const run = async (kind: Kind) => {
     const hasSource = kind === 'drc' ? hasPcb : hasSchematic
     if (busy || !sourceReady || !hasSource || !isActiveProject(projectId)) return
-    setLastKind(kind)
+    setRunning(kind)
     const outcome = await runTool(kind, kind === 'drc' ? drcArguments(projectId, hasSchematic) : { projectId })
-    if (outcome.status !== 'done') return
     if (toolFailure(outcome) === null) unselect(selected)
-    await refetchReports()
+    if (outcome.status === 'done') await refetchReports()
+    setRunning(undefined)
   }
 
   /** Of the selected finding; null where it has no place on the board. */
@@ -74,9 +75,11 @@ export function useSingleBoardChecks(projectId: string, scopeVerified: boolean) 
     hasSchematic,
     sourceReady,
     busy,
-    running: busy ? lastKind : undefined,
+    running,
     loading: drc.isLoading || erc.isLoading,
     failed: drcFailed || ercFailed,
+    /** Whether there is a report that no further look can read. */
+    isDamaged: drc.parseError !== null || erc.parseError !== null,
     toolError: toolFailure(toolRun),
     run: (kind: Kind) => void run(kind),
     refetchReports: () => void refetchReports(),

@@ -1,4 +1,13 @@
-import { type ReactNode, useCallback, useEffect, useEffectEvent, useMemo, useRef } from 'react'
+import {
+  type ReactNode,
+  useCallback,
+  useEffect,
+  useEffectEvent,
+  useLayoutEffect,
+  useMemo,
+  useRef,
+  useState,
+} from 'react'
 import type { CheckFinding, filterCheckFindings } from '../../../data/inspections/check-reports.ts'
 import { cn } from '../../kit/cn.ts'
 import type { ListHandle } from '../../kit/lists/row-list.tsx'
@@ -42,17 +51,26 @@ const SOURCE: Column<Entry> = {
   cell: ({ finding }) => finding.source.toUpperCase(),
 }
 
-const columnsFor = (typeHeading: string, showsSource: boolean): Column<Entry>[] => [
+/** Where it is narrower, the type stands below the description. */
+const ROOM_FOR_TYPES = 600
+
+const columnsFor = (typeHeading: string, showsSource: boolean, isNarrow: boolean): Column<Entry>[] => [
   ...(showsSource ? [SOURCE] : []),
   { id: 'severity', heading: 'Severity', width: 92, cell: ({ finding }) => <Severity finding={finding} /> },
+  ...(isNarrow ? [] : [{ id: 'type', heading: typeHeading, width: 190, cell: Type }]),
   {
-    id: 'type',
-    heading: typeHeading,
-    width: 190,
-    cell: ({ finding }) => <span className="zq-ref">{finding.type}</span>,
+    id: 'description',
+    heading: 'Description',
+    cell: (entry) => (
+      <>
+        <Description finding={entry.finding} />
+        {isNarrow && <Type {...entry} />}
+      </>
+    ),
   },
-  { id: 'description', heading: 'Description', cell: ({ finding }) => <Description finding={finding} /> },
 ]
+
+const Type = ({ finding }: Entry) => <span className="zq-ref block truncate">{finding.type}</span>
 
 const Severity = ({ finding }: { finding: CheckFinding }) => (
   <Badge tone={severityTone(finding)}>{finding.severity}</Badge>
@@ -79,7 +97,8 @@ const Description = ({ finding: { description, items, excluded } }: { finding: C
 export function FindingsTable({ projectId, entries, inDialog, selected, onSelect, ...props }: Props) {
   const { rowAttribute, typeHeading, showsSource = false } = props
   const tableRef = useRef<ListHandle>(null)
-  const columns = useMemo(() => columnsFor(typeHeading, showsSource), [typeHeading, showsSource])
+  const [boxRef, isNarrow] = useIsNarrow()
+  const columns = useMemo(() => columnsFor(typeHeading, showsSource, isNarrow), [typeHeading, showsSource, isNarrow])
   const dataOf = useCallback(({ index }: Entry) => ({ [rowAttribute]: index }), [rowAttribute])
   const chosen = useMemo(() => (selected ? [String(selected.row)] : []), [selected])
 
@@ -98,7 +117,10 @@ export function FindingsTable({ projectId, entries, inDialog, selected, onSelect
     onSelect(null)
   }
   return (
-    <div className="flex min-h-64 flex-1 gap-3 @max-2xl:min-h-96 @max-2xl:flex-col @max-2xl:[&>aside]:w-full">
+    <div
+      ref={boxRef}
+      className="flex min-h-64 flex-1 gap-3 @max-2xl:min-h-96 @max-2xl:flex-col @max-2xl:[&>aside]:w-full"
+    >
       <Table
         ref={tableRef}
         label="Saved findings"
@@ -118,6 +140,19 @@ export function FindingsTable({ projectId, entries, inDialog, selected, onSelect
       )}
     </div>
   )
+}
+
+function useIsNarrow() {
+  const ref = useRef<HTMLDivElement>(null)
+  const [isNarrow, setNarrow] = useState(false)
+  useLayoutEffect(() => {
+    const box = ref.current
+    if (!box) return undefined
+    const sizes = new ResizeObserver(() => setNarrow(box.clientWidth < ROOM_FOR_TYPES))
+    sizes.observe(box)
+    return () => sizes.disconnect()
+  }, [])
+  return [ref, isNarrow] as const
 }
 
 function Details({

@@ -26,16 +26,21 @@ export function CinemaCanvas({ run, onPainted }: Props) {
   useLayoutEffect(() => {
     const canvas = canvasRef.current
     const ctx = canvas?.getContext('2d')
-    if (!canvas || !ctx || !size) return
-    if (!painterRef.current || canvas.width !== size.width || canvas.height !== size.height) {
-      Object.assign(canvas, size)
-      painterRef.current = makePainter(size.width, size.height)
+    if (!canvas || !ctx || !size) return undefined
+    const paint = () => {
+      if (!painterRef.current || canvas.width !== size.width || canvas.height !== size.height) {
+        Object.assign(canvas, size)
+        painterRef.current = makePainter(size.width, size.height)
+      }
+      const start = performance.now()
+      const options = { run, cursor, hiddenLayers: new Set(hiddenLayers), theme, view }
+      const { shapes } = painterRef.current.paint(ctx, options)
+      useCinemaStore.getState().reportDraw(performance.now() - start)
+      onPainted(shapes)
     }
-    const start = performance.now()
-    const options = { run, cursor, hiddenLayers: new Set(hiddenLayers), theme, view }
-    const { shapes } = painterRef.current.paint(ctx, options)
-    useCinemaStore.getState().reportDraw(performance.now() - start)
-    onPainted(shapes)
+    // A router can write hundreds of frames in a second: only what is newest when the screen is drawn is painted.
+    const request = requestAnimationFrame(paint)
+    return () => cancelAnimationFrame(request)
   }, [run, cursor, hiddenLayers, theme, view, size, onPainted])
 
   return (

@@ -121,7 +121,7 @@ function RunDetails({ run, cursor, shapes }: { run: CinemaRun; cursor: number; s
             <button
               type="button"
               aria-pressed={isShown}
-              className="zq-ref flex items-center gap-1.5 aria-[pressed=false]:opacity-35"
+              className="zq-ref flex min-h-6 items-center gap-1.5 aria-[pressed=false]:text-muted aria-[pressed=false]:line-through aria-[pressed=false]:[&>i]:opacity-35"
               onClick={() => toggleLayer(layer)}
             >
               <i className="zq-swatch" style={{ '--swatch': layerColor(layer) } as CSSProperties} />
@@ -131,10 +131,10 @@ function RunDetails({ run, cursor, shapes }: { run: CinemaRun; cursor: number; s
         )
       })}
       <Tooltip cut text={frameText} className="min-w-0 flex-1">
-        <output className="block truncate text-muted tabular-nums">{frameText}</output>
+        <span className="block truncate text-muted tabular-nums">{frameText}</span>
       </Tooltip>
       <Tooltip text="frames/s received · last draw · shapes drawn · frames this client never received (throttled upstream)">
-        <output className="text-muted tabular-nums">{perfStatusText(perf, shapes)}</output>
+        <span className="text-muted tabular-nums">{perfStatusText(perf, shapes)}</span>
       </Tooltip>
     </div>
   )

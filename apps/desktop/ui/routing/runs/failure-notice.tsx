@@ -15,7 +15,7 @@ const QUESTION =
 export function FailureNotice({ routing, onOpenPcb }: { routing: Routing; onOpenPcb: () => void }) {
   const { run, failure, routerIsOff, projectId, board, isFree } = routing
   if (!run || failure === null) return null
-  const { title, hint } = runFailureNotice(run, routerIsOff)
+  const { title, hint, isWanted } = runFailureNotice(run, routerIsOff)
   const ask = () => {
     const { diagnostics, endpointCollisions } = run.result ?? {}
     const details = JSON.stringify({
@@ -31,10 +31,15 @@ export function FailureNotice({ routing, onOpenPcb }: { routing: Routing; onOpen
     askAboutSurface({ projectId, label: 'Routing / Stopped run', details }, QUESTION)
   }
   return (
-    <div className="zq-error-notice" role="alert" data-tone="error" data-testid="routing-failure">
-      <Icon name="warning" width={17} height={17} aria-hidden />
+    <div
+      className="zq-error-notice"
+      role={isWanted ? 'status' : 'alert'}
+      data-tone={isWanted ? undefined : 'error'}
+      data-testid="routing-failure"
+    >
+      <Icon name={isWanted ? 'info' : 'warning'} width={17} height={17} aria-hidden />
       <b>
-        {title} using {run.router}. <span className="font-normal text-muted">{hint}</span>
+        {isWanted ? title : `${title} using ${run.router}.`} <span className="font-normal text-muted">{hint}</span>
       </b>
       <Button size="sm" disabled={!isFree} onClick={onOpenPcb}>
         Review PCB

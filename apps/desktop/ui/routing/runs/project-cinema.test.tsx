@@ -51,7 +51,7 @@ test('a board is routed, the run played, and its result saved unless the board h
     await expect.element(button('Review candidate')).toBeEnabled()
   }
   await route('Set up routing')
-  await expect.element(page.getByText(/^qel_router · complete · 0 unrouted nets/)).toBeVisible()
+  await expect.element(page.getByText(/^Grid router · complete · 0 unrouted nets/)).toBeVisible()
 
   ;(document.activeElement as HTMLElement).blur()
   const last = frame.element().getAttribute('max')

@@ -1,4 +1,4 @@
-import { useRef, useState } from 'react'
+import { type RefObject, useRef, useState } from 'react'
 import { Button } from '../../kit/button.tsx'
 import { EmptyState } from '../../kit/empty-state.tsx'
 import { Select } from '../../kit/field.tsx'
@@ -6,6 +6,7 @@ import { Icon } from '../../kit/icon.tsx'
 import { Loading } from '../../kit/loading.tsx'
 import { TaskButton } from '../../kit/task-button.tsx'
 import { Tooltip } from '../../kit/tooltip.tsx'
+import { useFocusReturn } from '../../kit/use-focus-return.ts'
 import { useAssistantSurface } from '../../state/assistant.ts'
 import { isActiveProject } from '../../state/navigation.ts'
 import { useUiStore } from '../../state/ui-store.ts'
@@ -18,6 +19,7 @@ import { type RoutedBoard, type Routing, useRouting } from './routing.ts'
 import { routingSurface } from './routing-surface.ts'
 import { RoutingFeedback } from './routing-feedback.tsx'
 import { RoutingReference } from './routing-reference.tsx'
+import { optionOfRun } from './router-options.ts'
 import { runStateText } from './run-text.ts'
 import { SetupPanel } from './setup-panel.tsx'
 import './routing.css'
@@ -47,7 +49,7 @@ export function ProjectCinema({ onOpenPcb, onBusyChange, ...routed }: Props) {
   return (
     <section aria-label="Board routing" data-testid="routing" className="zq-routing" data-film={film && ''}>
       <header>
-        <h1 className="text-lg">Routing</h1>
+        <h1 className="text-lg">{routing.sourceName ? `Routing · ${routing.sourceName}` : 'Routing'}</h1>
         <p role="status" className="min-w-0 flex-1 text-sm text-muted">
           {headline(routing)}
         </p>
@@ -70,17 +72,7 @@ export function ProjectCinema({ onOpenPcb, onBusyChange, ...routed }: Props) {
           >
             {isSetupOpen ? 'Close setup' : film ? 'New run' : 'Set up routing'}
           </Button>
-          {routing.cancelState && (
-            <Button
-              size="sm"
-              disabled={routing.cancelState === 'pending'}
-              data-testid="routing-cancel"
-              onClick={() => void routing.cancel()}
-            >
-              <Icon name="stop" width={14} height={14} aria-hidden />
-              Cancel run
-            </Button>
-          )}
+          {routing.cancelState && <CancelRun routing={routing} successor={setupOpener} />}
           <Candidate routing={routing} isMain={!isSetupOpen} onOpenPcb={openPcb} />
         </div>
       </header>
@@ -107,8 +99,27 @@ export function ProjectCinema({ onOpenPcb, onBusyChange, ...routed }: Props) {
   )
 }
 
-function headline({ film, run, history, recording, isBusy }: Routing): string {
-  if (film && run) return `${run.router} · ${runStateText(run)} · Current saved PCB coverage unverified`
+/** Once the run has ended, the focus goes on to the way to the next one. */
+function CancelRun({ routing, successor }: { routing: Routing; successor: RefObject<HTMLButtonElement | null> }) {
+  const ref = useRef<HTMLButtonElement>(null)
+  useFocusReturn(ref, { openerRef: successor })
+  return (
+    <Button
+      ref={ref}
+      size="sm"
+      disabled={routing.cancelState === 'pending'}
+      data-testid="routing-cancel"
+      onClick={() => void routing.cancel()}
+    >
+      <Icon name="stop" width={14} height={14} aria-hidden />
+      Cancel run
+    </Button>
+  )
+}
+
+function headline({ film, run, history, recording, isBusy, options }: Routing): string {
+  if (film && run)
+    return `${optionOfRun(options, run.router)?.label ?? run.router} · ${runStateText(run)} · Current saved PCB coverage unverified`
   if (history.isLoading) return 'Loading recorded runs…'
   if (run && recording.state === 'loading') return 'Loading this run’s recorded frames…'
   return isBusy ? 'Routing…' : 'Start a run when your board is ready for copper routing.'

@@ -1,4 +1,5 @@
 import type { RouteRunRecord } from '@orvenix/model/core-answers'
+import { ROUTING_CANCELLED } from '@orvenix/model/route-runs'
 
 type Run = Pick<RouteRunRecord, 'status' | 'error' | 'candidate'>
 
@@ -10,7 +11,16 @@ export function runFailureText(run: Run | undefined): string | null {
   return run.error?.trim() || `the run ended as ${run.status.replace('_', ' ')} without an error message`
 }
 
-export function runFailureNotice(run: Run | undefined, routerIsOff: boolean): { title: string; hint: string } {
+export interface FailureWords {
+  title: string
+  hint: string
+  /** The user has ended it: nothing is the matter. */
+  isWanted?: boolean
+}
+
+export function runFailureNotice(run: Run | undefined, routerIsOff: boolean): FailureWords {
+  if (run?.error === ROUTING_CANCELLED)
+    return { title: 'You cancelled this run.', hint: 'The saved PCB is as it was.', isWanted: true }
   if (run?.status === 'failed' && run.candidate?.available) {
     return {
       title: 'Routing result not applied',
