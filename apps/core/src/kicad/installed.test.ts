@@ -1,5 +1,10 @@
-import { expect, test } from 'vitest'
-import { kicadPlaces, savedBy } from './installed.ts'
+import { mkdtemp, writeFile } from 'node:fs/promises'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { expect, test, vi } from 'vitest'
+import { writeProgram } from '../../../../tests/program.ts'
+import { advance } from '../base/clock.ts'
+import { findKicad, kicadPlaces, savedBy } from './installed.ts'
 
 test('looks where the installers of each system put KiCad', () => {
   const list = (folder: string) =>
@@ -34,4 +39,18 @@ test('takes no other KiCad than the one that the environment names', () => {
 test('reads which KiCad has saved a board', () => {
   expect(savedBy('(kicad_pcb\n\t(version 20260206)\n\t(generator "pcbnew")\n\t(generator_version "10.0")')).toBe(10)
   expect(savedBy('(kicad_pcb (version 20211014) (generator pcbnew)')).toBeUndefined()
+})
+
+test('a KiCad that has failed once is asked again', async () => {
+  const folder = await mkdtemp(join(tmpdir(), 'kicad-'))
+  const program = await writeProgram(
+    folder,
+    'kicad-cli',
+    `if (require('node:fs').existsSync(${JSON.stringify(join(folder, 'awake'))})) console.log('9.0.2')
+    else process.exit(1)`,
+  )
+  expect(await findKicad(program)).toBeUndefined()
+  await writeFile(join(folder, 'awake'), '')
+  advance(10_000)
+  await vi.waitFor(async () => expect(await findKicad(program)).toMatchObject({ version: '9.0.2' }))
 })

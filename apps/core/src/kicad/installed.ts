@@ -4,6 +4,7 @@ import { homedir } from 'node:os'
 import { basename, join, posix, win32 } from 'node:path'
 import { promisify } from 'node:util'
 import { findProgram } from '@orvenix/common/node/programs'
+import { sleep } from '../base/clock.ts'
 
 /** A KiCad on this computer that can be used from the command line. */
 export interface Kicad {
@@ -90,14 +91,23 @@ export function kicadPlaces(
 
 const known = new Map<string, Promise<Kicad | undefined>>()
 
-/** Asks a program once which version it is; again only after it has been replaced. */
+/** How long after a failure a program is asked again. The first start after booting may take longer than anybody waits. */
+const REST_MS = 10_000
+
+/** Asks a program once which version it is; again only after it has been replaced or hasn't answered. */
 function inspect(place: string): Promise<Kicad | undefined> {
   const path = findProgram([place])
   if (!path) return Promise.resolve(undefined)
   const { mtimeMs, size } = statSync(path)
   const stamp = `${path} ${mtimeMs} ${size}`
-  const answer = known.get(stamp) ?? ask(path)
-  known.set(stamp, answer)
+  let answer = known.get(stamp)
+  if (!answer) {
+    answer = ask(path).catch(() => {
+      void sleep(REST_MS).then(() => known.delete(stamp))
+      return undefined
+    })
+    known.set(stamp, answer)
+  }
   return answer
 }
 
@@ -106,17 +116,13 @@ async function ask(path: string): Promise<Kicad | undefined> {
   const start: Kicad['start'] =
     basename(path) === FLATPAK ? ['flatpak', 'run', '--die-with-parent', '--command=kicad-cli', FLATPAK] : [path]
   const [program, ...first] = start
-  try {
-    const { stdout } = await promisify(execFile)(program, [...first, 'version'], {
-      timeout: ANSWER_MS,
-      windowsHide: true,
-    })
-    const version = /\d+\.\d+(\.\d+)?/.exec(stdout)?.[0]
-    const major = parseInt(version ?? '0', 10)
-    return version && major >= FIRST_MAJOR ? { path, version, major, start } : undefined
-  } catch {
-    return undefined
-  }
+  const { stdout } = await promisify(execFile)(program, [...first, 'version'], {
+    timeout: ANSWER_MS,
+    windowsHide: true,
+  })
+  const version = /\d+\.\d+(\.\d+)?/.exec(stdout)?.[0]
+  const major = parseInt(version ?? '0', 10)
+  return version && major >= FIRST_MAJOR ? { path, version, major, start } : undefined
 }
 
 const newestFirst = (a: Kicad, b: Kicad) => b.version.localeCompare(a.version, 'en', { numeric: true })

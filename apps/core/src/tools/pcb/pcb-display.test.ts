@@ -39,7 +39,7 @@ test('any board of a project is shown, and of each part it is said how true its 
   }
 
   const plain = await show(withModels('R_0603.step'))
-  expect(plain).toMatchObject({ pcbRevision: sha256(withModels('R_0603.step')), coverage: { total: 2, loaded: 2 } })
+  expect(plain).toMatchObject({ pcbRevision: sha256(withModels('R_0603.step')), coverage: { total: 2, loaded: 0 } })
   expect(plain.bounds).toMatchObject({ minX: 100, minY: 50 })
   const model = await new NodeIO().readBinary(
     new Uint8Array(await (await client.readFileBlob(id, plain.modelPath)).arrayBuffer()),

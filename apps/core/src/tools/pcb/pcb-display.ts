@@ -95,6 +95,7 @@ function coverageOf({ models, undrawn, real, missing, engine, note }: DetailedMo
   // Without KiCad nobody looks for the models, and a plain body is all that can be had.
   const isGap = ({ ref, shown }: PartModels) => lacking.has(ref) || (engine !== BUILT_IN && shown === 0)
   const details = models.filter(isGap).map((part) => modelGap(part, found.has(part.ref)))
+  const lacks = new Set(details.map(({ ref }) => ref))
   const plain = models.filter(({ ref }) => !found.has(ref) && !undrawn.includes(ref)).length
   const warnings = [
     ...(note ? [note] : []),
@@ -102,8 +103,8 @@ function coverageOf({ models, undrawn, real, missing, engine, note }: DetailedMo
   ]
   const coverage = {
     total: models.length,
-    loaded: models.length - details.length,
-    missing: details.map(({ ref }) => ref),
+    loaded: models.filter(({ ref }) => found.has(ref) && !lacks.has(ref)).length,
+    missing: [...lacks],
     details,
   }
   return { coverage, warnings }

@@ -1,4 +1,5 @@
 import * as z from 'zod'
+import { enclosureErrorMessage } from '../../enclosure/design/error-message.ts'
 import { MechanicalItemPath } from '../../../../../model/paths.ts'
 
 /** Stands for a board of which only the outline and the boxes of its parts are known. */
@@ -77,7 +78,9 @@ export function parseMechanicalLayout(text: string): MechanicalLayout {
     const help = 'Repair it, or delete it to begin anew.'
     throw new Error(`The assembly is damaged: ${MECHANICAL_LAYOUT_PATH} is no JSON text. ${help}`, { cause })
   }
-  const layout = MechanicalLayoutSchema.parse(json)
+  const { data: layout, error } = MechanicalLayoutSchema.safeParse(json)
+  if (!layout)
+    throw new Error(`The assembly in ${MECHANICAL_LAYOUT_PATH} can’t be read. ${enclosureErrorMessage(error)}`)
   if (new Set(layout.items.map(({ id }) => id)).size < layout.items.length) {
     throw new Error('Duplicate assembly model identities.')
   }

@@ -161,6 +161,24 @@ test('a new case appears by itself as long as nothing has been arranged, and els
   ])
 })
 
+test('the board of an assembly that was begun without it can be added, into its case', async ({ client, project }) => {
+  const id = await project({ [MECHANICAL_LAYOUT_PATH]: layout(BRACKET) })
+  const session = await opened(client, id, true)
+  await client.writeFile(id, 'board.kicad_pcb', lamp)
+  await client.callTool('cad_enclosure', { projectId: id, action: 'generate' })
+  await session.follow((await client.getProject(id)).files)
+  session.addCase()
+  const base = { position: [10, 0, 0], rotation: [0, 0, 90], scale: 1 } satisfies Partial<MechanicalItem>
+  session.patch('exports/enclosure.stl', base)
+  session.addBoard()
+  session.addBoard()
+  const { items, status } = session.view.getState()
+  expect(items.filter(({ kind }) => kind === 'board')).toEqual([
+    { ...mechanicalItem(BOARD_ENVELOPE, 'board', 'PCB model'), ...base, position: [10, 0, boardHeight(status)] },
+  ])
+  await isSaved(session)
+})
+
 test('a board stays on the posts of its case when that is made anew, unless it lies elsewhere', async ({
   client,
   project,
@@ -206,8 +224,12 @@ test('without an answer about the case the assembly opens with the board’s mod
 
 test.for<[string, string, RegExp]>([
   ['no JSON', 'solid', /JSON/],
-  ['a newer version', JSON.stringify({ version: 2, items: [] }), /^Check version: /],
-  ['a path out of the project', layout({ ...BRACKET, path: 'cad/../../x.stl' }), /^Check items → 0 → path: /],
+  [
+    'a newer version',
+    JSON.stringify({ version: 2, items: [] }),
+    /^The assembly in cad.assembly-layout\.json .* Check version: /,
+  ],
+  ['a path out of the project', layout({ ...BRACKET, path: 'cad/../../x.stl' }), /Check items → 0 → path: /],
   ['the same model twice', layout(BRACKET, BRACKET), /^Duplicate assembly model identities\.$/],
 ])('an assembly that can’t be read stays as it is: %s', async ([, text, reason], { client, project }) => {
   const id = await project({ [MECHANICAL_LAYOUT_PATH]: text })

@@ -20,7 +20,7 @@ import {
   parseMechanicalLayout,
 } from './assembly-items.ts'
 import { boardHeight, readCaseStatus } from './case-status.ts'
-import { boardsInNewCase, boardVersion, defaultItems, fileVersion, missingCase } from './default-items.ts'
+import { boardsInNewCase, boardVersion, defaultItems, fileVersion, missingBoard, missingCase } from './default-items.ts'
 import { type AssemblyDesigner, assemblyItems, designerModels, isDesignerBoard } from './designer-boards.ts'
 import { modelReader, modelSources } from './model-sources.ts'
 
@@ -365,6 +365,8 @@ export function createAssemblySession({ core, projectId, withCase }: Options) {
     save,
     /** Makes the list the current one and saves it, unless it couldn't be opened again. */
     commit,
+    /** Adds the project's board to an assembly that was begun without it. */
+    addBoard: () => commit([...state().items, ...missingBoard(state().items, state().status)]),
     /** Adds what the assembly lacks of the generated case. */
     addCase: () => commit([...state().items, ...missingCase(state().items, state().status)]),
     /** Changes one model. Boards of the enclosure designer are moved by the designer. */

@@ -19,6 +19,16 @@ export function defaultItems(files: Files, status: EnclosureToolResult): Mechani
   return [...items, ...missingCase(items, status)]
 }
 
+/** The project's board if the assembly has none, placed in its generated case. */
+export function missingBoard(items: readonly MechanicalItem[], status: EnclosureToolResult): MechanicalItem[] {
+  if (!status.board || items.some(({ kind }) => kind === 'board')) return []
+  const board = mechanicalItem(BOARD_ENVELOPE, 'board', 'PCB model')
+  const base = items.find(({ kind }) => kind === 'base')
+  if (!base) return [{ ...board, position: [0, 0, boardHeight(status)] }]
+  const { rotation, scale } = base
+  return [{ ...board, position: placeAbove(base, boardHeight(status)), rotation, scale }]
+}
+
 /** The parts of the generated case that the assembly lacks, placed around its board. */
 export function missingCase(items: readonly MechanicalItem[], status: EnclosureToolResult): MechanicalItem[] {
   const parts: MechanicalItem[] = []

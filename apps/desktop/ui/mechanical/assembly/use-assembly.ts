@@ -6,7 +6,7 @@ import { useProject } from '../../../data/accessors/projects.ts'
 import { useUiStore } from '../../state/ui-store.ts'
 import { usePcbModels } from '../models/pcb-models.ts'
 import { type AssemblyScene, createAssemblySession } from './assembly-session.ts'
-import { missingCase } from './default-items.ts'
+import { missingBoard, missingCase } from './default-items.ts'
 import { type AssemblyDesigner, assemblyItems } from './designer-boards.ts'
 
 interface Options {
@@ -62,6 +62,8 @@ export function useAssembly({ projectId, scene, active, designer = null }: Optio
     canRedo: history.canRedo,
     assemblyItems: useMemo(() => assemblyItems(items, designer, hiddenBoards), [items, designer, hiddenBoards]),
     boardModels: { ...boardModels, retry },
+    /** The project has a board that isn't part of the assembly. */
+    lacksBoard: loaded && missingBoard(items, status).length > 0,
     /** There is a generated case that isn't part of the assembly. */
     lacksCase: loaded && missingCase(items, status).length > 0,
     session,

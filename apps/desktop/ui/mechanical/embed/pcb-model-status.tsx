@@ -4,7 +4,7 @@ import { Button } from '../../kit/button.tsx'
 import { DisclosureSummary } from '../../kit/disclosure-summary.tsx'
 import { offerDownload } from '../../kit/download.ts'
 import { basename } from '../../kit/file-kinds.ts'
-import { coverageText, gapHint, sortedGaps, stlName } from '../models/model-gaps.ts'
+import { coverageText, gapHint, geometryName, sortedGaps, stlName } from '../models/model-gaps.ts'
 import type { PcbDisplayModel } from '../models/pcb-model-cache.ts'
 import type { PcbModels } from '../models/pcb-models.ts'
 import { MechanicalScene } from '../scene/mechanical-scene.ts'
@@ -42,7 +42,7 @@ export function PcbModelStatus({ models, loading, error, retry }: Props) {
   return (
     <section aria-label="PCB model quality" className="grid grid-cols-1 gap-2 text-sm wrap-anywhere">
       <div className="flex items-center justify-between gap-2">
-        <b>{loading ? 'Loading PCB geometry…' : error ? 'PCB model needs attention' : 'KiCad 3D geometry'}</b>
+        <b>{loading ? 'Loading PCB geometry…' : error ? 'PCB model needs attention' : geometryName(shown)}</b>
         <Button variant="ghost" size="sm" disabled={loading || exporting} onClick={retry}>
           Refresh
         </Button>

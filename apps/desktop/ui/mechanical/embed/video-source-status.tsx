@@ -19,9 +19,10 @@ export function VideoSourceStatus({ projectId, path }: { projectId: string; path
       <details className="text-fg">
         <DisclosureSummary icon="folderOpen" label="Video source details" variant="compact" />
         <p className="pb-2 text-sm text-muted">
-          Checks the saved video, its recorded models and the PCB source of a tracked board model. Video uses saved 3D
-          meshes; a board image may show component geometry that those meshes omit. Captions, model coverage, new scene
-          content and external component files still need review. The saved video stays until you choose Make video.
+          Checks the saved video, its recorded models and the PCB source of a tracked board model. The video is painted
+          from the PCB with plain bodies of its components; the saved model may show their real shapes. Captions, model
+          coverage, new scene content and external component files still need review. The saved video stays until you
+          choose Make video.
         </p>
       </details>
       {isError && (

@@ -26,6 +26,12 @@ export const sortedGaps = (gaps: readonly PcbModelGap[]): PcbModelGap[] =>
 
 const weight = (gap: PcbModelGap): number => (isBarePad(gap) ? 2 : Number(gap.reason === 'unassigned'))
 
+/** What boards and their parts are shown by. Their fit is judged by it. */
+export const geometryName = (models: readonly PcbDisplayModel[]): string =>
+  models.some(({ coverage: { total, loaded } }) => total > 0 && loaded === 0)
+    ? 'Plain bodies · sizes estimated'
+    : 'KiCad 3D geometry'
+
 export function coverageText(models: readonly PcbDisplayModel[]): string {
   const sum = (part: 'total' | 'loaded') => models.reduce((parts, { coverage }) => parts + coverage[part], 0)
   return sum('total') === 0

@@ -21,7 +21,8 @@ import { boxOutline, type ModelOutline, outlineModel } from './selection-outline
 import { Surroundings } from './surroundings.ts'
 import type { ViewportFrame, ViewportInsets } from './viewport-frame.ts'
 
-const LABEL = 'Interactive mechanical assembly. Drag to orbit, scroll to zoom, right-drag to pan.'
+const LABEL =
+  'Interactive mechanical assembly. Drag to orbit, scroll to zoom, right-drag to pan. Arrow keys pan, with Shift they turn.'
 const LOST = 'The 3D graphics session was interrupted. Reopen the CAD tab to restore it.'
 const HOVER_COLOR = '#7a9790'
 /** Around what the camera is brought to, in millimetres. */

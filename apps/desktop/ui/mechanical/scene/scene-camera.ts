@@ -1,6 +1,7 @@
 import { type Box3, PerspectiveCamera, type Ray, Vector3 } from 'three'
 import { OrbitControls } from 'three/addons/controls/OrbitControls.js'
 import { fittedCameraDistance } from '../three/camera-fit.ts'
+import { listenToKeys } from '../three/camera-keys.ts'
 import { pointerRay } from '../three/pointer-ray.ts'
 import { assemblyClipRange } from './clip-range.ts'
 import type { MechanicalSceneCallbacks, SceneView, WorkspaceView } from './scene-types.ts'
@@ -32,6 +33,7 @@ export class SceneCamera {
     this.orbit = new OrbitControls(this.lens, surface)
     this.orbit.minDistance = NEAREST
     this.orbit.maxDistance = FARTHEST
+    listenToKeys(this.orbit, surface)
     this.orbit.update()
     this.orbit.addEventListener('change', onChange)
   }

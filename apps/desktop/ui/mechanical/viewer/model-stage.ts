@@ -2,6 +2,7 @@ import { Box3, type Camera, Group, MOUSE, type Object3D, OrthographicCamera, Per
 import { OrbitControls } from 'three/addons/controls/OrbitControls.js'
 import { CameraGesture } from '../three/camera-gesture.ts'
 import { fitModelCamera } from '../three/camera-fit.ts'
+import { listenToKeys } from '../three/camera-keys.ts'
 import { disposeModel } from '../three/dispose-model.ts'
 import { BoardInspectionMaterials } from '../three/materials.ts'
 import { pointerRay } from '../three/pointer-ray.ts'
@@ -55,7 +56,7 @@ export class ModelStage {
     viewport.append(surface)
     scene.add(this.#root)
     this.#controls = new OrbitControls(this.#free, surface)
-    this.#controls.listenToKeyEvents(surface)
+    listenToKeys(this.#controls, surface)
     this.#controls.zoomToCursor = true
     this.#controls.addEventListener('start', () => this.#takeCamera())
     this.#gesture = new CameraGesture(this.#controls, () => this.#frames.render())
@@ -222,7 +223,7 @@ export class ModelStage {
     surface.dataset['viewMode'] = isFlat ? '2d' : '3d'
     surface.ariaLabel = isFlat
       ? `${view.side} board view. Drag to pan, scroll to zoom.`
-      : '3D model. Drag to orbit, scroll to zoom, right-drag to pan.'
+      : '3D model. Drag to orbit, scroll to zoom, right-drag to pan. Arrow keys pan, with Shift they turn.'
     if (!this.#fitted.has(camera)) this.fit()
     else if (view) alignBoardCamera(this.#straight, this.#controls.target, view, this.#aimed)
     this.#aimed = view ?? this.#aimed

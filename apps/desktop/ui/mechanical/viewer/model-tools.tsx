@@ -13,7 +13,7 @@ export function ModelTools({ stage, isFlat }: { stage: ModelStage | undefined; i
         <CanvasToolButton label="Zoom in" icon="plus" disabled={disabled} onClick={() => stage?.zoom(0.8)} />
       </Toolbar>
       <small className="truncate pe-3 text-muted @max-[640px]:hidden">
-        {isFlat ? 'Drag to pan · Scroll to zoom' : 'Drag to orbit · Arrow keys pan'}
+        {isFlat ? 'Drag to pan · Scroll to zoom' : 'Drag to orbit · Arrow keys pan · Shift + arrows turn'}
       </small>
     </div>
   )

@@ -33,6 +33,19 @@ export function AddEntry({ workspace, onImport, onFormats }: Props) {
         <Way icon="cube" name="Import 3D model" disabled={!editable} onClick={onImport}>
           Use your existing case or part
         </Way>
+        {assembly.lacksBoard && (
+          <Way
+            icon="pcb"
+            name="Add PCB model"
+            disabled={!editable}
+            onClick={() => {
+              assembly.session.addBoard()
+              go(AT_PARTS)
+            }}
+          >
+            The board of this project
+          </Way>
+        )}
         {assembly.lacksCase && (
           <Way
             icon="plus"

@@ -84,7 +84,7 @@ test('an assembly that can’t be read is left as it is, and can be opened once 
   await client.writeFile(projectId, 'cad/assembly-layout.json', '{"version":2,"items":[]}')
   await open(project)
   await expect.element(page.getByText('Not loaded')).toBeVisible()
-  await expect.element(page.getByRole('alert')).toHaveTextContent(/^Check version: /)
+  await expect.element(page.getByRole('alert')).toHaveTextContent(/Check version: /)
   await expect.element(button(/^Import 3D model/)).toBeDisabled()
   expect(await read('cad/assembly-layout.json')).toBe('{"version":2,"items":[]}')
 

@@ -136,6 +136,6 @@ export function HelpLine({ workspace: { explode, mode, readings } }: Props) {
         : `Distance: ${measured.toFixed(2)} mm · click to measure again`
     }
     if (explode > 0) return 'Exploded view · close the lid to move or rotate parts'
-    return 'Drag to orbit · scroll to zoom · right-drag to pan · F fit · Esc exit tool'
+    return 'Drag to orbit · scroll to zoom · right-drag to pan · arrows pan, Shift + arrows turn · F fit · Esc exit tool'
   }
 }

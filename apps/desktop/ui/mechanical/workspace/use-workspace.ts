@@ -13,7 +13,7 @@ import { generateDetailedBoard } from './case-actions.ts'
 import { rememberedPanel, rememberPanel } from './panel-memory.ts'
 import { useDesigner } from './use-designer.ts'
 import { useModelSize, useScene, useStageInsets } from './use-scene.ts'
-import { AT_ASSEMBLY, AT_DESIGN, shownPanels, type WorkspaceState } from './workspace-state.ts'
+import { AT_ASSEMBLY, AT_CASE, AT_DESIGN, shownPanels, type WorkspaceState } from './workspace-state.ts'
 
 const IN_PLACE = { position: [0, 0, 0], rotation: [0, 0, 0], scale: 1 } satisfies Partial<MechanicalItem>
 
@@ -53,6 +53,14 @@ export function useWorkspace({ projectId, Designer }: Options) {
   })
   const assembly = useAssembly({ projectId, scene, active: !isDesigning, designer: designer?.lent ?? null })
   const { assemblyItems, items, status, loaded, busy, saveState, sources, modelRevision } = assembly
+
+  // A closed case hides the board: its parts and the tools that open it are more use then than ways to add one.
+  const home = items.some(({ kind }) => kind === 'base' || kind === 'lid') ? AT_CASE : AT_ASSEMBLY
+  const [hasOpened, setOpened] = useState(false)
+  if (loaded && !hasOpened) {
+    setOpened(true)
+    if (state === AT_ASSEMBLY) setState(home)
+  }
 
   const current = assemblyItems.find(({ id }) => id === selected)
   const isTransformable = current?.transformable !== false
@@ -133,13 +141,16 @@ export function useWorkspace({ projectId, Designer }: Options) {
       assembly.commit(items.filter(({ id }) => id !== selected))
       go({ selected: null })
     },
-    /** Has the model of the project's board made anew. */
-    refreshBoardModel: () =>
-      status.board?.pcbRevision ? assembly.boardModels.retry() : void generateDetailedBoard(assembly.session),
+    /** Has the model of the project's board made anew, and brings it back where it was removed. */
+    refreshBoardModel: () => {
+      if (!status.board?.pcbRevision) return void generateDetailedBoard(assembly.session)
+      if (assembly.lacksBoard) assembly.session.addBoard()
+      assembly.boardModels.retry()
+    },
 
     designer,
     isDesigning,
-    openAssembly: () => go(AT_ASSEMBLY),
+    openAssembly: () => go(home),
     openConnections: () => {
       go({ ...AT_DESIGN, tab: 'connections' })
       designer?.controllerRef.current?.openConnections()
@@ -161,7 +172,7 @@ export function useWorkspace({ projectId, Designer }: Options) {
       }),
     /** Back from the connections to the case that is being designed, if there is one. */
     openCanvasAssembly: () => {
-      if (!designer || (!designer.view.saved && designer.view.preview === 'none')) return go(AT_ASSEMBLY)
+      if (!designer || (!designer.view.saved && designer.view.preview === 'none')) return go(home)
       go({ tab: 'assembly', panel: 'design' })
       designer.controllerRef.current?.openAssembly()
     },

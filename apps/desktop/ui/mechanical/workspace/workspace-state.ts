@@ -25,6 +25,9 @@ export const AT_ASSEMBLY: WorkspaceState = {
 
 export const AT_PARTS = { tab: 'assembly', panel: 'assembly', selected: null } satisfies Partial<WorkspaceState>
 
+/** Where an assembly with a case begins. */
+export const AT_CASE = { ...AT_ASSEMBLY, ...AT_PARTS } satisfies WorkspaceState
+
 export const AT_DESIGN = { ...AT_ASSEMBLY, panel: 'design' } satisfies WorkspaceState
 
 /** What stands over the stage. */
