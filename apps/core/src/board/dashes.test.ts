@@ -33,3 +33,9 @@ test('a hair has no dashes that anybody could see or count', () => {
     ],
   ])
 })
+
+test('thousands of hairs fill no memory either', () => {
+  const hair = '(gr_line (start 0 0) (end 100 0) (stroke (width 0.02) (type dot)) (layer "F.SilkS"))'
+  const { drawings } = readBoard(`(kicad_pcb (layers (5 "F.SilkS" user)) ${hair.repeat(2000)})`)
+  expect(drawings.length).toBeLessThan(250_000)
+})

@@ -11,9 +11,18 @@ const STYLES: Record<string, number[] | undefined> = {
 
 /** A line with more of them shows as a solid one: nobody sees them, and a hair across a board would have millions. */
 const MOST_DASHES = 2000
+/** The same for all lines of a drawing, as thousands of hairs would have them. */
+const MOST_IN_DRAWING = 200_000
+
+/** How many more dashes a drawing takes. */
+export interface DashRoom {
+  left: number
+}
+
+export const dashRoom = (): DashRoom => ({ left: MOST_IN_DRAWING })
 
 /** The lines that make a shape when it is drawn in a style. Each of its sides begins anew. */
-export function inStyle(shape: Shape, style: string): Shape[] {
+export function inStyle(shape: Shape, style: string, room = dashRoom()): Shape[] {
   const pattern = STYLES[style]
   if (!pattern || shape.width <= 0) return [shape]
   const { points, closed, width } = shape
@@ -24,7 +33,9 @@ export function inStyle(shape: Shape, style: string): Shape[] {
     return flatten([[x, y], end])
   })
   const [around, repeat] = [lengthOf(sides.flat()), lengths.reduce((sum, length) => sum + length, 0)]
-  if (!(around / repeat < MOST_DASHES)) return [shape]
+  const wanted = around / repeat
+  if (!(wanted < Math.min(MOST_DASHES, room.left))) return [shape]
+  room.left -= wanted
   const dashes = sides.flatMap((side) => dashesAlong(side, lengths).map((dash) => line(dash, width)))
   return shape.filled ? [{ ...filled(points), holes: shape.holes }, ...dashes] : dashes
 }

@@ -1,5 +1,5 @@
 import { child, num, type KicadList } from '@orvenix/common/kicad/tree'
-import { inStyle } from './dashes.ts'
+import { dashRoom, inStyle } from './dashes.ts'
 import { lineWidth, plainText } from './read.ts'
 import { pathData, type Shape } from './shapes.ts'
 import { coloured, paths } from './svg.ts'
@@ -30,6 +30,7 @@ export const PEN = 0.1524
 export class SheetDrawing {
   #below = ''
   #lines = new Map<string, Shape[]>()
+  readonly #dashes = dashRoom()
 
   /** The width of lines that have none of their own. */
   readonly pen: number
@@ -59,7 +60,7 @@ export class SheetDrawing {
     const stroke = child(list, 'stroke') ?? []
     const colour = colourOf(stroke) ?? usual.colour
     const width = lineWidth(list) || usual.width
-    this.add(colour, ...inStyle({ ...shape, width }, plainText(child(stroke, 'type')?.[1])))
+    this.add(colour, ...inStyle({ ...shape, width }, plainText(child(stroke, 'type')?.[1]), this.#dashes))
   }
 
   svg(): string {

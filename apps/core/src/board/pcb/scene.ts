@@ -5,7 +5,7 @@ import { bounds, encloses, inside, joinPieces, type Box, type Point, type Polygo
 import { OUTLINE_LAYER } from '@orvenix/model/board-layers'
 import { BOARD_TEXT, boardText, partVariables, readTexts, shownTexts, textBox, type ShownText } from './board-texts.ts'
 import { openingsOf, padShapes, padsOf, readPad, type BoardPad, type Openings } from './pads.ts'
-import { inStyle } from '../dashes.ts'
+import { type DashRoom, dashRoom, inStyle } from '../dashes.ts'
 import { cornersOf, flag, hidden, plainText, pointOf, shapeOf, textOf, textStyle, writtenLayers } from '../read.ts'
 import { filled, flatten, closedWay, line, placed, type Drawn, type PathPoint, type Shape } from '../shapes.ts'
 import { firstOf, valuesOf } from '../text-variables.ts'
@@ -190,6 +190,7 @@ interface BoardContext {
   layersOf: (name: string) => string[]
   openings: Openings
   shownText: ShownText
+  dashes: DashRoom
 }
 
 function boardContext(root: KicadList): BoardContext {
@@ -235,6 +236,7 @@ function boardContext(root: KicadList): BoardContext {
       pasteRatio: num(setup, 'pad_to_paste_clearance_ratio'),
     },
     shownText: shownTexts(root, layers),
+    dashes: dashRoom(),
   }
 }
 
@@ -247,7 +249,11 @@ function copperName(written: string, number: number): string {
 }
 
 /** Lines and areas that stand directly in a board or a footprint. */
-function readDrawings(list: KicadList, prefix: 'gr_' | 'fp_', { names, openings, netOf }: BoardContext): Drawn[] {
+function readDrawings(
+  list: KicadList,
+  prefix: 'gr_' | 'fp_',
+  { names, openings, netOf, dashes }: BoardContext,
+): Drawn[] {
   return list.flatMap((item) => {
     if (typeof item === 'string' || !String(item[0]).startsWith(prefix)) return []
     const shape = shapeOf(item)
@@ -259,7 +265,7 @@ function readDrawings(list: KicadList, prefix: 'gr_' | 'fp_', { names, openings,
       const drawn = layers.length > 1 ? opened(item, shape, layer, openings) : shape
       if (layer.endsWith('.Cu')) return [net ? { ...drawn, layer, net } : { ...drawn, layer }]
       // What encloses an area does so in dashes, too.
-      const shapes = layer === OUTLINE_LAYER || layer.endsWith('.CrtYd') ? [drawn] : inStyle(drawn, style)
+      const shapes = layer === OUTLINE_LAYER || layer.endsWith('.CrtYd') ? [drawn] : inStyle(drawn, style, dashes)
       return shapes.map((piece) => ({ ...piece, layer }))
     })
   })
