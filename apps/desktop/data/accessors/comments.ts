@@ -1,6 +1,8 @@
 import type { BoardSourceSelection } from '@orvenix/model/assembly'
 import type { BoardCommentInput, BoardCommentPatch } from '@orvenix/model/comments'
-import { skipToken, useMutation, useQuery, useQueryClient } from '@tanstack/react-query'
+import { type QueryClient, skipToken, useMutation, useQuery, useQueryClient } from '@tanstack/react-query'
+import { useMemo } from 'react'
+import type { CoreClient } from '../connection/client.ts'
 import { useCoreClient } from '../connection/provider.tsx'
 import { type Id, projectDataKey, refreshProjectData } from '../connection/query-keys.ts'
 
@@ -23,11 +25,36 @@ export function useBoardNotes(projectId: Id) {
   })
 }
 
+/** What the pins of a drawing need of the core service. */
+export type CommentCore = ReturnType<typeof commentCore>
+
+export function useCommentCore(): CommentCore {
+  const client = useCoreClient()
+  const cache = useQueryClient()
+  return useMemo(() => commentCore(client, cache), [client, cache])
+}
+
+const commentCore = (client: CoreClient, cache: QueryClient) => ({
+  baseUrl: client.baseUrl,
+  async pin(projectId: string, input: BoardCommentInput) {
+    const answer = await client.pinComment(projectId, input)
+    refreshComments(cache, projectId)
+    return answer
+  },
+  async patch(projectId: string, commentId: string, patch: BoardCommentPatch) {
+    await client.patchComment(projectId, commentId, patch)
+    refreshComments(cache, projectId)
+  },
+})
+
 /** Comments and notes are files of the project: all that shows those is read again. */
+const refreshComments = (cache: QueryClient, projectId: string) =>
+  refreshProjectData(cache, projectId, 'comments', 'notes', 'file', 'project')
+
 export function useBoardCommentMutations(projectId: string, board?: BoardSourceSelection | null) {
   const client = useCoreClient()
   const cache = useQueryClient()
-  const onSuccess = () => refreshProjectData(cache, projectId, 'comments', 'notes', 'file', 'project')
+  const onSuccess = () => refreshComments(cache, projectId)
   return {
     pin: useMutation({
       mutationFn: (input: BoardCommentInput) => client.pinComment(projectId, input, board),

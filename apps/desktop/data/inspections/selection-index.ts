@@ -27,7 +27,7 @@ type Client = Pick<CoreClient, 'readFileBlob' | 'inspectBoardSources'>
 export interface PartSelectionIndex {
   /** All parts of the board and of the sheets below, R2 before R10. */
   references: string[]
-  pcb: { parts: SelectionPart[]; sha256: string } | null
+  pcb: { parts: SelectionPart[]; sha256: string; /** Of the board itself. */ sourceSha256: string } | null
   model: { references: string[]; sha256: string } | null
   sheets: SheetSelection[]
 }
@@ -88,7 +88,10 @@ export async function inspectSelectionIndex(
   if ((await prefixOf(client, projectId, board)) !== prefix) throw new Error('Board source moved during inspection.')
   return {
     references: [...new Set([...pcbReferences, ...sheetParts.flat().map(({ ref }) => ref)])].sort(compareNames),
-    pcb: drawing && drawing.sourceSha256 === pcbSha256 ? { parts: pcbParts, sha256: drawing.artifactSha256 } : null,
+    pcb:
+      drawing && drawing.sourceSha256 === pcbSha256
+        ? { parts: pcbParts, sha256: drawing.artifactSha256, sourceSha256: pcbSha256 }
+        : null,
     model:
       model && model.sourceSha256 === pcbSha256 && isModelOfBoard
         ? { references: pcbReferences, sha256: model.artifactSha256 }

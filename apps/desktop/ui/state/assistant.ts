@@ -8,7 +8,7 @@ import { hasScreen } from './board-views.ts'
 import { type AssistantSurface, type DraftBoardContext, type UiFields, useUiStore } from './ui-store.ts'
 
 /** In UTF-16 units, so that a message never carries more than an agent can take in. */
-const SURFACE_LENGTH = 6000
+export const SURFACE_LENGTH = 6000
 const FINDING_LENGTH = 1000
 const LABEL_LENGTH = 160
 const ATTACHED_CONTEXTS = 20
@@ -39,7 +39,7 @@ export function askAboutSurface(
 
   const key = state.activeThreadId ?? newChatDraftKey(projectId)
   const written = (state.drafts[key] ?? '').trim()
-  const alreadyAsked = written.split('\n\n').at(-1) === question
+  const alreadyAsked = `\n\n${written}`.endsWith(`\n\n${question}`)
   state.setDraft(key, alreadyAsked ? written : written ? `${written}\n\n${question}` : question)
 
   const label = surface.label.slice(0, LABEL_LENGTH)

@@ -28,7 +28,7 @@ type AreaScreen = ComponentType<{
 
 interface BoardScreenProps {
   /** The saved board as it will look, for projects with one board. */
-  preview: { projectId: string; mode: 'pcb' | '3d' | 'layers' }
+  preview: { projectId: string; mode: 'pcb' | '3d' | 'layers'; onShowDrawing: () => void }
   comparison: { projectId: string; active: 'pcb' | 'schematic' | '3d'; onOpenChecks: () => void }
   checks: { projectId: string; open: boolean; onClose: () => void }
   outputs: { projectId: string }

@@ -10,13 +10,18 @@ interface Props {
   board: BoardSourceSelection | undefined
 }
 
-/** Stands where a board is about to be saved, or was just saved: says so when KiCad has it open and would undo that. */
-export function OpenInKicad({ projectId, board }: Props) {
+/** Why a board should not be saved here now: KiCad has it open, and would undo that. Undefined when it hasn’t. */
+export function useOpenInKicad({ projectId, board }: Props): string | undefined {
   const project = useProject(projectId)
   const sources = useBoardSources(projectId)
   const member = board && sources.data?.sources.find(({ source }) => source.id === board.sourceId)?.source
   const prefix = member?.location === 'project' ? directoryPrefix(member.directory) : ''
-  const warning = openInKicad([prefix + PCB_PATH], project.data?.files.map(({ path }) => path) ?? [])
+  return openInKicad([prefix + PCB_PATH], project.data?.files.map(({ path }) => path) ?? [])
+}
+
+/** Stands where a board is about to be saved, or was just saved. */
+export function OpenInKicad(props: Props) {
+  const warning = useOpenInKicad(props)
   return (
     warning && (
       <p role="status" className="flex gap-2 text-sm text-warning">

@@ -32,7 +32,10 @@ export function BoardComparison({ projectId, active, onOpenChecks }: Props) {
   useLayoutEffect(() => {
     const box = boxRef.current
     if (!box) return undefined
-    const measure = () => setLayout(layoutOf(box.clientWidth, box.clientHeight))
+    const measure = () => {
+      const bar = Number.parseFloat(getComputedStyle(box).paddingTop)
+      setLayout(layoutOf(box.clientWidth, box.clientHeight - bar))
+    }
     measure()
     const observer = new ResizeObserver(measure)
     observer.observe(box)

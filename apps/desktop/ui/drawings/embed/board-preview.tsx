@@ -7,7 +7,8 @@ import { useLivePreview } from '../../../data/previews/live-preview.ts'
 import { cn } from '../../kit/cn.ts'
 import { DisclosureSummary } from '../../kit/disclosure-summary.tsx'
 import { ModelCanvas } from '../../mechanical/embed/model-canvas.tsx'
-import { combineBoardLayers } from '../previews/board-layers.ts'
+import { useOpenPart } from '../positioning/open-part.ts'
+import { combineBoardLayers, isLayerShownFirst } from '../previews/board-layers.ts'
 import { type BoardSight, FIRST_SIGHT, PreviewBar } from '../previews/preview-bar.tsx'
 import { LayerList } from '../previews/layer-list.tsx'
 import { boardPreviewStatus } from '../previews/preview-status.ts'
@@ -23,24 +24,32 @@ interface Props {
   board?: BoardSourceSelection
   /** Off while it isn't certain which board is meant. */
   enabled?: boolean
+  /** Shows the board's drawing, on which parts can be moved. */
+  onShowDrawing?: (() => void) | undefined
 }
 
 /** A saved board as it will look, flat or turned at leisure, or layer by layer. */
-export function BoardPreview({ mode, enabled = true, ...source }: Props) {
+export function BoardPreview({ mode, enabled = true, onShowDrawing, ...source }: Props) {
   const showsLayers = mode === 'layers'
   const pcb = useLivePreview('pcb', { ...source, enabled, foreground: mode === 'pcb' })
   const model = useLivePreview('model', { ...source, enabled, foreground: !showsLayers })
   const layers = useLivePreview('layers', { ...source, enabled, foreground: showsLayers })
   const current = showsLayers ? layers : model
   const { error, retry } = current
-  /** Stands in until there is a model. */
-  const drawing = mode === 'pcb' && !model.data ? pcb.data?.svg : undefined
+  const [isModelShown, setModelShown] = useState(false)
+  /** Stands in until the model has been opened. */
+  const drawing = mode === 'pcb' && !isModelShown ? pcb.data?.svg : undefined
   const isShown = current.data !== undefined || drawing !== undefined
 
   const [sight, setSight] = useState<BoardSight>(FIRST_SIGHT)
   const [slot, setSlot] = useState<HTMLElement | null>(null)
   const { projectId, directory = '.', board } = source
   const viewKey = `${projectId}:${directory}`
+  const openPart = useOpenPart({ projectId, board })
+  const showActions = (ref: string) => {
+    openPart(ref)
+    onShowDrawing?.()
+  }
   const { blob, warnings = [] } = model.data?.model ?? {}
   return (
     <div className="flex h-full flex-col">
@@ -59,7 +68,7 @@ export function BoardPreview({ mode, enabled = true, ...source }: Props) {
             <SvgViewer svg={drawing} viewKey={`${viewKey}:quick-pcb`} fitLabel="Fit board" />
           </div>
         )}
-        <Surface shown={!showsLayers && blob !== undefined}>
+        <Surface isBegun={!showsLayers && blob !== undefined} shown={!showsLayers && drawing === undefined}>
           {blob && (
             <BoardModel
               mode={mode}
@@ -71,10 +80,12 @@ export function BoardPreview({ mode, enabled = true, ...source }: Props) {
               showComponents={sight.isAssembled}
               selectionToolbar={slot}
               selectionSource={{ projectId, board, enabled }}
+              onPartActions={onShowDrawing && showActions}
+              onShown={() => setModelShown(true)}
             />
           )}
         </Surface>
-        <Surface shown={showsLayers && layers.data !== undefined}>
+        <Surface isBegun={showsLayers && layers.data !== undefined} shown={showsLayers}>
           {layers.data && <Layers key={viewKey} {...layers.data.layers} viewKey={`${viewKey}:layers`} />}
         </Surface>
         {!showsLayers && sight.isAssembled && warnings.length > 0 && <ModelNotes warnings={warnings} />}
@@ -84,13 +95,13 @@ export function BoardPreview({ mode, enabled = true, ...source }: Props) {
   )
 }
 
-/** Begins when it is first shown. While another is shown it keeps its place and zoom. */
-function Surface({ shown, children }: { shown: boolean; children: ReactNode }) {
-  const [wasShown, setWasShown] = useState(shown)
-  if (shown && !wasShown) setWasShown(true)
+/** Begins when there is first something to show. While another is shown it keeps its place and zoom. */
+function Surface({ isBegun, shown, children }: { isBegun: boolean; shown: boolean; children: ReactNode }) {
+  const [wasBegun, setWasBegun] = useState(isBegun)
+  if (isBegun && !wasBegun) setWasBegun(true)
   return (
     <div inert={!shown} className={cn('absolute inset-0', !shown && 'invisible')}>
-      {wasShown && children}
+      {wasBegun && children}
     </div>
   )
 }
@@ -108,7 +119,7 @@ const ModelNotes = ({ warnings }: { warnings: string[] }) => (
   <details className="zq-float absolute right-(--zq-canvas-gutter) bottom-20 max-h-1/2 max-w-sm overflow-auto">
     <DisclosureSummary label="Model export notes" icon="info" badge={warnings.length} variant="compact" />
     <div className="grid gap-2 px-3 pb-3 text-sm">
-      <p>KiCad reported the following while preparing this preview.</p>
+      <p>The following was noticed while preparing this preview.</p>
       <ul className="grid gap-1 text-muted">
         {warnings.map((warning, index) => (
           <li key={index}>{warning}</li>
@@ -119,7 +130,9 @@ const ModelNotes = ({ warnings }: { warnings: string[] }) => (
 )
 
 function Layers({ layers, viewKey }: BoardLayers & { viewKey: string }) {
-  const [hidden, setHidden] = useState<ReadonlySet<string>>(new Set())
+  const [hidden, setHidden] = useState<ReadonlySet<string>>(
+    () => new Set(layers.map(({ name }) => name).filter((name) => !isLayerShownFirst(name))),
+  )
   const svg = useMemo(() => combineBoardLayers(layers, hidden), [layers, hidden])
   return (
     <div className="flex h-full gap-3">

@@ -1,6 +1,8 @@
 import type { BoardComment } from '@orvenix/model/comments'
+import { useEffect, useRef } from 'react'
 import { Tooltip } from '../../kit/tooltip.tsx'
 import { commentAnchorLabel, commentPointForDrawing } from '../pins/comment-anchors.ts'
+import { bringIntoFrame } from '../viewer/camera.ts'
 import { type DrawingBox, type Point, svgPointToPercent } from '../viewer/svg-geometry.ts'
 import '../viewer/marks.css'
 
@@ -20,6 +22,12 @@ interface Props {
 /** Comments as numbers on a drawing. They follow it, since their places are fractions of it. */
 export function CommentPins(props: Props) {
   const { comments, box, selectedId, onSelect, draftPoint, nativePcbCoordinates = false } = props
+  const boxRef = useRef<HTMLDivElement>(null)
+  const isPlaced = box !== null
+  useEffect(() => {
+    const pin = selectedId !== null && boxRef.current?.querySelector(`[data-comment-pin="${CSS.escape(selectedId)}"]`)
+    if (isPlaced && pin) bringIntoFrame(pin)
+  }, [selectedId, isPlaced])
   if (!box) return null
   const placeOf = (point: Point | null | undefined) => {
     const percent = point && svgPointToPercent(box, point)
@@ -27,7 +35,7 @@ export function CommentPins(props: Props) {
   }
   const draft = placeOf(draftPoint)
   return (
-    <div className="pointer-events-none absolute inset-0">
+    <div ref={boxRef} className="pointer-events-none absolute inset-0">
       {draft && (
         <i role="img" aria-label="New pin location" className="zq-target not-italic" style={draft}>
           <b>New pin</b>

@@ -1,6 +1,7 @@
-import { type ReactNode, type RefObject, useLayoutEffect, useRef } from 'react'
+import { type ReactNode, type RefObject, useEffect, useLayoutEffect, useRef } from 'react'
 import { Button, IconButton } from '../../kit/button.tsx'
 import { cn } from '../../kit/cn.ts'
+import { focusIfLost } from '../../kit/focus.ts'
 import { Icon } from '../../kit/icon.tsx'
 import { keepPlaced } from '../../kit/popup.ts'
 import { useRovingFocus } from '../../kit/roving-focus.ts'
@@ -31,6 +32,8 @@ export function LocationAnchor(props: Props) {
   const barRef = useRef<HTMLDivElement>(null)
   const onKeyDown = useRovingFocus(barRef)
   useKeptInFrame(barRef, place)
+  // Whoever comes from another view has lost the focus with it.
+  useEffect(() => (hidden ? undefined : focusIfLost(() => barRef.current?.querySelector('button'))), [hidden])
   return (
     <div
       data-canvas-tools
@@ -43,6 +46,7 @@ export function LocationAnchor(props: Props) {
         ref={barRef}
         role="toolbar"
         aria-label={label}
+        data-place-tools
         className={cn(
           'zq-float zq-toolbar absolute w-max flex-wrap',
           ALIGN[place.align],

@@ -1,3 +1,4 @@
+import { directoryPrefix } from '@orvenix/common/project-paths'
 import { messageOf } from '@orvenix/common/message-of'
 import type { ProjectBoardSources } from '@orvenix/model/assembly'
 import { useEffect, useRef, useState } from 'react'
@@ -61,6 +62,7 @@ export function MissingNativeSource(props: Props) {
     source: membership?.sources.find(({ source }) => source.id === selection?.sourceId),
     candidates: nativeSourceCandidates(project.data?.files ?? [], kind, directory, membership),
     inventoryFailed: project.isError,
+    hasOldSheets: kind === 'schematic' && hasOldSheets(project.data?.files ?? [], directory),
   }
   const label = nativeLabel(kind)
   const surface = { projectId, label: `${name ?? 'Board'} / Add ${label}`, details: missingSourceDetails(missing) }
@@ -141,6 +143,9 @@ export function MissingNativeSource(props: Props) {
     </EmptyState>
   )
 }
+
+const hasOldSheets = (files: readonly { path: string }[], directory: string) =>
+  files.some(({ path }) => path.startsWith(directoryPrefix(directory)) && path.endsWith('.sch'))
 
 const AgentAtWork = ({ label, onOpen }: { label: string; onOpen: () => void }) => (
   <EmptyState icon="sparkles" title="Assistant is working" action={<Button onClick={onOpen}>Open conversation</Button>}>

@@ -4,6 +4,7 @@ import { page, userEvent } from 'vitest/browser'
 import { render } from 'vitest-browser-react'
 import { seriousProblems } from '../../../../../tests/accessibility.ts'
 import { drawnProject } from '../../../../../tests/drawn-project.ts'
+import type { TestCore } from '../../../../../tests/core-process.ts'
 import { test } from '../../../../../tests/page-running-core.ts'
 import pcb from '../../../../core/samples/projects/USB timer/board.kicad_pcb?raw'
 import { CoreClient } from '../../../data/connection/client.ts'
@@ -11,7 +12,8 @@ import { CoreProvider } from '../../../data/connection/provider.tsx'
 import { inspectPcbParts } from '../../../data/inspections/pcb-inspection.ts'
 import { useUiStore } from '../../state/ui-store.ts'
 import { PcbTab } from '../tab/svg-tab.tsx'
-import { keptEdit } from '../positioning/kept-edit.ts'
+import { partEditView } from '../positioning/part-edit.ts'
+import { usePartEditing } from '../positioning/part-editing.ts'
 import { parseSvgViewBox } from '../viewer/svg-geometry.ts'
 import { NativePartTools } from './native-part-tools.tsx'
 
@@ -25,13 +27,12 @@ const picker = page.getByRole('combobox', { name: 'Select nearby PCB component' 
 const target = page.getByRole('button', { name: /^Drag C1 position target/ })
 const dialog = page.getByRole('dialog', { name: 'Component position' })
 
-test('a part is moved on the drawing, and the last move taken back', async ({ core }) => {
-  const { client, projectId, read } = await drawnProject(core, 'render_pcb_svg')
-  const before = await read('renders/pcb.svg')
-  const placeOfC1 = async () => {
-    const [part] = (await inspectPcbParts(client, projectId, { reference: 'C1' })).parts
-    return [part?.x, part?.y]
-  }
+const bar = page.getByRole('toolbar', { name: 'Selected part' })
+
+/** The USB timer's drawing, and how to point at a place of its board. */
+async function drawnBoard(core: TestCore) {
+  const project = await drawnProject(core, 'render_pcb_svg')
+  const { client, projectId, read } = project
   const screen = (view: ReactNode) => (
     <CoreProvider client={client}>
       <main className="zq-canvas-main h-screen">{view}</main>
@@ -40,52 +41,72 @@ test('a part is moved on the drawing, and the last move taken back', async ({ co
   const { rerender } = await render(screen(<PcbTab />))
   await expect.element(page.getByText('Preview matches PCB')).toBeVisible()
   const canvas = page.getByRole('group', { name: /^Drawing canvas/ })
-  const box = parseSvgViewBox(before)!
-  const drawn = canvas.element().getBoundingClientRect()
-  await canvas.click({
-    position: { x: ((115.5 - box.x) / box.width) * drawn.width, y: ((79.5 - box.y) / box.height) * drawn.height },
-  })
-  await button('Parts').click()
-  await picker.selectOptions('C1')
-  const [x, y] = await placeOfC1()
+  const box = parseSvgViewBox(await read('renders/pcb.svg'))!
+  return {
+    ...project,
+    show: (view: ReactNode) => rerender(screen(view)),
+    click: async (x: number, y: number) => {
+      const drawn = canvas.element().getBoundingClientRect()
+      const position = { x: ((x - box.x) / box.width) * drawn.width, y: ((y - box.y) / box.height) * drawn.height }
+      await canvas.click({ position })
+    },
+    placeOfC1: async () => {
+      const [part] = (await inspectPcbParts(client, projectId, { reference: 'C1' })).parts
+      return [part?.x, part?.y]
+    },
+  }
+}
 
-  target.element().focus()
+test('a part is selected, moved with the arrow keys and put back', async ({ core }) => {
+  const { read, show, click, placeOfC1 } = await drawnBoard(core)
+  const drawing = await read('renders/pcb.svg')
+  const [x, y] = await placeOfC1()
+  await click(x!, y!)
+  await expect.element(target).toHaveFocus()
   await userEvent.keyboard('{ArrowRight}{ArrowRight}{Shift>}{ArrowDown}{/Shift}')
-  await expect.element(dialog).toHaveTextContent(`Preview · Not saved · X ${x! + 0.2} mm · Y ${y! + 0.01} mm`)
-  expect(Object.values(useUiStore.getState().projectExitBlocks)).toMatchObject([{ projectId }])
+  await expect.element(bar).toHaveTextContent(`C1 · ${x! + 0.2}, ${y! + 0.01} mm`)
+  await expect.element(page.getByRole('img', { name: 'C1 at its new place' })).toBeVisible()
   expect(await seriousProblems()).toEqual([])
   expect(await placeOfC1()).toEqual([x, y])
 
-  // It waits while another view of the board is looked at.
-  await rerender(screen(null))
-  await rerender(screen(<PcbTab />))
-  await button('C1').click()
-  await expect.element(dialog).toHaveTextContent(`Preview · Not saved · X ${x! + 0.2} mm · Y ${y! + 0.01} mm`)
+  // Neither a click on another part nor a look at another view puts an end to it.
+  await click(122, 84)
+  await expect.element(bar).toHaveTextContent('Apply or discard the proposed position for C1.')
+  await show(null)
+  await show(<PcbTab />)
+  await expect.element(bar).toHaveTextContent('Apply or discard the proposed position for C1.')
 
-  // Neither a click beside it nor an agent's work on other parts puts an end to it.
-  await canvas.click({ position: { x: 5, y: 5 } })
-  await expect.element(dialog).toHaveTextContent('Apply or discard the proposed position for C1.')
-  const placements = [{ reference: 'R1', position: { x: 100, y: 70 }, rotation: 0 }]
-  await client.callTool('pcb_place', { projectId, placements, staleCopper: 'keep' })
-  await button('Reload part').click()
-  await expect.element(dialog).toHaveTextContent(`Preview · Not saved · X ${x! + 0.2} mm · Y ${y! + 0.01} mm`)
-
-  await button('Apply position').click()
-  await expect.element(dialog).toHaveTextContent('C1 position saved.')
-  await expect.element(button('Apply position')).toHaveFocus()
+  target.element().focus()
+  await userEvent.keyboard('{Enter}')
+  await expect.element(bar).toHaveTextContent('C1 moved')
   expect(await placeOfC1()).toEqual([x! + 0.2, y! + 0.01])
-  await vi.waitFor(async () => expect(await read('renders/pcb.svg')).not.toBe(before))
+  await vi.waitFor(async () => expect(await read('renders/pcb.svg')).not.toBe(drawing))
 
-  await button('Revert last position').click() // once the drawing has followed
-  await expect.element(dialog).toHaveTextContent('C1 previous position restored.')
+  await show(null) // as on the way to the checks
+  await show(<PcbTab />)
+  await userEvent.keyboard('{Control>}z{/Control}')
+  await expect.element(bar).toHaveTextContent('C1 is back')
   expect(await placeOfC1()).toEqual([x, y])
-  await expect.element(button('Revert last position')).not.toBeInTheDocument()
+})
 
-  // Whoever leaves while it is being saved finds nothing unfinished afterwards.
-  await button('Rotate 90°').click()
-  await button('Apply position').click()
-  await rerender(screen(null))
-  await expect.poll(() => keptEdit(projectId)).toBeUndefined()
+test('a part near a place is moved by numbers, as long as it stands where it was', async ({ core }) => {
+  const { client, projectId, click, placeOfC1 } = await drawnBoard(core)
+  const [x, y] = await placeOfC1()
+  await click(115.5, 79.5)
+  await button('Parts').click()
+  await picker.selectOptions('C1')
+  await dialog.getByText('Position & rotation').click()
+  await dialog.getByRole('spinbutton', { name: 'X (mm)' }).fill(String(x! + 1))
+  await expect.element(dialog).toHaveTextContent(`Preview · Not saved · X ${x! + 1} mm · Y ${y} mm`)
+  expect(Object.values(useUiStore.getState().projectExitBlocks)).toMatchObject([{ projectId }])
+
+  const placements = [{ reference: 'R1', position: { x: 100, y: 70 }, rotation: 0 }]
+  await client.callTool('pcb_place', { projectId, placements, staleCopper: 'keep' }) // an agent's work on another part
+  await button('Reload part').click()
+  await expect.element(dialog).toHaveTextContent(`Preview · Not saved · X ${x! + 1} mm`)
+  await button('Discard preview').click()
+  await expect.element(dialog).toHaveFocus()
+  expect(await placeOfC1()).toEqual([x, y])
 })
 
 test('a part of a member board is moved there, and only on the board that was seen', async ({ core }) => {
@@ -102,17 +123,15 @@ test('a part of a member board is moved there, and only on the board that was se
   const { manifestSha256 } = await client.inspectBoardSources(projectId)
   const board = { sourceId: 'sensor', manifestSha256: manifestSha256! }
   useUiStore.setState({ activeProjectId: projectId })
-  const onMoved = vi.fn<(point: object) => void>()
+  const Tools = () => {
+    const editing = usePartEditing({ projectId, board, canPosition: true })
+    return <NativePartTools editing={editing} box={null} openAbove={false} />
+  }
+  const edit = partEditView(client.baseUrl, { projectId, board })
+  edit.setState({ place: { x: 115.5, y: 79.5 } })
   await render(
     <CoreProvider client={client}>
-      <NativePartTools
-        {...{ projectId, board, onMoved }}
-        point={{ x: 115.5, y: 79.5 }}
-        box={null}
-        canPosition
-        openAbove={false}
-        onMutationBusyChange={() => {}}
-      />
+      <Tools />
     </CoreProvider>,
   )
   await button('Parts').click()
@@ -132,5 +151,5 @@ test('a part of a member board is moved there, and only on the board that was se
   await expect.element(dialog).toHaveTextContent('C1 position saved.')
   const { parts } = await inspectPcbParts(client, projectId, { reference: 'C1' }, board)
   expect(parts).toMatchObject([{ x: 115.25, rotation: 180 }])
-  expect(onMoved).toHaveBeenCalledWith({ x: parts[0]?.x, y: parts[0]?.y })
+  expect(edit.getState().place).toEqual({ x: parts[0]?.x, y: parts[0]?.y })
 })

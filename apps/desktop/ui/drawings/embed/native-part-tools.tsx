@@ -1,75 +1,37 @@
-import type { BoardSourceSelection } from '@orvenix/model/assembly'
-import { type Ref, useImperativeHandle, useRef, useState } from 'react'
+import { useRef } from 'react'
 import { Button } from '../../kit/button.tsx'
 import { Icon } from '../../kit/icon.tsx'
 import { Tooltip } from '../../kit/tooltip.tsx'
 import { askAboutSurface, useAssistantSurface } from '../../state/assistant.ts'
 import { BOARD_VIEWS } from '../../state/board-views.ts'
-import { useProjectExitGuard } from '../../state/navigation.ts'
-import type { PartToolsHandle } from '../positioning/chosen-place.ts'
-import { NativePartTarget, type TargetHandle } from '../positioning/native-part-target.tsx'
-import { usePartEditing } from '../positioning/part-editing.ts'
+import type { PartEditing } from '../positioning/part-editing.ts'
 import { EditOutcome, PartEditor } from '../positioning/part-editor.tsx'
-import { partSurface, unfinishedEdit } from '../positioning/part-surface.ts'
+import { partSurface } from '../positioning/part-surface.ts'
 import { openPlacementDraft } from '../positioning/placement-entry.ts'
 import { ToolsPopover } from '../positioning/tools-popover.tsx'
-import { type DrawingBox, type Point, svgPointToPercent } from '../viewer/svg-geometry.ts'
+import { type DrawingBox, svgPointToPercent } from '../viewer/svg-geometry.ts'
 
 interface Props {
-  ref?: Ref<PartToolsHandle>
-  projectId: string
-  /** A member board of an assembly. */
-  board?: BoardSourceSelection | undefined
-  /** The chosen place, in the board's millimetres. */
-  point: Point
+  editing: PartEditing
   box: DrawingBox | null
-  /** Whether the drawing shows the saved board, in its own millimetres. */
-  canPosition: boolean
   /** The place is in the lower half of the drawing. */
   openAbove: boolean
-  /** Takes the chosen place along with the part that was moved. */
-  onMoved: (point: Point) => void
-  onMutationBusyChange: (busy: boolean) => void
   /** Off while the drawing isn't on show. */
   visible?: boolean
 }
 
-/** Shows and moves the parts of the saved board near a place of its drawing. They stand in the place's own tool bar. */
-export function NativePartTools(props: Props) {
-  const { projectId, board, point, box, canPosition, openAbove, onMoved, onMutationBusyChange, visible = true } = props
-  const [mode, setMode] = useState<'parts' | 'outline'>('parts')
-  const [isOpen, setOpen] = useState(false)
+/** Shows and moves the parts of the saved board near the chosen place of its drawing. They stand in the place's own tool bar. */
+export function NativePartTools({ editing, box, openAbove, visible = true }: Props) {
+  const { edit, projectId, board, place, tools, part, busy, isProposal, canPosition, droppedAt } = editing
   const openers = { parts: useRef<HTMLButtonElement>(null), outline: useRef<HTMLButtonElement>(null) }
-  const target = useRef<TargetHandle>(null)
-  const [host, setHost] = useState<HTMLElement | null>(null)
-  const [isHeld, setHeld] = useState(false)
-  /** Where a part was let go, and the chosen place from which it came. */
-  const [drop, setDrop] = useState<{ at: Point; from: Point } | null>(null)
-  const isLooking = isOpen && mode === 'parts'
-  const editing = usePartEditing({ projectId, board, point, isLooking, canPosition, onMoved, onMutationBusyChange })
-  const { part, position, busy, isProposal } = editing
-
-  const surface = partSurface({ projectId, board, point, editor: isOpen ? mode : 'location', editing })
+  const surface = partSurface(editing)
   useAssistantSurface(visible ? surface : null)
-  useProjectExitGuard(projectId, unfinishedEdit(editing))
 
-  const show = (wanted: typeof mode) => {
-    setOpen(true)
-    setMode(wanted)
-    setHost(openers[wanted].current?.closest<HTMLElement>('.zq-svg-host') ?? null)
-  }
-  const toggle = (wanted: typeof mode) => (isOpen && mode === wanted ? setOpen(false) : show(wanted))
-  useImperativeHandle(props.ref, () => ({
-    remind() {
-      if (busy) return
-      show('parts')
-      editing.remind()
-    },
-  }))
+  const toggle = (wanted: 'parts' | 'outline') => edit.showTools(tools === wanted ? null : wanted)
   const close = (reason: string) => {
-    if (reason === 'escape' && target.current?.cancelDrag()) return
-    if (editing.isApplying) requestAnimationFrame(() => openers[mode].current?.focus())
-    else setOpen(false)
+    if (!tools || (reason === 'escape' && edit.takeBackDrag())) return
+    if (editing.isApplying) requestAnimationFrame(() => openers[tools].current?.focus())
+    else edit.showTools(null)
   }
   const ask = () => {
     if (!part) return
@@ -77,17 +39,15 @@ export function NativePartTools(props: Props) {
       surface,
       `Explain ${part.ref}, its connections and its purpose in this board. Check the saved source before proposing changes.`,
     )
-    setOpen(false)
+    edit.showTools(null)
   }
-  const isOpenIn = (wanted: typeof mode) => isOpen && mode === wanted
-  const canDrag =
-    editing.canEdit && !editing.isSourceChanged && ((editing.canPosition && !editing.near.isError) || isHeld)
-  const showsTarget = visible && isLooking && canDrag && part && position && host && box
+  /** What is worked with: the popover stays beside it. */
+  const subject = isProposal && droppedAt ? droppedAt : place
   return (
     <>
       <Tooltip
         text={
-          editing.canPosition
+          canPosition
             ? 'Inspect and position native PCB parts'
             : 'Waiting for the preview to match the saved PCB before positioning parts'
         }
@@ -97,8 +57,8 @@ export function NativePartTools(props: Props) {
           variant="ghost"
           size="sm"
           aria-haspopup="dialog"
-          aria-expanded={isOpenIn('parts')}
-          disabled={busy || (!editing.canPosition && !isOpen)}
+          aria-expanded={tools === 'parts'}
+          disabled={busy || (!canPosition && !tools)}
           onClick={() => toggle('parts')}
         >
           <Icon name="pcb" width={16} height={16} aria-hidden />
@@ -113,7 +73,7 @@ export function NativePartTools(props: Props) {
             variant="ghost"
             size="sm"
             aria-haspopup="dialog"
-            aria-expanded={isOpenIn('outline')}
+            aria-expanded={tools === 'outline'}
             disabled={busy}
             onClick={() => toggle('outline')}
           >
@@ -121,23 +81,24 @@ export function NativePartTools(props: Props) {
           </Button>
         </Tooltip>
       )}
-      {isOpen && (
+      {tools && (
         <ToolsPopover
-          {...{ mode, openAbove, busy, visible }}
-          marker={box && svgPointToPercent(box, isProposal && drop?.from === point ? drop.at : point)}
-          openerRef={openers[mode]}
+          {...{ mode: tools, openAbove, busy, visible }}
+          hasProposal={isProposal}
+          marker={box && subject && svgPointToPercent(box, subject)}
+          openerRef={openers[tools]}
           isOwn={(node) =>
-            target.current?.element?.contains(node) === true ||
             // The way to the part's new place may lead over other parts of the drawing.
-            (isProposal && host?.closest('.zq-svg-viewer')?.contains(node) === true)
+            (node instanceof Element && node.closest('[data-part-target]') !== null) ||
+            (isProposal && openers[tools].current?.closest('.zq-svg-viewer')?.contains(node) === true)
           }
-          title={mode === 'outline' ? 'Board size' : part ? nameOf(part) : 'Components near this point'}
-          subject={`${mode}/${part?.ref}`}
+          title={tools === 'outline' ? 'Board size' : part ? nameOf(part) : 'Components near this point'}
+          subject={`${tools}/${part?.ref}`}
           onClose={close}
-          footer={editing.hasNews && <EditOutcome {...{ projectId, board, editing }} />}
+          footer={editing.hasNews && <EditOutcome editing={editing} />}
         >
-          {mode === 'parts' ? (
-            <PartEditor {...{ projectId, board, point, editing }} onAsk={ask} />
+          {tools === 'parts' ? (
+            <PartEditor editing={editing} onAsk={ask} />
           ) : (
             <>
               <p className="zq-hint">
@@ -156,18 +117,6 @@ export function NativePartTools(props: Props) {
             </>
           )}
         </ToolsPopover>
-      )}
-      {showsTarget && (
-        <NativePartTarget
-          ref={target}
-          {...{ host, box }}
-          point={position}
-          reference={part.ref}
-          changed={position.x !== part.x || position.y !== part.y}
-          onMove={({ x, y }) => editing.write({ x: String(x), y: String(y) })}
-          onDrop={(at) => setDrop({ at, from: point })}
-          onHold={setHeld}
-        />
       )}
     </>
   )

@@ -1,4 +1,4 @@
-import { type ReactNode, use, useRef } from 'react'
+import { type ReactNode, use, useMemo, useRef } from 'react'
 import { createPortal } from 'react-dom'
 import { Button } from '../../kit/button.tsx'
 import { Select } from '../../kit/field.tsx'
@@ -18,6 +18,8 @@ interface Props {
   onActions?: (() => void) | undefined
   /** What stands in the way of selecting. */
   notice?: string | undefined
+  /** What is being done with a part, in place of all that could be done. */
+  status?: ReactNode
   onRetry?: (() => void) | undefined
   retrying?: boolean
   /** Where to stand instead of in its own place; null while that isn't there yet. */
@@ -32,9 +34,11 @@ export function PartSelectionBar(props: Props) {
   return props.target && createPortal(<SelectionBar {...props} />, props.target)
 }
 
-function SelectionBar({ reference, references, onSelect, onClear, notice, target, ...actions }: Props) {
+function SelectionBar({ reference, references, onSelect, onClear, notice, status, target, ...actions }: Props) {
   const boxRef = useRef<HTMLDivElement>(null)
   const onKeyDown = useRovingFocus(boxRef)
+  // Hundreds of them, and the bar is drawn anew with each step of a part that is dragged.
+  const options = useMemo(() => references.map((name) => <option key={name}>{name}</option>), [references])
   const invitation = target === undefined ? 'Click a part to highlight it across views' : ''
   const hasActions = reference !== null || actions.onRetry
   return (
@@ -53,21 +57,30 @@ function SelectionBar({ reference, references, onSelect, onClear, notice, target
         onChange={({ target: { value } }) => (value ? onSelect(value) : onClear())}
       >
         <option value="">Select a part…</option>
-        {references.map((name) => (
-          <option key={name}>{name}</option>
-        ))}
+        {options}
       </Select>
-      <Status
-        notice={notice}
-        text={notice ?? (reference === null ? invitation : `${reference} selected across views`)}
-      />
-      {hasActions && <hr />}
-      <Retry {...actions} name="Retry component inspection" />
-      {reference !== null && (
+      {status || (
         <>
-          {actions.onActions && <Action onClick={actions.onActions}>Actions</Action>}
-          <Action onClick={actions.onFocus}>Focus selected</Action>
-          <Action onClick={onClear}>Clear</Action>
+          <Status
+            notice={notice}
+            text={notice ?? (reference === null ? invitation : `${reference} selected across views`)}
+          />
+          {hasActions && <hr />}
+          <Retry {...actions} name="Retry component inspection" />
+          {reference !== null && (
+            <>
+              {actions.onActions && <Action onClick={actions.onActions}>Actions</Action>}
+              <Action onClick={actions.onFocus}>Focus selected</Action>
+              <Action
+                onClick={() => {
+                  onClear()
+                  boxRef.current?.querySelector('select')?.focus() // the button goes, and the focus with it
+                }}
+              >
+                Clear
+              </Action>
+            </>
+          )}
         </>
       )}
     </div>
@@ -75,7 +88,8 @@ function SelectionBar({ reference, references, onSelect, onClear, notice, target
 }
 
 /** In the head of a comparison's pane: the list and "Clear" stand above all panes. */
-function PaneBar({ reference, notice, label, onActions, onFocus, ...retry }: Props & { label: string }) {
+function PaneBar({ reference, notice, status, label, onActions, onFocus, ...retry }: Props & { label: string }) {
+  if (status) return status
   return (
     <>
       <Status notice={notice} text={notice ?? ''} />

@@ -1,7 +1,9 @@
-import { type ReactNode, type RefObject, useEffect, useEffectEvent, useRef } from 'react'
+import { type ReactNode, type RefObject, use, useEffect, useEffectEvent, useRef } from 'react'
+import { createPortal } from 'react-dom'
 import { IconButton } from '../../kit/button.tsx'
-import { cn } from '../../kit/cn.ts'
 import { Icon } from '../../kit/icon.tsx'
+import { usePartSelection } from '../selection/part-selection.ts'
+import { DrawingFrame } from '../viewer/drawing-frame.ts'
 import '../viewer/marks.css'
 
 interface Props {
@@ -23,19 +25,53 @@ interface Props {
   children: ReactNode
 }
 
-/** Where a check has found something, and what. Lies over the whole drawing; only the card takes the pointer. */
+/** How much of the board shows around a finding, in millimetres to each side: the end of a track is as thin as a hair. */
+const ROOM = 5
+
+/** Where a check has found something, and what, until a part is selected. The card stays in the frame's corner while the drawing moves to the place. */
 export function SavedFindingOverlay({ description, detail, point, position, outside, ...rest }: Props) {
   const cardRef = useRef<HTMLElement>(null)
+  const frame = use(DrawingFrame)
+  const host = useRef<HTMLDivElement>(null)
+  useBroughtIntoSight(position && point, rest.focusKey)
+  const onSelection = useEffectEvent(() => {
+    if (!rest.busy) rest.onDismiss()
+  })
+  useEffect(
+    () =>
+      usePartSelection.subscribe(
+        ({ selection }, before) => selection && selection !== before.selection && onSelection(),
+      ),
+    [],
+  )
   useFocusOnceShown(cardRef, rest.focusKey, rest.canFocus)
   /** The card goes with its button: the focus moves to the drawing around it. */
   const dismiss = () => {
-    const drawing = cardRef.current?.closest<HTMLElement>('.zq-svg-host')
+    const drawing = host.current?.closest<HTMLElement>('.zq-svg-host')
     rest.onDismiss()
     requestAnimationFrame(() => drawing?.focus({ preventScroll: true }))
   }
-  const isBelow = position !== null && position.top > 50
+  const card = (
+    <section
+      ref={cardRef}
+      aria-label="Selected saved PCB finding"
+      tabIndex={-1}
+      data-canvas-tools
+      className="zq-float pointer-events-auto absolute top-0 left-3.5 w-80 max-w-[calc(100%-28px)] cursor-auto p-3.5 select-text"
+    >
+      <b className="block pr-7">{description}</b>
+      <p className="zq-hint mt-1">{detail}</p>
+      {outside && <p className="zq-hint mt-1">This reported position lies outside the displayed drawing.</p>}
+      <div className="mt-2.5 flex flex-wrap gap-1.5">{rest.children}</div>
+      <span className="absolute top-1.5 right-1.5">
+        <IconButton title="Dismiss finding" size="sm" disabled={rest.busy} onClick={dismiss}>
+          <Icon name="close" width={16} height={16} aria-hidden />
+        </IconButton>
+      </span>
+    </section>
+  )
   return (
-    <div data-canvas-tools className="pointer-events-none absolute inset-0">
+    <div ref={host} data-canvas-tools className="pointer-events-none absolute inset-0">
       {position && (
         <i
           role="img"
@@ -44,27 +80,21 @@ export function SavedFindingOverlay({ description, detail, point, position, outs
           style={{ left: `${position.left}%`, top: `${position.top}%` }}
         />
       )}
-      <section
-        ref={cardRef}
-        aria-label="Selected saved PCB finding"
-        tabIndex={-1}
-        className={cn(
-          'zq-float pointer-events-auto absolute left-3.5 w-80 max-w-[calc(100%-28px)] p-3.5 select-text',
-          isBelow ? 'top-3.5' : 'bottom-3.5',
-        )}
-      >
-        <b className="block pr-7">{description}</b>
-        <p className="zq-hint mt-1">{detail}</p>
-        {outside && <p className="zq-hint mt-1">This reported position lies outside the displayed drawing.</p>}
-        <div className="mt-2.5 flex flex-wrap gap-1.5">{rest.children}</div>
-        <span className="absolute top-1.5 right-1.5">
-          <IconButton title="Dismiss finding" size="sm" disabled={rest.busy} onClick={dismiss}>
-            <Icon name="close" width={16} height={16} aria-hidden />
-          </IconButton>
-        </span>
-      </section>
+      {frame?.element ? createPortal(card, frame.element) : card}
     </div>
   )
+}
+
+/** Once for each finding, as soon as its place is certain. */
+function useBroughtIntoSight(point: { x: number; y: number } | null, focusKey: unknown): void {
+  const frame = use(DrawingFrame)
+  const seen = useRef<unknown>(null)
+  useEffect(() => {
+    if (!frame || !point || seen.current === focusKey) return
+    seen.current = focusKey
+    const region = { x: point.x - ROOM, y: point.y - ROOM, width: 2 * ROOM, height: 2 * ROOM }
+    frame.bringIntoSight({ ...region, key: `finding/${performance.now()}`, animate: true })
+  }, [frame, point, focusKey])
 }
 
 /** Gives the card the focus as soon as it shows, unless the user is somewhere else on the page. */

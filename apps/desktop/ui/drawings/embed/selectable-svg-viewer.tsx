@@ -1,10 +1,15 @@
-import { type KeyboardEvent, type ReactNode, useEffect, useEffectEvent, useMemo, useRef, useState } from 'react'
+import { type KeyboardEvent, type ReactNode, use, useEffect, useEffectEvent, useMemo, useRef, useState } from 'react'
+import { createPortal } from 'react-dom'
 import { sha256Text } from '../../../data/inspections/digests.ts'
 import { takesText } from '../../kit/keys.ts'
 import { type SelectionSource, useBoardPartSelection } from '../selection/board-part-selection.ts'
 import { useCheckedValue } from '../selection/checked-value.ts'
 import { useRetry, useSelectedSheet } from '../selection/follow-selection.ts'
 import { PartHighlight } from '../selection/part-highlight.tsx'
+import type { PartEditing } from '../positioning/part-editing.ts'
+import { ComparisonControls } from '../selection/comparison-controls.ts'
+import { hasMoveStatus, MoveStatus } from '../positioning/move-status.tsx'
+import { NativePartTarget } from '../positioning/native-part-target.tsx'
 import { hitSelectionPart } from '../selection/part-selection.ts'
 import {
   hasNativeFrame,
@@ -13,7 +18,7 @@ import {
   selectableParts,
   selectionNotice,
 } from '../selection/selectable-parts.ts'
-import type { Point } from '../viewer/svg-geometry.ts'
+import type { DrawingBox, Point } from '../viewer/svg-geometry.ts'
 import type { FocusRegion } from '../viewer/use-focus-region.ts'
 import { PartSelectionBar } from './part-selection-bar.tsx'
 import { SvgViewer, type SvgViewerProps } from './svg-viewer.tsx'
@@ -25,8 +30,12 @@ interface Props extends Omit<SvgViewerProps, 'focusRegion' | 'focusMotionEnabled
   sheetPath?: string | undefined
   /** Shows another sheet. */
   onSelectionSheet?: ((path: string) => void) | undefined
-  /** Is told before a part is selected here. */
-  onPartSelected?: (() => void) | undefined
+  /** Is told before a part is selected here, and may refuse it with false. */
+  onPartSelected?: (() => boolean) | undefined
+  /** Shows what can be done with the selected part. */
+  onPartActions?: ((ref: string, centre: Point) => void) | undefined
+  /** Lets parts be moved; for boards only. */
+  editing?: PartEditing | undefined
   /** Stands beside the bar for the selected part, above the drawing. */
   drawingHeader?: ReactNode
 }
@@ -46,6 +55,8 @@ export function SelectableSvgViewer({
   sheetPath,
   onSelectionSheet,
   onPartSelected,
+  onPartActions,
+  editing,
   drawingHeader,
   ...viewer
 }: Props) {
@@ -54,6 +65,7 @@ export function SelectableSvgViewer({
   const { scope, ref, isKnown, ready, linkedFocus, select, clear } = selection
   const index = selection.index.data
   const boxRef = useRef<HTMLDivElement>(null)
+  const pane = use(ComparisonControls)
 
   const sha256 = useCheckedValue([svg], sha256Text)
   const hasFrame = useMemo(() => hasNativeFrame(view, svg), [view, svg])
@@ -79,8 +91,7 @@ export function SelectableSvgViewer({
   const retry = useRetry(selection, svg, boxRef)
 
   const choose = (reference: string) => {
-    onPartSelected?.()
-    select(reference)
+    if (onPartSelected?.() !== false) select(reference)
   }
   /** A part that was clicked while the board's files were being looked through: it counts once they are known to be the same. */
   const awaited = useRef<{ svg: string; scope: string; point: Point } | null>(null)
@@ -110,6 +121,11 @@ export function SelectableSvgViewer({
   }
 
   const [target] = targets
+  const showActions = onPartActions ?? (onDrawingClick && ((_ref: string, centre: Point) => onDrawingClick(centre)))
+  const moveStatus = editing && hasMoveStatus(editing) && <MoveStatus editing={editing} />
+  const edited = editing?.selection
+  const isSameBoard = edited && index?.pcb?.sourceSha256 === edited.sourceSha256
+  const drawnPart = isSameBoard ? parts?.find((part) => part.ref === edited.part.ref) : undefined
   return (
     <div
       ref={boxRef}
@@ -124,11 +140,7 @@ export function SelectableSvgViewer({
           onSelect={choose}
           onClear={clear}
           onFocus={target && (() => bringIntoSight(performance.now()))}
-          onActions={
-            target &&
-            onDrawingClick &&
-            (() => onDrawingClick({ x: target.box.x + target.box.width / 2, y: target.box.y + target.box.height / 2 }))
-          }
+          onActions={target && showActions && (() => showActions(target.ref, centreOf(target.box)))}
           notice={
             commentMode
               ? 'Clicks place comments now'
@@ -141,10 +153,11 @@ export function SelectableSvgViewer({
                   sheetPath,
                 })
           }
+          status={moveStatus}
           onRetry={selection.index.isError ? retry : undefined}
           retrying={selection.index.isFetching}
         />
-        {drawingHeader}
+        {pane ? pane.target && !moveStatus && createPortal(drawingHeader, pane.target) : drawingHeader}
       </div>
       <div className="min-h-0 flex-1">
         <SvgViewer
@@ -161,7 +174,14 @@ export function SelectableSvgViewer({
           overlay={(box) => (
             <>
               {box &&
-                targets.map((part) => <PartHighlight key={`${part.uuid}/${part.unit}`} part={part} drawing={box} />)}
+                targets.map((part) => (
+                  <PartHighlight
+                    key={`${part.uuid}/${part.unit}`}
+                    {...{ part, drawing: box }}
+                    isLeft={edited?.part.ref === ref && (editing?.isProposal || !drawnPart)}
+                  />
+                ))}
+              {box && editing && !commentMode && <NativePartTarget {...{ editing, svg, box }} drawn={drawnPart} />}
               {typeof overlay === 'function' ? overlay(box) : overlay}
             </>
           )}
@@ -170,3 +190,5 @@ export function SelectableSvgViewer({
     </div>
   )
 }
+
+const centreOf = ({ x, y, width, height }: DrawingBox): Point => ({ x: x + width / 2, y: y + height / 2 })

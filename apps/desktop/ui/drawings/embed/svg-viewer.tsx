@@ -2,6 +2,7 @@ import {
   type KeyboardEvent,
   type MouseEvent,
   type ReactNode,
+  use,
   useCallback,
   useEffect,
   useMemo,
@@ -9,6 +10,8 @@ import {
   useState,
 } from 'react'
 import { cn } from '../../kit/cn.ts'
+import { ComparisonControls } from '../selection/comparison-controls.ts'
+import { DrawingFrame } from '../viewer/drawing-frame.ts'
 import { InlineDrawing } from '../viewer/inline-drawing.tsx'
 import { useKeptFocus } from '../viewer/kept-focus.ts'
 import { useLoadedDrawing } from '../viewer/loaded-drawing.ts'
@@ -77,6 +80,7 @@ export function SvgViewer({
   onDrawingEscape,
 }: SvgViewerProps) {
   const view = viewKey ?? svg
+  const pane = use(ComparisonControls)
   const { isCircuit, isSchematic } = useMemo(() => drawingKind(svg), [svg])
   const viewBox = useMemo(() => parseSvgViewBox(svg), [svg])
   const isInline = viewBox === null
@@ -107,11 +111,20 @@ export function SvgViewer({
   })
   const { frame, host, fit, zoom } = camera
   const isDragging = useSvgNavigation({ ...camera, view, commentMode })
+  const [element, setElement] = useState<HTMLElement | null>(null)
+  /** What lies over the drawing may ask for a region, as its owner does. The last request counts. */
+  const [asked, setAsked] = useState<{ region: FocusRegion; instead: string | undefined } | null>(null)
+  const region = asked && asked.instead === focusRegion?.key ? asked.region : undefined
+  const ownKey = focusRegion?.key
+  const framed = useMemo(
+    () => ({ element, bringIntoSight: (region: FocusRegion) => setAsked({ region, instead: ownKey }) }),
+    [element, ownKey],
+  )
   const focus = useFocusRegion({
     camera,
     drawing: isCurrent && viewBox ? { svg, view, box: viewBox } : null,
-    region: focusRegion,
-    isEnabled: focusMotionEnabled,
+    region: region ?? focusRegion,
+    isEnabled: region !== undefined || focusMotionEnabled,
     onFocused: onRegionFocused,
   })
 
@@ -154,6 +167,7 @@ export function SvgViewer({
   const size = fit && { width: fit.width * zoom, height: fit.height * zoom }
   return (
     <div
+      ref={setElement}
       className="zq-svg-viewer"
       onPointerDownCapture={focus.takeCamera}
       onWheelCapture={focus.takeCamera}
@@ -180,7 +194,7 @@ export function SvgViewer({
       <div
         ref={frame}
         role="region"
-        aria-label={FRAME_LABEL}
+        aria-label={pane ? `${pane.label}. ${FRAME_LABEL}` : FRAME_LABEL}
         tabIndex={0}
         className="zq-svg-viewport"
         data-comment-mode={commentMode || undefined}
@@ -197,11 +211,18 @@ export function SvgViewer({
             aria-busy={!isCurrent && !hasFailed}
           >
             {isInline && <InlineDrawing svg={svg} onMeasure={onMeasure} />}
-            {drawing && size && <SvgCanvas svg={drawing.svg} image={drawing.image} {...size} />}
+            {drawing && size && (
+              <SvgCanvas
+                name={isSchematic ? 'Schematic drawing' : 'Board preview'}
+                svg={drawing.svg}
+                image={drawing.image}
+                {...size}
+              />
+            )}
             {(isInline || (drawing && !hasFailed)) && (
               // What lies over the drawing outlives its next version, and shows again once that is there.
               <div ref={overlayRef} className={isOverlaid ? 'contents' : 'invisible contents'}>
-                {overlaid}
+                <DrawingFrame value={framed}>{overlaid}</DrawingFrame>
               </div>
             )}
           </div>

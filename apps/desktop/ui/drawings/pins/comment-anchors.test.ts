@@ -55,7 +55,7 @@ test('several comments are asked about in one request, each under its number', (
   expect(buildCommentsAskPrompt([])).toBe('')
   expect(buildCommentsAskPrompt([second!])).toBe(buildCommentAskPrompt(second!))
   expect(buildCommentsAskPrompt(comments)).toContain(
-    `\n\n--- Pin 2 ---\n${buildCommentAskPrompt(second!)}\n\n--- Pin 3`,
+    '\n\n--- Pin 2 ---\nComment id: cmt_b\nAnchor: (10, 20.3) mm\nNear (mm): 10, 20.25\nQuestion: Why b?\n\n--- Pin 3',
   )
   expect(buildCommentsUserPrompt([])).toBe('')
   expect(buildCommentsUserPrompt([second!])).toMatch(/: Why b\?\n\n/)

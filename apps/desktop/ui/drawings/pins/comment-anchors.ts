@@ -42,10 +42,9 @@ const INSPECTION_TOOLS: Record<CommentAnchor['view'], string> = {
 
 /** What the agent is told to do with one comment. */
 export function buildCommentAskPrompt({ id, question, anchor }: BoardComment): string {
-  const { view, ref, net, x, y } = anchor
+  const { view, ref, net } = anchor
   const tool = INSPECTION_TOOLS[view]
   const wider = tool === 'design_inspect' ? '' : ', and design_inspect when you have to look further'
-  const native = commentMillimetrePoint(anchor)
   return [
     'Answer the pinned board comment below from what the design says is there.',
     `Look at the place with ${tool}${wider}: give it the reference, the net or the coordinates nearby.`,
@@ -57,21 +56,39 @@ export function buildCommentAskPrompt({ id, question, anchor }: BoardComment): s
     `Question: ${question}`,
     ...(ref ? [`Reference: ${ref}`] : []),
     ...(net ? [`Net: ${net}`] : []),
-    ...(native ? [`Near (mm): ${native.x}, ${native.y}`] : []),
-    ...(!native && view === 'pcb' && (x !== undefined || y !== undefined) ? [UNKNOWN_ORIGIN] : []),
+    ...nearby(anchor),
+    ...(hasUnknownOrigin(anchor) ? [UNKNOWN_ORIGIN] : []),
   ].join('\n')
 }
+
+function nearby(anchor: CommentAnchor): string[] {
+  const native = commentMillimetrePoint(anchor)
+  return native ? [`Near (mm): ${native.x}, ${native.y}`] : []
+}
+
+const hasUnknownOrigin = (anchor: CommentAnchor): boolean =>
+  anchor.view === 'pcb' && !commentMillimetrePoint(anchor) && (anchor.x !== undefined || anchor.y !== undefined)
 
 const UNKNOWN_ORIGIN =
   'The origin of this drawing is not verified: do not use its coordinates as native PCB millimetres. Find the reference or the net instead, or ask the user to pin the comment again on an updated preview.'
 
-/** The same for several comments in one request. */
+/** The same for several comments on one view. What holds for all is said once: there is room for a few thousand letters. */
 export function buildCommentsAskPrompt(comments: readonly BoardComment[]): string {
-  if (comments.length < 2) return comments.map(buildCommentAskPrompt).join('')
+  const [first] = comments
+  if (!first || comments.length < 2) return comments.map(buildCommentAskPrompt).join('')
   return [
     `Review all ${comments.length} pinned board comments below in one request.`,
-    'Inspect each place and call comment_answer separately for every comment id, so that each answer stays with its own pin.',
-    ...comments.flatMap((comment, index) => ['', `--- Pin ${index + 1} ---`, buildCommentAskPrompt(comment)]),
+    `Look at each place with ${INSPECTION_TOOLS[first.anchor.view]}: give it the reference, the net or the coordinates nearby.`,
+    'Call comment_answer separately for every comment id, so that each answer stays with its own pin. If the design does not tell, say so in the answer.',
+    ...(comments.some(({ anchor }) => hasUnknownOrigin(anchor)) ? [UNKNOWN_ORIGIN] : []),
+    ...comments.flatMap(({ id, question, anchor }, index) => [
+      '',
+      `--- Pin ${index + 1} ---`,
+      `Comment id: ${id}`,
+      `Anchor: ${commentAnchorLabel(anchor)}`,
+      ...nearby(anchor),
+      `Question: ${question}`,
+    ]),
   ].join('\n')
 }
 

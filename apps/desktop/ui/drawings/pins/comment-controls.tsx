@@ -12,7 +12,7 @@ interface Props {
 
 /** Opens and closes the comments, in the tool bar of their drawing. */
 export function CommentControls({ comments, place, onClose }: Props) {
-  const { pins, commentMode, isOpen, isSavingPin, begin } = comments
+  const { pins, commentMode, isOpen, isSavingPin, edit } = comments
   const count = `${pins.length} ${pins.length === 1 ? 'pin' : 'pins'}`
   return (
     <>
@@ -23,7 +23,7 @@ export function CommentControls({ comments, place, onClose }: Props) {
           data-testid="comment-mode"
           aria-pressed={isOpen}
           disabled={isSavingPin}
-          onClick={isOpen ? onClose : begin}
+          onClick={isOpen ? onClose : edit.begin}
         >
           <Icon name="pin" width={16} height={16} aria-hidden />
           <span className="@max-lg:sr-only">Comment</span>

@@ -1,6 +1,7 @@
 import type { BoardComment } from '@orvenix/model/comments'
 import { use, useEffect, useRef } from 'react'
 import { Button, IconButton } from '../../kit/button.tsx'
+import { cn } from '../../kit/cn.ts'
 import { focusIfLost } from '../../kit/focus.ts'
 import { Icon } from '../../kit/icon.tsx'
 import { List } from '../../kit/lists/list.tsx'
@@ -52,7 +53,7 @@ export function CommentsPanel({ comments, onClose }: Props) {
   )
 }
 
-function PinList({ kind, pins, selected, draftPoint, selectInList }: DrawingComments) {
+function PinList({ kind, pins, selected, draftPoint, edit }: DrawingComments) {
   const label = `Pins on this ${kind === 'pcb' ? 'PCB' : 'schematic'}`
   return (
     <div>
@@ -63,8 +64,8 @@ function PinList({ kind, pins, selected, draftPoint, selectInList }: DrawingComm
         keyOf={pinKey}
         textOf={pinText}
         chosen={selected && !draftPoint ? [selected.id] : []}
-        onChoose={([id]) => id && selectInList(id)}
-        className="-mx-2.5 max-h-[18vh]"
+        onChoose={([id]) => id && edit.selectInList(id)}
+        className={cn('-mx-2.5', (selected || draftPoint) && 'max-h-[30vh]')}
       >
         {(comment) => (
           <>
@@ -109,7 +110,7 @@ function SelectedPin({ comments, comment }: { comments: DrawingComments; comment
         size="sm"
         className="mt-3"
         disabled={comments.isSaving}
-        onClick={() => comments.setStatus(isResolved ? 'open' : 'resolved')}
+        onClick={() => void comments.edit.setStatus(comment, isResolved ? 'open' : 'resolved')}
       >
         {isResolved ? 'Reopen' : 'Resolve'}
       </Button>
@@ -117,21 +118,32 @@ function SelectedPin({ comments, comment }: { comments: DrawingComments; comment
   )
 }
 
-function Footer({ pending, selected, begin, ask, isSaving, statusError }: DrawingComments) {
+function Footer({ pending, next, selected, edit, ask, isSaving, statusFailure }: DrawingComments) {
   const addRef = useRef<HTMLButtonElement>(null)
   useEffect(() => focusIfLost(() => addRef.current), []) // it comes when the form of a new pin goes
   const unanswered = `${pending.length} unanswered ${pending.length === 1 ? 'pin' : 'pins'}`
   return (
     <footer className="flex flex-col gap-2">
-      <Button ref={addRef} variant="ghost" size="sm" className="-ml-2.5 self-start" disabled={isSaving} onClick={begin}>
+      <Button
+        ref={addRef}
+        variant="ghost"
+        size="sm"
+        className="-ml-2.5 self-start"
+        disabled={isSaving}
+        onClick={edit.begin}
+      >
         <Icon name="plus" width={16} height={16} aria-hidden />
         Add another pin
       </Button>
       {pending.length > 0 ? (
         <>
-          <p className="zq-hint">Send all {unanswered} in this view as one request.</p>
-          <Button variant="primary" size="sm" onClick={() => ask(pending)}>
-            Ask Tallvine about {pending.length} {pending.length === 1 ? 'pin' : 'pins'}
+          <p className="zq-hint">
+            {next.length === pending.length
+              ? `Send all ${unanswered} in this view as one request.`
+              : `The first ${next.length} of ${unanswered} fit into one request. Ask about the others afterwards.`}
+          </p>
+          <Button variant="primary" size="sm" onClick={() => ask(next)}>
+            Ask Tallvine about {next.length} {next.length === 1 ? 'pin' : 'pins'}
           </Button>
         </>
       ) : (
@@ -144,7 +156,7 @@ function Footer({ pending, selected, begin, ask, isSaving, statusError }: Drawin
       {(pending.length > 0 || selected) && (
         <p className="zq-hint">Review the question in Ask Tallvine, then send when ready.</p>
       )}
-      {statusError && <ErrorNotice error={statusError} />}
+      {statusFailure !== null && <ErrorNotice error={statusFailure} />}
     </footer>
   )
 }

@@ -28,18 +28,18 @@ const DETAILS = [
 
 /** The question for a new pin. It is locked while it is being saved. */
 export function PinForm({ comments }: { comments: DrawingComments }) {
-  const { texts, write, save, cancel, isSavingPin, isSaving, saveError } = comments
+  const { edit, texts, isSavingPin, isSaving, pinFailure } = comments
   const questionRef = useRef<HTMLTextAreaElement>(null)
   useEffect(() => questionRef.current?.focus(), [])
   const onSubmit = (event: FormEvent) => {
     event.preventDefault()
-    save()
+    void edit.save()
   }
   const onKeyDown = (event: KeyboardEvent) => {
     if (event.key !== 'Enter' || !(event.ctrlKey || event.metaKey)) return
     event.preventDefault()
     event.stopPropagation() // elsewhere it sends the message to the agent
-    save()
+    void edit.save()
   }
   return (
     <form
@@ -60,7 +60,7 @@ export function PinForm({ comments }: { comments: DrawingComments }) {
         rows={4}
         readOnly={isSavingPin}
         value={texts.question}
-        onChange={({ target }) => write({ question: target.value })}
+        onChange={({ target }) => edit.write({ question: target.value })}
       />
       <details>
         <DisclosureSummary label="Component, pin or net" icon="pcb" badge="Optional" variant="compact" />
@@ -73,7 +73,7 @@ export function PinForm({ comments }: { comments: DrawingComments }) {
                 placeholder={placeholder}
                 readOnly={isSavingPin}
                 value={texts[name]}
-                onChange={({ target }) => write({ [name]: target.value })}
+                onChange={({ target }) => edit.write({ [name]: target.value })}
               />
             </Field>
           ))}
@@ -83,11 +83,11 @@ export function PinForm({ comments }: { comments: DrawingComments }) {
         <Button type="submit" variant="primary" size="sm" disabled={!texts.question.trim() || isSaving}>
           {isSavingPin ? 'Saving pin…' : 'Save pin'}
         </Button>
-        <Button variant="ghost" size="sm" disabled={isSavingPin} onClick={cancel}>
+        <Button variant="ghost" size="sm" disabled={isSavingPin} onClick={edit.cancel}>
           Cancel
         </Button>
       </div>
-      {saveError && <ErrorNotice error={saveError} />}
+      {pinFailure !== null && <ErrorNotice error={pinFailure} />}
     </form>
   )
 }

@@ -52,22 +52,10 @@ export function commentPinAnchor({ view, point, ref, net, pad, nativeCoordinates
   }
 }
 
-/** Pins that are being written, by their drawing: they wait there while the user looks at another view. */
-export const unfinishedPins = new Map<string, PinState>()
-
-export const drawingKeyOf = (projectId: string, view: NewPin['view'], nativeCoordinates: boolean): string =>
-  JSON.stringify([projectId, view, nativeCoordinates])
-
-/** Whether one waits on the project's PCB drawing. */
-export const hasUnfinishedPin = (projectId: string): boolean =>
-  [true, false].some((isNative) => unfinishedPins.has(drawingKeyOf(projectId, 'pcb', isNative)))
-
-/** Something is written for a new pin, and would be lost with it. */
-export const isWritten = ({ draftPoint, texts }: PinState): boolean =>
-  draftPoint !== null && Object.values(texts).some((text: string) => text.trim() !== '')
+export const hasTexts = (texts: PinTexts): boolean => Object.values(texts).some((text: string) => text.trim() !== '')
 
 /** Why the project can't be left now. */
 export function unfinishedPin(state: PinState, isSaving: boolean): string | null {
   if (isSaving) return 'A drawing comment is being saved. Wait for it to finish.'
-  return isWritten(state) ? 'Save or cancel the unfinished drawing comment.' : null
+  return state.draftPoint && hasTexts(state.texts) ? 'Save or cancel the unfinished drawing comment.' : null
 }

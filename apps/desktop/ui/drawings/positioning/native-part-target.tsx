@@ -1,122 +1,89 @@
-import { type KeyboardEvent, type PointerEvent, type RefObject, useEffect, useImperativeHandle, useRef } from 'react'
-import { createPortal } from 'react-dom'
-import { clientPointToSvg, type DrawingBox, type Point, svgPointToPercent } from '../viewer/svg-geometry.ts'
-import { nudgeNativePoint, snapNativePoint } from './native-point.ts'
-import '../viewer/marks.css'
-
-export interface TargetHandle {
-  /** Takes back a drag that is going on, and tells whether there was one. */
-  cancelDrag: () => boolean
-  element: HTMLElement | null
-}
+import { useEffect, useRef } from 'react'
+import type { SelectionPart } from '../../../data/inspections/selection-parts.ts'
+import { cn } from '../../kit/cn.ts'
+import { focusIfLost } from '../../kit/focus.ts'
+import type { DrawingBox } from '../viewer/svg-geometry.ts'
+import { usePartDrag } from './part-drag.ts'
+import type { PartEditing } from './part-editing.ts'
+import { partShape } from './part-shape.ts'
+import './positioning.css'
 
 interface Props {
-  ref: RefObject<TargetHandle | null>
-  /** The drawing's own element, in which the target stands. */
-  host: HTMLElement
+  editing: PartEditing
+  /** The chosen part on the drawing; undefined unless that shows the very board from which the part was read. */
+  drawn: SelectionPart | undefined
+  svg: string
+  /** The box of the whole drawing. */
   box: DrawingBox
-  point: Point
-  reference: string
-  /** Whether the part isn't there yet. */
-  changed: boolean
-  onMove: (point: Point) => void
-  /** Is told where it was let go. */
-  onDrop: (point: Point) => void
-  /** Is told whether the user works with it, by pointer or keys. */
-  onHold: (isHeld: boolean) => void
 }
 
-interface Drag {
-  pointerId: number
-  x: number
-  y: number
-  start: Point
-  hasMoved: boolean
-}
-
-const DRAG_THRESHOLD = 3
-const DIRECTIONS = { ArrowLeft: 'left', ArrowRight: 'right', ArrowUp: 'up', ArrowDown: 'down' } as const
-
-/** Where a part is to go, to be dragged there over the drawing. */
-export function NativePartTarget({ ref, host, box, point, reference, changed, onMove, onDrop, onHold }: Props) {
+/** The chosen part, to be dragged or moved by keys. Its outline and its pads show where they will lie. */
+export function NativePartTarget({ editing, drawn, svg, box }: Props) {
+  const { edit, selection, move, position, busy } = editing
   const buttonRef = useRef<HTMLButtonElement>(null)
-  const drag = useRef<Drag | null>(null)
-  const cancelDrag = () => {
-    const { current } = drag
-    drag.current = null
-    if (current) onMove(current.start)
-    return current !== null
-  }
-  useImperativeHandle(ref, () => ({ cancelDrag, element: buttonRef.current }))
+  const shape = drawn && !move && selection ? partShape(svg, drawn, selection.part) : editing.shape
+  const canMove = editing.canEdit && editing.canPosition && (drawn !== undefined || move !== null)
+  const handlers = usePartDrag({
+    editing,
+    box,
+    canMove,
+    moveTo: ({ x, y }) => selection && edit.write(selection, { x: String(x), y: String(y) }, shape),
+  })
+
+  const part = shape?.ref === selection?.part.ref ? selection?.part : undefined
   useEffect(() => {
-    const onBlur = () => ref.current?.cancelDrag()
-    addEventListener('blur', onBlur)
-    return () => removeEventListener('blur', onBlur)
-  }, [ref])
+    // Whoever has clicked the part goes on with it.
+    const host = buttonRef.current?.closest('.zq-svg-host')
+    if (host && host === document.activeElement) buttonRef.current?.focus({ preventScroll: true })
+  }, [part?.ref])
+  // The buttons for the move go once they have been pressed.
+  const isAlone = editing.tools === null && !busy
+  useEffect(() => (isAlone ? focusIfLost(() => buttonRef.current) : undefined), [isAlone, editing.isProposal])
+  if (!part || !position || !shape) return null
 
-  const place = svgPointToPercent(box, point)
-  if (!place) return null
-
-  const moveTo = ({ clientX, clientY, shiftKey }: PointerEvent) => {
-    const pointed = clientPointToSvg(box, host.getBoundingClientRect(), clientX, clientY)
-    if (!pointed) return point
-    const { x, y } = snapNativePoint(pointed, shiftKey)
-    const moved = {
-      x: Math.min(Math.max(x, box.x), box.x + box.width),
-      y: Math.min(Math.max(y, box.y), box.y + box.height),
-    }
-    onMove(moved)
-    return moved
-  }
-  const onPointerDown = (event: PointerEvent<HTMLElement>) => {
-    if (drag.current?.pointerId === event.pointerId) cancelDrag()
-    if (drag.current || event.button !== 0 || !event.isPrimary) return
-    event.preventDefault()
-    event.currentTarget.focus({ preventScroll: true })
-    event.currentTarget.setPointerCapture(event.pointerId)
-    drag.current = { pointerId: event.pointerId, x: event.clientX, y: event.clientY, start: point, hasMoved: false }
-  }
-  const onPointerMove = (event: PointerEvent) => {
-    const { current } = drag
-    if (!current || event.pointerId !== current.pointerId) return
-    current.hasMoved ||= Math.hypot(event.clientX - current.x, event.clientY - current.y) >= DRAG_THRESHOLD
-    if (current.hasMoved) moveTo(event)
-  }
-  const onPointerUp = (event: PointerEvent) => {
-    if (event.pointerId !== drag.current?.pointerId) return
-    if (drag.current.hasMoved) onDrop(moveTo(event))
-    drag.current = null
-  }
-  const onKeyDown = (event: KeyboardEvent) => {
-    const direction = DIRECTIONS[event.key as keyof typeof DIRECTIONS]
-    if (!direction || event.ctrlKey || event.metaKey || event.altKey) return
-    event.preventDefault() // else the drawing scrolls
-    event.stopPropagation()
-    onMove(nudgeNativePoint(point, direction, event.shiftKey))
-  }
-  return createPortal(
-    <div data-canvas-tools className="absolute z-1" style={{ left: `${place.left}%`, top: `${place.top}%` }}>
-      <i aria-hidden className="zq-target not-italic [--mark:var(--zq-selection)]">
-        <b className="text-(--zq-selection-fg)">
-          {reference} · {changed ? 'preview' : 'drag target'}
-        </b>
-      </i>
+  const { at, box: own } = shape
+  const percent = (length: number, whole: number) => `${(length / whole) * 100}%`
+  const isElsewhere = move !== null || !drawn
+  return (
+    <div
+      className="zq-part-target"
+      style={{
+        left: percent(own.x + position.x - at.x - box.x, box.width),
+        top: percent(own.y + position.y - at.y - box.y, box.height),
+        width: percent(own.width, box.width),
+        height: percent(own.height, box.height),
+      }}
+    >
+      {isElsewhere && (
+        <svg
+          viewBox={`${own.x} ${own.y} ${own.width} ${own.height}`}
+          preserveAspectRatio="none"
+          role="img"
+          aria-label={`${part.ref} at its new place`}
+        >
+          <g transform={`rotate(${at.rotation - position.rotation} ${at.x} ${at.y})`}>
+            <path d={shape.body} />
+            {shape.pads.map(({ d, width }, index) => (
+              <path key={index} data-pad d={d} style={width ? { strokeWidth: width } : undefined} />
+            ))}
+          </g>
+        </svg>
+      )}
       <button
         ref={buttonRef}
         type="button"
         data-part-target
-        aria-label={`Drag ${reference} position target. Arrow keys move 0.1 mm; Shift moves 0.01 mm. Apply position to save.`}
-        className="absolute size-9 -translate-1/2 cursor-move touch-none rounded-full"
-        onFocus={() => onHold(true)}
-        onBlur={() => onHold(false)}
-        onPointerDown={onPointerDown}
-        onPointerMove={onPointerMove}
-        onPointerUp={onPointerUp}
-        onPointerCancel={cancelDrag}
-        onClick={(event) => event.stopPropagation()}
-        onKeyDown={onKeyDown}
+        aria-label={`Drag ${part.ref} position target. Arrow keys move 0.1 mm; Shift moves 0.01 mm. Apply position to save.`}
+        aria-disabled={!canMove || undefined}
+        className={cn(canMove && 'cursor-move')}
+        {...handlers}
       />
-    </div>,
-    host,
+      {isElsewhere && (
+        <b>
+          {part.ref}
+          {move && !busy && ' · preview'}
+        </b>
+      )}
+    </div>
   )
 }

@@ -1,4 +1,3 @@
-import type { BoardSourceSelection } from '@orvenix/model/assembly'
 import type { FormEvent } from 'react'
 import { Button } from '../../kit/button.tsx'
 import { DisclosureSummary } from '../../kit/disclosure-summary.tsx'
@@ -7,29 +6,25 @@ import { Field, Select } from '../../kit/field.tsx'
 import { Icon } from '../../kit/icon.tsx'
 import { Spinner } from '../../kit/marks.tsx'
 import { BOARD_VIEWS } from '../../state/board-views.ts'
-import type { Point } from '../viewer/svg-geometry.ts'
 import { OpenInKicad } from '../../widgets/open-in-kicad.tsx'
 import { BoardChecksButton } from './board-checks-button.tsx'
 import type { PartEditing } from './part-editing.ts'
-import { nearestFirst, positionInWords } from './part-positions.ts'
+import { nearestFirst, positionInWords, savedMessage } from './part-positions.ts'
 import { unfinishedEdit } from './part-surface.ts'
 import { openPlacementDraft } from './placement-entry.ts'
 import { PositionField } from './position-field.tsx'
 
 interface Props {
-  projectId: string
-  board: BoardSourceSelection | undefined
-  point: Point
   editing: PartEditing
   onAsk: () => void
 }
 
 /** The parts near a place of the board, and the position of the one that is chosen. */
-export function PartEditor({ projectId, board, point, editing, onAsk }: Props) {
+export function PartEditor({ editing, onAsk }: Props) {
   const { near, part, busy, canPosition } = editing
   return (
     <>
-      <NearbyParts point={point} editing={editing} />
+      <NearbyParts editing={editing} />
       {near.isError && near.data && (
         <p role="alert" className="text-sm text-danger">
           The latest part inspection failed.{' '}
@@ -44,21 +39,38 @@ export function PartEditor({ projectId, board, point, editing, onAsk }: Props) {
       {part && (
         <>
           <PositionForm editing={editing} />
-          <OpenInKicad {...{ projectId, board }} />
+          <OpenInKicad projectId={editing.projectId} board={editing.board} />
           <Button size="sm" className="self-start" onClick={onAsk}>
             <Icon name="sparkles" width={16} height={16} aria-hidden />
             Ask about {part.ref}
           </Button>
-          {BOARD_VIEWS.placement && <CompareFootprint {...{ projectId, board, editing }} />}
+          {BOARD_VIEWS.placement && <CompareFootprint editing={editing} />}
         </>
       )}
+      <LastMove editing={editing} />
     </>
   )
 }
 
+/** The way back, whichever part is looked at. */
+function LastMove({ editing: { edit, lastMove, canRevert } }: Pick<Props, 'editing'>) {
+  if (!lastMove) return null
+  return (
+    <div>
+      <Button variant="ghost" size="sm" className="-ml-2.5" disabled={!canRevert} onClick={edit.revert}>
+        Revert last position
+      </Button>
+      <p className="zq-hint">
+        Restore {lastMove.part.ref} to {positionInWords(lastMove.part)}. Available until the PCB changes; routing edits
+        are not undone.
+      </p>
+    </div>
+  )
+}
+
 /** How the last move has gone. It stays in sight, whatever else there is to say. */
-export function EditOutcome({ projectId, board, editing }: Pick<Props, 'projectId' | 'board' | 'editing'>) {
-  const { message, failure, isReminded, part } = editing
+export function EditOutcome({ editing }: Pick<Props, 'editing'>) {
+  const { outcome, failure, isReminded, part } = editing
   if (isReminded) return <FeedbackNotice tone="warning" title={unfinishedEdit(editing) ?? ''} />
   if (failure) {
     return (
@@ -68,25 +80,25 @@ export function EditOutcome({ projectId, board, editing }: Pick<Props, 'projectI
     )
   }
   return (
-    message && (
+    outcome && (
       <>
         <p role="status" className="text-sm">
-          {message}
+          {savedMessage(outcome)}
         </p>
-        <BoardChecksButton projectId={projectId} board={board} />
+        <BoardChecksButton projectId={editing.projectId} board={editing.board} />
       </>
     )
   )
 }
 
-const ReloadButton = ({ editing }: Pick<Props, 'editing'>) => (
-  <Button size="sm" disabled={editing.busy} onClick={() => void editing.reload()}>
+const ReloadButton = ({ editing: { edit, busy, selection } }: Pick<Props, 'editing'>) => (
+  <Button size="sm" disabled={busy} onClick={() => selection && edit.reload(selection)}>
     Reload part
   </Button>
 )
 
-function NearbyParts({ point, editing }: Pick<Props, 'point' | 'editing'>) {
-  const { near, part, busy, isProposal, choose } = editing
+function NearbyParts({ editing }: Pick<Props, 'editing'>) {
+  const { near, place, part, busy, isProposal, choosePart } = editing
   const { data } = near
   if (!data) {
     return near.isError ? (
@@ -111,13 +123,10 @@ function NearbyParts({ point, editing }: Pick<Props, 'point' | 'editing'>) {
         aria-labelledby={undefined}
         disabled={busy || isProposal}
         value={part?.ref ?? ''}
-        onChange={({ target }) => {
-          const chosen = data.parts.find(({ ref }) => ref === target.value)
-          if (chosen) choose(chosen)
-        }}
+        onChange={({ target }) => target.value && choosePart(target.value)}
       >
         <option value="">Select a component</option>
-        {nearestFirst(data.parts, point).map(({ ref, value }) => (
+        {nearestFirst(data.parts, place ?? data.parts[0]!).map(({ ref, value }) => (
           <option key={ref} value={ref}>
             {value ? `${ref} · ${value}` : ref}
           </option>
@@ -158,8 +167,8 @@ const FIELDS = [
 ] as const
 
 function PositionForm({ editing }: Pick<Props, 'editing'>) {
-  const { part, position, texts, write, busy, canEdit, isChanged, isProposal, isSourceChanged, recovery } = editing
-  if (!part) return null
+  const { edit, part, position, texts, write, busy, canEdit, isChanged, isProposal, isSourceChanged } = editing
+  if (!part || !texts) return null
   const reload = !editing.failure && <ReloadButton editing={editing} /> // a failure brings its own
   const onSubmit = (event: FormEvent) => {
     event.preventDefault()
@@ -199,7 +208,7 @@ function PositionForm({ editing }: Pick<Props, 'editing'>) {
           </div>
         </details>
         <p className="zq-hint">
-          Drag the marker to preview a move, or enter an exact position above. Applying keeps existing copper; review
+          Drag the part to preview a move, or enter an exact position above. Applying keeps existing copper; review
           routing and run checks afterward.
         </p>
         {!busy && position && !isChanged && <p className="text-sm text-muted">No changes yet.</p>}
@@ -217,37 +226,22 @@ function PositionForm({ editing }: Pick<Props, 'editing'>) {
           <Button type="submit" variant="primary" size="sm" disabled={!editing.canApply}>
             {busy ? 'Saving / refreshing…' : 'Apply position'}
           </Button>
-          <Button
-            size="sm"
-            disabled={!canEdit}
-            onClick={() => write({ rotation: String((Number(texts.rotation) || 0) + 90) })}
-          >
+          <Button size="sm" disabled={!canEdit} onClick={editing.rotate}>
             Rotate 90°
           </Button>
           {isProposal && (
-            <Button variant="ghost" size="sm" disabled={busy} onClick={editing.discard}>
+            <Button variant="ghost" size="sm" disabled={busy} onClick={edit.discard}>
               Discard preview
             </Button>
           )}
         </div>
       </form>
-      {recovery && (
-        <div>
-          <Button variant="ghost" size="sm" className="-ml-2.5" disabled={!editing.canRevert} onClick={editing.revert}>
-            Revert last position
-          </Button>
-          <p className="zq-hint">
-            Restore {recovery.part.ref} to {positionInWords(recovery.part)}. Available here until the PCB changes or
-            another part is inspected; routing edits are not undone.
-          </p>
-        </div>
-      )}
     </>
   )
 }
 
-function CompareFootprint({ projectId, board, editing }: Pick<Props, 'projectId' | 'board' | 'editing'>) {
-  const { selection, busy, isProposal, isSourceChanged } = editing
+function CompareFootprint({ editing }: Pick<Props, 'editing'>) {
+  const { projectId, board, selection, busy, isProposal, isSourceChanged } = editing
   if (!selection) return null
   const { part, sourceSha256 } = selection
   return (

@@ -1,34 +1,37 @@
-import type { BoardSourceSelection } from '@orvenix/model/assembly'
 import type { AssistantSurface } from '../../state/ui-state.ts'
-import type { Point } from '../viewer/svg-geometry.ts'
 import type { PartEditing } from './part-editing.ts'
 
-interface Shown {
-  projectId: string
-  board: BoardSourceSelection | undefined
-  point: Point
-  editor: 'parts' | 'outline' | 'location'
-  editing: PartEditing
-}
-
 /** What the agent gets to know of the chosen place and its part. */
-export function partSurface({ projectId, board, point, editor, editing }: Shown): AssistantSurface {
-  const { part, selection, texts, isProposal, isSourceChanged, busy, canPosition, failure } = editing
-  const isOutline = editor === 'outline'
+export function partSurface(editing: PartEditing): AssistantSurface {
+  const {
+    projectId,
+    board,
+    place,
+    tools,
+    part,
+    selection,
+    texts,
+    isProposal,
+    isSourceChanged,
+    busy,
+    canPosition,
+    failure,
+  } = editing
+  const isOutline = tools === 'outline'
   return {
     projectId,
     priority: 20,
     label: isOutline ? 'Board size · Placement draft' : `Board · ${part?.ref ?? 'Selected location'}`,
     details: JSON.stringify({
       board,
-      pointMm: point,
+      pointMm: place,
       part: part ?? undefined,
       recordedSourceSha256: selection?.sourceSha256,
-      editor,
+      editor: tools ?? 'location',
       featureStatus: isOutline
         ? 'Resizing opens a separate placement draft; saved-PCB positions here are a different editing operation'
         : undefined,
-      proposedFields: editor !== 'location' && isProposal ? texts : null,
+      proposedFields: tools !== null && isProposal ? texts : null,
       unappliedProposal: isProposal,
       sourceChanged: isSourceChanged,
       applying: busy,
@@ -39,7 +42,11 @@ export function partSurface({ projectId, board, point, editor, editing }: Shown)
 }
 
 /** Why the project can't be left now. */
-export function unfinishedEdit({ busy, isProposal, part }: PartEditing): string | null {
+export function unfinishedEdit({
+  busy,
+  isProposal,
+  part,
+}: Pick<PartEditing, 'busy' | 'isProposal' | 'part'>): string | null {
   if (busy) return 'A native part edit is being saved. Wait for it to finish.'
   return isProposal ? `Apply or discard the proposed position for ${part?.ref ?? 'this part'}.` : null
 }

@@ -18,6 +18,8 @@ interface Props extends Pick<PopoverSurroundings, 'mode' | 'openAbove'> {
   /** What it is about: with another, the focus comes here. */
   subject: string
   busy: boolean
+  /** Whether there are buttons that go as soon as they have been pressed. */
+  hasProposal: boolean
   visible: boolean
   onClose: (reason: 'escape' | 'press' | 'button') => void
   footer?: ReactNode
@@ -28,7 +30,7 @@ const MARKER_SIZE = 28
 
 /** What the tools for a place of the board show, beside the drawing if there is room. */
 export function ToolsPopover(props: Props) {
-  const { mode, openAbove, marker, openerRef, isOwn, title, subject, busy, visible, onClose, footer, children } = props
+  const { mode, openAbove, marker, openerRef, isOwn, title, subject, busy, visible, onClose } = props
   const panelRef = useRef<HTMLDivElement>(null)
   const contentRef = useRef<HTMLDivElement>(null)
   usePopup({
@@ -47,8 +49,11 @@ export function ToolsPopover(props: Props) {
     })
     return () => cancelAnimationFrame(frame)
   }, [visible, subject])
-  // The button that began the work may have gone with it.
-  useEffect(() => (visible && !busy ? focusIfLost(() => panelRef.current) : undefined), [visible, busy])
+  // The button that was pressed is off or has gone, and the focus with it.
+  useEffect(
+    () => (visible && !busy ? focusIfLost(() => panelRef.current) : undefined),
+    [visible, busy, props.hasProposal],
+  )
 
   const { left, top } = marker ?? {}
   useLayoutEffect(() => {
@@ -93,18 +98,18 @@ export function ToolsPopover(props: Props) {
         event.stopPropagation()
       }}
     >
-      <header className="zq-head">
+      <div className="zq-head">
         <h2 className="truncate">{title}</h2>
         <IconButton title="Close board tools" size="sm" disabled={busy} onClick={() => onClose('button')}>
           <Icon name="close" width={16} height={16} aria-hidden />
         </IconButton>
-      </header>
+      </div>
       <div className="zq-body">
         <div ref={contentRef} className="flex flex-col gap-3 select-text">
-          {children}
+          {props.children}
         </div>
       </div>
-      {footer && <footer className="select-text">{footer}</footer>}
+      {props.footer && <footer className="select-text">{props.footer}</footer>}
     </div>,
     document.body,
   )

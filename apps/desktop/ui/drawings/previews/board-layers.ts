@@ -33,11 +33,26 @@ export function boardLayerColor(svg: string): string {
   return most?.[0] ?? '#9baea5'
 }
 
+/** From the board's back to its front. What isn't part of the board, such as courtyards and notes, lies over all of it. */
+const STACK = ['B.SilkS', 'B.Mask', 'B.Paste', 'B.Cu', 'inner', 'F.Cu', 'F.Paste', 'F.Mask', 'F.SilkS']
+
+function depth(name: string): number {
+  const inner = /^In(\d+)\.Cu$/.exec(name)
+  const place = STACK.indexOf(inner ? 'inner' : name)
+  return place < 0 ? STACK.length : place - Number(inner?.[1] ?? 0) / 100
+}
+
+/** What one begins with: a board shown with all of its layers can't be read. */
+export const isLayerShownFirst = (name: string): boolean => /\.(Cu|SilkS)$/.test(name) || name === 'Edge.Cuts'
+
 /** One drawing of all layers that aren't hidden, in the frame of the first. */
 export function combineBoardLayers(layers: readonly Layer[], hidden: ReadonlySet<string>): string {
   const tag = /<svg[^>]*>/.exec(layers[0]?.svg ?? '')?.[0]
   if (!tag) return ''
-  const shown = layers.filter(({ name }) => !hidden.has(name)).map(({ svg }) => `<g>${contentOf(svg)}</g>`)
+  const shown = layers
+    .filter(({ name }) => !hidden.has(name))
+    .toSorted((a, b) => depth(a.name) - depth(b.name))
+    .map(({ svg }) => `<g>${contentOf(svg)}</g>`)
   return `${tag}${shown.join('')}</svg>`
 }
 

@@ -2,14 +2,14 @@ import { usePcbPreviewRevision } from '../../../data/inspections/inspections.ts'
 import { Icon } from '../../kit/icon.tsx'
 import { Tooltip } from '../../kit/tooltip.tsx'
 import { pcbPreviewStatus } from './preview-status.ts'
-import { PreviewFailure, StripButton } from './preview-strip.tsx'
+import { PreviewFailure, StripButton, StripRecovery } from './preview-strip.tsx'
 
 interface Props {
   projectId: string
   /** The drawing is being made, or its board changed. */
   busy: boolean
   /** Why the drawing could not be made anew. */
-  error: string | null
+  error: Error | null
   onUpdate: () => void
   coordinatesVerified: boolean
   scopeReady?: boolean
@@ -39,7 +39,7 @@ export function PcbPreviewStatus(props: Props) {
         <Tooltip text={COMPARED}>
           <span role="status">{label}</span>
         </Tooltip>
-        {error && <StripButton label="Retry preview" disabled={busy || !scopeReady} onClick={onUpdate} />}
+        {error && <StripRecovery error={error} disabled={busy || !scopeReady} retry={onUpdate} />}
         {!scopeReady && onRetryScope && <StripButton label="Retry source check" onClick={onRetryScope} />}
         {isError && <StripButton label="Retry check" onClick={() => void refetch()} />}
       </div>

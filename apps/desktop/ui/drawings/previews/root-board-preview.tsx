@@ -10,10 +10,11 @@ import { BoardPreview } from '../embed/board-preview.tsx'
 interface Props {
   projectId: string
   mode: 'pcb' | '3d' | 'layers'
+  onShowDrawing: () => void
 }
 
 /** The board of a project that has one. */
-export function RootBoardPreview({ projectId, mode }: Props) {
+export function RootBoardPreview({ projectId, mode, onShowDrawing }: Props) {
   const project = useProject(projectId)
   const boards = useBoardSources(projectId)
   if (!project.data || !boards.data) {
@@ -33,7 +34,7 @@ export function RootBoardPreview({ projectId, mode }: Props) {
   }
   return (
     <div className="h-full pt-(--zq-canvas-bar)">
-      <BoardPreview projectId={projectId} mode={mode} enabled={certain(boards) !== undefined} />
+      <BoardPreview {...{ projectId, mode, onShowDrawing }} enabled={certain(boards) !== undefined} />
     </div>
   )
 }

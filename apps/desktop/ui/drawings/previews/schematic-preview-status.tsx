@@ -2,12 +2,12 @@ import { Icon } from '../../kit/icon.tsx'
 import { Tooltip } from '../../kit/tooltip.tsx'
 import { WorkspaceMenu } from '../../kit/workspace-menu.tsx'
 import { type SchematicPreviewFacts, schematicPreviewStatus } from './preview-status.ts'
-import { PreviewFailure, StripButton } from './preview-strip.tsx'
+import { PreviewFailure, StripRecovery } from './preview-strip.tsx'
 
 interface Props extends Omit<SchematicPreviewFacts, 'state'> {
   sourceState: SchematicPreviewFacts['state']
   /** Why the drawing could not be made anew. */
-  error: string | null
+  error: Error | null
   onUpdate: () => void
   /** Shows the sheet's file among the project's files. */
   onOpenSource?: (() => void) | undefined
@@ -26,7 +26,7 @@ export function SchematicPreviewStatus({ sourceState, error, onUpdate, onOpenSou
             {label}
           </span>
         </Tooltip>
-        {error && <StripButton label="Retry preview" disabled={busy || !scopeReady} onClick={onUpdate} />}
+        {error && <StripRecovery error={error} disabled={busy || !scopeReady} retry={onUpdate} />}
         <WorkspaceMenu
           ariaLabel="Schematic drawing tools"
           align="end"

@@ -1,8 +1,17 @@
 import type { SelectionPart } from '../../../data/inspections/selection-parts.ts'
+import { cn } from '../../kit/cn.ts'
 import type { DrawingBox } from '../viewer/svg-geometry.ts'
 
-/** The selected part, filled on its drawing. `drawing` is the box of the whole drawing. */
-export function PartHighlight({ part: { ref, box, hull }, drawing }: { part: SelectionPart; drawing: DrawingBox }) {
+interface Props {
+  part: SelectionPart
+  /** The box of the whole drawing. */
+  drawing: DrawingBox
+  /** The part is going elsewhere, and is named there. */
+  isLeft: boolean
+}
+
+/** The selected part, filled on its drawing. */
+export function PartHighlight({ part: { ref, box, hull }, drawing, isLeft }: Props) {
   const { x, y, width, height } = box
   const corners = [
     { x, y },
@@ -16,7 +25,7 @@ export function PartHighlight({ part: { ref, box, hull }, drawing }: { part: Sel
       role="img"
       aria-label={`${ref} highlighted`}
       data-component-ref={ref}
-      className="zq-selection"
+      className={cn('zq-selection', isLeft && 'opacity-40')}
       style={{
         left: `${((x - drawing.x) / drawing.width) * 100}%`,
         top: `${((y - drawing.y) / drawing.height) * 100}%`,
@@ -27,7 +36,7 @@ export function PartHighlight({ part: { ref, box, hull }, drawing }: { part: Sel
       <svg viewBox={`${x} ${y} ${width} ${height}`} preserveAspectRatio="none" aria-hidden>
         <polygon points={outline.map((corner) => `${corner.x},${corner.y}`).join(' ')} />
       </svg>
-      <b>{ref}</b>
+      {!isLeft && <b>{ref}</b>}
     </div>
   )
 }

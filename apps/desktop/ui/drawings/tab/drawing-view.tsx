@@ -16,7 +16,8 @@ import { SelectableSvgViewer } from '../embed/selectable-svg-viewer.tsx'
 import { CommentControls } from '../pins/comment-controls.tsx'
 import { CommentsPanel } from '../pins/comments-panel.tsx'
 import { useDrawingComments } from '../pins/drawing-comments.ts'
-import { useChosenPlace } from '../positioning/chosen-place.ts'
+import { usePartEditing } from '../positioning/part-editing.ts'
+import { useUndoKey } from '../positioning/undo-key.ts'
 import { drawingKind, type Point } from '../viewer/svg-geometry.ts'
 import { askAboutLocation, askAboutSheet, sheetSurface } from './asking.ts'
 import { DrawingHeader } from './drawing-header.tsx'
@@ -42,30 +43,36 @@ export function DrawingView({ projectId, kind, active, drawing, svg, onSelectShe
   const boxRef = useRef<HTMLDivElement>(null)
   const canvas = useUiStore((ui) => ui.canvasMode)
   const pinsFinding = useUiStore((ui) => kind === 'pcb' && ui.rootFinding?.projectId === projectId)
-  const revision = usePcbPreviewRevision(projectId, { enabled: kind === 'pcb' && (canvas || pinsFinding) })
+  const isBoard = kind === 'pcb'
+  const revision = usePcbPreviewRevision(projectId, { enabled: isBoard })
   const { nativeCoordinates, scopeReady, sheet } = drawing
-  /** What is shown is proven to be the board as it is saved, in its own millimetres. */
-  const isCurrent =
-    scopeReady &&
-    !drawing.boards.isFetching &&
-    nativeCoordinates &&
-    !drawing.isUpdating &&
-    certain(revision) === 'matches-source'
+  /** What is shown was the board as it is saved, in its own millimetres, when that was looked at last. */
+  const wasCurrent = scopeReady && nativeCoordinates && revision.data === 'matches-source' && !revision.isError
+  /** The same, proven for now. */
+  const isCurrent = wasCurrent && !drawing.boards.isFetching && !drawing.isUpdating && certain(revision) !== undefined
   const nativeSheet = sheet?.nativeSheet
 
   const isRootSheet = !nativeSheet || (nativeSheet.nativePath === drawing.source && nativeSheet.hierarchyPath === '/')
   const comments = useDrawingComments({ projectId, kind, active, enabled: isRootSheet, nativeCoordinates })
 
-  const [isMovingPart, setIsMovingPart] = useState(false)
-  const place = useChosenPlace({ projectId, movesParts: kind === 'pcb', busy: isMovingPart })
-  const { point } = place
+  const editing = usePartEditing({ projectId, canPosition: wasCurrent, isEnabled: isBoard })
+  const { edit, isApplying } = editing
+  const [sheetPoint, setSheetPoint] = useState<Point | null>(null)
+  const point = isBoard ? editing.place : sheetPoint
+  /** Tells whether that was possible: the place of a move that isn't applied yet stays. */
+  const choosePlace = (chosen: Point | null) => {
+    if (isBoard) return edit.choosePlace(chosen)
+    setSheetPoint(chosen)
+    return true
+  }
+  const leavePlace = () => (isBoard ? edit.leavePlace() : setSheetPoint(null))
+  useUndoKey(isBoard && active, editing.undo)
   const [frame, setFrame] = useState(nativeCoordinates)
   if (frame !== nativeCoordinates) {
     setFrame(nativeCoordinates)
-    place.setPoint(null) // it would be another place there
-    comments.forgetPlaces()
+    leavePlace() // it would be another place there
   }
-  useClearedSelection(projectId, place.leave)
+  useClearedSelection(projectId, leavePlace)
 
   const shownSheet = nativeSheet && {
     projectId,
@@ -79,11 +86,11 @@ export function DrawingView({ projectId, kind, active, drawing, svg, onSelectShe
     requestAnimationFrame(() => boxRef.current?.querySelector<HTMLElement>(selector)?.focus({ preventScroll: true }))
   const focusDrawing = () => focusNext('.zq-svg-host')
   const closeComments = () => {
-    comments.close()
+    comments.edit.close()
     focusNext('[data-testid="comment-mode"]')
   }
   const deselect = () => {
-    if (place.choose(null)) focusDrawing()
+    if (choosePlace(null)) focusDrawing()
   }
   const onKeyDown = (event: KeyboardEvent) => {
     if (event.key !== 'Escape') return
@@ -99,17 +106,20 @@ export function DrawingView({ projectId, kind, active, drawing, svg, onSelectShe
     if (!point || !isActiveProject(projectId)) return
     const previewRevision = (kind === 'pcb' ? revision.data : drawing.sheetState) ?? 'unverified'
     askAboutLocation({ projectId, kind, sheet: nativeSheet, point, nativeCoordinates, previewRevision })
-    place.leave()
+    leavePlace()
   }
 
+  const showPartActions = (ref: string, centre: Point) => {
+    if (isBoard ? edit.choosePlace(centre, ref) : choosePlace(centre)) focusNext('[data-place-tools] button')
+  }
   const pinComment = () => {
-    if (point) comments.place(point)
-    place.leave()
+    if (point) comments.edit.place(point)
+    leavePlace()
   }
   const sheetKey = nativeSheet?.identity ?? sheet?.path
   const selectSheet = (path: string) => {
-    place.leave()
-    comments.close()
+    leavePlace()
+    comments.edit.close()
     onSelectSheet(path)
   }
   return (
@@ -122,15 +132,17 @@ export function DrawingView({ projectId, kind, active, drawing, svg, onSelectShe
       <div className="min-w-0 flex-1">
         <SelectableSvgViewer
           svg={svg}
-          selectionSource={{ projectId, enabled: scopeReady && !isMovingPart && !comments.commentMode }}
+          selectionSource={{ projectId, enabled: scopeReady && !isApplying && !comments.commentMode }}
           selectionView={kind}
           sheetPath={sheet?.path}
           onSelectionSheet={kind === 'schematic' ? selectSheet : undefined}
-          onPartSelected={() => place.choose(null)}
+          onPartSelected={() => choosePlace(null)}
+          onPartActions={canvas ? showPartActions : undefined}
+          editing={isBoard ? editing : undefined}
           drawingHeader={
             <DrawingHeader
               {...{ projectId, kind, drawing, canvas }}
-              isBusy={kind === 'pcb' ? isMovingPart : comments.isBusy}
+              isBusy={isBoard ? isApplying : comments.isBusy}
               onSelectSheet={selectSheet}
             />
           }
@@ -189,15 +201,7 @@ export function DrawingView({ projectId, kind, active, drawing, svg, onSelectShe
                       </Tooltip>
                     )}
                     {kind === 'pcb' && point && (
-                      <NativePartTools
-                        ref={place.toolsRef}
-                        {...{ projectId, point, box }}
-                        visible={active}
-                        canPosition={isCurrent}
-                        openAbove={anchor.opensAbove}
-                        onMoved={place.setPoint}
-                        onMutationBusyChange={setIsMovingPart}
-                      />
+                      <NativePartTools {...{ editing, box }} visible={active} openAbove={anchor.opensAbove} />
                     )}
                   </LocationAnchor>
                 )}
@@ -208,8 +212,8 @@ export function DrawingView({ projectId, kind, active, drawing, svg, onSelectShe
                   draftPoint={comments.draftPoint}
                   nativePcbCoordinates={nativeCoordinates}
                   onSelect={(id) => {
-                    comments.select(id)
-                    place.leave()
+                    comments.edit.select(id)
+                    leavePlace()
                   }}
                 />
                 {kind === 'pcb' && active && (
@@ -219,9 +223,9 @@ export function DrawingView({ projectId, kind, active, drawing, svg, onSelectShe
             )
           }}
           commentMode={comments.commentMode}
-          onDrawingClick={comments.commentMode ? comments.place : canvas ? place.choose : undefined}
+          onDrawingClick={comments.commentMode ? comments.edit.place : canvas ? choosePlace : undefined}
           onDrawingEscape={() => {
-            place.choose(null)
+            choosePlace(null)
             return point !== null
           }}
         />

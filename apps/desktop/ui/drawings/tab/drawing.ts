@@ -39,16 +39,16 @@ export function useDrawing(projectId: string | null, kind: NativeKind, isActive:
     /** The project is known to have one board, and this is it. */
     scopeReady,
     /** A newer drawing is on its way. */
-    isUpdating: live.updating || saved.isFetching || (isSchematic && schematic.isFetching),
-    error: live.error?.message ?? null,
+    isUpdating: live.updating || saved.isFetching,
+    error: live.error,
     hasSource: project.data?.files.some(({ path }) => path === source) === true,
     /** The drawing's units are the board's millimetres. */
     nativeCoordinates: kind === 'pcb' && svg !== null && pcbSvgHasNativeCoordinates(svg),
     /** The sheets of the schematic, and the one that is shown. It stays until another has been read. */
     sheets: shown?.sheets ?? [],
     sheet: shown?.sheet ?? null,
-    /** How the shown sheet stands to the saved ones; undefined while that isn't certain. */
-    sheetState: schematic.isError || shown !== schematic.data ? undefined : shown?.state,
+    /** How the shown sheet stood to the saved ones when that was looked at last. */
+    sheetState: schematic.isError ? undefined : shown?.state,
     sourceRevision: shown?.sourceRevision ?? null,
     state: tabState({
       projectId,

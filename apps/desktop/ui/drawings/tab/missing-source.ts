@@ -30,6 +30,8 @@ export interface MissingSource {
   candidates: readonly string[]
   /** The project's files could not be read. */
   inventoryFailed: boolean
+  /** Sheets in the format before KiCad 6. */
+  hasOldSheets: boolean
 }
 
 /** What the agent gets to know of the view. */
@@ -42,7 +44,7 @@ export const missingSourceDetails = ({ candidates, ...missing }: MissingSource):
       'Inspect the existing files and where this source came from first. Verify the root sheet, the referenced files, the revision and which board source owns shared files before linking or copying anything. Keep the native files that exist. Equal names or timestamps do not prove that two designs are electrically the same. Keep anything generated as a proposal for review.',
   })
 
-export function missingSourceText({ kind, candidates, inventoryFailed }: MissingSource): string {
+export function missingSourceText({ kind, candidates, inventoryFailed, hasOldSheets }: MissingSource): string {
   const count = candidates.length
   if (count > 0) {
     const files = count === 1 ? 'file is' : 'files are'
@@ -50,6 +52,9 @@ export function missingSourceText({ kind, candidates, inventoryFailed }: Missing
   }
   if (inventoryFailed) {
     return 'The project file list could not be read. Retry or ask the agent to inspect the source.'
+  }
+  if (hasOldSheets) {
+    return 'This schematic is in the format of KiCad 5, which can’t be drawn here. Open it in a newer KiCad and save it: then it appears.'
   }
   return `No linked native ${nativeLabel(kind)} was found. Find an existing design, import your files or ask Tallvine to create one.`
 }

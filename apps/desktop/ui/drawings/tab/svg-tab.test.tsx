@@ -96,14 +96,15 @@ test('a missing schematic can be looked for, imported or made with the agent', a
 })
 
 test('layers are shown and hidden, also with the keyboard alone', async ({ core }) => {
-  await openLamp(core, (projectId) => <RootBoardPreview projectId={projectId} mode="layers" />)
+  await openLamp(core, (projectId) => <RootBoardPreview projectId={projectId} mode="layers" onShowDrawing={() => {}} />)
   const first = page.getByRole('checkbox', { name: 'Top copper' })
   await expect.element(first).toBeChecked()
-  const boxes = page.getByRole('checkbox').elements()
+  await expect.element(page.getByRole('checkbox', { name: 'Top solder mask' })).not.toBeChecked() // all at once are a haze
+  const boxes = page.getByRole('checkbox').elements() as HTMLInputElement[]
   ;(first.element() as HTMLElement).focus()
   for (const box of boxes) {
     await expect.element(box).toHaveFocus()
-    await userEvent.keyboard(' {ArrowDown}')
+    await userEvent.keyboard(box.checked ? ' {ArrowDown}' : '{ArrowDown}')
   }
   await expect.element(page.getByText('All layers hidden. Select a layer to show it.')).toBeVisible()
   await button('Show all').click()

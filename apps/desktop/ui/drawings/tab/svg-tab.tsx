@@ -7,6 +7,7 @@ import { Loading } from '../../kit/loading.tsx'
 import { BoardOutline } from '../../kit/pictures.tsx'
 import { useUiStore } from '../../state/ui-store.ts'
 import { MissingNativeSource } from '../embed/missing-native-source.tsx'
+import { PreviewRecovery } from '../embed/preview-error.tsx'
 import { SchematicFocusView } from '../embed/schematic-focus-view.tsx'
 import { rootSheetKey, useChosenSheet, useSheetFollowing } from '../schematic/sheet-choice.ts'
 import { DrawingView } from './drawing-view.tsx'
@@ -120,23 +121,26 @@ function ChooseBoard() {
   )
 }
 
-const Preparing = ({ kind, live, error }: { kind: NativeKind } & Pick<ShownDrawing, 'live' | 'error'>) => (
-  <EmptyState
-    icon={<BoardOutline />}
-    title="Preparing preview automatically…"
-    action={
-      error ? (
-        <>
-          <Button onClick={live.retry}>Retry preview</Button>
-          <p role="alert" className="mt-2 text-sm text-danger">
-            {error}
-          </p>
-        </>
-      ) : (
-        <i role="status" aria-label="Preparing" className="zq-spin mt-2 size-5" />
-      )
-    }
-  >
-    Your saved {kind === 'pcb' ? 'PCB' : kind} drawing appears here automatically.
-  </EmptyState>
-)
+function Preparing({ kind, live, error }: { kind: NativeKind } & Pick<ShownDrawing, 'live' | 'error'>) {
+  const label = kind === 'pcb' ? 'PCB' : kind
+  if (error) {
+    return (
+      <EmptyState
+        icon="warning"
+        title={`Could not prepare your ${label} drawing`}
+        action={<PreviewRecovery error={error} retry={live.retry} />}
+      >
+        <span role="alert">{error.message}</span>
+      </EmptyState>
+    )
+  }
+  return (
+    <EmptyState
+      icon={<BoardOutline />}
+      title="Preparing preview automatically…"
+      action={<i role="status" aria-label="Preparing" className="zq-spin mt-2 size-5" />}
+    >
+      Your saved {label} drawing appears here automatically.
+    </EmptyState>
+  )
+}

@@ -1,4 +1,14 @@
-import { Box3, type Camera, Group, MOUSE, type Object3D, OrthographicCamera, PerspectiveCamera, Vector3 } from 'three'
+import {
+  Box3,
+  type Camera,
+  Group,
+  MOUSE,
+  type Object3D,
+  OrthographicCamera,
+  PerspectiveCamera,
+  TOUCH,
+  Vector3,
+} from 'three'
 import { OrbitControls } from 'three/addons/controls/OrbitControls.js'
 import { CameraGesture } from '../three/camera-gesture.ts'
 import { fitModelCamera } from '../three/camera-fit.ts'
@@ -220,6 +230,7 @@ export class ModelStage {
     this.#controls.object = camera
     this.#controls.enableRotate = !isFlat
     this.#controls.mouseButtons.LEFT = isFlat ? MOUSE.PAN : MOUSE.ROTATE
+    this.#controls.touches.ONE = isFlat ? TOUCH.PAN : TOUCH.ROTATE
     surface.dataset['viewMode'] = isFlat ? '2d' : '3d'
     surface.ariaLabel = isFlat
       ? `${view.side} board view. Drag to pan, scroll to zoom.`

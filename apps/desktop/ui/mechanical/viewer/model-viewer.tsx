@@ -1,4 +1,4 @@
-import { type KeyboardEvent, useEffect, useMemo, useState } from 'react'
+import { type KeyboardEvent, useEffect, useEffectEvent, useMemo, useState } from 'react'
 import { useProjectBlob } from '../../../data/accessors/project-blobs.ts'
 import { PartSelectionBar } from '../../drawings/embed/part-selection-bar.tsx'
 import { type SelectionSource, useBoardPartSelection } from '../../drawings/selection/board-part-selection.ts'
@@ -20,6 +20,8 @@ export interface ModelCanvasProps {
   blob?: Blob | undefined
   /** The board whose parts can be selected here. */
   selectionSource?: SelectionSource | undefined
+  /** Shows what can be done with the selected part. */
+  onPartActions?: ((ref: string) => void) | undefined
   /** Where the bar for the selected part goes instead of above the model; null while that place isn't there. */
   selectionToolbar?: HTMLElement | null | undefined
   /** A board is looked at from its sides, flat or turned; without it the view is free. */
@@ -29,6 +31,8 @@ export interface ModelCanvasProps {
   viewRevision?: number
   /** Off for the bare board. */
   showComponents?: boolean
+  /** Is told once there is a first picture, or the reason why there can't be one. */
+  onShown?: () => void
 }
 
 const UPDATING = 'Preview updating · component selection will return automatically'
@@ -46,10 +50,12 @@ export function ModelViewer({
   blob,
   selectionSource,
   selectionToolbar,
+  onPartActions,
   viewMode,
   side = 'top',
   viewRevision = 0,
   showComponents = true,
+  onShown,
 }: ModelCanvasProps) {
   const saved = useProjectBlob(projectId, blob ? null : path)
   const file = blob ?? saved.data
@@ -96,6 +102,11 @@ export function ModelViewer({
     event.stopPropagation()
   }
   const problem = error ?? (blob ? null : problemOf(saved))
+  const isOpen = shown !== undefined || problem !== null
+  const onOpen = useEffectEvent(() => onShown?.())
+  useEffect(() => {
+    if (isOpen) onOpen()
+  }, [isOpen])
   return (
     <div className="@container flex h-full min-h-0 min-w-0 flex-col" onKeyDown={onKeyDown}>
       {selectionSource && (
@@ -106,6 +117,7 @@ export function ModelViewer({
           onSelect={select}
           onClear={clear}
           onFocus={selected && (() => stage?.frameHighlight())}
+          onActions={ref !== null && onPartActions ? () => onPartActions(ref) : undefined}
           notice={notice()}
         />
       )}

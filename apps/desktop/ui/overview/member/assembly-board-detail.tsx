@@ -3,12 +3,14 @@ import { messageOf } from '@orvenix/common/message-of'
 import { directoryPrefix } from '@orvenix/common/project-paths'
 import { type KeyboardEvent, type ReactNode, useEffect, useRef, useState } from 'react'
 import { certain } from '../../../data/accessors/certain.ts'
+import { useStore } from 'zustand'
 import { useProjectText } from '../../../data/accessors/projects.ts'
+import { useCore } from '../../../data/connection/provider.tsx'
 import { type AssemblySelection, assemblySelectionState } from '../../../data/inspections/assembly.ts'
 import { useAssemblyBoardInspection, usePcbPreviewRevision } from '../../../data/inspections/inspections.ts'
 import { AutomaticPreviewStatus } from '../../drawings/embed/automatic-preview-status.tsx'
 import { BoardPreview } from '../../drawings/embed/board-preview.tsx'
-import { keptEdit } from '../../drawings/positioning/kept-edit.ts'
+import { partEditView } from '../../drawings/positioning/part-edit.ts'
 import { type DrawingBox, parseSvgViewBox } from '../../drawings/viewer/svg-geometry.ts'
 import { Button } from '../../kit/button.tsx'
 import { cn } from '../../kit/cn.ts'
@@ -55,6 +57,7 @@ export function AssemblyBoardDetail({ projectId, detail, current, checking, fail
   const { selection, directory, instanceName, sourceName } = detail
   const { sourceId, manifestSha256 } = selection
   const board = { sourceId, manifestSha256 }
+  const edit = partEditView(useCore().baseUrl, { projectId, board })
   const boardKey = `${projectId}/${sourceId}/${manifestSha256}`
   const owned = assemblySelectionState(current, selection) === 'owned'
   const enabled = owned && !checking && !failed
@@ -66,7 +69,8 @@ export function AssemblyBoardDetail({ projectId, detail, current, checking, fail
   const preview = useProjectText(projectId, previewPath)
   const revision = usePcbPreviewRevision(projectId, { directory, enabled: enabled && previewPath !== null })
   const inspection = useAssemblyBoardInspection(projectId, board, { enabled })
-  const isCurrent = enabled && certain(revision) === 'matches-source'
+  const wasCurrent = owned && !failed && revision.data === 'matches-source' && !revision.isError
+  const isCurrent = wasCurrent && !checking && certain(revision) !== undefined
 
   const svg = preview.data ?? null
   const { finding, ready } = usePinnedFinding({
@@ -82,7 +86,7 @@ export function AssemblyBoardDetail({ projectId, detail, current, checking, fail
     ({ commentToReveal: comment }) =>
       comment?.projectId === projectId && comment.view === 'pcb' && comment.board?.sourceId === sourceId,
   )
-  const [native, setNative] = useState(() => keptEdit(projectId, board) !== undefined)
+  const [native, setNative] = useState(() => edit.getState().move !== null)
   if (reveals && !native) setNative(true) // it stays when the comment has been found
   const showsDrawing = tab !== '3d' && tab !== 'schematic' && (finding !== null || reveals || native)
 
@@ -98,7 +102,7 @@ export function AssemblyBoardDetail({ projectId, detail, current, checking, fail
     }),
   })
 
-  const [busy, setBusy] = useState(false)
+  const busy = useStore(edit, (state) => state.busy === 'apply')
   const [checksOpen, setChecksOpen] = useState(false)
   const { checks: Checks } = BOARD_SCREENS
   const headingRef = useRef<HTMLHeadingElement>(null)
@@ -126,6 +130,10 @@ export function AssemblyBoardDetail({ projectId, detail, current, checking, fail
       />
     ))
 
+  const showDrawing = (isNative: boolean) => {
+    setNative(isNative)
+    useUiStore.getState().setWorkspaceTab('pcb')
+  }
   const note = sourceNote({
     owned,
     sourcesFailed: failed,
@@ -169,10 +177,7 @@ export function AssemblyBoardDetail({ projectId, detail, current, checking, fail
       </h2>
       <DetailControls
         {...{ projectId, selection, current, enabled, busy, instanceName, native, onBack }}
-        onToggleNative={() => {
-          setNative(!native)
-          useUiStore.getState().setWorkspaceTab('pcb')
-        }}
+        onToggleNative={() => showDrawing(!native)}
         onOpenChecks={() => setChecksOpen(true)}
       />
       {Checks && <Checks key={boardKey} projectId={projectId} open={checksOpen} onClose={() => setChecksOpen(false)} />}
@@ -188,14 +193,13 @@ export function AssemblyBoardDetail({ projectId, detail, current, checking, fail
           {svg !== null && parseSvgViewBox(svg) ? (
             <AssemblyPcbDrawing
               key={boardKey}
-              {...{ projectId, board, directory, svg, busy }}
+              {...{ projectId, board, directory, svg }}
               status={status}
               canSelect={canEdit}
-              canPosition={canEdit && isCurrent}
+              canPosition={wasCurrent && current.editing === 'explicit-source-tools'}
               finding={findingCard}
               onDismissFinding={dismissFinding}
               visible={showsDrawing}
-              onBusyChange={setBusy}
             />
           ) : (
             <>
@@ -230,6 +234,7 @@ export function AssemblyBoardDetail({ projectId, detail, current, checking, fail
               key={boardKey}
               {...{ projectId, board, directory, enabled }}
               mode={tab === '3d' || tab === 'layers' ? tab : 'pcb'}
+              onShowDrawing={canEdit ? () => showDrawing(true) : undefined}
             />
           )
         )}

@@ -5,7 +5,8 @@ import { CommentPins } from '../../drawings/embed/comment-pins.tsx'
 import { LocationAnchor } from '../../drawings/embed/location-anchor.tsx'
 import { NativePartTools } from '../../drawings/embed/native-part-tools.tsx'
 import { SelectableSvgViewer } from '../../drawings/embed/selectable-svg-viewer.tsx'
-import { useChosenPlace } from '../../drawings/positioning/chosen-place.ts'
+import { usePartEditing } from '../../drawings/positioning/part-editing.ts'
+import { useUndoKey } from '../../drawings/positioning/undo-key.ts'
 import { anchorPlace } from '../../drawings/tab/anchor-place.ts'
 import type { DrawingBox, Point } from '../../drawings/viewer/svg-geometry.ts'
 import { Button } from '../../kit/button.tsx'
@@ -23,24 +24,22 @@ interface Props {
   status: ReactNode
   /** Whether the board may be changed, by tools that name it. */
   canSelect: boolean
-  /** The same, and the drawing is proven to be of the board as it is saved. */
+  /** The same, and the drawing was of the board as it is saved when that was looked at last. */
   canPosition: boolean
   /** The finding that is looked at, over the drawing. */
   finding: ((box: DrawingBox | null) => ReactNode) | null
   onDismissFinding: () => void
   visible: boolean
-  /** A part is being moved in the saved board. */
-  busy: boolean
-  onBusyChange: (busy: boolean) => void
 }
 
 /** The PCB of one board as it is saved, with its comments and what can be done at a place. Mount it afresh for each board. */
 export function AssemblyPcbDrawing(props: Props) {
-  const { projectId, board, directory, svg, canSelect, canPosition, finding, visible, busy } = props
+  const { projectId, board, directory, svg, canSelect, canPosition, finding, visible } = props
   const boxRef = useRef<HTMLDivElement>(null)
   const nativeCoordinates = pcbSvgHasNativeCoordinates(svg)
-  const place = useChosenPlace({ projectId, board, movesParts: true, busy })
-  const { point } = place
+  const editing = usePartEditing({ projectId, board, canPosition: canPosition && nativeCoordinates })
+  const { edit, place: point, isApplying: busy } = editing
+  useUndoKey(visible, editing.undo)
   const comments = useSourceCommentTools({
     projectId,
     board,
@@ -49,16 +48,15 @@ export function AssemblyPcbDrawing(props: Props) {
     canPin: canPosition && nativeCoordinates && !busy,
     visible,
   })
+  const focusNext = (selector: string) =>
+    requestAnimationFrame(() => boxRef.current?.querySelector<HTMLElement>(selector)?.focus({ preventScroll: true }))
   const deselect = () => {
-    if (!place.choose(null)) return
-    requestAnimationFrame(() =>
-      boxRef.current?.querySelector<HTMLElement>('.zq-svg-host')?.focus({ preventScroll: true }),
-    )
+    if (edit.choosePlace(null)) focusNext('.zq-svg-host')
   }
   const chooseLocation = (chosen: Point) => {
     if (busy) return
     props.onDismissFinding()
-    place.choose(chosen)
+    edit.choosePlace(chosen)
   }
   return (
     <div ref={boxRef} className="h-full">
@@ -76,11 +74,16 @@ export function AssemblyPcbDrawing(props: Props) {
             Comments{comments.comments.length > 0 && ` · ${comments.comments.length}`}
           </Button>
         }
-        onPartSelected={() => place.choose(null)}
+        onPartSelected={() => edit.choosePlace(null)}
+        onPartActions={(ref, centre) => {
+          props.onDismissFinding()
+          if (edit.choosePlace(centre, ref)) focusNext('[data-place-tools] button')
+        }}
+        editing={editing}
         onDrawingClick={canSelect && nativeCoordinates ? chooseLocation : undefined}
         onDrawingEscape={() => {
           if (!point || busy) return false
-          place.choose(null)
+          edit.choosePlace(null)
           return true
         }}
         overlay={(box) => {
@@ -105,14 +108,7 @@ export function AssemblyPcbDrawing(props: Props) {
                     <Icon name="pin" width={16} height={16} aria-hidden />
                     Pin comment
                   </Button>
-                  <NativePartTools
-                    ref={place.toolsRef}
-                    {...{ projectId, board, point, box, visible }}
-                    canPosition={canPosition && nativeCoordinates}
-                    openAbove={anchor.opensAbove}
-                    onMoved={place.setPoint}
-                    onMutationBusyChange={props.onBusyChange}
-                  />
+                  <NativePartTools {...{ editing, box, visible }} openAbove={anchor.opensAbove} />
                 </LocationAnchor>
               )}
               {nativeCoordinates && (

@@ -112,14 +112,10 @@ function ViewSwitcher({ area, tab, sources }: Panel) {
 
 function BoardTools({ tab, order, drawing, openOrder }: Panel) {
   const { setWorkspaceTab } = useUiStore.getState()
-  const showDrawing = () => {
-    drawing.toggle()
-    setWorkspaceTab('pcb')
-  }
   const tools = [
     BOARD_VIEWS['3d'] && {
       label: drawing.native ? 'Realistic board view' : 'PCB drawing & comments',
-      run: showDrawing,
+      run: drawing.toggle,
     },
     BOARD_VIEWS.placement && { label: 'Edit placement', run: () => setWorkspaceTab('placement') },
     BOARD_VIEWS.art && { label: 'Artwork', run: () => setWorkspaceTab('art'), current: tab === 'art' },
@@ -169,7 +165,7 @@ function Tasks({ tab, openChecks }: Panel) {
   )
 }
 
-function Body({ area, tab, projectId, preview, openChecks }: Panel) {
+function Body({ area, tab, projectId, preview, drawing, openChecks }: Panel) {
   const compares = useUiStore(comparesViews)
   const { comparison: Comparison, outputs: Outputs, preview: Preview } = BOARD_SCREENS
   const compared = compares ? comparedTab(area, tab) : null
@@ -177,7 +173,8 @@ function Body({ area, tab, projectId, preview, openChecks }: Panel) {
     if (compared && Comparison)
       return <Comparison key={projectId} projectId={projectId} active={compared} onOpenChecks={openChecks} />
     if (area === 'outputs' && tab === 'renders' && Outputs) return <Outputs key={projectId} projectId={projectId} />
-    if (area === 'boards' && preview && Preview) return <Preview key={projectId} projectId={projectId} mode={preview} />
+    if (area === 'boards' && preview && Preview)
+      return <Preview key={projectId} projectId={projectId} mode={preview} onShowDrawing={drawing.show} />
   }
   return <TabBody canvas tab={tab} exportFocus={area === 'outputs'} onOpenChecks={openChecks} />
 }

@@ -82,10 +82,10 @@ function OrderAction({ sources, order, orderUnavailable, openChecks, openOrder }
   return hasBoard && <OrderChecksButton order={order} unavailable={orderUnavailable} onClick={openOrder} />
 }
 
-function Stage({ projectId, tab, sources, preview }: Panel) {
+function Stage({ projectId, tab, sources, preview, drawing }: Panel) {
   const Preview = BOARD_SCREENS.preview
   return Preview && projectId && preview && sources.data?.mode !== 'assembly' ? (
-    <Preview key={projectId} projectId={projectId} mode={preview} />
+    <Preview key={projectId} projectId={projectId} mode={preview} onShowDrawing={drawing.show} />
   ) : (
     <TabBody tab={tab} />
   )

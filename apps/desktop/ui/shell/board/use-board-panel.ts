@@ -2,8 +2,9 @@ import { useState } from 'react'
 import { certain } from '../../../data/accessors/certain.ts'
 import { useProjectOrder } from '../../../data/accessors/project-order.ts'
 import { useBoardSources } from '../../../data/accessors/projects.ts'
-import { hasUnfinishedPin } from '../../drawings/pins/pin-state.ts'
-import { keptEdit } from '../../drawings/positioning/kept-edit.ts'
+import { useCore } from '../../../data/connection/provider.tsx'
+import { hasUnfinishedPin } from '../../drawings/pins/pin-edit.ts'
+import { partEditView } from '../../drawings/positioning/part-edit.ts'
 import { BOARD_VIEWS } from '../../state/board-views.ts'
 import { SCREENS } from '../../state/screens.ts'
 import { isActiveProject } from '../../state/navigation.ts'
@@ -45,18 +46,26 @@ const revealsComment = ({ commentToReveal: comment, activeProjectId }: UiState) 
 
 /** Whether the PCB is drawn as it is saved, with its comments and findings, or as it will look. */
 function useNativeDrawing(projectId: string | null) {
+  const { baseUrl } = useCore()
   const finding = useUiStore(pinsFinding)
   const reveal = useUiStore(revealsComment)
   const [chosen, setChosen] = useState(() => {
     // All screens begin anew when the core service has been started again. What was begun there must not be out of sight.
-    const hasWork = projectId !== null && (keptEdit(projectId) !== undefined || hasUnfinishedPin(projectId))
+    const hasWork =
+      projectId !== null &&
+      (partEditView(baseUrl, { projectId }).getState().move !== null || hasUnfinishedPin(baseUrl, projectId))
     return { projectId, native: hasWork }
   })
   const native = chosen.projectId === projectId && chosen.native
   if (reveal && !native) setChosen({ projectId, native: true }) // it stays when the comment has been found
+  const show = (isNative: boolean) => {
+    setChosen({ projectId, native: isNative })
+    useUiStore.getState().setWorkspaceTab('pcb')
+  }
   return {
     native,
-    toggle: () => setChosen({ projectId, native: !native }),
+    toggle: () => show(!native),
+    show: () => show(true),
     /** Findings and comments show only there, and how the board will look shows only in 3D. */
     needed: native || finding || reveal || !BOARD_VIEWS['3d'],
   }
