@@ -40,6 +40,9 @@ export const pcbPlace = defineTool({
         ].filter(Boolean)
         return about.length > 0 ? [`${ref}: ${about.join('; ')}.`] : []
       }),
+      ...(Object.values(staleCopper).some(({ staleCount }) => staleCount > 0)
+        ? ['Before you route, take such tracks away: pcb_edit {"deadEnds":true}.']
+        : []),
       ...notes,
     ].join('\n'),
   summary: ({ placements }) =>
