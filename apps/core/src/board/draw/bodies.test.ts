@@ -27,9 +27,9 @@ test.each<[string, string[], boolean]>([
   ['a pin header without a model', [drilled('1', '0 0', 1), drilled('2', '0 2.54', 1)], true],
 ])('%s', (_case, items, isThere) => expect(isFitted(partOf(...items))).toBe(isThere))
 
-test('vias that cool a pad are no wires, but a leg through a flat pad is one', () => {
+test('vias that cool a pad and holes for screws are filled by no wire, but a leg goes through a flat pad', () => {
   const cooled = [surface('1', PRINTED, '0 0', '6 6'), drilled('1', '1 1', 0.3), drilled('', '2 2', 0.3)]
-  const wires = [drilled('1', '0 0', 1), drilled('2', '1 -1', 0.3), drilled('3', '9 0', 0.4)]
+  const wires = [drilled('1', '0 0', 1), drilled('2', '1 -1', 0.3), drilled('3', '9 0', 0.4), drilled('4', '9 9', 3.2)]
   const { pads } = partOf(...cooled, ...wires)
   expect(wirePads(pads).map(({ x, y }) => [x, y])).toEqual([
     [0, 0],

@@ -204,8 +204,13 @@ export const isBareHole = (pad: BoardPad) =>
 
 /** In millimetres: no wire goes through a hole that is as small as this. */
 const LARGEST_VIA = 0.5
+/** Nor does one fill a hole that is larger than this. */
+const LARGEST_WIRE = 2.5
 
-/** The pads through which wires of their part go. Others are vias that lead the heat away from a larger pad around them. */
+/**
+ * The pads through which wires of their part go. Others are for pegs and screws, or vias that lead the heat away from a larger pad
+ * around them.
+ */
 export function wirePads(pads: BoardPad[]): BoardPad[] {
   const flat = pads.filter(({ type }) => type === 'smd')
   const areas = new Map<BoardPad, Point[][]>()
@@ -218,7 +223,9 @@ export function wirePads(pads: BoardPad[]): BoardPad[] {
     hole !== undefined &&
     Math.max(hole.width, hole.height) <= LARGEST_VIA &&
     flat.some((pad) => (number === '' || pad.number === number) && areasOf(pad).some((area) => inside([x, y], area)))
-  return pads.filter((pad) => pad.type === 'thru_hole' && !isVia(pad))
+  const isForPeg = ({ hole, width }: BoardPad) =>
+    hole !== undefined && (Math.min(hole.width, hole.height) > LARGEST_WIRE || width <= hole.width)
+  return pads.filter((pad) => pad.type === 'thru_hole' && !isForPeg(pad) && !isVia(pad))
 }
 
 export const padsOf = (footprint: KicadList) => children(footprint, 'pad')

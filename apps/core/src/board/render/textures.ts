@@ -58,7 +58,10 @@ export async function faceTexture(scene: BoardScene, side: 'F' | 'B', finest: nu
   const pins = (soldered: boolean) =>
     paths(open.filter(({ fitted }) => fitted === soldered).flatMap(({ pad }) => padShapes(pad)))
   const holes = paths(partHoles(scene))
-  const windows = paths(drawnOn(scene, `${side}.Mask`))
+  const windows = paths([
+    ...drawnOn(scene, `${side}.Mask`),
+    ...scene.zones.flatMap(({ fills }) => fills.filter((fill) => fill.layer === `${side}.Mask`)),
+  ])
   // The copper is thicker than the mask: one edge catches the light, the other lies in shade.
   const relief = (offset: number, brightness: number) =>
     `<g transform="translate(${offset} ${offset})">${coloured(shaded(mask[1], brightness), copper)}</g>`
