@@ -160,7 +160,7 @@ export class FinishIt {
           },
         })
         const { findings, rules } = await this.#lookOver(session, work)
-        if (findings.length > 0) turn.say(`\n\nThe checks find:${listed(findings)}`)
+        if (findings.length > 0) turn.say(`\n\nThe checks still find:${listed(findings)}`)
         return { before, findings, rules }
       })
     } catch (error) {

@@ -42,6 +42,6 @@ test('an installed agent gets the job, and the checks say whether the board is f
     'failed',
     'failed',
   ])
-  expect(next.said).toMatch(/^Done\.\n\nThe checks find:\n\n- error: [^]*left for you\.$/)
+  expect(next.said).toMatch(/^Done\.\n\nThe checks still find:\n\n- error: [^]*left for you\.$/)
   expect(await client.getBoardChecks(id)).toMatchObject({ failing: ['A8'], baselineFailing: ['A8'] })
 })

@@ -98,12 +98,12 @@ async function converse(
   // An agent that has failed may have kept nothing of what was said to it.
   const heard = runs.findLast((run) => run.agentSessionId === sessionId && run.status !== 'failed' && run !== turn.run)
   const before = runs.at(-2)?.startedAt ?? ''
+  const isNewProject = before !== '' && before < (manifest?.promotedAt ?? '')
   const prompt = await promptOf(turn, can, {
-    instructions: resumed ? '' : instructions,
+    instructions: resumed && !isNewProject ? '' : instructions,
     earlier: unheard(messages, turn.run, resumed ? heard : undefined),
     // Its session remembers that nothing could be built.
-    news:
-      before && before < (manifest?.promotedAt ?? '') ? 'The idea is a project now: it can be built as planned.' : '',
+    news: isNewProject ? 'The idea is a project now: it can be built as planned.' : '',
   })
   const ending = await agent.request(methods.agent.session.prompt, { sessionId, prompt })
   if (said.cost !== undefined) costs.set(sessionId, said.cost)

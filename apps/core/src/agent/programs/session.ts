@@ -20,6 +20,7 @@ import type { MessageRecord } from '@orvenix/model/threads'
 import { VERSION } from '../../base/version.ts'
 import type { Turn } from '../turn.ts'
 import type { AgentProgram } from './agent-programs.ts'
+import { contextLines } from './context-lines.ts'
 import type { AgentProcess } from './process.ts'
 
 const SESSION = methods.agent.session
@@ -102,7 +103,7 @@ export async function promptOf(
   const texts = [
     sessionCapabilities?.systemPrompt ? '' : instructions,
     wordsOf(earlier),
-    context ? `The user is looking at: ${context.label}\n${context.details}` : '',
+    context ? contextLines(context) : '',
     news,
     text,
   ]

@@ -14,6 +14,8 @@ import { runTool } from '../../../../desktop/data/connection/run-tool.ts'
 import { pcbToolJson } from '../../../../desktop/data/inspections/tool-reply.ts'
 import { Board } from '../../projects/boards.ts'
 import { Recording } from '../../design/route-runs.ts'
+import type { ReadableProject } from '../../projects/project.ts'
+import { routeRun } from './routing.ts'
 
 const test = testWith({ samples: fileURLToPath(new URL('../../../samples', import.meta.url)) })
 const PCB = 'board.kicad_pcb'
@@ -26,6 +28,14 @@ async function unrouted({ client }: TestApp) {
   await client.writeFile(id, PCB, serialize(board.filter(([head]) => head !== 'segment' && head !== 'via')))
   return id
 }
+
+test('agents hear which nets are still open', () => {
+  const run = { runId: 'r', changed: true, tracks: 2, vias: 0, lifted: 0, reasons: [], shorts: [], drawing: 'a.svg' }
+  const says = (open: string[]) =>
+    routeRun.forAgents?.({ ...run, complete: ['SDA'], open }, { args: {}, project: {} as ReadableProject })
+  expect(says(['GND'])).toMatch(/^Still open: GND\./)
+  expect(says([])).toMatch(/^All nets are joined\./)
+})
 
 test('a board is routed beside the saved one, which a user can then replace', async ({ app }) => {
   const { client } = app

@@ -44,9 +44,9 @@ export const routeRun = defineTool({
     expectedSourceSha256,
   }),
   answer: RoutedNets,
-  forAgents: ({ runId: id, complete, open, changed, tracks, vias, lifted, reasons, shorts }) =>
+  forAgents: ({ runId: id, open, changed, tracks, vias, lifted, reasons, shorts }) =>
     [
-      complete ? 'All nets are joined.' : `Still open: ${open.join(', ')}.`,
+      open.length === 0 ? 'All nets are joined.' : `Still open: ${open.join(', ')}.`,
       ...reasons,
       ...shorts.map((parts) => `Pads of ${parts} lie on each other: place them anew.`),
       changed
