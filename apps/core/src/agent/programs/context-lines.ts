@@ -18,7 +18,10 @@ export function contextLines({ label, details }: WorkspaceContext): string {
       const entry = unfolded(written)
       const name = key === '-' ? '-' : `${key}:`
       if (entry === null || entry === undefined || entry === '' || /sha256$/i.test(key)) return []
-      if (typeof entry !== 'object') return isNew(String(entry)) ? [`${indent}${name} ${String(entry)}`] : []
+      if (typeof entry !== 'object') {
+        const text = typeof entry === 'string' ? entry : JSON.stringify(entry)
+        return isNew(text) ? [`${indent}${name} ${text}`] : []
+      }
       const inner = lines(entry, `${indent}  `)
       return inner.length > 0 ? [`${indent}${name}`, ...inner] : []
     })
