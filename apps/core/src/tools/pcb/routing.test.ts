@@ -14,7 +14,7 @@ import { runTool } from '../../../../desktop/data/connection/run-tool.ts'
 import { pcbToolJson } from '../../../../desktop/data/inspections/tool-reply.ts'
 import { Board } from '../../projects/boards.ts'
 import { Recording } from '../../design/route-runs.ts'
-import type { ReadableProject } from '../../projects/project.ts'
+import type { Project } from '../../projects/project.ts'
 import { routeRun } from './routing.ts'
 
 const test = testWith({ samples: fileURLToPath(new URL('../../../samples', import.meta.url)) })
@@ -32,7 +32,7 @@ async function unrouted({ client }: TestApp) {
 test('agents hear which nets are still open', () => {
   const run = { runId: 'r', changed: true, tracks: 2, vias: 0, lifted: 0, reasons: [], shorts: [], drawing: 'a.svg' }
   const says = (open: string[]) =>
-    routeRun.forAgents?.({ ...run, complete: ['SDA'], open }, { args: {}, project: {} as ReadableProject })
+    routeRun.forAgents?.({ ...run, complete: ['SDA'], open }, { args: {}, project: {} as Project })
   expect(says(['GND'])).toMatch(/^Still open: GND\./)
   expect(says([])).toMatch(/^All nets are joined\./)
 })
