@@ -6,6 +6,7 @@ import { useProject } from '../../data/accessors/projects.ts'
 import { useCore } from '../../data/connection/provider.tsx'
 import { useRunsStore } from '../../data/connection/runs-store.ts'
 import { useThreads } from '../../data/accessors/threads.ts'
+import { useWaitingThreads } from '../../data/accessors/waiting.ts'
 import { Button } from '../kit/button.tsx'
 import { Dialog } from '../kit/dialog.tsx'
 import { newChatDraftKey, notesDraftKey } from '../state/draft-key.ts'
@@ -66,6 +67,7 @@ function Close({ projectId }: { projectId: string }) {
         </p>
         <p>Saved files and conversations stay with this {noun}.</p>
         {kept.length > 0 && <p>{kept.join(' ')}</p>}
+        <WaitsElsewhere projectId={projectId} />
         <p>
           {tasks > 0
             ? `${tasks} running ${tasks === 1 ? 'task continues' : 'tasks continue'} on the connected core. Reopen this project to see progress and results.`
@@ -84,6 +86,20 @@ function Close({ projectId }: { projectId: string }) {
         </Button>
       </div>
     </Dialog>
+  )
+}
+
+/** The way to a chat of another project leads through here. */
+function WaitsElsewhere({ projectId }: { projectId: string }) {
+  const { data: threads = [] } = useThreads()
+  const waiting = useWaitingThreads().map(({ threadId }) => threads.find(({ id }) => id === threadId))
+  const thread = waiting.find((candidate) => candidate && candidate.projectId !== projectId)
+  const { data: project } = useProject(thread?.projectId ?? null)
+  if (!thread) return null
+  return (
+    <p>
+      “{thread.title}”{project && ` in ${project.name}`} waits for you. Home leads there.
+    </p>
   )
 }
 

@@ -9,13 +9,14 @@ import { useUiStore } from '../state/ui-store.ts'
 /** Leads to a chat that can't go on without the user. The open one says so itself. */
 export function WaitingButton() {
   const openId = useUiStore((ui) => ui.activeThreadId)
-  const waiting = useWaitingThreads().find(({ threadId }) => threadId !== openId)
-  const { data: thread } = useListedThread(waiting?.threadId)
-  if (!waiting || !thread) return null
+  const waiting = useWaitingThreads().filter(({ threadId }) => threadId !== openId)
+  const { data: thread } = useListedThread(waiting[0]?.threadId)
+  if (waiting.length === 0 || !thread) return null
   return (
     <Tooltip text={thread.title}>
       <Button variant="ghost" size="sm" onClick={() => openChat(thread)}>
         <Waits />
+        {waiting.length > 1 && <span className="text-muted">{waiting.length} chats</span>}
       </Button>
     </Tooltip>
   )

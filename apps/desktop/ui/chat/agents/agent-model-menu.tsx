@@ -1,5 +1,6 @@
 import type { AgentId, AgentInfo } from '@orvenix/model/agents'
 import { type RefObject, useState } from 'react'
+import { agentNames } from '../../../data/connection/error-help.ts'
 import { AnchoredMenu } from '../../kit/anchored-menu.tsx'
 import { Icon } from '../../kit/icon.tsx'
 import { AgentLogo } from './agent-logo.tsx'
@@ -26,6 +27,12 @@ interface Props {
 /** Which agent answers, with which model, and how hard it thinks. One section is open at a time. */
 export function AgentModelMenu({ anchorRef, agents, effort, onOpenSettings, onClose, ...chat }: Props) {
   const [expanded, setExpanded] = useState<AgentId | 'effort' | null>(null)
+  const openSettings =
+    onOpenSettings &&
+    (() => {
+      onClose()
+      onOpenSettings()
+    })
   return (
     <AnchoredMenu
       anchorRef={anchorRef}
@@ -45,6 +52,7 @@ export function AgentModelMenu({ anchorRef, agents, effort, onOpenSettings, onCl
           open={expanded === agent.id}
           disabled={effort.saving}
           onToggle={(open) => setExpanded(open ? agent.id : null)}
+          onInstall={openSettings}
           onSelect={(id, model) => {
             if (effort.saving) return
             chat.onSelect(id, model)
@@ -57,15 +65,10 @@ export function AgentModelMenu({ anchorRef, agents, effort, onOpenSettings, onCl
         open={expanded === 'effort'}
         onToggle={(open) => setExpanded(open ? 'effort' : null)}
       />
-      {onOpenSettings && (
+      {openSettings && (
         <>
           <div className="zq-menu-divider" />
-          <Item
-            onClick={() => {
-              onClose()
-              onOpenSettings()
-            }}
-          >
+          <Item onClick={openSettings}>
             <span className="flex items-center gap-2.5">
               <Icon name="settings" width={16} height={16} aria-hidden />
               Model settings
@@ -77,14 +80,29 @@ export function AgentModelMenu({ anchorRef, agents, effort, onOpenSettings, onCl
   )
 }
 
+/** Whether an agent answers for one that isn't installed. */
+const standsIn = ({ installed, path, installHint }: AgentInfo) => installed && !path && installHint !== ''
+
 type SectionProps = Pick<Props, 'agentId' | 'model' | 'defaultModel' | 'configuredModels' | 'onSelect'> & {
   agent: AgentInfo
   open: boolean
   disabled: boolean
   onToggle: (open: boolean) => void
+  /** Leads to where it is said how. */
+  onInstall: (() => void) | null
 }
 
-function AgentSection({ agent, agentId, model, open, disabled, onToggle, onSelect, ...saved }: SectionProps) {
+function AgentSection({
+  agent,
+  agentId,
+  model,
+  open,
+  disabled,
+  onToggle,
+  onInstall,
+  onSelect,
+  ...saved
+}: SectionProps) {
   const isCurrent = agent.id === agentId
   const choices = () =>
     modelChoices({
@@ -124,6 +142,12 @@ function AgentSection({ agent, agentId, model, open, disabled, onToggle, onSelec
               {choice.detail && <span className="zq-hint block font-normal">{choice.detail}</span>}
             </Item>
           ))}
+          {standsIn(agent) && onInstall && (
+            <Item onClick={onInstall}>
+              Install {agentNames[agent.id]}
+              <span className="zq-hint block font-normal">It answers in this place then.</span>
+            </Item>
+          )}
         </div>
       )}
     </>

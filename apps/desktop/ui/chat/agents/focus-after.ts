@@ -1,7 +1,16 @@
 import { type RefObject, useEffect } from 'react'
 import { focusIfLost } from '../../kit/focus.ts'
 
-/** A control loses the focus when it is off for a while. Gives the focus to an element when that is over. */
+/**
+ * Gives the focus to an element when something is done: the button that was pressed for it has lost the focus meanwhile, or
+ * holds it for nothing.
+ */
 export function useFocusAfter(isBusy: boolean, elementRef: RefObject<HTMLElement | null>): void {
-  useEffect(() => (isBusy ? () => void focusIfLost(() => elementRef.current) : undefined), [isBusy, elementRef])
+  useEffect(() => {
+    if (!isBusy) return undefined
+    return () => {
+      if (document.activeElement?.ariaDisabled === 'true') elementRef.current?.focus()
+      else focusIfLost(() => elementRef.current)
+    }
+  }, [isBusy, elementRef])
 }

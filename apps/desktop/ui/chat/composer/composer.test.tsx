@@ -237,7 +237,7 @@ test('the agent finishes a board by itself until it is stopped', async ({ core }
   await expect.element(button('Finish it')).toBeEnabled()
   await say('/finish-it')
   const panel = page.getByTestId('finish-it-panel')
-  await expect.element(panel).toHaveTextContent('Verify DRC / ERC / SPICE')
+  await expect.element(panel).toHaveTextContent('Verify DRC / ERC')
   await expect.element(field).toHaveValue('')
   await expect.poll(() => useUiStore.getState().activeThreadId).not.toBeNull()
 })

@@ -79,8 +79,12 @@ function Conversation({ thread, messages, liveRun }: ConversationProps) {
   // In the same list, so that it stays the same banner when the first words arrive.
   if (activity && written.length === 0) entries.push(activity)
   const error = liveRun?.error
+  const ending = useEnding(liveRun?.runId, sent)
   return (
     <div className="@container min-h-0 flex-1">
+      <p role="status" className="sr-only">
+        {ending}
+      </p>
       <section {...list} aria-label="Conversation" className="relative h-full overflow-y-auto">
         {/* Centred in the pane, not in what a scrollbar leaves of it: the message field below has none. */}
         <div ref={content} className="zq-entries">
@@ -100,6 +104,14 @@ function Conversation({ thread, messages, liveRun }: ConversationProps) {
       </section>
     </div>
   )
+}
+
+/** For those who hear the page: that the agent has answered, and its last words. */
+function useEnding(runId: string | undefined, messages: readonly MessageRecord[]): string {
+  const [seen, setSeen] = useState({ runId, ended: '' })
+  if (seen.runId !== runId) setSeen({ runId, ended: runId ? '' : (seen.runId ?? '') })
+  const answer = seen.ended && messages.findLast((message) => message.runId === seen.ended)?.contentMd.trim()
+  return answer ? `Tallvine has answered: ${answer.split('\n\n').at(-1)}` : ''
 }
 
 const ROWS_AT_ONCE = 40

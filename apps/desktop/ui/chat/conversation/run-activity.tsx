@@ -5,7 +5,7 @@ import { useMessages, useStopRun } from '../../../data/accessors/threads.ts'
 import { Button } from '../../kit/button.tsx'
 import { useTooltip } from '../../kit/tooltip.tsx'
 import { useElapsed } from '../../kit/use-elapsed.ts'
-import { type RunWorkSummary, summarizeRunWork } from './run-work.ts'
+import { planOf, type RunWorkSummary, summarizeRunWork } from './run-work.ts'
 
 interface Props {
   run: LiveRun
@@ -21,6 +21,8 @@ export function RunActivity({ run, waiting = false }: Props) {
     [run.startedAt],
   )
   const work = useMessages(run.threadId, summarize).data
+  const findPlan = useCallback((messages: MessageRecord[]) => planOf(messages, run.runId), [run.runId])
+  const plan = useMessages(run.threadId, findPlan).data
   const elapsed = useElapsed(run.startedAt)
   const isStopping = !isIdle && !isError // until the core service tells that the run has ended, and this goes away
   const { usage } = run
@@ -47,6 +49,7 @@ export function RunActivity({ run, waiting = false }: Props) {
         {tipLabel}
       </Button>
       {tokensLabel}
+      {plan && <p className="order-1 w-full whitespace-pre-wrap">{plan}</p>}
       {isError && (
         <span role="alert" className="order-1 w-full text-danger">
           Could not stop. Try again.

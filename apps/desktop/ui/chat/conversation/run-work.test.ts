@@ -1,7 +1,7 @@
 import type { MessagePart } from '@orvenix/model/message-parts'
 import { expect, test } from 'vitest'
 import { call, message, result } from '../../../../../tests/messages.ts'
-import { type RunWorkSummary, summarizeRunWork } from './run-work.ts'
+import { planOf, type RunWorkSummary, summarizeRunWork } from './run-work.ts'
 
 const START = Date.parse('2027-01-01T10:00:00.000Z')
 
@@ -43,4 +43,12 @@ test.each<[string, MessagePart[], Partial<RunWorkSummary>]>([
 
 test('a run that has called nothing has no summary', () => {
   expect(summarizeRunWork([message('Hello')], START)).toBeNull()
+})
+
+test('what an agent is going to do is told as its plan, and is no step', () => {
+  const plan = { content: [{ type: 'text', text: '● Look\n○ Move R1' }] }
+  const messages = [message([call('1', 'pcb_place'), call('2', 'plan'), result('2', plan)])]
+  expect(planOf(messages, 'r')).toBe('● Look\n○ Move R1')
+  expect(planOf(messages, 'another')).toBe('')
+  expect(summarizeRunWork(messages, START)).toMatchObject({ stage: 'Placing components', state: 'running' })
 })

@@ -2,6 +2,7 @@ import type { MessagePart } from '@orvenix/model/message-parts'
 import type { MessageRecord } from '@orvenix/model/threads'
 import { hasFailed } from '../../../data/inspections/tool-reply.ts'
 import { calledTool, labels } from '../tools/tool-names.ts'
+import { resultText } from '../tools/tool-results.ts'
 
 /** What a run has come to, told by its tool calls. */
 export interface RunWorkSummary {
@@ -13,6 +14,9 @@ export interface RunWorkSummary {
   completed: string | null
   next: string
 }
+
+/** The tool under which agents show what they are going to do. It is no step on the way. */
+const PLAN = 'plan'
 
 type ToolUse = Extract<MessagePart, { type: 'tool_use' }>
 type ToolResult = Extract<MessagePart, { type: 'tool_result' }>
@@ -31,7 +35,7 @@ export function summarizeRunWork(messages: readonly MessageRecord[], startedAt: 
   for (const { role, createdAt, parts } of messages) {
     if (role !== 'assistant' || !(Date.parse(createdAt) >= startedAt)) continue
     for (const part of parts) {
-      if (part.type === 'tool_use') calls.push(part)
+      if (part.type === 'tool_use' && part.name !== PLAN) calls.push(part)
       if (part.type === 'tool_result') results.set(part.id, part)
     }
   }
@@ -53,3 +57,11 @@ export function summarizeRunWork(messages: readonly MessageRecord[], startedAt: 
 
 const outcome = (call: ToolUse, result: ToolResult) =>
   `${labels.get(calledTool(call)) ?? 'Latest operation'}: ${hasFailed(result) ? 'reported a concern' : 'finished; result recorded'}`
+
+/** The agent's plan as it stands now, a step a line. */
+export function planOf(messages: readonly MessageRecord[], runId: string): string {
+  const parts = messages.flatMap((message) => (message.runId === runId ? message.parts : []))
+  const plan = parts.findLast((part) => part.type === 'tool_use' && part.name === PLAN)
+  const shown = parts.find((part) => part.type === 'tool_result' && plan?.type === 'tool_use' && part.id === plan.id)
+  return shown?.type === 'tool_result' ? resultText(shown.output) : ''
+}

@@ -2,7 +2,7 @@ import type { ThreadDetail } from '@orvenix/model/core-answers'
 import type { MessageRecord } from '@orvenix/model/threads'
 import { useEffect } from 'react'
 import { CoreHttpError } from '../../../data/connection/http-error.ts'
-import { useMessages, useThread } from '../../../data/accessors/threads.ts'
+import { useMessages, useThread, useThreads } from '../../../data/accessors/threads.ts'
 import { Button } from '../../kit/button.tsx'
 import { cn } from '../../kit/cn.ts'
 import { EmptyState } from '../../kit/empty-state.tsx'
@@ -36,6 +36,7 @@ export function ThreadView({ presentation = 'chat', referenceStart = false }: Th
   const messages = useMessages(threadId)
   const isUnreadable = !thread || (messages.isError && !messages.data) // without its messages a chat would look empty
   const failure = error ?? messages.error
+  const isGone = !thread && error instanceof CoreHttpError && error.status === 404
   const preparedRequest = usePreparedRequest()
   useProjectOfThread(thread, projectId)
 
@@ -55,7 +56,11 @@ export function ThreadView({ presentation = 'chat', referenceStart = false }: Th
       data-testid="thread-view"
       data-prepared-request={preparedRequest || undefined}
     >
-      <ThreadHeader thread={thread} title={!threadId ? 'New chat' : error ? 'Chat' : 'Loading chat…'} />
+      <ThreadHeader
+        thread={thread}
+        title={!threadId ? 'New chat' : error ? 'Chat' : 'Loading chat…'}
+        projectId={threadId ? null : projectId}
+      />
       {threadId &&
         (failure && isUnreadable ? (
           <ThreadFailure error={failure} onRetry={() => void Promise.all([refetch(), messages.refetch()])} />
@@ -63,19 +68,29 @@ export function ThreadView({ presentation = 'chat', referenceStart = false }: Th
           <MessageList thread={thread ?? null} messages={messages.data ?? NO_MESSAGES} loading={messages.isPending} />
         ))}
       {!threadId && !referenceStart && !preparedRequest && <NewChatHero start={starts} />}
-      <Composer
-        key={threadId ?? newChatDraftKey(projectId)}
-        thread={thread ?? null}
-        loadingThread={threadId !== null && !thread}
-        onCreateThread={createThread}
-        startMode={starts}
-      />
+      {preparedRequest && <div className="flex-1" />}
+      {!isGone && (
+        <Composer
+          key={threadId ?? newChatDraftKey(projectId)}
+          thread={thread ?? null}
+          loadingThread={threadId !== null && !thread}
+          onCreateThread={createThread}
+          startMode={starts}
+        />
+      )}
       {starts && !threadId && !referenceStart && FreshStartActions && <FreshStartActions />}
     </section>
   )
 }
 
-function ThreadHeader({ thread, title }: { thread: ThreadDetail | undefined; title: string }) {
+interface HeaderProps {
+  thread: ThreadDetail | undefined
+  title: string
+  /** That of a new chat, which others may have come before. */
+  projectId: string | null
+}
+
+function ThreadHeader({ thread, title, projectId }: HeaderProps) {
   const shown = thread?.title ?? title
   return (
     <header className="zq-head zq-thread-head border-b border-line pe-3.5">
@@ -86,7 +101,27 @@ function ThreadHeader({ thread, title }: { thread: ThreadDetail | undefined; tit
         </Tooltip>
       </h2>
       {thread?.pinned && <Badge tone="accent">pinned</Badge>}
+      {projectId && <LastChat projectId={projectId} />}
     </header>
+  )
+}
+
+/** A project opens with a new chat: the way back to the one before. */
+function LastChat({ projectId }: { projectId: string }) {
+  const { data: threads = [] } = useThreads({ projectId })
+  const last = threads.find(({ archived }) => !archived)
+  if (!last) return null
+  return (
+    <Tooltip text={last.title}>
+      <Button
+        size="sm"
+        variant="ghost"
+        className="ms-auto text-muted"
+        onClick={() => useUiStore.getState().setActiveThread(last.id)}
+      >
+        Last chat
+      </Button>
+    </Tooltip>
   )
 }
 

@@ -33,6 +33,10 @@ export function PendingQuestionCard({ threadId, part }: { threadId: string; part
     return submitted === null ? undefined : focusIfLost(() => card.current)
   }, [submitted])
 
+  useEffect(() => {
+    if (recovering) card.current?.scrollIntoView({ block: 'nearest' }) // the form grows downwards, out of sight
+  }, [recovering])
+
   const answer = (value: string) => {
     if (state !== 'waiting') {
       if (!recovering || !reviewClosedQuestion(threadId, part, value)) return

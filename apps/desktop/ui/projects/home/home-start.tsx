@@ -61,6 +61,7 @@ export function HomeStart({ saved, onRename, onViewProjects }: Props) {
                 key={entry.project.id}
                 entry={entry}
                 running={saved.running.get(entry.project.id) ?? 0}
+                waiting={saved.waiting.get(entry.project.id) ?? 0}
                 onRename={onRename && (() => onRename(entry))}
               />
             ))}

@@ -65,7 +65,14 @@ export function ProjectListing({ saved, onRename, onCreate, onImport, onBrowse }
           tools={onRename && ((entry) => <RenameButton entry={entry} onClick={() => onRename(entry)} />)}
           empty={<Nothing isSearch={isSearch} />}
         >
-          {(entry) => <SavedWorkspace inList entry={entry} running={saved.running.get(entry.project.id) ?? 0} />}
+          {(entry) => (
+            <SavedWorkspace
+              inList
+              entry={entry}
+              running={saved.running.get(entry.project.id) ?? 0}
+              waiting={saved.waiting.get(entry.project.id) ?? 0}
+            />
+          )}
         </List>
         {saved.hidesTasks && entries.length > 0 && <TasksUnknown />}
       </section>

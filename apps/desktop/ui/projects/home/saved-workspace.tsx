@@ -6,6 +6,7 @@ import { Icon } from '../../kit/icon.tsx'
 import { Badge } from '../../kit/marks.tsx'
 import { dayText } from '../../kit/times.ts'
 import { Tooltip } from '../../kit/tooltip.tsx'
+import { Waits } from '../../kit/waits.tsx'
 import { ProjectImage } from '../../widgets/project-image.tsx'
 import { projectSketchImagePaths } from '../sketches/sketch-files.ts'
 import { openEntry } from './open-entry.ts'
@@ -15,6 +16,8 @@ interface Props {
   entry: WorkspaceEntry
   /** How many jobs and agents are at work in it. */
   running: number
+  /** How many of their requests wait for the user. */
+  waiting: number
 }
 
 interface CardProps extends Props {
@@ -22,7 +25,7 @@ interface CardProps extends Props {
   onRename: (() => void) | undefined
 }
 
-export function SavedWorkspaceCard({ entry, running, onRename }: CardProps) {
+export function SavedWorkspaceCard({ entry, running, waiting, onRename }: CardProps) {
   return (
     <div className="zq-card flex items-center gap-1 pr-2" data-testid={`saved-workspace-${entry.project.id}`}>
       <button
@@ -30,7 +33,7 @@ export function SavedWorkspaceCard({ entry, running, onRename }: CardProps) {
         className="flex min-w-0 flex-1 items-center gap-3 rounded-lg p-3 pr-1 text-start focus-visible:-outline-offset-2"
         onClick={() => openEntry(entry)}
       >
-        <SavedWorkspace entry={entry} running={running} />
+        <SavedWorkspace entry={entry} running={running} waiting={waiting} />
       </button>
       {onRename && <RenameButton entry={entry} onClick={onRename} />}
     </div>
@@ -38,7 +41,7 @@ export function SavedWorkspaceCard({ entry, running, onRename }: CardProps) {
 }
 
 /** What is told of a project or an idea on the button that opens it. In a list of all the path tells them apart. */
-export function SavedWorkspace({ entry, running, inList = false }: Props & { inList?: boolean }) {
+export function SavedWorkspace({ entry, running, waiting, inList = false }: Props & { inList?: boolean }) {
   const { project, title } = entry
   const { path, isDraft } = project
   return (
@@ -51,6 +54,7 @@ export function SavedWorkspace({ entry, running, inList = false }: Props & { inL
           </Tooltip>
           {isDraft && <Badge>Draft</Badge>}
           {running > 0 && <Badge tone="accent">{running} running</Badge>}
+          {waiting > 0 && <Waits count={waiting} />}
         </span>
         <small className="flex">
           <Tooltip text={path} cut={inList} className={cn('block truncate', inList ? 'zq-ref min-w-0' : 'flex-none')}>

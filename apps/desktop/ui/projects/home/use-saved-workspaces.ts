@@ -4,6 +4,7 @@ import { recentProjectsKey } from '../../../data/accessors/project-threads.ts'
 import { useProjects } from '../../../data/accessors/projects.ts'
 import { useCoreIdentity } from '../../../data/accessors/service.ts'
 import { useThreads } from '../../../data/accessors/threads.ts'
+import { useWaitingThreads } from '../../../data/accessors/waiting.ts'
 import { useCoreClient } from '../../../data/connection/provider.tsx'
 import { useRunsStore } from '../../../data/connection/runs-store.ts'
 import { useUiStore } from '../../state/ui-store.ts'
@@ -27,9 +28,15 @@ export function useSavedWorkspaces() {
     () => runningTasks(jobs, liveJobs, baseUrl, threads, runs),
     [jobs, liveJobs, baseUrl, threads, runs],
   )
+  const waitingThreads = useWaitingThreads()
+  const waiting = new Map<string, number>()
+  for (const { threadId, count } of waitingThreads) {
+    const projectId = threads.find(({ id }) => id === threadId)?.projectId
+    if (projectId) waiting.set(projectId, (waiting.get(projectId) ?? 0) + count)
+  }
   const state = {
     loading: isPending && 'Loading projects…',
     failed: isError && !projects && { title: 'Could not load projects', onRetry: () => void refetch() },
   }
-  return { entries, running, state, hidesTasks }
+  return { entries, running, waiting, state, hidesTasks }
 }

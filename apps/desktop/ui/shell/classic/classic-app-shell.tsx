@@ -62,7 +62,7 @@ export function ClassicAppShell({ onNewChat, coreStatus, banner }: WorkspaceProp
               </Panel>
             </Panes>
             {!hidesBoard && (
-              <div className="absolute top-[18px] right-[14px]">
+              <div className={cn('absolute right-[14px]', boardVisible ? 'top-[18px]' : 'top-2')}>
                 <BoardPanelToggle />
               </div>
             )}

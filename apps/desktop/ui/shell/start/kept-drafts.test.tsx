@@ -4,14 +4,14 @@ import { draftsDatabase, keepDrafts } from './kept-drafts.ts'
 
 /** As when the page starts with what the plain storage had a minute ago. */
 async function startAgain(old: string): Promise<Record<string, string>> {
-  useUiStore.setState({ drafts: { t: old } })
+  useUiStore.setState({ drafts: { t: old }, activeThreadId: 'other' })
   const stop = await keepDrafts()
   stop()
   return useUiStore.getState().drafts
 }
 
 test('what was typed before a crash of the browser is back, unless something newer is there', async () => {
-  useUiStore.setState({ drafts: {} })
+  useUiStore.setState({ drafts: {}, activeProjectId: 'lamp', activeThreadId: 't' })
   const stop = await keepDrafts()
   useUiStore.getState().setDraft('t', 'Move R1 to the')
   useUiStore.getState().setDraft('t', 'Move R1 to the left')
@@ -19,6 +19,7 @@ test('what was typed before a crash of the browser is back, unless something new
   stop()
   localStorage.clear()
   expect(await startAgain('Move')).toMatchObject({ t: 'Move R1 to the left' })
+  expect(useUiStore.getState()).toMatchObject({ activeProjectId: 'lamp', activeThreadId: 't' })
 
   localStorage.setItem('orvenix-drafts-changed', String(Date.now() + 1000))
   expect(await startAgain('Sent later')).toEqual({ t: 'Sent later' })

@@ -1,6 +1,7 @@
 import { messageOf } from '@orvenix/common/message-of'
 import { record } from '@orvenix/common/record'
 import { createDeviceDatabase } from '../../kit/device-db.ts'
+import { projectNavigationState } from '../../state/navigation-rules.ts'
 import { pageStorage } from '../../state/page-storage.ts'
 import { type UiState, useUiStore } from '../../state/ui-store.ts'
 
@@ -19,6 +20,18 @@ export const draftsDatabase = createDeviceDatabase({
 const draftsOf = ({ drafts, attachments, notesDrafts }: UiState) => ({ drafts, attachments, notesDrafts })
 type Drafts = ReturnType<typeof draftsOf>
 
+/** The chat in which something was written last. */
+type OpenChat = Pick<UiState, 'activeProjectId' | 'activeThreadId' | 'assistantOpen'>
+
+function showAgain(kept: unknown): void {
+  if (!record(kept)) return
+  const open = kept as OpenChat
+  useUiStore.setState((state) => ({
+    ...(state.activeProjectId !== open.activeProjectId && projectNavigationState(state, open.activeProjectId)),
+    ...open,
+  }))
+}
+
 /**
  * The browser writes the page's plain storage up to a minute late: its crash would take what was typed since. So the
  * drafts are also kept here, where they are written at once. Resolves when those of the last time are back.
@@ -29,10 +42,11 @@ export async function keepDrafts(): Promise<() => void> {
   let changedAt = Number(storage?.getItem(CHANGED_KEY) ?? 0)
 
   const restore = async () => {
-    const { changedAt: keptAt, ...drafts } = record(await draftsDatabase.read('all')) ?? {}
+    const { changedAt: keptAt, open, ...drafts } = record(await draftsDatabase.read('all')) ?? {}
     if (typeof keptAt !== 'number' || keptAt <= changedAt) return
     changedAt = keptAt
     useUiStore.setState(drafts as Partial<Drafts>) // an earlier version kept fewer
+    showAgain(open)
   }
   const patience = new Promise((resolve) => setTimeout(resolve, PATIENCE_MS))
   await Promise.race([restore().catch(warn), patience])
@@ -40,7 +54,10 @@ export async function keepDrafts(): Promise<() => void> {
   let timer: ReturnType<typeof setTimeout> | undefined
   const write = () => {
     timer = undefined
-    draftsDatabase.write('all', { changedAt, ...draftsOf(useUiStore.getState()) }).catch(warn)
+    const state = useUiStore.getState()
+    const { activeProjectId, activeThreadId, assistantOpen } = state
+    const open = { activeProjectId, activeThreadId, assistantOpen }
+    draftsDatabase.write('all', { changedAt, ...draftsOf(state), open }).catch(warn)
   }
   const ending = useUiStore.subscribe((state, before) => {
     const old = draftsOf(before)
