@@ -11,7 +11,7 @@ export const jobOf = (
   findings: Finding[],
 ): string => `Finish this board, without asking on the way: the user may be away.
 
-1. Finish the schematic. Draw and change it with circuit_build, then run verify_erc.
+1. Finish the schematic. Add parts with circuit_build, change others with schematic_edit, then run verify_erc.
 2. Place the footprints with pcb_place.
 3. Route the copper with route_run, and save it with route_apply.
 4. Verify the board with verify_drc and verify_erc.
