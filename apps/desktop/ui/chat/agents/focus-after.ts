@@ -6,11 +6,10 @@ import { focusIfLost } from '../../kit/focus.ts'
  * holds it for nothing.
  */
 export function useFocusAfter(isBusy: boolean, elementRef: RefObject<HTMLElement | null>): void {
-  useEffect(() => {
-    if (!isBusy) return undefined
-    return () => {
-      if (document.activeElement?.ariaDisabled === 'true') elementRef.current?.focus()
-      else focusIfLost(() => elementRef.current)
-    }
-  }, [isBusy, elementRef])
+  useEffect(() => (isBusy ? () => takeFocus(elementRef) : undefined), [isBusy, elementRef])
+}
+
+function takeFocus({ current }: RefObject<HTMLElement | null>): void {
+  if (document.activeElement?.ariaDisabled === 'true') current?.focus()
+  else focusIfLost(() => current)
 }
