@@ -93,7 +93,7 @@ function useBroughtIntoSight(point: { x: number; y: number } | null, focusKey: u
     if (!frame || !point || seen.current === focusKey) return
     seen.current = focusKey
     const region = { x: point.x - ROOM, y: point.y - ROOM, width: 2 * ROOM, height: 2 * ROOM }
-    frame.bringIntoSight({ ...region, key: `finding/${performance.now()}`, animate: true })
+    frame.bringIntoSight({ ...region, key: `finding ${performance.now()}`, animate: true })
   }, [frame, point, focusKey])
 }
 

@@ -71,6 +71,8 @@ export function usePartEditing({ projectId, board, canPosition, isEnabled = true
     isApplying: busy === 'apply',
     isChanged,
     isProposal: move !== null,
+    /** A part is being moved by hand: nothing may lie over the place to which it goes. */
+    isUnderway: move !== null && tools === null,
     /** Whether there is something to tell of the last move. */
     hasNews: state.outcome !== null || state.failure !== null || state.isReminded,
     isSourceChanged,

@@ -188,7 +188,7 @@ export function DrawingView({ projectId, kind, active, drawing, svg, onSelectShe
                   <LocationAnchor
                     place={anchor}
                     name={nativeCoordinates && point ? millimetres(point) : 'Drawing location'}
-                    hidden={!active}
+                    hidden={!active || (isBoard && editing.isUnderway)}
                     onAsk={ask}
                     onClose={deselect}
                   >

@@ -97,6 +97,7 @@ export function AssemblyPcbDrawing(props: Props) {
                   label="Selected board source location"
                   closeLabel="Deselect board source location"
                   busy={busy}
+                  hidden={editing.isUnderway}
                   onClose={deselect}
                 >
                   <Button
