@@ -1,12 +1,17 @@
 import { expect, test } from 'vitest'
 import { NAMED_FOOTPRINTS, namedFootprint } from './named-footprints.ts'
 
-test.each(NAMED_FOOTPRINTS)('%s has the pins that its name says, with room between them', (name) => {
-  const pads = namedFootprint(name)?.pads.filter(({ number }) => number) ?? []
+const padsOf = (name: string) => namedFootprint(name)?.pads.filter(({ number }) => number) ?? []
+
+const counted = NAMED_FOOTPRINTS.filter((name) => /^(?:Package|Connector_(?:Pin|JST))/.test(name))
+test.each(counted)('%s has as many pins as its name says', (name) => {
   const [, columns = '1', count] = /(?:-|_B|_(?:([12])x))(\d+)[W_B-]/.exec(name) ?? []
-  const isPackage = /^(?:Package|Connector_(?:Pin|JST))/.test(name)
   const more = name.includes('1EP') ? 1 : 0
-  if (isPackage) expect(new Set(pads.map(({ number }) => number)).size).toBe(Number(count) * Number(columns) + more)
+  expect(new Set(padsOf(name).map(({ number }) => number)).size).toBe(Number(count) * Number(columns) + more)
+})
+
+test.each(NAMED_FOOTPRINTS)('%s has room between its pins', (name) => {
+  const pads = padsOf(name)
   const close = pads.flatMap((one, index) =>
     pads.slice(index + 1).filter((other) => {
       const gaps = [0, 1]

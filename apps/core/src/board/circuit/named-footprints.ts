@@ -283,7 +283,7 @@ function figureOf(name: string, { pads, body: [x, y, width, height] }: Drawing):
     texts: [
       text('Reference', outerTop - 0.8, 'F.SilkS'),
       text('Value', outerBottom + 0.8, 'F.Fab'),
-      text('$\{REFERENCE}', y, 'F.Fab'),
+      text('${REFERENCE}', y, 'F.Fab'),
     ],
     shapes: [
       { kind: 'rect', layer: 'F.Fab', width: 0.1, points: [left, top, right, bottom] },
