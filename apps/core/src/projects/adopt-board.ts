@@ -63,9 +63,22 @@ async function copyBoard(
 ): Promise<ImportedBoard> {
   const pcb = await project.read(path)
   if (!isBoard(pcb)) throw new Refusal(400, 'no_board', `"${path}" is no KiCad board.`)
+  const isWorkingOne = await isSameFile(project, path, PCB_PATH)
   if (path !== PCB_PATH) await copyDesign(project, writer, path, before?.path)
   const schematicSha256 = await project.sha256(schematicBeside(path))
-  return { path, adoptedAt: timestamp(), pcbSha256: sha256(pcb), ...(schematicSha256 && { schematicSha256 }) }
+  return {
+    path: isWorkingOne ? PCB_PATH : path,
+    adoptedAt: timestamp(),
+    pcbSha256: sha256(pcb),
+    ...(schematicSha256 && { schematicSha256 }),
+  }
+}
+
+/** To some disks "Board.kicad_pcb" is "board.kicad_pcb": then there is no copy to work on. */
+async function isSameFile(project: ReadableProject, one: string, other: string): Promise<boolean> {
+  if (one.toLowerCase() !== other.toLowerCase()) return false
+  const [a, b] = await Promise.all([project.find(one), project.find(other)])
+  return a !== undefined && a.file === b?.file
 }
 
 /** What the project works on, by the endings of the files from which it is copied. */

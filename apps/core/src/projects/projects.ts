@@ -187,7 +187,8 @@ export class Projects {
       const id = manifests[index]?.id
       if (id === undefined) continue
       const namesake = byId.get(id)
-      const isCopy = namesake && (await exists(join(namesake.folder, MANIFEST)))
+      const isCopy =
+        namesake && !(await isSameFolder(folder, namesake.folder)) && (await exists(join(namesake.folder, MANIFEST)))
       // Else it is new, or its folder was renamed or moved here.
       const entry = isCopy ? { id: randomUUID(), folder } : { ...namesake, id, folder }
       this.#open.get(entry.id)?.close()
@@ -359,6 +360,13 @@ const exists = (path: string) =>
     () => true,
     () => false,
   )
+
+/** Whether one folder has been written in other letter cases, on a disk that answers to all of them. */
+async function isSameFolder(one: string, other: string): Promise<boolean> {
+  if (one.toLowerCase() !== other.toLowerCase()) return false
+  const [a, b] = await Promise.all([one, other].map((path) => lstat(path, { bigint: true }).catch(() => undefined)))
+  return a !== undefined && a.ino === b?.ino && a.dev === b.dev
+}
 
 const isFolder = (path: string) =>
   realpath(path)

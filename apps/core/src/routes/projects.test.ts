@@ -1,5 +1,6 @@
 import { execFileSync } from 'node:child_process'
 import { randomUUID } from 'node:crypto'
+import { existsSync } from 'node:fs'
 import { cp, mkdir, readdir, readFile, rename, rm, symlink, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { fileURLToPath } from 'node:url'
@@ -99,7 +100,9 @@ test('projects that are moved, copied or taken off the list by hand stay what th
   await app.ask(`/projects/${again.id}`, { method: 'DELETE' })
   await rename(path, join(app.core.projectsFolder, 'moved'))
   expect(await listAfterLook(app)).toMatchObject([{ id, name: 'Clock', path: expect.stringMatching(/moved$/) }])
-  await cp(join(app.core.projectsFolder, 'moved'), join(app.core.projectsFolder, 'copy'), { recursive: true })
+  await rename(join(app.core.projectsFolder, 'moved'), join(app.core.projectsFolder, 'Moved')) // one name to some disks
+  expect(await listAfterLook(app)).toMatchObject([{ id, path: expect.stringMatching(/Moved$/) }])
+  await cp(join(app.core.projectsFolder, 'Moved'), join(app.core.projectsFolder, 'copy'), { recursive: true })
   const both = await listAfterLook(app)
   expect(both).toHaveLength(2)
   expect(new Set(both.map((project) => project.id)).size).toBe(2)
@@ -287,6 +290,17 @@ test('a KiCad folder that somebody has put among the projects becomes one', asyn
   expect(await readFile(join(folder, 'board.kicad_pcb'), 'utf8')).toBe(board)
   expect(await sourceOf(sheets)).toMatchObject([{ status: 'missing', schematicPath: 'board.kicad_sch' }])
   expect(await listAfterLook(app)).toHaveLength(2)
+})
+
+test('an imported board is what the project works on where the disk takes their names for one', async ({ app }) => {
+  const folder = join(app.core.projectsFolder, 'Lamp')
+  await mkdir(folder)
+  await writeFile(join(folder, 'Board.kicad_pcb'), '(kicad_pcb (version 20241229))')
+  const tellsCases = !existsSync(join(folder, 'board.kicad_pcb'))
+  vi.setSystemTime(Date.now() + 5000)
+  const [{ id }] = await listAfterLook(app)
+  const { manifest } = await app.read(`/projects/${id}`)
+  expect(manifest.importedBoard.path).toBe(tellsCases ? 'Board.kicad_pcb' : 'board.kicad_pcb')
 })
 
 test('the page hears of projects that come into the folder and leave it by hand', async ({ app }) => {
