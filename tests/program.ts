@@ -1,10 +1,16 @@
-import { chmod, writeFile } from 'node:fs/promises'
+import { chmod, copyFile, link, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 
 /** Writes a small program in JavaScript that can be started like any other, and gives its path. */
 export async function writeProgram(folder: string, name: string, source: string): Promise<string> {
-  const file = join(folder, `${name}.cjs`)
-  await writeFile(file, `#!${process.execPath}\n${source}`)
-  await chmod(file, 0o755)
-  return file
+  const script = join(folder, `${name}.cjs`)
+  await writeFile(script, `#!${process.execPath}\n${source}`)
+  await chmod(script, 0o755)
+  if (process.platform !== 'win32') return script
+  // Windows starts no scripts. `npm run windows` brings a program that runs the one beside it.
+  const launcher = process.env['SCRIPT_LAUNCHER']
+  if (!launcher) throw new Error('This test needs "npm run windows".')
+  const program = join(folder, `${name}.exe`)
+  await link(launcher, program).catch(() => copyFile(launcher, program))
+  return program
 }

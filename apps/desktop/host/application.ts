@@ -13,6 +13,7 @@ import { adoptRuntimeId, type DesktopIdentity, developmentIconPath, systemLocale
 import { createAppMenu } from './menu.ts'
 import { PcbSupervisor, resolvePcbBackend } from './pcb-bridge.ts'
 import { localAuthEnabled } from './preferences.ts'
+import { loginPath } from './login-path.ts'
 import type { Shell } from './shell/shell.ts'
 import { decideMediaPermission, NativeSpeech } from './speech.ts'
 import { UpdateChecker } from './update-check.ts'
@@ -66,6 +67,10 @@ export class Application {
     const icon = developmentIconPath(shell.packaged)
     if (icon) shell.setDockIcon(icon)
     void reports.sendTest()
+    if (shell.packaged && process.platform === 'darwin') {
+      const path = await loginPath()
+      if (path) process.env['PATH'] = path
+    }
 
     const coreExtraEnv: Record<string, string> = reports.coreEnv()
     try {

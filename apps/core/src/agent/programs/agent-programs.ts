@@ -91,7 +91,10 @@ export const AGENT_PROGRAMS: AgentProgram[] = [
     id: 'cursor',
     displayName: 'Cursor',
     names: ['cursor-agent'], // its shorter name "agent" is also that of others
-    install: 'curl https://cursor.com/install -fsS | bash',
+    install:
+      process.platform === 'win32'
+        ? "irm 'https://cursor.com/install?win32=true' | iex"
+        : 'curl https://cursor.com/install -fsS | bash',
     guide: 'https://cursor.com/docs/cli/installation',
     signIn: 'agent login',
     start: (command) => ({ command, args: ['acp'] }),

@@ -4,6 +4,10 @@ import { installSteps } from './install-steps.ts'
 test.each([
   ['Ask your administrator for `agent`.', { commands: [] }],
   [
+    "Install it with irm 'https://agent.example/get?win32=true' | iex, then sign in",
+    { commands: ["irm 'https://agent.example/get?win32=true' | iex"], next: 'sign in' },
+  ],
+  [
     'Install it with brew install agent, then run `agent login` once.',
     { commands: ['brew install agent'], next: 'run `agent login` once.' },
   ],

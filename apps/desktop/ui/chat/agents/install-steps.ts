@@ -8,7 +8,7 @@ export interface InstallSteps {
   next?: string
 }
 
-const COMMANDS = /curl [^,)]*|npm install [^(,]*|brew install [^),]*/g
+const COMMANDS = /(?:curl|irm) [^,)]*|npm install [^(,]*|brew install [^),]*/g
 
 export function installSteps(hint: string): InstallSteps {
   const commands = hint.match(COMMANDS) ?? []
