@@ -298,8 +298,8 @@ test('an imported board is what the project works on where the disk takes their 
   await writeFile(join(folder, 'Board.kicad_pcb'), '(kicad_pcb (version 20241229))')
   const tellsCases = !existsSync(join(folder, 'board.kicad_pcb'))
   vi.setSystemTime(Date.now() + 5000)
-  const [{ id }] = await listAfterLook(app)
-  const { manifest } = await app.read(`/projects/${id}`)
+  const [lamp] = await listAfterLook(app)
+  const { manifest } = await app.read(`/projects/${lamp?.id}`)
   expect(manifest.importedBoard.path).toBe(tellsCases ? 'Board.kicad_pcb' : 'board.kicad_pcb')
 })
 
