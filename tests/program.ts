@@ -1,5 +1,6 @@
-import { chmod, copyFile, link, writeFile } from 'node:fs/promises'
+import { chmod, copyFile, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
+import { findProgram } from '@orvenix/common/node/programs'
 
 /** Writes a small program in JavaScript that can be started like any other, and gives its path. */
 export async function writeProgram(folder: string, name: string, source: string): Promise<string> {
@@ -11,6 +12,9 @@ export async function writeProgram(folder: string, name: string, source: string)
   const launcher = process.env['SCRIPT_LAUNCHER']
   if (!launcher) throw new Error('This test needs "npm run windows".')
   const program = join(folder, `${name}.exe`)
-  await link(launcher, program).catch(() => copyFile(launcher, program))
+  await copyFile(launcher, program) // a link couldn't be removed while another test runs it
   return program
 }
+
+/** Tests with repositories need it. */
+export const hasGit = findProgram(['git']) !== null

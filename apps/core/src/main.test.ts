@@ -45,7 +45,7 @@ test('leaves its address in a file for its user alone, and moves to a free port 
   const second = await startCore({ args, env: { ORVENIX_RUNTIME_ID: 'this very run of the host' } })
   const handshake = DaemonHandshake.parse(JSON.parse(await readFile(file, 'utf8')))
   expect(handshake).toMatchObject({ pid: second.pid, port: Number(new URL(second.url).port), authMode: 'tallvine' })
-  expect(((await stat(file)).mode & 0o777).toString(8)).toBe('600')
+  if (process.platform !== 'win32') expect(((await stat(file)).mode & 0o777).toString(8)).toBe('600')
   expect(await (await fetch(`${second.url}/health`)).json()).toMatchObject({
     runtimeId: 'this very run of the host',
     parentPid: process.pid,
@@ -89,7 +89,7 @@ test('one that starts beside another lets it finish and takes over, unless its a
     [],
   ])
 
-  const application = spawn('sleep', ['600'])
+  const application = spawn(process.execPath, ['-e', 'setTimeout(() => {}, 600_000)'])
   onTestFinished(() => void application.kill())
   const third = startCore({ folder, args: ['--parent-pid', String(application.pid)], stderr: 'ignore' })
   await expect(third).rejects.toThrow('ended with code 1')
@@ -164,7 +164,7 @@ test.for([
   [false, 'ends with its application'],
   [true, 'outlives its application when the settings ask for it'],
 ] as const)('%s: %s', async ([keepCoreRunning]) => {
-  const application = spawn('sleep', ['600'])
+  const application = spawn(process.execPath, ['-e', 'setTimeout(() => {}, 600_000)'])
   const core = await startCore({ args: ['--local-auth', '--parent-pid', String(application.pid)] })
   try {
     const headers = { authorization: `Bearer ${core.token}` }

@@ -24,7 +24,7 @@ const test = base.extend<Fixtures>({
   async folder({}, provide) {
     const folder = await mkdtemp(join(tmpdir(), 'orvenix-speech-test-'))
     await provide(folder)
-    await rm(folder, { recursive: true })
+    await rm(folder, { recursive: true, maxRetries: 5 })
   },
   async speech({ folder }, provide) {
     await provide(async (program) => {

@@ -12,6 +12,8 @@ import type { Shell } from './shell/shell.ts'
 import { checkForUpdate, compareVersions, pickAsset, UpdateChecker } from './update-check.ts'
 import { UpdateDownloader } from './update-download.ts'
 
+const KIND = process.platform === 'win32' ? 'exe' : 'AppImage'
+const INSTALLER_NAME = `tallvine.${KIND}`
 const INSTALLER = Buffer.alloc(300_000, 'installer ')
 
 interface Feed {
@@ -43,11 +45,11 @@ const test = base.extend<Fixtures>({
     await once(server, 'listening')
     const url = `http://127.0.0.1:${(server.address() as AddressInfo).port}`
     const sha256 = createHash('sha256').update(INSTALLER).digest('hex')
-    const machine = { platform: process.platform as 'linux', arch: 'x64', kind: 'AppImage' } as const
+    const machine = { platform: process.platform as 'linux', arch: process.arch as 'x64', kind: KIND } as const
     const feed: Feed = {
       url,
       version: '1.2.4',
-      asset: { ...machine, filename: 'tallvine.AppImage', url: `${url}/installer`, sha256, size: INSTALLER.length },
+      asset: { ...machine, filename: INSTALLER_NAME, url: `${url}/installer`, sha256, size: INSTALLER.length },
       sendInstaller: (response) => response.end(INSTALLER),
     }
     await provide(feed)
@@ -58,7 +60,7 @@ const test = base.extend<Fixtures>({
   async folder({}, provide) {
     const folder = await mkdtemp(join(tmpdir(), 'orvenix-updates-'))
     await provide(folder)
-    await rm(folder, { recursive: true })
+    await rm(folder, { recursive: true, maxRetries: 5 })
   },
   async updates({ feed, folder }, provide) {
     const told: UpdateDownloadState[] = []
@@ -71,7 +73,7 @@ const test = base.extend<Fixtures>({
 })
 
 test('an update is downloaded, proven, and found again', async ({ updates: { downloader, told }, folder }) => {
-  const path = join(folder, 'Downloads/tallvine.AppImage')
+  const path = join(folder, 'Downloads', INSTALLER_NAME)
   expect(await downloader.download()).toMatchObject({ state: 'done', version: '1.2.4', path })
   expect(INSTALLER.equals(await readFile(path))).toBe(true)
   expect(told.map(({ state }) => state).filter((state, index, all) => state !== all[index - 1])).toEqual([

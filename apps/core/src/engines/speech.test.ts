@@ -37,7 +37,7 @@ test("speech goes to the service of the user's key, which no answer tells", asyn
   const status = await app.read('/v1/speech/status')
   expect(status).toMatchObject({ active: 'cloud', cloudConfigured: true, cloudBaseUrl: `${service.url}/` })
   expect(JSON.stringify(status)).not.toContain('secret')
-  expect((await stat(join(app.core.home, 'speech.json'))).mode & 0o777).toBe(0o600)
+  if (process.platform !== 'win32') expect((await stat(join(app.core.home, 'speech.json'))).mode & 0o777).toBe(0o600)
   expect(await (await speak(app, { language: 'de-AT' })).json()).toEqual({
     text: 'Move U1.',
     language: 'de-AT',
@@ -51,40 +51,44 @@ test("speech goes to the service of the user's key, which no answer tells", asyn
   expect(await app.read('/v1/speech/status')).toMatchObject({ active: null, cloudConfigured: false })
 })
 
-test('the local program hears a converted recording, of which nothing is kept', async ({ app, onTestFinished }) => {
-  const model = 'a model'
-  const sha256 = createHash('sha256').update(model).digest('hex')
-  let damaged = true
-  const downloads = createServer(({ url, headers: { host } }, response) => {
-    const manifest = JSON.stringify({ url: `http://${host}/model`, sha256 })
-    response.end(url === '/model' ? (damaged ? 'half' : model) : manifest)
-  })
-  await once(downloads.listen(0, '127.0.0.1'), 'listening')
-  onTestFinished(() => void downloads.close())
-  vi.stubEnv('ORVENIX_SPEECH_MODEL_URL', `http://127.0.0.1:${(downloads.address() as AddressInfo).port}/`)
-  const script = (name: string, text: string) =>
-    writeFile(join(app.core.projectsFolder, name), `#!/bin/sh\n${text}\n`, { mode: 0o755 })
-  vi.stubEnv('PATH', app.core.projectsFolder + delimiter + process.env['PATH'])
-  const temporary = join(app.core.projectsFolder, 'temporary')
-  await mkdir(temporary)
-  vi.stubEnv('TMPDIR', temporary)
+// Its programs are scripts of a shell that Windows lacks.
+test.skipIf(process.platform === 'win32')(
+  'the local program hears a converted recording, of which nothing is kept',
+  async ({ app, onTestFinished }) => {
+    const model = 'a model'
+    const sha256 = createHash('sha256').update(model).digest('hex')
+    let damaged = true
+    const downloads = createServer(({ url, headers: { host } }, response) => {
+      const manifest = JSON.stringify({ url: `http://${host}/model`, sha256 })
+      response.end(url === '/model' ? (damaged ? 'half' : model) : manifest)
+    })
+    await once(downloads.listen(0, '127.0.0.1'), 'listening')
+    onTestFinished(() => void downloads.close())
+    vi.stubEnv('ORVENIX_SPEECH_MODEL_URL', `http://127.0.0.1:${(downloads.address() as AddressInfo).port}/`)
+    const script = (name: string, text: string) =>
+      writeFile(join(app.core.projectsFolder, name), `#!/bin/sh\n${text}\n`, { mode: 0o755 })
+    vi.stubEnv('PATH', app.core.projectsFolder + delimiter + process.env['PATH'])
+    const temporary = join(app.core.projectsFolder, 'temporary')
+    await mkdir(temporary)
+    vi.stubEnv('TMPDIR', temporary)
 
-  const local = async () => (await app.read('/v1/speech/status')).backends[2]
-  expect(await local()).toEqual({
-    id: 'local',
-    ready: false,
-    message: expect.stringContaining('whisper-cli') as string,
-  })
-  await script('ffmpeg', 'cp "$4" "$9"')
-  await script('whisper-cli', 'echo " $(cat "$2") $(cat "$4")"; echo " in $6."')
-  const install = () => app.ask('/v1/speech/local/install', { method: 'POST' })
-  expect((await install()).status).toBe(502)
-  expect(await local()).toMatchObject({ ready: false, message: expect.stringContaining('not installed') as string })
-  damaged = false
-  expect((await install()).status).toBe(204)
+    const local = async () => (await app.read('/v1/speech/status')).backends[2]
+    expect(await local()).toEqual({
+      id: 'local',
+      ready: false,
+      message: expect.stringContaining('whisper-cli') as string,
+    })
+    await script('ffmpeg', 'cp "$4" "$9"')
+    await script('whisper-cli', 'echo " $(cat "$2") $(cat "$4")"; echo " in $6."')
+    const install = () => app.ask('/v1/speech/local/install', { method: 'POST' })
+    expect((await install()).status).toBe(502)
+    expect(await local()).toMatchObject({ ready: false, message: expect.stringContaining('not installed') as string })
+    damaged = false
+    expect((await install()).status).toBe(204)
 
-  expect(await app.read('/v1/speech/status')).toMatchObject({ active: 'local', localInstalled: true })
-  const answer = await speak(app, { provider: 'local', language: 'en' })
-  expect(await answer.json()).toMatchObject({ text: 'a model sound in en.', backend: 'local' })
-  expect(await readdir(temporary)).toEqual([])
-})
+    expect(await app.read('/v1/speech/status')).toMatchObject({ active: 'local', localInstalled: true })
+    const answer = await speak(app, { provider: 'local', language: 'en' })
+    expect(await answer.json()).toMatchObject({ text: 'a model sound in en.', backend: 'local' })
+    expect(await readdir(temporary)).toEqual([])
+  },
+)

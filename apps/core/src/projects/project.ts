@@ -469,6 +469,7 @@ const gone = (folder: string) => new Refusal(404, 'project_not_found', `The fold
 
 function checkPath(path: string): void {
   const isTooLong = path.split('/').some((name) => Buffer.byteLength(name) > 255) // for most disks
-  if (!isPortablePath(path) || isTooLong)
+  const isRefused = process.platform === 'win32' && /[<>"|?*]/.test(path) // later, when the folder above is made already
+  if (!isPortablePath(path) || isTooLong || isRefused)
     throw new Refusal(400, 'invalid_path', `"${path}" is no path inside a project.`)
 }

@@ -3,9 +3,10 @@ import { mkdtemp, rm } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { expect, onTestFinished, test } from 'vitest'
+import { hasGit } from '../../../../tests/program.ts'
 import { blobName, readBlob } from './git.ts'
 
-test('reads one file after another, and goes on after one that is missing', async () => {
+test.runIf(hasGit)('reads one file after another, and goes on after one that is missing', async () => {
   const folder = await mkdtemp(join(tmpdir(), 'orvenix-git-'))
   onTestFinished(() => rm(folder, { recursive: true, maxRetries: 5 }))
   execFileSync('git', ['init', '--quiet'], { cwd: folder })

@@ -26,7 +26,8 @@ const streamOf = (chunks: AsyncIterable<Buffer>) => Readable.toWeb(Readable.from
 test('files come back byte for byte under any name', async ({ core }) => {
   const ask = asking(core)
   const { id } = await newProject(core)
-  for (const name of ['notes/a%2Fb/100% sure?.txt', 'Gehäuse #1 + deckel.stl', 'empty.bin']) {
+  const sign = process.platform === 'win32' ? '!' : '?' // Windows has no such names
+  for (const name of [`notes/a%2Fb/100% sure${sign}.txt`, 'Gehäuse #1 + deckel.stl', 'empty.bin']) {
     const bytes = name === 'empty.bin' ? Buffer.alloc(0) : randomBytes(200_000)
     const address = `/projects/${id}/files/${name.split('/').map(encodeURIComponent).join('/')}`
     expect((await ask(address, { method: 'PUT', body: bytes })).status).toBe(204)

@@ -5,6 +5,7 @@ import { cp, mkdir, readdir, readFile, rename, rm, symlink, writeFile } from 'no
 import { join } from 'node:path'
 import { fileURLToPath } from 'node:url'
 import { expect, vi } from 'vitest'
+import { hasGit, writeProgram } from '../../../../tests/program.ts'
 import { test, type TestApp } from '../../../../tests/served-routes.ts'
 import { closeCore, openCore } from '../core.ts'
 
@@ -123,7 +124,7 @@ async function published(folder: string): Promise<string> {
   return url
 }
 
-test('a repository becomes a project, with its only board and the sheets of that', async ({ app }) => {
+test.runIf(hasGit)('a repository becomes a project, with its only board and the sheets of that', async ({ app }) => {
   const repository = join(app.core.home, 'repository')
   await mkdir(join(repository, 'hw/sheets'), { recursive: true })
   const model = (folder: string) => `(kicad_pcb (version 20241229) (model "\${KIPRJMOD}/${folder}r.step"))`
@@ -186,7 +187,8 @@ test('nothing is left of an import that is given up', async ({ app }) => {
   const folder = join(app.core.home, 'bin')
   await mkdir(folder)
   const clone = `require('node:fs').mkdirSync(process.argv.at(-1), { recursive: true }); setInterval(() => {}, 1000)`
-  await writeFile(join(folder, 'git'), `#!${process.execPath}\n${clone}`, { mode: 0o755 })
+  const program = await writeProgram(folder, 'git', clone)
+  if (process.platform !== 'win32') await rename(program, join(folder, 'git'))
   vi.stubEnv('PATH', folder)
   const abort = new AbortController()
   const json = { url: 'https://git.example/mira/timer', name: 'Timer' }
@@ -221,23 +223,24 @@ test('another board of the project can be chosen, and what was done on the first
   expect([await adopt('b.kicad_pcb'), await now()]).toEqual([204, [pcb('B'), false, 3]])
 })
 
-test('an imported repository gets nothing into the folder of Git, whose files name programs to run', async ({
-  app,
-}) => {
-  const repository = join(app.core.home, 'repository')
-  const id = randomUUID()
-  const trashed = join(repository, '.orvenix/trash', id)
-  await mkdir(trashed, { recursive: true })
-  await writeFile(join(trashed, 'output'), '#!/bin/sh\ntouch /tmp/owned\n', { mode: 0o755 })
-  const entry = { id, path: '.git/hooks/post-commit', size: 1, trashedAt: '' }
-  await writeFile(join(trashed, 'entry.json'), JSON.stringify(entry))
+test.runIf(hasGit)(
+  'an imported repository gets nothing into the folder of Git, whose files name programs to run',
+  async ({ app }) => {
+    const repository = join(app.core.home, 'repository')
+    const id = randomUUID()
+    const trashed = join(repository, '.orvenix/trash', id)
+    await mkdir(trashed, { recursive: true })
+    await writeFile(join(trashed, 'output'), '#!/bin/sh\ntouch /tmp/owned\n', { mode: 0o755 })
+    const entry = { id, path: '.git/hooks/post-commit', size: 1, trashedAt: '' }
+    await writeFile(join(trashed, 'entry.json'), JSON.stringify(entry))
 
-  const post = (path: string, json: object) => app.ask(path, { method: 'POST', json })
-  await post('/projects/import-github', { url: await published(repository), name: 'Timer' })
-  const [project] = await app.read('/projects')
-  await post(`/projects/${project.id}/output-trash/restore`, { ids: [id] })
-  expect(await readdir(join(project.path, '.git/hooks'))).not.toContain('post-commit')
-})
+    const post = (path: string, json: object) => app.ask(path, { method: 'POST', json })
+    await post('/projects/import-github', { url: await published(repository), name: 'Timer' })
+    const [project] = await app.read('/projects')
+    await post(`/projects/${project.id}/output-trash/restore`, { ids: [id] })
+    expect(await readdir(join(project.path, '.git/hooks'))).not.toContain('post-commit')
+  },
+)
 
 test('a new installation begins with the samples, and never gets them again', async ({ app }) => {
   const sample = async (folder: string, id: string, fields = {}) => {
@@ -254,7 +257,7 @@ test('a new installation begins with the samples, and never gets them again', as
   expect(await (await openCore(options)).projects.list()).toMatchObject([{ id: 'lamp' }])
 })
 
-test('a folder whose manifest never ends holds up nobody', async ({ app }) => {
+test.skipIf(process.platform === 'win32')('a folder whose manifest never ends holds up nobody', async ({ app }) => {
   const folder = join(app.core.projectsFolder, 'Endless')
   await mkdir(folder)
   execFileSync('mkfifo', [join(app.core.home, 'pipe')])

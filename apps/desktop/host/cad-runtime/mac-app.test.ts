@@ -30,7 +30,7 @@ interface Fixtures {
   }
 }
 
-const test = base.extend<Fixtures>({
+const everywhere = base.extend<Fixtures>({
   // oxlint-disable-next-line no-empty-pattern -- Vitest reads the pattern to find the fixtures used
   async app({}, provide) {
     const folder = await realpath(await mkdtemp(join(tmpdir(), 'orvenix-mac-')))
@@ -42,9 +42,11 @@ const test = base.extend<Fixtures>({
       writeFile(join(resources, 'bundle.json'), JSON.stringify({ ...BUNDLE, ...changes }))
     await describe({})
     await provide({ path, resources, describe })
-    await rm(folder, { recursive: true })
+    await rm(folder, { recursive: true, maxRetries: 5 })
   },
 })
+// Windows lacks the links and programs of such an application.
+const test = everywhere.skipIf(process.platform === 'win32')
 
 /** A system whose tools agree with everything. */
 function tools() {

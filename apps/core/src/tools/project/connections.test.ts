@@ -125,7 +125,8 @@ test.for<[string, (file: string) => Promise<unknown>, string]>([
   ['newer', (file) => writeFile(file, LINE.replace('v1', 'v2')), 'as "tallvine.part-links.v2"'],
   ['a folder', (file) => mkdir(file), 'it is a folder.'],
   ['a link that leads nowhere', (file) => symlink('gone.json', file), 'it leads to no file of this project.'],
-])('a file of connections that is %s is told of, and never replaced', async ([, make, reason], { app }) => {
+])('a file of connections that is %s is told of, and never replaced', async ([name, make, reason], { app, skip }) => {
+  skip(process.platform === 'win32' && name.startsWith('a link'), 'Windows lets only administrators make links')
   const { id, call } = await project(app.client)
   const file = join(app.core.projects.get(id).folder, LINKS)
   await make(file)

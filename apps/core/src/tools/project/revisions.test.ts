@@ -4,6 +4,7 @@ import { join } from 'node:path'
 import { sha256 } from '@orvenix/common/node/sha256'
 import { BoardTimeline, BoardView, RevisionComparison } from '@orvenix/model/board-workspace'
 import { expect } from 'vitest'
+import { hasGit } from '../../../../../tests/program.ts'
 import { test, type TestApp } from '../../../../../tests/served-routes.ts'
 import { pcbToolJson } from '../../../../desktop/data/inspections/tool-reply.ts'
 
@@ -53,7 +54,7 @@ test('tells what has changed since a point that was saved', async ({ app }) => {
   expect(await view()).toMatchObject({ baseline: { label: 'First' }, drawing: expect.stringContaining(marked) })
 })
 
-test('lists the commits of a repository, for a copied board those of the original', async ({ app }) => {
+test.runIf(hasGit)('lists the commits of a repository, for a copied board those of the original', async ({ app }) => {
   const { project, folder, timeline, compare } = await lampProject(app)
   const original = 'hardware/lamp.kicad_pcb'
   const commit = async (value: number) => {
