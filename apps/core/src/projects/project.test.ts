@@ -103,30 +103,33 @@ test('copies that KiCad keeps of all edits are none of the project’s files', a
 })
 
 // Windows lets only administrators make links.
-const withLinks = test.skipIf(process.platform === 'win32')
+test.skipIf(process.platform === 'win32')(
+  'links work inside the project and lead nowhere else',
+  async ({ app, project }) => {
+    const outside = join(app.core.home, 'secret.txt')
+    await writeFile(outside, 'secret')
+    await mkdir(join(project.folder, 'parts'))
+    await mkdir(join(project.folder, '.git'))
+    await writeFile(join(project.folder, 'parts/a.txt'), 'part')
+    await symlink(join(project.folder, 'parts'), join(project.folder, 'same parts'))
+    await symlink(outside, join(project.folder, 'out.txt'))
+    await symlink(app.core.home, join(project.folder, 'out'))
+    await symlink('.git', join(project.folder, 'hidden'))
 
-withLinks('links work inside the project and lead nowhere else', async ({ app, project }) => {
-  const outside = join(app.core.home, 'secret.txt')
-  await writeFile(outside, 'secret')
-  await mkdir(join(project.folder, 'parts'))
-  await mkdir(join(project.folder, '.git'))
-  await writeFile(join(project.folder, 'parts/a.txt'), 'part')
-  await symlink(join(project.folder, 'parts'), join(project.folder, 'same parts'))
-  await symlink(outside, join(project.folder, 'out.txt'))
-  await symlink(app.core.home, join(project.folder, 'out'))
-  await symlink('.git', join(project.folder, 'hidden'))
+    expect((await project.files()).map(({ path }) => path)).toEqual(['orvenix.json', 'parts/a.txt'])
+    expect(String(await project.read('same parts/a.txt'))).toBe('part')
+    await expect(project.read('out.txt')).rejects.toThrow('does not exist')
+    await expect(project.read('out/secret.txt')).rejects.toThrow('does not exist')
+    await expect(project.change((writer) => writer.write('out/new.txt', ''))).rejects.toThrow(
+      'leads out of the project',
+    )
+    expect(await project.isInternal('hidden/hooks/pre-commit')).toBe(true)
 
-  expect((await project.files()).map(({ path }) => path)).toEqual(['orvenix.json', 'parts/a.txt'])
-  expect(String(await project.read('same parts/a.txt'))).toBe('part')
-  await expect(project.read('out.txt')).rejects.toThrow('does not exist')
-  await expect(project.read('out/secret.txt')).rejects.toThrow('does not exist')
-  await expect(project.change((writer) => writer.write('out/new.txt', ''))).rejects.toThrow('leads out of the project')
-  expect(await project.isInternal('hidden/hooks/pre-commit')).toBe(true)
-
-  await project.change((writer) => writer.write('out.txt', 'mine'))
-  expect(await readFile(outside, 'utf8')).toBe('secret')
-  expect(String(await project.read('out.txt'))).toBe('mine')
-})
+    await project.change((writer) => writer.write('out.txt', 'mine'))
+    expect(await readFile(outside, 'utf8')).toBe('secret')
+    expect(String(await project.read('out.txt'))).toBe('mine')
+  },
+)
 
 test('a project whose folder vanishes is missing, is not made anew, and comes back with it', async ({
   app,
@@ -146,7 +149,7 @@ test('a project whose folder vanishes is missing, is not made anew, and comes ba
   expect(await app.read(`/projects/${project.id}`)).toMatchObject({ name: 'Timer' })
 })
 
-withLinks(
+test.skipIf(process.platform === 'win32')(
   'a project whose folder is a link to another disk works as if it lay there',
   async ({ app, project, reports }) => {
     const elsewhere = join(app.core.home, 'other disk')

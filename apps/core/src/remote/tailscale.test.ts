@@ -5,12 +5,11 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { RemoteSettings, Settings } from '@orvenix/model/settings'
 import { Hono } from 'hono'
-import { expect, onTestFinished, test as base, vi } from 'vitest'
+import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { RemoteAccess } from './remote-access.ts'
 import { inspectTailscale, serveThroughTailscale } from './tailscale.ts'
 
-/** The stand-in is a script of a shell that Windows lacks. */
-const test = base.skipIf(process.platform === 'win32')
+beforeEach(({ skip }) => skip(process.platform === 'win32', 'the stand-in is a script of a shell that Windows lacks'))
 
 /** Stands where Tailscale's program does, and keeps in a file where HTTPS leads. */
 const PROGRAM = String.raw`#!/bin/sh

@@ -2,7 +2,7 @@ import { access, mkdir, mkdtemp, realpath, rm, symlink, writeFile } from 'node:f
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { buildZip } from '@orvenix/common/zip'
-import { test as base, expect } from 'vitest'
+import { beforeEach, expect, test as base } from 'vitest'
 import { writeProgram } from '../../../../tests/program.ts'
 import { unpackCadMacApp, verifyCadMacApp } from './mac-app.ts'
 import { CAD_BRIDGE_COMMIT, CAD_FREECAD_COMMIT } from './release.ts'
@@ -30,7 +30,7 @@ interface Fixtures {
   }
 }
 
-const everywhere = base.extend<Fixtures>({
+const test = base.extend<Fixtures>({
   // oxlint-disable-next-line no-empty-pattern -- Vitest reads the pattern to find the fixtures used
   async app({}, provide) {
     const folder = await realpath(await mkdtemp(join(tmpdir(), 'orvenix-mac-')))
@@ -45,8 +45,9 @@ const everywhere = base.extend<Fixtures>({
     await rm(folder, { recursive: true, maxRetries: 5 })
   },
 })
-// Windows lacks the links and programs of such an application.
-const test = everywhere.skipIf(process.platform === 'win32')
+beforeEach(({ skip }) =>
+  skip(process.platform === 'win32', 'Windows lacks the links and programs of such an application'),
+)
 
 /** A system whose tools agree with everything. */
 function tools() {
