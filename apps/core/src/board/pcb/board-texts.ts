@@ -46,15 +46,18 @@ export function shownTexts(root: KicadList, layers: readonly BoardLayer[]): Show
   })
   const board = firstOf(project, titleVariables(root, project), quoted, file)
   const labelOf = (layer: string) => layers.find(({ name }) => name === layer)?.label ?? layer
-  const hasOldBars = boardVersion(root) < BRACED_BARS
+  const version = boardVersion(root)
   return (text, layer, own = () => undefined) => {
-    const written = hasOldBars ? text.replaceAll(/~~|~([^~ })]*)~?/g, bracedBar) : text
     return expanded(
-      written,
+      withBracedBars(text, version),
       firstOf(own, (name) => (name === 'LAYER' ? labelOf(layer) : undefined), board),
     )
   }
 }
+
+/** A text from a board of some version, as the newer ones write it. */
+export const withBracedBars = (text: string, version: number): string =>
+  version < BRACED_BARS ? text.replaceAll(/~~|~([^~ })]*)~?/g, bracedBar) : text
 
 const bracedBar = (marked: string, barred: string | undefined) =>
   barred === undefined ? '~' : barred ? `~{${barred}}` : marked

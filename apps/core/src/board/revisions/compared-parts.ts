@@ -1,4 +1,5 @@
 import { child, num, parse, type KicadList } from '@orvenix/common/kicad/tree'
+import { withBracedBars } from '../pcb/board-texts.ts'
 import { namedParts } from '../pcb/drawn-parts.ts'
 import { padOffset, type BoardPad } from '../pcb/pads.ts'
 import { type BoardPart, type BoardScene, sceneOf } from '../pcb/scene.ts'
@@ -16,32 +17,53 @@ export interface ComparedPart extends Pick<
   pins: [pin: string, net: string][]
 }
 
-export const comparedParts = ({ parts }: BoardScene): ComparedPart[] => namedParts(parts).map(comparedPart)
+export const comparedParts = (scene: BoardScene): ComparedPart[] => namedParts(scene.parts).map(comparedPart(scene))
 
-const comparedPart = ({ ref, value, footprint, uuid, x, y, angle, flipped, pads }: BoardPart): ComparedPart => ({
-  ref,
-  value,
-  footprint,
-  uuid,
-  x,
-  y,
-  angle,
-  flipped,
-  pads: pads
-    .map((pad) => padText(pad, angle))
-    .sort()
-    .join('\n'),
-  pins: [...new Map(pads.flatMap((pad) => (pad.number ? [[pad.number, pad.net]] : [])))],
-})
+const comparedPart =
+  (board: Pick<BoardScene, 'version' | 'copper'>) =>
+  ({ ref, value, footprint, uuid, x, y, angle, flipped, pads }: BoardPart): ComparedPart => ({
+    ref,
+    value: withBracedBars(value, board.version),
+    footprint,
+    uuid,
+    x,
+    y,
+    angle,
+    flipped,
+    pads: pads
+      .map((pad) => padText(pad, { angle, flipped }, board.copper))
+      .sort()
+      .join('\n'),
+    pins: [
+      ...new Map(pads.flatMap((pad) => (pad.number ? [[pad.number, withBracedBars(pad.net, board.version)]] : []))),
+    ],
+  })
 
-/** KiCad's versions write the same pad in different ways, so it isn't compared as it stands in the file. */
-function padText({ number, type, node, width, height, hole, layers, angle }: BoardPad, partAngle: number): string {
-  const at = child(node, 'at') ? [num(node, 'at'), num(node, 'at', 2)] : []
-  const turn = (Math.round((angle - partAngle + 360) * 100) / 100) % 180
-  const sizes = [...at, turn, width, height, hole?.width ?? 0, hole?.height ?? 0, ...padOffset(node)]
-  const sides = layers.filter((layer) => layer.endsWith('.Cu')).length
-  return [number, type, plainText(node[3]), sides, ...sizes.map((size) => size.toFixed(3))].join(' ')
+/**
+ * KiCad's versions write the same pad in different ways, so it isn't compared as it stands in the file. On a part that lies on
+ * the back, it is told as if the part lay on the front.
+ */
+function padText(
+  { number, type, node, width, height, hole, layers, angle }: BoardPad,
+  part: Pick<BoardPart, 'angle' | 'flipped'>,
+  copper: string[],
+): string {
+  const side = part.flipped ? -1 : 1
+  const turn = (Math.round((side * (angle - part.angle) + 720) * 100) / 100) % 180
+  const [offsetX, offsetY] = padOffset(node)
+  const places = child(node, 'at') ? [num(node, 'at'), side * num(node, 'at', 2)] : []
+  const sizes = [...places, turn, width, height, hole?.width ?? 0, hole?.height ?? 0, offsetX, side * offsetY]
+  const sides = [copper[0], copper.at(-1)].filter((layer) => layer !== undefined && layers.includes(layer)).length
+  // KiCad gives no number to what joins nothing.
+  const name = sides > 0 && type !== 'np_thru_hole' ? number : ''
+  return [name, type, plainText(node[3]), sides, ...sizes.map(thousandths)].join(' ')
 }
+
+/**
+ * Lengths that are written with up to five digits never lie at the edge of such a step, where the least error of a sum would
+ * bring them into the next one.
+ */
+const thousandths = (size: number) => Math.floor((size + 0.000637) * 1000)
 
 /** Every track as a text that is the same however it was drawn. Nets are left out: one may only have a new name. */
 export const trackTexts = ({ tracks }: BoardScene): string[] =>
@@ -90,7 +112,8 @@ function partsIn(board: string, lists: string[]): Map<string, ComparedPart> {
     isPart(item) ? item.filter((of) => typeof of === 'string' || OF_PART.has(String(of[0]))) : item,
   )
   const written = new Map(root.filter(isPart).map((node, index) => [node, lists[index] ?? '']))
-  return new Map(sceneOf(root).parts.map((part) => [written.get(part.node) ?? '', comparedPart(part)]))
+  const scene = sceneOf(root)
+  return new Map(scene.parts.map((part) => [written.get(part.node) ?? '', comparedPart(scene)(part)]))
 }
 
 const isPart = (item: KicadList[number]): item is KicadList => FOOTPRINTS.has(String(item[0]))

@@ -73,3 +73,42 @@ test('knows a net that KiCad has named anew by the pins that it joins', () => {
     { fromRef: 'R3', reasons: ['nets'] },
   ])
 })
+
+test('tells that two nets which KiCad has named are one now, or one is two', () => {
+  const board = (...nets: string[]) =>
+    partsOf(
+      ...nets.map((net, index) => ({ ref: `R${index + 1}`, id: `${index}`, nets: [net, 'GND'] as [string, string] })),
+    )
+  const apart = board('Net-(Q4-D)', 'Net-(Q4-D)', 'Net-(D1-Pad2)', 'Net-(D1-Pad2)')
+  const joined = board('Net-(D1-A)', 'Net-(D1-A)', 'Net-(D1-A)', 'Net-(D1-A)')
+  const told = [
+    { fromRef: 'R3', reasons: ['nets'] },
+    { fromRef: 'R4', reasons: ['nets'] },
+  ]
+  expect(partChanges(apart, joined)).toMatchObject(told)
+  expect(partChanges(joined, apart)).toMatchObject(told)
+})
+
+test('a part on the other side has the same pads, and so has a board that another version has saved', () => {
+  const board = (version: number, side: string, pads: string) =>
+    read(
+      Buffer.from(`(kicad_pcb (version ${version}) (layers (0 F.Cu signal) (31 B.Cu signal))
+        (footprint "R" (layer ${side}.Cu) (at 10 10) (property Reference R1) ${pads}))`),
+    )
+  const pad = (about: string, layers: string) => `(pad ${about} (size 1 0.5) (layers ${layers}))`
+  const front = board(
+    20211014,
+    'F',
+    pad('1 smd rect (at -0.7875 1 30)', 'F.Cu') + pad('2 np_thru_hole circle (at 0 0)', '*.Cu'),
+  )
+  const back = board(
+    20241229,
+    'B',
+    pad('1 smd rect (at -0.7875000001 -1 -30)', 'B.Cu') + pad('"" np_thru_hole circle (at 0 0)', 'F.Cu B.Cu'),
+  )
+  expect(partChanges(front, back)).toMatchObject([{ reasons: ['on the back'] }])
+
+  const named = (version: number, net: string) =>
+    board(version, 'F', `(pad 1 smd rect (at 0 0) (layers F.Cu) (net 1 "${net}"))`)
+  expect(partChanges(named(20171130, '/~RESET'), named(20241229, '/~{RESET}'))).toEqual([])
+})

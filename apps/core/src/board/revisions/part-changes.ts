@@ -11,8 +11,9 @@ export const SAME = 1e-3
 export function partChanges(older: ComparedPart[], newer: ComparedPart[]): PartChange[] {
   const pairs = pairedParts(older, newer)
   const [before, after] = [netMembers(older, pairs), netMembers(newer)]
-  const isSameNet = (pin: string, from: string, to: string) =>
-    from === to || (isGeneratedNet(from) && isGeneratedNet(to) && meets(pin, before.get(from), after.get(to)))
+  const [later, earlier] = [heirs(before, after), heirs(after, before)]
+  const isSameNet = (from: string, to: string) =>
+    from === to || (isGeneratedNet(from) && isGeneratedNet(to) && later.get(from) === to && earlier.get(to) === from)
   const found = new Set(pairs.values())
   const changes: PartChange[] = [
     ...newer.flatMap(({ ref }) => (found.has(ref) ? [] : [{ kind: 'added' as const, toRef: ref, reasons: [] }])),
@@ -60,7 +61,7 @@ const isSamePart = (a: ComparedPart, b: ComparedPart) =>
 
 const distanceOf = (a: ComparedPart, b: ComparedPart) => Math.hypot(b.x - a.x, b.y - a.y)
 
-type SameNet = (pin: string, from: string, to: string) => boolean
+type SameNet = (from: string, to: string) => boolean
 
 function changeOf(from: ComparedPart, to: ComparedPart, isSameNet: SameNet): PartChange | undefined {
   const distance = distanceOf(from, to)
@@ -106,13 +107,15 @@ function hasSameNets(from: ComparedPart, to: ComparedPart, isSameNet: SameNet): 
   // Other pins are another footprint, which is told already.
   return to.pins.every(([pin, net]) => {
     const before = nets.get(pin)
-    return before === undefined || isSameNet(`${to.ref} ${pin}`, before, net)
+    return before === undefined || isSameNet(before, net)
   })
 }
 
+type Members = Map<string, Set<string>>
+
 /** The pins of each net that KiCad has named, under the newer references. */
-function netMembers(parts: ComparedPart[], newerRefs?: ReadonlyMap<string, string>): Map<string, Set<string>> {
-  const members = new Map<string, Set<string>>()
+function netMembers(parts: ComparedPart[], newerRefs?: ReadonlyMap<string, string>): Members {
+  const members: Members = new Map()
   for (const { ref, pins } of parts) {
     for (const [pin, net] of pins) {
       if (net === '' || !isGeneratedNet(net)) continue
@@ -124,10 +127,22 @@ function netMembers(parts: ComparedPart[], newerRefs?: ReadonlyMap<string, strin
 }
 
 /**
- * Whether a pin still meets one of the pins that it met. KiCad names such a net after its pins, and each version in another
- * way, so its name says nothing.
+ * For each net the one among others that goes on with it: that of the same name, or else that with most of its pins. KiCad names
+ * such a net after its pins, and each version in another way, so a new name says nothing. A pin alone has nobody to go on with.
  */
-function meets(pin: string, before: Set<string> = new Set([pin]), after: Set<string> = new Set([pin])): boolean {
-  if (before.size === 1 || after.size === 1) return before.size === after.size
-  return [...before].some((other) => other !== pin && after.has(other))
+function heirs(nets: Members, others: Members): Map<string, string> {
+  const netOf = new Map([...others].flatMap(([net, pins]) => [...pins].map((pin) => [pin, net] as const)))
+  const isAlone = (pins: Set<string> | undefined) => pins?.size === 1
+  return new Map(
+    [...nets].flatMap(([net, pins]) => {
+      const shares = new Map<string, number>()
+      for (const pin of pins) {
+        const other = netOf.get(pin)
+        if (other === undefined || isAlone(others.get(other)) !== isAlone(pins)) continue
+        shares.set(other, (shares.get(other) ?? 0) + (other === net ? Infinity : 1))
+      }
+      const [heir] = [...shares].toSorted(([, a], [, b]) => b - a)
+      return heir ? [[net, heir[0]] as const] : []
+    }),
+  )
 }
