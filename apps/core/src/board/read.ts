@@ -15,6 +15,9 @@ export function plainText(atom: KicadNode | undefined): string {
 /** The text after a child list's head; empty when there is none. */
 export const textOf = (list: KicadList | undefined, head: string) => plainText(list && child(list, head)?.[1])
 
+/** What KiCad knows an item by. Older versions call it otherwise, or have none. */
+export const writtenId = (list: KicadList): string => textOf(list, 'uuid') || textOf(list, 'tstamp')
+
 /** The layers of a board's item, as the file names them. Lines and areas may lie on several. */
 export const writtenLayers = (list: KicadList): string[] =>
   (child(list, 'layers') ?? child(list, 'layer') ?? []).slice(1).map(plainText)

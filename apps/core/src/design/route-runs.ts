@@ -49,6 +49,8 @@ export class RouteRuns {
 
   /** How runs have ended while the disk was full. */
   readonly #unsaved = new Map<string, Partial<RouteRun>>()
+  /** By board, what moved parts have left behind. It isn't worth more than until the next start. */
+  readonly #left = new Map<string, Set<string>>()
 
   constructor(home: string, projects: Projects) {
     this.#projects = projects
@@ -134,6 +136,14 @@ export class RouteRuns {
 
   #runs(): RouteRun[] {
     return this.#stored.get().map((run) => ({ ...run, ...this.#unsaved.get(run.id) }))
+  }
+
+  /** The ids of tracks and vias that parts have moved away from: the next run takes what nobody needs of them. */
+  leftOn({ project, directory }: Board): Set<string> {
+    const key = `${project.id} ${directory}`
+    const left = this.#left.get(key) ?? new Set()
+    this.#left.set(key, left)
+    return left
   }
 
   /** Whether there was something to cancel. */

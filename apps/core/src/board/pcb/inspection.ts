@@ -2,7 +2,7 @@ import { child, children, val, type KicadList } from '@orvenix/common/kicad/tree
 import { bounds, type Point } from '@orvenix/common/polygons'
 import { OUTLINE_LAYER, OUTLINE_LAYER_NUMBER } from '@orvenix/model/board-layers'
 import type { PcbInspection, PcbInspectionQuery, PcbOutlineEdge, PcbPartPosition } from '@orvenix/model/pcb-inspection'
-import { flag, pointOf, shapeOf, textOf } from '../read.ts'
+import { flag, pointOf, shapeOf, textOf, writtenId } from '../read.ts'
 import type { BoardPart, BoardScene } from './scene.ts'
 import { flatten } from '../shapes.ts'
 
@@ -72,7 +72,7 @@ function outlineRows(root: KicadList): PcbOutlineEdge[] {
 }
 
 function outlineRow(item: KicadList, owner: PcbOutlineEdge['owner'], lockedIds: Set<string>): PcbOutlineEdge {
-  const id = textOf(item, 'uuid') || textOf(item, 'tstamp')
+  const id = writtenId(item)
   const name = String(item[0]).slice(3)
   const [[x, y], [endX, endY]] = ends(item, name)
   return {

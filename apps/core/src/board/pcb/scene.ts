@@ -6,7 +6,18 @@ import { OUTLINE_LAYER } from '@orvenix/model/board-layers'
 import { BOARD_TEXT, boardText, partVariables, readTexts, shownTexts, textBox, type ShownText } from './board-texts.ts'
 import { openingsOf, padShapes, padsOf, readPad, type BoardPad, type Openings } from './pads.ts'
 import { type DashRoom, dashRoom, inStyle } from '../dashes.ts'
-import { cornersOf, flag, hidden, plainText, pointOf, shapeOf, textOf, textStyle, writtenLayers } from '../read.ts'
+import {
+  cornersOf,
+  flag,
+  hidden,
+  plainText,
+  pointOf,
+  shapeOf,
+  textOf,
+  textStyle,
+  writtenLayers,
+  writtenId,
+} from '../read.ts'
 import { filled, flatten, closedWay, line, placed, type Drawn, type PathPoint, type Shape } from '../shapes.ts'
 import { firstOf, valuesOf } from '../text-variables.ts'
 
@@ -292,7 +303,7 @@ function readPart(node: KicadList, context: BoardContext): BoardPart {
     ref: names.reference,
     value: names.value,
     footprint: plainText(node[1]),
-    uuid: textOf(node, 'uuid') || textOf(node, 'tstamp'),
+    uuid: writtenId(node),
     flipped: context.names.get(textOf(node, 'layer'))?.startsWith('B.') ?? false,
     locked: flag(node, 'locked'),
     attributes: (child(node, 'attr') ?? []).slice(1).map(plainText),

@@ -18,5 +18,7 @@ test.each([
   ['beside it', 63, 5, []],
 ])('a pad touches a filled area only where that has copper: %s', (_where, x, y, shortedNets) => {
   const { data } = placeParts(Buffer.from(board), [{ reference: 'P1', position: { x, y }, rotation: 0 }])
-  expect(staleCopper(readBoard(board), readBoard(data.toString()), ['P1'])).toMatchObject({ P1: { shortedNets } })
+  expect(staleCopper(readBoard(board), readBoard(data.toString()), ['P1']).staleCopper).toMatchObject({
+    P1: { shortedNets },
+  })
 })

@@ -1,5 +1,7 @@
 import { apart, bounds, type Box, grown, type Point, within } from '@orvenix/common/polygons'
+import type { KicadList } from '@orvenix/common/kicad/tree'
 import type { StaleCopper } from '@orvenix/model/pcb-inspection'
+import { writtenId } from '../read.ts'
 import { flatten } from '../shapes.ts'
 import { boxOf, closePairs } from './close-pairs.ts'
 import { boardCopper, type Copper } from './copper.ts'
@@ -8,23 +10,34 @@ import { type BoardPart, type BoardScene, onBoard } from './scene.ts'
 /** In millimetres: less room than this is none. */
 const TOUCHING = 1e-4
 
-/** What moving some parts has left of the copper around each of them. */
-export function staleCopper(before: BoardScene, after: BoardScene, references: string[]): Record<string, StaleCopper> {
-  const moved = references.flatMap((reference) => {
+/**
+ * What moving some parts has left of the copper around each of them, and the ids of the tracks and vias that no longer reach
+ * these.
+ */
+export function staleCopper(
+  before: BoardScene,
+  after: BoardScene,
+  references: string[],
+): { staleCopper: Record<string, StaleCopper>; left: string[] } {
+  const found = references.flatMap((reference) => {
     const [from, to] = [before, after].map(({ parts }) => parts.find(({ ref }) => ref === reference))
-    return from && to ? [[reference, staleAround(from, to, after)]] : []
+    return from && to ? [{ reference, ...staleAround(from, to, after) }] : []
   })
-  return Object.fromEntries(moved) as Record<string, StaleCopper>
+  return {
+    staleCopper: Object.fromEntries(found.map(({ reference, stale }) => [reference, stale])),
+    left: found.flatMap(({ left }) => left.map(writtenId)),
+  }
 }
 
-function staleAround(from: BoardPart, to: BoardPart, scene: BoardScene): StaleCopper {
+function staleAround(from: BoardPart, to: BoardPart, scene: BoardScene): { stale: StaleCopper; left: KicadList[] } {
   // Other parts that have moved count where they are now.
   const [old, now] = [contacts(from, to, scene), contacts(to, to, scene)]
   const joined = (list: typeof old) =>
     list.map(({ pad, touched }) => touched.filter(({ net }) => net !== '' && net === pad.net))
   const [joinedBefore, joinedNow] = [joined(old), joined(now)]
   const reached = new Set(joinedNow.flat().map(nodeOf))
-  const left = new Set(joinedBefore.flat().map(nodeOf))
+  const before = new Set(joinedBefore.flat().map(nodeOf))
+  const left = [...before].flatMap((node) => (node && !reached.has(node) ? [node] : []))
   const shorted = new Set(
     now.flatMap(({ touched }, index) => touched.filter((copper) => !joinedNow[index]?.includes(copper))),
   )
@@ -32,13 +45,14 @@ function staleAround(from: BoardPart, to: BoardPart, scene: BoardScene): StaleCo
     joinedBefore[index]?.length && !joinedNow[index]?.length ? [pad.net] : [],
   )
   const isOnBoard = onBoard(scene)
-  return {
-    staleCount: [...left].filter((node) => node && !reached.has(node)).length,
+  const stale = {
+    staleCount: left.length,
     shortedCount: shorted.size,
     shortedNets: [...new Set([...shorted].map(({ net }) => net))],
     openNets: [...new Set(open)],
     offBoard: now.length > 0 && !now.some(({ pad }) => isOnBoard(pad.pad)),
   }
+  return { stale, left }
 }
 
 /** Each pad of a part with the copper that touches it. `itself` is the same part in the scene: it doesn't touch itself. */

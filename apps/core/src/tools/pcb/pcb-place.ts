@@ -47,13 +47,14 @@ export const pcbPlace = defineTool({
     ].join('\n'),
   summary: ({ placements }) =>
     `Place ${placements.map(({ reference, position: { x, y }, rotation }) => `${reference} at ${x}, ${y}${rotation === undefined ? '' : ` (${rotation}°)`}`).join(', ')}`,
-  run: ({ placements, expectedSourceSha256: expected }, { board, project, signal }) =>
+  run: ({ placements, expectedSourceSha256: expected }, { board, project, routeRuns, signal }) =>
     project.change(async (writer) => {
       const { data } = await expectedPcb(board, expected)
       const task = { data, placements, settings: await projectSettings(board) }
-      const { placed, locked, unfilled, ...answer } = await inWorker('placeParts', task, signal, { leaves: data })
+      const { placed, locked, unfilled, left, ...answer } = await inWorker('placeParts', task, signal, { leaves: data })
       if (locked) throw new Error(`${locked} is locked. Open ${board.prefix}${PCB_PATH} in KiCad to unlock it.`)
       await writer.write(board.prefix + PCB_PATH, placed)
+      for (const id of left) routeRuns.leftOn(board).add(id)
       const notes = [
         ...(unfilled.length > 0 ? [onlyByKicad(unfilled)] : []),
         ...(await notesBesideKicad(project, [board.prefix + PCB_PATH])),
