@@ -42,12 +42,14 @@ async function open(core: TestCore, props: ThreadViewProps = {}) {
 
 test('a first message without a project begins an idea', async ({ core }) => {
   const client = await open(core, { presentation: 'start' })
+  const known = new Set((await client.listProjects()).map(({ id }) => id))
   await userEvent.fill(field, 'A lamp that follows the sun')
   await say()
   await expect.element(conversation).toHaveTextContent('A lamp that follows the sun')
-  const [idea, ...others] = await client.listProjects()
-  expect([idea?.isDraft, others]).toEqual([true, []])
-  expect(await client.listThreads()).toMatchObject([{ id: ui().activeThreadId, projectId: idea?.id }])
+  const begun = (await client.listProjects()).filter(({ id }) => !known.has(id))
+  expect(begun).toMatchObject([{ isDraft: true }])
+  const threads = (await client.listThreads()).filter(({ projectId }) => projectId === begun[0]?.id)
+  expect(threads).toMatchObject([{ id: ui().activeThreadId }])
 })
 
 test('a chat that could not be made leaves one idea, with the message and the reason in it', async ({ core }) => {

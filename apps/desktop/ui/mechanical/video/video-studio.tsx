@@ -2,11 +2,12 @@ import type { BoardSourceSelection } from '@orvenix/model/assembly'
 import { BOARD_MODEL_PATH, PCB_PATH } from '@orvenix/model/project-files'
 import { PRODUCT_VIDEO_POSTER_PATH } from '@orvenix/model/receipts'
 import { useState } from 'react'
-import { useModelOutputActivity } from '../../../data/accessors/jobs.ts'
+import { type ProjectJobRow, useModelOutputActivity } from '../../../data/accessors/jobs.ts'
 import { useProject } from '../../../data/accessors/projects.ts'
 import { useRunTool } from '../../../data/accessors/tool-runs.ts'
 import { toolFailure } from '../../../data/inspections/tool-reply.ts'
 import { AutomaticPreviewStatus } from '../../drawings/embed/automatic-preview-status.tsx'
+import { basename } from '../../kit/file-kinds.ts'
 import { LoadError } from '../../kit/load-error.tsx'
 import { useFileDownload } from '../../outputs/explorer/use-file-download.ts'
 import { useAssistantSurface } from '../../state/assistant.ts'
@@ -111,17 +112,24 @@ export function VideoStudio({ projectId, board, prefix, sourceSha256, isCertain,
           />
         )
       }
-      exportNote={activity.model?.note ?? undefined}
-      makeNote={activity.video?.note ?? undefined}
-      exportError={download.failure?.message ?? null}
+      exportNote={noteOf(activity.model)}
+      makeNote={noteOf(activity.video)}
+      exportError={download.failure && `Could not download ${basename(download.failure.path)}. Try again.`}
       makeError={toolFailure(state)}
       onPreviewGlb={
         !board && isOffered('boards', '3d', false) ? () => useUiStore.getState().setBoardTab('3d') : undefined
       }
       downloading={download.path}
-      onDownload={(path) => void download.download(path)}
+      // All members call their files the same.
+      onDownload={(path) => void download.download(path, board && `${board.sourceId}-${basename(path)}`)}
       onOpenVideoFile={(path) => isActiveProject(projectId) && useUiStore.getState().openProjectFile(path)}
       onMakeVideo={() => void makeVideo()}
     />
   )
+}
+
+/** What a job is at, and how far it has come. */
+function noteOf(job: ProjectJobRow | undefined): string | undefined {
+  if (!job?.note) return undefined
+  return job.progress ? `${job.note} · ${Math.floor(job.progress * 100)} %` : job.note
 }

@@ -1,4 +1,5 @@
 import type { ReactNode } from 'react'
+import { useBoardSources } from '../../../data/accessors/projects.ts'
 import { Button } from '../../kit/button.tsx'
 import { EmptyState } from '../../kit/empty-state.tsx'
 import { Icon, type IconName } from '../../kit/icon.tsx'
@@ -127,14 +128,18 @@ export const DropHint = ({ disabled, onClick }: { disabled: boolean; onClick: ()
 
 /** Stands on the stage as long as that is empty. */
 export function NoModels({
+  projectId,
   addEntry,
   disabled,
   onImport,
 }: {
+  projectId: string
   addEntry: boolean
   disabled: boolean
   onImport: () => void
 }) {
+  const isAssembly = useBoardSources(projectId).data?.mode === 'assembly'
+  const boards = isAssembly && <p>The boards of an assembly aren’t shown here yet. Import their models instead.</p>
   if (addEntry) {
     return (
       <div className="zq-mechanical-empty @max-[480.01px]:hidden">
@@ -142,6 +147,7 @@ export function NoModels({
           Drop a model
           <br />
           onto the canvas
+          {boards}
         </EmptyState>
       </div>
     )
@@ -157,7 +163,7 @@ export function NoModels({
           </Button>
         }
       >
-        Import a model or open a project with a PCB to start assembling.
+        {boards || 'Import a model or open a project with a PCB to start assembling.'}
       </EmptyState>
     </div>
   )

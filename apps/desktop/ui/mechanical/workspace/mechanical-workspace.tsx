@@ -101,7 +101,7 @@ export function MechanicalWorkspace({ projectId, advanced, cadRuntime, designer:
           {!isDesigning && (
             <>
               {!hasModels && loaded && !error && !busy && (
-                <NoModels addEntry={shown.addEntry} onImport={chooseFile} disabled={!editable} />
+                <NoModels projectId={projectId} addEntry={shown.addEntry} onImport={chooseFile} disabled={!editable} />
               )}
               {hasModels && !shown.addEntry && <ViewTools workspace={workspace} />}
               {shown.addEntry && (

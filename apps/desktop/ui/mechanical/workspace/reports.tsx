@@ -38,7 +38,7 @@ export function ReviewPanel({ workspace }: { workspace: Workspace }) {
 /** The files of the generated case. */
 export function ExportPanel({ workspace }: { workspace: Workspace }) {
   const { assembly, designer, go } = workspace
-  const { exists, stl, lidStl, step } = assembly.status
+  const { exists, stl, lidStl, step, params } = assembly.status
   const files = [
     { label: 'Download Base STL', path: stl },
     { label: 'Download Lid STL', path: lidStl },
@@ -55,6 +55,12 @@ export function ExportPanel({ workspace }: { workspace: Workspace }) {
       <p className="mt-2 text-muted">
         Files use generated dimensions. Assembly moves, rotation and scale do not change these exports.
       </p>
+      {lidStl && (
+        <p className="mt-2 text-muted">
+          Print the lid turned over, with its rim upwards.
+          {params?.snapFit === false && ' It lies loose on the base: ask for a snap-fit lid if it is to hold.'}
+        </p>
+      )}
       {!exists && (
         <p className="mt-2">
           {designer

@@ -10,13 +10,13 @@ export function useFileDownload(projectId: string) {
   const [path, setPath] = useState<string | null>(null)
   const [failure, setFailure] = useState<{ path: string; message: string } | null>(null)
 
-  async function download(wanted: string): Promise<void> {
+  async function download(wanted: string, name = basename(wanted) || 'project-file'): Promise<void> {
     if (path !== null || !isActiveProject(projectId)) return
     setPath(wanted)
     setFailure(null)
     try {
       const file = await readFileBlob(projectId, wanted)
-      if (isActiveProject(projectId)) offerDownload(file, basename(wanted) || 'project-file')
+      if (isActiveProject(projectId)) offerDownload(file, name)
     } catch {
       setFailure({ path: wanted, message: 'Could not download this file. Try again.' })
     } finally {
