@@ -24,9 +24,16 @@ export const schematicFocus = defineTool({
   args: z.object({
     reference: z.string().min(1).describe('Such as "R4".'),
     sheetIdentity: z.string().optional(),
-    expectedHierarchyRevision: Hash.optional(),
+    expectedHierarchyRevision: Hash.optional().meta({ forScreens: true }),
   }),
   answer: SchematicFocusAnswer,
+  forAgents: (answer) =>
+    'focus' in answer
+      ? `The user sees ${answer.focus.reference} on its sheet.`
+      : [
+          `${answer.focusChoices.reference} stands on several sheets. Call again with one "sheetIdentity":`,
+          ...answer.focusChoices.sheets.map(({ identity, hierarchyPath }) => `${identity} ${hierarchyPath}`),
+        ].join('\n'),
   readOnly: true,
   async run({ reference, sheetIdentity, expectedHierarchyRevision }, { board, signal }) {
     const saved = await savedSchematic(board, expectedHierarchyRevision)
