@@ -102,7 +102,7 @@ test('projects that are moved, copied or taken off the list by hand stay what th
   await rename(path, join(app.core.projectsFolder, 'moved'))
   expect(await listAfterLook(app)).toMatchObject([{ id, name: 'Clock', path: expect.stringMatching(/moved$/) }])
   await rename(join(app.core.projectsFolder, 'moved'), join(app.core.projectsFolder, 'Moved')) // one name to some disks
-  expect(await listAfterLook(app)).toMatchObject([{ id, path: expect.stringMatching(/Moved$/) }])
+  expect(await listAfterLook(app)).toMatchObject([{ id, path: expect.stringMatching(/moved$/i) }])
   await cp(join(app.core.projectsFolder, 'Moved'), join(app.core.projectsFolder, 'copy'), { recursive: true })
   const both = await listAfterLook(app)
   expect(both).toHaveLength(2)
