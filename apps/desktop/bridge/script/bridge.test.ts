@@ -20,9 +20,9 @@ function open(pageArgs: string[] = []) {
   return { bridge, invoke, notify }
 }
 
-test('the page sees 41 members and the flags of its start', () => {
+test('the page sees 42 members and the flags of its start', () => {
   const { bridge } = open(['--orvenix-automation'])
-  expect(Object.keys(bridge)).toHaveLength(41)
+  expect(Object.keys(bridge)).toHaveLength(42)
   expect(bridge).toMatchObject({ automationEnabled: true, devBuild: false, errorReporting: false, sentryTest: false })
 })
 
