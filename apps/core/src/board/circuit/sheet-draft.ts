@@ -228,6 +228,8 @@ export class SheetDraft {
       if (seen.has(placeKey(next))) continue
       seen.add(placeKey(next))
       const { wires, crossing, pins, marks, junctions, isHeld } = this.#at(next)
+      // The sheet above has a pin for this name.
+      if (marks.some((mark) => mark[0] === 'hierarchical_label')) return true
       // A flag says that something feeds the net, also for other sheets.
       if (isHeld || pins.some(({ symbol, pin }) => !symbol.power || pin.type === 'power_out')) return true
       for (const item of [...marks, ...junctions, ...pins.map(({ symbol }) => symbol.node)]) found.add(item)
