@@ -134,6 +134,7 @@ const elsewhere = [
   'POST /projects/:id/sketches',
   'POST /projects/:id/adopt-board',
   'POST /projects/import-github',
+  'POST /projects/open',
   'DELETE /threads/:id/messages/:message',
   'POST /threads/:id/approvals/:request',
   'POST /threads/:id/inputs/:request',

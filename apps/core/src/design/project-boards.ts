@@ -10,8 +10,8 @@ import type { ReadableProject } from '../projects/project.ts'
 const NOT_OF_THE_PROJECT = /(?:^|\/)(?:(?:exports|backups|node_modules|vendor)\/|_autosave-)/i
 
 /**
- * All boards of the project: its own first, then the members of its assembly, then others by their paths. The file of which
- * its own is a copy isn't another board.
+ * All boards of the project: its own first, then the members of its assembly, then others by their paths. The original
+ * and the copy of an imported board count as one.
  */
 export async function projectBoards(project: ReadableProject, manifest: ProjectManifest): Promise<ProjectBoard[]> {
   // What is wrong with the manifest is told where members are chosen. The files are there all the same.
@@ -24,11 +24,18 @@ export async function projectBoards(project: ReadableProject, manifest: ProjectM
   const order = [PCB_PATH, ...members.keys()]
   const rank = (path: string) => (order.includes(path) ? order.indexOf(path) : order.length)
   const paths = (await project.files()).map(({ path }) => path)
-  const original = paths.includes(PCB_PATH) ? manifest.importedBoard?.path : undefined
+  const twin = paths.includes(PCB_PATH) ? twinOf(manifest.importedBoard?.path, members) : undefined
   return paths
-    .filter((path) => /\.kicad_pcb$/i.test(path) && !NOT_OF_THE_PROJECT.test(path) && path !== original)
+    .filter((path) => /\.kicad_pcb$/i.test(path) && !NOT_OF_THE_PROJECT.test(path) && path !== twin)
     .toSorted((a, b) => rank(a) - rank(b) || compareReferences(a, b))
     .map((path) => ({ path, name: members.get(path) ?? (path === PCB_PATH ? manifest.name : nameOf(path)) }))
+}
+
+/** Which one isn't listed: the original, unless that is a member, which is worked on where it lies. */
+function twinOf(original: string | undefined, members: Map<string, string>): string | undefined {
+  if (original === undefined || original === PCB_PATH) return undefined
+  if (!members.has(original)) return original
+  return members.has(PCB_PATH) ? undefined : PCB_PATH
 }
 
 /** The file's own name says nothing where every board is called the same. */

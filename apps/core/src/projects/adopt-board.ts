@@ -1,11 +1,13 @@
 import { randomUUID } from 'node:crypto'
 import { posix } from 'node:path'
 import { parse, patch, q } from '@orvenix/common/kicad/tree'
+import { directoryPrefix } from '@orvenix/common/project-paths'
 import { sha256 } from '@orvenix/common/node/sha256'
+import { ASSEMBLY_MANIFEST_PATH } from '@orvenix/model/assembly'
 import { KICAD_PROJECT_PATH, KICAD_RULES_PATH, PCB_PATH, SCHEMATIC_PATH } from '@orvenix/model/project-files'
 import type { ProjectManifest } from '@orvenix/model/projects'
 import { sheetFields } from '../board/schematic/schematic.ts'
-import { isBoard } from './boards.ts'
+import { boardDirectories, isBoard, readAssembly } from './boards.ts'
 import { timestamp } from '../base/clock.ts'
 import { Refusal } from '../base/refusal.ts'
 import { schematicBeside } from './imported-board.ts'
@@ -17,7 +19,7 @@ type ImportedBoard = NonNullable<ProjectManifest['importedBoard']>
 
 export interface AdoptedFolder {
   project: Project
-  /** Every board that came with the folder. */
+  /** The boards among which the user can choose: all that came with the folder, unless it is clear which ones are meant. */
   boards: string[]
   /** The one that the project works on. */
   adoptedBoard?: string
@@ -32,8 +34,9 @@ export async function adoptFolder(projects: Projects, folder: string, name: stri
   let adoptedBoard: string | undefined
   const project = await projects.adopt(randomUUID(), folder, { name }, async (found, writer) => {
     const paths = (await found.files()).map(({ path }) => path)
+    if (paths.includes(ASSEMBLY_MANIFEST_PATH)) return {} // a product's boards are worked on where they lie
     const designs = paths.filter((path) => /\.kicad_pro$/i.test(path))
-    boards = paths.filter((path) => /(?:^|\/)(?!_autosave-)[^/]*\.kicad_pcb$/i.test(path))
+    boards = paths.filter(isBoardFile)
     const [only] = boards
     if (only && boards.length === 1 && isBoard(await found.read(only))) {
       adoptedBoard = only
@@ -42,14 +45,34 @@ export async function adoptFolder(projects: Projects, folder: string, name: stri
     if (boards.length === 0 && designs[0] && designs.length === 1) await copyDesign(found, writer, designs[0])
     return {}
   })
-  return { project, boards, adoptedBoard }
+  return boards.length > 0 ? { project, boards, adoptedBoard } : boardsOf(project)
 }
+
+/** What there is to choose in a project that has been worked on before: nothing, if it has a board at its root or members. */
+export async function boardsOf(project: Project): Promise<AdoptedFolder> {
+  const paths = (await project.files()).map(({ path }) => path)
+  const directories = await boardDirectories(project).catch(() => undefined)
+  if (!directories) return { project, boards: [] } // whoever opens it is told what is wrong with its boards
+  const own = directories
+    .map(({ directory }) => directoryPrefix(directory) + PCB_PATH)
+    .find((path) => paths.includes(path))
+  return own ? { project, boards: [own], adoptedBoard: own } : { project, boards: paths.filter(isBoardFile) }
+}
+
+const isBoardFile = (path: string) => /(?:^|\/)(?!_autosave-)[^/]*\.kicad_pcb$/i.test(path)
 
 /**
  * Makes an imported board the one that the project works on, with its schematic. The imported files stay as they are, and
  * of what has been changed on the board before, a copy is kept.
  */
 export async function adoptBoard(projects: Projects, project: Project, path: string): Promise<void> {
+  const { assembly } = await readAssembly(project)
+  const isMember = (directory: string) =>
+    assembly?.sources.some((source) => source.location === 'project' && source.directory === directory)
+  const folder = posix.dirname(path)
+  if (assembly && (!isMember('.') || (folder !== '.' && isMember(folder)))) {
+    throw new Refusal(409, 'several_boards', 'The boards of this product are worked on where they lie.')
+  }
   const { importedBoard: before } = await projects.manifest(project)
   const importedBoard = await project.change((writer) => copyBoard(project, writer, path, before))
   await projects.update(project, { importedBoard })

@@ -4,7 +4,7 @@ import { rm } from 'node:fs/promises'
 import { join } from 'node:path'
 import { promisify } from 'node:util'
 import { Refusal } from '../base/refusal.ts'
-import { type AdoptedFolder, adoptFolder } from './adopt-board.ts'
+import { type AdoptedFolder, adoptFolder, boardsOf } from './adopt-board.ts'
 import { moveFolder, type Projects } from './projects.ts'
 
 export interface RepositoryImport {
@@ -43,7 +43,8 @@ export async function importRepository(
     await rm(clone, { recursive: true, force: true })
   }
   try {
-    const adopted = await adoptFolder(projects, path, name)
+    const known = await projects.at(path) // a repository that is a project already stays as its people have saved it
+    const adopted = known ? await boardsOf(known) : await adoptFolder(projects, path, name)
     if (!signal.aborted) return adopted
     projects.remove(adopted.project)
     throw new Refusal(409, 'import_canceled', 'The import was canceled.')

@@ -1,13 +1,16 @@
 import { type FSWatcher, watch } from 'node:fs'
 import { mkdir, readdir, stat } from 'node:fs/promises'
-import { join } from 'node:path'
+import { basename, join, resolve, sep } from 'node:path'
 import { isBackupBoard, sortImportedBoards } from '@orvenix/common/imported-boards'
 import { messageOf } from '@orvenix/common/message-of'
 import { createTaskQueue } from '@orvenix/common/tasks'
+import { PCB_PATH } from '@orvenix/model/project-files'
 import type { EventHub } from '../base/events.ts'
 import { logError } from '../base/log-error.ts'
+import { Refusal } from '../base/refusal.ts'
 import { adoptBoard, adoptFolder } from './adopt-board.ts'
 import { isPartFile, removeLeftover } from './part-file.ts'
+import type { Project } from './project.ts'
 import { MANIFEST, type Projects } from './projects.ts'
 
 /** A folder that was touched more recently may still be on its way here. */
@@ -53,6 +56,25 @@ export class ProjectsFolder {
 
   look(): Promise<void> {
     return this.#oneAtATime(() => this.#look())
+  }
+
+  /** Opens a folder wherever it lies: a project, also one that was taken off the list, or a KiCad folder that becomes one. */
+  open(path: string): Promise<Project> {
+    return this.#oneAtATime(async () => {
+      const folder = resolve(path)
+      const refuse = (code: string, message: string) => new Refusal(400, code, message)
+      if (`${this.#projects.folder}${sep}`.startsWith(folder.endsWith(sep) ? folder : `${folder}${sep}`)) {
+        throw refuse('several_projects', 'Your projects lie in this folder. Choose the folder of one of them.')
+      }
+      const known = await this.#projects.at(folder)
+      if (known) return known
+      const found: Contents = { folders: [], designs: [] }
+      if (!(await lookInto(folder, found))) {
+        throw refuse('several_projects', 'There are projects in this folder. Choose the folder of one of them.')
+      }
+      if (found.designs.length > 0) return this.#makeProject(folder, basename(folder))
+      throw refuse('no_design', 'There is no KiCad project in this folder.')
+    })
   }
 
   /** Resolves when no look is under way: what has been seen by now is on the list. */
@@ -102,16 +124,23 @@ export class ProjectsFolder {
     const arriving = found.designs.length > 0 ? [...found.folders, ...found.designs] : [folder]
     const stats = await Promise.all(arriving.map((path) => stat(path)))
     if (stats.some(({ ctimeMs }) => Date.now() - ctimeMs < SETTLED_MS)) this.#lookSoon()
-    else if (found.designs.length > 0) {
-      const { project, boards } = await adoptFolder(this.#projects, folder, name)
-      const likeliest = likeliestBoard(boards)
-      if (likeliest && boards.length > 1) await adoptBoard(this.#projects, project, likeliest)
-    }
+    else if (found.designs.length > 0) await this.#makeProject(folder, name)
+  }
+
+  async #makeProject(folder: string, name: string): Promise<Project> {
+    const { project, boards } = await adoptFolder(this.#projects, folder, name)
+    const likeliest = likeliestBoard(boards)
+    if (likeliest && boards.length > 1) await adoptBoard(this.#projects, project, likeliest)
+    return project
   }
 }
 
-/** Nobody can be asked which of several boards a folder is about: most likely the newest of those that lie least deep. */
+/**
+ * Nobody can be asked which of several boards a folder is about: most likely the newest of those that lie least deep. One
+ * where the project's own lies may have been worked on here, and stays.
+ */
 function likeliestBoard(boards: string[]): string | undefined {
+  if (boards.includes(PCB_PATH)) return PCB_PATH
   const depth = (path: string) => path.split('/').length
   const sorted = sortImportedBoards(boards).toSorted((a, b) => depth(a) - depth(b))
   return sorted.find((path) => !isBackupBoard(path)) ?? sorted[0]

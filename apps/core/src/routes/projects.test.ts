@@ -183,6 +183,64 @@ test.runIf(hasGit)('a repository becomes a project, with its only board and the 
   expect(await app.read('/projects')).toHaveLength(1)
 })
 
+/** A product whose boards lie in folders of their own. */
+const PRODUCT = {
+  contract: 'tallvine.assembly.v1',
+  sources: ['controller', 'sensor'].map((id) => ({ id, name: id, location: 'project', directory: `boards/${id}` })),
+  instances: ['controller', 'sensor'].map((id) => ({ id: `${id}-1`, sourceId: id, name: id })),
+  connections: [],
+}
+
+async function writeProduct(folder: string) {
+  for (const { id } of PRODUCT.sources) {
+    await mkdir(join(folder, 'boards', id), { recursive: true })
+    await writeFile(join(folder, 'boards', id, 'board.kicad_pcb'), `(kicad_pcb (title "${id}"))`)
+  }
+  await writeFile(join(folder, 'tallvine.assembly.json'), JSON.stringify(PRODUCT))
+}
+
+test('the boards of a product are worked on where they lie, however it arrives', async ({ app }) => {
+  const copied = join(app.core.projectsFolder, 'Copied')
+  await writeProduct(copied)
+  vi.setSystemTime(Date.now() + 5000) // nothing is on its way any more
+  const [{ id }] = (await listAfterLook(app)) as [{ id: string }]
+  const members = ['boards/controller/board.kicad_pcb', 'boards/sensor/board.kicad_pcb']
+  const files = [...members, 'orvenix.json', 'tallvine.assembly.json']
+  expect(paths((await app.read(`/projects/${id}`)).files)).toEqual(files)
+  const adopted = await app.ask(`/projects/${id}/adopt-board`, { method: 'POST', json: { path: members[0] } })
+  expect(adopted.status).toBe(409)
+
+  const repository = join(app.core.home, 'repository')
+  await writeProduct(repository)
+  const json = { url: await published(repository), name: 'Imported' }
+  const { project, ...found } = await app.read('/projects/import-github', { method: 'POST', json })
+  expect(found).toEqual({ boards: members.slice(0, 1), adoptedBoard: members[0] }) // nothing to ask
+  expect(paths(project.files)).toEqual(files)
+})
+
+test('a repository that is a project already stays as it was saved', async ({ app }) => {
+  const repository = join(app.core.home, 'repository')
+  await mkdir(join(repository, 'hw'), { recursive: true })
+  const manifest = {
+    schema: 1,
+    id: 'timer',
+    name: 'Timer',
+    createdAt: '',
+    updatedAt: '',
+    board: { layers: 4 },
+    later: 1,
+  }
+  await writeFile(join(repository, 'orvenix.json'), JSON.stringify(manifest))
+  for (const name of ['board', 'hw/timer']) await writeFile(join(repository, `${name}.kicad_pcb`), '(kicad_pcb (a))')
+  const url = await published(repository)
+  const clone = (name: string) => app.read('/projects/import-github', { method: 'POST', json: { url, name } })
+  const { project, ...found } = await clone('First')
+  expect(project).toMatchObject({ id: 'timer', manifest: { board: { layers: 4 } } })
+  expect(found).toEqual({ boards: ['board.kicad_pcb'], adoptedBoard: 'board.kicad_pcb' })
+  expect(execFileSync('git', ['-C', project.path, 'status', '--short'], { encoding: 'utf8' })).toBe('')
+  expect((await clone('Second')).project.id).not.toBe('timer')
+})
+
 test('nothing is left of an import that is given up', async ({ app }) => {
   const folder = join(app.core.home, 'bin')
   await mkdir(folder)
@@ -304,6 +362,42 @@ test('an imported board is what the project works on where the disk takes their 
   const [lamp] = await listAfterLook(app)
   const { manifest } = await app.read(`/projects/${lamp?.id}`)
   expect(manifest.importedBoard.path).toBe(tellsCases ? 'Board.kicad_pcb' : 'board.kicad_pcb')
+})
+
+test('a folder is opened where it lies: a removed project, a design in KiCad, but not all projects at once', async ({
+  app,
+}) => {
+  const open = (path: string) => app.ask('/projects/open', { method: 'POST', json: { path } })
+  const { id, path } = await app.read('/projects', { method: 'POST', json: { name: 'Timer' } })
+  await app.ask(`/projects/${id}`, { method: 'DELETE' })
+  expect(await listAfterLook(app)).toEqual([])
+  expect(await (await open(path)).json()).toMatchObject({ id, name: 'Timer' })
+  await app.ask(`/projects/${id}`, { method: 'DELETE' })
+  await rename(path, `${path}, again`)
+  expect(await listAfterLook(app)).toMatchObject([{ id, path: `${path}, again` }])
+
+  const design = join(app.core.home, 'Blinker')
+  await mkdir(design)
+  expect((await open(design)).status).toBe(400)
+  // The project's own board may have been worked on since it was copied from the other.
+  for (const name of ['amp', 'board'])
+    await writeFile(join(design, `${name}.kicad_pcb`), `(kicad_pcb (title "${name}"))`)
+  const opened = await (await open(`${design}/`)).json()
+  expect(opened).toMatchObject({ name: 'Blinker', path: design })
+  expect(paths(opened.files)).toEqual(['amp.kicad_pcb', 'board.kicad_pcb', 'orvenix.json'])
+  expect(await (await open(design)).json()).toMatchObject({ id: opened.id })
+  for (const folder of [app.core.projectsFolder, app.core.home, '/']) expect((await open(folder)).status).toBe(400)
+})
+
+test('a project was saved when somebody has last worked on it', async ({ app }) => {
+  const { id, updatedAt } = await app.read('/projects', { method: 'POST', json: { name: 'Timer' } })
+  const savedAfter = async (path: string) => {
+    vi.setSystemTime(Date.now() + 120_000)
+    await app.ask(`/projects/${id}/files/${path}`, { method: 'PUT', body: 'x' })
+    return Date.parse((await app.read('/projects'))[0].updatedAt) - Date.parse(updatedAt)
+  }
+  expect(await savedAfter('renders/pcb.svg')).toBe(0) // drawn for whoever looks at it
+  expect(await savedAfter('board.kicad_pcb')).toBeGreaterThanOrEqual(240_000)
 })
 
 test('the page hears of projects that come into the folder and leave it by hand', async ({ app }) => {

@@ -35,6 +35,10 @@ export const projectRoutes = ({
       )
       return c.json({ project: await projects.detail(project), ...found })
     })
+    .post('/projects/open', async (c) => {
+      const { path } = await jsonBody(c, z.object({ path: someText }))
+      return c.json(await projects.detail(await folderWatch.open(path)))
+    })
     .post('/projects/:id/adopt-board', async (c) => {
       const { path } = await jsonBody(c, z.object({ path: someText }))
       await adoptBoard(projects, projects.get(c.req.param('id')), path)
