@@ -18,6 +18,7 @@ export function useProjectMaker() {
       create: (name: string, folder?: string | null) => listed(client.createProject(name, folder)),
       importRepository: (...repository: Parameters<CoreClient['importGitHub']>) =>
         listed(client.importGitHub(...repository)),
+      openFolder: (path: string) => listed(client.openFolder(path)),
       adoptBoard: (projectId: string, path: string) => listed(client.adoptImportedBoard(projectId, path)),
       promoteIdea: async (projectId: string, name: string, folder: string | null) => {
         writeAnswer(cache, projectKey(projectId), await client.promoteIdeaDraft(projectId, name, folder))

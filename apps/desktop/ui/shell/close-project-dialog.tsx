@@ -10,14 +10,18 @@ import { useWaitingThreads } from '../../data/accessors/waiting.ts'
 import { Button } from '../kit/button.tsx'
 import { Dialog } from '../kit/dialog.tsx'
 import { newChatDraftKey, notesDraftKey } from '../state/draft-key.ts'
+import { SCREENS } from '../state/screens.ts'
 import { useUiStore } from '../state/ui-store.ts'
 
 /** Asks before the project closes, and tells what stays behind or is still unfinished. */
 export function CloseProjectDialog() {
   const projectId = useUiStore((state) => (state.projectExitRequested ? state.activeProjectId : null))
+  const removal = useUiStore((state) => (state.activeProjectId ? null : state.removalAfterExit))
+  const { projectAction: ProjectActionDialog } = SCREENS
   const blocks = useUiStore(
     useShallow((state) => Object.values(state.projectExitBlocks).filter((block) => block.projectId === projectId)),
   )
+  if (removal && ProjectActionDialog) return <ProjectActionDialog project={removal} onClose={stay} />
   if (!projectId) return null
   return blocks.length > 0 ? (
     <OpenEdits messages={blocks.map(({ message }) => message)} />

@@ -1,3 +1,4 @@
+import type { PinMap } from '@orvenix/model/pin-map'
 import { DRAFT_KEY_NEW, newChatDraftKey } from './draft-key.ts'
 import { withEntry } from './entries.ts'
 import {
@@ -18,6 +19,7 @@ export interface DraftOperations {
   /** Attaches a context in place of the one from the same source; null detaches all of them. */
   setDraftBoardContext: (key: string, context: DraftBoardContext | null) => void
   setNotesDraft: (key: string, draft: NotesDraft | null) => void
+  setPinEdits: (key: string, edits: PinMap | null) => void
   /** Opens the project that was made for a sketch, with the message begun before there was one. */
   adoptSketchProject: (projectId: string) => void
   setAssistantSurface: (id: string, surface: AssistantSurface | null) => void
@@ -40,6 +42,7 @@ export function draftOperations(write: Write): DraftOperations {
         return { draftBoardContexts: withEntry(contexts, key, context && [...others, context]) }
       }),
     setNotesDraft: (key, draft) => write((state) => ({ notesDrafts: withEntry(state.notesDrafts, key, draft) })),
+    setPinEdits: (key, edits) => write((state) => ({ pinEdits: withEntry(state.pinEdits, key, edits) })),
 
     adoptSketchProject: (projectId) =>
       write(({ activeProjectId, activeThreadId, drafts, attachments }) => {

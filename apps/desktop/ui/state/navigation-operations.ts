@@ -8,6 +8,7 @@ import {
   SCREENS_CLOSED,
   workspaceNavigationState,
 } from './navigation-rules.ts'
+import type { ProjectAction } from './screens.ts'
 import { type BoardTab, isBoardTab } from './view-facts.ts'
 import { NO_CHANGE, type ProjectExitBlock, type UiFields, type Write } from './ui-state.ts'
 
@@ -19,8 +20,8 @@ export interface NavigationOperations {
   setActiveProject: (projectId: string | null) => boolean
   /** Tells whether the project was closed. An unfinished edit keeps it open. */
   closeProject: () => boolean
-  /** Asks the user whether to close the project, or takes the question back. */
-  requestProjectClose: (requested: boolean) => void
+  /** Asks the user whether to close the project, or takes the question back. Afterwards they may want to remove it. */
+  requestProjectClose: (requested: boolean, removal?: ProjectAction | null) => void
   setProjectExitBlock: (key: string, block: ProjectExitBlock | null) => void
   startNewChatInProject: (projectId: string | null) => void
   /** Opens an area with the view that it showed last. */
@@ -61,7 +62,8 @@ export function navigationOperations(write: Write, read: () => UiFields): Naviga
       return true
     },
 
-    requestProjectClose: (requested) => write({ projectExitRequested: requested }),
+    requestProjectClose: (requested, removalAfterExit = null) =>
+      write({ projectExitRequested: requested, removalAfterExit }),
 
     setProjectExitBlock: (key, block) =>
       write((state) => ({ projectExitBlocks: withEntry(state.projectExitBlocks, key, block) })),

@@ -1,4 +1,5 @@
 import type { BoardSourceSelection } from '@orvenix/model/assembly'
+import type { PinMap } from '@orvenix/model/pin-map'
 import type { SchematicFocus } from '@orvenix/model/schematic-focus'
 import type { ThemeId } from '@orvenix/common/themes'
 import type { AssemblyMapPosition, AssemblySelection } from '../../data/inspections/assembly.ts'
@@ -6,6 +7,7 @@ import type { KeptOutputChoice } from '../../data/inspections/kept-outputs.ts'
 import type { WorkspaceArea } from './view-facts.ts'
 import type { WorkspaceLocation } from './locations.ts'
 import type { AssemblyCheckFinding, RootCheckFinding } from './findings.ts'
+import type { ProjectAction } from './screens.ts'
 import type { BoardTab } from './view-facts.ts'
 import type { PartsView, SettingsSection, SidebarListTab, StencilThickness } from './tables.ts'
 
@@ -114,6 +116,10 @@ export interface PageUiFields {
   commentToReveal: { projectId: string; id: string; view: BoardTab; board?: BoardSourceSelection } | null
   /** The close-project dialog is asked for. */
   projectExitRequested: boolean
+  /** Pins joined by hand that aren't saved yet, by the two parts. A pin without a partner has an empty one. */
+  pinEdits: Record<string, PinMap>
+  /** The project that is to be taken off the list once it is closed. */
+  removalAfterExit: ProjectAction | null
   /** By a key of the screen that holds the edit. */
   projectExitBlocks: Record<string, ProjectExitBlock>
   canvasNavigationOpen: boolean
@@ -195,6 +201,8 @@ export const INITIAL_PAGE_FIELDS: PageUiFields = {
   fileToReveal: null,
   commentToReveal: null,
   projectExitRequested: false,
+  pinEdits: {},
+  removalAfterExit: null,
   projectExitBlocks: {},
   canvasNavigationOpen: false,
   activeOpenSourceId: null,

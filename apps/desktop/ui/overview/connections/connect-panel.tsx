@@ -104,9 +104,9 @@ interface PinsProps {
 }
 
 function PinConnections({ connections, source, target }: PinsProps) {
-  const { shown, isEditable, check, pinMap, choice, busy, nameOf, targetSide } = connections
+  const { shown, isEditable, isEdited, check, pinMap, choice, busy, nameOf, targetSide } = connections
   const targetBoard = choice.boards[targetSide] ?? ''
-  const isSuggested = !shown && choice.pinDraft === null && mappedCount(connections) > 0
+  const isSuggested = !shown && !isEdited && mappedCount(connections) > 0
   const withoutPins = [source, target].find((part) => part.pads.length === 0)
   return (
     <section aria-label="Pin connections" className="border-t border-line pt-3">
@@ -180,7 +180,7 @@ const mappedCount = ({ isEditable, pinMap, check }: Connections) =>
 const CHECK_TONES = { none: undefined, agree: 'success', review: 'warning', conflict: 'conflict' } as const
 
 function Footer({ connections, source, target }: PinsProps) {
-  const { shown, check, isEditable, busy, choice } = connections
+  const { shown, check, isEditable, isEdited, busy } = connections
   const pins = useMemo(() => partPins(source), [source])
   const hasPins = source.pads.length > 0 && target.pads.length > 0
   return (
@@ -202,10 +202,23 @@ function Footer({ connections, source, target }: PinsProps) {
           {pinCheckLabel(check)}
         </p>
       )}
-      {(!shown || choice.pinDraft) && (
-        <Button variant="primary" size="sm" disabled={busy || !isEditable} onClick={connections.save}>
-          {shown ? 'Save pins' : 'Save connection'}
-        </Button>
+      {(!shown || isEdited) && (
+        <div className="flex gap-2">
+          <Button
+            variant="primary"
+            size="sm"
+            className="flex-1"
+            disabled={busy || !isEditable}
+            onClick={connections.save}
+          >
+            {shown ? 'Save pins' : 'Save connection'}
+          </Button>
+          {isEdited && (
+            <Button size="sm" disabled={busy} onClick={connections.discardEdits}>
+              Discard changes
+            </Button>
+          )}
+        </div>
       )}
       {shown && (
         <div className="flex gap-2">

@@ -1,6 +1,6 @@
 import type { ListedPartLink, ProjectBoard } from '@orvenix/model/board-workspace'
 import type { PartEndpoint } from '@orvenix/model/part-links'
-import { type PinMap, sameEndpoint } from '@orvenix/model/pin-map'
+import { sameEndpoint } from '@orvenix/model/pin-map'
 import { partLinkPeer } from '../pairs/part-lines.ts'
 
 export type SideName = 'left' | 'right'
@@ -17,8 +17,6 @@ export interface Choice {
   sourceSide: SideName
   /** The saved connection on show. */
   linkId: string | null
-  /** The pins as they were changed; null while they are as saved or suggested. */
-  pinDraft: PinMap | null
   /** The source's pin that waits for its partner. */
   activePin: string | null
 }
@@ -28,11 +26,8 @@ export const NOTHING_CHOSEN: Choice = {
   refs: { left: null, right: null },
   sourceSide: 'left',
   linkId: null,
-  pinDraft: null,
   activePin: null,
 }
-
-export const AS_SAVED = { pinDraft: null, activePin: null } satisfies Partial<Choice>
 
 type Ends = Pick<ListedPartLink, 'id' | 'a' | 'b'>
 
@@ -71,7 +66,7 @@ export function withSource(choice: Choice, links: readonly Ends[], side: SideNam
   const found = boardPath === null ? null : partLinkPeer(links, { boardPath, ref })
   return {
     ...choice,
-    ...AS_SAVED,
+    activePin: null,
     sourceSide: side,
     linkId: found?.link.id ?? null,
     boards: found ? { ...choice.boards, [other]: found.peer.boardPath } : choice.boards,
@@ -81,7 +76,7 @@ export function withSource(choice: Choice, links: readonly Ends[], side: SideNam
 
 export function withTarget(choice: Choice, links: readonly Ends[], ref: string | null): Choice {
   const side = otherSide(choice.sourceSide)
-  const chosen = { ...choice, ...AS_SAVED, refs: { ...choice.refs, [side]: ref } }
+  const chosen = { ...choice, activePin: null, refs: { ...choice.refs, [side]: ref } }
   const link = ref === null ? null : linkBetween(links, endOn(chosen, choice.sourceSide), endOn(chosen, side))
   return { ...chosen, linkId: link?.id ?? null }
 }
@@ -90,7 +85,7 @@ export function withTarget(choice: Choice, links: readonly Ends[], ref: string |
 export function withBoard(choice: Choice, side: SideName, path: string): Choice {
   return {
     ...choice,
-    ...AS_SAVED,
+    activePin: null,
     linkId: null,
     sourceSide: otherSide(side),
     boards: { ...choice.boards, [side]: path },
@@ -103,7 +98,7 @@ export function withTargetBoard(choice: Choice, path: string): Choice {
   const side = otherSide(choice.sourceSide)
   return {
     ...choice,
-    ...AS_SAVED,
+    activePin: null,
     linkId: null,
     boards: { ...choice.boards, [side]: path },
     refs: { ...choice.refs, [side]: null },
@@ -118,7 +113,7 @@ export function withLink(
 ): Choice {
   return {
     ...choice,
-    ...AS_SAVED,
+    activePin: null,
     sourceSide: 'left',
     boards: { left: a.boardPath, right: b.boardPath },
     refs: { left: a.ref, right: b.ref },
@@ -131,7 +126,7 @@ export function withPeer(choice: Choice, { id, a, b }: Ends): Choice {
   const peer = sameEndpoint(a, endOn(choice, choice.sourceSide)) ? b : a
   return {
     ...choice,
-    ...AS_SAVED,
+    activePin: null,
     linkId: id,
     boards: { ...choice.boards, [side]: peer.boardPath },
     refs: { ...choice.refs, [side]: peer.ref },
@@ -140,7 +135,7 @@ export function withPeer(choice: Choice, { id, a, b }: Ends): Choice {
 
 export const withNothing = (choice: Choice): Choice => ({
   ...choice,
-  ...AS_SAVED,
+  activePin: null,
   linkId: null,
   refs: { left: null, right: null },
 })

@@ -46,10 +46,10 @@ export function ConnectionsBar({ connections, ...lists }: Props) {
 
 const STEPS = ['Click a part', 'Click where it connects', 'Set the pins', 'Saved']
 
-function stepOf({ source, target, shown, choice }: Connections): number {
+function stepOf({ source, target, shown, isEdited }: Connections): number {
   if (!source) return 0
   if (!target) return 1
-  return !shown || choice.pinDraft ? 2 : 3
+  return !shown || isEdited ? 2 : 3
 }
 
 function Steps({ current }: { current: number }) {

@@ -125,9 +125,21 @@ test('pins are joined with clicks on the drawings, and Escape takes back what wa
   await expect.element(choice('Pin on J7 for pin 1')).toHaveValue('2')
   await expect.poll(() => padMarks('right').filter((tone) => tone !== 'active')).toEqual(['differs', 'differs'])
 
+  // The pin that waits goes first, then the parts. What was joined comes back with them.
+  await userEvent.keyboard('{Escape}')
+  await expect.poll(() => padMarks('right')).not.toContain('active')
   await userEvent.keyboard('{Escape}')
   await expect.element(choice('Left part')).toHaveValue('')
   await expect.element(choice('Right part')).toHaveValue('')
+  await userEvent.selectOptions(choice('Left part'), 'J1')
+  const search = page.getByRole('searchbox', { name: 'Find target part' })
+  await userEvent.fill(search, 'j')
+  await userEvent.keyboard('{Escape}')
+  await expect.element(search).toHaveValue('')
+  await userEvent.selectOptions(choice('Right part'), 'J7')
+  await expect.element(choice('Pin on J7 for pin 1')).toHaveValue('2')
+  await userEvent.click(button('Discard changes'))
+  await expect.element(choice('Pin on J7 for pin 1')).toHaveValue('')
 })
 
 test('a damaged file of connections is explained, and the connections come back with its repair', async ({ core }) => {

@@ -98,7 +98,7 @@ function Boards({ connections, showsLines }: { connections: Connections; showsLi
       rightLabel="Right board"
       lines={showsLines ? linesFor(connections) : []}
       onPick={connections.pick}
-      onClear={connections.clear}
+      onClear={connections.stepBack}
     />
   )
 }
@@ -153,7 +153,9 @@ function SidePanel({ connections }: { connections: Connections }) {
     [source?.ref, target?.ref, shown?.id, shown?.state, busy],
   )
   const onKeyDown = (event: KeyboardEvent) => {
-    if (event.key === 'Escape' && connections.clear()) event.stopPropagation()
+    if (event.key !== 'Escape') return
+    const isTyped = event.target instanceof HTMLInputElement && event.target.value !== ''
+    if (isTyped || connections.stepBack()) event.stopPropagation() // a search field empties itself
   }
   const frame = (label: string, content: ReactNode, key?: string) => (
     <aside

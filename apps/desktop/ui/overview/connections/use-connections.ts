@@ -28,7 +28,6 @@ import { hitTestBoardPad } from '../pairs/board-drawing.ts'
 import { NONE } from '../pairs/pair-parts.ts'
 import { boardNameOf } from '../pairs/part-lines.ts'
 import {
-  AS_SAVED,
   type Choice,
   defaultBoards,
   endOn,
@@ -62,7 +61,7 @@ export function useConnections(projectId: string) {
   if (choice.boards.left === null && boards.length > 0 && linkList.data) {
     setChoice({ ...choice, boards: defaultBoards(boards, links, remembered) })
   }
-  const { sourceSide, refs, linkId, pinDraft, activePin } = choice
+  const { sourceSide, refs, linkId, activePin } = choice
   const targetSide = otherSide(sourceSide)
   const views = {
     left: useReadableBoard(projectId, choice.boards.left),
@@ -74,7 +73,10 @@ export function useConnections(projectId: string) {
   const [sourceEnd, targetEnd] = [endOn(choice, sourceSide), endOn(choice, targetSide)]
 
   const shown = links.find(({ id }) => id === linkId) ?? linkBetween(links, sourceEnd, targetEnd)
-  const { pinMap, isSourceA, isEditable, check } = joinedPins({ shown, sourceEnd, source, target, pinDraft })
+  const editsKey = JSON.stringify([projectId, sourceEnd, targetEnd])
+  const pinEdits = useUiStore((ui) => ui.pinEdits[editsKey])
+  const { setPinEdits } = useUiStore.getState()
+  const { pinMap, isSourceA, isEditable, check } = joinedPins({ shown, sourceEnd, source, target, pinEdits })
 
   const isOneBoard = choice.boards.left === choice.boards.right
   const candidates = useMemo(() => {
@@ -94,8 +96,17 @@ export function useConnections(projectId: string) {
     focusBoard(sourceSide)
     return true
   }
-  const editPin = (pin: string, to: string) =>
-    choose((last) => (isEditable ? { ...last, pinDraft: withPinTarget(pinMap, pin, to) } : last))
+  const setActivePin = (pin: string | null) => choose((last) => ({ ...last, activePin: pin }))
+  /** One thing at a time: the pin that waits for its partner, then the parts. */
+  const stepBack = (): boolean => {
+    if (busy || activePin === null) return clear()
+    setActivePin(null)
+    return true
+  }
+  const editPin = (pin: string, to: string) => {
+    if (!busy && isEditable)
+      setPinEdits(editsKey, Object.assign(Object.create(null), pinEdits, { [pin]: to }) as PinMap)
+  }
   const showLink = (link: ListedPartLink | DeclaredPartLink | PartLinkSuggestion) => {
     if (busy) return
     setError(null)
@@ -106,7 +117,8 @@ export function useConnections(projectId: string) {
     if (pin === null || activePin === null || !isEditable) return
     const pins = partPins(source).map((entry) => entry.pin)
     const next = pins.slice(pins.indexOf(activePin) + 1).find((later) => !pinMap[later])
-    choose((last) => ({ ...last, pinDraft: withPinTarget(pinMap, activePin, pin), activePin: next ?? null }))
+    editPin(activePin, pin)
+    setActivePin(next ?? null)
   }
   const pick = (side: SideName, ref: string | null, point: Point, reach: number) => {
     if (busy) return
@@ -123,8 +135,10 @@ export function useConnections(projectId: string) {
 
   const save = () => {
     if (!sourceEnd || !targetEnd || !isEditable) return
-    const settle = (id?: string) =>
-      setChoice((last) => ({ ...last, ...AS_SAVED, ...(id !== undefined && { linkId: id }) }))
+    const settle = (id?: string) => {
+      setPinEdits(editsKey, null)
+      setChoice((last) => ({ ...last, activePin: null, ...(id !== undefined && { linkId: id }) }))
+    }
     // A pin that the part has lost since stands in no row, where it could be taken out.
     const own = new Set(source?.pads.map(({ pin }) => pin))
     const pins = pinPairsForLink(pinMap, isSourceA).filter(({ a, b }) => own.has(isSourceA ? a : b))
@@ -139,7 +153,11 @@ export function useConnections(projectId: string) {
     if (shown) void run('connection_review', { id: shown.id })
   }
   const remove = () => {
-    if (shown) void run('connection_remove', { id: shown.id }, () => setChoice((last) => withTarget(last, [], null)))
+    if (!shown) return
+    void run('connection_remove', { id: shown.id }, () => {
+      setPinEdits(editsKey, null)
+      setChoice((last) => withTarget(last, [], null))
+    })
   }
 
   // Another screen has asked for a connection.
@@ -188,13 +206,17 @@ export function useConnections(projectId: string) {
     check,
     candidates,
     isEditable,
+    /** Whether pins were joined or parted that aren't saved yet. They stay, whatever else is looked at. */
+    isEdited: pinEdits !== undefined,
     isOneBoard,
     busy,
     error,
     nameOf: (path: string) => boardNameOf(path, boards),
     pick,
     clear,
+    stepBack,
     save,
+    discardEdits: () => setPinEdits(editsKey, null),
     review,
     remove,
     editPin,
@@ -204,7 +226,7 @@ export function useConnections(projectId: string) {
     changeBoard: (side: SideName, path: string) => choose((last) => withBoard(last, side, path)),
     changeTargetBoard: (path: string) => choose((last) => withTargetBoard(last, path)),
     openLink: (link: ListedPartLink) => choose((last) => withPeer(last, link)),
-    setActivePin: (pin: string | null) => choose((last) => ({ ...last, activePin: pin })),
+    setActivePin,
   }
 }
 
@@ -220,14 +242,16 @@ interface Joined {
   sourceEnd: PartEndpoint | null
   source: BoardPart | undefined
   target: BoardPart | undefined
-  pinDraft: PinMap | null
+  pinEdits: PinMap | undefined
 }
 
-/** The pins that meet: as changed, else as saved, else as their nets suggest. Saved ones are never added to. */
-function joinedPins({ shown, sourceEnd, source, target, pinDraft }: Joined) {
+/** The pins that meet: as saved, else as their nets suggest, with what was changed since. Saved ones are never added to. */
+function joinedPins({ shown, sourceEnd, source, target, pinEdits = NO_PINS }: Joined) {
   const isSourceA = !shown || sameEndpoint(shown.a, sourceEnd)
   const isEditable = !shown || !sourceEnd || canEditLinkPins(shown, sourceEnd)
-  const pinMap = pinDraft ?? (shown && sourceEnd ? linkPinMap(shown, sourceEnd) : suggestPinMap(source, target))
+  const before = shown && sourceEnd ? linkPinMap(shown, sourceEnd) : suggestPinMap(source, target)
+  const edits = isEditable ? Object.entries(pinEdits) : []
+  const pinMap = edits.reduce((map, [pin, to]) => withPinTarget(map, pin, to), before)
   const saved = (shown?.pins ?? []).map(({ a, b }) => (isSourceA ? { a, b } : { a: b, b: a }))
   const pairs = isEditable ? pinPairsForLink(pinMap, true) : saved
   return { pinMap, isSourceA, isEditable, check: checkPinMap(source?.pads ?? [], target?.pads ?? [], pairs) }

@@ -8,6 +8,7 @@ import { BOARD_VIEWS } from '../../state/board-views.ts'
 import { openProject } from '../../state/opening.ts'
 import { SCREENS } from '../../state/screens.ts'
 import { useUiStore } from '../../state/ui-store.ts'
+import { useOpenFolder } from '../creation/use-open-folder.ts'
 import { useTask } from '../creation/use-task.ts'
 
 /** The ways to begin without a message. */
@@ -16,6 +17,7 @@ export function FreshStartActions() {
   const { data: project } = useProject(projectId)
   const { setSketchOpen, setBoardTab } = useUiStore.getState()
   const art = useNewArtBoard()
+  const folder = useOpenFolder()
   const [isImporting, setImporting] = useState(false)
   const { sketchPad: hasSketches, createProject: CreateProjectDialog } = SCREENS
   const hasArtwork = BOARD_VIEWS.art !== null
@@ -36,6 +38,9 @@ export function FreshStartActions() {
             onClick={art.create}
           />
         )}
+        {!projectId && folder.choose && (
+          <Start icon="folderOpen" label="Open KiCad folder" disabled={folder.isRunning} onClick={folder.choose} />
+        )}
         {!projectId && CreateProjectDialog && (
           <Start icon="download" label="Import from GitHub" onClick={() => setImporting(true)} />
         )}
@@ -45,10 +50,13 @@ export function FreshStartActions() {
           Create an art board
         </Button>
       )}
-      {art.error !== null && (
-        <p role="alert" className="text-danger">
-          {messageOf(art.error)}
-        </p>
+      {[art.error, folder.error].map(
+        (error, index) =>
+          error !== null && (
+            <p key={index} role="alert" className="text-danger">
+              {messageOf(error)}
+            </p>
+          ),
       )}
       {isImporting && CreateProjectDialog && (
         <CreateProjectDialog

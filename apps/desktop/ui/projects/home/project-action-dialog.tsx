@@ -16,7 +16,7 @@ interface Props {
 export function ProjectActionDialog({ project, onClose }: Props) {
   const isOpen = useUiStore((ui) => ui.activeProjectId === project.id)
   if (project.action === 'rename') return <RenameProject {...{ project, onClose }} />
-  return isOpen ? <CloseFirst onClose={onClose} /> : <DeleteProject {...{ project, onClose }} />
+  return isOpen ? <CloseFirst {...{ project, onClose }} /> : <DeleteProject {...{ project, onClose }} />
 }
 
 function RenameProject({ project: { id, name: before, isDraft }, onClose }: Props) {
@@ -68,7 +68,7 @@ function RenameProject({ project: { id, name: before, isDraft }, onClose }: Prop
   )
 }
 
-function DeleteProject({ project: { id, name }, onClose }: Props) {
+function DeleteProject({ project: { id, name, isDraft }, onClose }: Props) {
   const { mutateAsync: remove, isPending, error } = useDeleteProject()
   const submit = async () => {
     if (isPending) return
@@ -90,6 +90,7 @@ function DeleteProject({ project: { id, name }, onClose }: Props) {
       <p className="wrap-anywhere">
         Remove <b>{name}</b> from your projects? Files on your computer will be kept. Chats will move to No project.
       </p>
+      {!isDraft && <p className="zq-hint mt-2">To get the project back later, open its folder.</p>}
       {error && (
         <p role="alert" className="mt-2 text-danger">
           {messageOf(error)}
@@ -111,7 +112,7 @@ function DeleteProject({ project: { id, name }, onClose }: Props) {
   )
 }
 
-function CloseFirst({ onClose }: Pick<Props, 'onClose'>) {
+function CloseFirst({ project, onClose }: Props) {
   return (
     <Dialog open className="w-narrow" title="Close this project first" onClose={onClose}>
       <p>Return to Home before removing this project. This keeps your unfinished edits protected.</p>
@@ -121,7 +122,7 @@ function CloseFirst({ onClose }: Pick<Props, 'onClose'>) {
           variant="primary"
           onClick={() => {
             onClose()
-            useUiStore.getState().requestProjectClose(true)
+            useUiStore.getState().requestProjectClose(true, project)
           }}
         >
           Close project · Home

@@ -17,21 +17,23 @@ interface Props {
 /** What the workspace shows while nothing is open. */
 export function ProjectHome({ listing, onViewProjects, ...ways }: Props) {
   const saved = useSavedWorkspaces()
-  const [renamed, setRenamed] = useState<ProjectAction | null>(null)
+  const [action, setAction] = useState<ProjectAction | null>(null)
   const { projectAction: ProjectActionDialog } = SCREENS
-  const onRename = ProjectActionDialog
-    ? ({ project: { id, isDraft = false }, title }: WorkspaceEntry) =>
-        setRenamed({ id, name: title, action: 'rename', isDraft })
-    : undefined
+  const act = (kind: ProjectAction['action']) =>
+    ProjectActionDialog
+      ? ({ project: { id, isDraft = false }, title }: WorkspaceEntry) =>
+          setAction({ id, name: title, action: kind, isDraft })
+      : undefined
+  const onRename = act('rename')
   return (
     <>
       {listing ? (
-        <ProjectListing {...ways} saved={saved} onRename={onRename} />
+        <ProjectListing {...ways} saved={saved} onRename={onRename} onRemove={act('delete')} />
       ) : (
         <HomeStart saved={saved} onRename={onRename} onViewProjects={onViewProjects} />
       )}
-      {renamed && ProjectActionDialog && (
-        <ProjectActionDialog key={renamed.id} project={renamed} onClose={() => setRenamed(null)} />
+      {action && ProjectActionDialog && (
+        <ProjectActionDialog key={action.id} project={action} onClose={() => setAction(null)} />
       )}
     </>
   )

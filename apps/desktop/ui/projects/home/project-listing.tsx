@@ -5,8 +5,10 @@ import { Input } from '../../kit/field.tsx'
 import { Icon } from '../../kit/icon.tsx'
 import { List } from '../../kit/lists/list.tsx'
 import { SCREENS } from '../../state/screens.ts'
+import { ErrorNotice } from '../../widgets/error-notice.tsx'
+import { useOpenFolder } from '../creation/use-open-folder.ts'
 import { openEntry } from './open-entry.ts'
-import { RenameButton, SavedWorkspace } from './saved-workspace.tsx'
+import { RemoveButton, RenameButton, SavedWorkspace } from './saved-workspace.tsx'
 import { TasksUnknown } from './tasks-unknown.tsx'
 import type { useSavedWorkspaces } from './use-saved-workspaces.ts'
 import { matchingEntries, type WorkspaceEntry } from './workspace-entries.ts'
@@ -14,6 +16,7 @@ import { matchingEntries, type WorkspaceEntry } from './workspace-entries.ts'
 interface Props {
   saved: ReturnType<typeof useSavedWorkspaces>
   onRename: ((entry: WorkspaceEntry) => void) | undefined
+  onRemove: ((entry: WorkspaceEntry) => void) | undefined
   onCreate: () => void
   onImport: () => void
   onBrowse: () => void
@@ -24,10 +27,11 @@ const titleOf = ({ title }: WorkspaceEntry) => title
 const dataOf = ({ project }: WorkspaceEntry) => ({ 'data-testid': `saved-workspace-${project.id}` })
 
 /** All projects and ideas, to be searched. */
-export function ProjectListing({ saved, onRename, onCreate, onImport, onBrowse }: Props) {
+export function ProjectListing({ saved, onRename, onRemove, onCreate, onImport, onBrowse }: Props) {
   const [search, setSearch] = useState('')
   const entries = useMemo(() => matchingEntries(saved.entries, search), [saved.entries, search])
   const isSearch = search.trim() !== ''
+  const folder = useOpenFolder()
   return (
     <div className="zq-page flex h-full flex-col gap-3 pt-5" data-testid="project-home">
       <header className="flex flex-none flex-wrap items-center gap-x-2 gap-y-3">
@@ -35,8 +39,14 @@ export function ProjectListing({ saved, onRename, onCreate, onImport, onBrowse }
           <h2 className="text-xl">Your projects &amp; ideas</h2>
           <p className="text-muted">Resume a project or keep exploring a saved draft.</p>
         </div>
+        {folder.choose && (
+          <Button disabled={folder.isRunning} onClick={folder.choose}>
+            Open KiCad folder
+          </Button>
+        )}
         <WaysToAdd onCreate={onCreate} onImport={onImport} />
       </header>
+      {folder.error !== null && <ErrorNotice error={folder.error} />}
       <Input
         type="search"
         aria-label="Find a project or idea"
@@ -56,13 +66,22 @@ export function ProjectListing({ saved, onRename, onCreate, onImport, onBrowse }
         <List
           {...saved.state}
           label="Projects and ideas"
-          className="zq-card flex-1 p-1.5 [--zq-row:48px] [--tools:44px]"
+          className="zq-card flex-1 p-1.5 [--zq-row:48px] [--tools:76px]"
           items={entries}
           keyOf={keyOf}
           textOf={titleOf}
           dataOf={dataOf}
           onOpen={openEntry}
-          tools={onRename && ((entry) => <RenameButton entry={entry} onClick={() => onRename(entry)} />)}
+          tools={
+            onRename &&
+            onRemove &&
+            ((entry) => (
+              <>
+                <RenameButton entry={entry} onClick={() => onRename(entry)} />
+                <RemoveButton entry={entry} onClick={() => onRemove(entry)} />
+              </>
+            ))
+          }
           empty={<Nothing isSearch={isSearch} />}
         >
           {(entry) => (
@@ -84,6 +103,7 @@ export function ProjectListing({ saved, onRename, onCreate, onImport, onBrowse }
         )}
         <p className="zq-hint">
           Closing a project keeps its saved files and conversations. Running tasks continue on the connected core.
+          {!folder.choose && ' A KiCad folder that you copy into your projects folder appears here.'}
         </p>
       </footer>
     </div>

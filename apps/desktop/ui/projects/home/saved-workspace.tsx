@@ -2,7 +2,7 @@ import type { ProjectSummary } from '@orvenix/model/projects'
 import { useProject } from '../../../data/accessors/projects.ts'
 import { IconButton } from '../../kit/button.tsx'
 import { cn } from '../../kit/cn.ts'
-import { Icon } from '../../kit/icon.tsx'
+import { Icon, type IconName } from '../../kit/icon.tsx'
 import { Badge } from '../../kit/marks.tsx'
 import { dayText } from '../../kit/times.ts'
 import { Tooltip } from '../../kit/tooltip.tsx'
@@ -94,11 +94,19 @@ function Preview({ project: { id, isDraft }, size }: { project: ProjectSummary; 
   )
 }
 
-export function RenameButton({ entry, onClick }: { entry: WorkspaceEntry; onClick: () => void }) {
-  const kind = entry.project.isDraft ? 'idea' : 'project'
+interface ActionProps {
+  entry: WorkspaceEntry
+  onClick: () => void
+}
+
+export const RenameButton = (props: ActionProps) => <ActionButton verb="Rename" icon="compose" {...props} />
+export const RemoveButton = (props: ActionProps) => <ActionButton verb="Delete" icon="trash" {...props} />
+
+function ActionButton({ verb, icon, entry, onClick }: ActionProps & { verb: string; icon: IconName }) {
+  const title = `${verb} ${entry.project.isDraft ? 'idea' : 'project'}`
   return (
-    <IconButton title={`Rename ${kind}`} aria-label={`Rename ${kind}: ${entry.title}`} size="sm" onClick={onClick}>
-      <Icon name="compose" width={14} height={14} className="text-muted" aria-hidden />
+    <IconButton title={title} aria-label={`${title}: ${entry.title}`} size="sm" onClick={onClick}>
+      <Icon name={icon} width={14} height={14} className="text-muted" aria-hidden />
     </IconButton>
   )
 }

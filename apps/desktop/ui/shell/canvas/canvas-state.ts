@@ -1,4 +1,4 @@
-import { PCB_PATH, SCHEMATIC_PATH } from '@orvenix/model/project-files'
+import { isKicadScratch, SCHEMATIC_PATH } from '@orvenix/model/project-files'
 import { projectSketchImagePaths } from '../../projects/sketches/sketch-files.ts'
 import type { WorkspaceArea } from '../../state/view-facts.ts'
 import { areaOnShow } from '../../state/board-views.ts'
@@ -63,7 +63,9 @@ export interface CanvasState {
   navigation: 'floating' | 'inline' | null
 }
 
-const isNativeDesign = ({ path }: { path: string }) => path === PCB_PATH || path === SCHEMATIC_PATH
+/** Also a board that came with the project, and on which it doesn't work yet. */
+const isNativeDesign = ({ path }: { path: string }) =>
+  path === SCHEMATIC_PATH || (/\.kicad_pcb$/i.test(path) && !isKicadScratch(path))
 
 export function canvasState(input: CanvasInput): CanvasState {
   const { projectId, threadId, area, tab, boardOpen, page, isDraft, files, boards, hasScreen } = input

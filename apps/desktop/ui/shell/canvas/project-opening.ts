@@ -4,6 +4,7 @@ import { certain } from '../../../data/accessors/certain.ts'
 import { recentProjectsKey } from '../../../data/accessors/project-threads.ts'
 import { useCore } from '../../../data/connection/provider.tsx'
 import { useCoreIdentity } from '../../../data/accessors/service.ts'
+import { designFacts } from '../../overview/summary/overview-facts.ts'
 import { useAssistantSurface } from '../../state/assistant.ts'
 import { useUiStore } from '../../state/ui-store.ts'
 import type { Canvas } from './use-canvas.ts'
@@ -17,7 +18,8 @@ export function useFirstArea({ projectId, record, sources }: Canvas): void {
     const { workspaceByProject, setWorkspaceArea, setBoardTab } = useUiStore.getState()
     if (workspaceByProject[projectId]) return
     const has = (name: string) => files.some(({ path }) => path === name)
-    if (mode === 'assembly') setWorkspaceArea('overview')
+    const { boardFiles } = designFacts(files)
+    if (mode === 'assembly' || boardFiles.length > 0) setWorkspaceArea('overview')
     else if (has(SCHEMATIC_PATH) && !has(PCB_PATH)) setBoardTab('schematic')
     else setWorkspaceArea('boards')
     useUiStore.setState({ navigationHistory: [] }) // the user hasn't been anywhere else

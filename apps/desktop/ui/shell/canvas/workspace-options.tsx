@@ -17,7 +17,8 @@ interface Props {
 export function WorkspaceOptions({ canvas, onDialog }: Props) {
   const { projectId: id, name, isDraft, isAssembly } = canvas
   const hasAreas = offeredAreas(isAssembly).length > 0
-  const isListHidden = useUiStore((state) => hasListBeside(state) && !state.sidebarOpen)
+  const hasList = useUiStore(hasListBeside)
+  const isListHidden = useUiStore((state) => !state.sidebarOpen) && hasList
   const canSwitch = useSavedHosts(hasComputers)
   const ui = useUiStore.getState()
   const { whatsNewLink: WhatsNewLink, updateBadge: UpdateBadge } = SCREENS
@@ -34,6 +35,11 @@ export function WorkspaceOptions({ canvas, onDialog }: Props) {
           <Option icon="close" onClick={() => ui.requestProjectClose(true)}>
             Close project · Home
           </Option>
+          {SCREENS.projectAction && (
+            <Option icon="trash" onClick={() => onDialog({ change: { id, name, action: 'delete', isDraft } })}>
+              {isDraft ? 'Delete idea' : 'Delete project'}
+            </Option>
+          )}
           {SCREENS.threadSidebar && hasAreas && (
             <Option icon="sidebar" onClick={() => ui.setCanvasNavigationOpen(true)}>
               Project conversations
@@ -41,6 +47,11 @@ export function WorkspaceOptions({ canvas, onDialog }: Props) {
           )}
           <div className="zq-menu-divider" />
         </>
+      )}
+      {!id && SCREENS.threadSidebar && !hasList && (
+        <Option icon="sidebar" onClick={() => ui.setCanvasNavigationOpen(true)}>
+          Projects &amp; conversations
+        </Option>
       )}
       {isListHidden && (
         <Option icon="sidebar" onClick={ui.toggleSidebar}>
