@@ -203,7 +203,7 @@ test('the boards of a product are worked on where they lie, however it arrives',
   const copied = join(app.core.projectsFolder, 'Copied')
   await writeProduct(copied)
   vi.setSystemTime(Date.now() + 5000) // nothing is on its way any more
-  const [{ id }] = (await listAfterLook(app)) as [{ id: string }]
+  const id = (await listAfterLook(app))[0]?.id
   const members = ['boards/controller/board.kicad_pcb', 'boards/sensor/board.kicad_pcb']
   const files = [...members, 'orvenix.json', 'tallvine.assembly.json']
   expect(paths((await app.read(`/projects/${id}`)).files)).toEqual(files)
