@@ -1,6 +1,7 @@
-import { type ComponentProps, type ComponentPropsWithoutRef, useState } from 'react'
+import type { ComponentProps, ComponentPropsWithoutRef } from 'react'
 import { cn } from './cn.ts'
 import { Tooltip } from './tooltip.tsx'
+import { useOff } from './use-off.ts'
 
 export type ButtonVariant = 'primary' | 'secondary' | 'ghost' | 'danger'
 
@@ -9,10 +10,7 @@ export type ButtonProps = ComponentProps<'button'> & {
   size?: 'sm' | 'md'
 }
 
-/**
- * Without a type it is a plain button, which doesn't submit the form around it. One that goes off while it has the focus keeps
- * it: whoever works with the keyboard would lose their place.
- */
+/** Without a type it is a plain button, which doesn't submit the form around it. */
 export function Button({
   variant = 'secondary',
   size = 'md',
@@ -24,23 +22,13 @@ export function Button({
   className,
   ...rest
 }: ButtonProps) {
-  const [isFocused, setFocused] = useState(false)
-  const isOff = disabled && isFocused
+  const { isOff, control } = useOff(disabled, { onFocus, onBlur })
   return (
     <button
       {...rest}
+      {...control}
       type={type}
-      disabled={disabled && !isFocused}
-      aria-disabled={isOff || undefined}
       onClick={isOff ? (event) => event.preventDefault() : onClick}
-      onFocus={(event) => {
-        setFocused(true)
-        onFocus?.(event)
-      }}
-      onBlur={(event) => {
-        setFocused(false)
-        onBlur?.(event)
-      }}
       data-variant={variant}
       data-size={size}
       className={cn('zq-button', className)}

@@ -3,6 +3,7 @@ import { page, userEvent } from 'vitest/browser'
 import { render } from 'vitest-browser-react'
 import { Button, IconButton } from './button.tsx'
 import { CanvasToolButton } from './canvas-tool-button.tsx'
+import { CheckLine } from './check-box.tsx'
 import { cn } from './cn.ts'
 import { Select } from './field.tsx'
 import { Icon } from './icon.tsx'
@@ -31,6 +32,20 @@ test('a button that goes off when it is pressed keeps the focus', async () => {
   await userEvent.keyboard('{Enter}')
   await expect.element(button).toHaveFocus()
   expect(save).toHaveBeenCalledOnce()
+})
+
+test('a check box that goes off when it is pressed keeps the focus, and what it says in detail isn’t its name', async () => {
+  const change = vi.fn<(isChecked: boolean) => void>()
+  const box = { label: 'Allow phones', hint: 'They may do everything.', checked: false, onChange: change }
+  const { rerender } = await render(<CheckLine {...box} />)
+  const control = page.getByRole('checkbox', { name: 'Allow phones', exact: true })
+  await control.click()
+  await rerender(<CheckLine {...box} disabled />)
+  await expect.element(control).toHaveAttribute('aria-disabled', 'true')
+  await userEvent.keyboard(' ')
+  await expect.element(control).toHaveFocus()
+  await expect.element(control).toHaveAccessibleDescription('They may do everything.')
+  expect(change.mock.calls).toEqual([[true]])
 })
 
 test("a caller's classes win over those of the control", async () => {

@@ -14,7 +14,7 @@ export function EmptyState({ title, children, action, icon }: EmptyStateProps) {
   return (
     <div className="zq-empty-state">
       {typeof icon === 'string' ? <Icon name={icon} width={28} height={28} aria-hidden /> : icon}
-      {title && <h3>{title}</h3>}
+      {title && <h2>{title}</h2>}
       {children && <div className="zq-empty-state-text">{children}</div>}
       {action}
     </div>

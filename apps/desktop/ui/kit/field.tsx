@@ -1,9 +1,10 @@
 import { type ComponentProps, createContext, type ReactNode, use, useId, type WheelEvent } from 'react'
 import { cn } from './cn.ts'
 import { selectPickerIsOpen } from './keys.ts'
+import { useOff } from './use-off.ts'
 
-/** What ties the one control in a `Field` to its texts. */
-const FieldContext = createContext<{
+/** What ties the one control in a `Field`, or in a row of the settings, to its texts. */
+export const FieldContext = createContext<{
   id?: string
   'aria-labelledby'?: string
   'aria-describedby'?: string | undefined
@@ -99,13 +100,17 @@ export function Textarea({ className, ...rest }: ComponentProps<'textarea'>) {
 type SelectProps = Omit<ComponentProps<'select'>, 'size'> & { size?: 'sm' | 'md' | undefined }
 
 /** Escape that closes the list of options goes no further: the menu or panel around the select stays open. */
-export function Select({ size, className, onKeyDownCapture, ...rest }: SelectProps) {
+export function Select(props: SelectProps) {
+  const { size, className, disabled = false, onChange, onFocus, onBlur, onKeyDownCapture, ...rest } = props
+  const { isOff, control } = useOff(disabled, { onFocus, onBlur })
   return (
     <select
       {...use(FieldContext)}
       {...rest}
+      {...control}
       data-size={size}
       className={cn('zq-field zq-select', className)}
+      onChange={(event) => isOff || onChange?.(event)}
       onKeyDownCapture={(event) => {
         onKeyDownCapture?.(event)
         if (event.key === 'Escape' && selectPickerIsOpen(event.currentTarget)) event.stopPropagation()

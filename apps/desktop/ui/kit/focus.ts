@@ -41,6 +41,13 @@ export function findRowByLetters(menu: HTMLElement, event: KeyboardEvent): boole
   return found !== undefined
 }
 
+/** Whether a panel hides an element from whoever comes to it with the keyboard. */
+export function liesOver(panel: Element, element: Element): boolean {
+  const { left, top, width, height } = element.getBoundingClientRect()
+  const onTop = document.elementFromPoint(left + width / 2, top + height / 2)
+  return !panel.contains(element) && panel.contains(onTop)
+}
+
 /** On the next frame, gives the focus to an element if it has fallen back to the page. The result calls it off. */
 export function focusIfLost(find: () => HTMLElement | null | undefined): () => void {
   const frame = requestAnimationFrame(() => {

@@ -3,11 +3,14 @@ import { tabDestination } from './tab-stops.ts'
 
 const CONTROLS = ':is(button, a[href], summary):not(:disabled, [role="tab"], .zq-workspace-menu-content *)'
 
+const AS_IN_ROWS: Record<string, string> = { ArrowDown: 'ArrowRight', ArrowUp: 'ArrowLeft' }
+
 /**
- * Makes a row of buttons one tab stop: the one last used, else the one that is on. Arrow keys, Home and End move in it.
+ * Makes a row of buttons one tab stop: the one last used, else the one that is on. Arrow keys, Home and End move in it, in a
+ * column also those that point up and down.
  * Fields and tab lists in it stay stops of their own, since they need the arrow keys themselves.
  */
-export function useRovingFocus(boxRef: RefObject<HTMLElement | null>) {
+export function useRovingFocus(boxRef: RefObject<HTMLElement | null>, { isColumn = false } = {}) {
   const usedRef = useRef<Element | null>(null)
 
   useLayoutEffect(() => {
@@ -50,7 +53,8 @@ export function useRovingFocus(boxRef: RefObject<HTMLElement | null>) {
     const controls = controlsIn(event.currentTarget)
     const index = controls.findIndex((control) => control === event.target)
     if (index < 0) return
-    const target = tabDestination(event.key, index, controls.length)
+    const key = (isColumn && AS_IN_ROWS[event.key]) || event.key
+    const target = tabDestination(key, index, controls.length)
     if (target === undefined) return
     event.preventDefault()
     controls[target]?.focus()

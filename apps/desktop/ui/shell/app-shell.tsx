@@ -1,6 +1,7 @@
 import { Button } from '../kit/button.tsx'
 import { ErrorBoundary } from '../kit/error-boundary.tsx'
 import { onDemand } from '../kit/on-demand.tsx'
+import { useArrival } from './arrival.ts'
 import { AutomaticProjectPreviews } from './board/automatic-project-previews.tsx'
 import { CanvasWorkspace } from './canvas/canvas-workspace.tsx'
 import { BrokenPlace } from './guards.tsx'
@@ -11,6 +12,7 @@ const ClassicAppShell = onDemand(async () => (await import('./classic/classic-ap
 
 /** The workspace in the layout that the user has chosen. With nothing open there is only one. */
 export function AppShell(props: WorkspaceProps) {
+  useArrival()
   const onCanvas = useUiStore((ui) => ui.canvasMode || !(ui.activeProjectId || ui.activeThreadId))
   return (
     <>

@@ -1,3 +1,4 @@
+import { isLoopback } from '@orvenix/common/loopback'
 import { type ReactNode, useEffect } from 'react'
 import type { CoreSupervisorStatus } from '../../bridge/contract/channels.ts'
 import { useProject } from '../../data/accessors/projects.ts'
@@ -30,7 +31,7 @@ const CommandPalette = onDemand(async () => (await import('./command-palette.tsx
 
 /** The workspace with all that can open above it. */
 export function MainScreen({ coreStatus }: { coreStatus?: CoreSupervisorStatus | null }) {
-  const { host, sseStatus } = useCore()
+  const { baseUrl, host, sseStatus } = useCore()
   const actions = useAppActions()
   const { error } = useProject(useUiStore((ui) => ui.activeProjectId))
   useShortcuts(actions, host.platform, useIsAssembly())
@@ -54,7 +55,10 @@ export function MainScreen({ coreStatus }: { coreStatus?: CoreSupervisorStatus |
         coreStatus={coreStatus}
         banner={
           sseStatus === 'reconnecting' ? (
-            <Banner>Reconnecting to core events...</Banner>
+            <Banner>
+              Reconnecting to core events...
+              {!isLoopback(baseUrl) && ' Your computer can’t be reached. It may be off, asleep or without a network.'}
+            </Banner>
           ) : (
             error instanceof CoreHttpError &&
             error.status === 404 && (

@@ -4,6 +4,7 @@ import { useRemoteState, useTailscaleServe } from '../../../data/accessors/remot
 import { useChangeSettings, useSettings } from '../../../data/accessors/service.ts'
 import { isLoopback } from '@orvenix/common/loopback'
 import { useCore } from '../../../data/connection/provider.tsx'
+import { CheckLine } from '../../kit/check-box.tsx'
 import { EmptyState } from '../../kit/empty-state.tsx'
 import { FeedbackNotice } from '../../kit/feedback-notice.tsx'
 import { Select } from '../../kit/field.tsx'
@@ -72,33 +73,22 @@ function RemoteSettingsHere() {
         everything the desktop can.
       </p>
       <div className="flex flex-col gap-3 py-3">
-        <label className="flex items-start gap-2">
-          <input
-            type="checkbox"
-            disabled={isBusy}
-            checked={setting.enabled}
-            onChange={({ target }) => void apply({ enabled: target.checked })}
-          />
-          Allow phones to connect
-        </label>
-        <label className="flex items-start gap-2">
-          <input
-            type="checkbox"
-            disabled={isBusy}
-            checked={notifications.enabled}
-            onChange={({ target }) => {
-              forget()
-              change.mutate({ notifications: { enabled: target.checked } })
-            }}
-          />
-          <span>
-            Send notifications to paired phones
-            <span className="zq-hint block">
-              When a run finishes, fails or needs you and the phone is not connected. Goes through your Tallvine
-              account; each phone chooses what it wants to hear about.
-            </span>
-          </span>
-        </label>
+        <CheckLine
+          label="Allow phones to connect"
+          disabled={isBusy}
+          checked={setting.enabled}
+          onChange={(enabled) => void apply({ enabled })}
+        />
+        <CheckLine
+          label="Send notifications to paired phones"
+          hint="When a run finishes, fails or needs you and the phone is not connected. Goes through your Tallvine account; each phone chooses what it wants to hear about."
+          disabled={isBusy}
+          checked={notifications.enabled}
+          onChange={(enabled) => {
+            forget()
+            change.mutate({ notifications: { enabled } })
+          }}
+        />
       </div>
       <div>
         <Row label="Port" hint={`Default ${REMOTE_DEFAULT_PORT}`}>

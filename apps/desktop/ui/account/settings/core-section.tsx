@@ -1,4 +1,5 @@
 import { useDoctor } from '../../../data/accessors/service.ts'
+import { CheckBox } from '../../kit/check-box.tsx'
 import { Badge } from '../../kit/marks.tsx'
 import { RoutersSection } from './routers-section.tsx'
 import type { SectionProps } from './sections.ts'
@@ -20,30 +21,24 @@ export function CoreSection({ draft, onChange }: SectionProps) {
         ))}
       </ul>
       <Row label="Keep core running" hint="Leave the daemon up after quitting so external agents can keep using MCP">
-        <input
-          type="checkbox"
-          checked={draft.keepCoreRunning}
-          onChange={({ target }) => onChange({ keepCoreRunning: target.checked })}
-        />
+        <CheckBox checked={draft.keepCoreRunning} onChange={(isChecked) => onChange({ keepCoreRunning: isChecked })} />
       </Row>
       <Row
         label="WebMCP write tools"
         hint="Expose tools that modify the project to browser agents (read-only by default)"
       >
-        <input
-          type="checkbox"
+        <CheckBox
           checked={draft.webmcpWriteTools}
-          onChange={({ target }) => onChange({ webmcpWriteTools: target.checked })}
+          onChange={(isChecked) => onChange({ webmcpWriteTools: isChecked })}
         />
       </Row>
       <Row
         label="Board checks in Finish it"
         hint="For a project with a placed board, Finish it is done when A1-A9 pass and the review gate passes (board tools), not only DRC/ERC"
       >
-        <input
-          type="checkbox"
+        <CheckBox
           checked={draft.boardChecksInFinishIt !== false}
-          onChange={({ target }) => onChange({ boardChecksInFinishIt: target.checked })}
+          onChange={(isChecked) => onChange({ boardChecksInFinishIt: isChecked })}
         />
       </Row>
     </>

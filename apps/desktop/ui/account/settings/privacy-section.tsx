@@ -1,5 +1,6 @@
 import { usageArchiveAllowed, usageArchiveChoice } from '@orvenix/model/privacy'
 import { privacyScreenRequired, usePrivacy } from '../../../data/accessors/privacy.ts'
+import { CheckBox } from '../../kit/check-box.tsx'
 import type { SectionProps } from './sections.ts'
 import { Row } from './widgets.tsx'
 
@@ -16,17 +17,12 @@ export function PrivacySection({ draft, onChange }: SectionProps) {
         label="Error reporting"
         hint="Send crash and error reports to Sentry so bugs get fixed. Reports carry no prompts, board files, tokens or project paths. Turning this off applies immediately; turning it back on applies after a restart."
       >
-        <input
-          type="checkbox"
-          checked={draft.errorReporting}
-          onChange={({ target }) => onChange({ errorReporting: target.checked })}
-        />
+        <CheckBox checked={draft.errorReporting} onChange={(isChecked) => onChange({ errorReporting: isChecked })} />
       </Row>
       <Row label="Share usage data" hint={privacy.data?.sharesUsage === false ? `${SHARING} ${NOTHING_SENT}` : SHARING}>
-        <input
-          type="checkbox"
+        <CheckBox
           checked={usageArchiveAllowed(draft, isAskedFirst)}
-          onChange={({ target }) => onChange(usageArchiveChoice(target.checked))}
+          onChange={(isChecked) => onChange(usageArchiveChoice(isChecked))}
         />
       </Row>
     </>

@@ -9,6 +9,7 @@ import {
 } from '../../../data/accessors/routing.ts'
 import { useChangeSettings, useSettings } from '../../../data/accessors/service.ts'
 import { Button } from '../../kit/button.tsx'
+import { CheckLine } from '../../kit/check-box.tsx'
 import { Field } from '../../kit/field.tsx'
 import { Badge } from '../../kit/marks.tsx'
 import { installProgressView, isEngine, routerUsable, stateLabel } from '../../routing/runs/router-labels.ts'
@@ -107,23 +108,20 @@ export function RoutersSection() {
               onSave={(folder) => save({ krtDir: folder || null })}
             />
           </Field>
-          <label className="flex items-start gap-2">
-            <input
-              type="checkbox"
-              data-testid="auto-install-engines"
-              aria-disabled={isBusy}
-              checked={settings.autoInstallEngines}
-              onChange={({ target }) => !isBusy && change.mutate({ autoInstallEngines: target.checked })}
-            />
-            <span>
-              <b className="block font-medium">Install engines on first use</b>
-              <span className="zq-hint">
+          <CheckLine
+            data-testid="auto-install-engines"
+            disabled={isBusy}
+            checked={settings.autoInstallEngines}
+            onChange={(autoInstallEngines) => change.mutate({ autoInstallEngines })}
+            label="Install engines on first use"
+            hint={
+              <>
                 Board tools install KiCadRoutingTools or Wirewright the first time a step needs it (KiCadRoutingTools
                 gets its own Python; nothing has to be installed first). Off: they report the missing engine instead.
                 {routers.data?.needsEngines === false && ' For now no step needs either of them.'}
-              </span>
-            </span>
-          </label>
+              </>
+            }
+          />
         </div>
       )}
     </>

@@ -2,6 +2,7 @@ import type { CoreEndpoint } from '@orvenix/model/devices'
 import type { EndpointKind } from '@orvenix/model/endpoints'
 import { type ReactNode, useId, useState } from 'react'
 import { Button } from '../../kit/button.tsx'
+import { FieldContext } from '../../kit/field.tsx'
 import { Badge } from '../../kit/marks.tsx'
 import { Tooltip } from '../../kit/tooltip.tsx'
 import { canBecomeDefault, endpointLabel, KIND_LABEL } from '../remote/endpoint-labels.ts'
@@ -13,31 +14,45 @@ interface RowProps {
   children: ReactNode
 }
 
-/** One setting: what it is called, what it does, and its control. */
-export const Row = ({ label, hint, children }: RowProps) => (
-  <label className="zq-settings-row">
-    <RowLabel {...{ label, hint }} />
-    <span className="flex min-w-0">{children}</span>
-  </label>
-)
+/** One setting: what it is called, what it does, and its control. Only what it is called is its name. */
+export function Row({ label, hint, children }: RowProps) {
+  const id = useId()
+  const [labelId, hintId] = [`${id}label`, `${id}hint`]
+  return (
+    <label className="zq-settings-row">
+      <RowLabel {...{ id: labelId, hintId, label, hint }} />
+      <span className="flex min-w-0">
+        <FieldContext value={{ 'aria-labelledby': labelId, 'aria-describedby': hint ? hintId : undefined }}>
+          {children}
+        </FieldContext>
+      </span>
+    </label>
+  )
+}
 
 /** The same for several controls. Each has a name of its own. */
 export function RowGroup({ label, hint, children, ...rest }: RowProps & { 'data-relay-state'?: string }) {
   const id = useId()
+  const [labelId, hintId] = [`${id}label`, `${id}hint`]
+  const texts = { 'aria-labelledby': labelId, 'aria-describedby': hint ? hintId : undefined }
   return (
-    <div {...rest} role="group" aria-labelledby={id} className="zq-settings-row">
-      <RowLabel {...{ id, label, hint }} />
+    <div {...rest} {...texts} role="group" className="zq-settings-row">
+      <RowLabel {...{ id: labelId, hintId, label, hint }} />
       <div className="flex min-w-0 flex-wrap items-center gap-2">{children}</div>
     </div>
   )
 }
 
-const RowLabel = ({ id, label, hint }: Pick<RowProps, 'label' | 'hint'> & { id?: string }) => (
+const RowLabel = ({ id, hintId, label, hint }: Pick<RowProps, 'label' | 'hint'> & { id: string; hintId: string }) => (
   <span>
     <b id={id} className="block font-medium">
       {label}
     </b>
-    {hint && <span className="zq-hint block">{hint}</span>}
+    {hint && (
+      <span id={hintId} className="zq-hint block">
+        {hint}
+      </span>
+    )}
   </span>
 )
 

@@ -22,11 +22,13 @@ interface Props {
 /** How far the agent has come with the board. */
 export function FinishItPanel({ session, stopping, onStop }: Props) {
   const id = useId()
-  const [hiddenId, setHiddenId] = useState<string | null>(null)
+  // Whoever has seen it at work reads what came of it. In chats that are opened later a word is enough.
+  const [shownId, setShownId] = useState<string | null>(null)
   const isCompleted = session.status === 'completed'
   const hasEnded = !finishItActive(session)
+  if (!hasEnded && shownId !== session.id) setShownId(session.id)
 
-  if (hasEnded && hiddenId === session.id) {
+  if (hasEnded && shownId !== session.id) {
     return (
       <Button
         size="sm"
@@ -36,7 +38,7 @@ export function FinishItPanel({ session, stopping, onStop }: Props) {
           isCompleted ? 'Show finished board details' : `${FINISH_IT_STATUS_LABEL[session.status]}: show details`
         }
         aria-expanded={false}
-        onClick={() => setHiddenId(null)}
+        onClick={() => setShownId(session.id)}
       >
         {isCompleted && <Icon name="check" width={14} height={14} className="text-success" aria-hidden />}
         {FINISH_IT_STATUS_LABEL[session.status]}
@@ -64,7 +66,7 @@ export function FinishItPanel({ session, stopping, onStop }: Props) {
             aria-label={isCompleted ? 'Hide finished board details' : 'Hide details'}
             aria-expanded
             aria-controls={id}
-            onClick={() => setHiddenId(session.id)}
+            onClick={() => setShownId(null)}
           >
             <Icon name="close" width={15} height={15} aria-hidden />
           </IconButton>

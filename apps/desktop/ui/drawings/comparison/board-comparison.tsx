@@ -21,8 +21,8 @@ interface Props {
 type Layout = 'rows' | 'columns' | 'stacked'
 
 function layoutOf(width: number, height: number): Layout {
-  if (width < 620) return 'rows'
-  return height < 560 && width >= 1080 ? 'columns' : 'stacked'
+  if (height < 560 && width >= 1080) return 'columns'
+  return width < 620 || height < 400 ? 'rows' : 'stacked' // rows scroll: each is high enough to see something
 }
 
 /** The board, its schematic and its model at once. A part that is selected in one comes into sight in the other. */

@@ -16,7 +16,7 @@ export function ModelsAndVideo({ projectId }: { projectId: string }) {
     <div className="zq-page grid gap-4">
       <header className="flex flex-wrap items-center gap-3">
         <div className="zq-lines min-w-60 flex-1">
-          <h2>Models & video</h2>
+          <h1 className="text-xl">Models & video</h1>
           {assembly && <small>Create outputs for one board source. Assembly position and fit stay separate.</small>}
         </div>
         {assembly && data && (

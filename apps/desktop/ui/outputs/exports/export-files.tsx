@@ -69,7 +69,7 @@ export function ExportFiles({ projectId }: { projectId: string }) {
     : undefined
   const toLibrary = to('renders')
   return (
-    <div className="zq-page flex h-full flex-col gap-4 pb-20" data-testid="export-files">
+    <div className="zq-page flex h-full flex-col gap-4" data-testid="export-files">
       <header className="flex flex-wrap items-end justify-between gap-3">
         <div className="min-w-0">
           <h1 className="text-xl font-semibold">Export files</h1>

@@ -116,7 +116,7 @@ export function OutputsLibrary({ projectId }: { projectId: string }) {
   }
 
   return (
-    <div ref={rootRef} className="zq-page h-full pb-20" data-testid="outputs-library" onKeyDown={onKeyDown}>
+    <div ref={rootRef} className="zq-page h-full" data-testid="outputs-library" onKeyDown={onKeyDown}>
       <LibraryHead
         projectId={projectId}
         library={library}

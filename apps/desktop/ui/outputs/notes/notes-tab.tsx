@@ -100,7 +100,7 @@ function NotesEditor({ projectId }: { projectId: string }) {
     <div ref={rootRef} className="mx-auto flex h-full w-full max-w-4xl flex-col gap-3 p-4" onKeyDown={onKeyDown}>
       <header className="flex flex-wrap items-center gap-2">
         <div className="zq-lines min-w-48 flex-1">
-          <h2>Project notes</h2>
+          <h1 className="text-xl">Project notes</h1>
           <small>Decisions, requirements and open questions shared across this project.</small>
         </div>
         <Button

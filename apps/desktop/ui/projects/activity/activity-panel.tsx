@@ -1,4 +1,4 @@
-import { type RefObject, useEffect, useId, useRef, useState } from 'react'
+import { type RefObject, useEffect, useEffectEvent, useId, useRef, useState } from 'react'
 import { certain } from '../../../data/accessors/certain.ts'
 import { projectJobBoard, type ProjectJobRow, useCancelJob } from '../../../data/accessors/jobs.ts'
 import { useBoardSources, useProject } from '../../../data/accessors/projects.ts'
@@ -6,6 +6,7 @@ import { useToolManifest } from '../../../data/accessors/service.ts'
 import { Button, IconButton } from '../../kit/button.tsx'
 import { DisclosureSummary } from '../../kit/disclosure-summary.tsx'
 import { EmptyState } from '../../kit/empty-state.tsx'
+import { liesOver } from '../../kit/focus.ts'
 import { Icon } from '../../kit/icon.tsx'
 import { NoRows } from '../../kit/lists/list-state.tsx'
 import { LoadError } from '../../kit/load-error.tsx'
@@ -63,6 +64,16 @@ export function ActivityPanel({ projectId, activity, openerRef, onClose }: Props
     panelRef.current?.focus()
     void Promise.all([readJobs(), readProject()])
   }, [readJobs, readProject])
+
+  // It stays open while one works beside it, and gives way to what the keyboard comes to below it.
+  const giveWay = useEffectEvent(({ target }: FocusEvent) => {
+    if (panelRef.current && target instanceof Element && liesOver(panelRef.current, target)) onClose()
+  })
+  useEffect(() => {
+    const listener = (event: FocusEvent) => giveWay(event)
+    addEventListener('focusin', listener)
+    return () => removeEventListener('focusin', listener)
+  }, [])
 
   const filter = chosen ?? firstFilter(activity)
   const groups = activityGroups(jobs[filter], tools)
@@ -142,12 +153,12 @@ export function ActivityPanel({ projectId, activity, openerRef, onClose }: Props
         onClose()
       }}
     >
-      <header className="zq-head">
+      <div className="zq-head">
         <h2 id={titleId}>Project activity</h2>
         <IconButton title="Close Project activity" size="sm" onClick={onClose}>
           <Icon name="close" width={16} height={16} aria-hidden />
         </IconButton>
-      </header>
+      </div>
       <div className="zq-body">
         <p className="zq-hint pb-3">Follow work while using the canvas.</p>
         {conversations.length > 0 && <WorkingConversations conversations={conversations} onLeave={onClose} />}
@@ -201,7 +212,7 @@ export function ActivityPanel({ projectId, activity, openerRef, onClose }: Props
         )}
       </div>
       {problem !== null && (
-        <footer>
+        <footer role="presentation">
           <ErrorNotice error={problem} onDismiss={() => setProblem(null)} />
         </footer>
       )}

@@ -28,12 +28,15 @@ export function ProjectActivity({ projectId }: { projectId: string }) {
         >
           <Icon name="activity" width={16} height={16} aria-hidden />
           <span className="max-[1100.01px]:sr-only">Activity</span>
-          <span aria-live="polite">{busy > 0 && <Badge tone="accent">{busy}</Badge>}</span>
+          {busy > 0 && <Badge tone="accent">{busy}</Badge>}
           {jobs.attention.length > 0 && (
             <Icon name="warning" width={14} height={14} className="text-warning" aria-hidden />
           )}
         </Button>
       </Tooltip>
+      <span role="status" className="sr-only">
+        {busy > 0 && `${busy} ${busy === 1 ? 'task' : 'tasks'} at work`}
+      </span>
       {isOpen && (
         <ActivityPanel
           projectId={projectId}

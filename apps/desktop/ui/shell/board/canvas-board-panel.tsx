@@ -12,6 +12,7 @@ import { BOARD_SCREENS, BOARD_VIEWS, offeredViews } from '../../state/board-view
 import { SCREENS } from '../../state/screens.ts'
 import { type BoardTab, VIEW_FACTS, WORKSPACE_AREAS, type WorkspaceArea } from '../../state/view-facts.ts'
 import { useUiStore } from '../../state/ui-store.ts'
+import { tellBarHeight } from '../canvas/bar-height.ts'
 import { comparedTab, comparesViews } from './comparison.ts'
 import { TabBody } from './tab-body.tsx'
 import { useBoardPanel } from './use-board-panel.ts'
@@ -32,7 +33,7 @@ export function CanvasBoardPanel({ navigation }: { navigation?: ReactNode }) {
       {Checks && projectId && (
         <Checks key={projectId} projectId={projectId} open={checksOpen} onClose={() => setChecksOpen(false)} />
       )}
-      <div className={cn('relative overflow-auto', !isDrawn && 'mt-(--zq-canvas-bar)')}>
+      <div className={cn('relative mr-(--zq-dock-room) overflow-auto', !isDrawn && 'mt-(--zq-canvas-bar)')}>
         <Body {...panel} area={area} />
       </div>
     </section>
@@ -50,7 +51,7 @@ function Controls({ navigation, ...panel }: Panel & { navigation?: ReactNode }) 
   const { toolbar } = VIEW_FACTS[tab]
   const showsTools = isBoards && !toolbar
   return (
-    <div className="zq-canvas-bar zq-board-controls">
+    <div ref={tellBarHeight} className="zq-canvas-bar zq-board-controls">
       <div className="zq-float zq-toolbar [&>hr:last-child]:hidden">
         {navigation}
         {navigation && <hr />}
@@ -145,7 +146,7 @@ function ComparisonToggle({ area, tab, projectId }: Panel) {
       <CanvasToolButton
         icon="panel"
         label={compares ? 'Close all views' : BOARD_VIEWS['3d'] ? 'Show all three views' : 'Show both views'}
-        active={compares}
+        variant={compares ? 'secondary' : 'ghost'} // its name says already that it is on
         onClick={() => useUiStore.getState().setBoardComparison(!compares)}
       />
       <hr />

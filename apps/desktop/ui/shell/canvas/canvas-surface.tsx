@@ -8,6 +8,7 @@ import { AREA_SCREENS, BOARD_VIEWS } from '../../state/board-views.ts'
 import { SCREENS } from '../../state/screens.ts'
 import { SketchStartReference } from '../sketch-start-reference.tsx'
 import { useUiStore } from '../../state/ui-store.ts'
+import { tellBarHeight } from './bar-height.ts'
 import { Destinations, hasDestinations } from './destinations.tsx'
 import type { Canvas } from './use-canvas.ts'
 
@@ -20,7 +21,7 @@ export function CanvasSurface({ canvas }: { canvas: Canvas }) {
   return (
     <div className={cn('zq-canvas-layers absolute inset-0', (isReturnable || isPlain(surface)) && 'bg-bg')}>
       {floats && (
-        <div className="zq-canvas-bar">
+        <div ref={tellBarHeight} className="zq-canvas-bar">
           <div className="zq-float zq-toolbar">
             <Destinations canvas={canvas} />
             <div data-area-views-slot="" className="zq-toolbar p-0 empty:hidden" />
@@ -40,6 +41,7 @@ export function CanvasSurface({ canvas }: { canvas: Canvas }) {
       <div
         className={cn(
           'relative overflow-auto',
+          surface !== 'board' && 'mr-(--zq-dock-room)', // its panel makes room itself, below a bar over the whole width
           isReturnable && 'mt-[55px]',
           floats && surface !== 'sketch' && 'mt-(--zq-canvas-bar)',
         )}

@@ -8,6 +8,7 @@ import { fillScreens } from '../../../../../tests/page-screens.tsx'
 import { useRunsStore } from '../../../data/connection/runs-store.ts'
 import { Toolbar } from '../../kit/toolbar.tsx'
 import { useToolbarSlot } from '../../kit/toolbar-slot.ts'
+import { AppShell } from '../app-shell.tsx'
 import { AREA_SCREENS } from '../../state/board-views.ts'
 import { SCREENS } from '../../state/screens.ts'
 import { applyThemeIdTo } from '../../state/theme.ts'
@@ -36,7 +37,7 @@ async function openProject(files: string[], { mode = 'single', manifest = {} } =
   useUiStore.getState().setActiveProject('amp')
   return render(
     <div className="h-screen">
-      <CanvasWorkspace onNewChat={() => {}} />
+      <AppShell onNewChat={() => {}} />
     </div>,
     options,
   )
@@ -153,6 +154,21 @@ test('the way back names the place', async () => {
   await button('Back to History').click()
   await button('Back to Board').click()
   await expect.element(page.getByTestId('preview')).toBeVisible()
+})
+
+test('a button that leads to another view and goes with its own leaves the focus at the new one', async () => {
+  await openProject(['board.kicad_pcb'])
+  await button('Routing').click()
+  await expect.element(page.getByRole('main', { name: 'Routing' })).toHaveFocus()
+  await userEvent.tab()
+  expect(document.activeElement?.closest('nav')?.ariaLabel).toBe('Project workspace')
+})
+
+test('the open conversation covers nothing of the work in a wide window', async () => {
+  await openProject(['board.kicad_pcb'])
+  await button('Ask Tallvine').click()
+  const { right } = page.getByTestId('preview').element().getBoundingClientRect()
+  expect(right).toBeLessThanOrEqual(assistant.element().getBoundingClientRect().left)
 })
 
 test('projects and conversations open from the left', async () => {

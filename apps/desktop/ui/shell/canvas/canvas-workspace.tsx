@@ -3,6 +3,7 @@ import { hasListBeside } from '../../state/navigation-rules.ts'
 import { SCREENS } from '../../state/screens.ts'
 import { useUiStore } from '../../state/ui-store.ts'
 import type { WorkspaceProps } from '../workspace.ts'
+import { placeName } from '../arrival.ts'
 import { Assistant } from './assistant.tsx'
 import { CanvasHeader } from './canvas-header.tsx'
 import { CanvasSurface } from './canvas-surface.tsx'
@@ -35,6 +36,7 @@ export function CanvasWorkspace({ onNewChat, coreStatus, banner }: WorkspaceProp
   const { projectHome: ProjectHome, threadSidebar: ThreadSidebar } = SCREENS
   const hasList = useUiStore(hasListBeside)
   const showsList = useUiStore((ui) => ui.sidebarOpen) && hasList
+  const place = useUiStore(placeName)
   const promote = () => record.data && setDialog({ promote: record.data })
   return (
     <div className="zq-canvas-workspace flex h-full flex-col overflow-hidden" data-testid="canvas-workspace">
@@ -42,7 +44,7 @@ export function CanvasWorkspace({ onNewChat, coreStatus, banner }: WorkspaceProp
       {banner}
       <div className="flex min-h-0 flex-1">
         {home && ProjectHome ? (
-          <main className="min-w-0 flex-1">
+          <main tabIndex={-1} aria-label={listsProjects ? 'Projects' : 'Home'} className="min-w-0 flex-1">
             <ProjectHome
               listing={listsProjects}
               onViewProjects={() => setListsProjects(true)}
@@ -58,7 +60,7 @@ export function CanvasWorkspace({ onNewChat, coreStatus, banner }: WorkspaceProp
                 <ThreadSidebar onNewChat={onNewChat} onOpenProject={openOnCanvas} />
               </aside>
             )}
-            <main tabIndex={-1} className="zq-canvas-main min-w-0 flex-1 overflow-hidden">
+            <main tabIndex={-1} aria-label={place} className="zq-canvas-main min-w-0 flex-1 overflow-hidden">
               <CanvasSurface canvas={canvas} />
               <Assistant canvas={canvas} onNewChat={onNewChat} />
               {hasIdeaStrip(canvas) && <IdeaStrip canvas={canvas} onPromote={promote} />}

@@ -50,7 +50,7 @@ export function ClassicAppShell({ onNewChat, coreStatus, banner }: WorkspaceProp
           <div ref={main.ref} className="relative h-full">
             <Panes id="orvenix-shell-content" onResize={board.syncOpen}>
               <Panel id="chat" minSize={ofMain(300)}>
-                <main className="h-full overflow-auto">
+                <main tabIndex={-1} className="h-full overflow-auto">
                   <Centre />
                 </main>
               </Panel>
