@@ -5,6 +5,7 @@ import { git } from '../../revisions/git.ts'
 /** What Git starts when somebody only looks at a repository, by the names of the settings, and what takes its place. */
 const INSTEAD: [setting: RegExp, value: string][] = [
   [/^(core\.fsmonitor|log\.showsignature)$/, 'false'],
+  [/^(core\.pager|pager\..*)$/s, 'cat'],
   [/^filter\..*\.(clean|smudge)$/s, 'cat'],
   [/^filter\..*\.process$/s, ''],
   [/^diff\..*\.textconv$/s, 'cat'],
@@ -34,6 +35,7 @@ export async function harmlessGit(folder: string): Promise<Record<string, string
     if (existsSync(resolve(folder, hook.trimEnd()))) settings.push(['core.hooksPath', '/dev/null'])
     settings.push(['diff.ignoreSubmodules', 'dirty']) // they have settings of their own
     return Object.fromEntries([
+      ['GIT_NO_LAZY_FETCH', '1'], // what a partial clone lacks comes by programs that its settings name
       ['GIT_CONFIG_COUNT', String(settings.length)],
       ...settings.flatMap(([name, value], index) => [
         [`GIT_CONFIG_KEY_${index}`, name],

@@ -1,0 +1,60 @@
+import { mkdir, mkdtemp, realpath, rm, symlink, writeFile } from 'node:fs/promises'
+import { homedir, tmpdir } from 'node:os'
+import { join } from 'node:path'
+import type { ToolCallUpdate } from '@agentclientprotocol/sdk'
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { asksFor } from './permissions.ts'
+
+let above: string
+/** "{folder}" in a case stands for it. */
+let folder: string
+
+beforeAll(async () => {
+  above = await realpath(await mkdtemp(join(tmpdir(), 'orvenix-asks-')))
+  folder = join(above, 'My timer')
+  await mkdir(join(folder, 'firmware'), { recursive: true })
+  await mkdir(join(above, 'My timer 2/notes'), { recursive: true })
+  await symlink(join(above, 'My timer 2/notes'), join(folder, 'notes'), 'junction')
+  await writeFile(join(folder, 'board.kicad_pcb'), '')
+})
+afterAll(() => rm(above, { recursive: true, maxRetries: 5 }))
+
+const asks = (call: Omit<ToolCallUpdate, 'toolCallId'>) =>
+  asksFor(
+    JSON.parse(JSON.stringify({ toolCallId: '1', ...call }).replaceAll('{folder}', folder.replaceAll('\\', '\\\\'))),
+    folder,
+  )
+
+test.each([
+  ['board.kicad_pcb', 'never'],
+  ['{folder}/firmware/new.c', 'never'],
+  ['~/.ssh/id_ed25519', 'each time'],
+  [`file://${homedir()}/.ssh/id_ed25519`, 'each time'],
+  ['notes/passwords.txt', 'each time'],
+  ['notes/../passwords.txt', 'each time'], // the system follows the link first
+  ['{folder} 2/notes', 'each time'],
+])('reading %s asks %s', (path, answer) => {
+  expect(asks({ kind: 'read', locations: [{ path }] })).toBe(answer)
+})
+
+test.each([
+  ['make -j4 && ls -la firmware > /dev/null', 'once a chat'],
+  ['cd "{folder}" && /usr/bin/python3 check.py --out={folder}/firmware/report.txt', 'once a chat'],
+  ["sed -n '/^net/p' board.kicad_pcb; git diff HEAD~1..HEAD; curl https://example.com/a/../b", 'once a chat'],
+  ['cat ../other/secrets.txt', 'each time'],
+  ['cd .. && ls', 'each time'],
+  ['cat firmware/../../x', 'each time'],
+  ['gcc -I../include main.c', 'each time'],
+  ['cat ~/.ssh/id_ed25519', 'each time'],
+  ['cat "${HOME}/.netrc"', 'each time'],
+  ['cat notes/passwords.txt', 'each time'],
+  ['ls "{folder} 2"', 'each time'],
+  [`grep -r key ${tmpdir()}`, 'each time'],
+])('running %s asks %s', (command, answer) => {
+  expect(asks({ kind: 'execute', rawInput: { command, description: 'Looks in /tmp' } })).toBe(answer)
+})
+
+test('a search within the project for a pattern that leads out of it asks', () => {
+  const search = (pattern: string) => asks({ kind: 'search', locations: [{ path: folder }], rawInput: { pattern } })
+  expect(['**/*.kicad_sch', '../**/*.key', `${tmpdir()}/*`].map(search)).toEqual(['never', 'each time', 'each time'])
+})
