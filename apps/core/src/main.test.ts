@@ -115,10 +115,12 @@ test.skipIf(process.platform === 'win32')('programs at work end with a core serv
   await once(listener, 'listening')
   const { port } = listener.address() as AddressInfo
   const kicad = join(folder, 'kicad-cli')
-  // The program itself ends with its service, like most agents. What it has started goes on.
+  // Programs give what they start a group of its own, or not.
   const command = `require('net').connect(${port}, '127.0.0.1')`
-  const script = `if (process.argv[2] === 'version') console.log('9.0.2')
-    else require('child_process').spawn(process.execPath, ['-e', ${JSON.stringify(command)}], { stdio: 'ignore' })`
+  const script = `if (process.argv[2] === 'version') return console.log('9.0.2')
+    for (const detached of [false, true])
+      require('child_process').spawn(process.execPath, ['-e', ${JSON.stringify(command)}], { stdio: 'ignore', detached })
+    setInterval(() => {}, 1000)`
   await writeFile(kicad, `#!${process.execPath}\n${script}\n`, { mode: 0o755 })
   await cp('apps/core/samples/projects/USB timer', join(folder, 'projects/Timer'), { recursive: true })
   const core = await startCore({ folder, env: { KICAD_CLI: kicad } })
@@ -129,12 +131,12 @@ test.skipIf(process.platform === 'win32')('programs at work end with a core serv
     headers: { authorization: `Bearer ${core.token}` },
     body: JSON.stringify({ project: project?.id, args: {} }),
   }).catch(() => {})
-  const [atWork] = (await once(listener, 'connection')) as [Socket]
+  const atWork: Socket[] = []
+  listener.on('connection', (socket) => atWork.push(socket.resume().on('error', () => {})))
+  await vi.waitFor(() => expect(atWork).toHaveLength(2))
+  const ended = Promise.all(atWork.map((socket) => once(socket, 'close')))
   process.kill(core.pid, 'SIGKILL')
-  await once(
-    atWork.resume().on('error', () => {}),
-    'close',
-  )
+  await ended
 
   const next = await startCore({ folder })
   onTestFinished(() => next.stop())

@@ -1,4 +1,5 @@
 import { type ChildProcess, execFile, spawn, spawnSync } from 'node:child_process'
+import { promisify } from 'node:util'
 
 const ON_WINDOWS = process.platform === 'win32'
 
@@ -7,7 +8,7 @@ export const IN_GROUP = { detached: !ON_WINDOWS, windowsHide: true }
 
 /** Programs at work for this core service, by the number of their process. None outlives it, however that ends. */
 const groups = new Set<number>()
-process.on('exit', () => groups.forEach((pid) => endGroup(pid, true)))
+if (ON_WINDOWS) process.on('exit', () => groups.forEach((pid) => endGroup(pid, true)))
 
 /** To be called for a program that was started `IN_GROUP`. */
 export function watchGroup({ pid }: ChildProcess): void {
@@ -33,15 +34,44 @@ export function endGroup(pid: number, waits = false): void {
     else execFile('taskkill', args, { windowsHide: true }, () => {})
     return
   }
+  kill(pid)
+}
+
+function kill(group: number): void {
   try {
-    process.kill(-pid, 'SIGKILL')
+    process.kill(-group, 'SIGKILL')
   } catch {
     // all of it has ended
   }
 }
 
-/** Outlives a core service that is killed or runs out of memory, and ends what that has left at work. */
+/** Prints the groups of all that the programs have started which lead these groups. */
+const BELOW = `below() {
+  ps -A -o pid=,ppid=,pgid= | awk -v "groups=$*" '
+    BEGIN { for (i = split(groups, list); i > 0; i--) known[list[i]] }
+    { parent[$1] = $2; group[$1] = $3 }
+    END {
+      for (pid in parent) for (at = pid; at > 1 && at in parent; at = parent[at])
+        if (group[at] in known) { print group[pid]; break }
+    }' | sort -u
+}`
+
+/**
+ * Agents start their commands in groups of their own, which are found only as long as the agent is there: to be called before
+ * it is asked to end. What this gives ends those that haven't ended with it.
+ */
+export async function groupsBelow(pid: number): Promise<() => void> {
+  if (ON_WINDOWS || !groups.has(pid)) return () => {}
+  const found = await promisify(execFile)('/bin/sh', ['-c', `${BELOW}; below ${pid}`]).catch(() => undefined)
+  return () => found?.stdout.split('\n').filter(Boolean).map(Number).forEach(kill)
+}
+
+/**
+ * Ends what is at work when the core service ends, also when that is killed or runs out of memory. Programs that end by
+ * themselves then are stopped first, so that what they have started is still found.
+ */
 const GUARD = `trap '' HUP INT TERM
+${BELOW}
 groups=' '
 while read -r change pid; do
   case $change in
@@ -49,7 +79,8 @@ while read -r change pid; do
     -) groups="\${groups%% $pid *} \${groups#* $pid }" ;;
   esac
 done
-for pid in $groups; do kill -9 "-$pid"; done`
+for pid in $groups; do kill -STOP "-$pid"; done
+for pid in $groups $(below $groups); do kill -KILL "-$pid"; done`
 
 let guard: ChildProcess | undefined
 
@@ -58,7 +89,7 @@ function tellGuard(line: string): void {
   if (!guard) {
     guard = spawn('/bin/sh', ['-c', GUARD], {
       cwd: '/',
-      env: {},
+      env: { PATH: '/usr/bin:/bin' },
       detached: true,
       stdio: ['pipe', 'ignore', 'ignore'],
     })
