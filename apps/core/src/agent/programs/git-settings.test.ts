@@ -64,8 +64,8 @@ test('whoever looks at a partial clone starts no program that is to fetch the re
     git(['config', name, value])
   }
   const env = await harmlessGit(folder)
-  expect(() => git(['log', '-p'], env)).toThrow()
+  expect(() => git(['log', '-p'], env)).toThrow('lazy fetching disabled')
   expect(existsSync(hasRun)).toBe(false)
-  expect(() => git(['log', '-p'])).toThrow()
+  expect(() => git(['log', '-p'])).toThrow('remote repository')
   expect(existsSync(hasRun)).toBe(true)
 })

@@ -59,10 +59,9 @@ const withoutNameOf = (folder: string, text: string): string =>
   [folder, folder.replaceAll(' ', '\\ ')].reduce(
     (rest, name) =>
       rest.replaceAll(name, (found, at: number) => {
-        const [before = '', after = ''] = [rest[at - 1], rest.slice(at + found.length)]
-        const endsHere = /["']/.test(before)
-          ? /^[\\/]/.test(after) || after.startsWith(before)
-          : /^($|[^\w\\.-]|\\\S)/.test(after)
+        const after = rest.slice(at + found.length)
+        const quote = /["']/.exec(rest.slice(0, at).slice(-1))?.[0]
+        const endsHere = quote ? /^[\\/]/.test(after) || after.startsWith(quote) : /^($|[^\w\\.-]|\\\S)/.test(after)
         return endsHere ? '.' : found
       }),
     text,
