@@ -10,7 +10,7 @@ import { measureStart } from './start.js'
 
 const here = import.meta.dirname
 process.env['NODE_ENV'] = 'production' // else Vite builds for development after its first import below
-const ofCore = ['place']
+const ofCore = ['place', 'route']
 const known = [...readdirSync(join(here, 'kernels')).map((file) => file.replace(/\.tsx?$/, '')), 'start']
 const chosen = process.argv.slice(2)
 const unknown = chosen.filter((kernel) => !known.includes(kernel))
