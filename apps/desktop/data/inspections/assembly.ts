@@ -8,6 +8,7 @@ import {
 } from '@orvenix/model/assembly'
 import { text } from '@orvenix/model/fields'
 import * as z from 'zod'
+import type { BoardRef } from '../connection/board-ref.ts'
 import type { PcbPreviewState } from './board-revisions.ts'
 
 /** The member board that the screens of a project show, at the revision of the manifest at which it was chosen. */
@@ -35,6 +36,16 @@ export function selectedSource(boards: ProjectBoardSources, projectId: string, b
   const isCurrent =
     boards.projectId === projectId && boards.mode === 'assembly' && boards.manifestSha256 === board.manifestSha256
   return isCurrent ? availableSource(boards, board.sourceId) : null
+}
+
+/** The chosen member. One whose files lie elsewhere stands for the root, where nothing is made for it. */
+export function memberBoard(boards: ProjectBoardSources, { sourceId, manifestSha256 }: BoardSourceSelection): BoardRef {
+  const source = boards.sources.find((row) => row.source.id === sourceId)?.source
+  return {
+    projectId: boards.projectId,
+    directory: source?.location === 'project' ? source.directory : '.',
+    selection: { sourceId, manifestSha256 },
+  }
 }
 
 /** Whether a receipt or a tool's answer names this board, at the same revision of the manifest. */

@@ -1,6 +1,7 @@
 import type { BoardSourceSelection } from '@orvenix/model/assembly'
 import { BOARD_MODEL_PATH, PCB_PATH } from '@orvenix/model/project-files'
 import { BOARD_MODEL_REVISION_PATH, BoardModelRevision } from '@orvenix/model/receipts'
+import type { BoardRef } from '../connection/board-ref.ts'
 import type { CoreClient } from '../connection/client.ts'
 import { inspectAssemblyBoardModel } from '../inspections/assembly-boards.ts'
 import { dependenciesMatch, needsLedLensExport } from '../inspections/board-revisions.ts'
@@ -19,9 +20,7 @@ export interface LivePreviewModel {
 
 interface BoardModelRequest {
   client: Pick<CoreClient, 'readFileBlob' | 'inspectBoardSources' | 'inspectOutputDependencies'>
-  projectId: string
-  /** Only for a member board. */
-  board: BoardSourceSelection | undefined
+  board: BoardRef
   /** The SHA-256 of the PCB that is meant. */
   pcbSha256: string
   /** Has the model made, with these further arguments. */
@@ -51,17 +50,20 @@ export async function loadProgressiveBoardModel(request: BoardModelRequest): Pro
 
 /** The saved model, if it was made from this PCB. */
 const readModel = (request: BoardModelRequest, comparesDependencies: boolean): Promise<LivePreviewModel | null> =>
-  request.board ? readMemberModel(request, request.board) : readRootModel(request, comparesDependencies)
+  request.board.selection
+    ? readMemberModel(request, request.board.selection)
+    : readRootModel(request, comparesDependencies)
 
-async function readMemberModel({ client, projectId, pcbSha256 }: BoardModelRequest, board: BoardSourceSelection) {
-  const found = await inspectAssemblyBoardModel(client, projectId, board)
+async function readMemberModel({ client, board, pcbSha256 }: BoardModelRequest, selection: BoardSourceSelection) {
+  const found = await inspectAssemblyBoardModel(client, board.projectId, selection)
   if (found.sourceSha256 !== pcbSha256) throw new Error(BOARD_CHANGED)
   const { state, model, artifactSha256, warnings, pendingModels } = found
   if (state !== 'source-unchanged' || !model || !artifactSha256) return null
   return { blob: model, warnings, pendingModels, digest: artifactSha256 }
 }
 
-async function readRootModel({ client, projectId, pcbSha256 }: BoardModelRequest, comparesDependencies: boolean) {
+async function readRootModel({ client, board, pcbSha256 }: BoardModelRequest, comparesDependencies: boolean) {
+  const { projectId } = board
   const files = new InspectedFiles(client, projectId)
   const receipt = parseReceipt(BoardModelRevision, await files.text(BOARD_MODEL_REVISION_PATH))
   if (receipt?.sourceSha256 !== pcbSha256) return null

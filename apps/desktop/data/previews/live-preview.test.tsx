@@ -1,6 +1,7 @@
 import type { ReactNode } from 'react'
 import { expect, vi } from 'vitest'
 import { renderHook } from 'vitest-browser-react'
+import { rootBoard } from '../connection/board-ref.ts'
 import pcb from '../../../core/src/board/fixtures/lamp.kicad_pcb?raw'
 import { test } from '../../../../tests/page-running-core.ts'
 import { CoreClient } from '../connection/client.ts'
@@ -18,8 +19,8 @@ test('drawings follow what is saved, and show the one before until then', async 
   const shown: string[] = []
   const { result } = await renderHook(
     () => {
-      const drawing = useLivePreview('pcb', { projectId: id, foreground: true })
-      const sheets = useLivePreview('schematic', { projectId: id })
+      const drawing = useLivePreview('pcb', rootBoard(id), { foreground: true })
+      const sheets = useLivePreview('schematic', rootBoard(id))
       const { data, updating, error } = drawing
       const state = [data ? 'a drawing' : 'nothing', updating && 'updating', error && 'failed']
         .filter(Boolean)

@@ -1,12 +1,12 @@
-import { directoryPrefix } from '@orvenix/common/project-paths'
 import { remembered } from '@orvenix/common/remembered'
-import type { BoardSourceSelection, ProjectBoardSources } from '@orvenix/model/assembly'
+import type { ProjectBoardSources } from '@orvenix/model/assembly'
 import { PCB_PATH, SCHEMATIC_PATH } from '@orvenix/model/project-files'
 import type { FileEntry } from '@orvenix/model/projects'
 import { onlineManager, type Query, skipToken, useQuery, useQueryClient } from '@tanstack/react-query'
 import { useEffect, useMemo, useState } from 'react'
 import { useBoardSources, useProject } from '../accessors/projects.ts'
 import { useSettledValue } from '../accessors/settled-value.ts'
+import { boardPath, type BoardRef } from '../connection/board-ref.ts'
 import {
   forgetEarlierPreviews,
   type PreviewKind,
@@ -22,11 +22,6 @@ import { previewRevision, readPreviewInputs, sourcesOf } from './preview-inputs.
 import { inputQueue, previewInputStamp, previewQueue, priority } from './preview-queue.ts'
 
 export interface PreviewOptions {
-  projectId: string
-  /** The board's folder in the project. */
-  directory?: string | undefined
-  /** Only for a member board of an assembly. */
-  board?: BoardSourceSelection | undefined
   /** Off while it isn't certain which board is meant. */
   enabled?: boolean | undefined
   /** The user is looking at it: it is prepared before all others. */
@@ -52,22 +47,26 @@ const MADE_WITH_PREVIEWS = new Set<unknown>([
 const pathsOf = remembered((files: readonly FileEntry[]) => new Set(files.map(({ path }) => path)))
 
 /** A map of a hundred boards would otherwise read all their drawings again whenever one of them has been made. */
-function isOfAnotherBoard(data: unknown, place: unknown, directory: string): boolean {
+function isOfAnotherBoard(data: unknown, place: unknown, board: BoardRef): boolean {
   if (typeof place !== 'string') return false
-  if (data === 'file') return !place.startsWith(`${directoryPrefix(directory)}renders/`)
-  return data === 'pcb-preview-revision' && place !== directory
+  if (data === 'file') return !place.startsWith(boardPath(board, 'renders/'))
+  return data === 'pcb-preview-revision' && place !== board.directory
 }
 
 /**
  * One kind of picture of a saved board, made anew whenever the board is saved. Until the new one has come, `data` is the one
  * before, and `isEarlier` says so.
  */
-export function useLivePreview<Kind extends PreviewKind>(kind: Kind, options: PreviewOptions) {
-  const { projectId, directory = '.', board, enabled = true, foreground = false } = options
+export function useLivePreview<Kind extends PreviewKind>(
+  kind: Kind,
+  board: BoardRef,
+  { enabled = true, foreground = false }: PreviewOptions = {},
+) {
+  const { projectId, directory, selection } = board
   const client = useCoreClient()
   const cache = useQueryClient()
   const { baseUrl } = client
-  const { sourceId = 'root', manifestSha256 = '' } = board ?? {}
+  const { sourceId = 'root', manifestSha256 = '' } = selection ?? {}
   const scope = useMemo<PreviewScope>(
     () => [projectId, baseUrl, directory, sourceId, manifestSha256],
     [projectId, baseUrl, directory, sourceId, manifestSha256],
@@ -78,8 +77,8 @@ export function useLivePreview<Kind extends PreviewKind>(kind: Kind, options: Pr
   const project = useProject(projectId)
   const boards = useBoardSources(projectId)
   const files = project.data?.files
-  const has = (name: string) => files && pathsOf(files).has(directoryPrefix(directory) + name)
-  const isOwned = boards.data !== undefined && ownsDirectory(boards.data, projectId, directory, board)
+  const has = (name: string) => files && pathsOf(files).has(boardPath(board, name))
+  const isOwned = boards.data !== undefined && ownsDirectory(boards.data, board)
   const isKnown = !project.isError && !boards.isError
   const available = enabled && isOwned && isKnown && has(kind === 'schematic' ? SCHEMATIC_PATH : PCB_PATH) === true
 
@@ -87,23 +86,20 @@ export function useLivePreview<Kind extends PreviewKind>(kind: Kind, options: Pr
   const inputs = useQuery({
     queryKey: projectDataKey('preview-inputs', ...scope, stamp),
     queryFn: files
-      ? ({ signal }) =>
-          inputQueue(baseUrl).enqueue(boardKey, 0, signal, () => readPreviewInputs(client, projectId, directory, files))
+      ? ({ signal }) => inputQueue(baseUrl).enqueue(boardKey, 0, signal, () => readPreviewInputs(client, board, files))
       : skipToken,
     enabled: available && isSettled,
     staleTime: 10_000,
     // A change may escape the core service. Where there are many boards, only those on show are worth looking.
-    refetchInterval: board && !foreground ? false : 15_000,
+    refetchInterval: selection && !foreground ? false : 15_000,
     retry: false,
   })
 
-  const revision = inputs.data && previewRevision(kind, inputs.data, directory)
+  const revision = inputs.data && previewRevision(kind, inputs.data, board)
   const queryKey = [...livePreviewKey(projectId), ...scope.slice(1), kind, revision]
   const prepare = async (sources: Record<string, string>, signal: AbortSignal) =>
     preparePreview(kind, {
       client,
-      projectId,
-      directory,
       board,
       sources,
       signal,
@@ -116,7 +112,7 @@ export function useLivePreview<Kind extends PreviewKind>(kind: Kind, options: Pr
           id === projectId &&
           MADE_WITH_PREVIEWS.has(data) &&
           state.dataUpdatedAt < since &&
-          !isOfAnotherBoard(data, place, directory)
+          !isOfAnotherBoard(data, place, board)
         void cache.invalidateQueries({ predicate: isOlder }, { cancelRefetch: false })
       },
     })
@@ -126,7 +122,7 @@ export function useLivePreview<Kind extends PreviewKind>(kind: Kind, options: Pr
       ? ({ signal }) => {
           forgetEarlierPreviews(cache, scope, kind)
           return previewQueue(baseUrl).enqueue(viewKey, priority[kind], signal, () =>
-            prepare(sourcesOf(kind, inputs.data, directory), signal),
+            prepare(sourcesOf(kind, inputs.data, board), signal),
           )
         }
       : skipToken,
@@ -184,12 +180,7 @@ function useLatest<T>(viewKey: string, value: T | undefined): T | undefined {
 const lacksModels = (data: PreviewResults[PreviewKind]): boolean => 'model' in data && data.model.pendingModels > 0
 
 /** Whether the board that lies there is the one that is meant. */
-function ownsDirectory(
-  boards: ProjectBoardSources,
-  projectId: string,
-  directory: string,
-  board: BoardSourceSelection | undefined,
-): boolean {
-  if (!board) return boards.mode === 'single' && directory === '.'
-  return selectedSource(boards, projectId, board)?.source.directory === directory
+function ownsDirectory(boards: ProjectBoardSources, { projectId, directory, selection }: BoardRef): boolean {
+  if (!selection) return boards.mode === 'single' && directory === '.'
+  return selectedSource(boards, projectId, selection)?.source.directory === directory
 }

@@ -1,5 +1,6 @@
 import { readFile } from 'node:fs/promises'
 import { expect, vi } from 'vitest'
+import { rootBoard } from '../connection/board-ref.ts'
 import { assemblyOf } from '../../../../tests/board-project.ts'
 import { test, type TestApp } from '../../../../tests/served-routes.ts'
 import type { PreviewKind } from '../connection/preview-cache.ts'
@@ -19,18 +20,17 @@ async function lamp({ client }: TestApp, directory = '.') {
   await client.writeFile(id, `${prefix}board.kicad_sch`, schematic)
   if (prefix) await client.writeFile(id, 'tallvine.assembly.json', JSON.stringify(assemblyOf(directory)))
   const { manifestSha256 } = await client.inspectBoardSources(id)
-  const board = manifestSha256 ? { sourceId: directory, manifestSha256 } : undefined
+  const selection = manifestSha256 ? { sourceId: directory, manifestSha256 } : undefined
+  const board = { projectId: id, directory, selection }
   const callTool = client.callTool.bind(client)
   const calls = vi.spyOn(client, 'callTool')
   const tools = () => calls.mock.calls.splice(0).map(([name]) => name)
-  const inputs = async () => readPreviewInputs(client, id, directory, (await client.getProject(id)).files)
+  const inputs = async () => readPreviewInputs(client, board, (await client.getProject(id)).files)
   async function prepare<Kind extends PreviewKind>(kind: Kind, from = inputs()) {
     return preparePreview(kind, {
       client,
-      projectId: id,
-      directory,
       board,
-      sources: sourcesOf(kind, await from, directory),
+      sources: sourcesOf(kind, await from, board),
       signal: new AbortController().signal,
       isOnline: true,
       shownModel: () => undefined,
@@ -95,7 +95,7 @@ test('what the user has put into the trash stays there, and layers are drawn aga
 
 test('a model shows with the parts found here, and again with all of them', async ({ app }) => {
   const { id, client, inputs, callTool } = await lamp(app)
-  const sources = sourcesOf('model', await inputs(), '.')
+  const sources = sourcesOf('model', await inputs(), rootBoard(id))
   const receiptPath = 'renders/board.glb.revision.json'
   // This core service finds all models at once.
   vi.spyOn(client, 'callTool').mockImplementation(async (name, args) => {
@@ -110,9 +110,7 @@ test('a model shows with the parts found here, and again with all of them', asyn
     const shown: LivePreviewModel[] = []
     const { model } = await preparePreview('model', {
       client,
-      projectId: id,
-      directory: '.',
-      board: undefined,
+      board: rootBoard(id),
       sources,
       signal: new AbortController().signal,
       isOnline,

@@ -1,8 +1,8 @@
-import { directoryPrefix } from '@orvenix/common/project-paths'
 import { mapWithLimit } from '@orvenix/common/tasks'
 import type { BoardSourceSelection } from '@orvenix/model/assembly'
 import { BOARD_LAYERS_PATH, BoardLayers } from '@orvenix/model/board-layers'
 import { BOARD_MODEL_PATH, PCB_PATH, PCB_SVG_PATH, SCHEMATIC_SVG_PATH } from '@orvenix/model/project-files'
+import { boardArguments, boardPath, type BoardRef } from '../connection/board-ref.ts'
 import type { CoreClient } from '../connection/client.ts'
 import { type PreviewKind, respectPreviewTrash } from '../connection/preview-cache.ts'
 import { inspectPcbPreviewRevision } from '../inspections/board-revisions.ts'
@@ -35,10 +35,7 @@ export const ARTIFACTS: Record<PreviewKind, string> = {
 
 interface PreviewJob {
   client: CoreClient
-  projectId: string
-  directory: string
-  /** Only for a member board. */
-  board: BoardSourceSelection | undefined
+  board: BoardRef
   /** The SHA-256 of each source by its path, as the preview is to show it. */
   sources: Record<string, string>
   signal: AbortSignal
@@ -56,7 +53,8 @@ export async function preparePreview<Kind extends PreviewKind>(
   kind: Kind,
   job: PreviewJob,
 ): Promise<PreviewResults[Kind]> {
-  const { client, projectId, directory, board, sources, signal } = job
+  const { client, board, sources, signal } = job
+  const { projectId } = board
   signal.throwIfAborted()
   const saved = new InspectedFiles(client, projectId)
   const unchanged = await mapWithLimit(
@@ -66,19 +64,18 @@ export async function preparePreview<Kind extends PreviewKind>(
   )
   if (unchanged.includes(false)) throw new Error('Source changed; preparing the latest saved version.')
 
-  const prefix = directoryPrefix(directory)
   let ranAt: number | undefined
   const render = async (tool: string, options: object): Promise<void> => {
     signal.throwIfAborted()
     if (kind !== 'layers' && ranAt === undefined) {
-      await respectPreviewTrash(client, projectId, prefix + ARTIFACTS[kind])
+      await respectPreviewTrash(client, projectId, boardPath(board, ARTIFACTS[kind]))
       signal.throwIfAborted()
     }
-    await runPreviewTool(client, tool, { projectId, board, ...options })
+    await runPreviewTool(client, tool, { ...boardArguments(board), ...options })
     ranAt = Date.now()
   }
   try {
-    const preview = await PREPARE[kind]({ ...job, prefix, pcbSha256: sources[prefix + PCB_PATH] ?? '', render })
+    const preview = await PREPARE[kind]({ ...job, pcbSha256: sources[boardPath(board, PCB_PATH)] ?? '', render })
     signal.throwIfAborted()
     return preview
   } finally {
@@ -87,27 +84,28 @@ export async function preparePreview<Kind extends PreviewKind>(
 }
 
 interface Preparation extends PreviewJob {
-  prefix: string
   pcbSha256: string
   render: (tool: string, options: object) => Promise<void>
 }
 
 const PREPARE: { [Kind in PreviewKind]: (preparation: Preparation) => Promise<PreviewResults[Kind]> } = {
-  async pcb({ client, projectId, directory, prefix, pcbSha256, render }) {
+  async pcb({ client, board, pcbSha256, render }) {
+    const { projectId, directory } = board
     const state = await inspectPcbPreviewRevision(client, projectId, directory, pcbSha256)
     if (state !== 'matches-source') await render('render_pcb_svg', { expectedSourceSha256: pcbSha256 })
-    return { svg: await client.readFile(projectId, prefix + PCB_SVG_PATH) }
+    return { svg: await client.readFile(projectId, boardPath(board, PCB_SVG_PATH)) }
   },
 
   async schematic(preparation) {
-    const { client, projectId, board, render } = preparation
-    const inspect = () => inspectSchematicPreview(client, projectId, board ?? null)
+    const { client, board, render } = preparation
+    const { projectId, selection } = board
+    const inspect = () => inspectSchematicPreview(client, projectId, selection ?? null)
     let found = await inspect()
     if (found.state !== 'source-unchanged' || !found.svg?.includes(CIRCUIT_VIEW)) {
       await render('render_schematic_svg', {
         circuit: true,
         automaticPreview: true,
-        ...(board && { expectedHierarchyRevision: await wholeHierarchy(preparation, board) }),
+        ...(selection && { expectedHierarchyRevision: await wholeHierarchy(client, projectId, selection) }),
       })
       found = await inspect()
     }
@@ -116,8 +114,8 @@ const PREPARE: { [Kind in PreviewKind]: (preparation: Preparation) => Promise<Pr
     return { svg, sheets }
   },
 
-  async layers({ client, projectId, prefix, pcbSha256, render }) {
-    const read = () => readBoardLayers(client, projectId, prefix + BOARD_LAYERS_PATH, pcbSha256)
+  async layers({ client, board, pcbSha256, render }) {
+    const read = () => readBoardLayers(client, board, pcbSha256)
     let layers = await read()
     if (!layers) {
       await render('render_board_layers', { expectedSourceSha256: pcbSha256 })
@@ -148,7 +146,7 @@ const PREPARE: { [Kind in PreviewKind]: (preparation: Preparation) => Promise<Pr
 const CIRCUIT_VIEW = 'data-tallvine-schematic-view="circuit'
 
 /** The revision of a member's schematic, which has to have all its sheets. */
-async function wholeHierarchy({ client, projectId }: Preparation, board: BoardSourceSelection): Promise<string> {
+async function wholeHierarchy(client: CoreClient, projectId: string, board: BoardSourceSelection): Promise<string> {
   const result = await runPreviewTool(client, 'schematic_inspect', { projectId, board, detail: 'summary' })
   const { hierarchy } = captureAssemblySchematicInspection(result, projectId, board)
   if (!hierarchy.complete) {
@@ -163,10 +161,10 @@ const runPreviewTool = async (client: CoreClient, name: string, args: object): P
 /** The saved layers, if they are those of the PCB with this SHA-256. */
 async function readBoardLayers(
   client: Pick<CoreClient, 'readFileBlob'>,
-  projectId: string,
-  path: string,
+  board: BoardRef,
   pcbSha256: string,
 ): Promise<BoardLayers | null> {
-  const layers = parseReceipt(BoardLayers, await new InspectedFiles(client, projectId).text(path))
+  const files = new InspectedFiles(client, board.projectId)
+  const layers = parseReceipt(BoardLayers, await files.text(boardPath(board, BOARD_LAYERS_PATH)))
   return layers?.sourceSha256 === pcbSha256 ? layers : null
 }

@@ -1,5 +1,5 @@
-import type { BoardSourceSelection } from '@orvenix/model/assembly'
 import type { ComponentType } from 'react'
+import type { BoardRef } from '../../data/connection/board-ref.ts'
 import {
   BOARD_TABS,
   type BoardTab,
@@ -34,7 +34,7 @@ interface BoardScreenProps {
   outputs: { projectId: string }
   importedBoard: { projectId: string }
   /** Shows nothing, and keeps the previews of one board up to date. */
-  previewUpdates: { projectId: string; directory?: string; board?: BoardSourceSelection }
+  previewUpdates: { board: BoardRef }
 }
 
 export type BoardViews = Record<BoardTab, BoardView | null>

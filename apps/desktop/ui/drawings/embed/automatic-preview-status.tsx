@@ -1,11 +1,17 @@
 import { messageOf } from '@orvenix/common/message-of'
+import type { BoardRef } from '../../../data/connection/board-ref.ts'
 import type { PreviewKind } from '../../../data/connection/preview-cache.ts'
 import { type PreviewOptions, useLivePreview } from '../../../data/previews/live-preview.ts'
 import { PreviewRecovery } from './preview-error.tsx'
 
+interface Props extends PreviewOptions {
+  kind: PreviewKind
+  board: BoardRef
+}
+
 /** One line on how a preview stands, for screens that show it themselves. */
-export function AutomaticPreviewStatus({ kind, ...options }: PreviewOptions & { kind: PreviewKind }) {
-  const { error, available, updating, retry } = useLivePreview(kind, options)
+export function AutomaticPreviewStatus({ kind, board, ...options }: Props) {
+  const { error, available, updating, retry } = useLivePreview(kind, board, options)
   return (
     <span role="status" className="zq-status" data-tone={error ? 'danger' : undefined}>
       {error ? (

@@ -1,8 +1,7 @@
-import { directoryPrefix } from '@orvenix/common/project-paths'
-import type { BoardSourceSelection } from '@orvenix/model/assembly'
 import type { BoardLayers } from '@orvenix/model/board-layers'
 import { BOARD_MODEL_PATH } from '@orvenix/model/project-files'
 import { type ReactNode, useMemo, useState } from 'react'
+import { boardPath, type BoardRef } from '../../../data/connection/board-ref.ts'
 import { useLivePreview } from '../../../data/previews/live-preview.ts'
 import { cn } from '../../kit/cn.ts'
 import { DisclosureSummary } from '../../kit/disclosure-summary.tsx'
@@ -16,12 +15,8 @@ import { PreviewError } from './preview-error.tsx'
 import { SvgViewer } from './svg-viewer.tsx'
 
 interface Props {
-  projectId: string
+  board: BoardRef
   mode: 'pcb' | '3d' | 'layers'
-  /** The board's folder in the project. */
-  directory?: string
-  /** Only for a member board of an assembly. */
-  board?: BoardSourceSelection
   /** Off while it isn't certain which board is meant. */
   enabled?: boolean
   /** Shows the board's drawing, on which parts can be moved. */
@@ -29,11 +24,11 @@ interface Props {
 }
 
 /** A saved board as it will look, flat or turned at leisure, or layer by layer. */
-export function BoardPreview({ mode, enabled = true, onShowDrawing, ...source }: Props) {
+export function BoardPreview({ board, mode, enabled = true, onShowDrawing }: Props) {
   const showsLayers = mode === 'layers'
-  const pcb = useLivePreview('pcb', { ...source, enabled, foreground: mode === 'pcb' })
-  const model = useLivePreview('model', { ...source, enabled, foreground: !showsLayers })
-  const layers = useLivePreview('layers', { ...source, enabled, foreground: showsLayers })
+  const pcb = useLivePreview('pcb', board, { enabled, foreground: mode === 'pcb' })
+  const model = useLivePreview('model', board, { enabled, foreground: !showsLayers })
+  const layers = useLivePreview('layers', board, { enabled, foreground: showsLayers })
   const current = showsLayers ? layers : model
   const { error, retry } = current
   const [isModelShown, setModelShown] = useState(false)
@@ -43,9 +38,9 @@ export function BoardPreview({ mode, enabled = true, onShowDrawing, ...source }:
 
   const [sight, setSight] = useState<BoardSight>(FIRST_SIGHT)
   const [slot, setSlot] = useState<HTMLElement | null>(null)
-  const { projectId, directory = '.', board } = source
+  const { projectId, directory, selection } = board
   const viewKey = `${projectId}:${directory}`
-  const openPart = useOpenPart({ projectId, board })
+  const openPart = useOpenPart({ projectId, board: selection })
   const showActions = (ref: string) => {
     openPart(ref)
     onShowDrawing?.()
@@ -73,13 +68,13 @@ export function BoardPreview({ mode, enabled = true, onShowDrawing, ...source }:
             <BoardModel
               mode={mode}
               projectId={projectId}
-              path={directoryPrefix(directory) + BOARD_MODEL_PATH}
+              path={boardPath(board, BOARD_MODEL_PATH)}
               blob={blob}
               side={sight.side}
               viewRevision={sight.revision}
               showComponents={sight.isAssembled}
               selectionToolbar={slot}
-              selectionSource={{ projectId, board, enabled }}
+              selectionSource={{ projectId, board: selection, enabled }}
               onPartActions={onShowDrawing && showActions}
               onShown={() => setModelShown(true)}
             />

@@ -1,17 +1,11 @@
-import type { BoardSourceSelection } from '@orvenix/model/assembly'
+import type { BoardRef } from '../../../data/connection/board-ref.ts'
 import { useLivePreview } from '../../../data/previews/live-preview.ts'
 
-interface Props {
-  projectId: string
-  directory?: string
-  board?: BoardSourceSelection
-}
-
 /** Shows nothing, and keeps all previews of a board up to date: they are there when a view asks for them. */
-export function PrepareSource(source: Props) {
-  useLivePreview('pcb', source)
-  useLivePreview('schematic', source)
-  useLivePreview('layers', source)
-  useLivePreview('model', source)
+export function PrepareSource({ board }: { board: BoardRef }) {
+  useLivePreview('pcb', board)
+  useLivePreview('schematic', board)
+  useLivePreview('layers', board)
+  useLivePreview('model', board)
   return null
 }

@@ -1,4 +1,5 @@
 import { PCB_PATH } from '@orvenix/model/project-files'
+import { rootBoard } from '../../../data/connection/board-ref.ts'
 import { certain } from '../../../data/accessors/certain.ts'
 import { useBoardSources, useProject } from '../../../data/accessors/projects.ts'
 import { EmptyState } from '../../kit/empty-state.tsx'
@@ -34,7 +35,7 @@ export function RootBoardPreview({ projectId, mode, onShowDrawing }: Props) {
   }
   return (
     <div className="h-full pt-(--zq-canvas-bar)">
-      <BoardPreview {...{ projectId, mode, onShowDrawing }} enabled={certain(boards) !== undefined} />
+      <BoardPreview board={rootBoard(projectId)} {...{ mode, onShowDrawing }} enabled={certain(boards) !== undefined} />
     </div>
   )
 }

@@ -1,5 +1,6 @@
 import { PCB_PATH, PCB_SVG_PATH, SCHEMATIC_PATH, SCHEMATIC_SVG_PATH } from '@orvenix/model/project-files'
 import { useState } from 'react'
+import { rootBoard } from '../../../data/connection/board-ref.ts'
 import { useBoardSources, useProject, useProjectText } from '../../../data/accessors/projects.ts'
 import { useRootSchematicPreview } from '../../../data/inspections/inspections.ts'
 import { pcbSvgHasNativeCoordinates } from '../../../data/inspections/pcb-inspection.ts'
@@ -23,7 +24,7 @@ export function useDrawing(projectId: string | null, kind: NativeKind, isActive:
   const isSchematic = kind === 'schematic'
   const schematic = useRootSchematicPreview(projectId, { selectedPath: page, enabled: isSchematic && scopeReady })
   const shown = useLatest(projectId, isSchematic ? schematic.data : undefined)
-  const live = useLivePreview(kind, { projectId: projectId ?? '', enabled: scopeReady, foreground: isActive })
+  const live = useLivePreview(kind, rootBoard(projectId ?? ''), { enabled: scopeReady, foreground: isActive })
 
   const svg = shown?.svg || saved.data || null
   const { source, drawing: path } = FILES[kind]

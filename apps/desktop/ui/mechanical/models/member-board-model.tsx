@@ -1,6 +1,6 @@
 import { messageOf } from '@orvenix/common/message-of'
 import type { ProjectBoardSources } from '@orvenix/model/assembly'
-import type { AssemblySelection } from '../../../data/inspections/assembly.ts'
+import { type AssemblySelection, memberBoard } from '../../../data/inspections/assembly.ts'
 import type { AssemblyBoardModelInspection } from '../../../data/inspections/assembly-boards.ts'
 import { useAssemblyBoardModel } from '../../../data/inspections/inspections.ts'
 import { useLivePreview } from '../../../data/previews/live-preview.ts'
@@ -39,12 +39,12 @@ const INSTRUCTION = 'Individual board model; assembly alignment, external compon
 
 /** One board of an assembly in 3D. */
 export function MemberBoardModel({ projectId, boards, selection }: Props) {
-  const { sourceId, manifestSha256 } = selection
-  const board = { sourceId, manifestSha256 }
+  const { sourceId } = selection
+  const boardRef = memberBoard(boards, selection)
+  const board = boardRef.selection
   const source = boards.sources.find((row) => row.source.id === sourceId)?.source
-  const directory = source?.location === 'project' ? source.directory : '.'
   const inspection = useAssemblyBoardModel(projectId, board)
-  const preview = useLivePreview('model', { projectId, board, directory, foreground: true })
+  const preview = useLivePreview('model', boardRef, { foreground: true })
   const { data: found, isFetching, isError } = inspection
   const isBusy = preview.updating
   const surface = {
@@ -93,7 +93,7 @@ export function MemberBoardModel({ projectId, boards, selection }: Props) {
       : state.label
   const actions = (
     <div className="flex flex-wrap items-center gap-2">
-      <AutomaticPreviewStatus kind="model" {...{ projectId, board, directory }} foreground />
+      <AutomaticPreviewStatus kind="model" board={boardRef} foreground />
       {model && (
         <Button
           variant="ghost"

@@ -1,4 +1,5 @@
 import { BOARD_MODEL_PATH, PCB_PATH } from '@orvenix/model/project-files'
+import { rootBoard } from '../../../data/connection/board-ref.ts'
 import { useModelOutputActivity } from '../../../data/accessors/jobs.ts'
 import { useProject } from '../../../data/accessors/projects.ts'
 import { useLivePreview } from '../../../data/previews/live-preview.ts'
@@ -26,8 +27,9 @@ interface Props {
 /** The board of a project that has one, in 3D, and how far its model can be trusted. */
 export function SingleBoardModel({ projectId, compact, active, isChecking, hasFailed }: Props) {
   const isCertain = !isChecking && !hasFailed
+  const board = rootBoard(projectId)
   const project = useProject(projectId)
-  const preview = useLivePreview('model', { projectId, enabled: isCertain, foreground: active })
+  const preview = useLivePreview('model', board, { enabled: isCertain, foreground: active })
   const activity = useModelOutputActivity(projectId)
   const has = (path: string) => project.data?.files.some((file) => file.path === path) === true
   const [hasModel, hasPcb] = [has(BOARD_MODEL_PATH), has(PCB_PATH)]
@@ -48,7 +50,7 @@ export function SingleBoardModel({ projectId, compact, active, isChecking, hasFa
   if (!project.data) return <EmptyState icon={<Spinner />} title="Loading 3D export" />
   const blob = preview.data?.model.blob
   const isShown = blob !== undefined || (hasModel && (!hasPcb || preview.error !== null))
-  const status = <AutomaticPreviewStatus kind="model" projectId={projectId} enabled={isCertain} foreground={active} />
+  const status = <AutomaticPreviewStatus kind="model" board={board} enabled={isCertain} foreground={active} />
   const { setWorkspaceArea, setWorkspaceTab } = useUiStore.getState()
   const outputs = (
     <Button

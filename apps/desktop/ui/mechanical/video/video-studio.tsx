@@ -95,13 +95,7 @@ export function VideoStudio({ projectId, board, prefix, sourceSha256, isCertain,
         )
       }
       modelStatus={
-        <AutomaticPreviewStatus
-          kind="model"
-          projectId={projectId}
-          board={board}
-          directory={directory}
-          enabled={isCertain}
-        />
+        <AutomaticPreviewStatus kind="model" board={{ projectId, directory, selection: board }} enabled={isCertain} />
       }
       modelPreview={
         glb && (

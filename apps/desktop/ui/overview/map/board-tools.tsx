@@ -3,6 +3,7 @@ import {
   type AssemblyNode,
   type AssemblySelection,
   type AssemblySelectionState,
+  memberBoard,
 } from '../../../data/inspections/assembly.ts'
 import { AutomaticPreviewStatus } from '../../drawings/embed/automatic-preview-status.tsx'
 import { Button } from '../../kit/button.tsx'
@@ -106,7 +107,6 @@ function MoreTools({ boards, node, selection, ownership, unavailable }: Props) {
       </WorkspaceMenu>
     )
   }
-  const directory = source?.source.location === 'project' ? source.source.directory : '.'
   const isOwned = ownership === 'owned'
   return (
     <WorkspaceMenu
@@ -127,13 +127,7 @@ function MoreTools({ boards, node, selection, ownership, unavailable }: Props) {
       {isOwned && (
         // Also while the menu is closed: the drawing of the selected board follows its file.
         <div className="px-2.5 py-1.5">
-          <AutomaticPreviewStatus
-            kind="pcb"
-            projectId={projectId}
-            board={{ sourceId, manifestSha256 }}
-            directory={directory}
-            enabled={!unavailable}
-          />
+          <AutomaticPreviewStatus kind="pcb" board={memberBoard(boards, selection)} enabled={!unavailable} />
         </div>
       )}
       {shared}

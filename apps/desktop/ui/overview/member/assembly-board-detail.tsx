@@ -57,6 +57,7 @@ export function AssemblyBoardDetail({ projectId, detail, current, checking, fail
   const { selection, directory, instanceName, sourceName } = detail
   const { sourceId, manifestSha256 } = selection
   const board = { sourceId, manifestSha256 }
+  const boardRef = { projectId, directory, selection: board }
   const edit = partEditView(useCore().baseUrl, { projectId, board })
   const boardKey = `${projectId}/${sourceId}/${manifestSha256}`
   const owned = assemblySelectionState(current, selection) === 'owned'
@@ -148,9 +149,7 @@ export function AssemblyBoardDetail({ projectId, detail, current, checking, fail
       isWarning={isUncertain || revision.data === 'source-changed' || revision.data === 'artifact-changed'}
       note={note}
     >
-      {owned && (
-        <AutomaticPreviewStatus kind="pcb" {...{ projectId, board, directory, enabled }} foreground={showsDrawing} />
-      )}
+      {owned && <AutomaticPreviewStatus kind="pcb" board={boardRef} enabled={enabled} foreground={showsDrawing} />}
       {inspection.isFetching ? (
         <span role="status">Inspecting native source…</span>
       ) : inspection.isError ? (
@@ -219,7 +218,7 @@ export function AssemblyBoardDetail({ projectId, detail, current, checking, fail
                   <EmptyState
                     icon={<BoardOutline />}
                     title="Preparing this board’s PCB…"
-                    action={<AutomaticPreviewStatus kind="pcb" {...{ projectId, board, directory, enabled }} />}
+                    action={<AutomaticPreviewStatus kind="pcb" board={boardRef} enabled={enabled} />}
                   />
                 )}
               </div>
@@ -232,7 +231,8 @@ export function AssemblyBoardDetail({ projectId, detail, current, checking, fail
           !showsDrawing && (
             <BoardPreview
               key={boardKey}
-              {...{ projectId, board, directory, enabled }}
+              board={boardRef}
+              enabled={enabled}
               mode={tab === '3d' || tab === 'layers' ? tab : 'pcb'}
               onShowDrawing={canEdit ? () => showDrawing(true) : undefined}
             />

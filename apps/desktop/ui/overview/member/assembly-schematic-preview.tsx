@@ -1,6 +1,6 @@
 import type { ProjectBoardSources } from '@orvenix/model/assembly'
 import { useCore } from '../../../data/connection/provider.tsx'
-import { type AssemblySelection, assemblySelectionState } from '../../../data/inspections/assembly.ts'
+import { type AssemblySelection, assemblySelectionState, memberBoard } from '../../../data/inspections/assembly.ts'
 import { useAssemblySchematicPreview } from '../../../data/inspections/inspections.ts'
 import type { SchematicPreviewInspection } from '../../../data/inspections/schematic-inspection.ts'
 import { useLivePreview } from '../../../data/previews/live-preview.ts'
@@ -46,22 +46,16 @@ export function AssemblySchematicPreview(props: Props) {
 function AssemblySchematicContent({ projectId, data, selection, enabled }: Props) {
   const { baseUrl } = useCore()
   const { sourceId, manifestSha256 } = selection
-  const board = { sourceId, manifestSha256 }
+  const boardRef = memberBoard(data, selection)
+  const { directory, selection: board } = boardRef
   const row = data.sources.find(({ source }) => source.id === sourceId)
-  const directory = row?.source.location === 'project' ? row.source.directory : '.'
   const isOwned = assemblySelectionState(data, selection) === 'owned'
 
   const key = JSON.stringify([baseUrl, projectId, sourceId, manifestSha256])
   const chosen = useChosenSheet(key)
   const select = (path: string | null) => useUiStore.getState().setSchematicPage(key, path)
   const saved = useAssemblySchematicPreview(projectId, board, { selectedPath: chosen, enabled: enabled && isOwned })
-  const live = useLivePreview('schematic', {
-    projectId,
-    directory,
-    board,
-    enabled: enabled && isOwned,
-    foreground: true,
-  })
+  const live = useLivePreview('schematic', boardRef, { enabled: enabled && isOwned, foreground: true })
   const { sheet, sheets = [], state, sourceRevision } = saved.data ?? {}
   useSheetFollowing(key, sheet, live.isEarlier ? undefined : live.data?.sheets)
 

@@ -1,4 +1,6 @@
 import { useBoardSources } from '../../../data/accessors/projects.ts'
+import { rootBoard } from '../../../data/connection/board-ref.ts'
+import { memberBoard } from '../../../data/inspections/assembly.ts'
 import { BOARD_SCREENS } from '../../state/board-views.ts'
 import { useUiStore } from '../../state/ui-store.ts'
 
@@ -8,7 +10,7 @@ export function AutomaticProjectPreviews() {
   const { data, isError } = useBoardSources(projectId)
   const Updates = BOARD_SCREENS.previewUpdates
   if (!Updates || !projectId || !data || isError) return null
-  if (data.mode === 'single') return <Updates key={projectId} projectId={projectId} />
+  if (data.mode === 'single') return <Updates key={projectId} board={rootBoard(projectId)} />
 
   const { manifestSha256, sources } = data
   if (!manifestSha256) return null
@@ -18,9 +20,7 @@ export function AutomaticProjectPreviews() {
       source.location === 'project' && (
         <Updates
           key={`${projectId}/${source.id}/${manifestSha256}`}
-          projectId={projectId}
-          directory={source.directory}
-          board={{ sourceId: source.id, manifestSha256 }}
+          board={memberBoard(data, { sourceId: source.id, manifestSha256 })}
         />
       ),
   )
