@@ -193,7 +193,7 @@ export function SvgViewer({
       </div>
       <div
         ref={frame}
-        role="region"
+        role="group"
         aria-label={pane ? `${pane.label}. ${FRAME_LABEL}` : FRAME_LABEL}
         tabIndex={0}
         className="zq-svg-viewport"

@@ -69,7 +69,7 @@ test('a place of the board can be asked about, and Escape takes it back', async 
 
   await page.viewport(640, 600) // the tools don't fit beside their place
   await drawing.click({ position: { x: drawing.element().getBoundingClientRect().width * 0.7, y: CORNER.y } })
-  const frame = page.getByRole('region', { name: /^Drawing viewport/ }).element()
+  const frame = page.getByRole('group', { name: /^Drawing viewport/ }).element()
   await expect
     .poll(() => tools.element().getBoundingClientRect().right)
     .toBeLessThanOrEqual(frame.getBoundingClientRect().right)

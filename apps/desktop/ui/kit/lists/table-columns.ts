@@ -3,6 +3,8 @@ import type { ReactNode } from 'react'
 export interface Column<T> {
   id: string
   heading: string
+  /** For a column of boxes or buttons, which speak for themselves to whoever sees them. */
+  hidesHeading?: boolean
   /** In pixels. Columns without one share what is left. */
   width?: number
   /** Numbers end at the right. */

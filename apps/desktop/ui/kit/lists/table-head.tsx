@@ -25,7 +25,7 @@ export function TableHead<T>({ columns, order, onSort, onLeave, ref }: Props<T>)
   return (
     <thead ref={ref} onKeyDown={onKeyDown}>
       <tr aria-rowindex={1}>
-        {columns.map(({ id, heading, isNumber, compare }) => {
+        {columns.map(({ id, heading, hidesHeading, isNumber, compare }) => {
           const direction = order?.column === id ? (order.isDescending ? 'descending' : 'ascending') : undefined
           return (
             <th key={id} scope="col" aria-sort={direction} className={isNumber ? 'text-end' : undefined}>
@@ -43,7 +43,7 @@ export function TableHead<T>({ columns, order, onSort, onLeave, ref }: Props<T>)
                   )}
                 </button>
               ) : (
-                heading
+                <span className={hidesHeading ? 'sr-only' : undefined}>{heading}</span>
               )}
             </th>
           )

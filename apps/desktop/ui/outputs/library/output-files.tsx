@@ -21,7 +21,8 @@ export const OutputFiles = memo(function OutputFiles({ cards, actions }: Props) 
   const columns = [
     {
       id: 'selected',
-      heading: '',
+      heading: 'Selected',
+      hidesHeading: true,
       width: 40,
       cell: (card: ShownCard) => <CardCheckbox {...{ card, actions }} className="grid" />,
     },
@@ -50,7 +51,13 @@ export const OutputFiles = memo(function OutputFiles({ cards, actions }: Props) 
       isNumber: true,
       cell: ({ file }: ShownCard) => formatFileSize(file.size),
     },
-    { id: 'tools', heading: '', width: 96, cell: (card: ShownCard) => <FileTools {...{ card, actions }} /> },
+    {
+      id: 'tools',
+      heading: 'Actions',
+      hidesHeading: true,
+      width: 96,
+      cell: (card: ShownCard) => <FileTools {...{ card, actions }} />,
+    },
   ]
   const onKeyDown = (event: KeyboardEvent) => {
     const key = event.key === ' ' && (event.target as HTMLElement).dataset['row']
@@ -108,7 +115,12 @@ function Name({ card: shown, actions }: { card: ShownCard; actions: CardActions 
   const face = 'flex w-full min-w-0 items-center gap-2 text-base'
   if (!actions.opens(shown)) return <span className={face}>{name}</span>
   return (
-    <button type="button" className={face} aria-label={`Open ${outputName(file)}`} onClick={() => actions.open(shown)}>
+    <button
+      type="button"
+      className={face}
+      aria-description={`Open ${outputName(file)}`}
+      onClick={() => actions.open(shown)}
+    >
       {name}
     </button>
   )

@@ -131,7 +131,8 @@ function TrashList({ items, selected, onToggle }: ListProps) {
     return [
       {
         id: 'selected',
-        heading: '',
+        heading: 'Selected',
+        hidesHeading: true,
         width: 36,
         cell: (item: TrashItem) => (
           <input

@@ -32,7 +32,7 @@ export function JobRow({ job, title, board, cancelling, onCancel, result, onAsk 
   return (
     <article aria-label={title} className="border-t border-line py-2.5" data-testid={`activity-job-${job.id}`}>
       <header className="flex items-center gap-2">
-        <h4 className="min-w-0 flex-1 truncate font-medium">{title}</h4>
+        <h3 className="min-w-0 flex-1 truncate font-medium">{title}</h3>
         <Badge tone={toneOf(job)}>{isActive && cancelling === 'accepted' ? 'Stopping…' : STATUS[job.status]}</Badge>
       </header>
       <p className="text-sm wrap-anywhere">{activityOutcome(job)}</p>

@@ -43,7 +43,10 @@ export function SketchCanvas({ scene, dark, onReady, onChange }: Props) {
         aiEnabled={false}
         validateEmbeddable={false}
         UIOptions={{ canvasActions: { loadScene: false, saveToActiveFile: false, export: false, toggleTheme: false } }}
-        excalidrawAPI={(canvas) => onReady(controlOf(canvas))}
+        excalidrawAPI={(canvas) => {
+          document.querySelector('.main-menu-trigger')?.setAttribute('aria-label', 'Canvas menu') // it has no name itself
+          onReady(controlOf(canvas))
+        }}
         onChange={(elements, appState, files) => {
           setShowsHelp(appState.openDialog?.name === 'help')
           onChange({ elements, appState, files })

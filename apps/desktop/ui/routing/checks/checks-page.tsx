@@ -22,13 +22,13 @@ interface Props {
 /** As high as its place: the findings take what the rest leaves, and scroll by themselves. */
 export const ChecksPage = ({ contextual, title, text, actions, children, ref }: Props) => (
   <div ref={ref} className={cn('flex h-full flex-col gap-3', contextual ? '@container' : 'zq-page')}>
-    <header className="flex flex-none flex-wrap items-center gap-x-3 gap-y-2">
+    <div className="flex flex-none flex-wrap items-center gap-x-3 gap-y-2">
       <div className="min-w-0 flex-1 basis-72">
         <h2 className="text-xl">{title}</h2>
         <p className="text-muted">{text}</p>
       </div>
       {actions}
-    </header>
+    </div>
     {children}
   </div>
 )

@@ -33,7 +33,12 @@ export function CanvasBoardPanel({ navigation }: { navigation?: ReactNode }) {
       {Checks && projectId && (
         <Checks key={projectId} projectId={projectId} open={checksOpen} onClose={() => setChecksOpen(false)} />
       )}
-      <div className={cn('relative mr-(--zq-dock-room) overflow-auto', !isDrawn && 'mt-(--zq-canvas-bar)')}>
+      <div
+        className={cn(
+          'relative mr-(--zq-dock-room) scroll-pb-(--zq-foot-room) overflow-auto',
+          !isDrawn && 'mt-(--zq-canvas-bar)',
+        )}
+      >
         <Body {...panel} area={area} />
       </div>
     </section>

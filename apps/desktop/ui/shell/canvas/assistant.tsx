@@ -139,7 +139,7 @@ function Launcher({ ref }: { ref: Ref<HTMLButtonElement> }) {
       <Icon name="sparkles" className="text-accent" aria-hidden />
       {!compares && (
         <>
-          Ask Tallvine
+          <span>Ask Tallvine</span>
           {waiting > 0 && <Waits />}
           <Icon name="mic" className="ml-auto text-muted" aria-hidden />
         </>

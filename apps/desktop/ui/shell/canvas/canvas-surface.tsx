@@ -40,7 +40,7 @@ export function CanvasSurface({ canvas }: { canvas: Canvas }) {
       )}
       <div
         className={cn(
-          'relative overflow-auto',
+          'relative scroll-pb-(--zq-foot-room) overflow-auto',
           surface !== 'board' && 'mr-(--zq-dock-room)', // its panel makes room itself, below a bar over the whole width
           isReturnable && 'mt-[55px]',
           floats && surface !== 'sketch' && 'mt-(--zq-canvas-bar)',
