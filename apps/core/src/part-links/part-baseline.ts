@@ -4,9 +4,12 @@ import { namedNet } from '@orvenix/model/net-names'
 import type { ComparedPart } from '../board/revisions/compared-parts.ts'
 import { SAME, turnBetween } from '../board/revisions/part-changes.ts'
 
+/** Raise it whenever the text that `ComparedPart` has of a part's pads is written in another way. */
+const PADS_VERSION = '2'
+
 /** What is kept of a part when somebody has looked at its connection, to tell later whether it is still the same. */
 export const baselineOf = ({ pads, footprint, flipped, x, y, angle, pins }: ComparedPart): PartBaseline => ({
-  geometry: sha256(pads),
+  geometry: `${PADS_VERSION}:${sha256(pads)}`,
   footprint: footprint.slice(0, 500),
   layer: flipped ? 'B.Cu' : 'F.Cu',
   x,
@@ -22,12 +25,13 @@ const padText = (pin: string, net: string) => `${pin} ${namedNet(net) ?? ''}`.tr
 export function changesSince(baseline: PartBaseline, part: ComparedPart): string[] {
   const now = baselineOf(part)
   const before = { ...now, ...baseline } // what wasn't written down can't be told to have changed
+  const isComparable = before.geometry?.startsWith(`${PADS_VERSION}:`) ?? false
   const { ref } = part
   const isMoved = Math.hypot((now.x ?? 0) - (before.x ?? 0), (now.y ?? 0) - (before.y ?? 0)) >= SAME
   return [
     before.footprint !== now.footprint
       ? `${ref} has another footprint`
-      : before.geometry !== now.geometry && `The pads of ${ref} have changed`,
+      : isComparable && before.geometry !== now.geometry && `The pads of ${ref} have changed`,
     ...changedPins(ref, before.pads, now.pads),
     before.layer !== now.layer
       ? `${ref} is on the other side of its board`

@@ -109,6 +109,9 @@ const DESIGN_TOOLS: Tool[] = [
 
 export const TOOLS: Tool[] = [...DESIGN_TOOLS, loadToolset(DESIGN_TOOLS)]
 
+/** These leave the design as it is, and save what they make of it. */
+const SAVES_FILES = /^(?:render|export|verify)_/
+
 export function toolManifest(tools: Tool[]): ToolManifestEntry[] {
   return tools.map(({ name, toolset, title, description, args, readOnly, job }) => {
     const schema = z.toJSONSchema(args, { io: 'input' })
@@ -118,7 +121,7 @@ export function toolManifest(tools: Tool[]): ToolManifestEntry[] {
       title,
       description,
       inputSchema: { ...schema, properties: { ...schema.properties, board: z.toJSONSchema(BoardSourceSelection) } },
-      annotations: { readOnlyHint: readOnly ?? false },
+      annotations: { readOnlyHint: (readOnly ?? false) && !SAVES_FILES.test(name) },
       longRunning: job ?? false,
     }
   })

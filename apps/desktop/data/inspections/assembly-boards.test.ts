@@ -98,7 +98,7 @@ test('a PCB that changes while its model or its report is read fails their inspe
   await expect(inspectAssemblyPcbCheck(client, id, older)).rejects.toThrow('Board source changed or is unavailable.')
 })
 
-test("a member's parts are counted, and its outline measured when it is a rectangle", async () => {
+test("a member's parts are counted, and its outline measured, whatever its shape", async () => {
   const part = { ref: 'R1', value: '', footprint: '', x: 1, y: 2, rotation: 0, locked: false, flipped: false }
   const edge = {
     id: 'e',
@@ -109,7 +109,8 @@ test("a member's parts are counted, and its outline measured when it is a rectan
     end: { x: 5, y: 3 },
   }
   const rows = [
-    { ...edge, layer: 47, kind: 'rectangle' },
+    { ...edge, layer: 47, kind: 'segment', end: { x: 5, y: 1 } },
+    { ...edge, layer: 47, kind: 'arc', start: { x: 2, y: 0 } },
     { ...edge, layer: 1, kind: 'segment' },
   ]
   const inspect = (components: object, geometry: object, owner: object = board) => {

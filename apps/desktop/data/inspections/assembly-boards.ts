@@ -2,15 +2,17 @@ import { record } from '@orvenix/common/record'
 import { directoryPrefix } from '@orvenix/common/project-paths'
 import { BoardSourceSelection } from '@orvenix/model/assembly'
 import { OUTLINE_LAYER_NUMBER } from '@orvenix/model/board-layers'
+import { PcbOutlineEdge } from '@orvenix/model/pcb-inspection'
 import { BOARD_MODEL_PATH, DRC_REPORT_PATH, PCB_PATH } from '@orvenix/model/project-files'
 import { AssemblyBoardModelRevision, AssemblyPcbCheckReceipt, BOARD_MODEL_REVISION_PATH } from '@orvenix/model/receipts'
+import * as z from 'zod'
 import { namesBoard, selectedSource } from './assembly.ts'
 import { dependenciesMatch, needsLedLensExport } from './board-revisions.ts'
 import type { CoreClient } from '../connection/client.ts'
 import { sha256Blob } from './digests.ts'
 import { InspectedFiles, parseJson, parseReceipt, readBoardSources } from './inspected-files.ts'
 import { callPcbInspect, inspectedRows, type PcbPartInspection, parsePcbPartInspection } from './pcb-inspection.ts'
-import { judgeOutline, type OutlineBounds } from './pcb-outline.ts'
+import { boundsOf, type OutlineBounds } from './pcb-outline.ts'
 import { pcbToolJson } from './tool-reply.ts'
 
 // One member board of an assembly: its 3D model, its design-rule report, its parts and outline.
@@ -135,7 +137,7 @@ async function readUnchanged<Found extends { sourceSha256: string }>(
 export interface AssemblyBoardInspection extends PcbPartInspection {
   /** Of all parts on the board, which may be more than the listed ones. */
   partCount: number
-  /** Only of a rectangular board. */
+  /** None where the board has no outline, or one that wasn't told as a whole. */
   outlineBounds: OutlineBounds | null
 }
 
@@ -153,13 +155,12 @@ export async function inspectAssemblyBoard(
   const found = parsePcbPartInspection(inspection)
   const geometry = inspectedRows(inspection, 'board_geometry')
   if (!geometry) throw new Error('The selected board has no usable native geometry inspection.')
-  const outline =
-    geometry.truncated === false &&
-    judgeOutline(geometry.rows.filter((row) => record(row)?.layer === OUTLINE_LAYER_NUMBER))
+  const edges = geometry.rows.filter((row) => record(row)?.layer === OUTLINE_LAYER_NUMBER)
+  const outline = geometry.truncated === false ? z.array(PcbOutlineEdge).safeParse(edges).data : undefined
   const total = inspectedRows(inspection, 'components')?.total
   return {
     ...found,
     partCount: Number.isSafeInteger(total) ? Math.max(Number(total), found.parts.length) : found.parts.length,
-    outlineBounds: typeof outline === 'object' ? outline.bounds : null,
+    outlineBounds: outline && outline.length > 0 ? boundsOf(outline) : null,
   }
 }

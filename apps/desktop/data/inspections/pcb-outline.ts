@@ -75,7 +75,8 @@ function rectangleFault(edges: PcbOutlineSegment[], { minX, minY, maxX, maxY }: 
   return sides.size === 4 && ids.size === 4 ? null : 'The outline has duplicate or disconnected edges.'
 }
 
-function boundsOf(edges: PcbOutlineSegment[]): OutlineBounds {
+/** The room that the edges take: of an arc, too, `start` and `end` are the corners of its own. */
+export function boundsOf(edges: Pick<PcbOutlineSegment, 'start' | 'end'>[]): OutlineBounds {
   const points = edges.flatMap(({ start, end }) => [start, end])
   const xs = points.map(({ x }) => x)
   const ys = points.map(({ y }) => y)

@@ -3,6 +3,7 @@ import { page, userEvent } from 'vitest/browser'
 import { render } from 'vitest-browser-react'
 import { coreThat } from '../../../../tests/answering-core.tsx'
 import { useRunsStore } from '../../data/connection/runs-store.ts'
+import './install-screens.ts'
 import { CloseProjectDialog } from './close-project-dialog.tsx'
 import { useUiStore } from '../state/ui-store.ts'
 
@@ -42,6 +43,20 @@ test('tells what stays behind, and closes the project on demand', async () => {
   await expect.element(dialog).not.toBeInTheDocument()
   expect(useUiStore.getState().activeProjectId).toBeNull()
   useRunsStore.getState().endRun('r')
+})
+
+test('a project that is to be removed is asked about again once it is closed', async () => {
+  await render(<CloseProjectDialog />, coreThat((request) => answers[request]).options)
+  const removal = { id: 'amp', name: 'Headphone amp', action: 'delete' } as const
+  const ask = () => useUiStore.getState().requestProjectClose(true, removal)
+  ask()
+  await page.getByRole('button', { name: 'Keep working' }).click()
+  useUiStore.getState().closeProject()
+  expect(page.getByRole('dialog').elements()).toHaveLength(0)
+  useUiStore.getState().setActiveProject('amp')
+  ask()
+  await page.getByRole('button', { name: 'Close project' }).click()
+  await expect.element(page.getByRole('dialog', { name: 'Delete project?' })).toHaveTextContent('Remove Headphone amp')
 })
 
 test('an unfinished edit comes first', async () => {

@@ -106,7 +106,7 @@ export function BoardHistory({ projectId, board, boards, listsChanges, setListsC
           {(pair || !isDamaged) && <HistoryProblems problems={timeline.data.problems} withCurrent={isDamaged} />}
           <TimelineCards
             entries={entries}
-            index={custom ? null : index}
+            index={custom || !pair ? null : index}
             onSelect={(position) => stepTo(timelineIndexForCard(entries, position))}
           />
           {!pair && isDamaged ? (

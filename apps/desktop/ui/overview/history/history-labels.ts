@@ -16,7 +16,10 @@ export const CHANGE_FILTERS = [
 export const drawingRoles = (kind: ChangeKind): string[] => [kind === 'renamed' ? 'changed' : kind]
 
 /** The colour of a change, as the legend explains it. */
-export const changeTone = (kind: ChangeKind) => (kind === 'added' ? 'new' : kind === 'removed' ? kind : 'changed')
+export const changeTone = (kind: ChangeKind): 'new' | 'removed' | 'changed' =>
+  kind === 'added' ? 'new' : kind === 'removed' ? kind : 'changed'
+
+export const changeMark = (kind: ChangeKind) => CHANGE_FILTERS.find((filter) => filter.kind === kind)?.mark ?? ''
 
 /** By what name the changed part goes. */
 export const changeRef = ({ toRef, fromRef }: PartChange): string => toRef ?? fromRef ?? ''

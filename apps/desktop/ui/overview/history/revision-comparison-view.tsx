@@ -5,7 +5,15 @@ import { BoardPairView, type PairSide } from '../pairs/board-pair-view.tsx'
 import type { RevisionPair } from './board-history.tsx'
 import { ChangeList } from './change-list.tsx'
 import { ComparisonTools } from './comparison-tools.tsx'
-import { changeDescription, changeRef, drawingRoles, partFacts, sizeLabel } from './history-labels.ts'
+import {
+  changeDescription,
+  changeMark,
+  changeRef,
+  changeTone,
+  drawingRoles,
+  partFacts,
+  sizeLabel,
+} from './history-labels.ts'
 import { boardNameOf } from '../pairs/part-lines.ts'
 import { timelineEntryLabel } from './timeline.ts'
 
@@ -40,8 +48,8 @@ export function RevisionComparisonView(props: Props) {
   const roles = useMemo(() => (filter ? drawingRoles(filter) : []), [filter])
   const listed = useMemo(() => changes.filter(({ kind }) => !filter || kind === filter), [changes, filter])
   const change = selected === null ? undefined : changeNamed(changes, selected)
-  const left = useSide(comparison?.from, changes, 'fromRef')
-  const right = useSide(comparison?.to, changes, 'toRef')
+  const left = useSide(comparison?.from, changes, listed, 'fromRef')
+  const right = useSide(comparison?.to, changes, listed, 'toRef')
 
   const pick = (side: 'left' | 'right', ref: string | null) => {
     const found = ref === null ? undefined : changes.find((candidate) => candidate[SIDES[side]] === ref)
@@ -104,7 +112,11 @@ export function RevisionComparisonView(props: Props) {
           <>
             <b className="zq-ref">{selected}</b>
             <span className="flex-none max-w-1/2 truncate">
-              {change ? changeDescription(change) : 'Unchanged between these revisions'}
+              {change
+                ? changeDescription(change)
+                : part || !comparison
+                  ? 'Unchanged between these revisions'
+                  : 'Not on these revisions'}
             </span>
             {part && <span className="truncate text-muted">{partFacts(part)}</span>}
             <Button variant="ghost" size="sm" className="h-6.5" onClick={clear}>
@@ -120,20 +132,34 @@ export function RevisionComparisonView(props: Props) {
 const changeNamed = (changes: readonly PartChange[], ref: string) =>
   changes.find(({ toRef, fromRef }) => toRef === ref || fromRef === ref)
 
+/** More of them would hide the board. */
+const MOST_MARKS = 80
+
 /** What a panel shows of its revision apart from the selection, so that a click builds none of it anew. */
-function useSide(shown: RevisionComparison['from'] | undefined, changes: PartChange[], name: 'fromRef' | 'toRef') {
+function useSide(
+  shown: RevisionComparison['from'] | undefined,
+  changes: PartChange[],
+  listed: PartChange[],
+  name: 'fromRef' | 'toRef',
+) {
   return useMemo(() => {
     const byRef = new Map(changes.toReversed().map((change) => [change[name], change]))
-    const connectors = shown?.parts.filter(({ connector }) => connector) ?? []
+    // Not everybody can tell what has happened to a part by its colour.
+    const marked = new Map(
+      (listed.length > MOST_MARKS ? [] : listed).flatMap(({ kind, [name]: ref }) =>
+        ref ? [[ref, { ref, tone: changeTone(kind), chip: changeMark(kind) }]] : [],
+      ),
+    )
+    const connectors = shown?.parts.filter(({ connector, ref }) => connector && !marked.has(ref)) ?? []
     return {
       shown,
-      markers: connectors.map(({ ref }) => ({ ref, tone: 'connector' as const })),
+      markers: [...connectors.map(({ ref }) => ({ ref, tone: 'connector' as const })), ...marked.values()],
       hint: ({ ref, value }: { ref: string; value?: string | undefined }) => {
         const change = byRef.get(ref)
         return `${[ref, value].filter(Boolean).join(' · ')}: ${change ? changeDescription(change) : 'unchanged'}`
       },
     }
-  }, [shown, changes, name])
+  }, [shown, changes, listed, name])
 }
 
 function revisionName(

@@ -62,7 +62,7 @@ interface CardProps {
 
 function TimelineCard({ entry, side, isStop, onSelect }: CardProps) {
   return (
-    <Tooltip text={entry.ref} className="min-w-53 flex-1">
+    <Tooltip text={entry.ref.startsWith('saved:') ? entry.title : entry.ref} className="min-w-53 flex-1">
       <button
         type="button"
         tabIndex={isStop ? 0 : -1}

@@ -201,7 +201,7 @@ export function AssemblyMap(props: Props) {
       )}
       <header
         ref={headingRef}
-        className="pointer-events-none z-1 bg-linear-to-b from-bg from-60% to-transparent px-[calc(var(--zq-canvas-gutter)+2px)] pb-4 text-sm text-muted"
+        className="zq-map-head pointer-events-none z-1 px-[calc(var(--zq-canvas-gutter)+2px)] pb-4 text-sm text-muted"
       >
         <Tooltip text={name} className="pointer-events-auto">
           <h1 className="text-xl text-fg">{boardPicker ? 'Choose a board' : 'Project overview'}</h1>

@@ -53,7 +53,6 @@ export const BoardCard = memo(function BoardCard(props: Props) {
         {shortened(name, 26)}
       </text>
       <BoardImage {...props} />
-      {needsReview && <rect data-band x={10} y={HEIGHT - 27} width={WIDTH - 20} height={23} rx={6} />}
       <text x={12} y={HEIGHT - 11}>
         {shortened(note, 34)}
       </text>

@@ -47,6 +47,7 @@ export function AssemblyPcbDrawing(props: Props) {
     enabled: canSelect,
     canPin: canPosition && nativeCoordinates && !busy,
     visible,
+    onPinned: () => edit.choosePlace(null), // its ring and tools would lie on the pin
   })
   const focusNext = (selector: string) =>
     requestAnimationFrame(() => boxRef.current?.querySelector<HTMLElement>(selector)?.focus({ preventScroll: true }))

@@ -20,6 +20,8 @@ interface Options {
   canPin: boolean
   /** Whether the drawing is on the screen. */
   visible: boolean
+  /** Called when a new question is saved at its place. */
+  onPinned: () => void
 }
 
 const NO_COMMENTS: readonly BoardComment[] = []
@@ -30,7 +32,7 @@ export type SourceComments = ReturnType<typeof useSourceCommentTools>
  * The questions pinned to one board of several. They belong to its source: all boards made from it share them. Mount whoever
  * calls this afresh for each source.
  */
-export function useSourceCommentTools({ projectId, board, directory, enabled, canPin, visible }: Options) {
+export function useSourceCommentTools({ projectId, board, directory, enabled, canPin, visible, onPinned }: Options) {
   const list = useBoardComments(projectId, board, visible && enabled)
   const { pin, patch } = useBoardCommentMutations(projectId, board)
   const [isOpen, setOpen] = useState(false)
@@ -113,6 +115,7 @@ export function useSourceCommentTools({ projectId, board, directory, enabled, ca
           setSelectedId(comment.id)
           setDraftPoint(null)
           setQuestion('')
+          onPinned()
         },
         () => {}, // the dialog shows why
       )

@@ -91,7 +91,8 @@ export function BoardPairView({
         onClear={onClear}
         onDrawn={setRightDrawn}
       />
-      <PairWires boxRef={boxRef} lines={lines} left={leftShown} right={rightShown} />
+      {/* Until then nobody knows where a drawing will stand. */}
+      <PairWires boxRef={boxRef} lines={isDrawn ? lines : NONE} left={leftShown} right={rightShown} />
     </div>
   )
 }

@@ -4,7 +4,7 @@ import { centerOf } from './part-lines.ts'
 /** An outlined part, with a few words above it. */
 export interface PairMarker {
   ref: string
-  tone: 'connector' | 'candidate' | 'linked' | 'review' | 'missing'
+  tone: 'connector' | 'candidate' | 'linked' | 'review' | 'missing' | 'new' | 'removed' | 'changed'
   chip?: string
 }
 

@@ -1,6 +1,6 @@
 import { checkPinMap } from '@orvenix/model/pin-map'
 import { expect, test } from 'vitest'
-import { boardPickerLabel, pairLinkLines, pairPinLines, partLinkPeer } from './part-lines.ts'
+import { boardNameOf, boardPickerLabel, pairLinkLines, pairPinLines, partLinkPeer } from './part-lines.ts'
 
 const part = (ref: string, x: number, nets: string[] = []) => ({
   ref,
@@ -59,4 +59,6 @@ test('boards of the same name are told apart by their paths', () => {
     'Main · old/a.kicad_pcb',
     'Sensor',
   ])
+  const missing = ['boards/display/board.kicad_pcb', 'boards/lamp.kicad_pcb', 'board.kicad_pcb']
+  expect(missing.map((path) => boardNameOf(path, boards))).toEqual(['display', 'lamp', 'board'])
 })

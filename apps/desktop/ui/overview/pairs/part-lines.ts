@@ -1,6 +1,7 @@
 import type { BoardPart, DrawingBounds, ListedPartLink, ProjectBoard } from '@orvenix/model/board-workspace'
 import { netName } from '@orvenix/model/net-names'
 import type { PartEndpoint } from '@orvenix/model/part-links'
+import { PCB_PATH } from '@orvenix/model/project-files'
 import { type PinKind, type PinMapCheck, sameEndpoint } from '@orvenix/model/pin-map'
 import type { Point } from '../../drawings/viewer/svg-geometry.ts'
 
@@ -22,9 +23,13 @@ export const centerOf = ({ minX, minY, maxX, maxY }: DrawingBounds): Point => ({
 export const boardFileLabel = (path: string): string =>
   path.slice(path.lastIndexOf('/') + 1).replace(/\.kicad_pcb$/i, '')
 
-/** By its path. The boards of an assembly have files of the same name. */
-export const boardNameOf = (path: string, boards: readonly ProjectBoard[]): string =>
-  boards.find((board) => board.path === path)?.name ?? boardFileLabel(path)
+/** By its path. The boards of an assembly have files of the same name: one that is missing is called after its folder. */
+export function boardNameOf(path: string, boards: readonly ProjectBoard[]): string {
+  const [file, folder] = path.split('/').toReversed()
+  return (
+    boards.find((board) => board.path === path)?.name ?? (file === PCB_PATH && folder ? folder : boardFileLabel(path))
+  )
+}
 
 /** A board's name, with its path when another has the same name. */
 export function boardPickerLabel({ name, path }: ProjectBoard, boards: readonly ProjectBoard[]): string {

@@ -75,7 +75,10 @@ export function ProjectStatus({ projectId }: { projectId: string }) {
     )
   }
   const count = status.data?.boards.length ?? 0
-  const boardCount = isEmpty ? 'No saved boards' : `${count} ${count === 1 ? 'board' : 'boards'}`
+  const built = data?.assembly?.instances.length ?? count
+  const boardCount = isEmpty
+    ? 'No saved boards'
+    : `${built} ${built === 1 ? 'board' : 'boards'}${built === count ? '' : ` · ${count} source designs`}`
   const isWaiting = !status.data || isEmpty === undefined || (isEmpty && isChecking)
   return (
     <div className="zq-page flex h-full flex-col gap-4" data-testid="project-status">

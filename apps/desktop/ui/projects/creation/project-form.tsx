@@ -165,11 +165,13 @@ function Destination({ check, disabled }: DestinationProps) {
   return (
     <div aria-live="polite" className="flex flex-col gap-2">
       {error && !isFetching ? (
-        <ErrorNotice
-          error={error}
-          title="Couldn’t check the project location."
-          description="Your import details are kept. Retry, or choose another name or location."
-        />
+        <>
+          <p>
+            <b>Couldn’t check the project location.</b> Your import details are kept. Retry, or choose another name or
+            location.
+          </p>
+          <ErrorNotice error={error} />
+        </>
       ) : (
         <p className="zq-hint wrap-anywhere">
           Destination: {data && <span className="zq-ref">{data.path}</span>}

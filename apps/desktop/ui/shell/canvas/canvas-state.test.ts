@@ -28,6 +28,12 @@ test.each<[string, CanvasInput, CanvasState['surface'], CanvasState['assistant']
   ['nothing is open', home, 'empty', 'start'],
   ['a chat without a project', { ...home, ...thread }, 'empty', 'conversation'],
   ['a new project', empty, 'empty', 'start'],
+  [
+    'a project that works on none of its boards yet',
+    { ...board, files: [{ path: 'v2/a.kicad_pcb' }] },
+    'board',
+    'dock',
+  ],
   ['a new project in another area', { ...empty, area: 'files', tab: 'notes' }, 'board', 'dock'],
   ['a new project with a chat', { ...empty, ...thread }, 'board', 'dock'],
   ['a new project with a sketch', sketched, 'sketch', 'reference'],
