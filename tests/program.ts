@@ -1,3 +1,4 @@
+import { existsSync } from 'node:fs'
 import { chmod, copyFile, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { findProgram } from '@orvenix/common/node/programs'
@@ -12,7 +13,8 @@ export async function writeProgram(folder: string, name: string, source: string)
   const launcher = process.env['SCRIPT_LAUNCHER']
   if (!launcher) throw new Error('This test needs "npm run windows".')
   const program = join(folder, `${name}.exe`)
-  await copyFile(launcher, program) // a link couldn't be removed while another test runs it
+  // A link couldn't be removed while another test runs it, and a program that runs can't be written.
+  if (!existsSync(program)) await copyFile(launcher, program)
   return program
 }
 

@@ -18,6 +18,7 @@ const app = join(place, 'Ada Müller') // users' folders have such names, too
 const setUp = join(place, 'prefix/ready')
 const wineFixes = join(place, 'wine.cjs')
 const launcher = join(place, 'launcher.exe')
+const windowsNode = join(place, 'package/bin/node.exe')
 
 delete process.env['DISPLAY']
 delete process.env['NODE_EXTRA_CA_CERTS']
@@ -79,7 +80,7 @@ async function makeLauncher() {
   )
   writeFileSync(join(place, 'launcher.json'), JSON.stringify({ main, output, disableExperimentalSEAWarning: true }))
   await inWindows(['--experimental-sea-config', join(place, 'launcher.json')])
-  copyFileSync(join(place, 'package/bin/node.exe'), `${launcher}.new`)
+  copyFileSync(windowsNode, `${launcher}.new`)
   run(
     `npx --yes postject@1.0.0-alpha.6 launcher.exe.new NODE_SEA_BLOB launcher.blob --sentinel-fuse ${SEA_FUSE}`,
     place,
@@ -94,9 +95,10 @@ async function makeLauncher() {
 async function inWindows(args) {
   const file = join(place, 'output.log')
   const output = openSync(file, 'w')
-  const node = spawn('wine', [join(place, 'package/bin/node.exe'), ...args], {
+  const node = spawn('wine', [windowsNode, ...args], {
     stdio: ['ignore', output, output],
-    env: { ...process.env, NODE_OPTIONS: `--require="Z:${wineFixes}"` },
+    // npm names its own Node, which is the one for Linux, to programs that start others.
+    env: { ...process.env, NODE_OPTIONS: `--require="Z:${wineFixes}"`, npm_node_execpath: `Z:${windowsNode}` },
   })
   const shown = once(spawn('tail', ['-f', '-c', '+1', `--pid=${node.pid}`, file], { stdio: 'inherit' }), 'exit')
   const [code] = await once(node, 'exit')

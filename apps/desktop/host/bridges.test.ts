@@ -89,7 +89,7 @@ test('the PCB bridge leaves a port that another program holds, and ends with the
   expect(url).not.toBe(taken.url)
   expect(log).toHaveBeenCalledWith(expect.stringContaining(`starting bundled bridge at ${url}`))
   expect(coreEnv).toMatchObject({
-    KICAD_CLI: join(folder, 'pcb/bridge.cjs'),
+    KICAD_CLI: command.command,
     KICAD10_SYMBOL_DIR: join(folder, 'pcb/libraries'),
     ORVENIX_PROJECTS_DIR: folder,
   })

@@ -10,6 +10,8 @@ import type { CoreInfo, CoreSupervisorStatus } from '../bridge/contract/channels
 import { CoreSupervisor, type CoreSupervisorOptions } from './core-supervisor.ts'
 
 const RUNTIME_ID = 'this-run-of-the-host'
+/** What the user reads of a core service that was killed. Windows has no signals. */
+const KILLED = `core exited (code ${process.platform === 'win32' ? 1 : 'SIGKILL'})`
 
 interface Fixtures {
   folder: string
@@ -72,15 +74,15 @@ test('a core service that keeps dying is started five times a minute, and then a
     expect(restarting).toEqual({
       state: 'restarting',
       attempt: index + 1,
-      message: 'core exited (code SIGKILL)',
+      message: KILLED,
     })
     vi.advanceTimersByTime(delay - 1)
-    expect(supervisor.info().status.message).toBe('core exited (code SIGKILL)') // a start would have cleared it
+    expect(supervisor.info().status.message).toBe(KILLED) // a start would have cleared it
     vi.advanceTimersByTime(1)
   }
   process.kill((await until(supervisor, 'ready')).status.pid ?? 0, 'SIGKILL')
   const { status } = await until(supervisor, 'crashed')
-  expect(status.message).toBe('core exited (code SIGKILL); gave up after 5 restarts in a minute')
+  expect(status.message).toBe(`${KILLED}; gave up after 5 restarts in a minute`)
   expect(readFileSync(supervisor.logPath, 'utf8')).toContain(`--port ${port} `) // where the page knows it
 
   await supervisor.restart()

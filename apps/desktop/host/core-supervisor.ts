@@ -58,6 +58,8 @@ export class CoreSupervisor extends EventEmitter<{ status: [CoreInfo] }> {
   #child: ChildProcess | null = null
   /** Where the core service answers, from its ready line until its end. */
   #core: RunningCore | null = null
+  /** Resolves once the log tells of the last end. Whoever closed it before would have it opened again. */
+  #endLogged = Promise.resolve()
   #lastPort: number | undefined
   #attachedWatch: NodeJS.Timeout | undefined
   #restartTimes: number[] = []
@@ -133,6 +135,7 @@ export class CoreSupervisor extends EventEmitter<{ status: [CoreInfo] }> {
       const asked = shutdown && core !== null && (await askToShutDown(core))
       if (this.#child) await endChild(this.#child, asked)
       else if (core && asked) await hasGone(core.pid)
+      await this.#endLogged
     }
     this.#child = null
     this.#core = null
@@ -248,7 +251,7 @@ export class CoreSupervisor extends EventEmitter<{ status: [CoreInfo] }> {
     })
     child.once('exit', (code, signal) => {
       clearTimeout(readyTimer)
-      void this.#afterOutput(child).then(() => {
+      this.#endLogged = this.#afterOutput(child).then(() => {
         write(`core exited code=${code} signal=${signal}`)
         if (this.#child !== child || this.#stopping) return
         this.#child = null

@@ -1,3 +1,4 @@
+import { join } from 'node:path'
 import { expect, test, vi } from 'vitest'
 import { adoptRuntimeId, applyDesktopIdentity, systemLocaleEnv, useDevProfile } from './identity.ts'
 
@@ -19,7 +20,7 @@ test('a development run gets names and folders of its own, unless the user names
   expect(applyDesktopIdentity(shell, { env, platform: 'linux', argv: [] }).productName).toBe('Tallvine Dev')
   expect(setIdentity).toHaveBeenLastCalledWith({
     name: 'Tallvine Dev',
-    userDataDir: '/data/Tallvine Dev',
+    userDataDir: join('/data', 'Tallvine Dev'),
     appUserModelId: 'com.quillhaven.orvenix.dev',
     desktopName: 'tallvine-dev.desktop',
     windowClass: 'tallvine-dev',

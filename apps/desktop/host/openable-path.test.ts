@@ -10,12 +10,13 @@ test('opens what is only shown, and of everything else the folder', async () => 
   const programs = ['exe', 'bat', 'cmd', 'jar', 'lnk', 'js', 'sh', 'desktop', 'command', 'html', 'py', 'xlsm']
   const names = ['board.kicad_pcb', 'Report.PDF', 'run', 'a.pdf.exe', ...programs.map((ending) => `guide.${ending}`)]
   for (const name of names) await writeFile(join(project, name), '')
-  await symlink(join(project, 'guide.sh'), join(project, 'guide.pdf'))
+  const links = process.platform === 'win32' ? [] : ['guide.pdf'] // Windows lets only administrators make links
+  for (const link of links) await symlink(join(project, 'guide.sh'), join(project, link))
   await mkdir(join(project, 'Guide.app/Contents.d'), { recursive: true })
   const opened = (name: string, platform?: NodeJS.Platform) => openablePath(join(project, name), platform)
 
   for (const name of ['board.kicad_pcb', 'Report.PDF']) expect(await opened(name)).toBe(join(project, name))
-  for (const name of [...names.slice(2), 'guide.pdf', '']) expect([name, await opened(name)]).toEqual([name, project])
+  for (const name of [...names.slice(2), ...links, '']) expect([name, await opened(name)]).toEqual([name, project])
   expect(await opened('Guide.app', 'linux')).toBe(join(project, 'Guide.app'))
   expect(await opened('Guide.app/Contents.d', 'darwin')).toBe(project)
 })

@@ -38,8 +38,9 @@ test('each account reaches what is shared with it, and copies boards that it may
 
   signIn(app, 'acc_mira')
   await expect(client.importTeamBoard(sensor, 'weather-sensor')).rejects.toMatchObject({ status: 403 })
+  // Windows has no such rights: a user's folder is closed to others.
   const { mode } = await stat(join(core.home, 'cloud/team-projects.json'))
-  expect(mode & 0o077).toBe(0)
+  if (process.platform !== 'win32') expect(mode & 0o077).toBe(0)
 })
 
 test('the organisation in use is the chosen one, or else the personal one', async ({ app }) => {

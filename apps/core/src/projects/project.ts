@@ -347,6 +347,7 @@ export class Project {
     const before = this.#reported
     if (!before) return
     const listing = await this.#list().catch(() => undefined)
+    if (this.#reported !== before) return // closed meanwhile: watched on, nobody could rename its folder on Windows
     const after = listing ? stamps(listing) : new Map<string, string>()
     const paths = [...new Set([...before.keys(), ...after.keys()])].filter(
       (path) => before.get(path) !== after.get(path),
