@@ -11,7 +11,7 @@ export async function writeProgram(folder: string, name: string, source: string)
   if (process.platform !== 'win32') return script
   // Windows starts no scripts. `npm run windows` brings a program that runs the one beside it.
   const launcher = process.env['SCRIPT_LAUNCHER']
-  if (!launcher) throw new Error('This test needs "npm run windows".')
+  if (!launcher) throw new Error('This test needs "npm run windows" on Linux.')
   const program = join(folder, `${name}.exe`)
   // A link couldn't be removed while another test runs it, and a program that runs can't be written.
   if (!existsSync(program)) await copyFile(launcher, program)

@@ -20,6 +20,14 @@ const wineFixes = join(place, 'wine.cjs')
 const launcher = join(place, 'launcher.exe')
 const windowsNode = join(place, 'package/bin/node.exe')
 
+if (process.platform !== 'linux') {
+  console.error('"npm run windows" needs Linux, best Debian: there it plays Windows with the help of Wine.')
+  process.exit(1)
+}
+console.log(`Builds the last commit with Node for Windows and runs its tests there, under Wine; what isn't committed stays out.
+All that it needs comes into .cache/windows. The first time this takes several minutes longer.
+`)
+
 delete process.env['DISPLAY']
 delete process.env['NODE_EXTRA_CA_CERTS']
 Object.assign(process.env, {
