@@ -2,6 +2,8 @@ export interface ZipEntry {
   /** The entry's path, with "/" between folders. */
   name: string
   data: Uint8Array
+  /** The same, compressed by DEFLATE. Without it the data are stored as they are. */
+  deflated?: Uint8Array
 }
 
 const LOCAL_HEADER = 30
@@ -9,45 +11,48 @@ const CENTRAL_HEADER = 46
 const END_RECORD = 22
 const VERSION = 20
 const UTF8_NAMES = 0x0800
+const DEFLATED = 8
 
-/** An uncompressed ZIP archive of up to 65,535 entries and 4 GiB. Without a time for them, equal entries give equal bytes. */
+/** A ZIP archive of up to 65,535 entries and 4 GiB. Without a time for them, equal entries give equal bytes. */
 export function buildZip(entries: readonly ZipEntry[], time?: Date): Uint8Array<ArrayBuffer> {
   const names = entries.map((entry) => new TextEncoder().encode(entry.name))
   const namesSize = names.reduce((size, name) => size + name.length, 0)
-  const dataSize = entries.reduce((size, entry) => size + entry.data.length, 0)
+  const dataSize = entries.reduce((size, { data, deflated = data }) => size + deflated.length, 0)
   const directoryStart = entries.length * LOCAL_HEADER + namesSize + dataSize
   const directorySize = entries.length * CENTRAL_HEADER + namesSize
   const archive = new Uint8Array(directoryStart + directorySize + END_RECORD)
   const view = new DataView(archive.buffer)
 
   /** What the entry's header before its data and the one in the directory have in common. */
-  function writeFields(at: number, data: Uint8Array, crc: number, nameLength: number) {
+  function writeFields(at: number, { data, deflated }: ZipEntry, crc: number, nameLength: number) {
     view.setUint16(at, VERSION, true)
     view.setUint16(at + 2, UTF8_NAMES, true)
+    view.setUint16(at + 4, deflated ? DEFLATED : 0, true)
     view.setUint32(at + 6, time ? packedTime(time) : 0, true)
     view.setUint32(at + 10, crc, true)
-    view.setUint32(at + 14, data.length, true) // compressed
+    view.setUint32(at + 14, (deflated ?? data).length, true)
     view.setUint32(at + 18, data.length, true)
     view.setUint16(at + 22, nameLength, true)
   }
 
   let local = 0
   let central = directoryStart
-  entries.forEach(({ data }, index) => {
+  entries.forEach((entry, index) => {
     const name = names[index]!
-    const crc = crc32(data)
+    const stored = entry.deflated ?? entry.data
+    const crc = crc32(entry.data)
     view.setUint32(central, 0x02014b50, true)
     view.setUint16(central + 4, VERSION, true)
-    writeFields(central + 6, data, crc, name.length)
+    writeFields(central + 6, entry, crc, name.length)
     view.setUint32(central + 42, local, true)
     archive.set(name, central + CENTRAL_HEADER)
     central += CENTRAL_HEADER + name.length
 
     view.setUint32(local, 0x04034b50, true)
-    writeFields(local + 4, data, crc, name.length)
+    writeFields(local + 4, entry, crc, name.length)
     archive.set(name, local + LOCAL_HEADER)
-    archive.set(data, local + LOCAL_HEADER + name.length)
-    local += LOCAL_HEADER + name.length + data.length
+    archive.set(stored, local + LOCAL_HEADER + name.length)
+    local += LOCAL_HEADER + name.length + stored.length
   })
   view.setUint32(central, 0x06054b50, true)
   view.setUint16(central + 8, entries.length, true)

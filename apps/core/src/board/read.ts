@@ -78,9 +78,11 @@ export function shapeOf(list: KicadList, usualWidth?: number): Shape | undefined
     }
     case 'arc':
       return { points: arcPoints(list), closed: false, filled, width }
-    case 'poly':
-      // Older boards don't say that a polygon is filled: it always was.
-      return { points: cornersOf(list), closed: true, filled: filled || !fill, width }
+    case 'poly': {
+      // Older boards don't say that a polygon is filled: it always was, but where it is an edge.
+      const isArea = !fill && textOf(list, 'layer') !== 'Edge.Cuts'
+      return { points: cornersOf(list), closed: true, filled: filled || isArea, width }
+    }
     case 'polyline':
       return { points: cornersOf(list), closed: false, filled, width }
     case 'curve':

@@ -14,6 +14,7 @@ import { Board } from '../projects/boards.ts'
 import { aboutChangedOriginal, changedOriginal } from '../projects/imported-board.ts'
 import { readManifest } from '../projects/projects.ts'
 import type { Project } from '../projects/project.ts'
+import { isFabricationPackage, LAYER_FILE } from './package-contents.ts'
 import { projectSettings, rulesRevision } from './saved-pcb.ts'
 import { savedSchematic } from './saved-schematic.ts'
 
@@ -43,7 +44,7 @@ export async function orderReadiness(project: Project): Promise<ProjectOrder> {
   const checks = { drc: await drcStatus(board, pcb?.sha256), erc: await ercStatus(board) }
   const manifest = await readManifest(project.folder)
   const original = manifest && (await changedOriginal(project, manifest))
-  const packages = files.filter((path) => /^exports\/.*\.zip$/i.test(path))
+  const packages = await fabricationPackages(project, files)
   const hasFabricationZip = packages.length > 0
   const outdated = await Promise.all(packages.map((path) => isOutdated(board, path, pcb?.sha256)))
   const reasons = [
@@ -55,7 +56,7 @@ export async function orderReadiness(project: Project): Promise<ProjectOrder> {
   ]
   return {
     ready: reasons.length === 0,
-    hasGerbers: files.some((path) => /^exports\/.*\.(?:gbr|g[tb][lospa]|gm1|gko)$/i.test(path)),
+    hasGerbers: files.some((path) => path.startsWith('exports/') && LAYER_FILE.test(path)),
     hasFabricationZip,
     hasRouted: /\((?:segment|arc)\s/.test(pcb?.data.toString() ?? ''),
     hasKicadPcb: pcb !== undefined,
@@ -67,6 +68,16 @@ export async function orderReadiness(project: Project): Promise<ProjectOrder> {
     ],
     vendors: VENDORS,
   }
+}
+
+/** Other ZIPs lie there as well: of placements alone, or of what somebody has chosen. */
+async function fabricationPackages(project: Project, files: string[]): Promise<string[]> {
+  const found = files.map(async (path) => {
+    if (!/^exports\/.*\.zip$/i.test(path)) return []
+    const zip = await project.find(path)
+    return zip && (await isFabricationPackage(zip.file)) ? [path] : []
+  })
+  return (await Promise.all(found)).flat()
 }
 
 /** What the last checks of a board have found, and whether they still hold. */

@@ -69,7 +69,8 @@ function excellon(drilled: Drilled[], fileFunction: string, { version, generated
   const used = [...tools.values()]
   return [
     'M48',
-    `; DRILL file, Tallvine ${version}, ${generatedAt}`,
+    // The time first: gerbv takes a file without holes for one only if a number follows the first T of a line.
+    `; DRILL file, ${generatedAt}, Tallvine ${version}`,
     '; FORMAT={-:-/ absolute / metric / decimal}',
     `; #@! TF.CreationDate,${generatedAt}`,
     `; #@! TF.GenerationSoftware,Tallvine,Tallvine,${version}`,

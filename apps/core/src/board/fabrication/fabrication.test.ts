@@ -45,6 +45,14 @@ test('the job file tells which file is which layer', async () => {
   expect(job.FilesAttributes[4]).toMatchObject({ FileFunction: 'SolderMask,Top', FilePolarity: 'Negative' })
 })
 
+test('shapes of older boards that don’t say so are filled, but for edges', async () => {
+  const corners = '(pts (xy 5 5) (xy 8 5) (xy 8 8))'
+  const shapes = `(gr_circle (center 2 2) (end 3 2) (layer "F.Cu") (width 0)) (gr_poly ${corners} (layer "F.Cu") (width 0.1))
+    (gr_poly ${corners} (layer "Edge.Cuts") (width 0.1))`
+  const areas = async (name: string) => (await layer(shapes, name)).match(/G36/g)?.length
+  expect([await areas('F_Cu'), await areas('Edge_Cuts')]).toEqual([2, undefined])
+})
+
 test('solder mask between openings is left out where it would be too narrow to hold', async () => {
   const pads = (gap: number) => `(footprint "A" (layer "F.Cu") (at 0 0)
     (pad "1" smd rect (at 0 0) (size 1 1) (layers "F.Mask")) (pad "2" smd rect (at ${1 + gap} 0) (size 1 1) (layers "F.Mask")))`

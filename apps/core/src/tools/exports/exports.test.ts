@@ -1,4 +1,5 @@
 import { readFile } from 'node:fs/promises'
+import { inflateRawSync } from 'node:zlib'
 import { sha256 } from '@orvenix/common/node/sha256'
 import { MadeExports, PackedFiles } from '@orvenix/model/outputs'
 import { expect } from 'vitest'
@@ -24,8 +25,11 @@ test('a package holds what was exported of the saved board, until the board chan
     await call('export_zip', { filename: 'Lamp-gerbers.zip', gerberFiles, expectedSourceSha256 }),
   )
   expect(packed.files).toEqual(gerberFiles.map((name) => `gerbers/${name}`))
-  const archive = await client.readFile(id, 'exports/Lamp-gerbers.zip')
-  for (const name of packed.files) expect(archive).toContain(name + (await client.readFile(id, `exports/${name}`)))
+  const archive = Buffer.from(await (await client.readFileBlob(id, 'exports/Lamp-gerbers.zip')).arrayBuffer())
+  for (const name of packed.files) {
+    const content = inflateRawSync(archive.subarray(archive.indexOf(name) + name.length)).toString()
+    expect(content).toBe(await client.readFile(id, `exports/${name}`))
+  }
 
   const state = async (path: string) => (await inspectOutputRevision(client, id, { path, directory: '.' })).state
   const outputs = ['exports/gerbers/board-F_Cu.gbr', 'exports/Lamp-gerbers.zip']

@@ -1,3 +1,5 @@
+import { promisify } from 'node:util'
+import { deflateRaw } from 'node:zlib'
 import { plainFileName } from '@orvenix/common/project-paths'
 import { buildZip } from '@orvenix/common/zip'
 import { BOM_PATH, GERBER_FOLDER, MadeExports, PackedFiles, POSITIONS_PATH } from '@orvenix/model/outputs'
@@ -152,7 +154,13 @@ export const exportZip = defineTool({
       : await savedFabricationFiles(board)
     if (paths.length === 0) throw new Error('There is nothing to package yet. Export the Gerbers first.')
     const sources = await Promise.all([...new Set(paths)].map((path) => board.read(path)))
-    const entries = sources.map(({ path, data }) => ({ name: path.slice('exports/'.length), data }))
+    const entries = await Promise.all(
+      sources.map(async ({ path, data }) => ({
+        name: path.slice('exports/'.length),
+        data,
+        deflated: await promisify(deflateRaw)(data), // they are long texts, and manufacturers limit what is uploaded
+      })),
+    )
     const filename = given ?? `${plainFileName(await boardName(board))}-fabrication.zip`
     const { basis, inputs, warnings } = await originOf(board, sources)
     await board.project.change(async (writer) => {
