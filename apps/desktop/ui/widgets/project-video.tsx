@@ -3,6 +3,7 @@ import { Button } from '../kit/button.tsx'
 import { cn } from '../kit/cn.ts'
 import { basename } from '../kit/file-kinds.ts'
 import { useProjectMedia } from './project-media.ts'
+import { VideoPlayer } from './video-player.tsx'
 
 interface Props {
   projectId: Id
@@ -60,18 +61,18 @@ export function ProjectVideo({ projectId, path, className, thumbnail = false }: 
       />
     )
   }
-  const still = { muted: true, tabIndex: -1, 'aria-hidden': true }
+  const shown = { onLoadedData: video.onDisplayed, onError: video.onUndisplayable }
+  if (!thumbnail) return <VideoPlayer {...shown} label={basename(path)} src={video.url} className={className} />
   return (
-    <div className={cn(thumbnail && 'zq-video-thumbnail')}>
-      <video
-        src={thumbnail ? `${video.url}#t=0.01` : video.url}
-        {...(thumbnail ? still : { controls: true, loop: true })}
-        playsInline
-        preload="metadata"
-        className={cn('max-h-80 w-full rounded-md bg-black', className)}
-        onLoadedData={video.onDisplayed}
-        onError={video.onUndisplayable}
-      />
-    </div>
+    <video
+      {...shown}
+      src={`${video.url}#t=0.01`}
+      muted
+      tabIndex={-1}
+      aria-hidden
+      playsInline
+      preload="metadata"
+      className={cn('max-h-80 w-full rounded-md', className)}
+    />
   )
 }

@@ -1,6 +1,7 @@
 import { useVideoInputRevision } from '../../../data/inspections/inspections.ts'
 import { videoInputsNeedReview } from '../../../data/inspections/video-check.ts'
 import { Button } from '../../kit/button.tsx'
+import { cn } from '../../kit/cn.ts'
 import { DisclosureSummary } from '../../kit/disclosure-summary.tsx'
 import { videoInputLabel } from '../video/video.ts'
 
@@ -14,9 +15,15 @@ export function VideoSourceStatus({ projectId, path }: { projectId: string; path
         ? 'Video inputs could not be checked'
         : videoInputLabel(data)
   return (
-    <div role="status" className={videoInputsNeedReview(data) ? 'text-warning' : undefined}>
+    <div
+      role="status"
+      className={cn(
+        'flex flex-wrap items-center justify-between gap-x-3',
+        videoInputsNeedReview(data) && 'text-warning',
+      )}
+    >
       <b>{label}</b>
-      <details className="text-fg">
+      <details className="text-fg open:w-full">
         <DisclosureSummary icon="folderOpen" label="Video source details" variant="compact" />
         <p className="pb-2 text-sm text-muted">
           Checks the saved video, its recorded models and the PCB source of a tracked board model. The video is painted

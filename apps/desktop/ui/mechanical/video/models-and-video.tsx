@@ -12,51 +12,57 @@ import { VideoStudio } from './video-studio.tsx'
 export function ModelsAndVideo({ projectId }: { projectId: string }) {
   const source = useOutputSource(projectId)
   const { sources, data, assembly, row, board, prefix, ready, choose } = source
-  return (
-    <div className="zq-page grid gap-4">
-      <header className="flex flex-wrap items-center gap-3">
-        <div className="zq-lines min-w-60 flex-1">
-          <h1 className="text-xl">Models & video</h1>
-          {assembly && <small>Create outputs for one board source. Assembly position and fit stay separate.</small>}
-        </div>
-        {assembly && data && (
-          <SourceSelect
-            aria-label="Board source for models and video"
-            sources={data.sources}
-            value={source.sourceId}
-            disabled={sources.isFetching}
-            onChoose={choose}
-          />
-        )}
-      </header>
-      {body()}
-    </div>
+  const heading = (
+    <header className="grid gap-2">
+      <h1 className="text-xl font-semibold">Models & video</h1>
+      {assembly && (
+        <p className="text-muted">Create outputs for one board source. Assembly position and fit stay separate.</p>
+      )}
+      {assembly && data && (
+        <SourceSelect
+          aria-label="Board source for models and video"
+          sources={data.sources}
+          value={source.sourceId}
+          disabled={sources.isFetching}
+          onChoose={choose}
+        />
+      )}
+    </header>
   )
-
-  function body() {
-    if (!data && sources.isError) {
-      return <ReadError title="Board sources could not be verified" query={sources} />
-    }
-    if (!data) {
-      return (
-        <p role="status" className="flex items-center gap-2">
-          <Spinner aria-hidden />
-          Checking sources…
-        </p>
-      )
-    }
-    const isUsable = !assembly || (board?.manifestSha256 === data.manifestSha256 && row?.pcbSha256 !== undefined)
-    if (isUsable) {
-      return (
+  const isUsable =
+    data && (!assembly || (board?.manifestSha256 === data.manifestSha256 && row?.pcbSha256 !== undefined))
+  return (
+    <div className="zq-page h-full">
+      {isUsable ? (
         <VideoStudio
           key={JSON.stringify(board)}
           projectId={projectId}
+          heading={heading}
           board={board}
           prefix={prefix}
           sourceSha256={row?.pcbSha256}
           isCertain={ready}
           isChecking={sources.isFetching}
         />
+      ) : (
+        <>
+          {heading}
+          {unusable()}
+        </>
+      )}
+    </div>
+  )
+
+  function unusable() {
+    if (!data && sources.isError) {
+      return <ReadError title="Board sources could not be verified" query={sources} />
+    }
+    if (!data) {
+      return (
+        <p role="status" className="mt-4 flex items-center gap-2">
+          <Spinner aria-hidden />
+          Checking sources…
+        </p>
       )
     }
     return (

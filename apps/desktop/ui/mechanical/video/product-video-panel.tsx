@@ -5,6 +5,8 @@ import { Button } from '../../kit/button.tsx'
 import { DisclosureSummary } from '../../kit/disclosure-summary.tsx'
 import { basename } from '../../kit/file-kinds.ts'
 import { fileAppearance } from '../../outputs/explorer/file-kinds.ts'
+import { Toolbar } from '../../kit/toolbar.tsx'
+import { useToolbarSlot } from '../../kit/toolbar-slot.ts'
 import { ErrorNotice } from '../../widgets/error-notice.tsx'
 import { ProjectImage } from '../../widgets/project-image.tsx'
 import { ProjectVideo } from '../../widgets/project-video.tsx'
@@ -14,6 +16,7 @@ import { VideoForm } from './video-form.tsx'
 
 interface Props {
   projectId: string
+  heading: ReactNode
   /** The board's 3D model. */
   glb: FileEntry | undefined
   videos: FileEntry[]
@@ -43,6 +46,9 @@ interface Props {
   onMakeVideo: () => void
 }
 
+/** As large as the window allows without scrolling. */
+const PICTURE = 'max-h-[max(18rem,calc(100vh-23rem))]'
+
 /** The board's model and its product video: made, played and taken away. */
 export function ProductVideoPanel(props: Props) {
   const { projectId, glb, videos, exporting, making, canGenerate, activityReady, downloading, onDownload } = props
@@ -50,27 +56,42 @@ export function ProductVideoPanel(props: Props) {
   const saved = videos.filter(({ size }) => size > 0)
   const isReady = canGenerate && activityReady && !making && !exporting
 
+  const inBar = useToolbarSlot('data-area-toolbar-slot')
   const hasVideo = saved.length > 0
   const [setup, setSetup] = useState({ hasVideo, isOpen: !hasVideo })
   if (setup.hasVideo !== hasVideo) setSetup({ hasVideo, isOpen: !hasVideo })
 
   return (
     <div className="flex items-start gap-6 @max-3xl:flex-col">
+      {inBar(
+        glb && (
+          <Toolbar
+            label="Board model"
+            className="zq-float"
+            groups={[
+              [
+                ...(props.onPreviewGlb
+                  ? [{ label: 'View model', icon: 'cube', onClick: props.onPreviewGlb } as const]
+                  : []),
+                {
+                  label: downloading === glb.path ? 'Downloading…' : 'Download GLB',
+                  icon: 'download',
+                  disabled: isBusy,
+                  onClick: () => onDownload(glb.path),
+                },
+              ],
+            ]}
+          />
+        ),
+      )}
       <div className="grid w-80 flex-none gap-3 @max-3xl:w-full">
-        <div className="flex flex-wrap items-center gap-2">
-          {glb && props.onPreviewGlb && (
-            <Button variant="ghost" size="sm" onClick={props.onPreviewGlb}>
-              View model
-            </Button>
+        {props.heading}
+        <div className="grid justify-items-start gap-1 text-sm text-muted">
+          {glb ? (
+            <span className="zq-ref">{`${glb.path} · ${formatBytes(glb.size)}`}</span>
+          ) : (
+            'Making a video also creates its board model.'
           )}
-          {glb && (
-            <Button variant="ghost" size="sm" disabled={isBusy} onClick={() => onDownload(glb.path)}>
-              {downloading === glb.path ? 'Downloading…' : 'Download GLB'}
-            </Button>
-          )}
-          <small className="text-muted">
-            {glb ? `${glb.path} · ${formatBytes(glb.size)}` : 'Making a video also creates its board model.'}
-          </small>
           {props.modelStatus}
         </div>
         {!canGenerate && !making && !exporting && (
@@ -94,7 +115,11 @@ export function ProductVideoPanel(props: Props) {
         )}
         {props.exportError && <ErrorNotice error={props.exportError} />}
         {props.makeError && <ErrorNotice error={props.makeError} />}
-        <details open={setup.isOpen} onToggle={({ currentTarget: { open } }) => setSetup({ hasVideo, isOpen: open })}>
+        <details
+          className="rounded-lg border border-border bg-panel [&>summary]:border-0"
+          open={setup.isOpen}
+          onToggle={({ currentTarget: { open } }) => setSetup({ hasVideo, isOpen: open })}
+        >
           <DisclosureSummary icon="play" label="Make a product video" />
           <VideoForm
             form={props.form}
@@ -116,8 +141,8 @@ export function ProductVideoPanel(props: Props) {
       return (
         <>
           <VideoSourceStatus projectId={projectId} path={video.path} />
-          <ProjectVideo key={video.path} projectId={projectId} path={video.path} className="max-h-[60vh]" />
-          <p className="text-muted">
+          <ProjectVideo key={video.path} projectId={projectId} path={video.path} className={PICTURE} />
+          <p className="zq-ref text-sm text-muted">
             {saved.map(({ path, size }) => `${basename(path)} (${formatBytes(size)})`).join(' · ')}
           </p>
           <div role="group" aria-label="Download saved video formats" className="flex flex-wrap gap-2">
@@ -137,13 +162,16 @@ export function ProductVideoPanel(props: Props) {
       return (
         <figure>
           <figcaption className="pb-2 font-semibold">{making ? 'Previous saved poster' : 'Poster'}</figcaption>
-          <ProjectImage projectId={projectId} path={props.poster.path} className="max-h-[60vh]" />
+          <ProjectImage projectId={projectId} path={props.poster.path} className={PICTURE} />
         </figure>
       )
     }
     if (props.modelPreview) {
       return (
-        <section aria-label="Saved board model reference" className="h-[60vh]">
+        <section
+          aria-label="Saved board model reference"
+          className="relative h-[calc(100vh-15rem)] min-h-72 overflow-hidden rounded-lg border border-border"
+        >
           {props.modelPreview}
         </section>
       )

@@ -36,13 +36,13 @@ export function VideoForm({ form, onForm, making, makeNote, isReady, onMakeVideo
   )
   return (
     <form
-      className="grid gap-3 pt-2"
+      className="grid gap-3 p-3 pt-0"
       onSubmit={(event) => {
         event.preventDefault()
         if (isReady) onMakeVideo()
       }}
     >
-      <p className="text-muted">
+      <p className="text-sm text-muted">
         Choose the camera motion and duration. An outdated board model is refreshed from the saved PCB first. The video
         stays in this project’s outputs.
       </p>
@@ -77,13 +77,11 @@ export function VideoForm({ form, onForm, making, makeNote, isReady, onMakeVideo
           Title and spec captions (name, board size, layers, MCU)
         </label>
       </details>
-      <div className="flex items-center gap-3">
-        <Button type="submit" variant="primary" size="sm" disabled={!isReady}>
-          {making && <Spinner aria-hidden />}
-          {making ? 'Making video…' : 'Make video'}
-        </Button>
-        {making && makeNote && <span className="text-muted">{makeNote}</span>}
-      </div>
+      <Button type="submit" variant="primary" size="sm" disabled={!isReady}>
+        {making && <Spinner aria-hidden />}
+        {making ? 'Making video…' : 'Make video'}
+      </Button>
+      {making && makeNote && <p className="text-muted">{makeNote}</p>}
     </form>
   )
 }

@@ -1,7 +1,7 @@
 import type { BoardSourceSelection } from '@orvenix/model/assembly'
 import { BOARD_MODEL_PATH, PCB_PATH } from '@orvenix/model/project-files'
 import { PRODUCT_VIDEO_POSTER_PATH } from '@orvenix/model/receipts'
-import { useState } from 'react'
+import { type ReactNode, useState } from 'react'
 import { type ProjectJobRow, useModelOutputActivity } from '../../../data/accessors/jobs.ts'
 import { useProject } from '../../../data/accessors/projects.ts'
 import { useRunTool } from '../../../data/accessors/tool-runs.ts'
@@ -20,6 +20,8 @@ import { DEFAULT_FORM, savedVideos } from './video.ts'
 
 interface Props {
   projectId: string
+  /** What the screen is called, and whose outputs it shows. */
+  heading: ReactNode
   /** A member of an assembly. */
   board?: BoardSourceSelection | undefined
   /** What the paths of the board's files begin with. */
@@ -32,7 +34,7 @@ interface Props {
 }
 
 /** Makes and shows the product video of one board. */
-export function VideoStudio({ projectId, board, prefix, sourceSha256, isCertain, isChecking }: Props) {
+export function VideoStudio({ projectId, heading, board, prefix, sourceSha256, isCertain, isChecking }: Props) {
   const [form, setForm] = useState(DEFAULT_FORM)
   const project = useProject(projectId)
   const activity = useModelOutputActivity(projectId, board)
@@ -77,6 +79,7 @@ export function VideoStudio({ projectId, board, prefix, sourceSha256, isCertain,
   return (
     <ProductVideoPanel
       projectId={projectId}
+      heading={heading}
       glb={glb}
       videos={videos}
       poster={fileAt(PRODUCT_VIDEO_POSTER_PATH)}

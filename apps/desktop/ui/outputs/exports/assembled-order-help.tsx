@@ -3,6 +3,8 @@ import { DisclosureSummary } from '../../kit/disclosure-summary.tsx'
 
 interface Props {
   disabled: boolean
+  /** Whether the design's parts list can be saved. */
+  hasPartsList: boolean
   /** Each is absent while it leads nowhere. */
   onParts?: (() => void) | undefined
   onPlacements?: (() => void) | undefined
@@ -10,7 +12,7 @@ interface Props {
 }
 
 /** Tells what a manufacturer needs who also places the parts. */
-export const AssembledOrderHelp = ({ disabled, onParts, onPlacements, onAsk }: Props) => (
+export const AssembledOrderHelp = ({ disabled, hasPartsList, onParts, onPlacements, onAsk }: Props) => (
   <details>
     <DisclosureSummary icon="info" variant="compact" label="What do I need for an assembled order?" />
     <div className="flex flex-col gap-2 py-2">
@@ -23,8 +25,10 @@ export const AssembledOrderHelp = ({ disabled, onParts, onPlacements, onAsk }: P
         manufacturer.
       </p>
       <p>
-        The design BOM CSV is a reference list, not a manufacturer-specific upload. A fabrication ZIP only includes
-        saved files; it does not convert or approve them.
+        {hasPartsList
+          ? 'The design BOM CSV is a reference list, not a manufacturer-specific upload. '
+          : 'To see which parts the design needs, ask Tallvine to “list the parts”. '}
+        A fabrication ZIP only includes saved files; it does not convert or approve them.
       </p>
       <div className="flex flex-wrap gap-2">
         {onParts && (

@@ -1,3 +1,4 @@
+import { useEffect, useRef } from 'react'
 import { Button } from '../../kit/button.tsx'
 import { basename } from '../../kit/file-kinds.ts'
 import { Icon } from '../../kit/icon.tsx'
@@ -5,7 +6,7 @@ import { ErrorNotice } from '../../widgets/error-notice.tsx'
 import type { useFileDownload } from '../explorer/use-file-download.ts'
 import { ExportCompletionDetails, ExportNotes } from './completion-details.tsx'
 import { FILE_EXPORTS } from './export-kinds.ts'
-import type { FileExports } from './use-file-exports.ts'
+import type { FileExports, LastExport } from './use-file-exports.ts'
 
 interface Props {
   exports: FileExports
@@ -17,9 +18,25 @@ interface Props {
 const ICONS = { error: 'warning', progress: 'refresh', success: 'checkCircle' } as const
 
 /** How the last export of the shown board goes or went. */
-export function ExportFeedback({ exports, download, onOpenLibrary }: Props) {
-  const { last, run, busy, source } = exports
-  if (!last || (run.status === 'idle' && !last.phase && !last.packageError)) return null
+export function ExportFeedback(props: Props) {
+  const { last, run, busy } = props.exports
+  const isShown = last !== null && (run.status !== 'idle' || Boolean(last.phase ?? last.packageError))
+  const ref = useRef<HTMLDivElement>(null)
+  // In a low window it would appear below the edge.
+  useEffect(() => {
+    if (isShown) ref.current?.scrollIntoView({ block: 'nearest' })
+  }, [isShown, busy])
+  return (
+    isShown && (
+      <div ref={ref}>
+        <Outcome {...props} last={last} />
+      </div>
+    )
+  )
+}
+
+function Outcome({ exports, download, onOpenLibrary, last }: Props & { last: LastExport }) {
+  const { run, busy, source } = exports
   const { packageError, package: made, kind } = last
   const error = packageError ?? exports.error
   const tone = busy ? 'progress' : error ? 'error' : 'success'

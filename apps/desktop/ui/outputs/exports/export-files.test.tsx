@@ -17,11 +17,13 @@ const RESULTS: Record<string, object> = {
 
 let calls: { tool: string; args: Record<string, unknown> }[]
 let order: object
+let boards: object
 
 beforeEach(() => {
   useUiStore.setState(useUiStore.getInitialState(), true)
   useUiStore.getState().setActiveProject('p')
   calls = []
+  boards = { mode: 'single', projectId: 'p', sources: [], manifestSha256: null }
   order = { ready: false, reasons: ['The board has not been checked.'], warnings: ['Old Gerbers'] }
 })
 
@@ -36,7 +38,7 @@ async function open(tools = TOOLS) {
     if (request === 'GET /projects/p') return { id: 'p', name: 'Lamp', path: '/lamp', manifest: {}, files: [PCB] }
     if (request === 'GET /projects/p/order') return order
     if (request.includes('/files/')) return new Response('(kicad_pcb)')
-    return { mode: 'single', projectId: 'p', sources: [], manifestSha256: null }
+    return boards instanceof Response ? boards.clone() : boards
   })
   await render(<ExportFiles projectId="p" />, core.options)
 }
@@ -49,7 +51,8 @@ test('a package is made of the saved board and offered for download, whatever th
   await expect.element(gate).toHaveTextContent('Not ready to orderThe board has not been checked.')
   expect(gate.element().textContent).not.toContain('Old Gerbers')
   await button('Create Gerber package').click()
-  await expect.element(page.getByText(/^Gerber package saved · 2 files/)).toBeVisible()
+  await expect.element(page.getByText(/^Gerber package saved · 2 files/)).toBeInViewport()
+  await expect.element(button('Create Gerber package')).toHaveFocus()
   await expect.element(page.getByRole('note')).toHaveTextContent('Export notes · 1The board has no outline.')
   await expect.element(button('Download Lamp-gerbers.zip')).toBeEnabled()
   expect(calls.map(({ tool }) => tool)).toEqual(['export_gerbers', 'export_drill', 'export_zip'])
@@ -77,5 +80,14 @@ test('placements are found from the help for assembled orders', async () => {
 test('without all three exporters there is no package, and the screen says so', async () => {
   await open(TOOLS.filter((name) => name !== 'export_zip'))
   await expect.element(page.getByText(/^This core must provide Gerber, drill and ZIP exporters/)).toBeVisible()
+  await expect.element(button('Create Gerber package')).toBeDisabled()
+})
+
+test('a list of boards that can’t be read is named, with what is wrong with it', async () => {
+  const message = 'tallvine.assembly.json can’t be read: it is empty.'
+  boards = new Response(JSON.stringify({ error: { code: 'unreadable', message } }), { status: 422 })
+  await open()
+  await expect.element(page.getByText(message)).toBeVisible()
+  await expect.element(button('Retry source check')).toBeEnabled()
   await expect.element(button('Create Gerber package')).toBeDisabled()
 })

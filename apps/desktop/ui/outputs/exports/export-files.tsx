@@ -1,11 +1,14 @@
+import { ASSEMBLY_MANIFEST_PATH } from '@orvenix/model/assembly'
+import type { FileEntry } from '@orvenix/model/projects'
+import { knownReason } from '../../../data/connection/http-error.ts'
 import { Button } from '../../kit/button.tsx'
-import { CanvasToolButton } from '../../kit/canvas-tool-button.tsx'
+import { FeedbackNotice } from '../../kit/feedback-notice.tsx'
 import { Icon } from '../../kit/icon.tsx'
 import { LoadError } from '../../kit/load-error.tsx'
 import { Spinner } from '../../kit/marks.tsx'
 import { askAboutSurface, useAssistantSurface } from '../../state/assistant.ts'
 import { BOARD_VIEWS } from '../../state/board-views.ts'
-import { isActiveProject } from '../../state/navigation.ts'
+import { isActiveProject, type OutputSource } from '../../state/navigation.ts'
 import { SCREENS } from '../../state/screens.ts'
 import { type BoardTab, stencilThicknessMm, useUiStore } from '../../state/ui-store.ts'
 import { SourceSelect } from '../../widgets/source-select.tsx'
@@ -82,11 +85,10 @@ export function ExportFiles({ projectId }: { projectId: string }) {
           </p>
         </div>
         <div className="flex items-center gap-2">
-          <CanvasToolButton
-            icon="sparkles"
-            label="Ask about these export settings"
-            onClick={() => askAboutSurface(surface, EXPORT_QUESTION)}
-          />
+          <Button variant="ghost" onClick={() => askAboutSurface(surface, EXPORT_QUESTION)}>
+            <Icon name="sparkles" width={17} height={17} aria-hidden />
+            Ask about these export settings
+          </Button>
           {toLibrary && (
             <Button onClick={toLibrary}>
               <Icon name="library" width={17} height={17} aria-hidden />
@@ -108,6 +110,7 @@ export function ExportFiles({ projectId }: { projectId: string }) {
       <div className="grid items-start gap-5 @min-[760px]:grid-cols-[minmax(0,5fr)_minmax(0,8fr)]">
         <SourceReference projectId={projectId} exports={exports} />
         <section aria-label="Export options" className="flex min-w-0 flex-col gap-5">
+          {source.sources.isError && <UnknownBoards sources={source.sources} files={project.data.files} />}
           {!assembly && scopeReady && hasPcb && (
             <ManufacturingHandoff projectId={projectId} disabled={busy} onChecks={to('drc')} onOrder={toOrder} />
           )}
@@ -132,20 +135,38 @@ export function ExportFiles({ projectId }: { projectId: string }) {
           <ExportFeedback exports={exports} download={download} onOpenLibrary={toLibrary} />
           <AssembledOrderHelp
             disabled={busy}
+            hasPartsList={exports.hasPartsList}
             onParts={to('bom')}
             onPlacements={choices.includes('export_pos') ? () => exports.request('export_pos') : undefined}
             onAsk={() => askAboutSurface(surface, ASSEMBLY_QUESTION)}
           />
-          {source.sources.isError && (
-            <Button className="self-start" onClick={() => void source.sources.refetch()}>
-              Retry source check
-            </Button>
-          )}
         </section>
       </div>
     </div>
   )
 }
+
+/** Without knowing the project's boards nothing can be exported. What is wrong with their list is for the user to mend. */
+const UnknownBoards = ({ sources, files }: { sources: OutputSource['sources']; files: readonly FileEntry[] }) => (
+  <FeedbackNotice
+    tone="error"
+    title="Board sources could not be checked"
+    actions={
+      <>
+        <Button disabled={sources.isFetching} onClick={() => void sources.refetch()}>
+          Retry source check
+        </Button>
+        {files.some(({ path }) => path === ASSEMBLY_MANIFEST_PATH) && (
+          <Button variant="ghost" onClick={() => useUiStore.getState().openProjectFile(ASSEMBLY_MANIFEST_PATH)}>
+            Review source files
+          </Button>
+        )}
+      </>
+    }
+  >
+    {knownReason(sources.error)}
+  </FeedbackNotice>
+)
 
 const MemberReview = ({ disabled, onChecks }: { disabled: boolean; onChecks: (() => void) | undefined }) => (
   <section aria-label="Before ordering" className="zq-feedback" data-tone="info">

@@ -44,24 +44,30 @@ export function FileExportControls(props: Props) {
     <ExportChoice key={choice} kind={choice} checked={choice === kind} onChoose={() => onKind(choice)} />
   )
   return (
-    <fieldset disabled={busy} className="flex min-w-0 flex-col gap-2">
-      <legend className="mb-2 text-lg font-semibold">What would you like to make?</legend>
-      {choices.filter((choice) => !isSecondary(choice)).map(card)}
-      {secondary.length > 0 && (
-        <details ref={more}>
-          <DisclosureSummary
-            icon="library"
-            label="More formats"
-            badge={isSecondary(kind) ? aboutExport(kind).title : `${secondary.length} formats`}
-          />
-          <div className="flex flex-col gap-2 py-2">{secondary.map(card)}</div>
-        </details>
-      )}
-      {kind === 'export_stencil' && <StencilThickness value={props.thicknessMm} onChange={props.onThickness} />}
-      {kind === 'export_laser_stencil' && (
-        <LaserStencilPresetPanel form={props.laserForm} onChange={props.onLaserForm} />
-      )}
-      <div className="mt-1 flex flex-wrap items-center justify-between gap-3">
+    <div className="flex flex-col gap-3">
+      <fieldset disabled={busy} className="flex min-w-0 flex-col gap-2">
+        <legend className="mb-2 text-lg font-semibold">What would you like to make?</legend>
+        {/* Side by side in low windows, so that the button below is in sight. */}
+        <div className="grid gap-2 [@media(height<=800px)]:@min-[900px]:grid-cols-3">
+          {choices.filter((choice) => !isSecondary(choice)).map(card)}
+        </div>
+        {secondary.length > 0 && (
+          <details ref={more}>
+            <DisclosureSummary
+              icon="library"
+              label="More formats"
+              badge={isSecondary(kind) ? aboutExport(kind).title : `${secondary.length} formats`}
+            />
+            <div className="flex flex-col gap-2 py-2">{secondary.map(card)}</div>
+          </details>
+        )}
+        {kind === 'export_stencil' && <StencilThickness value={props.thicknessMm} onChange={props.onThickness} />}
+        {kind === 'export_laser_stencil' && (
+          <LaserStencilPresetPanel form={props.laserForm} onChange={props.onLaserForm} />
+        )}
+      </fieldset>
+      {/* Beside the choices, which go off while it works: the button keeps the focus then. */}
+      <div className="flex flex-wrap items-center justify-between gap-3">
         <div className="zq-hint min-w-0 flex-1 basis-64">
           <p id={noteId} role="status">
             {note}
@@ -81,7 +87,7 @@ export function FileExportControls(props: Props) {
           )}
         </Button>
       </div>
-    </fieldset>
+    </div>
   )
 }
 
@@ -97,7 +103,7 @@ function ExportChoice({ kind, checked, onChoose }: ChoiceProps) {
     <label className="zq-card">
       <span className="flex items-center gap-3 p-3">
         <input type="radio" name="project-export" value={kind} checked={checked} onChange={onChoose} />
-        <FileGlyph kind={glyph} className="flex-none" />
+        <FileGlyph kind={glyph} className="flex-none [@media(height<=800px)]:hidden" />
         <span className="min-w-0">
           <b className="block">{title}</b>
           <span className="zq-hint block">{detail}</span>

@@ -17,7 +17,8 @@ export function ManufacturingHandoff({ projectId, ...ways }: Ways & { projectId:
     <ManufacturingHandoffView
       {...ways}
       readiness={order.data}
-      checking={order.isFetching || order.isPending}
+      // What is known stays while it is checked again: or else each saved file would move the buttons below, and be read aloud.
+      checking={order.isPending || (order.isFetching && order.isError)}
       failed={order.isError}
       onRetry={() => void order.refetch()}
     />

@@ -16,7 +16,7 @@ interface Props {
 
 /** The board as it is saved, which is what exports are made from. */
 export function SourceReference({ projectId, exports }: Props) {
-  const { source, hasPcb, busy, project } = exports
+  const { source, scopeReady, hasPcb, busy, project } = exports
   const { assembly, prefix, row, sourceId, choose } = source
   const drawing = prefix + PCB_SVG_PATH
   const isDrawn = hasPcb && (project.data?.files.some(({ path }) => path === drawing) ?? false)
@@ -62,7 +62,7 @@ export function SourceReference({ projectId, exports }: Props) {
         </div>
         <div className="flex flex-wrap gap-2">
           {assembly && !source.ready && row?.status === 'available' && (
-            <Button disabled={busy} onClick={chooseAgain}>
+            <Button disabled={busy || !scopeReady} onClick={chooseAgain}>
               Select source again
             </Button>
           )}

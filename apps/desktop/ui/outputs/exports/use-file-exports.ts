@@ -106,6 +106,8 @@ export function useFileExports(projectId: string) {
     hasPcb,
     scopeReady,
     choices,
+    /** Whether the core service can write one. */
+    hasPartsList: manifest?.some(({ name }) => name === 'export_bom') ?? false,
     kind,
     request,
     laserForm,

@@ -7,6 +7,7 @@ import { seriousProblems } from '../../../../../tests/accessibility.ts'
 import type { TestCore } from '../../../../../tests/core-process.ts'
 import { drawnProject } from '../../../../../tests/drawn-project.ts'
 import { test } from '../../../../../tests/page-running-core.ts'
+import { runTool } from '../../../data/connection/run-tool.ts'
 import { CoreProvider } from '../../../data/connection/provider.tsx'
 import { applyThemeId } from '../../state/theme.ts'
 import { useUiStore } from '../../state/ui-store.ts'
@@ -65,6 +66,35 @@ test('an output that the board has outgrown says so, and comes back from the tra
   await expect.element(page.getByText('1 of 1 file restored.')).toBeVisible()
   await button('Done').click()
   await expect.element(page.getByText('PCB changed · Review preview')).toBeVisible()
+})
+
+test('what needs review stays chosen while it is checked again, as after each change of the project', async ({
+  core,
+}) => {
+  const { client, projectId, read } = await openLibrary(core)
+  await runTool(client, 'export_pos', { projectId }, 'unfinished')
+  await client.writeFile(
+    projectId,
+    'board.kicad_pcb',
+    (await read('board.kicad_pcb')).replace('USB timer', 'USB clock'),
+  )
+  await button(/^Needs review · 2/).click()
+  await check('Select positions.csv').click()
+
+  const ask = client.outputReceipts.bind(client)
+  let answer = () => {}
+  const answered = new Promise<void>((resolve) => (answer = resolve))
+  const asked = vi.spyOn(client, 'outputReceipts').mockImplementation(async (...about) => {
+    await answered
+    return ask(...about)
+  })
+  await client.writeFile(projectId, 'notes.txt', 'Order more wire.')
+  await expect.poll(() => asked.mock.calls.length).toBeGreaterThan(0)
+  await expect.element(page.getByText('Checking recorded inputs…')).toBeVisible()
+  await expect.element(check('Select positions.csv')).toBeChecked()
+  answer()
+  await expect.element(page.getByText('PCB changed since export · Review output')).toBeVisible()
+  await expect.element(check('Select positions.csv')).toBeChecked()
 })
 
 test('several files are saved as one ZIP, under their places in the project', async ({ core }) => {

@@ -51,7 +51,7 @@ test.each<[string, Partial<OutputChecks>, label: string, warning: boolean]>([
   ['renders/board.glb', { boards: failed() }, 'Board source check unavailable', false],
   ['a.csv', { boards: boards('assembly') }, 'Project output · Source unverified', false],
 ])('a single board’s %s (%#)', (path, given, label, warning) => {
-  expect(outputFreshness({ path } as SavedOutput, checks(given))).toEqual({ label, warning })
+  expect(outputFreshness({ path } as SavedOutput, checks(given))).toMatchObject({ label, warning })
 })
 
 const model = (state: 'source-changed' | 'source-unchanged') => [{ sourceId: 'a', state }]
@@ -79,5 +79,5 @@ test.each<[string, string, Partial<OutputChecks>, label: string, warning: boolea
   ['a', 'a/exports/enclosure.stl', {}, 'Source not checked', false],
 ])('of the member “%s” %s (%#)', (sourceId, path, given, label, warning) => {
   const all = checks({ boards: boards('assembly'), ...given })
-  expect(outputFreshness({ path, sourceId } as SavedOutput, all)).toEqual({ label, warning })
+  expect(outputFreshness({ path, sourceId } as SavedOutput, all)).toMatchObject({ label, warning })
 })

@@ -27,6 +27,8 @@ export interface Freshness {
   label: string
   /** Somebody should look at it. */
   warning: boolean
+  /** It is being asked, so that the warning isn't the last word. */
+  checking?: boolean
 }
 
 /** A question to the project's files: `data` is the last answer, also while it is asked again. */
@@ -79,18 +81,22 @@ const CASE_LABELS: Partial<Record<EnclosureSourceState, string>> = {
 const isOutdated = (state?: PcbPreviewState | BoardModelState) =>
   state !== undefined && state !== 'untracked' && state !== 'matches-source' && state !== 'source-unchanged'
 
-function worded<Answer>(
+function judged<Answer>(
   { data, isFetching, isError }: Check<Answer>,
   [loading, failed]: [string, string],
   labelOf: (answer: Answer | undefined) => string,
-): string {
-  if (isFetching) return loading
-  return isError ? failed : labelOf(data)
+  warning: boolean,
+): Freshness {
+  if (isFetching) return { label: loading, warning, checking: true }
+  return { label: isError ? failed : labelOf(data), warning }
 }
 
-const drawingLabel = (check: Check<PcbPreviewState>, hasPcb = true) =>
-  worded(check, ['Checking preview source…', 'Preview source check unavailable'], (state = 'untracked') =>
-    hasPcb ? DRAWING_LABELS[state] : DRAWING_LABELS['missing-source'],
+const drawingFreshness = (check: Check<PcbPreviewState>, warning: boolean, hasPcb = true) =>
+  judged(
+    check,
+    ['Checking preview source…', 'Preview source check unavailable'],
+    (state = 'untracked') => DRAWING_LABELS[hasPcb ? state : 'missing-source'],
+    warning,
   )
 
 const MODEL_CHECK: [string, string] = ['Checking model source…', 'Model source check unavailable']
@@ -100,7 +106,7 @@ const VIDEO_CHECK: [string, string] = ['Checking video inputs…', 'Video inputs
 export function outputFreshness(output: SavedOutput, checks: OutputChecks): Freshness {
   const { boards } = checks
   if (boards.isError) return { label: 'Board source check unavailable', warning: false }
-  if (!boards.data || boards.isFetching) return { label: 'Checking board source…', warning: false }
+  if (!boards.data || boards.isFetching) return { label: 'Checking board source…', warning: false, checking: true }
   if (output.sourceId !== undefined) return memberFreshness(output.path, output.sourceId, boards.data, checks)
   if (boards.data.mode === 'assembly') return { label: 'Project output · Source unverified', warning: false }
   return rootFreshness(output.path, checks)
@@ -117,58 +123,47 @@ function memberFreshness(
   }
   if (isAt(path, BOARD_MODEL_PATH)) {
     const summary = memberModels.data?.find((model) => model.sourceId === sourceId)
-    return {
-      label: worded(memberModels, MODEL_CHECK, () => assemblyModelSummaryLabel(summary)),
-      warning: certain(memberModels) !== undefined && assemblyModelNeedsReview(summary),
-    }
+    const needsReview = certain(memberModels) !== undefined && assemblyModelNeedsReview(summary)
+    return judged(memberModels, MODEL_CHECK, () => assemblyModelSummaryLabel(summary), needsReview)
   }
   if (isAt(path, PCB_SVG_PATH)) {
     const check = memberDrawings.get(sourceId) ?? NOT_ASKED
-    return { label: drawingLabel(check), warning: isOutdated(certain(check)) }
+    return drawingFreshness(check, isOutdated(certain(check)))
   }
   const video = videos.get(path)
-  if (video) {
-    return { label: worded(video, VIDEO_CHECK, videoInputLabel), warning: videoInputsNeedReview(video.data) }
-  }
+  if (video) return judged(video, VIDEO_CHECK, videoInputLabel, videoInputsNeedReview(video.data))
   return recordedFreshness(recorded.get(path))
 }
 
 function rootFreshness(path: string, { hasPcb, model, drawing, enclosure, videos, recorded }: OutputChecks): Freshness {
   if (path === BOARD_MODEL_PATH) {
-    const label = worded(model, MODEL_CHECK, (state = 'untracked') =>
-      hasPcb ? MODEL_LABELS[state] : MODEL_LABELS['missing-source'],
-    )
-    return { label, warning: !hasPcb || isOutdated(model.data) }
+    const labelOf = (state: BoardModelState = 'untracked') => MODEL_LABELS[hasPcb ? state : 'missing-source']
+    return judged(model, MODEL_CHECK, labelOf, !hasPcb || isOutdated(model.data))
   }
   if (path === PCB_SVG_PATH) {
-    return { label: drawingLabel(drawing, hasPcb), warning: !hasPcb || isOutdated(drawing.data) }
+    return drawingFreshness(drawing, !hasPcb || isOutdated(drawing.data), hasPcb)
   }
   if (path === CASE_PATH) {
-    const label = worded(
+    return judged(
       enclosure,
       ['Checking case source…', 'Case source check unavailable'],
       (state) => (state && CASE_LABELS[state]) ?? 'Case source unverified',
+      enclosure.data === 'changed',
     )
-    return { label, warning: enclosure.data === 'changed' }
   }
   const video = videos.get(path)
-  if (video) {
-    return {
-      label: worded(notYet(video), VIDEO_CHECK, videoInputLabel),
-      warning: videoInputsNeedReview(certain(video)),
-    }
-  }
+  if (video) return judged(notYet(video), VIDEO_CHECK, videoInputLabel, videoInputsNeedReview(certain(video)))
   return recordedFreshness(recorded.get(path))
 }
 
 function recordedFreshness(check: Check<OutputRevisionResult> | undefined): Freshness {
   if (!check) return { label: outputRevisionLabel(), warning: false }
-  const label = worded(
+  return judged(
     notYet(check),
     ['Checking recorded inputs…', 'Output source check unavailable'],
     outputRevisionLabel,
+    outputInputsNeedReview(certain(check)),
   )
-  return { label, warning: outputInputsNeedReview(certain(check)) }
 }
 
 const NOT_ASKED: Check<never> = { isFetching: false, isError: false }

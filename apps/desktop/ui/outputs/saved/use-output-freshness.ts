@@ -17,6 +17,7 @@ import { CASE_PATH, type Freshness, isAt, outputFreshness } from './output-fresh
 import { isProductVideo, type SavedOutput } from './saved-outputs.ts'
 
 const NO_BOARDS: InspectedBoardSource[] = []
+const NOTHING: ReadonlyMap<string, Freshness> = new Map()
 
 /** How each of a project's outputs stands beside its sources, by path. It is asked again whenever the project changes. */
 export function useOutputFreshness(
@@ -52,9 +53,16 @@ export function useOutputFreshness(
     videos: new Map(videos.map((check) => [check.path, check])),
     recorded: new Map(recorded.map((check) => [check.path, check])),
   }
-  const current = new Map(outputs.map((output) => [output.path, outputFreshness(output, checks)]))
+  const [known, setKnown] = useState<ReadonlyMap<string, Freshness>>(NOTHING)
+  const current = new Map(
+    outputs.map((output): [string, Freshness] => {
+      const freshness = outputFreshness(output, checks)
+      // Everything is asked again at each change of the project. What needs review must not vanish from under the user's hands.
+      const stays = freshness.checking && known.get(output.path)?.warning
+      return [output.path, stays ? { ...freshness, warning: true } : freshness]
+    }),
+  )
   // The same as before unless something has changed, so that hundreds of outputs aren't drawn anew for each answer.
-  const [known, setKnown] = useState<ReadonlyMap<string, Freshness>>(current)
   if (saySame(known, current)) return known
   setKnown(current)
   return current

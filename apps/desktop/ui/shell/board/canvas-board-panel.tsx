@@ -28,7 +28,11 @@ export function CanvasBoardPanel({ navigation }: { navigation?: ReactNode }) {
   const isDrawn = WORKSPACE_AREAS.find(({ id }) => id === area)?.drawn
   const Checks = BOARD_SCREENS.checks
   return (
-    <section aria-label="Board workspace" data-testid="board-panel" className="zq-canvas-layers absolute inset-0">
+    <section
+      aria-label="Board workspace"
+      data-testid="board-panel"
+      className={cn('zq-canvas-layers absolute inset-0', !isDrawn && 'bg-bg')}
+    >
       <Controls {...panel} area={area} navigation={navigation} />
       {Checks && projectId && (
         <Checks key={projectId} projectId={projectId} open={checksOpen} onClose={() => setChecksOpen(false)} />

@@ -119,7 +119,7 @@ export function PdfDocument({ file, url, path, onRetry, toolbarHost }: Props) {
                 {pdf ? `Rendering page ${view.page}…` : 'Opening PDF…'}
               </p>
             )}
-            <div className={cn('w-fit min-w-full p-4', !isPageThere && 'invisible')}>
+            <div className={cn('w-fit min-w-full p-4 pb-(--zq-foot-room,80px)', !isPageThere && 'invisible')}>
               <div ref={sheetRef} className="mx-auto w-fit bg-white shadow-md" />
             </div>
             {isPageThere && drawn.text && (
