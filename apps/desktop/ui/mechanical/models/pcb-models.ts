@@ -1,5 +1,5 @@
 import type { PcbReadiness } from '@orvenix/model/pcb-display'
-import { useEffect, useMemo, useRef, useState } from 'react'
+import { useCallback, useEffect, useMemo, useRef, useState } from 'react'
 import { useMechanicalCore } from '../../../data/accessors/mechanical.ts'
 import { useChangeSettings } from '../../../data/accessors/service.ts'
 import {
@@ -98,7 +98,7 @@ export function usePcbModels(projectId: string, boards: readonly BoardRequest[],
   const models = useMemo(() => currentPcbDisplays(loading, projectId, wanted), [loading, projectId, wanted])
   const current = loading?.run === run ? loading : null
   const { readiness = null, error: setupError = '' } = setup?.run === run ? setup : {}
-  const retry = () => setAttempt((count) => count + 1)
+  const retry = useCallback(() => setAttempt((count) => count + 1), [])
   return {
     models,
     loading: active && wanted.length > 0 && !current?.ended,

@@ -1,11 +1,13 @@
 import type { ReactNode } from 'react'
+import { useStore } from 'zustand'
 import { useBoardSources } from '../../../data/accessors/projects.ts'
 import { Button } from '../../kit/button.tsx'
 import { EmptyState } from '../../kit/empty-state.tsx'
 import { Icon, type IconName } from '../../kit/icon.tsx'
 import { WorkspaceMenu } from '../../kit/workspace-menu.tsx'
-import type { Workspace } from './use-workspace.ts'
+import { isBusy, isEditable, lacksBoard, lacksCase } from './mechanical-view.ts'
 import { AT_PARTS } from './workspace-state.ts'
+import type { Workspace } from './workspace.ts'
 
 interface Props {
   workspace: Workspace
@@ -15,7 +17,12 @@ interface Props {
 
 /** The ways to add a case or another model. */
 export function AddEntry({ workspace, onImport, onFormats }: Props) {
-  const { assembly, designer, editable, go } = workspace
+  const { go, session, view } = workspace
+  const editable = useStore(view, isEditable)
+  const busy = useStore(view, isBusy)
+  const offersBoard = useStore(view, lacksBoard)
+  const offersCase = useStore(view, lacksCase)
+  const hasDesigner = useStore(view, ({ designer }) => designer !== null)
   return (
     <aside aria-label="Add enclosure" className="zq-panel zq-float zq-mechanical-right max-h-(--side-height)">
       <header className="zq-head">
@@ -34,39 +41,34 @@ export function AddEntry({ workspace, onImport, onFormats }: Props) {
         <Way icon="cube" name="Import 3D model" disabled={!editable} onClick={onImport}>
           Use your existing case or part
         </Way>
-        {assembly.lacksBoard && (
+        {offersBoard && (
           <Way
             icon="pcb"
             name="Add PCB model"
             disabled={!editable}
             onClick={() => {
-              assembly.session.addBoard()
+              session.addBoard()
               go(AT_PARTS)
             }}
           >
             The board of this project
           </Way>
         )}
-        {assembly.lacksCase && (
+        {offersCase && (
           <Way
             icon="plus"
             name="Add generated enclosure"
             disabled={!editable}
             onClick={() => {
-              assembly.session.addCase()
+              session.addCase()
               go(AT_PARTS)
             }}
           >
             Made for your board
           </Way>
         )}
-        {designer && (
-          <Way
-            icon="sparkles"
-            name="Generate enclosure"
-            disabled={assembly.busy !== ''}
-            onClick={workspace.openEnclosure}
-          >
+        {hasDesigner && (
+          <Way icon="sparkles" name="Generate enclosure" disabled={busy} onClick={workspace.openEnclosure}>
             Start from your boards
           </Way>
         )}

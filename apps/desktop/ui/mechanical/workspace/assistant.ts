@@ -1,6 +1,8 @@
 import { askAboutSurface, focusedSurface } from '../../state/assistant.ts'
 import { type AssistantSurface, useUiStore } from '../../state/ui-store.ts'
-import type { Workspace } from './use-workspace.ts'
+import { reviewWarnings } from '../assembly/case-status.ts'
+import { currentModel, type MechanicalView, projectSaveState } from './mechanical-view.ts'
+import type { Workspace } from './workspace.ts'
 
 const WARNINGS = 12
 
@@ -11,9 +13,10 @@ const QUESTION =
   'Help me with this mechanical view. Explain what is selected, what needs review, and the next useful action. Inspect the saved sources before proposing changes.'
 
 /** What the assistant is told of the assembly on show. */
-export function assemblySurface(workspace: Workspace): AssistantSurface {
-  const { projectId, tab, panel, current, warnings, projectSaveState, assembly } = workspace
-  const { assemblyItems, busy, confirmedScales } = assembly
+export function assemblySurface(projectId: string, view: MechanicalView): AssistantSurface {
+  const { tab, panel, listed, assembly } = view
+  const { busy, confirmedScales, status } = assembly
+  const current = currentModel(view)
   return {
     projectId,
     label: `Mechanical / ${tab === 'connections' ? 'Connections' : (current?.name ?? 'Assembly')}`,
@@ -29,16 +32,16 @@ export function assemblySurface(workspace: Workspace): AssistantSurface {
         scale: current.scale,
         unitsConfirmed: confirmedScales[current.id] === current.scale,
       },
-      saveState: projectSaveState,
+      saveState: projectSaveState(view),
       preview: false,
       busy: busy || undefined,
-      boardModels: assemblyItems.flatMap(({ kind, name, path }) => (kind === 'board' ? { name, path } : [])),
-      warnings: warnings.slice(0, WARNINGS),
+      boardModels: listed.flatMap(({ kind, name, path }) => (kind === 'board' ? { name, path } : [])),
+      warnings: reviewWarnings(status).slice(0, WARNINGS),
       instruction: INSTRUCTION,
     }),
   }
 }
 
 /** Drafts a question about the screen in front, or about the assembly when none tells of itself. */
-export const askMechanical = (workspace: Workspace): void =>
-  askAboutSurface(focusedSurface(useUiStore.getState()) ?? assemblySurface(workspace), QUESTION)
+export const askMechanical = ({ projectId, view }: Workspace): void =>
+  askAboutSurface(focusedSurface(useUiStore.getState()) ?? assemblySurface(projectId, view.getState()), QUESTION)

@@ -1,4 +1,5 @@
-import { useProjects } from '../../../data/accessors/projects.ts'
+import { useStore } from 'zustand'
+import { useProject, useProjects } from '../../../data/accessors/projects.ts'
 import { Button } from '../../kit/button.tsx'
 import { Select } from '../../kit/field.tsx'
 import { Icon } from '../../kit/icon.tsx'
@@ -6,9 +7,10 @@ import { CircuitLogo } from '../../kit/pictures.tsx'
 import { Tooltip } from '../../kit/tooltip.tsx'
 import { WorkspaceMenu } from '../../kit/workspace-menu.tsx'
 import { useUiStore } from '../../state/ui-store.ts'
+import { breadcrumb, hasLid, isBusy, isDesigning, mayRedo, mayUndo, reviewCount } from './mechanical-view.ts'
 import { SaveStatus } from './save-status.tsx'
-import type { Workspace } from './use-workspace.ts'
 import { AT_PARTS } from './workspace-state.ts'
+import type { Workspace } from './workspace.ts'
 
 interface Props {
   workspace: Workspace
@@ -18,7 +20,9 @@ interface Props {
 
 /** In the classic layout: where one is, and what there is to do. */
 export function ClassicHeader({ workspace, expanded, onExpand }: Props) {
-  const { assembly, breadcrumb, openAssembly } = workspace
+  const { openAssembly, view } = workspace
+  const subject = useStore(view, breadcrumb)
+  const busy = useStore(view, isBusy)
   return (
     <header className="zq-mechanical-header">
       <span className="flex items-center gap-2 @max-[480.01px]:hidden">
@@ -31,18 +35,18 @@ export function ClassicHeader({ workspace, expanded, onExpand }: Props) {
         <Button variant="ghost" size="sm" onClick={openAssembly}>
           Mechanical
         </Button>
-        {breadcrumb && (
+        {subject && (
           <span className="flex min-w-0 items-center gap-2 @max-[750.01px]:hidden">
             <span className="text-muted">/</span>
-            <Tooltip cut text={breadcrumb} className="block truncate">
-              {breadcrumb}
+            <Tooltip cut text={subject} className="block truncate">
+              {subject}
             </Tooltip>
           </span>
         )}
       </nav>
       <span className="flex-1" />
       <SaveStatus workspace={workspace} short yielding="@max-[750.01px]:hidden" />
-      <Button variant="ghost" size="sm" disabled={assembly.busy !== ''} onClick={workspace.openExport}>
+      <Button variant="ghost" size="sm" disabled={busy} onClick={workspace.openExport}>
         <Icon name="export" width={16} height={16} aria-hidden />
         Export
       </Button>
@@ -52,7 +56,9 @@ export function ClassicHeader({ workspace, expanded, onExpand }: Props) {
 }
 
 /** Another project is opened once this one is closed: the choice asks about that. */
-function ProjectSwitcher({ workspace: { projectId, title, assembly } }: { workspace: Workspace }) {
+function ProjectSwitcher({ workspace: { projectId, view } }: { workspace: Workspace }) {
+  const busy = useStore(view, isBusy)
+  const title = useProject(projectId).data?.name ?? 'Project'
   const { data: projects = [] } = useProjects()
   return (
     <Select
@@ -60,7 +66,7 @@ function ProjectSwitcher({ workspace: { projectId, title, assembly } }: { worksp
       className="w-auto max-w-48 min-w-0"
       aria-label="Mechanical project"
       value={projectId}
-      disabled={assembly.busy !== ''}
+      disabled={busy}
       onChange={(event) => useUiStore.getState().setActiveProject(event.currentTarget.value)}
     >
       {!projects.some(({ id }) => id === projectId) && <option value={projectId}>{title}</option>}
@@ -74,7 +80,13 @@ function ProjectSwitcher({ workspace: { projectId, title, assembly } }: { worksp
 }
 
 function Options({ workspace, expanded, onExpand }: Props) {
-  const { assembly, designer, editable, explode, ghost, go, hasLid } = workspace
+  const { go, session, view } = workspace
+  const hasDesigner = useStore(view, ({ designer }) => designer !== null)
+  const explode = useStore(view, (shown) => shown.explode)
+  const ghost = useStore(view, (shown) => shown.ghost)
+  const mayExplode = useStore(view, hasLid)
+  const canUndo = useStore(view, mayUndo)
+  const canRedo = useStore(view, mayRedo)
   const option = (label: string, run: () => void, rest: { disabled?: boolean; 'aria-pressed'?: boolean } = {}) => (
     <button type="button" {...rest} onClick={run}>
       {label}
@@ -84,17 +96,17 @@ function Options({ workspace, expanded, onExpand }: Props) {
     <WorkspaceMenu align="end" ariaLabel="Workspace options" label={<Icon name="more" aria-hidden />}>
       {option('Add enclosure or model', workspace.openAssembly)}
       {option('Parts & arrangement', () => go(AT_PARTS))}
-      {designer && option('Generate enclosure', workspace.openEnclosure)}
-      {designer && option('Save enclosure draft', () => designer.controllerRef.current?.saveDraft())}
-      {option('Advanced CAD', () => workspace.setAdvancedOpen(true))}
-      {option(ghost ? 'Show solid surfaces' : 'See through models', () => workspace.setGhost(!ghost), {
+      {hasDesigner && option('Generate enclosure', workspace.openEnclosure)}
+      {hasDesigner && option('Save enclosure draft', workspace.saveDraft)}
+      {option('Advanced CAD', () => go({ advancedOpen: true }))}
+      {option(ghost ? 'Show solid surfaces' : 'See through models', () => go({ ghost: !ghost }), {
         'aria-pressed': ghost,
       })}
-      {option(explode > 0 ? 'Close exploded view' : 'Explode lid', () => workspace.setExplode(explode > 0 ? 0 : 25), {
-        disabled: !hasLid,
+      {option(explode > 0 ? 'Close exploded view' : 'Explode lid', () => go({ explode: explode > 0 ? 0 : 25 }), {
+        disabled: !mayExplode,
       })}
-      {option('Undo assembly edit', () => assembly.undo(), { disabled: !editable || !assembly.canUndo })}
-      {option('Redo assembly edit', () => assembly.undo(true), { disabled: !editable || !assembly.canRedo })}
+      {option('Undo assembly edit', () => session.undo(), { disabled: !canUndo })}
+      {option('Redo assembly edit', () => session.undo(true), { disabled: !canRedo })}
       {option(expanded ? 'Show chat' : 'Focus CAD', () => onExpand(!expanded), { 'aria-pressed': expanded })}
     </WorkspaceMenu>
   )
@@ -102,27 +114,32 @@ function Options({ workspace, expanded, onExpand }: Props) {
 
 /** Below the header: the views of the assembly, and what needs a look. */
 export function ClassicViews({ workspace }: { workspace: Workspace }) {
-  const { assembly, designer, isDesigning, report, reviewCount, tab } = workspace
-  const isBusy = assembly.busy !== ''
+  const { view } = workspace
+  const busy = useStore(view, isBusy)
+  const hasDesigner = useStore(view, ({ designer }) => designer !== null)
+  const isCovered = useStore(view, isDesigning)
+  const report = useStore(view, (shown) => shown.report)
+  const tab = useStore(view, (shown) => shown.tab)
+  const count = useStore(view, reviewCount)
   return (
     <div className="zq-mechanical-views">
-      {designer && (!isDesigning || tab === 'connections') && (
+      {hasDesigner && (!isCovered || tab === 'connections') && (
         <div role="group" aria-label="Mechanical views" className="zq-segment">
-          <Button size="sm" aria-pressed={tab === 'assembly'} disabled={isBusy} onClick={workspace.openAssembly}>
+          <Button size="sm" aria-pressed={tab === 'assembly'} disabled={busy} onClick={workspace.openAssembly}>
             Assembly
           </Button>
-          <Button size="sm" aria-pressed={tab === 'connections'} disabled={isBusy} onClick={workspace.openConnections}>
+          <Button size="sm" aria-pressed={tab === 'connections'} disabled={busy} onClick={workspace.openConnections}>
             Connections
           </Button>
         </div>
       )}
-      {!isDesigning && (
+      {!isCovered && (
         <Button size="sm" aria-pressed={report === 'review'} onClick={workspace.openReview}>
           <Icon
-            name={reviewCount > 0 ? 'warning' : 'checklist'}
+            name={count > 0 ? 'warning' : 'checklist'}
             width={16}
             height={16}
-            className={reviewCount > 0 ? 'text-warning' : ''}
+            className={count > 0 ? 'text-warning' : ''}
             aria-hidden
           />
           Review updates

@@ -1,8 +1,10 @@
+import { useStore } from 'zustand'
 import { Button, IconButton } from '../../kit/button.tsx'
 import { Icon } from '../../kit/icon.tsx'
 import { Spinner } from '../../kit/marks.tsx'
 import { HelpLine, StageTools } from './stage-tools.tsx'
-import type { Workspace } from './use-workspace.ts'
+import type { Workspace } from './workspace.ts'
+import { isBusy, isDesigning, panelsOver } from './mechanical-view.ts'
 
 interface Props {
   workspace: Workspace
@@ -11,8 +13,12 @@ interface Props {
 
 /** Below the stage: what is being done or went wrong, what to know of the models, and the stage's own tools. */
 export function Foot({ workspace, onRetryStep }: Props) {
-  const { assembly, isDesigning, shown } = workspace
-  const { busy, error, stepRetry } = assembly
+  const { session, view } = workspace
+  const busy = useStore(view, ({ assembly }) => assembly.busy)
+  const error = useStore(view, ({ assembly }) => assembly.error)
+  const stepRetry = useStore(view, ({ assembly }) => assembly.stepRetry)
+  const isCovered = useStore(view, isDesigning)
+  const showsImport = useStore(view, (shown) => panelsOver(shown).isImport)
   return (
     <div className="zq-mechanical-foot">
       {busy && (
@@ -32,14 +38,14 @@ export function Foot({ workspace, onRetryStep }: Props) {
               Retry STEP
             </Button>
           )}
-          <IconButton title="Dismiss error" size="sm" onClick={assembly.clearError}>
+          <IconButton title="Dismiss error" size="sm" onClick={() => session.showError(null)}>
             <Icon name="close" width={16} height={16} aria-hidden />
           </IconButton>
         </div>
       )}
-      {!isDesigning && (
+      {!isCovered && (
         <>
-          {shown.isImport && <ImportNotes />}
+          {showsImport && <ImportNotes />}
           <EnvelopeNote workspace={workspace} />
           <HelpLine workspace={workspace} />
           <StageTools workspace={workspace} />
@@ -60,14 +66,16 @@ const ImportNotes = () => (
 )
 
 /** Says that the board is drawn from its measures as long as it has no model. */
-function EnvelopeNote({ workspace: { assembly, refreshBoardModel } }: { workspace: Workspace }) {
-  const { boardModels, busy, sources } = assembly
-  if (!sources.some(({ board }) => board)) return null
+function EnvelopeNote({ workspace: { refreshBoardModel, view } }: { workspace: Workspace }) {
+  const isEstimated = useStore(view, ({ assembly }) => assembly.sources.some(({ board }) => board))
+  const loading = useStore(view, ({ boardModels }) => boardModels.loading)
+  const busy = useStore(view, isBusy)
+  if (!isEstimated) return null
   return (
     <p className="zq-hint flex items-center gap-2 @max-[480.01px]:hidden">
       PCB envelope · estimated parts
-      <Button variant="ghost" size="sm" disabled={boardModels.loading || busy !== ''} onClick={refreshBoardModel}>
-        {boardModels.loading ? 'Loading detailed PCB…' : 'Load detailed PCB'}
+      <Button variant="ghost" size="sm" disabled={loading || busy} onClick={refreshBoardModel}>
+        {loading ? 'Loading detailed PCB…' : 'Load detailed PCB'}
       </Button>
     </p>
   )

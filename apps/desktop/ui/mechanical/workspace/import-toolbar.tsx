@@ -1,4 +1,5 @@
 import { useState } from 'react'
+import { useStore } from 'zustand'
 import { Button } from '../../kit/button.tsx'
 import { Select } from '../../kit/field.tsx'
 import { Icon } from '../../kit/icon.tsx'
@@ -6,8 +7,10 @@ import { Tooltip } from '../../kit/tooltip.tsx'
 import { WorkspaceMenu } from '../../kit/workspace-menu.tsx'
 import type { ListedItem } from '../assembly/designer-boards.ts'
 import { ImportToolIcon } from '../assembly/import-tool-icon.tsx'
+import { isEditable } from './mechanical-view.ts'
 import { TransformFields } from './transform-fields.tsx'
-import type { Workspace } from './use-workspace.ts'
+import { useModelSize } from './use-scene.ts'
+import type { Workspace } from './workspace.ts'
 
 const UNITS = [
   { scale: 1, label: 'mm' },
@@ -27,7 +30,10 @@ const subject = ({ id, scale }: ListedItem) => `${scale} ${id}`
 export function ImportToolbar({ workspace, item }: Props) {
   const [detailed, setDetailed] = useState('')
   const showsDetails = detailed === subject(item)
-  const { dimensions, editable, mode, toggleMode } = workspace
+  const { toggleMode, view } = workspace
+  const dimensions = useModelSize(workspace)
+  const editable = useStore(view, isEditable)
+  const mode = useStore(view, (shown) => shown.mode)
   return (
     <>
       <section aria-label="Selected model" className="zq-mechanical-import zq-float">
@@ -76,10 +82,10 @@ export function ImportToolbar({ workspace, item }: Props) {
   )
 }
 
-function AlignMenu({ workspace, item }: Props) {
+function AlignMenu({ workspace: { session, view }, item }: Props) {
   const [target, setTarget] = useState('')
-  const { assembly, editable } = workspace
-  const boards = assembly.assemblyItems.filter(({ kind, visible }) => kind === 'board' && visible)
+  const editable = useStore(view, isEditable)
+  const boards = useStore(view, ({ listed }) => listed).filter(({ kind, visible }) => kind === 'board' && visible)
   return (
     <WorkspaceMenu
       ariaLabel="Align model"
@@ -108,7 +114,7 @@ function AlignMenu({ workspace, item }: Props) {
         <Button
           size="sm"
           disabled={!editable || boards.length === 0}
-          onClick={() => assembly.align(item.id, target || undefined)}
+          onClick={() => session.align(item.id, target || undefined)}
         >
           Center over board
         </Button>
@@ -119,7 +125,10 @@ function AlignMenu({ workspace, item }: Props) {
 }
 
 function MoreActions({ workspace, onDetails }: { workspace: Workspace; onDetails: () => void }) {
-  const { designer, editable, mode, toggleMode } = workspace
+  const { toggleMode, view } = workspace
+  const hasDesigner = useStore(view, ({ designer }) => designer !== null)
+  const editable = useStore(view, isEditable)
+  const mode = useStore(view, (shown) => shown.mode)
   const action = (label: string, run: () => void, isPressed?: boolean) => (
     <button type="button" aria-pressed={isPressed} disabled={!editable} onClick={run}>
       {label}
@@ -131,7 +140,7 @@ function MoreActions({ workspace, onDetails }: { workspace: Workspace; onDetails
       <button type="button" onClick={onDetails}>
         Position, rotation & scale
       </button>
-      {designer && action('Use as enclosure', workspace.openAsEnclosure)}
+      {hasDesigner && action('Use as enclosure', workspace.openAsEnclosure)}
       {action('Reset transform', workspace.resetTransform)}
       {action('Remove from assembly', workspace.removeSelected)}
       <button type="button" onClick={workspace.closeSelection}>
@@ -143,11 +152,14 @@ function MoreActions({ workspace, onDetails }: { workspace: Workspace; onDetails
 
 /** A mesh doesn't say what its numbers mean, so the user does. Until that is confirmed nothing changes. */
 function Units({ workspace, item }: Props) {
-  const { assembly, dimensions, editable } = workspace
+  const { session, view } = workspace
+  const dimensions = useModelSize(workspace)
+  const editable = useStore(view, isEditable)
+  const confirmed = useStore(view, ({ assembly }) => assembly.confirmedScales[item.id])
   const [choice, setChoice] = useState({ of: '', scale: 1 })
   const scale = choice.of === subject(item) ? choice.scale : item.scale
   const isGlb = /\.glb$/i.test(item.path)
-  const isConfirmed = assembly.confirmedScales[item.id] === scale && item.scale === scale
+  const isConfirmed = confirmed === scale && item.scale === scale
   return (
     <div className="flex items-center gap-2 border-t border-line px-3 py-1.5 text-sm">
       Units:
@@ -175,7 +187,7 @@ function Units({ workspace, item }: Props) {
       <Button
         size="sm"
         disabled={isConfirmed || !editable || dimensions === null}
-        onClick={() => assembly.confirmScale(item.id, scale)}
+        onClick={() => session.confirmScale(item.id, scale)}
       >
         {isConfirmed ? 'Scale confirmed' : 'Confirm scale'}
       </Button>

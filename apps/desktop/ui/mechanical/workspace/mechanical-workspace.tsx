@@ -1,28 +1,33 @@
 import { type ComponentType, type ReactNode, useEffect, useRef, useState } from 'react'
+import { useStore } from 'zustand'
+import { useShallow } from 'zustand/react/shallow'
 import type { CadRuntimeState } from '../../../bridge/contract/channels.ts'
 import type { EnclosureDesignerProps } from '../../enclosure/embed/designer.ts'
 import { Dialog } from '../../kit/dialog.tsx'
 import { useFileDrop } from '../../kit/file-drop.ts'
 import { focusIfLost } from '../../kit/focus.ts'
 import { userIsTyping } from '../../kit/keys.ts'
-import { useAssistantSurface } from '../../state/assistant.ts'
+import { useUiStore } from '../../state/ui-store.ts'
 import { IMPORT_TYPES, importModel, type ImportTarget, retryStepPreview } from '../assembly/import-model.ts'
 import { AddEntry, DropHint, NoModels } from './add-entry.tsx'
-import { askMechanical, assemblySurface } from './assistant.ts'
+import { askMechanical } from './assistant.ts'
 import { ClassicHeader, ClassicViews } from './classic-header.tsx'
 import { Foot } from './foot.tsx'
 import { FormatsDialog } from './formats-dialog.tsx'
 import { ImportToolbar } from './import-toolbar.tsx'
+import { currentModel, isBusy, isDesigning, isEditable, panelsOver } from './mechanical-view.ts'
 import './mechanical.css'
 import { PartsPanel } from './parts-panel.tsx'
 import { ExportPanel, ReviewPanel } from './reports.tsx'
 import { SelectionCard } from './selection-card.tsx'
+import { Stage } from './stage.tsx'
 import { ViewTools } from './stage-tools.tsx'
 import { TaskTools } from './task-tools.tsx'
 import { useExpanded } from './use-expanded.ts'
 import { useWorkspace } from './use-workspace.ts'
 import { handleKey } from './workspace-keys.ts'
 import { AT_PARTS } from './workspace-state.ts'
+import type { Workspace } from './workspace.ts'
 
 interface Props {
   projectId: string
@@ -36,20 +41,27 @@ interface Props {
 
 /** The project's board, its case and other models, arranged in one 3D scene. */
 export function MechanicalWorkspace({ projectId, advanced, cadRuntime, designer: Designer }: Props) {
-  const workspace = useWorkspace({ projectId, Designer })
-  const { assembly, canvas, current, designer, editable, go, isDesigning, report, shown } = workspace
-  const { busy, error, loaded, session, sources } = assembly
+  const workspace = useWorkspace(projectId, Designer !== undefined)
+  const { go, scene, session, view } = workspace
+  const canvas = useUiStore((ui) => ui.canvasMode)
+  const designing = useStore(view, isDesigning)
+  const editable = useStore(view, isEditable)
+  const shown = useStore(view, useShallow(panelsOver))
+  const report = useStore(view, (state) => state.report)
+  const selected = useStore(view, (state) => currentModel(state)?.id)
+  const hasModels = useStore(view, ({ assembly }) => assembly.sources.length > 0)
+  const isIdle = useStore(view, (state) => state.assembly.loaded && !state.assembly.error && !isBusy(state))
+  const advancedOpen = useStore(view, (state) => state.advancedOpen)
+  const [frame, setFrame] = useState<HTMLElement | null>(null)
   const rootRef = useRef<HTMLElement>(null)
   const chooserRef = useRef<HTMLInputElement>(null)
   const [formatsOpen, setFormatsOpen] = useState(false)
   const [expanded, setExpanded] = useExpanded()
-  useAssistantSurface(isDesigning ? null : assemblySurface(workspace))
   /** A field that was confirmed, or a button that has gone, leaves the keys to the assembly. */
   const keepKeys = () => focusIfLost(() => rootRef.current)
-  useEffect(keepKeys, [editable, current?.id])
+  useEffect(keepKeys, [editable, selected])
 
-  const { scene } = workspace
-  useEffect(() => scene?.fit(), [scene, expanded])
+  useEffect(() => scene()?.fit(), [scene, expanded])
 
   const importTarget: ImportTarget = {
     session,
@@ -59,9 +71,8 @@ export function MechanicalWorkspace({ projectId, advanced, cadRuntime, designer:
     },
   }
   const addFile = (file: File | undefined) => file && void importModel(importTarget, file)
-  const drop = useFileDrop(([file]) => addFile(file), isDesigning || !editable)
+  const drop = useFileDrop(([file]) => addFile(file), designing || !editable)
   const chooseFile = () => chooserRef.current?.click()
-  const hasModels = sources.length > 0
 
   return (
     <section
@@ -69,7 +80,7 @@ export function MechanicalWorkspace({ projectId, advanced, cadRuntime, designer:
       aria-label="Mechanical workspace"
       data-testid="mechanical-workspace"
       data-canvas={canvas}
-      data-enclosure-design={isDesigning}
+      data-enclosure-design={designing}
       data-add-entry={shown.addEntry}
       data-import-selected={shown.isImport}
       data-expanded={expanded}
@@ -85,22 +96,21 @@ export function MechanicalWorkspace({ projectId, advanced, cadRuntime, designer:
         <ClassicHeader workspace={workspace} expanded={expanded} onExpand={setExpanded} />
       )}
       <div className="zq-mechanical-body">
-        <div ref={workspace.setStage} className="zq-mechanical-stage" inert={isDesigning} />
-        {designer && (
-          <designer.Component
+        <Stage workspace={workspace} frame={frame} />
+        {Designer && (
+          <Designer
             key={projectId}
             projectId={projectId}
-            active={isDesigning}
+            active={designing}
             cadRuntime={cadRuntime}
-            controllerRef={designer.controllerRef}
-            {...designer.callbacks}
+            {...workspace.designerProps}
           />
         )}
-        <div ref={workspace.setFrame} className="zq-mechanical-frame">
+        <div ref={setFrame} className="zq-mechanical-frame">
           {!canvas && <ClassicViews workspace={workspace} />}
-          {!isDesigning && (
+          {!designing && (
             <>
-              {!hasModels && loaded && !error && !busy && (
+              {!hasModels && isIdle && (
                 <NoModels projectId={projectId} addEntry={shown.addEntry} onImport={chooseFile} disabled={!editable} />
               )}
               {hasModels && !shown.addEntry && <ViewTools workspace={workspace} />}
@@ -109,8 +119,7 @@ export function MechanicalWorkspace({ projectId, advanced, cadRuntime, designer:
               )}
               {shown.addEntry && hasModels && <DropHint disabled={!editable} onClick={chooseFile} />}
               {shown.left && <PartsPanel workspace={workspace} onImport={chooseFile} />}
-              {current && shown.isImport && <ImportToolbar workspace={workspace} item={current} />}
-              {current && !shown.isImport && <SelectionCard workspace={workspace} item={current} />}
+              <SelectedModel workspace={workspace} />
               {report === 'review' && <ReviewPanel workspace={workspace} />}
               {report === 'export' && <ExportPanel workspace={workspace} />}
             </>
@@ -135,18 +144,28 @@ export function MechanicalWorkspace({ projectId, advanced, cadRuntime, designer:
         onClose={() => setFormatsOpen(false)}
         onSetUp={() => {
           setFormatsOpen(false)
-          workspace.setAdvancedOpen(true)
+          go({ advancedOpen: true })
         }}
       />
       <Dialog
-        open={workspace.advancedOpen}
+        open={advancedOpen}
         title="Advanced CAD"
         className="w-[1200px]"
         bare
-        onClose={() => workspace.setAdvancedOpen(false)}
+        onClose={() => go({ advancedOpen: false })}
       >
         {advanced}
       </Dialog>
     </section>
+  )
+}
+
+function SelectedModel({ workspace }: { workspace: Workspace }) {
+  const current = useStore(workspace.view, currentModel)
+  if (!current) return null
+  return current.kind === 'import' ? (
+    <ImportToolbar workspace={workspace} item={current} />
+  ) : (
+    <SelectionCard workspace={workspace} item={current} />
   )
 }

@@ -1,5 +1,6 @@
 import { BOARD_MODEL_PATH } from '@orvenix/model/project-files'
 import { useState } from 'react'
+import { useStore } from 'zustand'
 import { Button, IconButton } from '../../kit/button.tsx'
 import { Input } from '../../kit/field.tsx'
 import { FloatingPanel } from '../../kit/floating-panel.tsx'
@@ -8,9 +9,10 @@ import { List } from '../../kit/lists/list.tsx'
 import { BOARD_ENVELOPE } from '../assembly/assembly-items.ts'
 import type { ListedItem } from '../assembly/designer-boards.ts'
 import { PcbModelStatus } from '../embed/pcb-model-status.tsx'
-import type { Workspace } from './use-workspace.ts'
+import { currentModel, isBusy, isEditable } from './mechanical-view.ts'
 import { handleKey } from './workspace-keys.ts'
 import { matchingParts, partCount } from './workspace-state.ts'
+import type { Workspace } from './workspace.ts'
 
 const idOf = ({ id }: ListedItem) => id
 
@@ -28,15 +30,20 @@ interface Props {
 /** All models of the assembly. */
 export function PartsPanel({ workspace, onImport }: Props) {
   const [search, setSearch] = useState('')
-  const { assembly, current, editable, designer, go, selectModel } = workspace
-  const { assemblyItems, items, status, boardModels } = assembly
-  const hasRevision = status.board?.pcbRevision !== undefined
-  const hasBoardModel = hasRevision || items.some(({ path }) => path === BOARD_MODEL_PATH)
+  const { go, selectModel, view } = workspace
+  const listed = useStore(view, (shown) => shown.listed)
+  const current = useStore(view, currentModel)
+  const boardModels = useStore(view, (shown) => shown.boardModels)
+  const editable = useStore(view, isEditable)
+  const mayRefresh = useStore(view, (shown) => shown.assembly.loaded && !isBusy(shown))
+  const hasLent = useStore(view, ({ designer }) => designer !== null && designer.lent.models.length > 0)
+  const hasRevision = useStore(view, ({ assembly }) => assembly.status.board?.pcbRevision !== undefined)
+  const hasSavedModel = useStore(view, ({ assembly }) => assembly.items.some(({ path }) => path === BOARD_MODEL_PATH))
   const nameOf = (item: ListedItem) => (item.path === BOARD_ENVELOPE && hasRevision ? 'PCB model' : item.name)
   return (
     <FloatingPanel
       title="Parts"
-      tools={<span className="zq-hint">{partCount(assemblyItems, search)}</span>}
+      tools={<span className="zq-hint">{partCount(listed, search)}</span>}
       closeLabel="Close panel"
       onClose={() => go({ panel: null })}
       className="zq-mechanical-left max-h-(--side-height)"
@@ -47,14 +54,9 @@ export function PartsPanel({ workspace, onImport }: Props) {
               <Icon name="plus" width={16} height={16} aria-hidden />
               Import model
             </Button>
-            {!designer?.models.length && (
-              <Button
-                variant="ghost"
-                size="sm"
-                disabled={!assembly.loaded || assembly.busy !== ''}
-                onClick={workspace.refreshBoardModel}
-              >
-                {hasBoardModel ? 'Refresh PCB model' : 'Generate detailed PCB model'}
+            {!hasLent && (
+              <Button variant="ghost" size="sm" disabled={!mayRefresh} onClick={workspace.refreshBoardModel}>
+                {hasRevision || hasSavedModel ? 'Refresh PCB model' : 'Generate detailed PCB model'}
               </Button>
             )}
           </div>
@@ -73,7 +75,7 @@ export function PartsPanel({ workspace, onImport }: Props) {
       />
       {hasRevision && (
         <div className="mt-3">
-          <PcbModelStatus {...boardModels} />
+          <PcbModelStatus {...boardModels} retry={workspace.retryBoardModels} />
         </div>
       )}
       {/* The first Escape is for the part that is selected, the next one for the panel. */}
@@ -81,14 +83,14 @@ export function PartsPanel({ workspace, onImport }: Props) {
         <List
           label="Parts"
           className="zq-mechanical-parts"
-          items={matchingParts(assemblyItems, search)}
+          items={matchingParts(listed, search)}
           keyOf={idOf}
           textOf={nameOf}
           chosen={current ? [current.id] : []}
           onChoose={([id]) => selectModel(id ?? null)}
           tools={(item) => <VisibilityButton item={item} workspace={workspace} />}
           empty={
-            assemblyItems.length > 0 ? (
+            listed.length > 0 ? (
               <p className="p-3">
                 No matching parts.{' '}
                 <Button variant="ghost" size="sm" onClick={() => setSearch('')}>
@@ -113,14 +115,15 @@ export function PartsPanel({ workspace, onImport }: Props) {
 }
 
 function VisibilityButton({ item: { id, name, visible }, workspace }: { item: ListedItem; workspace: Workspace }) {
+  const editable = useStore(workspace.view, isEditable)
   const verb = visible ? 'Hide' : 'Show'
   return (
     <IconButton
       title={`${verb} model`}
       aria-label={`${verb} ${name}`}
       size="sm"
-      disabled={!workspace.editable}
-      onClick={() => workspace.assembly.patch(id, { visible: !visible })}
+      disabled={!editable}
+      onClick={() => workspace.session.patch(id, { visible: !visible })}
     >
       <Icon name={visible ? 'eye' : 'eyeOff'} width={18} height={18} aria-hidden />
     </IconButton>

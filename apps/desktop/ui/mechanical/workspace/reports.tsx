@@ -1,12 +1,17 @@
+import { useStore } from 'zustand'
 import { Button } from '../../kit/button.tsx'
 import { FloatingPanel } from '../../kit/floating-panel.tsx'
 import { Icon } from '../../kit/icon.tsx'
+import { reviewWarnings } from '../assembly/case-status.ts'
 import { checkAlignment, downloadCaseFile } from './case-actions.ts'
-import type { Workspace } from './use-workspace.ts'
+import { isBusy } from './mechanical-view.ts'
+import type { Workspace } from './workspace.ts'
 
 /** What should be looked at before anything is printed. */
-export function ReviewPanel({ workspace }: { workspace: Workspace }) {
-  const { assembly, go, warnings } = workspace
+export function ReviewPanel({ workspace: { go, session, view } }: { workspace: Workspace }) {
+  const status = useStore(view, ({ assembly }) => assembly.status)
+  const busy = useStore(view, isBusy)
+  const warnings = reviewWarnings(status)
   return (
     <FloatingPanel
       title="Assembly review"
@@ -24,11 +29,7 @@ export function ReviewPanel({ workspace }: { workspace: Workspace }) {
         ))}
         {warnings.length === 0 && <li>Inspect connector openings, wall clearance and fasteners before printing.</li>}
       </ul>
-      <Button
-        size="sm"
-        disabled={assembly.busy !== '' || !assembly.status.exists}
-        onClick={() => void checkAlignment(assembly.session)}
-      >
+      <Button size="sm" disabled={busy || !status.exists} onClick={() => void checkAlignment(session)}>
         Check board alignment
       </Button>
     </FloatingPanel>
@@ -36,9 +37,10 @@ export function ReviewPanel({ workspace }: { workspace: Workspace }) {
 }
 
 /** The files of the generated case. */
-export function ExportPanel({ workspace }: { workspace: Workspace }) {
-  const { assembly, designer, go } = workspace
-  const { exists, stl, lidStl, step, params } = assembly.status
+export function ExportPanel({ workspace: { go, session, view } }: { workspace: Workspace }) {
+  const { exists, stl, lidStl, step, params } = useStore(view, ({ assembly }) => assembly.status)
+  const busy = useStore(view, isBusy)
+  const hasDesigner = useStore(view, ({ designer }) => designer !== null)
   const files = [
     { label: 'Download Base STL', path: stl },
     { label: 'Download Lid STL', path: lidStl },
@@ -63,7 +65,7 @@ export function ExportPanel({ workspace }: { workspace: Workspace }) {
       )}
       {!exists && (
         <p className="mt-2">
-          {designer
+          {hasDesigner
             ? 'Generate and apply an enclosure to make export files available.'
             : 'There is no enclosure yet. Ask Tallvine to make one for your board.'}
         </p>
@@ -72,12 +74,7 @@ export function ExportPanel({ workspace }: { workspace: Workspace }) {
         {files.map(
           ({ label, path }) =>
             path && (
-              <Button
-                key={path}
-                size="sm"
-                disabled={assembly.busy !== ''}
-                onClick={() => void downloadCaseFile(assembly.session, path)}
-              >
+              <Button key={path} size="sm" disabled={busy} onClick={() => void downloadCaseFile(session, path)}>
                 <Icon name="export" width={16} height={16} aria-hidden />
                 {label}
               </Button>

@@ -1,7 +1,9 @@
+import { useStore } from 'zustand'
 import { cn } from '../../kit/cn.ts'
 import { Status } from '../../kit/status.tsx'
 import type { SaveState } from '../assembly/assembly-session.ts'
-import type { Workspace } from './use-workspace.ts'
+import { isBusy, isDesigning, projectSaveState } from './mechanical-view.ts'
+import type { Workspace } from './workspace.ts'
 
 const SAVED = ['Saved in project', 'Enclosure settings loaded', 'Enclosure saved']
 const FAILED = ['Save failed', 'Not loaded']
@@ -17,11 +19,13 @@ interface Props {
 
 /** Whether the project is saved, and what is being done with it. */
 export function SaveStatus({ workspace, short = false, className, yielding }: Props) {
-  const { projectSaveState: text, isDesigning, assembly } = workspace
-  const { busy, saveState } = assembly
+  const { view } = workspace
+  const text = useStore(view, projectSaveState)
+  const busy = useStore(view, isBusy)
+  const saveState = useStore(view, (shown) => (isDesigning(shown) ? null : shown.assembly.saveState))
   const isSaved = SAVED.includes(text)
-  const isAtWork = busy !== '' || text.endsWith('…')
-  const action = isDesigning ? undefined : actionFor(saveState, workspace)
+  const isAtWork = busy || text.endsWith('…')
+  const action = actionFor(saveState, workspace)
   return (
     <Status
       state={isSaved ? 'saved' : FAILED.includes(text) ? 'failed' : isAtWork ? 'checking' : 'unsaved'}
@@ -33,7 +37,7 @@ export function SaveStatus({ workspace, short = false, className, yielding }: Pr
   )
 }
 
-function actionFor(saveState: SaveState, { saveAgain, openAgain }: Workspace) {
+function actionFor(saveState: SaveState | null, { saveAgain, openAgain }: Workspace) {
   if (saveState === 'Save failed') return { label: 'Retry save', onClick: saveAgain }
   return saveState === 'Not loaded' ? { label: 'Try again', onClick: openAgain } : undefined
 }

@@ -1,9 +1,12 @@
+import { useStore } from 'zustand'
 import { Button } from '../../kit/button.tsx'
 import { FloatingPanel } from '../../kit/floating-panel.tsx'
 import { Icon, type IconName } from '../../kit/icon.tsx'
 import type { ListedItem } from '../assembly/designer-boards.ts'
 import { TransformFields } from './transform-fields.tsx'
-import type { Workspace } from './use-workspace.ts'
+import { useModelSize } from './use-scene.ts'
+import type { Workspace } from './workspace.ts'
+import { isEditable, isTransformable } from './mechanical-view.ts'
 
 const TOOLS = [
   { mode: 'translate', label: 'Move', icon: 'move' },
@@ -13,7 +16,11 @@ const TOOLS = [
 
 /** A board, or a part of the case, that is selected. */
 export function SelectionCard({ workspace, item }: { workspace: Workspace; item: ListedItem }) {
-  const { assembly, dimensions, editable, isTransformable, mode } = workspace
+  const { view } = workspace
+  const dimensions = useModelSize(workspace)
+  const editable = useStore(view, isEditable)
+  const mayMove = useStore(view, isTransformable)
+  const mode = useStore(view, (shown) => shown.mode)
   return (
     <FloatingPanel
       title={item.name}
@@ -30,7 +37,7 @@ export function SelectionCard({ workspace, item }: { workspace: Workspace; item:
             size="sm"
             className="flex-1"
             aria-pressed={mode === tool.mode}
-            disabled={!editable || (tool.mode !== 'measure' && !isTransformable)}
+            disabled={!editable || (tool.mode !== 'measure' && !mayMove)}
             onClick={() => workspace.toggleMode(tool.mode)}
           >
             <Icon name={tool.icon} width={14} height={14} aria-hidden />
@@ -42,7 +49,7 @@ export function SelectionCard({ workspace, item }: { workspace: Workspace; item:
         size="sm"
         className="mt-2 w-full"
         disabled={!editable || item.kind === 'board'}
-        onClick={() => assembly.align(item.id)}
+        onClick={() => workspace.session.align(item.id)}
       >
         Center on PCB
       </Button>

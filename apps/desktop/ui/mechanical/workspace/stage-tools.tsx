@@ -7,7 +7,8 @@ import { useRovingFocus } from '../../kit/roving-focus.ts'
 import { Slider } from '../../kit/slider.tsx'
 import { Tooltip } from '../../kit/tooltip.tsx'
 import { MechanicalViewCube } from '../embed/mechanical-view-cube.tsx'
-import type { Workspace } from './use-workspace.ts'
+import { hasLid, mayRedo, mayUndo, isBusy, panelsOver } from './mechanical-view.ts'
+import type { Workspace } from './workspace.ts'
 
 interface Props {
   workspace: Workspace
@@ -17,71 +18,85 @@ const CLOSER = 1 / 1.2
 
 /** How the assembly is looked at, and what was done to it. */
 export function StageTools({ workspace }: Props) {
-  const { assembly, editable, explode, ghost, go, hasLid, scene, shown } = workspace
+  const { scene, view } = workspace
+  const showsCase = useStore(view, (shown) => {
+    const { addEntry, isImport } = panelsOver(shown)
+    return !addEntry && !isImport
+  })
   return (
     <div className="zq-mechanical-tools">
       <Tools label="View">
         <Tooltip text="Fit assembly (F)">
-          <Button variant="ghost" size="sm" onClick={() => scene?.fit()}>
+          <Button variant="ghost" size="sm" onClick={() => scene()?.fit()}>
             <Icon name="fit" width={16} height={16} aria-hidden />
             Fit
           </Button>
         </Tooltip>
         <hr />
-        <CanvasToolButton icon="minus" label="Zoom out" onClick={() => scene?.zoom(1.2)} />
+        <CanvasToolButton icon="minus" label="Zoom out" onClick={() => scene()?.zoom(1.2)} />
         <Zoom workspace={workspace} />
-        <CanvasToolButton icon="plus" label="Zoom in" onClick={() => scene?.zoom(CLOSER)} />
+        <CanvasToolButton icon="plus" label="Zoom in" onClick={() => scene()?.zoom(CLOSER)} />
       </Tools>
-      {!shown.addEntry && !shown.isImport && (
-        <>
-          <Tools label="Case" className="zq-mechanical-case-tools">
-            <Slider
-              className="w-56 px-2"
-              label="Explode"
-              aria-label="Explode lid"
-              min={0}
-              max={60}
-              value={explode}
-              valueText={`${explode} mm`}
-              disabled={!hasLid}
-              onChange={workspace.setExplode}
-            />
-            <hr />
-            <Button variant="ghost" size="sm" aria-pressed={ghost} onClick={() => workspace.setGhost(!ghost)}>
-              See through
-            </Button>
-          </Tools>
-          <Tools label="Assembly edits">
-            <CanvasToolButton
-              icon="undo"
-              label="Undo assembly edit"
-              keys="Ctrl/Cmd+Z"
-              disabled={!editable || !assembly.canUndo}
-              onClick={() => assembly.undo()}
-            />
-            <CanvasToolButton
-              icon="redo"
-              label="Redo assembly edit"
-              keys="Ctrl/Cmd+Shift+Z"
-              disabled={!editable || !assembly.canRedo}
-              onClick={() => assembly.undo(true)}
-            />
-            <hr />
-            <Button
-              variant="ghost"
-              size="sm"
-              disabled={assembly.busy !== ''}
-              onClick={() => {
-                go({ mode: 'orbit' })
-                scene?.view('iso')
-              }}
-            >
-              Reset view
-            </Button>
-          </Tools>
-        </>
-      )}
+      {showsCase && <CaseTools workspace={workspace} />}
     </div>
+  )
+}
+
+function CaseTools({ workspace: { go, scene, session, view } }: Props) {
+  const explode = useStore(view, (shown) => shown.explode)
+  const ghost = useStore(view, (shown) => shown.ghost)
+  const mayExplode = useStore(view, hasLid)
+  const busy = useStore(view, isBusy)
+  const canUndo = useStore(view, mayUndo)
+  const canRedo = useStore(view, mayRedo)
+  return (
+    <>
+      <Tools label="Case" className="zq-mechanical-case-tools">
+        <Slider
+          className="w-56 px-2"
+          label="Explode"
+          aria-label="Explode lid"
+          min={0}
+          max={60}
+          value={explode}
+          valueText={`${explode} mm`}
+          disabled={!mayExplode}
+          onChange={(distance) => go({ explode: distance })}
+        />
+        <hr />
+        <Button variant="ghost" size="sm" aria-pressed={ghost} onClick={() => go({ ghost: !ghost })}>
+          See through
+        </Button>
+      </Tools>
+      <Tools label="Assembly edits">
+        <CanvasToolButton
+          icon="undo"
+          label="Undo assembly edit"
+          keys="Ctrl/Cmd+Z"
+          disabled={!canUndo}
+          onClick={() => session.undo()}
+        />
+        <CanvasToolButton
+          icon="redo"
+          label="Redo assembly edit"
+          keys="Ctrl/Cmd+Shift+Z"
+          disabled={!canRedo}
+          onClick={() => session.undo(true)}
+        />
+        <hr />
+        <Button
+          variant="ghost"
+          size="sm"
+          disabled={busy}
+          onClick={() => {
+            go({ mode: 'orbit' })
+            scene()?.view('iso')
+          }}
+        >
+          Reset view
+        </Button>
+      </Tools>
+    </>
   )
 }
 
@@ -107,15 +122,16 @@ const Zoom = ({ workspace: { readings } }: Props) => (
 
 /** From where the assembly is seen. */
 export function ViewTools({ workspace }: Props) {
-  const { explode, readings, scene, setExplode } = workspace
+  const { go, readings, scene, view } = workspace
+  const explode = useStore(view, (shown) => shown.explode)
   const orientation = useStore(readings, (reading) => reading.orientation)
   return (
     <div className="zq-mechanical-view">
-      <MechanicalViewCube orientation={orientation} onView={(view) => scene?.view(view)} />
+      <MechanicalViewCube orientation={orientation} onView={(side) => scene()?.view(side)} />
       {explode > 0 && (
         <p role="status" className="zq-float flex items-center gap-2 py-1 ps-3 pe-1 text-sm whitespace-nowrap">
           Exploded view · editing paused
-          <Button variant="ghost" size="sm" onClick={() => setExplode(0)}>
+          <Button variant="ghost" size="sm" onClick={() => go({ explode: 0 })}>
             Return to editing
           </Button>
         </p>
@@ -125,7 +141,9 @@ export function ViewTools({ workspace }: Props) {
 }
 
 /** What the pointer does at the moment. */
-export function HelpLine({ workspace: { explode, mode, readings } }: Props) {
+export function HelpLine({ workspace: { readings, view } }: Props) {
+  const explode = useStore(view, (shown) => shown.explode)
+  const mode = useStore(view, (shown) => shown.mode)
   const measured = useStore(readings, (reading) => reading.measured)
   return <p className="zq-mechanical-help zq-hint">{text()}</p>
 

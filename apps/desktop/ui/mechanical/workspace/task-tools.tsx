@@ -1,12 +1,14 @@
+import { useStore } from 'zustand'
 import { CanvasToolButton } from '../../kit/canvas-tool-button.tsx'
 import { Icon } from '../../kit/icon.tsx'
 import { Tabs } from '../../kit/tabs.tsx'
 import { TaskButton } from '../../kit/task-button.tsx'
 import { useToolbarSlot } from '../../kit/toolbar-slot.ts'
 import { WorkspaceMenu } from '../../kit/workspace-menu.tsx'
+import { isBusy, isDesigning, reviewCount } from './mechanical-view.ts'
 import { SaveStatus } from './save-status.tsx'
-import type { Workspace } from './use-workspace.ts'
 import { AT_PARTS } from './workspace-state.ts'
+import type { Workspace } from './workspace.ts'
 
 interface Props {
   workspace: Workspace
@@ -22,19 +24,22 @@ const VIEWS = [
 export function TaskTools({ workspace, onAsk }: Props) {
   const inBar = useToolbarSlot('data-mechanical-toolbar-slot')
   const inActions = useToolbarSlot('data-area-toolbar-slot')
-  const { designer, go, assembly, report, reviewCount } = workspace
-  const isBusy = assembly.busy !== '' || designer?.view.busy === true
-  const shows = (name: 'review' | 'export') => (workspace.isDesigning ? designer?.view.panel === name : report === name)
+  const { go, view } = workspace
+  const hasDesigner = useStore(view, ({ designer }) => designer !== null)
+  const busy = useStore(view, (shown) => isBusy(shown) || shown.designer?.view.busy === true)
+  const report = useStore(view, (shown) => (isDesigning(shown) ? shown.designer?.view.panel : shown.report))
+  const tab = useStore(view, (shown) => shown.tab)
+  const count = useStore(view, reviewCount)
   return (
     <>
       {inBar(
         <div className="flex items-center gap-0.5">
-          {designer && (
+          {hasDesigner && (
             <Tabs
               label="Mechanical views"
-              disabled={isBusy}
+              disabled={busy}
               tabs={VIEWS}
-              value={workspace.tab}
+              value={tab}
               onChange={(view) => (view === 'assembly' ? workspace.openCanvasAssembly() : workspace.openConnections())}
             />
           )}
@@ -51,17 +56,17 @@ export function TaskTools({ workspace, onAsk }: Props) {
           <SaveStatus workspace={workspace} className="px-1" yielding="max-[1000.01px]:hidden" />
           <div className="zq-float zq-toolbar">
             <TaskButton
-              icon={reviewCount > 0 ? 'warning' : 'checklist'}
-              label={`Fit review${reviewCount > 0 ? ` · ${reviewCount}` : ''}`}
-              className={reviewCount > 0 ? '[&>svg]:text-warning' : ''}
-              aria-expanded={shows('review')}
+              icon={count > 0 ? 'warning' : 'checklist'}
+              label={`Fit review${count > 0 ? ` · ${count}` : ''}`}
+              className={count > 0 ? '[&>svg]:text-warning' : ''}
+              aria-expanded={report === 'review'}
               onClick={workspace.openReview}
             />
             <TaskButton
               icon="export"
               label="Export"
-              aria-expanded={shows('export')}
-              disabled={isBusy}
+              aria-expanded={report === 'export'}
+              disabled={busy}
               onClick={workspace.openExport}
             />
             <WorkspaceMenu
@@ -75,18 +80,18 @@ export function TaskTools({ workspace, onAsk }: Props) {
               <button type="button" onClick={() => go(AT_PARTS)}>
                 Parts & arrangement
               </button>
-              {designer && (
+              {hasDesigner && (
                 <>
                   <button type="button" onClick={workspace.openEnclosure}>
                     Generate enclosure
                   </button>
-                  <button type="button" onClick={() => designer.controllerRef.current?.saveDraft()}>
+                  <button type="button" onClick={workspace.saveDraft}>
                     Save enclosure settings
                   </button>
                 </>
               )}
               <div className="zq-menu-divider" />
-              <button type="button" onClick={() => workspace.setAdvancedOpen(true)}>
+              <button type="button" onClick={() => go({ advancedOpen: true })}>
                 Advanced CAD…
               </button>
             </WorkspaceMenu>

@@ -1,16 +1,20 @@
+import { useStore } from 'zustand'
 import { Button } from '../../kit/button.tsx'
 import { DisclosureSummary } from '../../kit/disclosure-summary.tsx'
 import { FieldGroup } from '../../kit/field.tsx'
 import type { Vector } from '../assembly/assembly-items.ts'
 import { isDesignerBoard, type ListedItem } from '../assembly/designer-boards.ts'
 import { TransformNumber } from '../assembly/transform-number.tsx'
-import type { Workspace } from './use-workspace.ts'
+import { isEditable, isTransformable } from './mechanical-view.ts'
+import type { Workspace } from './workspace.ts'
 
 const AXES = ['X', 'Y', 'Z']
 
 /** Where the selected model stands, in numbers. */
 export function TransformFields({ workspace, item }: { workspace: Workspace; item: ListedItem }) {
-  const { assembly, editable, isTransformable } = workspace
+  const { session, view } = workspace
+  const editable = useStore(view, isEditable)
+  const mayMove = useStore(view, isTransformable)
   const isLent = isDesignerBoard(item.id)
   return (
     <details open className="mt-3">
@@ -24,16 +28,16 @@ export function TransformFields({ workspace, item }: { workspace: Workspace; ite
         unit="mm"
         step={0.1}
         value={item.position}
-        disabled={() => !editable || !isTransformable}
-        onChange={(position) => assembly.patch(item.id, { position })}
+        disabled={() => !editable || !mayMove}
+        onChange={(position) => session.patch(item.id, { position })}
       />
       <VectorFields
         name="Rotation"
         unit="°"
         step={1}
         value={item.rotation}
-        disabled={(axis) => !editable || !isTransformable || (isLent && axis !== 'Z')}
-        onChange={(rotation) => assembly.patch(item.id, { rotation })}
+        disabled={(axis) => !editable || !mayMove || (isLent && axis !== 'Z')}
+        onChange={(rotation) => session.patch(item.id, { rotation })}
       />
       <TransformNumber
         label="Uniform scale · 1 = original size"
@@ -45,7 +49,7 @@ export function TransformFields({ workspace, item }: { workspace: Workspace; ite
         max={10_000}
         value={item.scale}
         disabled={!editable || isLent}
-        onCommit={(scale) => assembly.patch(item.id, { scale })}
+        onCommit={(scale) => session.patch(item.id, { scale })}
       />
       {!isLent && (
         <div className="-mx-2.5 mt-3 flex flex-wrap">

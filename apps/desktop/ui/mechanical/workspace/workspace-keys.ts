@@ -1,12 +1,10 @@
 import type { KeyboardEvent } from 'react'
 import { takesText } from '../../kit/keys.ts'
-import type { Workspace } from './use-workspace.ts'
+import { isEditable } from './mechanical-view.ts'
+import type { Workspace } from './workspace.ts'
 
 /** Keys of the assembly, also from its tools in the bar above. Those of fields and dialogs are their own. */
-export function handleKey(
-  event: KeyboardEvent<HTMLElement>,
-  { assembly, closeSelection, editable, go, scene }: Workspace,
-) {
+export function handleKey(event: KeyboardEvent<HTMLElement>, { closeSelection, go, scene, session, view }: Workspace) {
   const { key, target, ctrlKey, metaKey, altKey, shiftKey } = event
   if ((target as Element).closest('[role="dialog"]') || takesText(target)) return
   const isCommand = ctrlKey || metaKey
@@ -14,8 +12,8 @@ export function handleKey(
   if (key === 'Escape') {
     closeSelection()
     go({ report: null })
-  } else if (letter === 'f' && !isCommand && !altKey) scene?.fit()
-  else if (letter === 'z' && isCommand && editable) assembly.undo(shiftKey)
+  } else if (letter === 'f' && !isCommand && !altKey) scene()?.fit()
+  else if (letter === 'z' && isCommand && isEditable(view.getState())) session.undo(shiftKey)
   else return
   event.preventDefault()
   event.stopPropagation()

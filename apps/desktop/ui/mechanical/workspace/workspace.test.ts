@@ -1,0 +1,58 @@
+import { expect, vi } from 'vitest'
+import { test } from '../../../../../tests/running-core.ts'
+import { CoreClient } from '../../../data/connection/client.ts'
+import type { EnclosureController } from '../../enclosure/embed/designer.ts'
+import { MECHANICAL_LAYOUT_PATH, type MechanicalItem, mechanicalItem } from '../assembly/assembly-items.ts'
+import { currentModel, projectSaveState, reviewCount } from './mechanical-view.ts'
+import { createWorkspace } from './workspace.ts'
+
+const BASE = mechanicalItem('exports/enclosure.stl', 'base', 'Enclosure base')
+const FOOT = mechanicalItem('cad/imports/1-foot.stl', 'import', 'Foot')
+
+/** The workspace of a project whose saved assembly has these models. */
+async function begun({ url, token }: { url: string; token: string }, items: MechanicalItem[], hasDesigner = false) {
+  const core = new CoreClient({ baseUrl: url, token })
+  const { id } = await core.createProject('Lamp')
+  await core.writeFile(id, MECHANICAL_LAYOUT_PATH, JSON.stringify({ version: 1, items }))
+  return createWorkspace({ core, projectId: id, withCase: false, hasDesigner })
+}
+
+test('an assembly with a case begins with its parts, unless the user is elsewhere by then', async ({ core }) => {
+  const closed = await begun(core, [BASE, FOOT])
+  await closed.session.open()
+  expect(closed.view.getState()).toMatchObject({ panel: 'assembly', selected: null })
+
+  const open = await begun(core, [FOOT])
+  await open.session.open()
+  expect(open.view.getState().panel).toBe('add')
+
+  const left = await begun(core, [BASE, FOOT])
+  left.openReview()
+  await left.session.open()
+  expect(left.view.getState()).toMatchObject({ panel: 'add', report: 'review' })
+  left.selectModel(FOOT.id)
+  expect(left.view.getState().report).toBeNull()
+  expect(currentModel(left.view.getState())?.name).toBe('Foot')
+})
+
+test('the enclosure designer answers for the case once it has boards of its own', async ({ core }) => {
+  const { designerProps, openExport, openReview, session, view } = await begun(core, [FOOT], true)
+  await session.open()
+  const controller = { openReview: vi.fn<() => void>() }
+  designerProps.controllerRef.current = controller as Partial<EnclosureController> as EnclosureController
+  openExport()
+  expect(view.getState()).toMatchObject({ panel: 'add', report: 'export' })
+  expect(projectSaveState(view.getState())).toBe('Saved in project')
+
+  const board = mechanicalItem('@fit-board.kicad_pcb', 'board', 'Timer')
+  const volume = { x: 0, y: 0, z: 0, width: 40, depth: 20, height: 2 }
+  designerProps.onStatusChange('Preview · not applied')
+  designerProps.onReviewCountChange(2)
+  designerProps.onAssemblyModelsChange([{ item: board, volume }])
+  expect(projectSaveState(view.getState())).toBe('Preview · not applied')
+  expect(reviewCount(view.getState())).toBe(2)
+  expect(view.getState().listed.map(({ name }) => name)).toEqual(['Foot', 'Timer'])
+  openReview()
+  expect(controller.openReview).toHaveBeenCalledOnce()
+  expect(view.getState().panel).toBe('design')
+})
