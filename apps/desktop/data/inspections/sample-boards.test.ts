@@ -14,6 +14,7 @@ import {
   inspectRootSchematicPreview,
 } from './schematic-inspection.ts'
 import { runTool } from '../connection/run-tool.ts'
+import { pcbToolJson } from './tool-reply.ts'
 
 /** The client of a core service with the sample projects. */
 const test = base.extend<{ client: CoreClient }>({
@@ -81,7 +82,7 @@ test('a member board has outputs of its own', async ({ client }) => {
 })
 
 test('a routing run is followed, reviewed and applied', async ({ client }) => {
-  const projectId = await sample(client, 'USB timer')
+  const projectId = await sample(client, 'Word clock')
   const { length: before } = await client.listRouteRuns(projectId)
   const route = runTool(client, 'route_run', { projectId }, 'The run has not ended.')
   const [run] = await vi.waitFor(async () => {
@@ -98,6 +99,10 @@ test('a routing run is followed, reviewed and applied', async ({ client }) => {
   const expected = { expectedPcbRevision: review.expectedPcbRevision }
   await runTool(client, 'route_apply', { projectId, runId, ...expected }, 'The run could not be applied.')
   expect(await inspectRouteReview(client, projectId, runId)).toMatchObject({ canApply: false, applied: true })
+
+  const { runId: idle } = pcbToolJson(await runTool(client, 'route_run', { projectId }, 'The run has not ended.'))
+  const nothing = await inspectRouteReview(client, projectId, String(idle))
+  expect(nothing).toMatchObject({ canApply: false, reason: 'There was nothing to route: this is the saved PCB.' })
 })
 
 test('outputs move into the trash and back, and comments are settled', async ({ client }) => {
