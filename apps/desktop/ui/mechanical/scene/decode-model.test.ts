@@ -87,6 +87,7 @@ test.each([
   ['a format that can’t be shown', 'a.step', text(''), /not supported in the assembly viewer/],
   ['an STL without triangles', 'a.STL', text('solid a\nendsolid a'), /STL is empty or invalid/],
   ['an OBJ without surfaces', 'a.obj', text('# nothing'), /empty, invalid or too complex/],
+  ['an OBJ with three million triangles', 'a.obj', text('f 1 2 3\n'.repeat(3_000_000)), /too many groups or corners/],
 ])('%s is refused', async (_case, path, data, message) => {
   await expect(decodeModel({ item: mechanicalItem(path), data })).rejects.toThrow(message)
 })

@@ -1,10 +1,10 @@
 import { Box3, Group, Mesh, MeshStandardMaterial, type Object3D, DoubleSide, Vector3 } from 'three'
-import { OBJLoader } from 'three/addons/loaders/OBJLoader.js'
 import { modelFormat } from '../assembly/assembly-items.ts'
 import { disposeModel } from '../three/dispose-model.ts'
 import { enclosurePreviewMaterial, isMesh, materialsOf, prepareBoardPreviewMaterials } from '../three/materials.ts'
 import { batchPcbGeometry } from '../three/merge-board.ts'
 import { readGlb } from '../three/read-glb.ts'
+import { readObj } from '../three/read-obj.ts'
 import { readStl } from '../three/read-stl.ts'
 import { MAX_VERTICES } from '../three/stl-file.ts'
 import type { MechanicalModelSource } from './model-source.ts'
@@ -68,7 +68,7 @@ async function fileModel(data: ArrayBuffer, source: MechanicalModelSource): Prom
 }
 
 function objModel(data: ArrayBuffer, material: MeshStandardMaterial): Object3D {
-  const model = new OBJLoader().parse(new TextDecoder().decode(data))
+  const model = readObj(data)
   model.traverse((object) => {
     if (!isMesh(object)) return
     for (const parsed of materialsOf(object)) parsed.dispose()

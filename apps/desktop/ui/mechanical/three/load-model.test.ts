@@ -79,7 +79,7 @@ test.each<[string, () => Promise<ArrayBuffer> | ArrayBuffer, string, RegExp]>([
   ['an STL whose solids never end', () => text('solid '.repeat(700_000)), 'a.stl', /invalid/],
   ['an STL whose facets never end', () => text(`solid a\n${'facet '.repeat(700_000)}endsolid`), 'a.stl', /invalid/],
   ['an OBJ with a million groups', () => text('o a\nf 1 2 3\n'.repeat(1_000_000)), 'a.obj', /too many groups/],
-  ['an OBJ with a face of a million corners', () => text(`f ${'1 2 3 '.repeat(1_000_000)}`), 'a.obj', /corners/],
+  ['an OBJ with a face of a million corners', () => text(`f ${'1 2 3 \\\n'.repeat(300_000)}`), 'a.obj', /corners/],
   [
     'a GLB that counts more corners than it holds',
     async () => withProperties(await glb([{}]), { accessors: [{ componentType: 5126, count: 1e8, type: 'VEC3' }] }),

@@ -1,14 +1,14 @@
 import { Mesh, type Object3D } from 'three'
-import { OBJLoader } from 'three/addons/loaders/OBJLoader.js'
 import { enclosurePreviewMaterial, prepareBoardPreviewMaterials } from './materials.ts'
 import { batchPreviewMeshes } from './merge-meshes.ts'
 import { readGlb } from './read-glb.ts'
+import { readObj } from './read-obj.ts'
 import { readStl } from './read-stl.ts'
 
 /** Reads a saved model. Its path tells the format: STL, OBJ, else GLB. What it fails with is for the user. */
 export async function loadModel(bytes: ArrayBuffer, path: string): Promise<Object3D> {
   if (/\.stl$/i.test(path)) return stlModel(bytes)
-  if (/\.obj$/i.test(path)) return objModel(new TextDecoder().decode(bytes))
+  if (/\.obj$/i.test(path)) return readObj(bytes)
 
   const model = await readGlb(bytes, 'This model references another file. Use a self-contained GLB for preview.')
   const { scene, parser, animations } = model
@@ -22,24 +22,6 @@ export async function loadModel(bytes: ArrayBuffer, path: string): Promise<Objec
   })
   if (animations.length === 0) batchPreviewMeshes(scene)
   return scene
-}
-
-/** Each becomes an object of its own, and so many of them keep the window from answering. */
-const MOST_GROUPS = 20_000
-/** In characters. Faces have some corners, not millions. */
-const LONGEST_LINE = 100_000
-
-function objModel(text: string): Object3D {
-  let groups = 0
-  for (let at = 0, end = 0; at < text.length; at = end + 1) {
-    end = text.indexOf('\n', at)
-    if (end < 0) end = text.length
-    if (/^\s*(?:[og]|usemtl)\s/.test(text.slice(at, at + 20))) groups++
-    if (groups > MOST_GROUPS || end - at > LONGEST_LINE) {
-      throw new Error('This OBJ has too many groups or corners to display. Export it anew, or choose another file.')
-    }
-  }
-  return new OBJLoader().parse(text)
 }
 
 function stlModel(bytes: ArrayBuffer): Object3D {
