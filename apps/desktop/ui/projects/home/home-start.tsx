@@ -34,7 +34,7 @@ export function HomeStart({ saved, onRename, onViewProjects }: Props) {
           Your ideas are saved as drafts. Create a project when you’re ready to build.
         </p>
       </section>
-      <section aria-label="Saved projects and ideas" className="w-full max-w-290 flex-none">
+      <section aria-label="Saved projects and ideas" className="w-full max-w-260 flex-none">
         <div className="flex items-end gap-3">
           <div className="flex-1">
             <h2 className="text-lg">Open a project or draft</h2>

@@ -66,7 +66,7 @@ export function ProjectListing({ saved, onRename, onRemove, onCreate, onImport, 
         <List
           {...saved.state}
           label="Projects and ideas"
-          className="zq-card flex-1 p-1.5 [--zq-row:48px] [--tools:76px]"
+          className="zq-card min-h-30 flex-initial p-1.5 [--zq-row:48px] [--tools:76px]"
           items={entries}
           keyOf={keyOf}
           textOf={titleOf}

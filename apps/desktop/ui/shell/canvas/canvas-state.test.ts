@@ -31,7 +31,7 @@ test.each<[string, CanvasInput, CanvasState['surface'], CanvasState['assistant']
   [
     'a project that works on none of its boards yet',
     { ...board, files: [{ path: 'v2/a.kicad_pcb' }] },
-    'board',
+    'overview',
     'dock',
   ],
   ['a new project in another area', { ...empty, area: 'files', tab: 'notes' }, 'board', 'dock'],

@@ -1,4 +1,4 @@
-import { isKicadScratch, SCHEMATIC_PATH } from '@orvenix/model/project-files'
+import { isKicadScratch, PCB_PATH, SCHEMATIC_PATH } from '@orvenix/model/project-files'
 import { projectSketchImagePaths } from '../../projects/sketches/sketch-files.ts'
 import type { WorkspaceArea } from '../../state/view-facts.ts'
 import { areaOnShow } from '../../state/board-views.ts'
@@ -63,16 +63,20 @@ export interface CanvasState {
   navigation: 'floating' | 'inline' | null
 }
 
-/** Also a board that came with the project, and on which it doesn't work yet. */
-const isNativeDesign = ({ path }: { path: string }) =>
-  path === SCHEMATIC_PATH || (/\.kicad_pcb$/i.test(path) && !isKicadScratch(path))
+type Files = readonly { path: string }[]
+
+const hasDesign = (files: Files) => files.some(({ path }) => path === PCB_PATH || path === SCHEMATIC_PATH)
+
+/** Boards have come with the project, and it works on none of them yet. */
+const hasOtherBoards = (files: Files) =>
+  !hasDesign(files) && files.some(({ path }) => /\.kicad_pcb$/i.test(path) && !isKicadScratch(path))
 
 export function canvasState(input: CanvasInput): CanvasState {
   const { projectId, threadId, area, tab, boardOpen, page, isDraft, files, boards, hasScreen } = input
   const sketches = projectSketchImagePaths(files ?? [])
   const attachedSketch = input.attached.findLast((path) => sketches.includes(path)) ?? null
   const showsBoard = area === 'boards' && tab === 'pcb'
-  const undesigned = files !== null && boards === 'single' && !files.some(isNativeDesign)
+  const undesigned = files !== null && boards === 'single' && !hasDesign(files) && !hasOtherBoards(files)
 
   const fresh = !threadId && !page && !(isDraft && sketches.length > 0) && (!projectId || (undesigned && showsBoard))
   const hasReference = projectId !== null && undesigned && boardOpen && (showsBoard || area === 'overview')
@@ -103,7 +107,7 @@ export function canvasState(input: CanvasInput): CanvasState {
 type Decided = Pick<CanvasState, 'fresh' | 'conversationOnly' | 'sketchReference'>
 
 function surfaceOf(input: CanvasInput, { fresh, conversationOnly, sketchReference }: Decided): CanvasSurface {
-  const { projectId, area, tab, boards, page } = input
+  const { projectId, area, tab, files, boards, page } = input
   if (page) return page
   if (conversationOnly) return 'empty'
   if (projectId) {
@@ -112,6 +116,7 @@ function surfaceOf(input: CanvasInput, { fresh, conversationOnly, sketchReferenc
     if (sketchReference) return 'sketch'
   }
   if (fresh) return 'empty'
+  if (area === 'boards' && boards === 'single' && files && hasOtherBoards(files)) return 'overview' // there one is chosen
   const shown = areaOnShow(area, tab, boards === 'assembly')
   return shown === 'connections' || shown === 'history' || shown === 'overview' ? shown : 'board'
 }
