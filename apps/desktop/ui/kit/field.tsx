@@ -79,8 +79,11 @@ function keepNumber({ currentTarget: input }: WheelEvent<HTMLInputElement>): voi
   requestAnimationFrame(() => input.focus({ preventScroll: true }))
 }
 
-export function Input({ size, mono = false, before, after, className, ...rest }: InputProps) {
+export function Input(props: InputProps) {
+  const { size, mono = false, before, after, className, disabled = false, onFocus, onBlur, ...given } = props
+  const { isOff, control } = useOff(disabled, { onFocus, onBlur })
   const field = { onWheel: keepNumber, ...use(FieldContext) }
+  const rest = { ...given, ...control, readOnly: isOff || given.readOnly }
   const frame = { 'data-size': size, className: cn('zq-field', className) }
   const face = mono && 'zq-ref'
   if (!before && !after) return <input {...field} {...rest} {...frame} className={cn(face, frame.className)} />

@@ -8,7 +8,7 @@ import { Input, Select } from '../../kit/field.tsx'
 import { Badge } from '../../kit/marks.tsx'
 import type { SectionProps } from './sections.ts'
 import { modelsIn } from './settings-draft.ts'
-import { Row } from './widgets.tsx'
+import { Row, RowGroup } from './widgets.tsx'
 
 export function AgentsSection({ draft, onChange, resets }: SectionProps) {
   const { data: status } = useDoctor()
@@ -74,14 +74,14 @@ function AgentCard({ agent, settings, onChange }: CardProps) {
           onChange={({ target }) => onChange({ binaryPath: target.value || null })}
         />
       </Row>
-      <Row label="Model">
+      <RowGroup label="Model">
         <AgentModelSetting
           name={displayName}
           models={models}
           value={settings.model}
           onChange={(model) => onChange({ model })}
         />
-      </Row>
+      </RowGroup>
       <Row label="Models in picker" hint="Comma-separated; empty shows the first three known models">
         <Input
           value={pickerText}

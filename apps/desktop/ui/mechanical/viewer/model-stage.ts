@@ -43,6 +43,8 @@ export class ModelStage {
   #root = new Group()
   #size = new Vector3()
   #span = 0
+  /** That of the model to which the straight camera was fitted. */
+  readonly #straightSize = new Vector3(1, 1, 1)
   #look: BoardInspectionMaterials | undefined
   #components: BoardComponentVisibility | undefined
   #isAssembled = true
@@ -244,9 +246,16 @@ export class ModelStage {
 
   #fitStraight(aspect: number) {
     const camera = this.#straight
-    const half = Math.max(this.#size.z, this.#size.x / aspect) * 0.6
-    Object.assign(camera, { left: -half * aspect, right: half * aspect, top: half, bottom: -half, zoom: 1 })
+    camera.zoom = 1
+    this.#straightSize.copy(this.#size)
+    this.#frameStraight(aspect)
     lookStraight(camera, this.#controls.target, this.#view?.side ?? 'top', this.#span * 3)
+  }
+
+  /** At zoom 1 all of the model is in sight, whatever becomes of the place around it. */
+  #frameStraight(aspect: number) {
+    const half = Math.max(this.#straightSize.z, this.#straightSize.x / aspect) * 0.6
+    Object.assign(this.#straight, { left: -half * aspect, right: half * aspect, top: half, bottom: -half })
   }
 
   /** After the camera was moved by anything but the controls. */
@@ -263,9 +272,7 @@ export class ModelStage {
       if (width < 1 || height < 1 || this.#span === 0) return
       const { object: camera } = this.#controls
       if (!this.#fitted.has(camera)) this.fit()
-      const half = this.#straight.top
-      this.#straight.left = (-half * width) / height
-      this.#straight.right = (half * width) / height
+      this.#frameStraight(width / height)
       // The surface goes on below its place.
       const { clientWidth, clientHeight } = this.#studio.surface.parentElement!
       this.#free.setViewOffset(width, height, 0, 0, clientWidth, clientHeight)

@@ -50,7 +50,7 @@ export function ProjectCinema({ onOpenPcb, onBusyChange, ...routed }: Props) {
     <section aria-label="Board routing" data-testid="routing" className="zq-routing" data-film={film && ''}>
       <header>
         <h1 className="text-lg">{routing.sourceName ? `Routing · ${routing.sourceName}` : 'Routing'}</h1>
-        <p role="status" className="min-w-0 flex-1 text-sm text-muted">
+        <p role="status" className="min-w-48 flex-1 text-sm text-muted">
           {headline(routing)}
         </p>
         <div className="zq-float zq-toolbar">
