@@ -35,7 +35,7 @@ export function SketchCanvas({ scene, dark, onReady, onChange }: Props) {
   }, [showsHelp])
 
   return (
-    <div className="h-full" onKeyDownCapture={keepFromSavingFiles}>
+    <div ref={nameMenu} className="h-full" onKeyDownCapture={keepFromSavingFiles}>
       <Excalidraw
         initialData={initialData}
         theme={dark ? 'dark' : 'light'}
@@ -43,10 +43,7 @@ export function SketchCanvas({ scene, dark, onReady, onChange }: Props) {
         aiEnabled={false}
         validateEmbeddable={false}
         UIOptions={{ canvasActions: { loadScene: false, saveToActiveFile: false, export: false, toggleTheme: false } }}
-        excalidrawAPI={(canvas) => {
-          document.querySelector('.main-menu-trigger')?.setAttribute('aria-label', 'Canvas menu') // it has no name itself
-          onReady(controlOf(canvas))
-        }}
+        excalidrawAPI={(canvas) => onReady(controlOf(canvas))}
         onChange={(elements, appState, files) => {
           setShowsHelp(appState.openDialog?.name === 'help')
           onChange({ elements, appState, files })
@@ -62,6 +59,16 @@ export function SketchCanvas({ scene, dark, onReady, onChange }: Props) {
       </Excalidraw>
     </div>
   )
+}
+
+/** Goes to the box around the canvas as its `ref`: the library leaves the button of its menu without a name. */
+function nameMenu(box: HTMLElement | null) {
+  if (!box) return undefined
+  const name = () =>
+    box.querySelector('.main-menu-trigger:not([aria-label])')?.setAttribute('aria-label', 'Canvas menu')
+  const changes = new MutationObserver(name)
+  changes.observe(box, { childList: true, subtree: true })
+  return () => changes.disconnect()
 }
 
 /** The keys that open the sketch pad would save a file from within it, and pick up a colour besides. */
