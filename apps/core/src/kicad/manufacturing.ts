@@ -8,8 +8,23 @@ import type { KicadFolder } from './run.ts'
 const SIDES = ['Paste', 'SilkS', 'Mask'].flatMap((layer) => [`F.${layer}`, `B.${layer}`])
 
 /** The layers that a board is made from. Those in the board's own plot settings may lack its outline. */
-export const kicadGerbers = (at: KicadFolder, copper: string[]): Promise<MadeFile[]> =>
-  folderOf(at, ['gerbers', '--no-protel-ext', '--layers', [...copper, ...SIDES, OUTLINE_LAYER].join(',')])
+export async function kicadGerbers(at: KicadFolder, copper: string[]): Promise<{ files: MadeFile[]; notes: string[] }> {
+  let printed = ''
+  const heard: KicadFolder = { ...at, run: async (...call) => (printed = await at.run(...call)) }
+  const layers = [...copper, ...SIDES, OUTLINE_LAYER].join(',')
+  return {
+    files: await folderOf(heard, ['gerbers', '--no-protel-ext', '--layers', layers]),
+    notes: otherFonts(printed),
+  }
+}
+
+/** Texts come out in other letters, and so in another size, where the designer's font isn't installed. */
+export function otherFonts(printed: string): string[] {
+  const found = [...printed.matchAll(/Font '(.+?)' not found; substituting '(.+?)'/g)]
+  return [
+    ...new Set(found.map(([, font, other]) => `KiCad has not found the font “${font}” and writes in “${other}”.`)),
+  ]
+}
 
 export const kicadDrillFiles = (at: KicadFolder): Promise<MadeFile[]> =>
   folderOf(at, ['drill', '--format', 'excellon', '--excellon-separate-th'])

@@ -41,7 +41,8 @@ export const exportGerbers = defineTool({
       files: { [PCB_PATH]: pcb.data },
       byKicad: async (kicad) => {
         const { copper, lacks } = await inWorker('aboutLayers', pcb, at.signal)
-        return { files: await kicadGerbers(kicad, copper), lacks }
+        const { files, notes } = await kicadGerbers(kicad, copper)
+        return { files, lacks: [...lacks, ...notes] }
       },
       byUs: () => inWorker('plotLayers', { ...pcb, generatedAt: timestamp() }, at.signal),
     })

@@ -38,6 +38,8 @@ interface Props {
   makeNote: string | undefined
   exportError: string | null
   makeError: string | null
+  /** Whether the user has made one here just now. */
+  hasMade: boolean
   onPreviewGlb?: (() => void) | undefined
   /** The file that is being downloaded. */
   downloading: string | null
@@ -113,6 +115,7 @@ export function ProductVideoPanel(props: Props) {
             it in Project activity.
           </p>
         )}
+        {props.hasMade && !making && <p role="status">Video saved in this project’s outputs.</p>}
         {props.exportError && <ErrorNotice error={props.exportError} />}
         {props.makeError && <ErrorNotice error={props.makeError} />}
         <details
@@ -139,7 +142,8 @@ export function ProductVideoPanel(props: Props) {
     const video = making ? null : pickPreview(videos)
     if (video) {
       return (
-        <>
+        // As wide as the picture.
+        <div className="grid w-fit max-w-full gap-3">
           <VideoSourceStatus projectId={projectId} path={video.path} />
           <ProjectVideo key={video.path} projectId={projectId} path={video.path} className={PICTURE} />
           <p className="zq-ref text-sm text-muted">
@@ -155,7 +159,7 @@ export function ProductVideoPanel(props: Props) {
               Show exported file
             </Button>
           </div>
-        </>
+        </div>
       )
     }
     if (props.poster) {

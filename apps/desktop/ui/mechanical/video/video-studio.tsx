@@ -113,6 +113,7 @@ export function VideoStudio({ projectId, heading, board, prefix, sourceSha256, i
       makeNote={noteOf(activity.video)}
       exportError={download.failure && `Could not download ${basename(download.failure.path)}. Try again.`}
       makeError={toolFailure(state)}
+      hasMade={state.status === 'done' && !toolFailure(state)}
       onPreviewGlb={
         !board && isOffered('boards', '3d', false) ? () => useUiStore.getState().setBoardTab('3d') : undefined
       }

@@ -134,8 +134,8 @@ function Row({ node: { name, path, file }, isOpen }: { node: FileTreeNode; isOpe
       <Tooltip text={file ? `${path} · ${formatFileSize(file.size)}` : path} className="min-w-0 flex-auto">
         <span className="truncate">{name}</span>
       </Tooltip>
-      {/* Gives way before the name does. */}
-      <small className="min-w-7 shrink-[99] truncate text-end max-[780px]:hidden">
+      {/* Gives way before the name does, whose ending says the same. */}
+      <small className="min-w-7 shrink-[99] truncate text-end max-[1100px]:hidden">
         {appearance?.label ?? 'Folder'}
       </small>
     </>

@@ -126,8 +126,8 @@ export function BoardImageOutput({ projectId, onAsk }: { projectId: string; onAs
             </>
           ) : (
             <div className="zq-thumb aspect-4/3 rounded-md border border-border">
-              <EmptyState icon={sources.isFetching ? <Spinner /> : 'image'}>
-                {!sources.isFetching && emptyText(isReady)}
+              <EmptyState icon={busy || sources.isFetching ? <Spinner /> : 'image'}>
+                {!busy && !sources.isFetching && emptyText(isReady)}
               </EmptyState>
             </div>
           )}
