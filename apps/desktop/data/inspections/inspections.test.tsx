@@ -3,6 +3,7 @@ import type { ReactNode } from 'react'
 import { expect, vi } from 'vitest'
 import { renderHook } from 'vitest-browser-react'
 import { test } from '../../../../tests/page-running-core.ts'
+import { rootBoard } from '../connection/board-ref.ts'
 import { CoreClient } from '../connection/client.ts'
 import {
   useBoardModelRevision,
@@ -53,7 +54,7 @@ test('all that follows from a PCB is judged again when it changes, with one read
         usePcbCheckRevision(id).data,
         useEnclosureSourceRevision(id).data,
         useBoardModelRevision(id).data,
-        ...useOutputRevisions(id, [{ path: 'exports/a.step', directory: '.' }]).map(({ path, data }) => [
+        ...useOutputRevisions(id, [{ path: 'exports/a.step', board: rootBoard(id) }]).map(({ path, data }) => [
           path,
           data?.state,
         ]),

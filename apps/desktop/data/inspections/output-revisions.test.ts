@@ -1,6 +1,7 @@
 import { expect, test as plainTest, vi } from 'vitest'
 import { boardProject, digest, type Files, generatedAt, PCB } from '../../../../tests/board-project.ts'
 import { test } from '../../../../tests/running-core.ts'
+import { rootBoard } from '../connection/board-ref.ts'
 import type { CoreClient } from '../connection/client.ts'
 import {
   inspectOutputRevision,
@@ -29,7 +30,7 @@ const receipt = (projectId: string, change: object = {}) => ({
 
 /** By itself and among others an output is judged alike. */
 async function inspected(client: CoreClient, id: string, target: OutputRevisionTarget): Promise<OutputRevisionResult> {
-  const alone = await inspectOutputRevision(client, id, target)
+  const alone = await inspectOutputRevision(client, target)
   expect(await inspectOutputRevisions(client, id, [target])).toEqual({ [target.path]: alone })
   return alone
 }
@@ -43,7 +44,7 @@ test.for<[string, Files, OutputRevisionResult['state']]>([
 ])('a packed output %s', async ([, changes, state], { core }) => {
   const { client, id, write } = await boardProject(core, { [zip]: 'zip', ...inputs, ...changes })
   await write({ [`${zip}.revision.json`]: receipt(id) })
-  expect(await inspected(client, id, { path: zip, directory: '.' })).toEqual({
+  expect(await inspected(client, id, { path: zip, board: rootBoard(id) })).toEqual({
     state,
     basis: 'saved-files',
   })
@@ -54,8 +55,10 @@ test('an output counts only for the board that its receipt names', async ({ core
     'sensor/board.kicad_pcb': PCB,
     'sensor/exports/a.step': '3D',
   })
-  const target = { path: 'sensor/exports/a.step', directory: 'sensor', board }
-  const inspect = async (change: object) => (await inspected(client, id, { ...target, ...change })).state
+  const path = 'sensor/exports/a.step'
+  const sensor = { projectId: id, directory: 'sensor', selection: board }
+  const inspect = async (change: object, output = path) =>
+    (await inspected(client, id, { path: output, board: { ...sensor, ...change } })).state
   expect(await inspect({})).toBe('untracked')
   const saved = receipt(id, {
     board,
@@ -66,14 +69,14 @@ test('an output counts only for the board that its receipt names', async ({ core
   })
   await write({ 'sensor/exports/a.step.revision.json': saved })
   expect(await inspect({})).toBe('inputs-unchanged')
-  expect(await inspect({ board: undefined })).toBe('scope-unverified')
-  expect(await inspect({ board: { ...board, manifestSha256: digest('newer manifest') } })).toBe('scope-unverified')
+  expect(await inspect({ selection: undefined })).toBe('scope-unverified')
+  expect(await inspect({ selection: { ...board, manifestSha256: digest('newer manifest') } })).toBe('scope-unverified')
   await write({ 'sensor/exports/a.step.revision.json': { ...saved, projectId: 'other' } })
   expect(await inspect({})).toBe('scope-unverified')
 
   const read = vi.spyOn(client, 'readFileBlob')
   expect(await inspect({ directory: 'display' })).toBe('scope-unverified')
-  expect(await inspect({ path: 'sensor/../a.step' })).toBe('scope-unverified')
+  expect(await inspect({}, 'sensor/../a.step')).toBe('scope-unverified')
   expect(read).not.toHaveBeenCalled()
 })
 

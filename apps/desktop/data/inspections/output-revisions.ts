@@ -1,9 +1,9 @@
 import { isPortablePath } from '@orvenix/common/project-paths'
 import { mapWithLimit } from '@orvenix/common/tasks'
-import type { BoardSourceSelection } from '@orvenix/model/assembly'
 import { OutputRevision } from '@orvenix/model/outputs'
 import { AssemblyRelativePath } from '@orvenix/model/paths'
 import { receiptPath } from '@orvenix/model/receipts'
+import { boardPath, type BoardRef } from '../connection/board-ref.ts'
 import type { CoreClient } from '../connection/client.ts'
 import { existing } from '../connection/http-error.ts'
 import { boardPrefix, InspectedFiles, parseReceipt } from './inspected-files.ts'
@@ -12,9 +12,7 @@ import { boardPrefix, InspectedFiles, parseReceipt } from './inspected-files.ts'
 export interface OutputRevisionTarget {
   /** In the project, with the board's directory. */
   path: string
-  directory: string
-  /** Only for a member board of an assembly. */
-  board?: BoardSourceSelection
+  board: BoardRef
 }
 
 export interface OutputRevisionResult {
@@ -33,11 +31,10 @@ export interface OutputRevisionResult {
 /** Whether a saved output is still what its receipt says, and so are the files from which it was made. */
 export function inspectOutputRevision(
   client: Pick<CoreClient, 'readFileBlob'>,
-  projectId: string,
   target: OutputRevisionTarget,
 ): Promise<OutputRevisionResult> {
-  const files = new InspectedFiles(client, projectId)
-  return judge(projectId, target, {
+  const files = new InspectedFiles(client, target.board.projectId)
+  return judge(target, {
     receipt: (path) => files.text(receiptPath(path)),
     digest: (path) => files.digest(path),
   })
@@ -56,11 +53,11 @@ export async function inspectOutputRevisions(
   const known = paths.length > 0 ? await existing(client.outputReceipts(projectId, paths)) : null
   const results = await mapWithLimit(targets, AT_ONCE, (target) =>
     known
-      ? judge(projectId, target, {
+      ? judge(target, {
           receipt: (path) => known.receipts[path] ?? null,
           digest: (path) => known.digests[path] ?? null,
         })
-      : inspectOutputRevision(client, projectId, target),
+      : inspectOutputRevision(client, target),
   )
   return Object.fromEntries(targets.map(({ path }, index) => [path, results[index]!]))
 }
@@ -73,11 +70,8 @@ interface Files {
   digest: (path: string) => Promise<string | null> | string | null
 }
 
-async function judge(
-  projectId: string,
-  { path, directory, board }: OutputRevisionTarget,
-  files: Files,
-): Promise<OutputRevisionResult> {
+async function judge({ path, board }: OutputRevisionTarget, files: Files): Promise<OutputRevisionResult> {
+  const { projectId, directory, selection } = board
   const prefix = boardPrefix(directory)
   if (!AssemblyRelativePath.safeParse(path).success || !path.startsWith(prefix)) return { state: 'scope-unverified' }
   const artifact = path.slice(prefix.length)
@@ -86,8 +80,8 @@ async function judge(
   const isItsOwn =
     receipt.projectId === projectId &&
     receipt.artifact === artifact &&
-    receipt.board?.sourceId === board?.sourceId &&
-    receipt.board?.manifestSha256 === board?.manifestSha256
+    receipt.board?.sourceId === selection?.sourceId &&
+    receipt.board?.manifestSha256 === selection?.manifestSha256
   if (!isItsOwn) return { state: 'scope-unverified' }
 
   const { basis, inputs, artifactSha256 } = receipt
@@ -95,7 +89,7 @@ async function judge(
   if (output === null) return { state: 'missing-artifact', basis }
   if (output !== artifactSha256) return { state: 'artifact-changed', basis }
   for (const input of inputs) {
-    const digest = await files.digest(prefix + input.path)
+    const digest = await files.digest(boardPath(board, input.path))
     if (digest === null) return { state: 'missing-input', basis }
     if (digest !== input.sha256) return { state: 'input-changed', basis }
   }

@@ -38,17 +38,24 @@ test('outputs stay with the board that the user saw until they choose again', as
   const chosen = { projectId: 'amp', instanceId: 'psu-1', sourceId: 'psu', manifestSha256: manifest }
   useUiStore.getState().setAssemblyBoard(chosen)
   const { result } = await renderHook(() => useOutputSource('amp'), options)
-  await vi.waitFor(() => expect(result.current).toMatchObject({ ready: true, sourceId: 'psu', prefix: 'boards/psu/' }))
+  await vi.waitFor(() =>
+    expect(result.current).toMatchObject({ ready: true, sourceId: 'psu', board: { directory: 'boards/psu' } }),
+  )
 
   useUiStore.getState().setAssemblyBoard({ ...chosen, instanceId: 'main-1', sourceId: 'main' })
   manifest = hash('b')
   await result.current.sources.refetch()
   await vi.waitFor(() => expect(result.current.sources).toMatchObject({ isFetching: false, data: boards(manifest) }))
-  expect(result.current).toMatchObject({ ready: false, board: { sourceId: 'psu', manifestSha256: hash('a') } })
+  expect(result.current).toMatchObject({
+    ready: false,
+    board: { selection: { sourceId: 'psu', manifestSha256: hash('a') } },
+  })
 
   result.current.choose('main')
   const current = { sourceId: 'main', manifestSha256: hash('b') }
-  await vi.waitFor(() => expect(result.current).toMatchObject({ ready: true, board: current, prefix: '' }))
+  await vi.waitFor(() =>
+    expect(result.current).toMatchObject({ ready: true, board: { directory: '.', selection: current } }),
+  )
   expect(useUiStore.getState().assemblyBoardByProject['amp']).toEqual({
     projectId: 'amp',
     instanceId: 'main-1',

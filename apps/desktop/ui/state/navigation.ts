@@ -1,9 +1,10 @@
-import { directoryPrefix } from '@orvenix/common/project-paths'
 import type { BoardSourceSelection, InspectedBoardSource, ProjectBoardSources } from '@orvenix/model/assembly'
 import { useEffect, useId, useState } from 'react'
+import { type BoardRef, rootBoard } from '../../data/connection/board-ref.ts'
 import {
   availableSource,
   captureAssemblySourceSelection,
+  memberBoard,
   restoreAssemblySelection,
 } from '../../data/inspections/assembly.ts'
 import { certain } from '../../data/accessors/certain.ts'
@@ -35,13 +36,10 @@ export interface OutputSource {
   data?: ProjectBoardSources
   /** Whether the project has several boards. */
   assembly: boolean
-  /** These three only in an assembly. */
+  /** These two only in an assembly. */
   sourceId?: string
   row?: InspectedBoardSource
-  /** Goes along with tool calls and queries. */
-  board?: BoardSourceSelection
-  /** What the paths of the board's outputs begin with. */
-  prefix: string
+  board: BoardRef
   /** Whether outputs can be read or made now. */
   ready: boolean
   choose: (sourceId: string) => void
@@ -64,14 +62,15 @@ export function useOutputSource(projectId: string | null): OutputSource {
   const sourceId = requested?.sourceId ?? restored?.sourceId ?? firstAvailable?.source.id
   const row = assembly ? data.sources.find(({ source }) => source.id === sourceId) : undefined
   const manifestSha256 = requested?.manifestSha256 ?? restored?.manifestSha256 ?? data?.manifestSha256
-  const board = assembly && data.manifestSha256 && sourceId && manifestSha256 ? { sourceId, manifestSha256 } : undefined
-  if (board && !requested) setRequest({ projectId, board })
+  const selection =
+    assembly && data.manifestSha256 && sourceId && manifestSha256 ? { sourceId, manifestSha256 } : undefined
+  if (selection && !requested) setRequest({ projectId, board: selection })
 
   const isSettled = certain(sources) !== undefined
   const usable =
-    board !== undefined &&
-    board.manifestSha256 === data?.manifestSha256 &&
-    availableSource(data, board.sourceId)?.pcbSha256 !== undefined
+    selection !== undefined &&
+    selection.manifestSha256 === data?.manifestSha256 &&
+    availableSource(data, selection.sourceId)?.pcbSha256 !== undefined
 
   return {
     sources,
@@ -79,8 +78,7 @@ export function useOutputSource(projectId: string | null): OutputSource {
     assembly,
     sourceId,
     row,
-    board,
-    prefix: row?.source.location === 'project' ? directoryPrefix(row.source.directory) : '',
+    board: data && selection ? memberBoard(data, selection) : rootBoard(projectId ?? ''),
     ready: isSettled && (data?.mode === 'single' || usable),
     choose: (id) => {
       if (!data?.manifestSha256 || !isSettled || !isActiveProject(projectId)) return

@@ -31,7 +31,8 @@ test('a package holds what was exported of the saved board, until the board chan
     expect(content).toBe(await client.readFile(id, `exports/${name}`))
   }
 
-  const state = async (path: string) => (await inspectOutputRevision(client, id, { path, directory: '.' })).state
+  const state = async (path: string) =>
+    (await inspectOutputRevision(client, { path, board: { projectId: id, directory: '.' } })).state
   const outputs = ['exports/gerbers/board-F_Cu.gbr', 'exports/Lamp-gerbers.zip']
   await call('export_drill') // of the same board: the package is still right
   expect(await Promise.all(outputs.map(state))).toEqual(['inputs-unchanged', 'inputs-unchanged'])

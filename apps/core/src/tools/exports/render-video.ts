@@ -1,6 +1,6 @@
 import { sha256 } from '@orvenix/common/node/sha256'
 import { BoardPictureFiles } from '@orvenix/model/outputs'
-import { BOARD_MODEL_PATH } from '@orvenix/model/project-files'
+import { BOARD_MODEL_PATH, PCB_PATH } from '@orvenix/model/project-files'
 import {
   PRODUCT_VIDEO_MANIFEST_PATH,
   PRODUCT_VIDEO_PATHS as PATHS,
@@ -54,7 +54,9 @@ export const renderProductVideo = defineTool({
       inputs: [{ path: BOARD_MODEL_PATH, sha256: model.sha256 }],
       outputs: videos.map(({ format, data }) => ({ path: PATHS[format], sha256: sha256(data) })),
     }
-    const manifest = { generatedAt: timestamp(), boardSource: board.boardSource, revision }
+    // The parts are painted from the PCB: the model may show other shapes of them.
+    const filmed = { path: PCB_PATH, sha256: pcb.sha256 }
+    const manifest = { generatedAt: timestamp(), boardSource: board.boardSource, filmed, revision }
     const { prefix } = board
     await project.change(async (writer) => {
       signal.throwIfAborted()

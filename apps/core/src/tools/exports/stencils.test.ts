@@ -39,8 +39,8 @@ test('stencils have an opening for each pad with paste, and say where they lie',
     '<speed Value="1600"',
     '<numPasses Value="3"',
   ])
-  const target = { path: 'exports/laser-stencil-top.dxf', directory: '.' }
-  expect((await inspectOutputRevision(client, id, target)).state).toBe('inputs-unchanged')
+  const target = { path: 'exports/laser-stencil-top.dxf', board: { projectId: id, directory: '.' } }
+  expect((await inspectOutputRevision(client, target)).state).toBe('inputs-unchanged')
 
   const refused = await runTool(client, 'export_laser_stencil', { projectId: id, speedMmPerS: 0 }, 'unfinished')
   expect(refused).toMatchObject({ isError: true, text: 'The speed has to be at least 0.1, not 0.' })

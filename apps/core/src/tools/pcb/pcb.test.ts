@@ -25,11 +25,11 @@ test('the page trusts what is drawn from a board until the board changes', async
   const { id } = await client.createProject('Lamp')
   await client.writeFile(id, PCB, lamp)
   const expectedSourceSha256 = sha256(lamp)
-  const picture = { path: 'renders/top.png', directory: '.' }
+  const picture = { path: 'renders/top.png', board: { projectId: id, directory: '.' } }
   const states = async () => [
     await inspectPcbPreviewRevision(client, id),
     await inspectBoardModelRevision(client, id),
-    (await inspectOutputRevision(client, id, picture)).state,
+    (await inspectOutputRevision(client, picture)).state,
   ]
 
   for (const tool of ['render_pcb_svg', 'render_board_layers', 'render_glb', 'render_board']) {

@@ -11,7 +11,7 @@ import { VideoStudio } from './video-studio.tsx'
 /** The models and videos of a project, for one of its boards at a time. */
 export function ModelsAndVideo({ projectId }: { projectId: string }) {
   const source = useOutputSource(projectId)
-  const { sources, data, assembly, row, board, prefix, ready, choose } = source
+  const { sources, data, assembly, row, board, ready, choose } = source
   const heading = (
     <header className="grid gap-2">
       <h1 className="text-xl font-semibold">Models & video</h1>
@@ -30,16 +30,14 @@ export function ModelsAndVideo({ projectId }: { projectId: string }) {
     </header>
   )
   const isUsable =
-    data && (!assembly || (board?.manifestSha256 === data.manifestSha256 && row?.pcbSha256 !== undefined))
+    data && (!assembly || (board.selection?.manifestSha256 === data.manifestSha256 && row?.pcbSha256 !== undefined))
   return (
     <div className="zq-page h-full">
       {isUsable ? (
         <VideoStudio
           key={JSON.stringify(board)}
-          projectId={projectId}
           heading={heading}
           board={board}
-          prefix={prefix}
           sourceSha256={row?.pcbSha256}
           isCertain={ready}
           isChecking={sources.isFetching}

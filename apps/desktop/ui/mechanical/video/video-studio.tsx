@@ -1,10 +1,11 @@
-import type { BoardSourceSelection } from '@orvenix/model/assembly'
+import { directoryPrefix } from '@orvenix/common/project-paths'
 import { BOARD_MODEL_PATH, PCB_PATH } from '@orvenix/model/project-files'
 import { PRODUCT_VIDEO_POSTER_PATH } from '@orvenix/model/receipts'
 import { type ReactNode, useState } from 'react'
 import { type ProjectJobRow, useModelOutputActivity } from '../../../data/accessors/jobs.ts'
 import { useProject } from '../../../data/accessors/projects.ts'
 import { useRunTool } from '../../../data/accessors/tool-runs.ts'
+import { boardArguments, boardPath, type BoardRef } from '../../../data/connection/board-ref.ts'
 import { toolFailure } from '../../../data/inspections/tool-reply.ts'
 import { AutomaticPreviewStatus } from '../../drawings/embed/automatic-preview-status.tsx'
 import { basename } from '../../kit/file-kinds.ts'
@@ -19,13 +20,9 @@ import { ProductVideoPanel } from './product-video-panel.tsx'
 import { DEFAULT_FORM, savedVideos } from './video.ts'
 
 interface Props {
-  projectId: string
   /** What the screen is called, and whose outputs it shows. */
   heading: ReactNode
-  /** A member of an assembly. */
-  board?: BoardSourceSelection | undefined
-  /** What the paths of the board's files begin with. */
-  prefix: string
+  board: BoardRef
   /** The member's PCB, as the user has seen it. */
   sourceSha256?: string | undefined
   /** Whether it is certain which board is meant. */
@@ -34,28 +31,28 @@ interface Props {
 }
 
 /** Makes and shows the product video of one board. */
-export function VideoStudio({ projectId, heading, board, prefix, sourceSha256, isCertain, isChecking }: Props) {
+export function VideoStudio({ heading, board, sourceSha256, isCertain, isChecking }: Props) {
+  const { projectId, directory, selection } = board
   const [form, setForm] = useState(DEFAULT_FORM)
   const project = useProject(projectId)
-  const activity = useModelOutputActivity(projectId, board)
+  const activity = useModelOutputActivity(projectId, selection)
   const download = useFileDownload(projectId)
   const { run, state } = useRunTool()
   const files = project.data?.files ?? []
-  const fileAt = (path: string) => files.find((file) => file.path === prefix + path)
+  const fileAt = (path: string) => files.find((file) => file.path === boardPath(board, path))
 
   const glb = fileAt(BOARD_MODEL_PATH)
-  const videos = savedVideos(files, prefix)
+  const videos = savedVideos(files, directoryPrefix(directory))
   const exporting = activity.model !== undefined
   const making = state.status === 'running' || activity.video !== undefined
   const canGenerate = isCertain && fileAt(PCB_PATH) !== undefined
-  const directory = prefix.slice(0, -1) || '.'
 
   useAssistantSurface({
     projectId,
     label: 'Outputs / Models & video',
     priority: 10,
     details: JSON.stringify({
-      board,
+      board: selection,
       sourceSha256,
       model: glb?.path,
       videos: videos.map(({ path }) => path),
@@ -68,8 +65,8 @@ export function VideoStudio({ projectId, heading, board, prefix, sourceSha256, i
 
   async function makeVideo() {
     if (!activity.ready || exporting || making || !canGenerate || !isActiveProject(projectId)) return
-    if (board) {
-      await run('render_product_video', { projectId, board, expectedSourceSha256: sourceSha256, ...form })
+    if (selection) {
+      await run('render_product_video', { ...boardArguments(board), expectedSourceSha256: sourceSha256, ...form })
     } else await run('video', { projectId, ...form, formats: ['mp4', 'webm', 'gif'] })
     await project.refetch()
   }
@@ -97,15 +94,13 @@ export function VideoStudio({ projectId, heading, board, prefix, sourceSha256, i
           !activity.ready && <p role="status">Checking export tasks…</p>
         )
       }
-      modelStatus={
-        <AutomaticPreviewStatus kind="model" board={{ projectId, directory, selection: board }} enabled={isCertain} />
-      }
+      modelStatus={<AutomaticPreviewStatus kind="model" board={board} enabled={isCertain} />}
       modelPreview={
         glb && (
           <ModelCanvas
             projectId={projectId}
             path={glb.path}
-            selectionSource={board ? undefined : { projectId, enabled: isCertain }}
+            selectionSource={selection ? undefined : { projectId, enabled: isCertain }}
           />
         )
       }
@@ -115,11 +110,11 @@ export function VideoStudio({ projectId, heading, board, prefix, sourceSha256, i
       makeError={toolFailure(state)}
       hasMade={state.status === 'done' && !toolFailure(state)}
       onPreviewGlb={
-        !board && isOffered('boards', '3d', false) ? () => useUiStore.getState().setBoardTab('3d') : undefined
+        !selection && isOffered('boards', '3d', false) ? () => useUiStore.getState().setBoardTab('3d') : undefined
       }
       downloading={download.path}
       // All members call their files the same.
-      onDownload={(path) => void download.download(path, board && `${board.sourceId}-${basename(path)}`)}
+      onDownload={(path) => void download.download(path, selection && `${selection.sourceId}-${basename(path)}`)}
       onOpenVideoFile={(path) => isActiveProject(projectId) && useUiStore.getState().openProjectFile(path)}
       onMakeVideo={() => void makeVideo()}
     />

@@ -1,4 +1,5 @@
 import { useEffect, useRef } from 'react'
+import { boardPath } from '../../../data/connection/board-ref.ts'
 import { Button } from '../../kit/button.tsx'
 import { basename } from '../../kit/file-kinds.ts'
 import { Icon } from '../../kit/icon.tsx'
@@ -47,7 +48,7 @@ function Outcome({ exports, download, onOpenLibrary, last }: Props & { last: Las
     : (packageError ??
       (made
         ? `Gerber package saved · ${made.files.length} files, including Gerber layers and drills. Review design checks before fabrication.`
-        : `${title} saved under ${source.prefix}exports/.`))
+        : `${title} saved under ${boardPath(source.board, 'exports/')}.`))
   return (
     <div className="zq-feedback" data-tone={tone}>
       <div role={tone === 'error' ? 'alert' : 'status'}>

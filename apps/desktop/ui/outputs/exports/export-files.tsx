@@ -1,5 +1,6 @@
 import { ASSEMBLY_MANIFEST_PATH } from '@orvenix/model/assembly'
 import type { FileEntry } from '@orvenix/model/projects'
+import { boardPath } from '../../../data/connection/board-ref.ts'
 import { knownReason } from '../../../data/connection/http-error.ts'
 import { Button } from '../../kit/button.tsx'
 import { FeedbackNotice } from '../../kit/feedback-notice.tsx'
@@ -38,11 +39,11 @@ export function ExportFiles({ projectId }: { projectId: string }) {
     label: 'Outputs / Export files',
     priority: 10,
     details: JSON.stringify({
-      board: source.board,
+      board: source.board.selection,
       source: source.row,
       sourceReady: source.ready,
       format: kind,
-      outputDirectory: `${source.prefix}exports/`,
+      outputDirectory: boardPath(source.board, 'exports/'),
       busy,
       error: exports.error,
     }),
@@ -126,7 +127,7 @@ export function ExportFiles({ projectId }: { projectId: string }) {
             busy={busy}
             canExport={exports.canExport}
             note={exports.note}
-            folder={`${source.prefix}exports/`}
+            folder={boardPath(source.board, 'exports/')}
             onExport={() => {
               download.forgetFailure()
               void exports.exportFiles()

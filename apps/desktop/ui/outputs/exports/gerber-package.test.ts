@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest'
+import { rootBoard } from '../../../data/connection/board-ref.ts'
 import type { ToolRunState } from '../../../data/inspections/tool-reply.ts'
 import { exportGerberPackage, gerberPackageFilename } from './gerber-package.ts'
 
@@ -10,7 +11,7 @@ const ZIP = done('gerbers/a-F_Cu.gtl', 'gerbers/a-job.gbrjob', 'gerbers/a.drl')
 function packageOf(answers: ToolRunState[], isCurrent = () => true) {
   const calls: [tool: string, args: object][] = []
   const made = exportGerberPackage({
-    projectId: 'p',
+    board: rootBoard('p'),
     sourceSha256: 'f'.repeat(64),
     filename: 'a-gerbers.zip',
     run: (tool, args) => {

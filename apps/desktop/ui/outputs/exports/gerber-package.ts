@@ -1,16 +1,14 @@
 import { plainFileName } from '@orvenix/common/project-paths'
 import { record } from '@orvenix/common/record'
-import type { BoardSourceSelection } from '@orvenix/model/assembly'
+import { boardArguments, type BoardRef } from '../../../data/connection/board-ref.ts'
 import { isRefusal, refusalText, type ToolRunState } from '../../../data/inspections/tool-reply.ts'
 import type { FileExport } from './export-kinds.ts'
 
 interface PackageRequest {
-  projectId: string
   /** Of the PCB that the user was looking at: no step works on another. */
   sourceSha256: string
   filename: string
-  /** The member board, in a project of several. */
-  board?: BoardSourceSelection | undefined
+  board: BoardRef
   run: (tool: FileExport, args: object) => Promise<ToolRunState>
   /** Whether the project is still open. */
   isCurrent: () => boolean
@@ -33,8 +31,8 @@ const isDrillFile = (path: string) => /\.(drl|xln)$/i.test(path)
  * steps have saved stays when a later one fails.
  */
 export async function exportGerberPackage(request: PackageRequest): Promise<GerberPackage> {
-  const { projectId, sourceSha256, filename, board, run, isCurrent, onPhase } = request
-  const common = { projectId, expectedSourceSha256: sourceSha256, ...(board && { board }) }
+  const { sourceSha256, filename, board, run, isCurrent, onPhase } = request
+  const common = { ...boardArguments(board), expectedSourceSha256: sourceSha256 }
 
   const notes: string[] = []
   async function step(tool: FileExport, label: string, more: object = {}): Promise<string[]> {

@@ -1,5 +1,6 @@
 import { ASSEMBLY_MANIFEST_PATH } from '@orvenix/model/assembly'
 import { PCB_PATH, PCB_SVG_PATH } from '@orvenix/model/project-files'
+import { boardPath } from '../../../data/connection/board-ref.ts'
 import type { PcbPreviewState } from '../../../data/inspections/board-revisions.ts'
 import { usePcbPreviewRevision } from '../../../data/inspections/inspections.ts'
 import { Button } from '../../kit/button.tsx'
@@ -17,8 +18,8 @@ interface Props {
 /** The board as it is saved, which is what exports are made from. */
 export function SourceReference({ projectId, exports }: Props) {
   const { source, scopeReady, hasPcb, busy, project } = exports
-  const { assembly, prefix, row, sourceId, choose } = source
-  const drawing = prefix + PCB_SVG_PATH
+  const { assembly, board, row, sourceId, choose } = source
+  const drawing = boardPath(board, PCB_SVG_PATH)
   const isDrawn = hasPcb && (project.data?.files.some(({ path }) => path === drawing) ?? false)
   const preview = usePcbPreviewRevision(projectId, { enabled: isDrawn && !assembly })
   const chooseAgain = () => sourceId && choose(sourceId)
@@ -51,7 +52,7 @@ export function SourceReference({ projectId, exports }: Props) {
       <div className="flex flex-wrap items-end justify-between gap-3 p-3">
         <div className="min-w-0">
           <h2 className="font-semibold">{row?.source.name ?? 'Saved board'}</h2>
-          <p className="zq-ref text-sm break-all text-muted">{prefix + PCB_PATH}</p>
+          <p className="zq-ref text-sm break-all text-muted">{boardPath(board, PCB_PATH)}</p>
           {isDrawn && (
             <p className="zq-hint mt-1">
               {assembly

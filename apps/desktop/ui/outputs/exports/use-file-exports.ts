@@ -2,6 +2,7 @@ import { messageOf } from '@orvenix/common/message-of'
 import { BOM_PATH, GERBER_FOLDER, POSITIONS_PATH } from '@orvenix/model/outputs'
 import { PCB_PATH } from '@orvenix/model/project-files'
 import { useState } from 'react'
+import { boardPath } from '../../../data/connection/board-ref.ts'
 import { certain } from '../../../data/accessors/certain.ts'
 import { useProject, useProjectReader } from '../../../data/accessors/projects.ts'
 import { useRunTool } from '../../../data/accessors/tool-runs.ts'
@@ -27,8 +28,8 @@ export interface LastExport {
 }
 
 /** Another board, or the same after the boards of the project have changed. */
-const scopeOf = ({ prefix, board }: OutputSource) =>
-  `${prefix}:${board?.sourceId ?? 'root'}:${board?.manifestSha256 ?? ''}`
+const scopeOf = ({ board: { directory, selection } }: OutputSource) =>
+  `${directory}:${selection?.sourceId ?? 'root'}:${selection?.manifestSha256 ?? ''}`
 
 /** Chooses and makes the manufacturing files of a board. */
 export function useFileExports(projectId: string) {
@@ -41,12 +42,13 @@ export function useFileExports(projectId: string) {
   const [laserForm, setLaserForm] = useState(DEFAULT_LASER_STENCIL_FORM)
   const [last, setLast] = useState<LastExport | null>(null)
 
-  const { assembly, prefix, row, board } = source
+  const { assembly, row, board } = source
+  const inBoard = (path: string) => boardPath(board, path)
   const paths = (project.data?.files ?? []).map(({ path }) => path)
-  const hasPcb = paths.includes(prefix + PCB_PATH) && (!assembly || row?.status === 'available')
+  const hasPcb = paths.includes(inBoard(PCB_PATH)) && (!assembly || row?.status === 'available')
   const hasFabricationFiles = paths.some(
     (path) =>
-      path.startsWith(prefix + GERBER_FOLDER) || [POSITIONS_PATH, BOM_PATH].some((saved) => path === prefix + saved),
+      path.startsWith(inBoard(GERBER_FOLDER)) || [POSITIONS_PATH, BOM_PATH].some((saved) => path === inBoard(saved)),
   )
   const scopeReady = certain(source.sources) !== undefined
   const choices: FileExport[] = [
@@ -67,9 +69,8 @@ export function useFileExports(projectId: string) {
     const follow = (more: Partial<LastExport>) => setLast({ ...begun, ...more })
     follow({ phase: 'Checking package source…' })
     try {
-      const sourceSha256 = row?.pcbSha256 ?? (await sha256Blob(await reader.readFileBlob(projectId, prefix + PCB_PATH)))
+      const sourceSha256 = row?.pcbSha256 ?? (await sha256Blob(await reader.readFileBlob(projectId, inBoard(PCB_PATH))))
       const { filename, ...made } = await exportGerberPackage({
-        projectId,
         sourceSha256,
         filename: gerberPackageFilename(row?.source.name ?? project.data?.name ?? 'board'),
         board,
@@ -77,7 +78,7 @@ export function useFileExports(projectId: string) {
         isCurrent: () => isActiveProject(projectId),
         onPhase: (phase) => follow({ phase }),
       })
-      follow({ package: { path: `${prefix}exports/${filename}`, ...made } })
+      follow({ package: { path: inBoard(`exports/${filename}`), ...made } })
       void project.refetch()
     } catch (error) {
       follow({ packageError: messageOf(error) || 'Manufacturing package did not finish.' })
@@ -89,7 +90,8 @@ export function useFileExports(projectId: string) {
     const begun: LastExport = { kind, scope: scopeOf(source) }
     setLast(begun)
     if (kind === 'export_gerbers') return makePackage(begun)
-    const member = board && row?.pcbSha256 ? { board, expectedSourceSha256: row.pcbSha256 } : null
+    const { selection } = board
+    const member = selection && row?.pcbSha256 ? { board: selection, expectedSourceSha256: row.pcbSha256 } : null
     const args =
       kind === 'export_stencil'
         ? stencilArguments(projectId, thickness, member)

@@ -1,5 +1,6 @@
 import { PCB_PATH } from '@orvenix/model/project-files'
 import { useState } from 'react'
+import { boardArguments, boardPath } from '../../../data/connection/board-ref.ts'
 import { useProject } from '../../../data/accessors/projects.ts'
 import { useOutputRevisions } from '../../../data/inspections/inspections.ts'
 import { outputInputsNeedReview, outputRevisionLabel } from '../../../data/inspections/output-revisions.ts'
@@ -36,15 +37,14 @@ export function BoardImageOutput({ projectId, onAsk }: { projectId: string; onAs
   const project = useProject(projectId)
   const source = useOutputSource(projectId)
   const { busy, failure, render } = useBoardRender()
-  const { sources, row, board, prefix } = source
+  const { sources, row, board } = source
   const files = project.data?.files ?? []
   const has = (path: string) => files.some((file) => file.path === path)
 
-  const path = `${prefix}renders/${view}.png`
+  const path = boardPath(board, `renders/${view}.png`)
   const isPresent = has(path)
-  const isReady = source.ready && has(prefix + PCB_PATH)
-  const directory = row?.source.location === 'project' ? row.source.directory : '.'
-  const targets = isPresent ? [{ path, directory, ...(board && { board }) }] : []
+  const isReady = source.ready && has(boardPath(board, PCB_PATH))
+  const targets = isPresent ? [{ path, board }] : []
   const [receipt] = useOutputRevisions(projectId, targets, { enabled: isReady })
   const status = imageStatus(sources.isFetching, isReady, receipt)
 
@@ -54,7 +54,7 @@ export function BoardImageOutput({ projectId, onAsk }: { projectId: string; onAs
     priority: 50,
     details: JSON.stringify({
       view,
-      board,
+      board: board.selection,
       source: row?.source,
       sourceReady: isReady,
       path,
@@ -67,8 +67,8 @@ export function BoardImageOutput({ projectId, onAsk }: { projectId: string; onAs
 
   const makeImage = async () => {
     if (!isReady || busy || !isActiveProject(projectId)) return
-    const member = board && { board, expectedSourceSha256: row?.pcbSha256 }
-    if (!(await render('render_board', { projectId, view, ...member }))) return
+    const member = board.selection && { expectedSourceSha256: row?.pcbSha256 }
+    if (!(await render('render_board', { ...boardArguments(board), view, ...member }))) return
     await project.refetch()
     await receipt?.refetch()
   }

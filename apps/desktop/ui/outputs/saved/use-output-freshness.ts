@@ -1,6 +1,8 @@
 import type { InspectedBoardSource, ProjectBoardSources } from '@orvenix/model/assembly'
 import { BOARD_MODEL_PATH, PCB_SVG_PATH } from '@orvenix/model/project-files'
 import { useMemo, useState } from 'react'
+import { rootBoard } from '../../../data/connection/board-ref.ts'
+import { memberBoard } from '../../../data/inspections/assembly.ts'
 import { certain } from '../../../data/accessors/certain.ts'
 import type { useBoardSources } from '../../../data/accessors/projects.ts'
 import {
@@ -76,15 +78,13 @@ const saySame = (before: ReadonlyMap<string, Freshness>, now: ReadonlyMap<string
   })
 
 /** The outputs that are judged by a receipt of their own, each with the board that owns it. */
-function recordedOutputs(
-  outputs: readonly SavedOutput[],
-  { mode, manifestSha256, sources }: ProjectBoardSources,
-): OutputRevisionTarget[] {
+function recordedOutputs(outputs: readonly SavedOutput[], boards: ProjectBoardSources): OutputRevisionTarget[] {
+  const { projectId, mode, manifestSha256 } = boards
   return outputs.flatMap(({ path, sourceId }): OutputRevisionTarget[] => {
     if (isProductVideo(path) || [BOARD_MODEL_PATH, PCB_SVG_PATH, CASE_PATH].some((file) => isAt(path, file))) return []
-    if (mode === 'single') return [{ path, directory: '.' }]
-    const source = sources.find((row) => row.source.id === sourceId)?.source
-    if (!sourceId || source?.location !== 'project') return []
-    return [{ path, directory: source.directory, ...(manifestSha256 && { board: { sourceId, manifestSha256 } }) }]
+    if (mode === 'single') return [{ path, board: rootBoard(projectId) }]
+    const source = boards.sources.find((row) => row.source.id === sourceId)?.source
+    if (!sourceId || !manifestSha256 || source?.location !== 'project') return []
+    return [{ path, board: memberBoard(boards, { sourceId, manifestSha256 }) }]
   })
 }

@@ -1,3 +1,4 @@
+import { directoryPrefix } from '@orvenix/common/project-paths'
 import { ASSEMBLY_MANIFEST_PATH } from '@orvenix/model/assembly'
 import { useState } from 'react'
 import { certain } from '../../../data/accessors/certain.ts'
@@ -29,7 +30,8 @@ const QUESTION =
 /** The routing of one member board of an assembly, and the choice which one. */
 export function MemberCinema({ projectId, canvas, onOpenChecks }: Props) {
   const source = useOutputSource(projectId)
-  const { sources, data, board, row, prefix, ready, choose } = source
+  const { sources, data, row, ready, choose } = source
+  const { directory, selection: board } = source.board
   const [isBusy, setBusy] = useState(false)
   const surface = {
     projectId,
@@ -79,7 +81,7 @@ export function MemberCinema({ projectId, canvas, onOpenChecks }: Props) {
             projectId={projectId}
             scopeReady={ready}
             board={board}
-            prefix={prefix}
+            prefix={directoryPrefix(directory)}
             sourceSha256={row.pcbSha256}
             sourceName={row.source.name}
             onOpenPcb={openPcb}
