@@ -25,10 +25,15 @@ export function chosenSheet(schematic: Schematic, { sheet: named, parts, remove 
   }
   const changed = new Set([...parts.map(({ ref }) => ref), ...remove])
   const own = sheets.filter(({ symbols }) => symbols.some(({ ref, power }) => !power && changed.has(ref)))
-  if (own.length > 1)
+  if (own.length > 1) {
+    const places = own.map(({ hierarchyPath, symbols }) => {
+      const refs = symbols.filter(({ ref, power }) => !power && changed.has(ref)).map(({ ref }) => ref)
+      return `${[...new Set(refs)].join(', ')} on ${hierarchyPath}`
+    })
     throw new Error(
-      `These parts stand on ${own.map(({ hierarchyPath }) => hierarchyPath).join(' and ')}. Change one sheet after another.`,
+      `These parts are there already: ${places.join('; ')}. Change one sheet after another. New parts need references that are free.`,
     )
+  }
   if (own[0]) return drawnOnce(schematic, own[0])
   const nets = parts.flatMap(({ pins = [] }) => Object.values(pins)).filter((net) => net !== null)
   const known = (sheet: SchematicSheet) => {

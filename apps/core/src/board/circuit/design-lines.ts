@@ -14,6 +14,7 @@ export interface DesignQuestion {
 
 /** As much as an agent reads at once. */
 const MOST_LINES = 60
+const MOST_NETS = 12
 
 /** What a saved design says of its parts and nets, a line each: from the board, and from the schematic where that says more. */
 export function designLines(question: DesignQuestion, scene?: BoardScene, schematic?: Schematic): string {
@@ -139,7 +140,11 @@ function netLines(
           pins.map(({ symbol, pin }) => `${symbol.ref} ${pin.number}`),
         )
   }
-  if (found.size === 0) return [`There is no net ${asked}.`]
+  if (found.size === 0) {
+    const pads = [...parts.values()].flatMap(({ placed }) => placed?.pads ?? [])
+    const names = scene ? pads.map(({ net }) => net) : all.flatMap(({ name, pins }) => pins.map(() => name))
+    return [`There is no net ${asked}. Those with most pins: ${mostOf(names).join(', ')}.`]
+  }
   return [...found].map(([net, pins]) => {
     const tracks = scene?.tracks.filter((track) => track.net === net) ?? []
     const widths = [...new Set(tracks.map(({ width }) => mm(width)))]
@@ -149,6 +154,16 @@ function netLines(
     const areas = scene?.zones.some((zone) => zone.net === net && zone.fills.length > 0) ? ', filled areas' : ''
     return `${net}: ${pins.join(', ')}${scene ? ` | ${copper}${areas}` : ''}`
   })
+}
+
+/** The supplies are among them, which people call by many names. */
+function mostOf(names: string[]): string[] {
+  const counts = new Map<string, number>()
+  for (const name of names) if (name) counts.set(name, (counts.get(name) ?? 0) + 1)
+  return [...counts]
+    .toSorted(([, a], [, b]) => b - a)
+    .slice(0, MOST_NETS)
+    .map(([name]) => name)
 }
 
 const distance = (box: Box, { x, y }: { x: number; y: number }) =>

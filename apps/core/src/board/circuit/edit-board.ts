@@ -1,9 +1,9 @@
 import { randomUUID } from 'node:crypto'
 import { boardVersion } from '@orvenix/common/kicad/pose'
-import { type KicadList, type KicadNode, patch, set } from '@orvenix/common/kicad/tree'
+import { type KicadList, type KicadNode, patch } from '@orvenix/common/kicad/tree'
 import { KICAD_PROJECT_PATH, PCB_PATH } from '@orvenix/model/project-files'
 import { designRules } from '../pcb/rules.ts'
-import { type BoardScene, readBoard } from '../pcb/scene.ts'
+import { type BoardScene, readBoard, sceneOf } from '../pcb/scene.ts'
 import { BoardDraft } from '../route/board-draft.ts'
 import { deadEnds } from '../route/dead-ends.ts'
 import { joinedCopper } from '../route/joints.ts'
@@ -12,6 +12,7 @@ import { withSize } from './board-size.ts'
 import { flipped } from './flip-part.ts'
 import { newTroubles } from './new-troubles.ts'
 import { boardRoom } from './taken-room.ts'
+import { widerTracks } from './wider-tracks.ts'
 
 export interface BoardEdit {
   /** Tracks of these nets get another width, in millimetres. */
@@ -36,37 +37,39 @@ export async function editBoard(
   const notes: string[] = []
   const before = readBoard(text)
   const nets = netsOf(before)
-  const changed = new Map<KicadNode, KicadList | undefined>()
-
+  const settings: unknown = JSON.parse((await read(KICAD_PROJECT_PATH)) ?? '{}')
+  let root = before.root
   for (const { net, width } of widths) {
-    const own = before.tracks.filter((track) => track.net === nets(net))
-    for (const { node } of own) {
-      const wider = structuredClone(node)
-      set(wider, 'width', [String(width)])
-      changed.set(node, wider)
-    }
-    notes.push(own.length > 0 ? `${own.length} tracks of ${net} are ${width} mm wide now.` : `${net} has no tracks.`)
+    const scene = sceneOf(root)
+    const { tracks, length, narrow } = await widerTracks(scene, designRules(root, settings), { net: nets(net), width })
+    root = root.flatMap((item): KicadNode[] => tracks.get(item) ?? [item])
+    const but = ` Near others, ${narrow.length.toFixed(1)} of ${length.toFixed(1)} mm are narrower, down to ${narrow.least.toFixed(2)} mm.`
+    notes.push(
+      tracks.size > 0 ? `${net} is ${width} mm wide now.${narrow.length > 0 ? but : ''}` : `${net} has no tracks.`,
+    )
   }
+  const widened = sceneOf(root)
+  const changed = new Map<KicadNode, KicadList | undefined>()
   for (const name of unroute) {
     const net = nets(name)
-    const own = [...before.tracks, ...before.vias].filter((piece) => piece.net === net && !piece.locked)
+    const own = [...widened.tracks, ...widened.vias].filter((piece) => piece.net === net && !piece.locked)
     for (const { node } of own) changed.set(node, undefined)
     notes.push(`${own.length} tracks and vias of ${name} are gone.`)
   }
-  const version = boardVersion(before.root)
+  const version = boardVersion(root)
   for (const { reference, side } of sides) {
-    const parts = before.parts.filter(({ ref }) => ref === reference)
+    const parts = widened.parts.filter(({ ref }) => ref === reference)
     const [part] = parts
     if (!part || parts.length > 1) throw new Error(`This board has ${parts.length || 'no'} parts called ${reference}.`)
     if (part.locked) throw new Error(`${reference} is locked. Unlock it in KiCad.`)
     if (part.flipped !== (side === 'back')) changed.set(part.node, flipped(part.node, version))
     notes.push(`${reference} is on the ${side}.`)
   }
-  const root = before.root.flatMap((item): KicadNode[] => {
+  const edited = root.flatMap((item): KicadNode[] => {
     const next = changed.has(item) ? changed.get(item) : item
     return next ? [next] : []
   })
-  const sized = size ? withSize(root, boardRoom(root), size) : root
+  const sized = size ? withSize(edited, boardRoom(edited), size) : edited
   if (size) notes.push(`The board measures ${size.width} x ${size.height} mm.`)
 
   let draft = BoardDraft.of(patch(text, before.root, sized))
@@ -76,7 +79,6 @@ export async function editBoard(
     notes.push(gone.size > 0 ? `Tracks and vias that led nowhere are gone: ${gone.size}.` : 'No track leads nowhere.')
   }
   notes.push(...newTroubles(before, draft.scene))
-  const settings: unknown = JSON.parse((await read(KICAD_PROJECT_PATH)) ?? '{}')
   const whole = (await draft.withFilledZones(designRules(draft.scene.root, settings))).text()
   return { files: whole === text ? {} : { [PCB_PATH]: whole }, notes }
 }

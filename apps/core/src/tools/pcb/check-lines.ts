@@ -36,8 +36,8 @@ export async function checkLines(
     ({ excluded }) => !excluded,
   )
   const wrong = all.filter(({ severity }) => severity === 'error')
-  const shown = wrong.slice(0, MOST_ERRORS)
-  const rest = byKind(wrong.slice(MOST_ERRORS))
+  const shown = ofAllKinds(wrong, MOST_ERRORS)
+  const rest = byKind(wrong.filter((finding) => !shown.includes(finding)))
   const kinds = [...byKind(all.filter(({ severity }) => severity !== 'error'))]
   return [
     `${errors} errors, ${warnings} warnings, found by ${engine === 'built-in' ? 'the built-in check' : engine}.`,
@@ -62,6 +62,18 @@ function wordsOf({ description, items, sheet }: Finding & { sheet: string | unde
   )
   const about = description.replace(/\s*\(rule .*?\)$/, '')
   return [sheet && `on ${sheet}`, about, things.join(' ↔ ')].filter(Boolean).join(' · ')
+}
+
+/** Some of many findings: each kind has its turn, so that a single short isn't lost among a hundred narrow gaps. */
+function ofAllKinds<Of extends Finding>(findings: Of[], most: number): Of[] {
+  const turns = [...byKind(findings).values()].flatMap((found) => found.map((finding, turn) => ({ finding, turn })))
+  const chosen = new Set(
+    turns
+      .toSorted((a, b) => a.turn - b.turn)
+      .slice(0, most)
+      .map(({ finding }) => finding),
+  )
+  return findings.filter((finding) => chosen.has(finding))
 }
 
 function byKind<Of extends Finding>(findings: Of[]): Map<string, Of[]> {

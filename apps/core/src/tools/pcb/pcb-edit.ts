@@ -10,12 +10,14 @@ export const pcbEdit = defineTool({
   toolset: 'pcb',
   title: 'Change the board',
   description:
-    'Changes tracks and the edge of the saved PCB, and fits the filled areas to them. Wider tracks may come too near to others: check afterwards. To lay a net anew, take its tracks away and call route_run.',
+    'Changes tracks and the edge of the saved PCB, and fits the filled areas to them. To lay a net anew, take its tracks away and call route_run.',
   args: strictArgs({
     widths: z
       .array(strictArgs({ net: z.string(), width: millimetres.max(20) }))
       .default([])
-      .describe('How wide all tracks of a net become, in millimetres.'),
+      .describe(
+        'How wide the tracks of a net become, in millimetres: where others are near, only as far as there is room. Do it after routing, for all that carries much current.',
+      ),
     unroute: z.array(z.string()).default([]).describe('Nets whose tracks and vias go.'),
     deadEnds: z.boolean().default(false).describe('Whether tracks and vias go that lead nowhere.'),
     size: strictArgs({ width: millimetres, height: millimetres })

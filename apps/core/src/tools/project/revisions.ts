@@ -31,6 +31,7 @@ export const boardRevisionTimeline = defineTool({
         const counts = Object.entries(changes ?? {}).flatMap(([kind, count]) => (count > 0 ? [`${count} ${kind}`] : []))
         return [ref, title, date, changes && (counts.join(', ') || 'no part has changed')].filter(Boolean).join(' | ')
       }),
+      ...(entries.length < 2 && !truncated ? ['No earlier state was kept: nothing tells what has changed.'] : []),
       ...problems,
     ].join('\n'),
   readOnly: true,
