@@ -43,3 +43,18 @@ export async function saveDownload(
   }
   return hash.digest('hex')
 }
+
+/** Far more than any list of downloads needs. */
+const LARGEST_LIST = 2 ** 20
+
+/** What a server tells of its downloads. One that sends without end is refused, before that fills the memory. */
+export async function readDownloadList({ body }: Response): Promise<unknown> {
+  const chunks: Uint8Array[] = []
+  let size = 0
+  for await (const chunk of body ?? []) {
+    size += chunk.length
+    if (size > LARGEST_LIST) throw new Error('The server’s list of downloads is too large.')
+    chunks.push(chunk)
+  }
+  return JSON.parse(Buffer.concat(chunks).toString())
+}

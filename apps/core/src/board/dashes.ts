@@ -12,7 +12,7 @@ const STYLES: Record<string, number[] | undefined> = {
 /** A line with more of them shows as a solid one: nobody sees them, and a hair across a board would have millions. */
 const MOST_DASHES = 2000
 /** The same for all lines of a drawing, as thousands of hairs would have them. */
-const MOST_IN_DRAWING = 200_000
+const MOST_IN_DRAWING = 50_000
 
 /** How many more dashes a drawing takes. */
 export interface DashRoom {

@@ -3,7 +3,7 @@ import { mkdir, rename, rm } from 'node:fs/promises'
 import { join } from 'node:path'
 import { WIREWRIGHT_MANIFEST_URL } from '@orvenix/common/addresses'
 import { isLoopback } from '@orvenix/common/loopback'
-import { saveDownload } from '@orvenix/common/node/download'
+import { readDownloadList, saveDownload } from '@orvenix/common/node/download'
 import { messageOf } from '@orvenix/common/message-of'
 import { count, Hash, url } from '@orvenix/model/fields'
 import type { RouterCatalog, RouterProgress, RouterSnapshot } from '@orvenix/model/routers'
@@ -88,7 +88,7 @@ export class Routers {
       this.#settings.get().wirewrightManifestUrl ||
       WIREWRIGHT_MANIFEST_URL
     const answer = await answerOf(address, signal)
-    const manifest = Manifest.safeParse(await answer.json().catch(() => null))
+    const manifest = Manifest.safeParse(await readDownloadList(answer).catch(() => null))
     if (!manifest.success) throw new Error(`${address} isn’t the manifest of a router.`)
     const { version, programs } = manifest.data
     const program = programs[PLATFORM]

@@ -5,7 +5,7 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { promisify } from 'node:util'
 import { DEFAULT_TRANSCRIPTION_URL, SPEECH_MODEL_MANIFEST_URL } from '@orvenix/common/addresses'
-import { saveDownload } from '@orvenix/common/node/download'
+import { readDownloadList, saveDownload } from '@orvenix/common/node/download'
 import { findProgram } from '@orvenix/common/node/programs'
 import { createSharedTask } from '@orvenix/common/tasks'
 import { Hash, url } from '@orvenix/model/fields'
@@ -96,7 +96,7 @@ export class Speech {
 
   async #download(): Promise<void> {
     const manifestUrl = process.env['ORVENIX_SPEECH_MODEL_URL'] ?? SPEECH_MODEL_MANIFEST_URL
-    const manifest = ModelManifest.parse(await (await reach(manifestUrl)).json())
+    const manifest = ModelManifest.parse(await readDownloadList(await reach(manifestUrl)))
     const { body } = await reach(manifest.url)
     await mkdir(this.#folder, { recursive: true })
     const part = `${this.#model}.part`

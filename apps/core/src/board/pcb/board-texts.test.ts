@@ -115,11 +115,13 @@ test('a table has a frame, lines between its cells, and their texts', () => {
   expect(texts.length).toBeGreaterThan(lines.length + 2)
 })
 
-test('values that hold each other many times fill no memory', () => {
+test('neither values that hold each other many times nor many long texts fill the memory', () => {
   const repeated = (name: string) => `\${${name}}`.repeat(100)
   const values = ['A', 'B', 'C', 'D', 'E', 'F'].map((name, index, all) => [name, repeated(all[index + 1] ?? 'none')])
   const properties = values.map(([name, value]) => `(property "${name}" "${value}")`).join(' ')
-  const { texts } = board(`${properties} ${'(gr_text "${A}" (at 0 0) (layer "F.SilkS"))'.repeat(100)}`)
-  expect(texts.length).toBeLessThan(1_000_000)
+  const { texts } = board(`${properties} ${'(gr_text "${A}" (at 0 0) (layer "F.SilkS"))'.repeat(3)}`)
+  expect(texts.length).toBeLessThan(100_000)
   expect(boardText('I'.repeat(1_000_000)).length).toBeLessThan(100_000)
+  const long = board(`(gr_text "${'I'.repeat(9000)}" (at 0 0) (layer "F.SilkS"))`.repeat(50))
+  expect(long.texts.length).toBeLessThan(300_000)
 })

@@ -28,6 +28,9 @@ export type ShownText = (text: string, layer: string, own?: Variables) => string
 /** Boards since then mark a bar above a text with `~{` and `}`, older ones with a tilde at either end. */
 const BRACED_BARS = 20210606
 
+/** On a whole board, for each is drawn in lines of its own. The largest have some ten thousand. */
+const MOST_LETTERS = 200_000
+
 /**
  * What texts of a board can name: its title block, the project's variables, of which the board keeps a copy, its parts, and its
  * layers by what the designer calls them.
@@ -47,11 +50,14 @@ export function shownTexts(root: KicadList, layers: readonly BoardLayer[]): Show
   const board = firstOf(project, titleVariables(root, project), quoted, file)
   const labelOf = (layer: string) => layers.find(({ name }) => name === layer)?.label ?? layer
   const version = boardVersion(root)
+  let left = MOST_LETTERS
   return (text, layer, own = () => undefined) => {
-    return expanded(
+    const shown = expanded(
       withBracedBars(text, version),
       firstOf(own, (name) => (name === 'LAYER' ? labelOf(layer) : undefined), board),
     )
+    left -= shown.length
+    return left < 0 ? '' : shown
   }
 }
 
