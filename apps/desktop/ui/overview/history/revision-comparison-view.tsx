@@ -89,7 +89,7 @@ export function RevisionComparisonView(props: Props) {
   return (
     <>
       <ComparisonTools {...props} />
-      <div className="flex min-h-80 flex-1 gap-2 @max-3xl:min-h-160 @max-3xl:flex-col">
+      <div className="flex min-h-80 flex-1 gap-2 @max-3xl:flex-col @max-2xl:min-h-160">
         <BoardPairView
           left={sideOf('left')}
           right={sideOf('right')}
