@@ -31,7 +31,7 @@ test('an idea becomes a project with a board, and a repository another one', asy
   await say(page, 'Build me a lamp')
   await page.getByRole('textbox', { name: 'Project name' }).fill('Lamp')
   await page.getByRole('button', { name: 'Create project & generate' }).click()
-  await page.getByText('add a board 50 by 30').waitFor()
+  await page.getByRole('paragraph').filter({ hasText: 'add a board 50 by 30' }).waitFor()
   await say(page, 'add a board 50 by 30')
   const projects = join(desktop.folder, 'projects')
   await vi.waitFor(async () => expect(await readdir(join(projects, 'Lamp'))).toContain('board.kicad_pcb'))
