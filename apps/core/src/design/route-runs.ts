@@ -17,6 +17,8 @@ import { Refusal } from '../base/refusal.ts'
 
 /** Of each project. */
 const KEPT_RUNS = 20
+/** Of each board, tracks and vias that parts have moved away from. Most of them have long gone. */
+const MOST_LEFT = 1000
 const ACTIVE = ['running', 'cancel_requested']
 
 const RouteRun = z.object({
@@ -40,6 +42,8 @@ const RouteRun = z.object({
 })
 export type RouteRun = z.infer<typeof RouteRun>
 
+const boardKey = ({ project, directory }: Board) => `${project.id} ${directory}`
+
 /** What the router has done for each board, the newest run first. What a run has made lies beside its board. */
 export class RouteRuns {
   readonly #projects: Projects
@@ -49,12 +53,13 @@ export class RouteRuns {
 
   /** How runs have ended while the disk was full. */
   readonly #unsaved = new Map<string, Partial<RouteRun>>()
-  /** By board, what moved parts have left behind. It isn't worth more than until the next start. */
-  readonly #left = new Map<string, Set<string>>()
+  /** By board, the tracks and vias that parts have moved away from, the newest last. */
+  readonly #left: StoredRecord<Record<string, string[]>>
 
   constructor(home: string, projects: Projects) {
     this.#projects = projects
     this.#stored = storedRecord(join(home, 'route-runs.json'), z.array(RouteRun), [])
+    this.#left = storedRecord(join(home, 'left-tracks.json'), z.record(z.string(), z.array(z.string())), {})
     const runs = this.#stored.get()
     const interrupted = runs.filter(({ status }) => ACTIVE.includes(status))
     for (const run of interrupted) {
@@ -139,11 +144,19 @@ export class RouteRuns {
   }
 
   /** The ids of tracks and vias that parts have moved away from: the next run takes what nobody needs of them. */
-  leftOn({ project, directory }: Board): Set<string> {
-    const key = `${project.id} ${directory}`
-    const left = this.#left.get(key) ?? new Set()
-    this.#left.set(key, left)
-    return left
+  leftOn(board: Board): string[] {
+    return this.#left.get()[boardKey(board)] ?? []
+  }
+
+  /** Notes more of them. */
+  leave(board: Board, ids: string[]): void {
+    if (ids.length === 0) return
+    const all = [...new Set([...this.leftOn(board), ...ids])].slice(-MOST_LEFT)
+    try {
+      this.#left.set({ ...this.#left.get(), [boardKey(board)]: all })
+    } catch (error) {
+      logError(error) // the part has moved all the same
+    }
   }
 
   /** Whether there was something to cancel. */

@@ -13,6 +13,7 @@ import { flipped } from './flip-part.ts'
 import { newTroubles } from './new-troubles.ts'
 import { boardRoom } from './taken-room.ts'
 import { widerTracks } from './wider-tracks.ts'
+import { withoutNewDeadEnds } from './without-dead-ends.ts'
 
 export interface BoardEdit {
   /** Tracks of these nets get another width, in millimetres. */
@@ -77,7 +78,7 @@ export async function editBoard(
     const { gone, kept } = await finished(deadEnds(await finished(joinedCopper(draft.scene)), new Set()))
     draft = draft.withCut(gone, kept, randomUUID)
     notes.push(gone.size > 0 ? `Tracks and vias that led nowhere are gone: ${gone.size}.` : 'No track leads nowhere.')
-  }
+  } else if (sides.length > 0) draft = await withoutNewDeadEnds(draft, before)
   notes.push(...newTroubles(before, draft.scene))
   const whole = (await draft.withFilledZones(designRules(draft.scene.root, settings))).text()
   return { files: whole === text ? {} : { [PCB_PATH]: whole }, notes }

@@ -681,18 +681,15 @@ class Repairer {
     return gaps
   }
 
-  /** Takes away old copper from which nothing leads on any more. */
+  /** Takes away old copper from which nothing leads on any more. Where that was so before, its designer has wanted it. */
   #trim(net: LocalNet) {
     const isThere = new Set<Copper>(net.copper)
     const gone = new Set<Piece>()
     for (const stub of net.stubs) {
       if (!isThere.has(stub) || !this.#loose.has(stub) || net.links.some(({ ends }) => ends.includes(stub))) continue
-      const others = (this.#cut.joints.get(stub) ?? []).filter((other) => isThere.has(other))
-      const isHeld = others.some(
-        (one, index) =>
-          one.kind === 'zone' || others.slice(index + 1).some((other) => !this.#cut.joints.get(one)?.includes(other)),
-      )
-      if (isHeld) continue
+      const drawn = this.#cut.joints.get(stub) ?? []
+      const others = drawn.filter((other) => isThere.has(other))
+      if (this.#leadsOn(others) || !this.#leadsOn(drawn)) continue
       isThere.delete(stub)
       gone.add(stub)
       for (const other of others) net.stubs.add(other)
@@ -700,5 +697,13 @@ class Repairer {
     net.stubs.clear()
     if (gone.size === 0) return
     this.#take(gone, net)
+  }
+
+  /** Whether something joins pieces that don't touch each other. */
+  #leadsOn(pieces: readonly Copper[]): boolean {
+    return pieces.some(
+      (one, index) =>
+        one.kind === 'zone' || pieces.slice(index + 1).some((other) => !this.#cut.joints.get(one)?.includes(other)),
+    )
   }
 }

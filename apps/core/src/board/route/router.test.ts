@@ -227,6 +227,13 @@ test('a track through the bare hole of a moved part is laid anew', async () => {
   expect(text).not.toContain(track)
 })
 
+test('a track under a moved pad is laid anew, too, where the pad asks for hardly any room', async () => {
+  const track = '(segment (start 2 5) (end 18 5) (width 0.25) (layer "F.Cu") (net "A"))'
+  const close = pad(3, 10, 5, 'B').replace('(layers', '(clearance 0.001) (layers')
+  const { types } = await routed(board(pad(1, 2, 5, 'A'), pad(2, 18, 5, 'A'), track, close))
+  expect(types).toEqual([])
+})
+
 test('a track that only touches the side of a moved pad leaves it open, as KiCad sees it', async () => {
   const track = '(segment (start 2.625 5) (end 18 5) (width 0.25) (layer "F.Cu") (net "A"))'
   const { routing, types } = await routed(board(pad(1, 2, 5, 'A'), pad(2, 18, 5, 'A'), track))

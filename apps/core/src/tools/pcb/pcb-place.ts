@@ -41,7 +41,7 @@ export const pcbPlace = defineTool({
         return about.length > 0 ? [`${ref}: ${about.join('; ')}.`] : []
       }),
       ...(Object.values(staleCopper).some(({ staleCount }) => staleCount > 0)
-        ? ['Before you route, take such tracks away: pcb_edit {"deadEnds":true}.']
+        ? ['route_run takes away what nothing else needs of such tracks.']
         : []),
       ...notes,
     ].join('\n'),
@@ -54,7 +54,7 @@ export const pcbPlace = defineTool({
       const { placed, locked, unfilled, left, ...answer } = await inWorker('placeParts', task, signal, { leaves: data })
       if (locked) throw new Error(`${locked} is locked. Open ${board.prefix}${PCB_PATH} in KiCad to unlock it.`)
       await writer.write(board.prefix + PCB_PATH, placed)
-      for (const id of left) routeRuns.leftOn(board).add(id)
+      routeRuns.leave(board, left)
       const notes = [
         ...(unfilled.length > 0 ? [onlyByKicad(unfilled)] : []),
         ...(await notesBesideKicad(project, [board.prefix + PCB_PATH])),

@@ -79,29 +79,34 @@ test('a board is routed beside the saved one, which a user can then replace', as
   expect(await inspectRouteReview(client, projectId, runId)).toMatchObject({ canApply: true, applied: false })
 })
 
-test('a track that only led to the old place of a part goes, one that the designer left open stays', async ({
-  app: { client },
-}) => {
-  const { id: projectId } = await client.createProject('Lamp')
-  const pad = (number: number, x: number) =>
-    `(footprint "Pad" (layer "F.Cu") (at ${x} 5) (property "Reference" "P${number}")
+test.for([
+  ['on another track', { x: 8, y: 5 }],
+  ['where it has to be joined anew', { x: 12, y: 8 }],
+] as const)(
+  'a part that now lies %s takes its track along, and leaves what the designer had left open',
+  async ([, position], { app: { client } }) => {
+    const { id: projectId } = await client.createProject('Lamp')
+    const pad = (number: number, x: number) =>
+      `(footprint "Pad" (layer "F.Cu") (at ${x} 5) (property "Reference" "P${number}")
       (pad "1" smd rect (at 0 0) (size 1 1) (layers "F.Cu") (net "A")))`
-  const track = (id: string, from: string, to: string) =>
-    `(segment (start ${from}) (end ${to}) (width 0.25) (layer "F.Cu") (net "A") (uuid "${id}"))`
-  const tracks = [track('line', '2 5', '10 5'), track('end', '10 5', '14 5'), track('open', '4 5', '4 8')]
-  await client.writeFile(
-    projectId,
-    PCB,
-    `(kicad_pcb (version 20241229) (layers (0 "F.Cu" signal) (2 "B.Cu" signal) (25 "Edge.Cuts" user))
+    const track = (id: string, from: string, to: string) =>
+      `(segment (start ${from}) (end ${to}) (width 0.25) (layer "F.Cu") (net "A") (uuid "${id}"))`
+    const drawn = [track('antenna', '4 5', '4 8'), track('guard', '2 1', '18 1')]
+    const tracks = [track('line', '2 5', '10 5'), track('end', '10 5', '14 5'), ...drawn]
+    await client.writeFile(
+      projectId,
+      PCB,
+      `(kicad_pcb (version 20241229) (layers (0 "F.Cu" signal) (2 "B.Cu" signal) (25 "Edge.Cuts" user))
       (gr_rect (start 0 0) (end 20 10) (layer "Edge.Cuts") (stroke (width 0.1))) ${pad(1, 2)} ${pad(2, 14)} ${tracks.join(' ')})`,
-  )
-  const placements = [{ reference: 'P2', position: { x: 8, y: 5 } }]
-  pcbToolJson(await client.callTool('pcb_place', { projectId, placements }))
-  const { runId } = pcbToolJson(await runTool(client, 'route_run', { projectId }, 'unfinished')) as { runId: string }
-  const { candidatePath } = await inspectRouteReview(client, projectId, runId)
-  const routed = await client.readFile(projectId, candidatePath)
-  expect(['end', 'open'].filter((id) => routed.includes(`"${id}"`))).toEqual(['open'])
-})
+    )
+    const placements = [{ reference: 'P2', position }]
+    pcbToolJson(await client.callTool('pcb_place', { projectId, placements }))
+    const { runId } = pcbToolJson(await runTool(client, 'route_run', { projectId }, 'unfinished')) as { runId: string }
+    const { candidatePath } = await inspectRouteReview(client, projectId, runId)
+    const routed = await client.readFile(projectId, candidatePath)
+    expect(['end', 'antenna', 'guard'].filter((id) => routed.includes(`"${id}"`))).toEqual(['antenna', 'guard'])
+  },
+)
 
 test('the files of a run go with its record', async ({ app: { core } }) => {
   const project = await core.projects.create({ name: 'Timer' })

@@ -67,7 +67,7 @@ export const routeRun = defineTool({
         run.recording.add(written)
         report(events, written)
       }
-      const task = { data: pcb.data, settings, runId: id, left: [...routeRuns.leftOn(board)] }
+      const task = { data: pcb.data, settings, runId: id, left: routeRuns.leftOn(board) }
       const done = await inWorker('routeBoard', task, cancelled, { progress, line })
       cancelled.throwIfAborted()
       const { routed, result } = done
