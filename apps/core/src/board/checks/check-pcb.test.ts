@@ -110,6 +110,14 @@ test.each<[string, string, string[]]>([
   ['a track that is too thin', joined + line + track('6 5', '14 5', 'B', 0.1), ['track_width']],
   ['a track in a keep-out area', joined + line + keepout('tracks'), ['items_not_allowed']],
   ['a track where only vias are kept out', joined + line + keepout('vias'), []],
+  [
+    'a part in an area that keeps parts out',
+    joined +
+      line +
+      chip('R3', 12.5, 7.5, 'P', 'Q') +
+      keepout('footprints').replaceAll('4)', '6.6)').replaceAll('6)', '9)'),
+    ['items_not_allowed'],
+  ],
   ['a zone in a keep-out area', joined + line + keepout('copperpour') + zone('B', 3, 5.5), ['items_not_allowed']],
   ['a zone that ends at a keep-out area', joined + line + keepout('copperpour') + zone('X', 6, 8), []],
   ['a zone that wants more room', joined + line + zone('X', 5.56, 8), ['clearance']],

@@ -1,7 +1,8 @@
-import { round } from '@orvenix/common/kicad/tree'
-import { apart, bounds, joinPieces, overlap, type Polygon } from '@orvenix/common/polygons'
-import { type BoardPart, type BoardScene, onBoard } from '../pcb/scene.ts'
-import { closedWay } from '../shapes.ts'
+import { children, round } from '@orvenix/common/kicad/tree'
+import { apart, bounds, encloses, joinPieces, overlap, type Polygon } from '@orvenix/common/polygons'
+import { type BoardPart, type BoardScene, onBoard, type Zone } from '../pcb/scene.ts'
+import { closedWay, flatten } from '../shapes.ts'
+import { item } from './board-items.ts'
 import type { Finding, FindingItem } from './findings.ts'
 
 /** In millimetres. Courtyards may have gaps up to this width, as KiCad takes them too. */
@@ -21,9 +22,10 @@ export function offBoardFindings(scene: BoardScene): Finding[] {
     .map((part) => finding('footprint_off_board', `${part.ref} lies outside the board`, part))
 }
 
-/** Parts that stand beside the board or in each other. */
+/** Parts that stand beside the board, in each other or where none may be. */
 export function partFindings(scene: BoardScene): Finding[] {
   const sides = ['F.CrtYd', 'B.CrtYd'].map((layer) => scene.parts.map((part) => courtyardOf(part, layer)))
+  const outer = [scene.copper[0], scene.copper.at(-1)]
   const unclear = new Set(sides.flat().flatMap(({ part, isOpen }) => (isOpen ? [part] : [])))
   return [
     ...offBoardFindings(scene),
@@ -31,7 +33,33 @@ export function partFindings(scene: BoardScene): Finding[] {
     ...sides
       .flatMap(collisions)
       .map(([part, other]) => finding('courtyards_overlap', 'Courtyards overlap', part, other)),
+    ...scene.zones
+      .filter(({ keepout }) => keepout.includes('footprints'))
+      .flatMap((area) =>
+        keptOut(
+          area,
+          sides.filter((_side, index) => area.layers.includes(outer[index] ?? '')),
+        ),
+      ),
   ]
+}
+
+/** The parts in an area that keeps parts out, by the room that they take on its sides of the board. */
+function keptOut({ outlines, node }: Zone, sides: Courtyard[][]): Finding[] {
+  const [edge = [], ...holes] = outlines.map(flatten)
+  const box = bounds([edge])
+  const isIn = (loop: Polygon) =>
+    !apart(box, bounds([loop])) &&
+    overlap(edge, loop) &&
+    !holes.some((hole) => loop.every((point) => encloses(hole, point)))
+  const inside = sides
+    .flat()
+    .filter(({ part, loops }) => loops.some(isIn) && !children(part.node, 'zone').includes(node))
+  const area = item('Keep-out area', box.minX, box.minY, node)
+  return [...new Set(inside.map(({ part }) => part))].map((part) => {
+    const found = finding('items_not_allowed', 'Items not allowed (keep-out area)', part)
+    return { ...found, items: [...found.items, area] }
+  })
 }
 
 interface Courtyard {
