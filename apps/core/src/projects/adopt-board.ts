@@ -154,11 +154,17 @@ async function workingCopy(project: ReadableProject, path: string, ending: strin
   const folder = posix.dirname(path)
   if (!file || folder === '.') return file
   const text = file.toString().replaceAll('${KIPRJMOD}/', `\${KIPRJMOD}/${q(folder).slice(1, -1)}/`)
-  return Buffer.from(ending === 'kicad_sch' ? withSheetsIn(text, folder) : text)
+  return Buffer.from(ending === 'kicad_sch' ? withSheetsIn(text, folder) : withFramesIn(text, folder))
 }
 
 const readIfThere = async (project: ReadableProject, path: string) =>
   (await project.find(path)) ? project.read(path) : undefined
+
+/** The text of a project file that names the frames around its drawings by their way from outside its folder. */
+const withFramesIn = (text: string, folder: string): string =>
+  text.replaceAll(/("page_layout_descr_file":\s*)"([^"$/\\:][^"\\:]*)"/g, (_all, name: string, file: string) => {
+    return name + JSON.stringify(posix.join(folder, file))
+  })
 
 /** The text of a root sheet that names the sheets below it by their way from outside its folder. */
 function withSheetsIn(text: string, folder: string): string {

@@ -137,6 +137,8 @@ test.runIf(hasGit)('a repository becomes a project, with its only board and the 
   await writeFile(join(repository, 'hw/sheets/power.kicad_sch'), '(kicad_sch)')
   await writeFile(join(repository, 'clock.kicad_sch'), '(kicad_sch)')
   await writeFile(join(repository, 'hw/timer.kicad_dru'), '(version 1)')
+  const settings = (frame: string) => `{ "schematic": { "page_layout_descr_file": "${frame}" } }`
+  await writeFile(join(repository, 'hw/timer.kicad_pro'), settings('own.kicad_wks'))
   const library = (name: string, place: string) => `(lib (name "${name}")(uri "\${KIPRJMOD}/${place}"))`
   const table = (...libraries: string[]) => `(fp_lib_table ${libraries.join(' ')})`
   await writeFile(join(repository, 'hw/fp-lib-table'), table(library('A', 'a.pretty'), library('B', '../b.pretty')))
@@ -150,6 +152,7 @@ test.runIf(hasGit)('a repository becomes a project, with its only board and the 
   expect(paths(project.files)).toEqual([
     'board.kicad_dru',
     'board.kicad_pcb',
+    'board.kicad_pro',
     'board.kicad_sch',
     'clock.kicad_sch',
     'fp-lib-table',
@@ -157,10 +160,12 @@ test.runIf(hasGit)('a repository becomes a project, with its only board and the 
     'hw/sheets/power.kicad_sch',
     'hw/timer.kicad_dru',
     'hw/timer.kicad_pcb',
+    'hw/timer.kicad_pro',
     'hw/timer.kicad_sch',
     'orvenix.json',
   ])
   expect(await readFile(join(project.path, 'board.kicad_pcb'), 'utf8')).toBe(model('hw/'))
+  expect(await readFile(join(project.path, 'board.kicad_pro'), 'utf8')).toBe(settings('hw/own.kicad_wks'))
   expect(await readFile(join(project.path, 'fp-lib-table'), 'utf8')).toBe(
     table(library('A', 'hw/a.pretty'), library('B', 'b.pretty')),
   )

@@ -83,7 +83,7 @@ async function adoptChosenBoard(project: ReadableProject, turn: Turn): Promise<v
 export const aboutWorkingCopy = (path: string): string =>
   path === PCB_PATH
     ? ''
-    : `This project works on \`${PCB_PATH}\`, a copy of \`${path}\`, which stays as it is. Open the copy when you go on in KiCad.\n\n`
+    : `This project works on \`${PCB_PATH}\`, a copy of \`${path}\`. Open the copy when you go on in KiCad. Their schematics share any sheets below the first.\n\n`
 
 /** The parts that the inspection finds, and the revision of the board in which they stand so. */
 export async function inspectParts({ call }: Pick<BoardWork, 'call'>, query: object) {

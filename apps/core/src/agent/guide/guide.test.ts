@@ -87,7 +87,7 @@ test('a chat answers what is on the board, and begins one where there is none', 
   await other.send('where is R1?')
   await client.answerQuestion(other.threadId, (await other.request('question')).requestId, 'lamp.kicad_pcb')
   expect((await other.answer()).contentMd).toMatch(
-    /works on `board\.kicad_pcb`, a copy of `lamp\.kicad_pcb`, which stays as it is\.[^]*R1 is 330 in /,
+    /works on `board\.kicad_pcb`, a copy of `lamp\.kicad_pcb`\. Open the copy[^]*R1 is 330 in /,
   )
   const next = await chat({ projectId: several.id })
   await next.send('where is R1?')

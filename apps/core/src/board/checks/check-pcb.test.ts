@@ -152,6 +152,16 @@ test.each<[string, string, string[]]>([
   ['holes that break into each other', joined + line + hole(10, 15, 3) + hole(13.1, 15, 3), ['hole_to_hole']],
   ['a via that leads nowhere', joined + line + via(10, 5, 'B'), ['via_dangling']],
   ['a track that leads nowhere', joined + line + track('10 5', '10 8', 'B'), ['track_dangling']],
+  [
+    'a short track between two others',
+    joined + track('6 5', '10 5', 'B') + track('10 5', '10.05 5', 'B') + track('10.05 5', '14 5', 'B'),
+    [],
+  ],
+  [
+    'a short track where two others meet',
+    joined + track('6 5', '10 5', 'B') + track('10 5', '14 5', 'B') + track('10 5', '10.05 5.05', 'B'),
+    ['track_dangling'],
+  ],
 ])('warns of %s', async (_case, content, types) => {
   const { violations } = await check(content, RULES)
   expect(violations.map(({ type }) => type)).toEqual(types)
