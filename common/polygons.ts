@@ -241,6 +241,23 @@ export function clip(polygon: Polygon, axis: 0 | 1, bound: number, sign: 1 | -1)
   return kept
 }
 
+/** The corners of the smallest convex outline around some points. */
+export function hull(points: Point[]): Polygon {
+  const sorted = points
+    .toSorted((a, b) => a[0] - b[0] || a[1] - b[1])
+    .filter(([x, y], index, all) => index === 0 || x !== all[index - 1]![0] || y !== all[index - 1]![1])
+  if (sorted.length < 3) return sorted
+  const side = (ordered: Point[]) => {
+    const chain: Point[] = []
+    for (const next of ordered) {
+      while (chain.length > 1 && cross(chain.at(-2)!, chain.at(-1)!, next) <= 0) chain.pop()
+      chain.push(next)
+    }
+    return chain.slice(0, -1)
+  }
+  return [...side(sorted), ...side(sorted.toReversed())]
+}
+
 /** What of a polygon lies in a box, with lines along the sides of that where it leaves it. */
 export const within = (polygon: Polygon, { minX, minY, maxX, maxY }: Box): Polygon =>
   clip(clip(clip(clip(polygon, 0, minX, 1), 0, maxX, -1), 1, minY, 1), 1, maxY, -1)

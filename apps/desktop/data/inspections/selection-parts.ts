@@ -1,7 +1,7 @@
 import { child, children, point, property, value } from '@orvenix/common/kicad/design'
 import { pose, worldPoint } from '@orvenix/common/kicad/pose'
 import type { KicadList } from '@orvenix/common/kicad/tree'
-import { bounds as boundsOf, circleThrough, cross, type Point, rect, sweep } from '@orvenix/common/polygons'
+import { bounds as boundsOf, circleThrough, hull, type Point, rect, sweep } from '@orvenix/common/polygons'
 
 // Where the parts of a board and its sheets lie on their drawings. What is drawn on any layer counts, texts don't.
 
@@ -187,22 +187,7 @@ export function bounds(points: Point[]): SelectionPart['box'] | null {
 }
 
 /** The corners of the smallest convex outline around the points. */
-export function componentHull(points: Point[]): Point[] {
-  const sorted = points
-    .filter((known) => known.every(Number.isFinite))
-    .sort((a, b) => a[0] - b[0] || a[1] - b[1])
-    .filter(([x, y], index, all) => index === 0 || x !== all[index - 1]![0] || y !== all[index - 1]![1])
-  if (sorted.length < 3) return sorted
-  const side = (ordered: Point[]) => {
-    const chain: Point[] = []
-    for (const next of ordered) {
-      while (chain.length > 1 && cross(chain.at(-2)!, chain.at(-1)!, next) <= 0) chain.pop()
-      chain.push(next)
-    }
-    return chain.slice(0, -1)
-  }
-  return [...side(sorted), ...side(sorted.toReversed())]
-}
+export const componentHull = (points: Point[]): Point[] => hull(points.filter((known) => known.every(Number.isFinite)))
 
 /** Power symbols, flags and the like have references that begin with "#". */
 const isPart = (ref: string) => ref !== '' && !ref.startsWith('#')
