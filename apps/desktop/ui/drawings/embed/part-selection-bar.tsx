@@ -113,7 +113,8 @@ function PaneBar({ reference, notice, status, label, onActions, onFocus, ...retr
 /** Its place stays when there is nothing to say, so that screen readers hear what comes next. */
 const Status = ({ notice, text }: { notice: string | undefined; text: string }) => (
   <Tooltip cut text={notice} className="min-w-0">
-    <span role="status" className="block truncate px-2 text-sm text-muted empty:hidden">
+    {/* In a narrow window a long notice would push what follows the bar into another line, and the board with it. */}
+    <span role="status" className="block truncate px-2 text-sm text-muted empty:hidden max-lg:max-w-60">
       {text}
     </span>
   </Tooltip>
