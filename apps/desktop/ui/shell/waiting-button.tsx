@@ -16,7 +16,12 @@ export function WaitingButton() {
     <Tooltip text={thread.title}>
       <Button variant="ghost" size="sm" onClick={() => openChat(thread)}>
         <Waits />
-        {waiting.length > 1 && <span className="text-muted">{waiting.length} chats</span>}
+        {waiting.length > 1 && (
+          <span className="text-muted">
+            {waiting.length}
+            <span className="max-[480.01px]:sr-only"> chats</span>
+          </span>
+        )}
       </Button>
     </Tooltip>
   )
