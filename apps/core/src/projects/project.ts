@@ -78,6 +78,7 @@ export class Project {
   /** The stamps of the files that have been looked at since the current change began. */
   #seen?: Map<string, string>
   #watchers = new Map<string, FSWatcher>()
+  #isClosed = false
   #nudge?: NodeJS.Timeout
 
   constructor(id: string, folder: string, changed: (paths: string[]) => void) {
@@ -92,7 +93,7 @@ export class Project {
   }
 
   #follow(listing: Listing): void {
-    if (this.#reported) return
+    if (this.#reported || this.#isClosed) return
     this.#reported = stamps(listing)
     this.#watch(listing.folders)
   }
@@ -246,14 +247,22 @@ export class Project {
   /** Runs while nobody else changes the project, and moves it to the folder that `move` gives. */
   async moveTo(move: () => Promise<string>): Promise<void> {
     await this.#oneAtATime(async () => {
-      this.close()
+      this.#unwatch()
       this.folder = await move()
       this.#rootLookup = createSharedTask()
     })
   }
 
-  /** Ends the watching of the folder. */
+  /**
+   * Ends the watching of the folder for good, also where somebody is still at work in it: on Windows nobody could rename the
+   * folder above it.
+   */
   close(): void {
+    this.#isClosed = true
+    this.#unwatch()
+  }
+
+  #unwatch(): void {
     for (const watcher of this.#watchers.values()) watcher.close()
     this.#watchers.clear()
     this.#reported = undefined
@@ -347,7 +356,7 @@ export class Project {
     const before = this.#reported
     if (!before) return
     const listing = await this.#list().catch(() => undefined)
-    if (this.#reported !== before) return // closed meanwhile: watched on, nobody could rename its folder on Windows
+    if (this.#reported !== before) return // no longer watched
     const after = listing ? stamps(listing) : new Map<string, string>()
     const paths = [...new Set([...before.keys(), ...after.keys()])].filter(
       (path) => before.get(path) !== after.get(path),
@@ -356,7 +365,7 @@ export class Project {
       this.#reported = after
       this.#watch(listing.folders)
     } else {
-      this.close() // the project's folder is gone; when it comes back, the next look at its files begins anew
+      this.#unwatch() // the project's folder is gone; when it comes back, the next look at its files begins anew
     }
     if (paths.length > 0) this.#changed(paths)
   }

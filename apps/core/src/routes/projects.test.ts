@@ -204,7 +204,7 @@ async function writeProduct(folder: string) {
   await writeFile(join(folder, 'tallvine.assembly.json'), JSON.stringify(PRODUCT))
 }
 
-test('the boards of a product are worked on where they lie, however it arrives', async ({ app }) => {
+test.runIf(hasGit)('the boards of a product are worked on where they lie, however it arrives', async ({ app }) => {
   const copied = join(app.core.projectsFolder, 'Copied')
   await writeProduct(copied)
   vi.setSystemTime(Date.now() + 5000) // nothing is on its way any more
@@ -223,7 +223,7 @@ test('the boards of a product are worked on where they lie, however it arrives',
   expect(paths(project.files)).toEqual(files)
 })
 
-test('a repository that is a project already stays as it was saved', async ({ app }) => {
+test.runIf(hasGit)('a repository that is a project already stays as it was saved', async ({ app }) => {
   const repository = join(app.core.home, 'repository')
   await mkdir(join(repository, 'hw'), { recursive: true })
   const manifest = {
