@@ -4,6 +4,7 @@ import { mkdtemp, rm, writeFile } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { expect, onTestFinished, test } from 'vitest'
+import { hasGit } from '../../../../../tests/program.ts'
 import { harmlessGit } from './git-settings.ts'
 
 /** A repository in which a file has had several texts. */
@@ -21,7 +22,7 @@ async function repository(texts: string[]) {
   return { folder, git }
 }
 
-test('whoever only looks at a repository starts no program that it names', async () => {
+test.runIf(hasGit)('whoever only looks at a repository starts no program that it names', async () => {
   const { folder, git } = await repository(['one', 'two'])
   await writeFile(join(folder, 'notes.txt'), 'three\n')
   await writeFile(join(folder, '.gitattributes'), '*.txt filter=Own.one diff=own\n')
@@ -49,7 +50,7 @@ test('whoever only looks at a repository starts no program that it names', async
   expect(existsSync(hasRun)).toBe(true)
 })
 
-test('whoever looks at a partial clone starts no program that is to fetch the rest', async () => {
+test.runIf(hasGit)('whoever looks at a partial clone starts no program that is to fetch the rest', async () => {
   const { folder, git } = await repository(['one'])
   const blob = git(['rev-parse', 'HEAD:notes.txt']).trim()
   await rm(join(folder, '.git/objects', blob.slice(0, 2), blob.slice(2)), { force: true })

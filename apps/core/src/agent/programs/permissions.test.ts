@@ -8,13 +8,22 @@ import { asksFor } from './permissions.ts'
 let above: string
 /** "{folder}" in a case stands for it. */
 let folder: string
+/** Wine has no links between folders. */
+let hasLink: boolean
 
 beforeAll(async () => {
   above = await realpath(await mkdtemp(join(tmpdir(), 'orvenix-asks-')))
   folder = join(above, 'My timer')
   await mkdir(join(folder, 'firmware'), { recursive: true })
   await mkdir(join(above, 'My timer 2/notes'), { recursive: true })
-  await symlink(join(above, 'My timer 2/notes'), join(folder, 'notes'), 'junction')
+  const link = symlink(join(above, 'My timer 2/notes'), join(folder, 'notes'), 'junction')
+  hasLink = await link.then(
+    () => true,
+    (error: unknown) => {
+      if (process.platform !== 'win32') throw error
+      return false
+    },
+  )
   await writeFile(join(folder, 'board.kicad_pcb'), '')
 })
 afterAll(() => rm(above, { recursive: true, maxRetries: 5 }))
@@ -25,7 +34,7 @@ const asks = (call: Omit<ToolCallUpdate, 'toolCallId'>) =>
     folder,
   )
 
-test.each([
+test.for([
   ['board.kicad_pcb', 'never'],
   ['{folder}/firmware/new.c', 'never'],
   ['~/.ssh/id_ed25519', 'each time'],
@@ -33,11 +42,12 @@ test.each([
   ['notes/passwords.txt', 'each time'],
   ['notes/../passwords.txt', 'each time'], // the system follows the link first
   ['{folder} 2/notes', 'each time'],
-])('reading %s asks %s', (path, answer) => {
+])('reading %s asks %s', ([path, answer], { skip }) => {
+  skip(!hasLink && path.startsWith('notes/'), 'Wine has no links between folders')
   expect(asks({ kind: 'read', locations: [{ path }] })).toBe(answer)
 })
 
-test.each([
+test.for([
   ['make -j4 && ls -la firmware > /dev/null', 'once a chat'],
   ['cd "{folder}" && /usr/bin/python3 check.py --out={folder}/firmware/report.txt', 'once a chat'],
   ["sed -n '/^net/p' board.kicad_pcb; git diff HEAD~1..HEAD; curl https://example.com/a/../b", 'once a chat'],
@@ -50,7 +60,8 @@ test.each([
   ['cat notes/passwords.txt', 'each time'],
   ['ls "{folder} 2"', 'each time'],
   [`grep -r key ${tmpdir()}`, 'each time'],
-])('running %s asks %s', (command, answer) => {
+])('running %s asks %s', ([command, answer], { skip }) => {
+  skip(!hasLink && command.includes(' notes/'), 'Wine has no links between folders')
   expect(asks({ kind: 'execute', rawInput: { command, description: 'Looks in /tmp' } })).toBe(answer)
 })
 
