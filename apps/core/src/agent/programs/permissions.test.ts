@@ -34,7 +34,7 @@ const asks = (call: Omit<ToolCallUpdate, 'toolCallId'>) =>
     folder,
   )
 
-test.for([
+test.for<[string, string]>([
   ['board.kicad_pcb', 'never'],
   ['{folder}/firmware/new.c', 'never'],
   ['~/.ssh/id_ed25519', 'each time'],
@@ -47,7 +47,7 @@ test.for([
   expect(asks({ kind: 'read', locations: [{ path }] })).toBe(answer)
 })
 
-test.for([
+test.for<[string, string]>([
   ['make -j4 && ls -la firmware > /dev/null', 'once a chat'],
   ['cd "{folder}" && /usr/bin/python3 check.py --out={folder}/firmware/report.txt', 'once a chat'],
   ["sed -n '/^net/p' board.kicad_pcb; git diff HEAD~1..HEAD; curl https://example.com/a/../b", 'once a chat'],

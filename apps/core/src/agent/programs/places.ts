@@ -36,6 +36,10 @@ const OF_THE_SYSTEM =
   /^(\/(usr|bin|sbin|lib\d*|opt)\/|\/dev\/(null|zero|tty|std\w+|u?random)$|[\\/](Windows|Program Files)\b)/i
 const HOME = /\$\{?(HOME|OLDPWD)\b|%(USERPROFILE|HOMEPATH|(LOCAL)?APPDATA)%|\$env:(USERPROFILE|HOME|(LOCAL)?APPDATA)\b/i
 
+/** The drive of a path belongs to it on Windows: without it, the path leads elsewhere. */
+const BETWEEN_WORDS =
+  process.platform === 'win32' ? /(?:[\s'"`=;|&<>(){}[\],]|(?<!\b[a-z]):|:(?![\\/]))+/i : /[\s'"`=:;|&<>(){}[\],]+/
+
 /**
  * Whether a command or a pattern names something outside the folder. It can't be known what a program does by itself: this
  * asks where an honest agent reaches beyond the project, and confines no other.
@@ -44,7 +48,7 @@ export function namesPlacesElsewhere(text: string, folder: string): boolean {
   if (HOME.test(text)) return true
   const words = withoutNameOf(folder, text)
     .replaceAll(/\b[a-z][a-z\d+.-]+:\/\/[^\s'"`]*/gi, '')
-    .split(/[\s'"`=:;|&<>(){}[\],]+/)
+    .split(BETWEEN_WORDS)
   return [...new Set(words)].some((word) => {
     const path = word.replace(/^-+\w(?=[./~])/, '') // as in "-I../include"
     if (!/^~|[\\/]|^\.\.$/.test(path) || OF_THE_SYSTEM.test(path)) return false

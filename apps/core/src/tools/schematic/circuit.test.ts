@@ -25,8 +25,11 @@ const blinker = [
 
 async function newProject(client: CoreClient) {
   const { id: projectId } = await client.createProject('Blinker')
-  const run = (tool: string, args = {}) => runTool(client, tool, { projectId, ...args }, 'unfinished')
-  const call = async (tool: string, args = {}) => pcbToolJson(await run(tool, args))
+  const result = (tool: string, args = {}) => runTool(client, tool, { projectId, ...args }, 'unfinished')
+  const call = async (tool: string, args = {}) => pcbToolJson(await result(tool, args))
+  /** Also for what is refused. On a busy machine the call has become a job by then, which fails with the same words. */
+  const run = (tool: string, args = {}) =>
+    result(tool, args).catch((error: unknown) => ({ text: (error as Error).message }))
   /** What the checks find, by kind. */
   const faults = async () => {
     const found: Record<string, number> = {}

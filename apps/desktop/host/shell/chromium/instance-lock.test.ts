@@ -4,7 +4,8 @@ import { join } from 'node:path'
 import { expect, test, vi } from 'vitest'
 import { lockInstance } from './instance-lock.ts'
 
-test('a second start hands its arguments to the first, but never to another user', async ({ onTestFinished }) => {
+test('a second start hands its arguments to the first, but never to another user', async ({ onTestFinished, skip }) => {
+  skip(process.platform === 'win32', 'Wine gives one name to two pipes, and Windows has no numbers of users')
   const temporary = mkdtempSync(join(tmpdir(), 'lock-'))
   onTestFinished(() => rmSync(temporary, { recursive: true }))
   vi.stubEnv('TMPDIR', temporary)
