@@ -259,6 +259,6 @@ test('names that nobody knows are refused with the nearest, and nothing is writt
   expect(await refusal({ footprint: 'Package_SO:SOIC8', pins: ['A'] })).toContain('SOIC-8_3.9x4.9mm_P1.27mm')
   expect(await refusal({ symbol: 'Transistor_FET:NMOS', pins: ['A'] })).toContain('Transistor_FET:Q_NMOS_GSD')
   expect(await refusal({ symbol: 'n-channel mosfet', pins: { Gate: 'A' } })).toContain('1 G, 3 D, 2 S')
-  await expect(refusal({ nets: ['A'] })).rejects.toThrow('information')
+  expect(await refusal({ nets: ['A'] })).toContain('information')
   expect(await files()).toEqual(before)
 })
