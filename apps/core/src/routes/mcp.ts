@@ -37,8 +37,16 @@ const Call = z.object({
  * The tools as agent programs know them: the Model Context Protocol over HTTP. Their key says which run it is, and with it
  * the project and whose approval counts.
  */
-export const mcpRoutes = ({ projects, tools, toolSessions }: Pick<Core, 'projects' | 'tools' | 'toolSessions'>) => {
+export const mcpRoutes = ({
+  projects,
+  tools,
+  toolSessions,
+  jobs,
+}: Pick<Core, 'projects' | 'tools' | 'toolSessions' | 'jobs'>) => {
   const projectOf = ({ projectId }: ToolSession) => (projectId === undefined ? undefined : projects.get(projectId))
+  /** How far the call has come, if it says so. */
+  const noteOf = ({ projectId }: ToolSession, name: string) =>
+    jobs.list(projectId).find(({ kind, status }) => kind === name && status === 'running')?.note ?? undefined
   /** Says what the agent reads, also of a call that can't be made. */
   async function resultOf(session: ToolSession, { name, arguments: args }: z.infer<typeof Call>) {
     try {
@@ -82,7 +90,8 @@ export const mcpRoutes = ({ projects, tools, toolSessions }: Pick<Core, 'project
           if (!call) return refuse(WRONG_PARAMS, z.prettifyError(error))
           const result = resultOf(session, call)
           const quick = await Promise.race([result, sleep(PATIENCE_MS)])
-          return quick ? answer(quick) : withSigns(c, result, id, call._meta.progressToken)
+          if (quick) return answer(quick)
+          return withSigns(c, result, id, call._meta.progressToken, () => noteOf(session, call.name))
         }
         default:
           return refuse(NO_SUCH_METHOD, `There is no method "${method}".`)
@@ -92,14 +101,20 @@ export const mcpRoutes = ({ projects, tools, toolSessions }: Pick<Core, 'project
 }
 
 /** Answers late, and until then says from time to time that the call goes on. */
-const withSigns = (c: Context<Env>, result: Promise<object>, id: string | number, progressToken?: string | number) =>
+const withSigns = (
+  c: Context<Env>,
+  result: Promise<object>,
+  id: string | number,
+  progressToken: string | number | undefined,
+  note: () => string | undefined,
+) =>
   streamSSE(c, async (stream) => {
     const send = (message: object) => stream.writeSSE({ data: JSON.stringify({ jsonrpc: '2.0', ...message }) })
     for (let progress = 1; !stream.aborted; progress++) {
       const done = await Promise.race([result, sleep(SIGN_MS)])
       if (done) return send({ id, result: done })
       if (progressToken !== undefined) {
-        await send({ method: 'notifications/progress', params: { progressToken, progress } })
+        await send({ method: 'notifications/progress', params: { progressToken, progress, message: note() } })
       }
     }
   })

@@ -1,10 +1,12 @@
 import type { MessageRecord } from '@orvenix/model/threads'
 import { useCallback } from 'react'
-import type { LiveRun } from '../../../data/connection/runs-store.ts'
+import { jobIsActive } from '@orvenix/model/jobs'
+import { type LiveJob, type LiveRun, useRunsStore } from '../../../data/connection/runs-store.ts'
 import { useMessages, useStopRun } from '../../../data/accessors/threads.ts'
 import { Button } from '../../kit/button.tsx'
 import { useTooltip } from '../../kit/tooltip.tsx'
 import { useElapsed } from '../../kit/use-elapsed.ts'
+import { useUiStore } from '../../state/ui-store.ts'
 import { planOf, type RunWorkSummary, summarizeRunWork } from './run-work.ts'
 
 interface Props {
@@ -24,6 +26,7 @@ export function RunActivity({ run, waiting = false }: Props) {
   const findPlan = useCallback((messages: MessageRecord[]) => planOf(messages, run.runId), [run.runId])
   const plan = useMessages(run.threadId, findPlan).data
   const elapsed = useElapsed(run.startedAt)
+  const note = useProgressNote(work?.state === 'running' ? work.tool : undefined)
   const isStopping = !isIdle && !isError // until the core service tells that the run has ended, and this goes away
   const { usage } = run
   const [tokens, tokensLabel] = useTooltip({
@@ -33,7 +36,8 @@ export function RunActivity({ run, waiting = false }: Props) {
   return (
     <div {...tokens} className="zq-run">
       <b>
-        {waiting ? 'Waiting for your response' : (work?.stage ?? 'Working')} · {elapsed}
+        {waiting ? 'Waiting for your response' : [work?.stage ?? 'Working', note].filter(Boolean).join(': ')} ·{' '}
+        {elapsed}
       </b>
       {work && <span role="status">{workText(work)}</span>}
       {usage?.costUsd !== undefined && <span>· ${usage.costUsd.toFixed(3)}</span>}
@@ -57,6 +61,15 @@ export function RunActivity({ run, waiting = false }: Props) {
       )}
     </div>
   )
+}
+
+/** How far the tool has come that is at work in the open project, such as "Routing GND". */
+function useProgressNote(tool: string | undefined): string | undefined {
+  const projectId = useUiStore((state) => state.activeProjectId)
+  return useRunsStore(({ jobs }) => {
+    const isShown = (job: LiveJob) => jobIsActive(job) && job.kind === tool && job.projectId === projectId
+    return Object.values(jobs).findLast(isShown)?.note
+  })
 }
 
 function workText({ completed, attempts, state, next }: RunWorkSummary): string {

@@ -6,6 +6,8 @@ import { resultText } from '../tools/tool-results.ts'
 
 /** What a run has come to, told by its tool calls. */
 export interface RunWorkSummary {
+  /** The latest one. */
+  tool: string
   stage: string
   state: 'blocked' | 'completed' | 'running'
   /** How many calls of the latest tool stand in a row at the end. */
@@ -47,6 +49,7 @@ export function summarizeRunWork(messages: readonly MessageRecord[], startedAt: 
   const state = !result ? 'running' : hasFailed(result) ? 'blocked' : 'completed'
   const ended = calls.findLast((call) => results.has(call.id))
   return {
+    tool,
     stage: labels.get(tool) ?? 'Working on the next recorded step',
     state,
     attempts: calls.length - 1 - calls.findLastIndex((call) => calledTool(call) !== tool),
