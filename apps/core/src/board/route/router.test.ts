@@ -234,6 +234,17 @@ test('a track under a moved pad is laid anew, too, where the pad asks for hardly
   expect(types).toEqual([])
 })
 
+test('tracks to the place from which a part was moved in another program go, an antenna stays', async () => {
+  const track = (to: string, net: string) =>
+    `(segment (start 10 ${net === 'A' ? 2 : 8}) (end ${to}) (width 0.25) (layer "F.Cu") (net "${net}"))`
+  const resistor = `(footprint "R" (layer "F.Cu") (at 16 5) (property "Reference" "R1")
+    (pad "1" smd rect (at 0 -1) (size 1 1) (layers "F.Cu") (net "A"))
+    (pad "2" smd rect (at 0 1) (size 1 1) (layers "F.Cu") (net "B")))`
+  const ends = [track('3 4', 'A'), track('3 6', 'B'), track('10 4', 'A')]
+  const { text, types } = await routed(board(pad(1, 10, 2, 'A'), pad(2, 10, 8, 'B'), resistor, ...ends))
+  expect([types, ends.map((end) => text.includes(end))]).toEqual([[], [false, false, true]])
+})
+
 test('a track that only touches the side of a moved pad leaves it open, as KiCad sees it', async () => {
   const track = '(segment (start 2.625 5) (end 18 5) (width 0.25) (layer "F.Cu") (net "A"))'
   const { routing, types } = await routed(board(pad(1, 2, 5, 'A'), pad(2, 18, 5, 'A'), track))
