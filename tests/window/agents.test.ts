@@ -27,7 +27,7 @@ test('an installed agent works on the board, and goes on after a stop, a crash a
   await chat.getByText('pcb_place is done.').waitFor()
 
   await say(page, 'slow')
-  await chat.getByText(/^\d+ \d+$/).waitFor()
+  await chat.getByText(/^\d+( \d+)+$/).waitFor()
   await page.getByTestId('send-message').click()
   await chat.getByText(/· Stopped$/).waitFor()
   await say(page, 'crash')

@@ -1,5 +1,6 @@
 import { readFile } from 'node:fs/promises'
 import { join } from 'node:path'
+import { expect } from 'vitest'
 import { test } from './window.ts'
 
 test('a part of a large board is found on its sheet', async ({ desktop }) => {
@@ -53,16 +54,14 @@ test('a part that is being moved waits at its new place while the core service i
   await button('PCB drawing & comments').click()
   await page.getByRole('combobox', { name: 'Selected component across views' }).selectOption('C1')
   await button('Actions').click()
-  await button('Parts').click()
-  await page.getByRole('combobox', { name: 'Select nearby PCB component' }).selectOption('C1')
   await page.getByRole('button', { name: /^Drag C1 position target/ }).press('ArrowRight')
-  const preview = page.getByText(/^Preview · Not saved/)
-  const moved = await preview.innerText()
+  const moved = await page.getByText(/^C1 · .* · not saved$/).innerText()
 
-  const pid = await page.evaluate(async () => (await window.orvenix?.coreInfo())?.status.pid)
+  const corePid = () => page.evaluate(async () => (await window.orvenix?.coreInfo())?.status.pid)
+  const pid = await corePid()
   process.kill(Number(pid), 'SIGKILL')
-  await button('C1', { expanded: false }).click()
+  await expect.poll(async () => Boolean(pid !== (await corePid()) && (await corePid()))).toBe(true)
   await page.getByText(moved).waitFor()
   await button('Apply position').click()
-  await page.getByText(/^C1 position saved/).waitFor()
+  await button('Revert last position').waitFor()
 })

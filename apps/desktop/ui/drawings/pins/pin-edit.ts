@@ -1,3 +1,4 @@
+import { computerOf } from '@orvenix/common/loopback'
 import type { BoardComment } from '@orvenix/model/comments'
 import { createStore, type StoreApi } from 'zustand/vanilla'
 import type { CommentCore } from '../../../data/accessors/comments.ts'
@@ -23,7 +24,7 @@ const NOTHING: PinEditState = { ...CLOSED, saving: null, pinFailure: null, statu
 const views = new Map<string, StoreApi<PinEditState>>()
 
 const keyOf = (baseUrl: string, { projectId, kind, nativeCoordinates }: PinnedDrawing) =>
-  JSON.stringify([baseUrl, projectId, kind, nativeCoordinates])
+  JSON.stringify([computerOf(baseUrl), projectId, kind, nativeCoordinates])
 
 const isUnfinished = ({ saving, texts }: PinEditState): boolean => saving !== null || hasTexts(texts)
 

@@ -1,3 +1,4 @@
+import { computerOf } from '@orvenix/common/loopback'
 import { messageOf } from '@orvenix/common/message-of'
 import type { BoardSourceSelection } from '@orvenix/model/assembly'
 import { createStore, type StoreApi } from 'zustand/vanilla'
@@ -61,10 +62,10 @@ const views = new Map<string, StoreApi<PartEditState>>()
 
 /**
  * How far the parts of a board have been moved. Whoever looks at another view meanwhile goes on with it afterwards, and can
- * still take back the last move.
+ * still take back the last move, also once the core service has been started again.
  */
 export function partEditView(baseUrl: string, { projectId, board }: BoardName): StoreApi<PartEditState> {
-  const key = JSON.stringify([baseUrl, projectId, board?.sourceId])
+  const key = JSON.stringify([computerOf(baseUrl), projectId, board?.sourceId])
   const view = views.get(key) ?? createStore(() => NOTHING)
   views.set(key, view)
   return view
