@@ -15,6 +15,7 @@ test.each(THEME_IDS)('every control can be read and operated by everybody: %s', 
 })
 
 test('a dialog has a name, takes the focus and gives it back', async () => {
+  await page.viewport(1400, 1000)
   await render(<Specimen />)
   const opener = page.getByRole('button', { name: 'Create PCB copy' })
   await opener.click()

@@ -184,7 +184,13 @@ test('agent, effort and permissions are chosen with the keyboard alone', async (
   await expect.element(agent).toHaveFocus()
   await expect.poll(async () => (await client.getSettings()).agents['claude']?.model).toBe('built-in')
 
-  await userEvent.keyboard('{Enter}{End}{Enter}{ArrowDown}{ArrowDown}{Enter}')
+  await expect.element(agent).toHaveTextContent('built-in') // the menu begins anew with what is chosen
+  await userEvent.keyboard('{Enter}')
+  const effort = page.getByRole('menuitem', { name: /^Reasoning effort/ })
+  await expect.element(effort).toBeVisible()
+  await userEvent.keyboard('{End}')
+  await expect.element(effort).toHaveFocus()
+  await userEvent.keyboard('{Enter}{ArrowDown}{ArrowDown}{Enter}')
   await expect.element(page.getByRole('menuitem', { name: 'Reasoning effort: Low' })).toHaveFocus()
   await userEvent.keyboard('{Escape}')
   await expect.element(agent).toHaveTextContent('built-in Low')
