@@ -19,11 +19,20 @@ interface Props {
   onStop: () => void
 }
 
+/** Some fail as soon as they begin. */
+const hasJustEnded = ({ endedAt }: FinishItSession): boolean =>
+  endedAt !== null && Date.now() - Date.parse(endedAt) < 30_000
+
 /** How far the agent has come with the board. */
 export function FinishItPanel({ session, stopping, onStop }: Props) {
   const id = useId()
-  // Whoever has seen it at work reads what came of it. In chats that are opened later a word is enough.
-  const [shownId, setShownId] = useState<string | null>(null)
+  // Whoever has begun it or seen it at work reads what came of it. In chats that are opened later a word is enough.
+  const [shownId, setShownId] = useState(() => (hasJustEnded(session) ? session.id : null))
+  const [knownId, setKnownId] = useState(session.id)
+  if (knownId !== session.id) {
+    setKnownId(session.id)
+    setShownId(session.id)
+  }
   const isCompleted = session.status === 'completed'
   const hasEnded = !finishItActive(session)
   if (!hasEnded && shownId !== session.id) setShownId(session.id)
