@@ -140,6 +140,12 @@ export function Composer({ thread, loadingThread = false, onCreateThread, startM
     if (startMode) takeFocus(true)
   }, [startMode])
   useFocusAfter(sending || stopping, fieldRef)
+  // A run that ends turns "Stop" into a "Send" that is off: whoever has pressed it goes on writing.
+  useEffect(() => {
+    const { activeElement } = document
+    if (!isRunning && activeElement?.matches('[data-testid="send-message"][aria-disabled="true"]'))
+      fieldRef.current?.focus()
+  }, [isRunning])
 
   if (isCollapsed) {
     return (
