@@ -1,5 +1,6 @@
 // What every browser and Node offer alike. The common code has no other globals: neither a page's nor Node's.
 interface Crypto {
+  getRandomValues(bytes: Uint8Array<ArrayBuffer>): Uint8Array<ArrayBuffer>
   readonly subtle: { digest(algorithm: 'SHA-256', data: Uint8Array<ArrayBuffer>): Promise<ArrayBuffer> }
 }
 declare const crypto: Crypto

@@ -1,6 +1,6 @@
 import type { SchematicFocus, SchematicFocusChoices } from '@orvenix/model/schematic-focus'
 import { useState } from 'react'
-import { randomId } from '../../../data/connection/random-id.ts'
+import { randomId } from '@orvenix/common/random-id'
 import { useRunTool } from '../../../data/accessors/tool-runs.ts'
 import { Button } from '../../kit/button.tsx'
 import { Icon } from '../../kit/icon.tsx'

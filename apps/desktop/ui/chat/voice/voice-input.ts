@@ -3,7 +3,7 @@ import type { SpeechStatus } from '@orvenix/model/speech'
 import { useEffect, useEffectEvent, useLayoutEffect, useState } from 'react'
 import { createStore, type StoreApi } from 'zustand'
 import type { useTranscribeSpeech } from '../../../data/accessors/service.ts'
-import { randomId } from '../../../data/connection/random-id.ts'
+import { randomId } from '@orvenix/common/random-id'
 import { modalDialogs } from '../../kit/focus.ts'
 import {
   canStart,

@@ -1,5 +1,5 @@
 import { base64ToBytes } from '@orvenix/common/base64'
-import { randomId } from '../../../data/connection/random-id.ts'
+import { randomId } from '@orvenix/common/random-id'
 import { enclosureErrorMessage } from '../../enclosure/design/error-message.ts'
 import { validateEnclosureFile } from '../../enclosure/geometry/board-files.ts'
 import { IMPORT_FOLDER, MAX_ITEMS, type MechanicalItem, mechanicalItem, validateModelFile } from './assembly-items.ts'
