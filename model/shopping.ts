@@ -37,6 +37,13 @@ export type CartItemInput = z.infer<typeof CartItemInput>
 export const CartItemPatch = CartItemInput.partial()
 export type CartItemPatch = z.infer<typeof CartItemPatch>
 
+/** What is sent to change an item. Whatever somebody else has changed since it was seen stays: the change is refused. */
+export const CartItemChange = CartItemPatch.extend({
+  /** What the changed fields held when the user last saw them; an empty text stands for none. */
+  seen: CartItemPatch.optional(),
+})
+export type CartItemChange = z.infer<typeof CartItemChange>
+
 const DestinationKind = z.enum(['fab', 'distributor', 'manual'])
 
 /** A place to buy from that a user adds. */

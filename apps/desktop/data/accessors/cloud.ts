@@ -1,6 +1,7 @@
-import type { BomSyncInput, CartItemInput, CartItemPatch, InventoryItemInput } from '@orvenix/model/shopping'
+import type { BomSyncInput, CartItemChange, CartItemInput, InventoryItemInput } from '@orvenix/model/shopping'
 import { skipToken, useMutation, useQuery, useQueryClient } from '@tanstack/react-query'
 import { useAccountKey } from './account-scope.ts'
+import { CoreHttpError } from '../connection/http-error.ts'
 import { useCoreClient } from '../connection/provider.tsx'
 import { type Id, refresh } from '../connection/query-keys.ts'
 import type { NamedFile } from '../connection/requests.ts'
@@ -80,9 +81,14 @@ export function useShoppingListMutations(projectId: Id) {
       onSuccess,
     }),
     update: useMutation({
-      mutationFn: async ({ itemId, patch }: { itemId: string; patch: CartItemPatch }) =>
+      mutationFn: async ({ itemId, patch }: { itemId: string; patch: CartItemChange }) =>
         client.updateShoppingItem(project(), itemId, patch),
       onSuccess,
+      onError: (error) => {
+        // Somebody else was faster: their change is to be seen before anybody decides.
+        if (error instanceof CoreHttpError && error.status === 412) return onSuccess()
+        return undefined
+      },
     }),
     remove: useMutation({
       mutationFn: async (itemId: string) => client.removeShoppingItem(project(), itemId),
