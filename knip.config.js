@@ -8,6 +8,7 @@ const builtAhead = [
   'data/accessors/project-bom.ts',
   'data/accessors/project-share.ts',
   'ui/mechanical/embed/pcb-model-health.tsx',
+  'ui/placement/**',
 ]
 
 /** @type {import('knip').KnipConfig} */
