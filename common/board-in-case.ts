@@ -24,6 +24,9 @@ export interface BoardPose {
   rotation: [x: number, y: number, z: number]
 }
 
+/** Sums of millimetres may be this far off. */
+export const FIT_SLACK = 1e-5
+
 /** A point turned about the origin. */
 export function turn(x: number, y: number, degrees: number): { x: number; y: number } {
   const angle = (degrees * Math.PI) / 180
@@ -44,6 +47,12 @@ export function rotateRect({ minX, minY, maxX, maxY }: Box, degrees: number): Bo
 
 export function shift({ minX, minY, maxX, maxY }: Box, x: number, y: number): Box {
   return { minX: minX + x, minY: minY + y, maxX: maxX + x, maxY: maxY + y }
+}
+
+/** Whether two boxes come closer to each other than `gap` on both axes. */
+export function overlap(a: Box, b: Box, gap: number): boolean {
+  const near = gap - FIT_SLACK
+  return a.minX < b.maxX + near && a.maxX > b.minX - near && a.minY < b.maxY + near && a.maxY > b.minY - near
 }
 
 /** Where a point of the board lies in the case, seen from above. */

@@ -67,7 +67,7 @@ const Space = z.object({
 })
 
 /** `z` is the height of the board's underside. */
-const BoardPlacement = z.object({
+export const BoardPlacement = z.object({
   path: EnclosurePath,
   x: coordinate,
   y: coordinate,
@@ -75,6 +75,7 @@ const BoardPlacement = z.object({
   rotation: between(-360, 360),
   locked: z.boolean().optional(),
 })
+export type BoardPlacement = z.infer<typeof BoardPlacement>
 
 /** How one connector is reached. */
 const PortAccess = z.object({
@@ -195,6 +196,9 @@ export const MechanicalDesignSchema = z
     error: 'Include each PCB file only once in the enclosure',
   })
 export type EnclosureDesign = z.infer<typeof MechanicalDesignSchema>
+
+/** By how much two surfaces that meet may miss each other. */
+export const matingAllowance = ({ fitAllowance = 0 }: Pick<EnclosureDesign, 'fitAllowance'>): number => 2 * fitAllowance
 
 function allDiffer(texts: string[]): boolean {
   return new Set(texts).size === texts.length
