@@ -6,7 +6,6 @@
  */
 const builtAhead = [
   'ui/enclosure/{geometry,design,fit}/**',
-  'data/accessors/project-bom.ts',
   'data/accessors/project-share.ts',
   'ui/mechanical/embed/pcb-model-health.tsx',
   'ui/placement/**',

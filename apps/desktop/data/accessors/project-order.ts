@@ -12,7 +12,7 @@ export function useProjectOrder(projectId: Id) {
   })
 }
 
-/** @ahead Answers how to order at the vendor's website. */
+/** Answers how to order at the vendor's website. */
 export function useStartOrder() {
   const client = useCoreClient()
   const cache = useQueryClient()

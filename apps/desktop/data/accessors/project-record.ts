@@ -1,7 +1,11 @@
 import { createTaskQueue } from '@orvenix/common/tasks'
+import { useQueryClient } from '@tanstack/react-query'
+import { useMemo } from 'react'
 import type { CoreClient } from '../connection/client.ts'
 import { fileText } from '../connection/file-text.ts'
 import { CoreHttpError, existing } from '../connection/http-error.ts'
+import { useCoreClient } from '../connection/provider.tsx'
+import { projectTextKey, writeAnswer } from '../connection/query-keys.ts'
 import { sha256Blob } from '../inspections/digests.ts'
 
 /** A record that a project keeps in a file of its own. Other windows, agents and programs write it, too. */
@@ -25,12 +29,16 @@ const TRIES = 20
  */
 const queues = new Map<string, ReturnType<typeof createTaskQueue>>()
 
-/** `parse` refuses a file that can't be read with a sentence for the user: nothing is written over it then. */
+/**
+ * `parse` refuses a file that can't be read with a sentence for the user: nothing is written over it then. `textOf` is for
+ * files that people read, too.
+ */
 export function projectRecord<T>(
   core: Pick<CoreClient, 'baseUrl' | 'readFileBlob' | 'writeFile'>,
   projectId: string,
   path: string,
   parse: (text: string) => T,
+  textOf: (value: T) => string = JSON.stringify,
 ): ProjectRecord<T> {
   const key = JSON.stringify([core.baseUrl, projectId, path])
   const oneAtATime = queues.get(key) ?? createTaskQueue()
@@ -45,7 +53,7 @@ export function projectRecord<T>(
   async function save(change: (saved: T | null) => T, triesLeft: number): Promise<T> {
     const saved = await read()
     const value = change(saved && saved.value)
-    const text = JSON.stringify(value)
+    const text = textOf(value)
     if (text === saved?.text) return value
     try {
       await core.writeFile(projectId, path, text, saved && saved.sha256)
@@ -59,6 +67,28 @@ export function projectRecord<T>(
     read: () => oneAtATime(async () => (await read())?.value ?? null),
     change: (change) => oneAtATime(() => save(change, TRIES - 1)),
   }
+}
+
+/** The same for a screen that shows the file with `useProjectJson`, too: what is saved stands there at once. */
+export function useProjectRecord<T>(
+  projectId: string,
+  path: string,
+  parse: (text: string) => T,
+  textOf: (value: T) => string,
+): ProjectRecord<T> {
+  const client = useCoreClient()
+  const cache = useQueryClient()
+  return useMemo(() => {
+    const record = projectRecord(client, projectId, path, parse, textOf)
+    return {
+      read: () => record.read(),
+      async change(edit) {
+        const saved = await record.change(edit)
+        writeAnswer(cache, projectTextKey(projectId, path), textOf(saved))
+        return saved
+      },
+    }
+  }, [client, cache, projectId, path, parse, textOf])
 }
 
 /** Also when another program has saved the file at the very moment at which the core service was to write it. */

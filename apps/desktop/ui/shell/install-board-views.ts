@@ -46,7 +46,7 @@ Object.assign(
     drc: ChecksTab,
     renders: RendersTab,
     files: FilesTab,
-    bom: null,
+    bom: onDemand(async () => (await import('../parts/bom/project-bom-panel.tsx')).ProjectBomPanel),
     art: null,
     notes: NotesTab,
     diff: null,

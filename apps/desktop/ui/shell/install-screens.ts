@@ -49,7 +49,7 @@ Object.assign(SCREENS, {
   whatsNewLink: inRow(WhatsNewLink),
   updateBadge: inRow(UpdateBadge),
   inventory: inPlace(null),
-  orderFlow: inPlace(null),
+  orderFlow: inPlace(onDemand(async () => (await import('../parts/order/order-flow.tsx')).OrderFlow)),
   openSource: inPlace(onDemand(async () => (await import('../chat/catalog/open-source-view.tsx')).default)),
   drawing: inDialog(onDemand(async () => (await import('../drawings/viewer/drawing-dialog.tsx')).DrawingDialog)),
   sharedProject: inDialog(null),

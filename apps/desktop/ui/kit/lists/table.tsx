@@ -102,4 +102,7 @@ export function Table<T>(props: Props<T>) {
   )
 }
 
-const Gap = ({ height }: { height: number }) => <tr aria-hidden className="pointer-events-none" style={{ height }} />
+/** In place of rows that aren't drawn. */
+export const Gap = ({ height }: { height: number }) => (
+  <tr aria-hidden className="pointer-events-none" style={{ height }} />
+)
