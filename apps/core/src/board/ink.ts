@@ -2,6 +2,7 @@ import { child, num, type KicadList } from '@orvenix/common/kicad/tree'
 import { dashRoom, inStyle } from './dashes.ts'
 import { lineWidth, plainText } from './read.ts'
 import { pathData, type Shape } from './shapes.ts'
+import { textShapes, type Text } from './stroke-text.ts'
 import { coloured, paths } from './svg.ts'
 
 /** The colours in which KiCad shows schematics. */
@@ -26,11 +27,15 @@ export const INK = {
 /** Wires, and other lines without a width of their own unless the project says how wide they are. */
 export const PEN = 0.1524
 
+/** On one sheet, for each is drawn in lines of its own. A few texts whose values hold each other would fill the memory. */
+const MOST_LETTERS = 100_000
+
 /** Collects what is drawn on a sheet: areas come below all lines, and lines of one colour together. */
 export class SheetDrawing {
   #below = ''
   #lines = new Map<string, Shape[]>()
   readonly #dashes = dashRoom()
+  #letters = MOST_LETTERS
 
   /** The width of lines that have none of their own. */
   readonly pen: number
@@ -43,6 +48,11 @@ export class SheetDrawing {
     const lines = this.#lines.get(colour)
     if (lines) lines.push(...shapes)
     else this.#lines.set(colour, [...shapes])
+  }
+
+  write(colour: string, text: Text): void {
+    this.#letters -= text.text.length
+    if (this.#letters >= 0) this.add(colour, ...textShapes(text))
   }
 
   /** An area without an edge, under everything else. */

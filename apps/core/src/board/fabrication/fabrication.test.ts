@@ -175,6 +175,18 @@ test('an area with holes becomes one outline of the same size', async () => {
   expect(size).toBeCloseTo(92, 3)
 })
 
+test('a pad that crosses itself hundreds of thousands of times is refused, not worked at for minutes', async () => {
+  const corners = Array.from(
+    { length: 3000 },
+    (_, index) => `(xy ${(index * 7919) % 9973} ${(index * 104_729) % 9967})`,
+  )
+  const pad = `(pad "1" smd custom (at 0 0) (size 1 1) (layers "F.Cu")
+    (primitives (gr_poly (pts ${corners.join(' ')}) (width 0) (fill yes))))`
+  await expect(layer(`(footprint "A" (layer "F.Cu") (at 0 0) ${pad})`, 'F_Cu')).rejects.toThrow(
+    'cross each other too often',
+  )
+})
+
 const area = (polygon: [number, number][]) =>
   polygon.reduce((sum, [x, y], index) => {
     const [nextX, nextY] = polygon[(index + 1) % polygon.length] ?? [0, 0]

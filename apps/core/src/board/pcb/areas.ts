@@ -1,6 +1,7 @@
 import { inside, type Point, type Polygon, turning } from '@orvenix/common/polygons'
 import type { CrossSection, ManifoldToplevel } from 'manifold-3d'
 import { closedWay, flatten, isPlace, type Shape } from '../shapes.ts'
+import { crossTooOften } from './crossings.ts'
 
 /**
  * Exact areas. A list of polygons is one area: outer edges run one way and holes the other, as `asArea` turns a single
@@ -40,11 +41,12 @@ export function solids(): Promise<ManifoldToplevel> {
 export async function loadAreas(detail = DETAIL): Promise<Areas> {
   const { CrossSection, triangulate } = await solids()
   return {
-    combine(add, remove, within) {
+    combine(add, remove = [], within) {
+      refuseTangles(add, remove, within ?? [])
       // What the library makes lies outside the reach of the garbage collector.
       const made = [new CrossSection(usable(add))]
       const last = () => made.at(-1) as CrossSection
-      if (remove?.length) made.push(last().subtract(usable(remove)))
+      if (remove.length > 0) made.push(last().subtract(usable(remove)))
       if (within) made.push(last().intersect(usable(within)))
       made.push(last().simplify(detail))
       const polygons = last().toPolygons()
@@ -52,6 +54,7 @@ export async function loadAreas(detail = DETAIL): Promise<Areas> {
       return polygons
     },
     grow(polygons, distance) {
+      refuseTangles(polygons)
       const area = new CrossSection(usable(polygons))
       const grown = area.offset(distance, 'Round', 2, ROUNDNESS)
       const simple = grown.simplify(detail / 2)
@@ -60,12 +63,14 @@ export async function loadAreas(detail = DETAIL): Promise<Areas> {
       return result
     },
     islands(polygons) {
+      refuseTangles(polygons)
       const area = new CrossSection(usable(polygons))
       const islands = partsOf(area)
       area.delete()
       return islands
     },
     mended(polygons, remove, add) {
+      refuseTangles(polygons, remove, add)
       const [area, gone, more] = [polygons, remove, add].map((each) => new CrossSection(usable(each))) as [
         CrossSection,
         CrossSection,
@@ -92,6 +97,11 @@ function partsOf(area: CrossSection): Polygon[][] {
 /** The library gives up as a whole on places that are none. */
 const usable = (polygons: Polygon[]) =>
   polygons.filter((polygon) => polygon.length > 2 && polygon.every((point) => isPlace(...point)))
+
+/** The library would take minutes and gigabytes for them. */
+function refuseTangles(...areas: Polygon[][]) {
+  if (crossTooOften(areas.flat())) throw new Error('Shapes of this board cross each other too often to be combined.')
+}
 
 /** The library takes areas that run the other way for holes. */
 export const asArea = (polygon: Polygon): Polygon => (turning(polygon) < 0 ? polygon.toReversed() : polygon)

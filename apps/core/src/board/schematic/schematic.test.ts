@@ -162,3 +162,12 @@ test('older symbols name the circle of an arc, and a last line end begins no fur
   const note = { ...textStyle(parse('(text "" (at 0 0) (effects (justify left bottom)))'), 1), text: 'V1' }
   expect(textShapes({ ...note, text: 'V1\n' })).toEqual(textShapes(note))
 })
+
+test('texts whose values hold each other many times don’t fill the memory', async () => {
+  const texts = '(text "${A}" (at 0 0 0))'.repeat(300)
+  const settings = { text_variables: { A: '${B}'.repeat(900), B: 'EIGHTY-EIGHT' } }
+  const { sheets } = await readSchematic(() => Promise.resolve(`(kicad_sch ${texts})`), undefined, settings)
+  const own = sheets.map((sheet) => sheetSvg(sheet).length)
+  expect(own[0]).toBeGreaterThan(1_000_000)
+  expect(own[0]).toBeLessThan(20_000_000)
+})

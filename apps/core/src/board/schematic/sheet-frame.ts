@@ -6,7 +6,7 @@ import { drawPicture } from './picture.ts'
 import type { SchematicSheet } from './schematic.ts'
 import { frameVariables } from './sheet-variables.ts'
 import { filled, line, mapPoints } from '../shapes.ts'
-import { textShapes, textWidth } from '../stroke-text.ts'
+import { textWidth, type Text } from '../stroke-text.ts'
 import { expanded } from '../text-variables.ts'
 
 const PAPERS: Record<string, Point> = {
@@ -87,9 +87,9 @@ export function drawFrame(drawing: SheetDrawing, sheet: SchematicSheet) {
       case 'rect':
         return drawing.add(INK.frame, { ...line(rect(start, place(item, 'end', step)), width), closed: true })
       case 'tbtext':
-        return drawing.add(
+        return drawing.write(
           INK.frame,
-          ...frameText(item, setup, at, counted(expanded(plainText(item[1]), variables), step, item), drawing.pen),
+          frameText(item, setup, at, counted(expanded(plainText(item[1]), variables), step, item), drawing.pen),
         )
       case 'polygon': {
         const angle = (num(item, 'rotate') * Math.PI) / 180
@@ -129,13 +129,13 @@ function counted(text: string, step: number, item: KicadList) {
   return text.slice(0, -1) + String.fromCharCode(text.charCodeAt(text.length - 1) + more)
 }
 
-function frameText(item: KicadList, setup: KicadList, [x, y]: Point, text: string, pen: number) {
+function frameText(item: KicadList, setup: KicadList, [x, y]: Point, text: string, pen: number): Text {
   const [font, justify] = [child(item, 'font') ?? [], child(item, 'justify') ?? []]
   const size = child(font, 'size') ?? child(setup, 'textsize') ?? []
   const [width, height] = [Number(size[1] ?? 1.5), Number(size[2] ?? 1.5)]
   const longest = num(item, 'maxlen')
   const widest = longest > 0 ? Math.max(...text.split('\n').map((row) => textWidth(row, width))) : 0
-  return textShapes({
+  return {
     text,
     x,
     y,
@@ -150,5 +150,5 @@ function frameText(item: KicadList, setup: KicadList, [x, y]: Point, text: strin
     italic: flag(font, 'italic'),
     horizontal: justify.includes('center') ? 'center' : justify.includes('right') ? 'right' : 'left',
     vertical: justify.includes('top') ? 'top' : justify.includes('bottom') ? 'bottom' : 'center',
-  })
+  }
 }

@@ -5,7 +5,7 @@ import { crossOut } from './cross-out.ts'
 import { flag, hidden, plainText, pointOf, shapeOf, textOf, textStyle } from '../read.ts'
 import { symbolPoint, type SchematicPin, type SchematicSymbol } from './schematic.ts'
 import { circlePoints, flatten, line, mapPoints } from '../shapes.ts'
-import { textRoom, textShapes } from '../stroke-text.ts'
+import { textRoom } from '../stroke-text.ts'
 import { expanded, firstOf, valuesOf, type Variables } from '../text-variables.ts'
 import { symbolVariables, unitLetters } from './sheet-variables.ts'
 import { drawTextBox } from './text-box.ts'
@@ -42,7 +42,7 @@ function drawBody(drawing: SheetDrawing, item: KicadList, symbol: KicadList, exp
     const { along, above } = textRoom({ ...style, text, thickness: textStyle(item, 1.27).thickness })
     const [x, y] = readable(angle) === 0 ? [style.x + along, style.y + above] : [style.x - above, style.y + along]
     const middle = place(x, y)
-    drawing.add(INK.symbol, ...textShapes({ ...style, ...centred(middle, angle + num(symbol, 'at', 3)), text }))
+    drawing.write(INK.symbol, { ...style, ...centred(middle, angle + num(symbol, 'at', 3)), text })
   }
   const shape = item[0] === 'pin' || item[0] === 'text' ? undefined : shapeOf(item)
   if (!shape) return
@@ -132,17 +132,14 @@ function drawPinTexts(
     style: Partial<ReturnType<typeof textStyle>>,
   ) => {
     const text = textStyle(child(pin.node, kind) ?? [], 1.27, drawing.pen)
-    drawing.add(
-      colour,
-      ...textShapes({
-        ...text,
-        x: place[0],
-        y: place[1],
-        angle,
-        ...style,
-        text: kind === 'name' ? pin.name : pin.number,
-      }),
-    )
+    drawing.write(colour, {
+      ...text,
+      x: place[0],
+      y: place[1],
+      angle,
+      ...style,
+      text: kind === 'name' ? pin.name : pin.number,
+    })
   }
   const showsName = !flag(names, 'hide') && pin.name !== '' && pin.name !== '~'
   if (showsName && offset > 0) {
@@ -168,10 +165,11 @@ function drawField(drawing: SheetDrawing, field: KicadList, symbol: SchematicSym
   const [x, y] =
     readable(style.angle) === 0 ? symbolPoint(symbol.node, along, above) : symbolPoint(symbol.node, -above, along)
   const middle: Point = [style.x + x - originX, style.y + y - originY]
-  drawing.add(
-    colourOf(child(child(field, 'effects') ?? [], 'font')) ?? INK.field,
-    ...textShapes({ ...style, ...centred(middle, style.angle + num(symbol.node, 'at', 3)), text }),
-  )
+  drawing.write(colourOf(child(child(field, 'effects') ?? [], 'font')) ?? INK.field, {
+    ...style,
+    ...centred(middle, style.angle + num(symbol.node, 'at', 3)),
+    text,
+  })
 }
 
 function fieldText(field: KicadList, symbol: SchematicSymbol, variables: Variables) {

@@ -3,7 +3,7 @@ import { bounds, rect, type Point } from '@orvenix/common/polygons'
 import { colourOf, INK, type SheetDrawing } from '../ink.ts'
 import { plainText, textStyle } from '../read.ts'
 import { line } from '../shapes.ts'
-import { textShapes, wrapped } from '../stroke-text.ts'
+import { wrapped } from '../stroke-text.ts'
 
 /** A text with a border, between two corners on the sheet; `turn` is how far the symbol is turned that holds it. */
 export function drawTextBox(
@@ -27,16 +27,13 @@ export function drawTextBox(
   const middle = { x: (from.x + to.x) / 2, y: (from.y + to.y) / 2 }
   const along = { left: upright ? to : from, center: middle, right: upright ? from : to }[style.horizontal]
   const aside = { top: from, center: middle, bottom: to }[style.vertical]
-  drawing.add(
-    colourOf(child(child(item, 'effects') ?? [], 'font')) ?? colour,
-    ...textShapes({
-      ...style,
-      x: (upright ? aside : along).x,
-      y: (upright ? along : aside).y,
-      angle: upright ? 90 : 0,
-      text: wrapped(expand(plainText(item[1])), style.width, room),
-    }),
-  )
+  drawing.write(colourOf(child(child(item, 'effects') ?? [], 'font')) ?? colour, {
+    ...style,
+    x: (upright ? aside : along).x,
+    y: (upright ? along : aside).y,
+    angle: upright ? 90 : 0,
+    text: wrapped(expand(plainText(item[1])), style.width, room),
+  })
 }
 
 /** On the left, above, on the right and below. */
