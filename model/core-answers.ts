@@ -4,8 +4,11 @@ import type { BoardSourceSelection } from './assembly.ts'
 import type { ProjectSummary } from './projects.ts'
 import type { RouteResult } from './routing.ts'
 import type { TeamRole } from './sharing.ts'
-import type { CartItemInput, PurchaseDestination } from './shopping.ts'
+import type { Cart, PurchaseDestination } from './shopping.ts'
 import type { MessageRecord, RunRecord, ThreadRecord } from './threads.ts'
+
+export type { BomLine, BomSourceCoverage, ProjectBomSnapshot } from './bill-of-materials.ts'
+export type { BomSyncSummary, Cart, CartItem, InventoryItem } from './shopping.ts'
 
 /** What a tool gives back. It has failed when `isError` is true or `ok` is false; `text` then says why. */
 export interface ToolResult {
@@ -124,95 +127,14 @@ export interface CloudStatus {
   error?: string
 }
 
-export interface CartItem extends Omit<CartItemInput, 'destinationId' | 'status' | 'notes'> {
-  id: string
-  destinationId: string
-  status: NonNullable<CartItemInput['status']>
-  notes?: string | null
-}
-
-export interface Cart {
-  name: string
-  items: CartItem[]
-  /** The repositories from which the list was built. */
-  repos: string[]
-  /** Where new items are bought. */
-  fabDestinationId: string
-}
-
 export interface ShoppingList {
   /** Null while the project has none. */
   cart: Cart | null
   cartUrl?: string
 }
 
-/** What taking the bill of materials into the shopping list did. */
-export interface BomSyncSummary {
-  parts: number
-  added: number
-  removed: number
-  /** Items that kept what the user had changed. */
-  matched: number
-  pcbAdded: boolean
-}
-
 export interface CloudDestinations {
   destinations: PurchaseDestination[]
-}
-
-export interface InventoryItem {
-  id: string
-  name: string
-  mpn?: string
-  manufacturer?: string
-  category?: string
-  quantity: number
-  unit?: string
-  location?: string | null
-  tags: string[]
-  images: { url: string }[]
-}
-
-export interface BomLine {
-  /** The line of "project.parts.json", for parts that sit on no board. */
-  lineId?: string
-  /** "offboard", or where on the boards the parts come from. */
-  source: string
-  kind: string
-  refs: string[]
-  name: string
-  footprint?: string
-  /** For one complete build, all its boards counted. */
-  qty: number
-  mpn?: string
-  sku?: string
-}
-
-export interface BomSourceCoverage {
-  /** Null: the one board of its project. */
-  sourceId: string | null
-  name: string
-  /** "native-schematic", "saved-netlist", or why the source wasn't read. */
-  status: string
-  /** How many of these boards one build takes. */
-  multiplier: number
-  componentCount: number
-  reason?: string
-  sourceFiles?: { path: string }[]
-  sourceRevision?: string
-}
-
-/** A project's bill of materials, as the tool "bom_read" found it. */
-export interface ProjectBomSnapshot {
-  contract: 'tallvine.project-bom.v1'
-  projectId: string
-  revision: string
-  capturedAt: string
-  /** False when a board that belongs to the build couldn't be read in full. */
-  complete: boolean
-  manifestSha256: string | null
-  lines: BomLine[]
-  coverage: BomSourceCoverage[]
 }
 
 export interface LocalContributionBoard {

@@ -66,6 +66,13 @@ export const MadeExports = WrittenFiles.extend({
 })
 export type MadeExports = z.infer<typeof MadeExports>
 
+/** The answer of "export_bom". */
+export const PartsListFile = WrittenFiles.extend({
+  /** Why parts may be missing. */
+  warnings: z.array(z.string()),
+})
+export type PartsListFile = z.infer<typeof PartsListFile>
+
 /** The answer of "export_zip". */
 export const PackedFiles = z.object({
   /** Of the ZIP, in the project. */

@@ -44,6 +44,37 @@ export const CartItemChange = CartItemPatch.extend({
 })
 export type CartItemChange = z.infer<typeof CartItemChange>
 
+/** An item of a shopping list. */
+export const CartItem = CartItemInput.extend({
+  id: z.string(),
+  destinationId: z.string(),
+  status: z.enum(CART_ITEM_STATUSES),
+  notes: z.string().nullable().optional(),
+})
+export type CartItem = z.infer<typeof CartItem>
+
+/** The shopping list of a project. */
+export const Cart = z.object({
+  name: z.string(),
+  items: z.array(CartItem),
+  /** The repositories from which the list was built. */
+  repos: z.array(z.string()),
+  /** Where new items are bought. */
+  fabDestinationId: z.string(),
+})
+export type Cart = z.infer<typeof Cart>
+
+/** What taking the bill of materials into the shopping list did. */
+export const BomSyncSummary = z.object({
+  parts: count,
+  added: count,
+  removed: count,
+  /** Items that kept what the user had changed. */
+  matched: count,
+  pcbAdded: z.boolean(),
+})
+export type BomSyncSummary = z.infer<typeof BomSyncSummary>
+
 const DestinationKind = z.enum(['fab', 'distributor', 'manual'])
 
 /** A place to buy from that a user adds. */
@@ -109,6 +140,16 @@ export const InventoryItemInput = z.object({
   serverAiProcessing: z.boolean().optional(),
 })
 export type InventoryItemInput = z.infer<typeof InventoryItemInput>
+
+/** An item of the stock. */
+export const InventoryItem = InventoryItemInput.omit({ serverAiProcessing: true }).extend({
+  id: z.string(),
+  quantity: count,
+  location: z.string().nullable().optional(),
+  tags: z.array(z.string()),
+  images: z.array(z.object({ url: z.string() })),
+})
+export type InventoryItem = z.infer<typeof InventoryItem>
 
 /** Takes from the stock or adds to it. */
 export const InventoryAdjust = z.object({

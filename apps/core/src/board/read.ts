@@ -1,5 +1,5 @@
 import { rect, type Point } from '@orvenix/common/polygons'
-import { child, num, val, type KicadList, type KicadNode } from '@orvenix/common/kicad/tree'
+import { child, children, num, val, type KicadList, type KicadNode } from '@orvenix/common/kicad/tree'
 import { circlePoints, type PathPoint, type Shape } from './shapes.ts'
 import type { Text } from './stroke-text.ts'
 
@@ -14,6 +14,10 @@ export function plainText(atom: KicadNode | undefined): string {
 
 /** The text after a child list's head; empty when there is none. */
 export const textOf = (list: KicadList | undefined, head: string) => plainText(list && child(list, head)?.[1])
+
+/** What a symbol, sheet or footprint says about itself, by the names of its fields. */
+export const fieldsOf = (item: KicadList): Map<string, string> =>
+  new Map(children(item, 'property').map((field) => [plainText(field[1]), plainText(field[2])]))
 
 /** What KiCad knows an item by. Older versions call it otherwise, or have none. */
 export const writtenId = (list: KicadList): string => textOf(list, 'uuid') || textOf(list, 'tstamp')

@@ -7,6 +7,7 @@ import { boardCalled, boardOf } from '../projects/boards.ts'
 import type { JobContext, Jobs } from '../base/jobs.ts'
 import { Refusal } from '../base/refusal.ts'
 import { checked } from '../base/request.ts'
+import { bomRead, exportBom } from './project/bill-of-materials.ts'
 import { boardAdd } from './project/board-add.ts'
 import { boardAdopt } from './project/board-adopt.ts'
 import { cadEnclosure } from './cad/board-case.ts'
@@ -100,6 +101,8 @@ const DESIGN_TOOLS: Tool[] = [
   connectionRemove,
   commentList,
   commentAnswer,
+  bomRead,
+  exportBom,
   partsSearch,
   partsList,
   partsAdd,

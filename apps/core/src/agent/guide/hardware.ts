@@ -1,4 +1,5 @@
-import { OffboardCatalogParts, ProjectParts } from '@orvenix/model/offboard-parts'
+import { ProjectBomSnapshot } from '@orvenix/model/bill-of-materials'
+import { OffboardCatalogParts } from '@orvenix/model/offboard-parts'
 import type { BoardWork } from './board-work.ts'
 
 /** Adds or removes what the request says, and ends with the list of the project's hardware. */
@@ -18,7 +19,7 @@ export async function changeHardware({ turn, call }: BoardWork, request: string)
     else turn.say(`The library has no such part: ${wanted}.\n\n`)
   } else turn.say('I can add and remove hardware: "add 4 M3 screws", "remove H1".\n\n')
 
-  const { parts } = ProjectParts.parse(await call('parts_list'))
-  const lines = parts.map(({ ref, qty, name }) => `- ${ref}: ${qty} × ${name}`)
-  turn.say(lines.length > 0 ? `The project's hardware:\n\n${lines.join('\n')}` : 'The project has no hardware yet.')
+  const { lines } = ProjectBomSnapshot.parse(await call('parts_list'))
+  const listed = lines.map(({ refs, qty, name }) => `- ${refs.join(' ')}: ${qty} × ${name}`)
+  turn.say(listed.length > 0 ? `One build takes:\n\n${listed.join('\n')}` : 'The project has no parts yet.')
 }

@@ -1,6 +1,8 @@
 import { EnclosureToolResult } from '@orvenix/model/board-case'
+import { BOM_PATH, PartsListFile } from '@orvenix/model/outputs'
 import * as z from 'zod'
 import type { BoardWork } from './board-work.ts'
+import { bulleted } from './wording.ts'
 
 const Warned = z.object({ warnings: z.array(z.object({ message: z.string() })).default([]) })
 
@@ -9,6 +11,13 @@ export async function exportGerbers({ turn: { say }, call }: BoardWork): Promise
   const answers = [await call('export_gerbers'), await call('export_drill')]
   const warnings = answers.flatMap((answer) => Warned.parse(answer).warnings.map(({ message }) => `\n\n${message}`))
   say(`The layers and the drill file lie in exports/gerbers.${warnings.join('')}`)
+}
+
+/** What one build takes, as far as it can be read. */
+export async function exportPartsList({ turn: { say }, call }: BoardWork): Promise<void> {
+  const { warnings } = PartsListFile.parse(await call('export_bom', { allowPartial: true }))
+  const missing = warnings.length > 0 ? ` It may not be complete:\n\n${bulleted(warnings, 10)}` : ''
+  say(`The parts list lies in [${BOM_PATH}](<${BOM_PATH}>).${missing}`)
 }
 
 /** A case around the board, and how it fits. */

@@ -3,7 +3,7 @@ import { WrittenFiles } from '@orvenix/model/tools'
 import { boardSize, listParts, whereIs } from './board-questions.ts'
 import { type BoardWork, check, type Checked, Declined, listed } from './board-work.ts'
 import { changeHardware } from './hardware.ts'
-import { exportGerbers, makeCase } from './outputs.ts'
+import { exportGerbers, exportPartsList, makeCase } from './outputs.ts'
 import { move, place, rotate } from './placing.ts'
 import { routeBoard } from './routing.ts'
 import { showOnSchematic } from './schematic.ts'
@@ -123,14 +123,10 @@ export const PHRASES: Phrase[] = [
     run: makeCase,
   },
   {
-    when: /^(?:make|export|create|generate) bom$/,
+    when: /^(?:make|export|create|generate) (?:bom|bill of materials|parts list)$/,
     example: 'make a BOM',
-    tools: ['bom_read', 'export_bom'],
-    async run({ turn: { say }, call }) {
-      const { revision, complete } = await call('bom_read')
-      await call('export_bom', { expectedRevision: revision, allowPartial: true })
-      say(`The parts list lies in exports/bom.csv.${complete ? '' : ' Some parts still lack details.'}`)
-    },
+    tools: ['export_bom'],
+    run: exportPartsList,
   },
   {
     when: /parts_add[^]*\nRequest: ([^]*?)[\s.!?]*$/, // the words of a slash command end so

@@ -54,7 +54,7 @@ test('an installed program answers, uses the tools of the project, and remembers
   expect(await answer('hello')).toMatchObject({ parts: [{ type: 'thinking', text: 'A greeting.' }, { text: 'Hello' }] })
   expect((await answer('use parts_list'))?.parts).toMatchObject([
     { type: 'tool_use', name: 'parts_list' },
-    { type: 'tool_result', output: { structuredContent: { parts: [] } } },
+    { type: 'tool_result', output: { structuredContent: { lines: [] } } },
     { type: 'text', text: 'parts_list is done.' },
   ])
   expect((await answer('plan'))?.parts).toMatchObject([{ name: 'plan' }, { output: { content: [{ text: '● Look' }] } }])

@@ -1,0 +1,79 @@
+import { sha256 } from '@orvenix/common/node/sha256'
+import { type BomLine, ProjectBomSnapshot } from '@orvenix/model/bill-of-materials'
+import { Hash } from '@orvenix/model/fields'
+import { BOM_PATH, PartsListFile } from '@orvenix/model/outputs'
+import { receiptPath } from '@orvenix/model/receipts'
+import { BomSyncInput } from '@orvenix/model/shopping'
+import * as z from 'zod'
+import { timestamp } from '../../base/clock.ts'
+import { partsCsv } from '../../board/parts-list/parts-csv.ts'
+import { missingParts, readBillOfMaterials, reviewedBillOfMaterials } from '../../design/bill-of-materials.ts'
+import { defineTool } from '../tool.ts'
+
+export const bomRead = defineTool({
+  name: 'bom_read',
+  toolset: 'project',
+  title: 'Read the parts list',
+  description: 'Lists every part that one build of the project takes: those of all its boards, and the hardware.',
+  args: z.object({}),
+  answer: ProjectBomSnapshot,
+  readOnly: true,
+  job: true,
+  forScreens: true, // agents have parts_list
+  run: (_args, { project, signal }) => readBillOfMaterials(project, signal),
+})
+
+/** What agents may say of the review before parts go elsewhere. */
+export const reviewed = BomSyncInput.extend({
+  expectedRevision: Hash.optional().meta({ forScreens: true }),
+  allowPartial: z.boolean().default(false).describe('Go on with the parts that can be read where others can’t.'),
+})
+
+export const exportBom = defineTool({
+  name: 'export_bom',
+  toolset: 'export',
+  title: 'Export the parts list',
+  description: `Saves the parts of one build with their quantities, footprints and part numbers as a table: ${BOM_PATH}.`,
+  args: reviewed,
+  answer: PartsListFile,
+  readOnly: true,
+  job: true,
+  async run(asked, { project, signal }) {
+    const bom = await reviewedBillOfMaterials(project, asked, signal)
+    const csv = partsCsv(bom.lines)
+    const { revision, complete, manifestSha256, coverage, hardwareIssue } = bom
+    const receipt = {
+      contract: 'tallvine.bom-export.v1',
+      projectId: project.id,
+      artifact: BOM_PATH,
+      artifactSha256: sha256(csv),
+      generatedAt: timestamp(),
+      revision,
+      complete,
+      manifestSha256,
+      coverage,
+      hardwareIssue,
+    }
+    await project.change(async (writer) => {
+      signal.throwIfAborted()
+      await writer.write(BOM_PATH, csv)
+      await writer.write(receiptPath(BOM_PATH), `${JSON.stringify(receipt, null, 2)}\n`)
+    })
+    return { files: [BOM_PATH], warnings: missingParts(bom) }
+  },
+})
+
+/** The parts list as agents read it, a line each. */
+export const listInWords = (bom: ProjectBomSnapshot): string =>
+  [
+    ...bom.lines.map(lineInWords),
+    bom.lines.length === 0 && 'There are no parts yet.',
+    ...missingParts(bom).map((reason) => `Not complete. ${reason}`),
+  ]
+    .filter(Boolean)
+    .join('\n')
+
+const lineInWords = ({ refs, qty, name, footprint, mpn, sku, kind }: BomLine) =>
+  [`${refs.join(' ')}: ${qty} × ${name}`, kind !== 'pcb' && kind, footprint, mpn !== name && mpn, sku]
+    .filter(Boolean)
+    .join(' | ')
