@@ -4,7 +4,9 @@ import {
   enclosureBoardPlacement,
   enclosureBoardPose,
   enclosureComponents,
+  overlap,
   placeRect,
+  rotateRect,
 } from './board-in-case.ts'
 
 const outline = { minX: 100, minY: 50, maxX: 140, maxY: 70 }
@@ -40,4 +42,17 @@ test('older records name their parts apart', () => {
     ['J1', false],
   ])
   expect(enclosureComponents({ ...old, components: [] })).toEqual([])
+})
+
+test('boxes that are turned by quarters stay exact', () => {
+  const board = { minX: 0.1, minY: 0.2, maxX: 40.3, maxY: 20.7 }
+  expect(rotateRect(board, 90)).toEqual({ minX: -20.7, minY: 0.1, maxX: -0.2, maxY: 40.3 })
+  expect(rotateRect(board, -90)).toEqual(rotateRect(board, 270))
+  expect(rotateRect(board, 45).maxY).toBeCloseTo((40.3 + 20.7) * Math.SQRT1_2)
+})
+
+test('boxes just as far apart as they have to be are not too close', () => {
+  const beside = (x: number) => ({ minX: x, minY: 0, maxX: x + 5, maxY: 5 })
+  const distances = [3, 3 - 2e-5, -1]
+  expect(distances.map((distance) => overlap(beside(0), beside(5 + distance), 3))).toEqual([false, true, true])
 })

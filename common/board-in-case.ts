@@ -27,10 +27,25 @@ export interface BoardPose {
 /** Sums of millimetres may be this far off. */
 export const FIT_SLACK = 1e-5
 
+/** Cosine and sine of whole quarter turns, which would else be off by a hair: boards that lie alike have to compare alike. */
+const QUARTERS = [
+  [1, 0],
+  [0, 1],
+  [-1, 0],
+  [0, -1],
+] as const
+
+function direction(degrees: number): readonly [cos: number, sin: number] {
+  const quarter = QUARTERS.at((degrees / 90) % 4)
+  if (quarter && degrees % 90 === 0) return quarter
+  const angle = (degrees * Math.PI) / 180
+  return [Math.cos(angle), Math.sin(angle)]
+}
+
 /** A point turned about the origin. */
 export function turn(x: number, y: number, degrees: number): { x: number; y: number } {
-  const angle = (degrees * Math.PI) / 180
-  return { x: x * Math.cos(angle) - y * Math.sin(angle), y: x * Math.sin(angle) + y * Math.cos(angle) }
+  const [cos, sin] = direction(degrees)
+  return { x: x * cos - y * sin, y: x * sin + y * cos }
 }
 
 /** The box around a turned box. */
@@ -121,18 +136,18 @@ export function enclosureComponents(
   return [...(features?.tallParts ?? []), ...connectors].map((part) => ({ ...part, bottom: false }))
 }
 
-/** A screw post under a hole of a placed board. */
+/** A screw post under a hole of a placed board. It is tied to holes that can be told from others. */
 export function mountAtHole(
   board: { placement: BoardPlacement },
   hole: { id?: string; x: number; y: number; diameterMm: number },
   floor: number,
 ) {
+  const { placement } = board
   return {
-    ...placePoint(board.placement, hole.x, hole.y),
+    ...placePoint(placement, hole.x, hole.y),
     diameter: hole.diameterMm,
     outer: hole.diameterMm + 2.4,
-    height: board.placement.z - floor,
-    boardPath: board.placement.path,
-    ...(hole.id && { holeId: hole.id }),
+    height: placement.z - floor,
+    ...(hole.id && { boardPath: placement.path, holeId: hole.id }),
   }
 }

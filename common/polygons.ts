@@ -185,6 +185,14 @@ export function polygonDistance(one: Polygon, other: Polygon): number {
   return least
 }
 
+/** The smallest box that holds all of these. */
+export const boxAround = (boxes: readonly Box[]): Box => ({
+  minX: Math.min(...boxes.map(({ minX }) => minX)),
+  minY: Math.min(...boxes.map(({ minY }) => minY)),
+  maxX: Math.max(...boxes.map(({ maxX }) => maxX)),
+  maxY: Math.max(...boxes.map(({ maxY }) => maxY)),
+})
+
 /** The box with `margin` more on each side. */
 export const grown = ({ minX, minY, maxX, maxY }: Box, margin: number): Box => {
   return { minX: minX - margin, minY: minY - margin, maxX: maxX + margin, maxY: maxY + margin }

@@ -1,4 +1,14 @@
-import { bounds, encloses, enclosing, pointDistance, properCross, type Box, type Point } from '@orvenix/common/polygons'
+import {
+  bounds,
+  type Box,
+  boxAround,
+  encloses,
+  enclosing,
+  grown,
+  type Point,
+  pointDistance,
+  properCross,
+} from '@orvenix/common/polygons'
 import { isPlace } from '../shapes.ts'
 
 /** A way with round ends, as wide as twice its radius; filled, it is an area. A disc goes from its middle to its middle. */
@@ -315,16 +325,7 @@ function edgeDistance(from: Point, to: Point, start: Point, end: Point): { dista
 }
 
 export function boxOf({ outlines }: Body): Box {
-  const boxes = outlines.map(({ points, radius }) => {
-    const { minX, minY, maxX, maxY } = bounds([points])
-    return { minX: minX - radius, minY: minY - radius, maxX: maxX + radius, maxY: maxY + radius }
-  })
-  return {
-    minX: Math.min(...boxes.map((box) => box.minX)),
-    minY: Math.min(...boxes.map((box) => box.minY)),
-    maxX: Math.max(...boxes.map((box) => box.maxX)),
-    maxY: Math.max(...boxes.map((box) => box.maxY)),
-  }
+  return boxAround(outlines.map(({ points, radius }) => grown(bounds([points]), radius)))
 }
 
 const boxSize = ({ minX, minY, maxX, maxY }: Box) => (maxX - minX) * (maxY - minY)

@@ -1,0 +1,113 @@
+import { overlap, placeRect } from '@orvenix/common/board-in-case'
+import { type EnclosureDesign, MechanicalDesignSchema } from '@orvenix/model/enclosure'
+import type { BoardConnector, EnclosureBoardInput } from '@orvenix/model/enclosure-fit'
+import { expect, test } from 'vitest'
+import { defaultEnclosureDesign } from '../default-design.ts'
+import { selectEnclosureBoards } from '../design-boards.ts'
+import { proposeEnclosureLayout } from './propose-layout.ts'
+
+type Changes = Partial<EnclosureDesign>
+
+/** A board of this size, somewhere on its sheet, with a USB socket at its left edge. */
+function board(
+  path: string,
+  width: number,
+  height: number,
+  hasPort = true,
+): Omit<EnclosureBoardInput, 'placement'> & { path: string } {
+  const outline = { minX: 100, minY: 50, maxX: 100 + width, maxY: 50 + height, widthMm: width, heightMm: height }
+  const usb: BoardConnector = {
+    ref: 'J1',
+    footprint: 'USB_C',
+    x: 103,
+    y: 50 + height / 2,
+    edge: 'minX',
+    widthMm: 9,
+    heightMm: 3,
+    bounds: { minX: 100, minY: 45.5 + height / 2, maxX: 107, maxY: 54.5 + height / 2 },
+  }
+  const hole = { id: 'h1', x: 104, y: 54, diameterMm: 3.2, shape: 'round', purpose: 'mounting' }
+  return {
+    path,
+    features: { pcbRevision: '1', thicknessMm: 1.6, outline, holes: [hole], connectors: hasPort ? [usb] : [] },
+  }
+}
+
+function project(boards: ReturnType<typeof board>[], changes: Changes = {}): [EnclosureDesign, EnclosureBoardInput[]] {
+  const design = {
+    ...selectEnclosureBoards(
+      defaultEnclosureDesign(null),
+      boards.map(({ path }) => path),
+    ),
+    ...changes,
+  }
+  return [design, boards.map(({ features }, index) => ({ features, placement: design.boards[index]! }))]
+}
+
+const two = [board('a.kicad_pcb', 40, 20), board('b.kicad_pcb', 30, 30)]
+const plain = [board('a.kicad_pcb', 40, 20, false), board('b.kicad_pcb', 30, 30, false)]
+
+test('a single board gets the smallest case around it', () => {
+  const { design, search, notes } = proposeEnclosureLayout(...project([plain[0]!]))
+  expect(design).toMatchObject({ space: { width: 42, depth: 22 }, boards: [{ x: -99, y: -49, z: 5, rotation: 0 }] })
+  expect(search).toMatchObject({ orders: 4, attempts: 4 * search.dimensions })
+  expect(notes.at(-1)).toBe('a.kicad_pcb: dimensions use estimated component bounds.')
+  expect(MechanicalDesignSchema.parse(design)).toEqual(design)
+})
+
+test('boards stand apart, and their sockets reach a wall', () => {
+  const inputs = project(two)
+  const proposal = proposeEnclosureLayout(...inputs)
+  expect(proposal).toMatchObject({ externalPorts: 2, openingsAdded: 2, unresolved: [], wallCount: 1 })
+  expect(proposal.design.openings.map(({ name, wall }) => [name, wall])).toEqual([
+    ['b · J1', 'minX'],
+    ['a · J1', 'minX'],
+  ])
+  const [one, other] = proposal.design.boards.map((placement) => {
+    const { features } = inputs[1].find((input) => input.placement.path === placement.path)!
+    return placeRect(placement, features.outline)
+  })
+  expect(overlap(one!, other!, 3)).toBe(false)
+  expect(proposeEnclosureLayout(...inputs)).toEqual(proposal)
+})
+
+test.each<[string, Changes, string]>([
+  [
+    'a cable has no connector',
+    {
+      connections: [
+        {
+          id: 'c',
+          from: { boardPath: 'a.kicad_pcb', ref: 'J1' },
+          to: { boardPath: 'b.kicad_pcb', ref: 'J9' },
+          length: 90,
+          slack: 5,
+        },
+      ],
+    },
+    'A cable endpoint is missing.',
+  ],
+  [
+    'a cable is too short',
+    {
+      connections: [
+        {
+          id: 'c',
+          from: { boardPath: 'a.kicad_pcb', ref: 'J1' },
+          to: { boardPath: 'b.kicad_pcb', ref: 'J1' },
+          length: 10,
+          slack: 5,
+        },
+      ],
+    },
+    'No collision-free layout',
+  ],
+  [
+    'a post stands below no hole',
+    { mounts: [{ x: 0, y: 0, diameter: 3, outer: 6, height: 5 }] },
+    'Link manual posts to PCB holes',
+  ],
+  ['the print area is too small', { layoutLimit: { width: 50, depth: 40 } }, 'No collision-free layout'],
+])('says why there is no layout when %s', (_case, changes, message) => {
+  expect(() => proposeEnclosureLayout(...project(two, changes))).toThrow(message)
+})

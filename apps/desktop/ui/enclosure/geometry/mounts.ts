@@ -1,0 +1,34 @@
+import { mountAtHole } from '@orvenix/common/board-in-case'
+import type { EnclosureDesign } from '@orvenix/model/enclosure'
+import type { CheckedBoard } from '@orvenix/model/enclosure-fit'
+import { mountingCandidates } from './board-files.ts'
+
+/** A post closer to a hole than this belongs to it. */
+const SAME_PLACE = 0.05
+
+/** Moves the posts that belong to holes below these, however the boards lie now. */
+export function alignEnclosureMounts(design: EnclosureDesign, boards: readonly CheckedBoard[]): EnclosureDesign {
+  const mounts = design.mounts.map((mount) => {
+    const board = boards.find(({ placement }) => placement.path === mount.boardPath)
+    const hole = board?.features.holes.find(({ id }) => id !== undefined && id === mount.holeId)
+    if (!board || !hole) return mount
+    const { x, y, height } = mountAtHole(board, hole, design.space.floor)
+    return { ...mount, x, y, height }
+  })
+  return { ...design, mounts }
+}
+
+/** Ties posts to the holes below which they stand, where there is no doubt which one it is. */
+export function linkEnclosureMounts(design: EnclosureDesign, boards: readonly CheckedBoard[]): EnclosureDesign {
+  const places = boards.flatMap((board) =>
+    mountingCandidates(board.features).flatMap((hole) => (hole.id ? mountAtHole(board, hole, design.space.floor) : [])),
+  )
+  const mounts = design.mounts.map((mount) => {
+    if (mount.boardPath || mount.holeId) return mount
+    const [place, ...others] = places.filter(
+      ({ x, y, diameter }) => mount.diameter <= diameter && Math.hypot(x - mount.x, y - mount.y) < SAME_PLACE,
+    )
+    return place && others.length === 0 ? { ...mount, boardPath: place.boardPath, holeId: place.holeId } : mount
+  })
+  return { ...design, mounts }
+}
