@@ -37,7 +37,7 @@ export function useChooseOrganisation() {
   })
 }
 
-/** @ahead Where the account buys. */
+/** Where the account buys. */
 export function useCloudDestinations(enabled = true) {
   const client = useCoreClient()
   return useQuery({
@@ -49,7 +49,7 @@ export function useCloudDestinations(enabled = true) {
   })
 }
 
-/** @ahead The project's shopping list. Others of the team change it, too. */
+/** The project's shopping list. Others of the team change it, too. */
 export function useShoppingList(projectId: Id, enabled = true) {
   const client = useCoreClient()
   return useQuery({
@@ -61,7 +61,7 @@ export function useShoppingList(projectId: Id, enabled = true) {
   })
 }
 
-/** @ahead Each change ends when the list has been read again: whoever waits for it sees the new one. */
+/** Each change ends when the list has been read again: whoever waits for it sees the new one. */
 export function useShoppingListMutations(projectId: Id) {
   const client = useCoreClient()
   const cache = useQueryClient()
@@ -97,7 +97,7 @@ export function useShoppingListMutations(projectId: Id) {
   }
 }
 
-/** @ahead The parts that the organisation has in stock. */
+/** The parts that the organisation has in stock. */
 export function useInventory(q: string, enabled = true) {
   const client = useCoreClient()
   return useQuery({
@@ -108,7 +108,6 @@ export function useInventory(q: string, enabled = true) {
   })
 }
 
-/** @ahead */
 export function useInventoryMutations() {
   const client = useCoreClient()
   const cache = useQueryClient()

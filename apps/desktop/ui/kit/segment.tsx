@@ -8,6 +8,7 @@ interface SegmentOption<Id extends string> {
   label: string
   icon?: IconName
   disabled?: boolean
+  'data-testid'?: string
 }
 
 interface Props<Id extends string> {
@@ -24,15 +25,8 @@ export function Segment<Id extends string>({ label, options, value, onChange }: 
   const onKeyDown = useRovingFocus(boxRef)
   return (
     <div ref={boxRef} role="group" aria-label={label} className="zq-segment" onKeyDown={onKeyDown}>
-      {options.map(({ id, label: word, icon, disabled }) => (
-        <Button
-          key={id}
-          variant="ghost"
-          size="sm"
-          aria-pressed={id === value}
-          disabled={disabled}
-          onClick={() => onChange(id)}
-        >
+      {options.map(({ id, label: word, icon, ...rest }) => (
+        <Button {...rest} key={id} variant="ghost" size="sm" aria-pressed={id === value} onClick={() => onChange(id)}>
           {icon && <Icon name={icon} width={16} height={16} aria-hidden />}
           {word}
         </Button>

@@ -46,7 +46,7 @@ Object.assign(
     drc: ChecksTab,
     renders: RendersTab,
     files: FilesTab,
-    bom: onDemand(async () => (await import('../parts/bom/project-bom-panel.tsx')).ProjectBomPanel),
+    bom: onDemand(async () => (await import('../parts/shopping/shopping-list-tab.tsx')).ShoppingListTab),
     art: null,
     notes: NotesTab,
     diff: null,

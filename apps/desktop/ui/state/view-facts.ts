@@ -100,6 +100,7 @@ const VIEWS = {
         words: 'bill of materials bom parts shopping list off-board items quantities',
       },
     },
+    toolbar: 'data-parts-toolbar-slot',
   },
   art: { label: 'Art', areas: { boards: { at: 6, label: 'Artwork' } } },
   notes: {

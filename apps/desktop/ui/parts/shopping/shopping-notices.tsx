@@ -1,0 +1,48 @@
+import type { CartItem } from '@orvenix/model/core-answers'
+import { Button } from '../../kit/button.tsx'
+import { FeedbackNotice } from '../../kit/feedback-notice.tsx'
+import { cloudErrorMessage } from './cloud-failure.ts'
+import { RemovedDrafts } from './removed-drafts.tsx'
+import type { Shopping } from './use-shopping.ts'
+
+interface Props {
+  items: readonly CartItem[]
+  shopping: Shopping
+  editsKey: string
+}
+
+/** How the latest changes went, and what couldn't be read. */
+export const ShoppingNotices = ({ items, shopping, editsKey }: Props) => {
+  const { list, suppliers, options, failure, success, setSuccess, addItem } = shopping
+  return (
+    <div className="mt-3 grid max-h-[40%] flex-none gap-2 overflow-auto empty:hidden">
+      {failure ? (
+        <FeedbackNotice
+          tone="error"
+          title="Shopping list needs attention"
+          actions={list.error && <Retry query={list} />}
+        >
+          {cloudErrorMessage(failure)}
+        </FeedbackNotice>
+      ) : (
+        success && (
+          <FeedbackNotice tone="success" title="Shopping list updated" onDismiss={() => setSuccess('')}>
+            {success}
+          </FeedbackNotice>
+        )
+      )}
+      {suppliers.isError && (
+        <FeedbackNotice tone="warning" title="Couldn’t refresh suppliers" actions={<Retry query={suppliers} />}>
+          Your current supplier and standard suppliers remain available.
+        </FeedbackNotice>
+      )}
+      <RemovedDrafts items={items} options={options} editsKey={editsKey} onAdd={addItem} />
+    </div>
+  )
+}
+
+const Retry = ({ query }: { query: { isFetching: boolean; refetch: () => unknown } }) => (
+  <Button size="sm" disabled={query.isFetching} onClick={() => void query.refetch()}>
+    Try again
+  </Button>
+)
