@@ -48,13 +48,8 @@ Object.assign(SCREENS, {
   whatsNew: inDialogOf('whatsNewOpen', WhatsNewDialog),
   whatsNewLink: inRow(WhatsNewLink),
   updateBadge: inRow(UpdateBadge),
-<<<<<<< HEAD
-  inventory: inPlace(null),
   orderFlow: inPlace(onDemand(async () => (await import('../parts/order/order-flow.tsx')).OrderFlow)),
-=======
   inventory: inPlace(onDemand(async () => (await import('../parts/inventory/inventory-view.tsx')).InventoryView)),
-  orderFlow: inPlace(null),
->>>>>>> 5169863 (wip)
   openSource: inPlace(onDemand(async () => (await import('../chat/catalog/open-source-view.tsx')).default)),
   drawing: inDialog(onDemand(async () => (await import('../drawings/viewer/drawing-dialog.tsx')).DrawingDialog)),
   sharedProject: inDialog(null),

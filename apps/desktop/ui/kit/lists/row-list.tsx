@@ -62,7 +62,7 @@ export function RowList<T>(props: Props<T>) {
     onFold: onFold && ((index, isOpen) => onFold(rows[index]!.item, isOpen)),
     onMenu: onMenu && ((index, at) => onMenu(rows[index]!.item, at)),
   })
-  const { drawn, rest } = useDrawnRows(bodyRef, rows, [stop])
+  const { drawn, rest } = useDrawnRows(bodyRef, rows, stop)
   useImperativeHandle(ref, () => ({ focusRow }))
 
   const role = tools ? 'list' : isTree ? 'tree' : 'listbox'

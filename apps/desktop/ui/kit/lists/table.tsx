@@ -37,7 +37,7 @@ export function Table<T>(props: Props<T>) {
     onOpen: onOpen && ((index) => onOpen(shown[index]!)),
     onMenu: onMenu && ((index, at) => onMenu(shown[index]!, at)),
   })
-  const { drawn, rest } = useDrawnRows(bodyRef, rows, [stop])
+  const { drawn, rest } = useDrawnRows(bodyRef, rows, stop)
   useImperativeHandle(ref, () => ({ focusRow }))
 
   const headRef = useRef<HTMLTableSectionElement>(null)

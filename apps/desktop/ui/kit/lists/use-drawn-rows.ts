@@ -14,7 +14,7 @@ interface DrawnRow {
 export function useDrawnRows(
   bodyRef: RefObject<HTMLElement | null>,
   rows: readonly { key: string }[],
-  kept: readonly number[],
+  ...kept: readonly number[]
 ): { drawn: DrawnRow[]; rest: number } {
   const [store] = useState(() => new RowView())
   const { first, end, tops } = useSyncExternalStore(store.subscribe, () => store.view)

@@ -73,7 +73,7 @@ const SupplierItems = memo(function SupplierItems({ group, total, stopKey, ...ac
     const keys = new Set([...drafted, ...held, stopKey])
     return rows.flatMap(({ key }, index) => (keys.has(key) ? [index] : []))
   }, [rows, drafted, held, stopKey])
-  const { drawn, rest } = useDrawnRows(bodyRef, rows, kept)
+  const { drawn, rest } = useDrawnRows(bodyRef, rows, ...kept)
 
   return (
     <section aria-label={`${name} items`} className="zq-card flex-none">
