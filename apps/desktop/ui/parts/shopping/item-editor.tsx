@@ -1,6 +1,6 @@
 import type { CartItem } from '@orvenix/model/core-answers'
 import type { CartItemPatch, PurchaseDestination } from '@orvenix/model/shopping'
-import { type KeyboardEvent, useRef, useState } from 'react'
+import { Fragment, type KeyboardEvent, useRef, useState } from 'react'
 import { Button } from '../../kit/button.tsx'
 import { Field, Input, Select, Textarea } from '../../kit/field.tsx'
 import { Spinner } from '../../kit/marks.tsx'
@@ -197,10 +197,10 @@ function ItemFacts({ item }: { item: CartItem }) {
       {facts.map(
         ([name, text]) =>
           text && (
-            <div key={name} className="contents">
+            <Fragment key={name}>
               <dt>{name}</dt>
               <dd>{text}</dd>
-            </div>
+            </Fragment>
           ),
       )}
     </dl>

@@ -99,7 +99,7 @@ export function ShoppingItemRow({ item, options, onPatch, onRemove, isStop = tru
             className="flex-none text-muted"
             aria-hidden
           />
-          <Tooltip text={item.description || label} className="min-w-0 flex-1">
+          <Tooltip text={item.description || label} cut={!item.description} className="min-w-0 flex-1">
             <span className="zq-lines">
               <b>{label}</b>
               <small>{subtitle}</small>

@@ -14,7 +14,7 @@ import { ShoppingAddItem } from './shopping-add-item.tsx'
 import { filterShoppingItems, type StatusFilter } from './shopping-filter.ts'
 import { ShoppingGroups } from './shopping-groups.tsx'
 import { ShoppingHead } from './shopping-head.tsx'
-import { ShoppingNotices } from './shopping-notices.tsx'
+import { ShoppingNotices, SuccessNotice } from './shopping-notices.tsx'
 import { groupByDestination } from './suppliers.ts'
 import { leaveNewItem, setNewItem, useUnfinished } from './unfinished-edits.ts'
 import { useUnsavedCount } from './use-exit-guard.ts'
@@ -107,7 +107,7 @@ export function ShoppingList({ cart, cartUrl, shopping, editsKey, onReviewBom }:
         <Input
           type="search"
           size="sm"
-          className="w-80 max-w-full"
+          className="max-w-80 flex-[1_1_10rem]"
           aria-label="Search shopping list"
           placeholder="Search parts, references, suppliers…"
           before={<Icon name="search" width={14} height={14} aria-hidden />}
@@ -121,6 +121,7 @@ export function ShoppingList({ cart, cartUrl, shopping, editsKey, onReviewBom }:
           value={status}
           onChange={setStatus}
         />
+        <SuccessNotice shopping={shopping} />
       </div>
       <ShoppingNotices items={items} shopping={shopping} editsKey={editsKey} />
       {newItem && (

@@ -11,12 +11,12 @@ interface Props {
   editsKey: string
 }
 
-/** How the latest changes went, and what couldn't be read. */
+/** What went wrong, and what somebody else has taken away. */
 export const ShoppingNotices = ({ items, shopping, editsKey }: Props) => {
-  const { list, suppliers, options, failure, success, setSuccess, addItem } = shopping
+  const { list, suppliers, options, failure, addItem } = shopping
   return (
     <div className="mt-3 grid max-h-[40%] flex-none gap-2 overflow-auto empty:hidden">
-      {failure ? (
+      {failure && (
         <FeedbackNotice
           tone="error"
           title="Shopping list needs attention"
@@ -24,12 +24,6 @@ export const ShoppingNotices = ({ items, shopping, editsKey }: Props) => {
         >
           {cloudErrorMessage(failure)}
         </FeedbackNotice>
-      ) : (
-        success && (
-          <FeedbackNotice tone="success" title="Shopping list updated" onDismiss={() => setSuccess('')}>
-            {success}
-          </FeedbackNotice>
-        )
       )}
       {suppliers.isError && (
         <FeedbackNotice tone="warning" title="Couldn’t refresh suppliers" actions={<Retry query={suppliers} />}>
@@ -40,6 +34,20 @@ export const ShoppingNotices = ({ items, shopping, editsKey }: Props) => {
     </div>
   )
 }
+
+/** In one line, so that it fits beside the filters: the list would jump under whoever goes on to its next item. */
+export const SuccessNotice = ({ shopping: { failure, success, setSuccess } }: Pick<Props, 'shopping'>) =>
+  !failure &&
+  success && (
+    <FeedbackNotice
+      tone="success"
+      title="Shopping list updated"
+      className="ms-auto py-1 text-sm [&>.zq-tip]:top-0.5 [&>[role]>div]:flex [&>[role]>div]:gap-2 [&>[role]]:items-center"
+      onDismiss={() => setSuccess('')}
+    >
+      {success}
+    </FeedbackNotice>
+  )
 
 const Retry = ({ query }: { query: { isFetching: boolean; refetch: () => unknown } }) => (
   <Button size="sm" disabled={query.isFetching} onClick={() => void query.refetch()}>
