@@ -101,6 +101,7 @@ export const CoreEvent = z.discriminatedUnion('topic', [
 
   // What belongs to no project. Each only says that there is something new to read.
   event('settings.changed', {}),
+  event('cloud.changed', {}),
 
   event('device.paired', { deviceId: id, label: z.string() }),
   event('device.revoked', { deviceId: id }),

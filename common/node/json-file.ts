@@ -15,11 +15,11 @@ export function readJsonFile(file: string): unknown {
  * Replaces a small file as a whole, making its folder where that is missing. A reader, or the next start after a crash,
  * finds the old text or the new one, never a part. `mode` are the rights of the file, by default those of any new file.
  */
-export function replaceFile(file: string, text: string, mode?: number): void {
+export function replaceFile(file: string, content: string | Uint8Array, mode?: number): void {
   const beside = `${file}.${process.pid}.new`
   mkdirSync(dirname(file), { recursive: true })
   try {
-    writeFileSync(beside, text, { mode, flush: true }) // unflushed, a power failure may leave the name without its text
+    writeFileSync(beside, content, { mode, flush: true }) // unflushed, a power failure may leave the name without its text
     moveOverSync(beside, file)
   } catch (error) {
     rmSync(beside, { force: true })

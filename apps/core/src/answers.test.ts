@@ -116,6 +116,17 @@ const elsewhere = [
   'DELETE /v1/devices/:id', // devices.test.ts
   'POST /v1/devices/pair/cancel',
   'POST /v1/remote/tailscale-serve',
+  'POST /projects/:id/order', // order.test.ts
+  'GET /projects/:id/shopping-list', // shopping.test.ts
+  'POST /projects/:id/shopping-list',
+  'POST /projects/:id/shopping-list/sync-bom',
+  'POST /projects/:id/shopping-list/items',
+  'PATCH /projects/:id/shopping-list/items/:item',
+  'DELETE /projects/:id/shopping-list/items/:item',
+  'GET /cloud/destinations',
+  'GET /cloud/inventory',
+  'POST /cloud/inventory',
+  'POST /cloud/inventory/:item/adjust',
   'GET /cloud/status', // team-projects.test.ts
   'GET /cloud/team-projects',
   'GET /cloud/team-projects/:id/boards',

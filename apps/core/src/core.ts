@@ -22,6 +22,10 @@ import { Devices } from './remote/devices.ts'
 import { RemoteAccess } from './remote/remote-access.ts'
 import { Routers } from './engines/routers.ts'
 import { Runs } from './agent/runs.ts'
+import type { Cloud } from './cloud/cloud.ts'
+import { FolderCloud } from './cloud/folder-cloud.ts'
+import { Inventory } from './cloud/inventory.ts'
+import { ShoppingLists } from './cloud/shopping-lists.ts'
 import { SignIn } from './cloud/sign-in.ts'
 import { TeamProjects } from './cloud/team-projects.ts'
 import { Threads } from './agent/threads.ts'
@@ -69,6 +73,9 @@ export interface Core extends CoreOptions {
   runs: Runs
   finishIt: FinishIt
   signIn: SignIn
+  cloud: Cloud
+  shoppingLists: ShoppingLists
+  inventory: Inventory
   teamProjects: TeamProjects
   toolSessions: ToolSessions
 }
@@ -92,7 +99,13 @@ export async function openCore(options: CoreOptions): Promise<Core> {
     Settings.parse({ usageArchiveChoiceComplete: true }),
     () => events.emit({ topic: 'settings.changed' }),
   )
+  const signIn = new SignIn(options.home, options.authMode, events)
+  const cloud = new FolderCloud(join(options.home, 'cloud'), () => events.emit({ topic: 'cloud.changed' }))
   const services = {
+    signIn,
+    cloud,
+    shoppingLists: new ShoppingLists({ cloud, signIn, settings, projects }),
+    inventory: new Inventory({ cloud, signIn, settings }),
     events,
     projects,
     jobs: new Jobs(options.home, events),
@@ -105,7 +118,6 @@ export async function openCore(options: CoreOptions): Promise<Core> {
     threads,
     settings,
   }
-  const signIn = new SignIn(options.home, options.authMode, events)
   const finishIt = new FinishIt({ ...services, home: options.home })
   const core: Core = {
     ...options,
@@ -117,7 +129,6 @@ export async function openCore(options: CoreOptions): Promise<Core> {
     folderWatch: new ProjectsFolder(projects, events),
     finishIt,
     runs: new Runs({ ...services, finishIt }),
-    signIn,
     teamProjects: new TeamProjects({ ...options, projects, signIn }),
     toolSessions,
   }

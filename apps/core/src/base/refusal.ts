@@ -11,3 +11,6 @@ export class Refusal extends Error {
 }
 
 export const localOnly = () => new Refusal(403, 'local_only', 'This can be done at the computer itself only.')
+
+/** Something else has to be done first. The page tells the user of most other statuses in words of its own. */
+export const notYet = (code: string, message: string) => new Refusal(424, code, message)

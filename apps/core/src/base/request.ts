@@ -16,8 +16,11 @@ export const STRANGERS_LIMIT = 4096
 
 /** The request's JSON body, checked and completed by the schema. No body at all reads as `{}`. */
 export async function jsonBody<T>(c: Context<Env>, schema: z.ZodType<T>, limit = JSON_LIMIT): Promise<T> {
-  return checked(parseJson((await wholeBody(c, limit)).toString()), schema)
+  return jsonText((await wholeBody(c, limit)).toString(), schema)
 }
+
+/** The same for a text that has come in another way, such as in a form. */
+export const jsonText = <T>(text: string, schema: z.ZodType<T>): T => checked(parseJson(text), schema)
 
 /** The fields of a plain form, which anybody may send. */
 export async function formFields(c: Context<Env>): Promise<Record<string, string>> {

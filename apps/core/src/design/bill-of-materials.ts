@@ -4,7 +4,7 @@ import type { BomSourceCoverage, ProjectBomSnapshot } from '@orvenix/model/bill-
 import { PROJECT_PARTS_FILE, type ProjectPartLine, ProjectPartsFile } from '@orvenix/model/offboard-parts'
 import { PCB_PATH, SCHEMATIC_PATH } from '@orvenix/model/project-files'
 import { timestamp } from '../base/clock.ts'
-import { Refusal } from '../base/refusal.ts'
+import { notYet } from '../base/refusal.ts'
 import type { BoardParts } from '../board/parts-list/parts-lines.ts'
 import { lineOfHardware, linesOfBoards } from '../board/parts-list/parts-lines.ts'
 import { hierarchyRevision } from '../board/schematic/schematic-inspection.ts'
@@ -65,11 +65,11 @@ export async function reviewedBillOfMaterials(
 ): Promise<ProjectBomSnapshot> {
   const found = await readBillOfMaterials(project, signal)
   if (expectedRevision !== undefined && found.revision !== expectedRevision) {
-    throw new Refusal(409, 'design_changed', 'The design has changed since you looked at its parts. Read them again.')
+    throw notYet('design_changed', 'The design has changed since you looked at its parts. Read them again.')
   }
   if (!found.complete && !allowPartial) {
     const reasons = missingParts(found).join(' ')
-    throw new Refusal(409, 'incomplete_parts', `Not all parts of this project could be read. ${reasons}`)
+    throw notYet('incomplete_parts', `Not all parts of this project could be read. ${reasons}`)
   }
   return found
 }

@@ -80,6 +80,17 @@ async function fabricationPackages(project: Project, files: string[]): Promise<s
   return (await Promise.all(found)).flat()
 }
 
+/** The package from which the board can be made as it is now. */
+export async function currentPackage(project: Project): Promise<string | undefined> {
+  const board = new Board(project)
+  const pcb = await board.find(PCB_PATH)
+  const files = (await project.files()).map(({ path }) => path)
+  for (const path of await fabricationPackages(project, files)) {
+    if (!(await isOutdated(board, path, pcb?.sha256))) return path
+  }
+  return undefined
+}
+
 /** What the last checks of a board have found, and whether they still hold. */
 export async function checkStates(board: Board, pcbSha256: string | undefined): Promise<string[]> {
   const checks = { DRC: await drcStatus(board, pcbSha256), ERC: await ercStatus(board) }

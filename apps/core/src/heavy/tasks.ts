@@ -217,6 +217,12 @@ export const TASKS = {
   drawLayers: async ({ sha256, ...pcb }: Pcb & { sha256: string }) =>
     JSON.stringify(boardLayers(readRevision(bytesOf(pcb)), sha256)),
 
+  /** What manufacturers ask for. */
+  async measureBoard(pcb: Pcb) {
+    const scene = readRevision(bytesOf(pcb))
+    return { size: boardSize(scene), copper: scene.copper.length, thickness: scene.thickness }
+  },
+
   /** What it takes to have another program plot the layers. */
   async aboutLayers(pcb: Pcb) {
     const scene = readBoard(textOf(pcb))

@@ -1,10 +1,12 @@
+import { OrderStartInput } from '@orvenix/model/orders'
 import { Hono } from 'hono'
 import { inspectBoardSources } from '../projects/boards.ts'
 import type { Core } from '../core.ts'
 import { orderReadiness } from '../design/order.ts'
+import { orderPlan } from '../design/order-plan.ts'
 import { dependencyRevision } from '../design/output-dependencies.ts'
 import { projectStatus } from '../design/project-status.ts'
-import type { Env } from '../base/request.ts'
+import { type Env, jsonBody } from '../base/request.ts'
 
 export const boardRoutes = ({ projects, boardMeasurements }: Pick<Core, 'projects' | 'boardMeasurements'>) =>
   new Hono<Env>()
@@ -24,6 +26,10 @@ export const boardRoutes = ({ projects, boardMeasurements }: Pick<Core, 'project
       return c.json({ revision: await dependencyRevision(project, c.req.query('directory') ?? '.') })
     })
     .get('/projects/:id/order', async (c) => c.json(await orderReadiness(projects.get(c.req.param('id')))))
+    .post('/projects/:id/order', async (c) => {
+      const { vendor } = await jsonBody(c, OrderStartInput)
+      return c.json(await orderPlan(projects.get(c.req.param('id')), vendor, c.req.raw.signal))
+    })
     .get('/projects/:id/board-checks', async (c) =>
       c.json(await boardMeasurements.summary(projects.get(c.req.param('id')))),
     )

@@ -2,26 +2,29 @@ import type { CloudStatus } from '@orvenix/model/core-answers'
 import type { ProjectSummary } from '@orvenix/model/projects'
 import { Hono } from 'hono'
 import type { Core } from '../core.ts'
+import { activeOrganisation } from '../cloud/acting.ts'
 import type { Env } from '../base/request.ts'
 
 /** What the signed-in account has in the cloud. */
 export const cloudRoutes = ({
+  cloud,
   projects,
   settings,
   signIn,
   teamProjects,
-}: Pick<Core, 'projects' | 'settings' | 'signIn' | 'teamProjects'>) =>
+}: Pick<Core, 'cloud' | 'projects' | 'settings' | 'signIn' | 'teamProjects'>) =>
   new Hono<Env>()
-    .get('/cloud/status', (c) => {
+    .get('/cloud/status', async (c) => {
+      const problem = await cloud.problem()
       const orgs = signIn.organisations()
       const { dashboardUrl } = signIn.state()
-      const chosen = orgs.find(({ id }) => id === settings.get().cloudOrgId) ?? orgs.find(({ personal }) => personal)
       const status: CloudStatus = {
-        available: true,
+        available: problem === undefined,
         signedIn: signIn.account() !== undefined,
         orgs,
-        activeOrgId: chosen?.id ?? null,
+        activeOrgId: activeOrganisation({ signIn, settings })?.id ?? null,
         dashboardUrl,
+        error: problem,
       }
       return c.json(status)
     })

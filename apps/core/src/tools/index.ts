@@ -28,6 +28,7 @@ import {
 import { designInspect } from './project/design-inspect.ts'
 import { exportDrill, exportDxf, exportGerbers, exportPos, exportZip } from './exports/exports.ts'
 import { ideaNote } from './project/idea-note.ts'
+import { inventoryAdd, inventorySearch } from './project/inventory.ts'
 import { loadToolset } from './project/load-toolset.ts'
 import { partsAdd, partsList, partsRemove, partsSearch } from './project/parts.ts'
 import { pcbInspect } from './pcb/pcb-inspect.ts'
@@ -46,6 +47,14 @@ import { schematicFocus } from './schematic/schematic-focus.ts'
 import { schematicInspect } from './schematic/schematic-inspect.ts'
 import { renderSchematicSvg } from './schematic/schematic-render.ts'
 import { exportLaserStencil, exportStencil } from './exports/stencils.ts'
+import {
+  shoppingListAdd,
+  shoppingListDestinations,
+  shoppingListGet,
+  shoppingListRemove,
+  shoppingListSyncBom,
+  shoppingListUpdate,
+} from './project/shopping-list.ts'
 import type { Tool, ToolResult, ToolServices } from './tool.ts'
 
 /** In the order in which they are listed. A new one is one file beside this and its name here. */
@@ -107,6 +116,14 @@ const DESIGN_TOOLS: Tool[] = [
   partsList,
   partsAdd,
   partsRemove,
+  shoppingListGet,
+  shoppingListSyncBom,
+  shoppingListAdd,
+  shoppingListUpdate,
+  shoppingListRemove,
+  shoppingListDestinations,
+  inventorySearch,
+  inventoryAdd,
   ideaNote,
 ]
 
@@ -157,7 +174,7 @@ export async function callTool(
   call: ToolCall,
   signal?: AbortSignal,
 ): Promise<{ result: ToolResult } | { job: Job }> {
-  const { events, projects, routeRuns, kicad, jobs } = toolbox
+  const { events, projects, routeRuns, kicad, shoppingLists, inventory, jobs } = toolbox
   const tool = toolNamed(toolbox, call.name)
   const { board: selected, ...rest } = call.args
   const chosen = checked(selected, z.union([BoardSourceSelection, z.string()]).optional())
@@ -174,7 +191,8 @@ export async function callTool(
       )
     }
     const board = await boardOf(project, selection)
-    const result = resultOf(await tool.run(args, { ...at, events, projects, routeRuns, kicad, project, board }))
+    const services: ToolServices = { events, projects, routeRuns, kicad, shoppingLists, inventory }
+    const result = resultOf(await tool.run(args, { ...at, ...services, project, board }))
     return _board ? { ...result, json: { ...(result.json as object), _board } } : result
   }
   const refusal = (text: string): ToolResult => ({ text, json: _board && { _board }, isError: true })

@@ -1,5 +1,7 @@
 import * as z from 'zod'
 import type { Board } from '../projects/boards.ts'
+import type { Inventory } from '../cloud/inventory.ts'
+import type { ShoppingLists } from '../cloud/shopping-lists.ts'
 import type { EventHub } from '../base/events.ts'
 import type { JobContext } from '../base/jobs.ts'
 import type { KicadChoice } from '../kicad/engine.ts'
@@ -20,6 +22,8 @@ export interface ToolServices {
   projects: Projects
   routeRuns: RouteRuns
   kicad: KicadChoice
+  shoppingLists: ShoppingLists
+  inventory: Inventory
 }
 
 /** Where and how a tool runs. */

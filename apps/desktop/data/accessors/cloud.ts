@@ -3,13 +3,12 @@ import { skipToken, useMutation, useQuery, useQueryClient } from '@tanstack/reac
 import { useAccountKey } from './account-scope.ts'
 import { CoreHttpError } from '../connection/http-error.ts'
 import { useCoreClient } from '../connection/provider.tsx'
-import { type Id, refresh } from '../connection/query-keys.ts'
+import { cloudKey, type Id, refresh } from '../connection/query-keys.ts'
 import type { NamedFile } from '../connection/requests.ts'
 import { useChangeSettings } from './service.ts'
 
 // What the core service fetches from the cloud. A failure is not tried again: as a rule, nobody is signed in.
 
-export const cloudKey = ['cloud'] as const
 export const shoppingListKey = (projectId: Id) => [...cloudKey, 'shopping-list', projectId] as const
 const inventoryKey = [...cloudKey, 'inventory'] as const
 

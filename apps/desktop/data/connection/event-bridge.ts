@@ -22,6 +22,7 @@ export const EVENT_TOPICS = [
   'core.*',
   'finish_it.*',
   'settings.*',
+  'cloud.*',
 ]
 
 export interface EventTargets {

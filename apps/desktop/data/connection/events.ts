@@ -17,6 +17,7 @@ import {
 import type { ProjectChanges } from './project-changes.ts'
 import {
   allRouteRunsKey,
+  cloudKey,
   doctorKey,
   finishItKey,
   jobsKey,
@@ -191,6 +192,9 @@ export function handleCoreEvent(event: CoreEvent, context: EventContext): void {
 
     case 'settings.changed':
       return refresh(cache, settingsKey, routersKey, doctorKey, remoteKey)
+
+    case 'cloud.changed':
+      return refresh(cache, cloudKey)
 
     default:
   }

@@ -67,6 +67,8 @@ export const routeRunsKey = (projectId: Id) => [...allRouteRunsKey, projectId] a
 export const routeRunKey = (runId: Id) => ['route-run', runId] as const
 
 export const settingsKey = ['settings'] as const
+/** What the signed-in account has in the cloud begins with it. */
+export const cloudKey = ['cloud'] as const
 export const authKey = ['auth'] as const
 export const routersKey = ['routers'] as const
 export const speechKey = ['speech'] as const

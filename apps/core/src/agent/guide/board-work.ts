@@ -35,9 +35,10 @@ export async function callOrDecline(turn: Turn, tool: string, args: Record<strin
   return record(json) ?? {}
 }
 
-export async function workOn(turn: Turn): Promise<BoardWork> {
+/** `ofProject`: whatever the user wants has to do with all boards, so none is chosen. */
+export async function workOn(turn: Turn, ofProject = false): Promise<BoardWork> {
   if (!turn.project) throw new Declined('This chat belongs to no project. Open or create one first.')
-  const selection = await chosenBoard(turn.project, turn)
+  const selection = ofProject ? undefined : await chosenBoard(turn.project, turn)
   return {
     turn,
     board: await boardOf(turn.project, selection),

@@ -4,6 +4,7 @@ import { join } from 'node:path'
 import { expect, vi } from 'vitest'
 import { assemblyOf, boardProject } from '../../../../../tests/board-project.ts'
 import { openChat, test } from '../../../../../tests/chat.ts'
+import { partsPrompt, shoppingListPrompt } from '../../../../desktop/ui/chat/composer/slash-commands.ts'
 import { PHRASES } from './phrases.ts'
 import { agrees, plainWords } from './wording.ts'
 import { startCore } from '../../../../../tests/core-process.ts'
@@ -202,7 +203,7 @@ test('the words of /parts change the hardware of the project', async ({ chat }) 
   const { client } = await chat()
   const { id: projectId } = await client.createProject('Lamp')
   const { threadId, send, request, answer } = await chat({ projectId })
-  const ask = (words: string) => send(`Use parts_search, parts_add, parts_list and parts_remove.\nRequest: ${words}`)
+  const ask = (words: string) => send(partsPrompt(words))
   await ask('add 4 M3 screws.')
   expect((await answer()).contentMd).toMatch(/- H1: 4 × M3 Phillips screw 8 mm$/)
   await ask('add a standoff')
@@ -212,6 +213,32 @@ test('the words of /parts change the hardware of the project', async ({ chat }) 
   expect((await answer()).contentMd).toBe('One build takes:\n\n- ST1: 1 × M2.5 hex standoff 10 mm')
   await ask('remove H1')
   expect((await answer()).contentMd).toBe('The project has no hardware H1.')
+})
+
+test('the words of /shopping-list take in the parts, change items and end with what to buy where', async () => {
+  const core = await startCore({ args: [] })
+  const { client } = await openChat(core)
+  const { id: projectId } = await client.createProject('Lamp')
+  await client.writeFile(projectId, 'board.kicad_sch', schematic)
+  const { send, answer, close } = await openChat(core, { projectId })
+  const says = async (words: string) => {
+    await send(shoppingListPrompt(words))
+    return (await answer()).contentMd
+  }
+  expect(await says('')).toMatch(/Sign in to your Tallvine account first\.$/)
+  const { pending } = await client.login()
+  const form = { code: pending?.userCode ?? '', account: 'acc_mira' }
+  await fetch(`${core.url}/sign-in`, { method: 'POST', body: new URLSearchParams(form) })
+
+  await client.createInventoryItem({ name: 'Timer', mpn: 'NE555', quantity: 3 })
+  expect(await says('')).toMatch(
+    /^From the design: 1 added, 0 removed\.[^]*\*\*JLCPCB\*\*[^]*- 1 × 330: needed\n[^]*\/dashboard\)$/,
+  )
+  expect(await says('add 10 NE555')).toContain('- 10 × NE555: needed, 3 in stock')
+  expect(await says('NE555 ordered')).toContain('- 10 × NE555: ordered')
+  expect(await says('remove NE555')).not.toContain('NE555')
+  close()
+  await core.stop()
 })
 
 test.for([

@@ -52,14 +52,14 @@ async function answer(turn: Turn, manifest: ProjectManifest | undefined): Promis
 
   const known = PHRASES.filter(({ tools }) => tools.every((name) => turn.tools.some((tool) => tool.name === name)))
   const plain = plainWords(text)
-  for (const { when, asWritten, tools, run } of known) {
+  for (const { when, asWritten, tools, ofProject, run } of known) {
     const [whole, ...values] = when.exec(asWritten ? text : plain) ?? []
     if (whole === undefined) continue
     if (turn.effort === 'high') {
       const steps = turn.tools.filter(({ name }) => tools.includes(name)).map(({ description }) => `- ${description}`)
       turn.think([`"${whole}" is one of my phrases.`, ...steps].join('\n'))
     }
-    return run(await workOn(turn), values)
+    return run(await workOn(turn, ofProject), values)
   }
   const comments = commentsIn(turn)
   if (comments.length > 0) return answerComments(await workOn(turn), comments)

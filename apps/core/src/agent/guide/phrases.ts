@@ -7,6 +7,7 @@ import { exportGerbers, exportPartsList, makeCase } from './outputs.ts'
 import { move, place, rotate } from './placing.ts'
 import { routeBoard } from './routing.ts'
 import { showOnSchematic } from './schematic.ts'
+import { changeShoppingList } from './shopping.ts'
 
 /** Something that a user can write, and what the guide does then. */
 export interface Phrase {
@@ -16,6 +17,8 @@ export interface Phrase {
   example: string
   /** Without these tools the guide doesn't know the phrase. */
   tools: string[]
+  /** Nobody has to say which of several boards is meant. */
+  ofProject?: true
   /** `values` are what the groups of `when` have found. */
   run: (work: BoardWork, values: string[]) => Promise<void>
 }
@@ -123,9 +126,10 @@ export const PHRASES: Phrase[] = [
     run: makeCase,
   },
   {
-    when: /^(?:make|export|create|generate) (?:bom|bill of materials|parts list)$/,
+    when: /^(?:make|export|create|generate) (?:bom|parts list)$/,
     example: 'make a BOM',
     tools: ['export_bom'],
+    ofProject: true,
     run: exportPartsList,
   },
   {
@@ -133,7 +137,24 @@ export const PHRASES: Phrase[] = [
     asWritten: true,
     example: '/parts add 4 M3 screws',
     tools: ['parts_search', 'parts_add', 'parts_list', 'parts_remove'],
+    ofProject: true,
     run: (work, [request = '']) => changeHardware(work, request),
+  },
+  {
+    when: /shopping_list_add[^]*\nRequest: ([^]*?)[\s.!?]*$/,
+    asWritten: true,
+    example: '/shopping-list sync',
+    tools: [
+      'shopping_list_get',
+      'shopping_list_sync_bom',
+      'shopping_list_add',
+      'shopping_list_update',
+      'shopping_list_remove',
+      'shopping_list_destinations',
+      'inventory_search',
+    ],
+    ofProject: true,
+    run: (work, [request = '']) => changeShoppingList(work, request),
   },
 ]
 

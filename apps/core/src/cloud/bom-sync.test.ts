@@ -1,0 +1,65 @@
+import type { BomLine } from '@orvenix/model/bill-of-materials'
+import { expect, test } from 'vitest'
+import { type SavedCart, withPartsList } from './bom-sync.ts'
+
+const part = (name: string, refs: string, more: Partial<BomLine> = {}): BomLine => {
+  const all = refs.split(' ')
+  return { source: 'board', kind: 'pcb', refs: all, name, footprint: 'R_0603', qty: all.length, ...more }
+}
+const screws: BomLine = { lineId: 'screws', source: 'offboard', kind: 'fastener', refs: ['H1'], name: 'M3', qty: 4 }
+
+const empty: SavedCart = { name: 'Lamp', items: [], repos: [], fabDestinationId: 'builtin:jlcpcb' }
+const board = { sourceId: null, name: 'Lamp', status: 'native-schematic', multiplier: 1, componentCount: 1 }
+
+function sync(cart: SavedCart, lines: BomLine[], isPartial = false) {
+  let next = cart.items.length
+  const bom = { lines, manifestSha256: null, coverage: [board] }
+  return withPartsList(cart, bom, { isPartial, board: 'Lamp PCB', newId: () => `item ${next++}` })
+}
+
+const inShort = ({ items }: SavedCart) =>
+  items.map(({ quantity, value, description, destinationId, status }) =>
+    [quantity, value ?? description, destinationId.slice('builtin:'.length), status].join(' '),
+  )
+
+test('a parts list comes in once, and keeps what people have decided since', () => {
+  const first = sync(empty, [part('10k', 'R1 R2', { sku: 'C25804', supplier: 'lcsc' }), part('1k', 'R3'), screws])
+  expect(first.summary).toEqual({ parts: 3, added: 3, removed: 0, matched: 0, pcbAdded: true })
+  expect(inShort(first.cart)).toEqual([
+    '5 Lamp PCB jlcpcb needed',
+    '2 10k lcsc needed',
+    '1 1k jlcpcb needed',
+    '4 M3 jlcpcb needed',
+  ])
+
+  // Ten spare resistors are ordered elsewhere, and somebody has added a tool by hand.
+  const [pcb, resistors, ...rest] = first.cart.items
+  const ordered = { ...resistors!, quantity: 12, destinationId: 'builtin:mouser', status: 'ordered' as const }
+  const tool = {
+    id: 'tool',
+    description: 'Tweezers',
+    quantity: 1,
+    destinationId: 'builtin:manual',
+    status: 'needed' as const,
+  }
+  const edited = { ...first.cart, items: [pcb!, ordered, ...rest, tool] }
+
+  const grown = [part('10k', 'R1 R2 R4', { mpn: 'RC0603', sku: 'C25804' }), { ...screws, name: 'M3 long' }]
+  const second = sync(edited, grown)
+  expect(second.summary).toEqual({ parts: 2, added: 0, removed: 1, matched: 2, pcbAdded: false })
+  expect(inShort(second.cart)).toEqual([
+    '5 Lamp PCB jlcpcb needed',
+    '13 10k mouser ordered',
+    '4 M3 long jlcpcb needed',
+    '1 Tweezers manual needed',
+  ])
+  expect(sync(second.cart, grown).cart).toEqual(second.cart)
+
+  expect(sync(edited, [], true).summary.removed).toBe(0)
+  // What is on its way stays on the list, though nobody needs it any more.
+  expect(inShort(sync(edited, []).cart)).toEqual([
+    '5 Lamp PCB jlcpcb needed',
+    '12 10k mouser ordered',
+    '1 Tweezers manual needed',
+  ])
+})

@@ -1,0 +1,150 @@
+import type { BomLine, ProjectBomSnapshot } from '@orvenix/model/bill-of-materials'
+import { type BomSyncSummary, Cart, CartItem } from '@orvenix/model/shopping'
+import * as z from 'zod'
+
+/** Boards are ordered in at least so many. */
+const BOARDS = 5
+/** As many as one item names. */
+const MOST_REFS = 500
+
+/** An item that stands for a line of the parts list remembers that line as it was last read. */
+const SavedItem = CartItem.extend({
+  needed: z
+    .object({
+      lineId: z.string().optional(),
+      refs: z.array(z.string()),
+      value: z.string(),
+      footprint: z.string().optional(),
+      mpn: z.string().optional(),
+      sku: z.string().optional(),
+      quantity: z.int(),
+    })
+    .optional(),
+})
+export type SavedItem = z.infer<typeof SavedItem>
+
+/** A shopping list as the cloud keeps it. */
+export const SavedCart = Cart.extend({ items: z.array(SavedItem) })
+export type SavedCart = z.infer<typeof SavedCart>
+
+/**
+ * Takes a parts list into a shopping list. Items whose part is still needed keep their supplier, status and notes, and what
+ * somebody has added to their quantity or taken from it. Those that are no longer needed go, unless they are ordered already
+ * or the parts list may lack some: `isPartial`.
+ */
+export function withPartsList(
+  cart: SavedCart,
+  { lines, manifestSha256, coverage }: Pick<ProjectBomSnapshot, 'lines' | 'manifestSha256' | 'coverage'>,
+  { isPartial, board, newId }: { isPartial: boolean; board: string; newId: () => string },
+): { cart: SavedCart; summary: BomSyncSummary } {
+  const free = new Set(cart.items.filter(({ needed }) => needed))
+  const found = new Map<SavedItem, BomLine>()
+  const matched = new Map<BomLine, SavedItem>()
+  // All that are just the same first, so that none of them is taken for another.
+  for (const isSame of [isSameLine, isSamePart]) {
+    for (const line of lines) {
+      if (matched.has(line)) continue
+      const item = [...free].find(({ needed }) => needed && isSame(needed, neededBy(line)))
+      if (!item) continue
+      free.delete(item)
+      found.set(item, line)
+      matched.set(line, item)
+    }
+  }
+  const kept = cart.items.filter((item) => !free.has(item) || isPartial || item.status !== 'needed')
+  const added = lines.filter((line) => !matched.has(line)).map((line) => newItem(line, cart, newId()))
+  const hasBoard = manifestSha256 !== null || cart.items.some(({ kind }) => kind === 'pcb')
+  const pcbAdded = !hasBoard && coverage.some(({ status }) => status !== 'missing')
+  const pcb: SavedItem[] = pcbAdded
+    ? [
+        {
+          id: newId(),
+          kind: 'pcb',
+          description: board,
+          quantity: BOARDS,
+          destinationId: cart.fabDestinationId,
+          status: 'needed',
+        },
+      ]
+    : []
+  const items = kept.map((item) => {
+    const line = found.get(item)
+    return line ? stillNeeded(item, line) : item
+  })
+  return {
+    cart: { ...cart, items: [...pcb, ...items, ...added] },
+    summary: {
+      parts: lines.length,
+      added: added.length,
+      removed: cart.items.length - kept.length,
+      matched: matched.size,
+      pcbAdded,
+    },
+  }
+}
+
+type Needed = NonNullable<SavedItem['needed']>
+
+const neededBy = ({ lineId, refs, name, footprint, mpn, sku, qty }: BomLine): Needed => ({
+  ...(lineId && { lineId }),
+  refs: refs.slice(0, MOST_REFS),
+  value: name,
+  ...(footprint && { footprint }),
+  ...(mpn && { mpn }),
+  ...(sku && { sku }),
+  quantity: qty,
+})
+
+const isSameLine = (a: Needed, b: Needed) =>
+  a.lineId || b.lineId
+    ? a.lineId === b.lineId
+    : a.value === b.value && a.footprint === b.footprint && a.mpn === b.mpn && a.sku === b.sku
+
+/** Somebody has only written down where the part can be got. */
+const isSamePart = (a: Needed, b: Needed) =>
+  !a.lineId &&
+  !b.lineId &&
+  a.value === b.value &&
+  a.footprint === b.footprint &&
+  (!a.mpn || !b.mpn || a.mpn === b.mpn) &&
+  a.refs.some((ref) => b.refs.includes(ref))
+
+function newItem(line: BomLine, { fabDestinationId }: SavedCart, id: string): SavedItem {
+  const { supplier, qty, lineId } = line
+  return {
+    id,
+    kind: lineId ? 'other' : 'part',
+    ...described(line),
+    quantity: qty,
+    destinationId: supplier ? `builtin:${supplier}` : fabDestinationId,
+    status: 'needed',
+    needed: neededBy(line),
+  }
+}
+
+const stillNeeded = (item: SavedItem, line: BomLine): SavedItem => {
+  const needed = neededBy(line)
+  const { sku, mpn, manufacturer, ...shown } = described(line)
+  return {
+    ...item,
+    ...shown,
+    // Somebody may have chosen another one.
+    ...(!item.mpn && { mpn, manufacturer }),
+    ...(!item.sku && { sku }),
+    quantity: Math.max(0, item.quantity + needed.quantity - (item.needed?.quantity ?? needed.quantity)),
+    needed,
+  }
+}
+
+/** A part as the list shows it, in texts that aren't longer than it takes. */
+function described({ lineId, refs, name, footprint, manufacturer, mpn, sku }: BomLine) {
+  const text = (value: string | undefined, most = 200) => value && value.slice(0, most)
+  return {
+    ...(lineId ? { description: text(name, 2000) } : { value: text(name) }),
+    footprint: text(footprint, 300),
+    refs: refs.slice(0, MOST_REFS),
+    manufacturer: text(manufacturer),
+    mpn: text(mpn),
+    sku: text(sku),
+  }
+}

@@ -1,0 +1,72 @@
+import { isPortablePath } from '@orvenix/common/project-paths'
+import { messageOf } from '@orvenix/common/message-of'
+import type * as z from 'zod'
+import { notYet } from '../base/refusal.ts'
+import { recordIn } from '../projects/record-file.ts'
+
+/** The files of the cloud at one moment. Their paths have "/" between names. */
+export interface CloudFiles {
+  /** Undefined when there is no such file. */
+  read(path: string): Promise<Buffer | undefined>
+}
+
+/**
+ * What accounts and organisations keep and share. All that is known of one thing lies in one file, so that changes to
+ * different things don't meet.
+ */
+export interface Cloud {
+  /** Why nothing can be read anew or changed at the moment. */
+  problem(): Promise<string | undefined>
+  /** The files as they are now. */
+  files(): Promise<CloudFiles>
+  /**
+   * Saves what `edit` writes, all of it or nothing. Where somebody else was quicker, `edit` is asked again, with the files as
+   * they are then: it may do nothing but look at them and write. `title` says what has been done.
+   */
+  change<T>(title: string, edit: (draft: CloudDraft) => Promise<T>): Promise<T>
+}
+
+/** The files as they will be. */
+export class CloudDraft implements CloudFiles {
+  readonly #files: CloudFiles
+  /** By path; null for a file that goes. */
+  readonly changes = new Map<string, Buffer | null>()
+
+  constructor(files: CloudFiles) {
+    this.#files = files
+  }
+
+  async read(path: string): Promise<Buffer | undefined> {
+    const changed = this.changes.get(path)
+    return changed === undefined ? this.#files.read(path) : (changed ?? undefined)
+  }
+
+  write(path: string, data: Buffer | string): void {
+    if (!isPortablePath(path)) throw new Error(`"${path}" is no path in the cloud.`)
+    this.changes.set(path, Buffer.from(data))
+  }
+
+  remove(path: string): void {
+    this.changes.set(path, null)
+  }
+}
+
+/** One kind of record in the cloud. */
+export interface CloudRecord<T> {
+  read(files: CloudFiles, path: string): Promise<T | undefined>
+  write(draft: CloudDraft, path: string, record: T): void
+}
+
+/** A damaged file is refused with its name: taken for none, the next change would replace what may be repaired. */
+export const cloudRecord = <T>(schema: z.ZodType<T>): CloudRecord<T> => ({
+  async read(files, path) {
+    const data = await files.read(path)
+    try {
+      return data && recordIn(path, data, schema)
+    } catch (error) {
+      throw notYet('damaged_record', `A file of your cloud is damaged: ${messageOf(error)}`)
+    }
+  },
+  // A line for each value, so that people see in the history what has changed.
+  write: (draft, path, record) => draft.write(path, `${JSON.stringify(record, null, 2)}\n`),
+})

@@ -1,0 +1,46 @@
+import { mkdir, readFile, rm } from 'node:fs/promises'
+import { dirname, join } from 'node:path'
+import { replaceFile } from '@orvenix/common/node/json-file'
+import { createTaskQueue } from '@orvenix/common/tasks'
+import { type Cloud, CloudDraft, type CloudFiles } from './cloud.ts'
+
+/** The cloud of one computer: a folder that nobody else changes. */
+export class FolderCloud implements Cloud {
+  readonly #folder: string
+  readonly #changed: () => void
+  readonly #oneAtATime = createTaskQueue()
+
+  constructor(folder: string, changed: () => void) {
+    this.#folder = folder
+    this.#changed = changed
+  }
+
+  problem = async () => undefined
+
+  files = async (): Promise<CloudFiles> => ({
+    read: async (path) => {
+      try {
+        return await readFile(join(this.#folder, path))
+      } catch (error) {
+        if ((error as NodeJS.ErrnoException).code === 'ENOENT') return undefined
+        throw error
+      }
+    },
+  })
+
+  change<T>(_title: string, edit: (draft: CloudDraft) => Promise<T>): Promise<T> {
+    return this.#oneAtATime(async () => {
+      const draft = new CloudDraft(await this.files())
+      const result = await edit(draft)
+      // In the order in which they were written: what names another file comes after it.
+      for (const [path, data] of draft.changes) {
+        const file = join(this.#folder, path)
+        await mkdir(dirname(file), { recursive: true, mode: 0o700 })
+        if (data) replaceFile(file, data, 0o600)
+        else await rm(file, { force: true })
+      }
+      if (draft.changes.size > 0) this.#changed()
+      return result
+    })
+  }
+}
