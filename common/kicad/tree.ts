@@ -214,6 +214,11 @@ function written(node: KicadNode) {
   return typeof node === 'string' ? node : serialize(node)
 }
 
+/** A copy that may be changed, many times faster than by the platform's own way of copying. */
+export function clone(list: KicadList): KicadList {
+  return list.map((element) => (typeof element === 'string' ? element : clone(element)))
+}
+
 /** The first list inside `list` that begins with `head`. */
 export function child(list: KicadList, head: string): KicadList | undefined {
   for (const element of list) if (typeof element !== 'string' && element[0] === head) return element

@@ -1,22 +1,15 @@
 import type { FootprintPart } from '@orvenix/common/kicad/footprint'
 import type { KicadList } from '@orvenix/common/kicad/tree'
 import type { Polygon } from '@orvenix/common/polygons'
+import type { EdgeAnchor } from './anchors.ts'
 import type { NetWeights, ReservedArea, SpacingGuidelines } from './settings.ts'
 
+export type { EdgeAnchor } from './anchors.ts'
 export type { ReservedArea, SpacingGuidelines } from './settings.ts'
 
 /** The longest text of a board or a session that is opened. */
 export const MAX_PLACEMENT_BYTES = 20 * 1024 * 1024
 export const MAX_PARTS = 1500
-
-export const BOARD_EDGES = ['left', 'right', 'top', 'bottom'] as const
-export type BoardEdge = (typeof BOARD_EDGES)[number]
-
-/** Holds a part to an edge of the board: its coordinate is that of the edge plus `offset`. */
-export interface EdgeAnchor {
-  edge: BoardEdge
-  offset: number
-}
 
 export interface PlacementPart extends FootprintPart {
   /** Parts with the same group move as one. */
@@ -36,7 +29,8 @@ export interface BoardRectangle {
 
 /**
  * What the placement editor works on, in millimetres as the board's file has them. An edit works on `copySession`, in place.
- * Trees (`root`, `outline`, a part's `node`) and what was read from a node are shared by all copies: nobody changes them.
+ * Trees (`root`, `outline`, a part's `node`), outlines and what was read from a node are shared by all copies: nobody changes
+ * them, others take their place.
  */
 export interface PlacementSession {
   schema: 'placement-lab/v5'
@@ -64,16 +58,14 @@ export interface PlacementSession {
   netWeights?: NetWeights
 }
 
-/** The copy that an edit works on. Whoever changes a part's `node` gives the part a new one. */
+/** The copy that an edit works on. */
 export function copySession(session: PlacementSession): PlacementSession {
-  const { parts, board, contours, contourRoles, spacingGuidelines, reservedAreas, netWeights } = session
+  const { parts, board, spacingGuidelines, reservedAreas, netWeights } = session
   return {
     ...session,
     parts: parts.map((part) => (part.anchor ? { ...part, anchor: { ...part.anchor } } : { ...part })),
     board: { ...board },
     spacingGuidelines: { ...spacingGuidelines },
-    ...(contours && { contours: [...contours] }),
-    ...(contourRoles && { contourRoles: [...contourRoles] }),
     ...(reservedAreas && { reservedAreas: reservedAreas.map((area) => ({ ...area })) }),
     ...(netWeights && { netWeights: { ...netWeights } }),
   }
