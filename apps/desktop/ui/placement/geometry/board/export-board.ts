@@ -48,6 +48,12 @@ function outlineSegments(session: PlacementSession): KicadList[] {
 export function outlineUuid(seed: string, index: number): string {
   const hash = (basis: number) => fnv1a(`${seed}:placement-outline:${index}`, basis).toString(16).padStart(8, '0')
   const digits = [FNV_OFFSET_BASIS, 2654435769, 2246822507, 3266489909].map(hash).join('')
-  const [time, low, middle, high, node] = [[0, 8], [8, 12], [13, 16], [17, 20], [20, 32]].map((range) => digits.slice(...range))
+  const [time, low, middle, high, node] = [
+    [0, 8],
+    [8, 12],
+    [13, 16],
+    [17, 20],
+    [20, 32],
+  ].map((range) => digits.slice(...range))
   return `${time}-${low}-8${middle}-a${high}-${node}`
 }

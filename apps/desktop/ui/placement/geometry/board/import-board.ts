@@ -78,7 +78,9 @@ const pointsOf = (list: KicadList | undefined): Point[] => (list ? [[Number(list
 
 /** Close enough to tell how far an arc reaches. */
 function arcPoints(item: KicadList): Point[] {
-  const [start = [0, 0], mid = [0, 0], end = [0, 0]] = ['start', 'mid', 'end'].flatMap((head) => pointsOf(child(item, head)))
+  const [start = [0, 0], mid = [0, 0], end = [0, 0]] = ['start', 'mid', 'end'].flatMap((head) =>
+    pointsOf(child(item, head)),
+  )
   const centre = circleThrough(start, mid, end)
   if (!centre) return [start, mid, end]
   const angle = sweep(centre, start, mid, end)

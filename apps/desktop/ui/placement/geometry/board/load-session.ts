@@ -39,7 +39,8 @@ export function loadSession(text: string): PlacementSession {
   checkPlaces(stored)
   if (new Set(stored.parts.map(({ id }) => id)).size < stored.parts.length) throw new Error('Duplicate part IDs.')
   const parts = stored.parts.map(readPart)
-  const { contours, contourRoles, clearance = 0, edgeClearance = 0, spacingGuidelines } = stored
+  const { contours, contourRoles, spacingGuidelines } = stored
+  const { clearance = 0, edgeClearance = 0 } = stored as Partial<PlacementSession>
   if (contours !== undefined && !Contours.safeParse(contours).success) throw new Error('Invalid outline contours.')
   if (contourRoles !== undefined) {
     const roles = ContourRoles.safeParse(contourRoles).data
@@ -101,7 +102,13 @@ function checkParts(parts: PlacementPart[]) {
     if ([ref, value, footprint].some((text) => typeof text !== 'string') || typeof locked !== 'boolean') {
       throw new Error('The session contains invalid component metadata.')
     }
-    const measures = [x, y, angle, ...Object.values(bounds), ...pads.flatMap((pad) => [pad.x, pad.y, pad.w, pad.h, pad.angle])]
+    const measures = [
+      x,
+      y,
+      angle,
+      ...Object.values(bounds),
+      ...pads.flatMap((pad) => [pad.x, pad.y, pad.w, pad.h, pad.angle]),
+    ]
     if (!measures.every(Number.isFinite)) throw new Error('The board contains invalid footprint geometry.')
   }
 }

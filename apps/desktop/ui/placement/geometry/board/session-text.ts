@@ -13,8 +13,17 @@ export function sessionText(session: PlacementSession): string {
   return `{"root":${treeText(root)},"outline":${treeText(outline)},"parts":[${parts.map(partText).join()}],${settings}`
 }
 
-function partText({ node, pads, shapes, contours, geometrySource, bounds, ...part }: PlacementPart): string {
-  return `${JSON.stringify(part).slice(0, -1)},"node":${treeText(node)}}`
+function partText(part: PlacementPart): string {
+  const {
+    node,
+    pads: _pads,
+    shapes: _shapes,
+    contours: _contours,
+    geometrySource: _source,
+    bounds: _bounds,
+    ...own
+  } = part
+  return `${JSON.stringify(own).slice(0, -1)},"node":${treeText(node)}}`
 }
 
 function treeText(tree: KicadList): string {

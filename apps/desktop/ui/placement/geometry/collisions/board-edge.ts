@@ -134,7 +134,8 @@ function polygonConflict(
   if (corners.some(isOff)) return 'crosses the board edge or a cutout'
   const sides = beside.length > 0 ? edges(polygon) : []
   for (const loop of near) {
-    if (loop.some(([a, z]) => sides.some(([c, d]) => properCross(a, z, c, d)))) return 'crosses the board edge or a cutout'
+    if (loop.some(([a, z]) => sides.some(([c, d]) => properCross(a, z, c, d))))
+      return 'crosses the board edge or a cutout'
     if (loop.some(([a]) => inside(a, polygon, false))) return 'covers a cutout or board boundary'
     if (clearance === 0) continue
     const closer = ([a, z]: Edge) => sides.some((side) => edgeDistance([a, z], side) < clearance - SLACK)

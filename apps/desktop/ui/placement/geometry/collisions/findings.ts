@@ -22,7 +22,10 @@ export function issues(session: PlacementSession): PlacementFinding[] {
   const found = boardFindings(session)
   const overlapping = overlaps(parts)
   for (const [index, part] of parts.entries()) {
-    found.push(...ownFindings(session, part), ...overlapping[index]!.map((other) => overlapFinding(part, parts[other]!)))
+    found.push(
+      ...ownFindings(session, part),
+      ...overlapping[index]!.map((other) => overlapFinding(part, parts[other]!)),
+    )
   }
   return found
 }
@@ -76,7 +79,7 @@ function boardFindings(session: PlacementSession): PlacementFinding[] {
 }
 
 /** What is wrong with a part, whatever stands beside it. */
-function ownFindings(session: PlacementSession, part: PlacementPart): PlacementFinding[] {
+export function ownFindings(session: PlacementSession, part: PlacementPart): PlacementFinding[] {
   const { id, ref, anchor } = part
   const found: PlacementFinding[] = []
   const conflict = boardConflict(session, part)

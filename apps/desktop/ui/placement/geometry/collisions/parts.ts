@@ -37,7 +37,12 @@ export function worldGeometry(part: Body): WorldGeometry {
 function boxAround(boxes: Box[]): Box {
   const [first] = boxes
   if (boxes.length === 1) return first!
-  return bounds([boxes.flatMap(({ minX, minY, maxX, maxY }): Polygon => [[minX, minY], [maxX, maxY]])])
+  return bounds([
+    boxes.flatMap(({ minX, minY, maxX, maxY }): Polygon => [
+      [minX, minY],
+      [maxX, maxY],
+    ]),
+  ])
 }
 
 export const polygons = (part: Body): Polygon[] => worldGeometry(part).polygons

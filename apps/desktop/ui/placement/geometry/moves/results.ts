@@ -7,7 +7,8 @@ export type PartPose = [x: number, y: number, angle: number]
 /** What came of pushing parts apart. */
 export interface RelaxResult {
   timedOut: boolean
-  issues: PlacementFinding[]
+  /** Of the session as it stands when they are asked for. */
+  readonly issues: PlacementFinding[]
   /** The parts that stand elsewhere than before. */
   moved: string[]
 }

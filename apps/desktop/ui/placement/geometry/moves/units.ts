@@ -1,5 +1,6 @@
 import { round } from '@orvenix/common/kicad/tree'
-import type { BoardRectangle, EdgeAnchor, PlacementPart, PlacementSession } from '../board/session.ts'
+import { anchorAxis } from '../board/anchors.ts'
+import type { PlacementPart, PlacementSession } from '../board/session.ts'
 
 /** What moves as one: a free part, or all parts of a group. */
 export interface Unit {
@@ -37,7 +38,7 @@ export function expanded(session: PlacementSession, ids: Iterable<string>): stri
 }
 
 /** The mean of the parts' origins. */
-export function center({ parts }: Pick<Unit, 'parts'>): { x: number; y: number } {
+export function center({ parts }: { parts: { x: number; y: number }[] }): { x: number; y: number } {
   let [x, y] = [0, 0]
   for (const part of parts) {
     x += part.x
@@ -63,15 +64,4 @@ export function axes({ parts }: Pick<Unit, 'parts'>, fixed = NONE): { x: boolean
     if (anchor) free[anchorAxis(anchor)] = false
   }
   return free
-}
-
-/** The axis on which an anchor holds its part. */
-export function anchorAxis({ edge }: Pick<EdgeAnchor, 'edge'>): 'x' | 'y' {
-  return edge === 'left' || edge === 'right' ? 'x' : 'y'
-}
-
-/** Where an anchor wants the origin of its part, on its axis. */
-export function anchorTarget(board: BoardRectangle, { edge, offset }: EdgeAnchor): number {
-  const far = edge === 'right' ? board.w : edge === 'bottom' ? board.h : 0
-  return board[anchorAxis({ edge })] + far + offset
 }

@@ -1,0 +1,74 @@
+import { exportBoard } from '../board/export-board.ts'
+import { readPlacement } from '../board/load-session.ts'
+import { copySession, type PlacementSession } from '../board/session.ts'
+import { analyzePlacement, reviewPlacement } from './analysis.ts'
+import { spaceParts } from './arrange.ts'
+import { connectedNeighbors, connectionLength, netEdges, placementScore } from './connections.ts'
+import type { PlacementEdit, PlacementJob, PlacementJobResult, PlacementProposal } from './jobs.ts'
+import { nearestClearance } from './nearest-clearance.ts'
+import { poseOf } from './poses.ts'
+import { relax } from './relax.ts'
+import { resizeBoard } from './resize.ts'
+import { suggestPlacement } from './suggest.ts'
+
+/** What the placement worker does. It changes nothing about the session that it is given. */
+export function runPlacementJob<Job extends PlacementJob>(job: Job): PlacementJobResult<Job['kind']>
+export function runPlacementJob(job: PlacementJob): PlacementJobResult {
+  switch (job.kind) {
+    case 'load':
+      return { session: readPlacement(job.text, job.name) }
+    case 'analyze':
+      return { analysis: analyzePlacement(job.session) }
+    case 'context': {
+      const { session, ids } = job
+      return { context: { neighbors: connectedNeighbors(session, ids), gap: nearestClearance(session, ids) } }
+    }
+    case 'export':
+      return { text: exportBoard(job.session) }
+    default:
+      return propose(job.session, job)
+  }
+}
+
+function propose(before: PlacementSession, edit: PlacementEdit): PlacementProposal {
+  const { session, timedOut } = edited(copySession(before), edit)
+  const review = reviewPlacement(before, session)
+  const analysis = analyzePlacement(session)
+  const edges = netEdges(before)
+  const comparison = {
+    before: connectionLength(before, edges),
+    after: analysis.length,
+    beforeScore: placementScore(before, edges),
+    afterScore: placementScore(session, analysis.edges),
+    timedOut,
+  }
+  // Another footprint is a change also where the part stays in its place.
+  const replaced = edit.kind === 'replace' && session.parts.find(({ id }) => id === edit.id)
+  if (replaced && !review.changed.some(({ id }) => id === replaced.id)) {
+    review.changed.push({ id: replaced.id, ref: replaced.ref, from: poseOf(replaced), to: poseOf(replaced) })
+  }
+  return { session, review, analysis, comparison }
+}
+
+/** Edits a copy of a session. Only the search for a better placement tells whether its time was up. */
+function edited(session: PlacementSession, edit: PlacementEdit): { session: PlacementSession; timedOut: boolean } {
+  switch (edit.kind) {
+    case 'improve': {
+      const { candidate, timedOut } = suggestPlacement(session, edit.ids, { allowRotation: edit.allowRotation })
+      return { session: candidate, timedOut }
+    }
+    case 'resize':
+      resizeBoard(session, edit.w, edit.h, edit.adjust)
+      break
+    case 'relax':
+      relax(session)
+      break
+    case 'space':
+      spaceParts(session, edit.ids, edit.axis, edit.gap)
+      break
+    case 'add':
+    case 'replace':
+      throw new Error('Footprints can not be added or replaced yet.')
+  }
+  return { session, timedOut: false }
+}

@@ -1,0 +1,29 @@
+import { expect, test } from 'vitest'
+import { placementJob } from './placement-jobs.ts'
+
+const part = (ref: string, x: number) =>
+  `(footprint "Test:Part" (layer "F.Cu") (at ${x} 10) (property "Reference" "${ref}")
+    (fp_rect (start -1 -1) (end 1 1) (layer "F.CrtYd")) (pad "1" smd rect (at 0 0) (size 1 1) (layers "F.Cu") (net 1 "GND")))`
+const BOARD = `(kicad_pcb (version 20241229) (general (thickness 1.6))
+  (gr_rect (start 0 0) (end 50 20) (layer "Edge.Cuts")) ${part('R1', 10)} ${part('R2', 11)})`
+
+test('a board is opened, and an edit comes back with all that its files say', async () => {
+  const { session } = await placementJob({ kind: 'load', text: BOARD, name: 'lamp.kicad_pcb' })
+  expect(session).toMatchObject({ name: 'lamp', parts: [{ ref: 'R1' }, { ref: 'R2' }] })
+  const before = structuredClone(session)
+
+  const proposal = await placementJob({ kind: 'relax', session })
+  expect(proposal.review).toMatchObject({ changed: [{ ref: 'R2' }], resolved: [{ kind: 'overlap' }], remaining: 0 })
+  expect(proposal.session.parts[1]!.x).not.toBe(11)
+  expect(session).toEqual(before)
+
+  const { text } = await placementJob({ kind: 'export', session: proposal.session })
+  const again = await placementJob({ kind: 'load', text, name: 'lamp.kicad_pcb' })
+  expect(again.session.parts.map(({ x, y }) => [x, y])).toEqual(proposal.session.parts.map(({ x, y }) => [x, y]))
+})
+
+test('what is refused is told in the words of the refusal', async () => {
+  await expect(placementJob({ kind: 'load', text: '(kicad_sch)', name: 'a' })).rejects.toThrow(
+    'Open a .kicad_pcb board, or a saved Vurodizav Odi JSON.',
+  )
+})
