@@ -65,11 +65,14 @@ export function partFromNode(node: KicadList, index: number): FootprintPart {
     ...at,
     originalAngle: at.angle,
     side: layerOf(node).startsWith('B.') ? 'B' : 'F',
-    locked: node.includes('locked') || val(child(node, 'locked')?.[1]) === 'yes',
+    locked: isLocked(node),
     node,
     ...geometry(node),
   }
 }
+
+export const isLocked = (node: KicadList): boolean =>
+  node.includes('locked') || val(child(node, 'locked')?.[1]) === 'yes'
 
 /** A property's text, or that of the `fp_text` which older files have in its place. */
 function namedText(node: KicadList, name: 'Reference' | 'Value') {

@@ -6,8 +6,8 @@ import type { ProjectManifest } from '@orvenix/model/projects'
 import { readAssembly } from '../projects/boards.ts'
 import type { ReadableProject } from '../projects/project.ts'
 
-/** Copies of boards that are kept or made elsewhere, and files of libraries. */
-const NOT_OF_THE_PROJECT = /(?:^|\/)(?:(?:exports|backups|node_modules|vendor)\/|_autosave-)/i
+/** Copies of boards that are kept or made elsewhere, what was exported from placement drafts, and files of libraries. */
+const NOT_OF_THE_PROJECT = /^placement\/|(?:^|\/)(?:(?:exports|backups|node_modules|vendor)\/|_autosave-)/i
 
 /**
  * All boards of the project: its own first, then the members of its assembly, then others by their paths. The original

@@ -16,6 +16,7 @@ export const PROJECT_DATA = [
   'project-order',
   'finish-it-needs-work',
   'part-selection-index',
+  'placement-baseline',
   'pcb-preview-revision',
   'pcb-check-revision',
   'pcb-outline',

@@ -68,7 +68,7 @@ export function stepByKey(key: string, from: number, limits: { step: number; min
 }
 
 /** The number that somebody has typed, with a point or a comma; NaN for anything else. */
-function readNumber(text: string): number {
+export function readNumber(text: string): number {
   const number = text.trim() ? Number(text.replace(',', '.')) : NaN
   return Number.isFinite(number) ? number : NaN
 }

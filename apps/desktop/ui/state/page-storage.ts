@@ -1,7 +1,5 @@
-import type { TextStorage } from './stored-record.ts'
-
 /** A page that may not use its storage keeps its state for as long as it runs. */
-export function pageStorage(): TextStorage | null {
+export function pageStorage(): Storage | null {
   try {
     return localStorage
   } catch {

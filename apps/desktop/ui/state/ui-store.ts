@@ -6,7 +6,7 @@ import { navigationOperations, type NavigationOperations } from './navigation-op
 import { projectOperations, type ProjectOperations } from './project-operations.ts'
 import { schematicFocusOperations, type SchematicFocusOperations } from './schematic-focus-operations.ts'
 import { pageStorage } from './page-storage.ts'
-import { readRecord, recordWriter } from './stored-record.ts'
+import { readRecord, recordWriter, type TextStorage } from './stored-record.ts'
 import { INITIAL_PAGE_FIELDS, INITIAL_PERSISTED_FIELDS, type UiFields, type Write } from './ui-state.ts'
 
 export * from './tables.ts'
@@ -24,7 +24,7 @@ export type UiState = UiFields &
  * Where the user is, what is open, and what the page remembers. Screens select fields from it and change it through the
  * operations beside them; `setState` changes fields without a step of the back history.
  */
-export function createUiStore(storage = pageStorage()) {
+export function createUiStore(storage: TextStorage | null = pageStorage()) {
   const store = create<UiState>()((set, get) => {
     const write = locationWriter(set, get)
     return {

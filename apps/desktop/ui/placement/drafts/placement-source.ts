@@ -1,4 +1,5 @@
 import { compareTexts } from '@orvenix/common/collate'
+import { computerOf } from '@orvenix/common/loopback'
 import type { ProjectBoardSources } from '@orvenix/model/assembly'
 import { PCB_PATH } from '@orvenix/model/project-files'
 import type { ProjectDetail } from '@orvenix/model/projects'
@@ -14,9 +15,12 @@ export interface PlacementSource {
   sourceId?: string | undefined
 }
 
-/** Names the source for everything that is kept of a draft on this device. `endpoint` is the core service's address. */
+/**
+ * Names the source for everything that is kept of a draft on this device. `endpoint` is the core service's address: with each
+ * start the one on this computer has another, and drafts outlive that.
+ */
 export const placementSourceKey = (endpoint: string, { projectId, path, sha256, sourceId }: PlacementSource): string =>
-  JSON.stringify([endpoint.replace(/\/$/, ''), projectId, path, sha256, sourceId ?? null])
+  JSON.stringify([computerOf(endpoint.replace(/\/$/, '')), projectId, path, sha256, sourceId ?? null])
 
 /** Where the draft is saved in the project. */
 export const placementSourceDraftPath = ({ sha256, sourceId, path }: PlacementSource): string =>

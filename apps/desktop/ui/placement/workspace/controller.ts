@@ -1,16 +1,21 @@
+import type { ProjectDetail } from '@orvenix/model/projects'
 import type { StoreApi } from 'zustand/vanilla'
 import type { PlacementSource } from '../drafts/placement-source.ts'
 import type { PlacementSession } from '../geometry/board/session.ts'
 import type { PlacementEdit } from '../geometry/moves/jobs.ts'
 import type { InspectorTab, PlacementChoices, PlacementState } from './workspace-state.ts'
 
-/** @ahead One placement draft, as screens and canvas see it: they read `view` and call the rest. */
+/** One placement draft, as screens and canvas see it: they read `view` and call the rest. */
 export interface PlacementController {
   /** The saved board that is arranged. */
   baseline: PlacementSource
   /** In the canvas layout. */
   canvas: boolean
   view: StoreApi<PlacementState>
+  /** From then on it opens drafts and follows them, until the function that it returns is called. */
+  open: () => () => void
+  /** Tells the project's files as they are now. The first time, the draft is opened. */
+  setProject: (project: ProjectDetail) => void
 
   set: (change: Partial<PlacementChoices>) => void
   /** Completes a swap that waits for this part. Parts that are selected are shown in the inspector. */

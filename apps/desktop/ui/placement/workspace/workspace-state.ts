@@ -146,6 +146,9 @@ export function wholeSelection(state: PlacementState): PlacementPart[] {
   return session.parts.filter(({ id }) => ids.has(id))
 }
 
+/** One locked part holds its whole group. */
+export const isSelectionLocked = (state: PlacementState): boolean => wholeSelection(state).some(({ locked }) => locked)
+
 export const netNames = ({ edges }: PlacementAnalysis): string[] =>
   [...new Set(edges.map(({ name }) => name))].toSorted()
 

@@ -1,0 +1,61 @@
+import { base64ToBytes, bytesToBase64 } from '@orvenix/common/base64'
+import { createDeviceDatabase } from '../../kit/device-db.ts'
+import { pageStorage } from '../../state/page-storage.ts'
+
+const GZIP = 'placement-lab/gzip-v1'
+
+const database = createDeviceDatabase({
+  name: 'placement-lab-autosave',
+  store: 'sessions',
+  messages: {
+    unavailable: 'Browser autosave is unavailable.',
+    busy: 'Browser autosave is in use elsewhere.',
+    interrupted: 'Browser autosave transaction aborted.',
+  },
+})
+
+/**
+ * Keeps a text under a key. The page's plain storage stands in for the database only: browsers write it to the disk seconds
+ * later, so that a crash takes the latest edits, and it holds a few megabytes for everything that the page remembers.
+ */
+export async function saveAutosave(key: string, text: string): Promise<void> {
+  const storage = pageStorage()
+  try {
+    await database.write(key, text)
+    storage?.removeItem(key) // what was kept while the database failed
+  } catch (error) {
+    if (!storage) throw error
+    try {
+      storage.setItem(key, text)
+    } catch {
+      storage.setItem(key, await encodeAutosave(text))
+    }
+  }
+}
+
+/** The text under the key; null when there is none. */
+export async function readAutosave(key: string): Promise<string | null> {
+  const value = pageStorage()?.getItem(key) ?? (await database.read(key))
+  return typeof value === 'string' && value ? decodeAutosave(value) : null
+}
+
+export async function removeAutosave(key: string): Promise<void> {
+  pageStorage()?.removeItem(key)
+  await database.remove(key)
+}
+
+/** The text in a form that takes up a fraction of the room. */
+export async function encodeAutosave(text: string): Promise<string> {
+  const compressed = new Blob([text]).stream().pipeThrough(new CompressionStream('gzip'))
+  const data = bytesToBase64(new Uint8Array(await new Response(compressed).arrayBuffer()))
+  return JSON.stringify({ storageFormat: GZIP, data })
+}
+
+/** The text that was kept, in whichever form. */
+export async function decodeAutosave(value: string): Promise<string> {
+  if (!value.startsWith(`{"storageFormat":"${GZIP}"`)) return value
+  const { data } = JSON.parse(value) as { data: unknown }
+  if (typeof data !== 'string') throw new Error('Invalid compressed autosave.')
+  const text = new Blob([base64ToBytes(data)]).stream().pipeThrough(new DecompressionStream('gzip'))
+  return new Response(text).text()
+}

@@ -1,0 +1,69 @@
+import { createTaskQueue } from '@orvenix/common/tasks'
+import { createStore, type StoreApi } from 'zustand/vanilla'
+import type { PlacementSession } from '../geometry/board/session.ts'
+import { type DraftState, isDirty } from './draft-state.ts'
+import { encodePlacementDraft } from './placement-draft.ts'
+import { type PlacementSource, placementSourceKey } from './placement-source.ts'
+import { createRecovery, type PlacementRecovery } from './recovery.ts'
+
+export interface KeptDraft {
+  /** Names the board in whatever revision. */
+  board: string
+  state: StoreApi<DraftState>
+  recovery: PlacementRecovery
+  /** The SHA-256 of every saved layout that the user knows; null stands for none. Another one is somebody else's. */
+  knownFiles: Set<string | null>
+  saveInTurn: ReturnType<typeof createTaskQueue>
+}
+
+const drafts = new Map<string, KeptDraft>()
+
+/** The drafts of this page, each as long as the page lives: whoever comes back to one finds it as they left it. */
+export const placementDrafts = {
+  get(endpoint: string, source: PlacementSource): KeptDraft {
+    const key = placementSourceKey(endpoint, source)
+    const draft = drafts.get(key) ?? createKeptDraft(endpoint, source)
+    drafts.set(key, draft)
+    return draft
+  },
+  /** The latest layout of an earlier revision of this board. It is a draft of its own no longer. */
+  takeEarlier(endpoint: string, source: PlacementSource): PlacementSession | null {
+    const own = placementDrafts.get(endpoint, source)
+    const earlier = [...drafts].findLast(([, draft]) => draft !== own && draft.board === own.board)
+    if (!earlier) return null
+    drafts.delete(earlier[0])
+    return earlier[1].state.getState().history?.present ?? null
+  },
+  hasUnsaved: (): boolean => [...drafts.values()].some(({ state }) => isDirty(state.getState())),
+}
+
+function createKeptDraft(endpoint: string, source: PlacementSource): KeptDraft {
+  const state = createStore<DraftState>(() => ({ history: null, savedRevision: -1, exported: null, recovery: '' }))
+  const key = `orvenix-placement-source:${placementSourceKey(endpoint, source)}`
+  const recovery = createRecovery(key, (status) => state.setState({ recovery: status }))
+  state.subscribe((now, before) => {
+    const { history, savedRevision } = now
+    if (!history || (history === before.history && savedRevision === before.savedRevision)) return
+    if (isDirty(now)) recovery.keep(() => encodePlacementDraft(source, history.present))
+    else void recovery.end(history === before.history)
+  })
+  return {
+    board: placementSourceKey(endpoint, { ...source, sha256: '' }),
+    state,
+    recovery,
+    knownFiles: new Set([null]),
+    saveInTurn: createTaskQueue(),
+  }
+}
+
+let isGuarded = false
+
+/** From then on the page asks before it goes away with unsaved drafts. */
+export function installDraftCloseGuard(): void {
+  if (isGuarded) return
+  isGuarded = true
+  addEventListener('beforeunload', (event) => {
+    for (const { recovery } of drafts.values()) void recovery.flush()
+    if (placementDrafts.hasUnsaved()) event.preventDefault()
+  })
+}

@@ -1,0 +1,72 @@
+import { afterEach, expect, test, vi } from 'vitest'
+import { createRecovery } from './recovery.ts'
+
+const SAVED = 'Recovery copy saved on this device'
+
+afterEach(() => vi.restoreAllMocks())
+
+function started(key = crypto.randomUUID()) {
+  const told: string[] = []
+  const recovery = createRecovery(key, (status) => told.push(status))
+  const isTold = (status: string) => vi.waitUntil(() => told.at(-1) === status)
+  return { ...recovery, isTold, /** As after a crash. */ next: () => started(key) }
+}
+
+test('edits are there for the next page, also while one goes on editing', async () => {
+  const { keep, next } = started()
+  let edits = 0
+  const editing = setInterval(() => {
+    const edit = `edit ${++edits}`
+    keep(() => edit)
+  }, 20)
+  await vi.waitUntil(async () => (await next().read()) !== null)
+  clearInterval(editing)
+  const last = `edit ${edits}`
+  await expect.poll(() => next().read()).toBe(last)
+})
+
+test('a copy ends with the last unsaved edit, also one that is just being written', async () => {
+  const { keep, flush, end, next } = started()
+  keep(() => 'older')
+  void flush()
+  await end(true)
+  expect(await next().read()).toBeNull()
+})
+
+test('a copy that could not be opened stays until something newer is safe', async () => {
+  const { keep, flush, next } = started()
+  keep(() => 'the only copy')
+  await flush()
+  const later = next()
+  later.skip()
+  await later.end(false)
+  expect(await next().read()).toBe('the only copy')
+  await later.end(true)
+  expect(await next().read()).toBeNull()
+})
+
+test('where the database is blocked or full the smaller storage stands in, and then the user is told', async () => {
+  const { keep, flush, isTold, next } = started()
+  const text = 'placement '.repeat(1_000_000)
+  vi.spyOn(indexedDB, 'open').mockImplementation(() => {
+    throw new DOMException('Blocked', 'SecurityError')
+  })
+  vi.spyOn(IDBDatabase.prototype, 'transaction').mockImplementation(() => {
+    throw new DOMException('Full', 'QuotaExceededError')
+  })
+  keep(() => text)
+  await flush()
+  await isTold(SAVED)
+  expect(await next().read()).toBe(text)
+
+  vi.spyOn(Storage.prototype, 'setItem').mockImplementation(() => {
+    throw new DOMException('Full', 'QuotaExceededError')
+  })
+  keep(() => 'newer')
+  await flush()
+  await isTold('Recovery unavailable — save or download your session')
+  vi.restoreAllMocks()
+  keep(() => 'newest')
+  await flush()
+  expect(await next().read()).toBe('newest')
+})

@@ -1,0 +1,75 @@
+import { createTaskQueue } from '@orvenix/common/tasks'
+import { readAutosave, removeAutosave, saveAutosave } from './autosave.ts'
+
+/** As much of the latest edits can be lost when the page ends without notice. */
+const DELAY_MS = 350
+
+const UNAVAILABLE = 'Recovery unavailable — save or download your session'
+
+/** Makes the text of one unsaved state. Each state has its own. */
+type Unsaved = () => string
+
+export type PlacementRecovery = ReturnType<typeof createRecovery>
+
+/** The copy of a draft's unsaved state on this device. `onStatus` is told how it is doing, in words for the user. */
+export function createRecovery(key: string, onStatus: (status: string) => void) {
+  const oneAtATime = createTaskQueue()
+  let latest: Unsaved | null = null
+  let written: Unsaved | null = null
+  let timer: ReturnType<typeof setTimeout> | undefined
+  /** What is kept couldn't be opened, and may hold edits that are nowhere else. */
+  let isSkipped = false
+
+  function flush(): Promise<void> {
+    clearTimeout(timer)
+    timer = undefined
+    return oneAtATime(write)
+  }
+
+  async function write(): Promise<void> {
+    const unsaved = latest
+    if (!unsaved || unsaved === written) return
+    try {
+      await saveAutosave(key, unsaved())
+      written = unsaved
+      isSkipped = false
+      if (latest === unsaved) onStatus('Recovery copy saved on this device')
+    } catch {
+      if (latest === unsaved) onStatus(UNAVAILABLE)
+    }
+  }
+
+  return {
+    /** Null when there is no copy. */
+    read: (): Promise<string | null> => oneAtATime(() => readAutosave(key)),
+    skip: () => {
+      isSkipped = true
+    },
+    /** Keeps this state soon. Later ones don't put it off: somebody who goes on editing would lose all of it. */
+    keep: (unsaved: Unsaved) => {
+      latest = unsaved
+      onStatus('Saving recovery copy…')
+      timer ??= setTimeout(() => void flush(), DELAY_MS)
+    },
+    /** Keeps the latest state now. */
+    flush,
+    /** There are no unsaved edits any more; `isSaved` when they are in the project now. */
+    end: (isSaved: boolean) => {
+      latest = null
+      clearTimeout(timer)
+      timer = undefined
+      onStatus('No unsaved changes')
+      // After what is being written, which would otherwise come back.
+      return oneAtATime(async () => {
+        if (latest || (isSkipped && !isSaved)) return
+        try {
+          await removeAutosave(key)
+          written = null
+          isSkipped = false
+        } catch {
+          if (!latest) onStatus('Device recovery unavailable')
+        }
+      })
+    },
+  }
+}

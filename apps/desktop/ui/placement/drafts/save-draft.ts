@@ -1,0 +1,35 @@
+import type { PlacementCore } from '../../../data/accessors/placement.ts'
+import { existing } from '../../../data/connection/http-error.ts'
+import { sha256Blob } from '../../../data/inspections/digests.ts'
+import type { KeptDraft } from './kept-drafts.ts'
+import { encodePlacementDraft } from './placement-draft.ts'
+import { type PlacementSource, placementSourceDraftPath } from './placement-source.ts'
+
+const SAVED_ELSEWHERE =
+  'another layout of this board has been saved meanwhile. Save again to replace it, or reopen the saved draft to see it'
+
+type FileCore = Pick<PlacementCore, 'readFileBlob' | 'writeFile'>
+
+/** The SHA-256 of the layout that is saved now; null when there is none. */
+export async function savedLayout(core: FileCore, source: PlacementSource): Promise<string | null> {
+  const path = placementSourceDraftPath(source)
+  const file = await existing(core.readFileBlob(source.projectId, path, { expected: false }))
+  return file && sha256Blob(file)
+}
+
+/** Saves the layout in the project. One that somebody else has saved is replaced only after the user has been told. */
+export const saveDraft = (core: FileCore, source: PlacementSource, draft: KeptDraft): Promise<void> =>
+  draft.saveInTurn(async () => {
+    const { history } = draft.state.getState()
+    if (!history) return
+    const file = new Blob([encodePlacementDraft(source, history.present)], { type: 'text/plain' })
+    const replaced = await savedLayout(core, source)
+    if (!draft.knownFiles.has(replaced)) {
+      draft.knownFiles.add(replaced)
+      throw new Error(SAVED_ELSEWHERE)
+    }
+    draft.knownFiles.add(await sha256Blob(file)) // even if no answer comes it may have been saved
+    await draft.recovery.flush() // a copy that is older than what is saved would be opened in its place after a crash
+    await core.writeFile(source.projectId, placementSourceDraftPath(source), file, replaced)
+    draft.state.setState({ savedRevision: history.revision })
+  })

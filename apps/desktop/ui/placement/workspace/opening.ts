@@ -1,0 +1,110 @@
+import type { ProjectDetail } from '@orvenix/model/projects'
+import { fileText } from '../../../data/connection/file-text.ts'
+import { sha256Blob } from '../../../data/inspections/digests.ts'
+import {
+  decodePlacementDraft,
+  DEVICE_PLACEMENT_RECOVERY,
+  fileNameOf,
+  isJson,
+  restorePlacement,
+  withoutDraft,
+} from '../drafts/placement-draft.ts'
+import { placementSourceDraftPath } from '../drafts/placement-source.ts'
+import { carryOver } from '../drafts/carry-over.ts'
+import { placementDrafts } from '../drafts/kept-drafts.ts'
+import { savedLayout } from '../drafts/save-draft.ts'
+import { copySession, MAX_PLACEMENT_BYTES } from '../geometry/board/session.ts'
+import { EMPTY_ANALYSIS } from '../geometry/moves/results.ts'
+import type { Desk } from './desk.ts'
+import { commitPlacement, placementHistory } from './history.ts'
+
+const CHANGED = 'The saved PCB changed while opening this draft. Reopen Placement to inspect the current source.'
+const ANOTHER_BOARD = 'This is a different PCB. Open that board in its project before starting a placement draft.'
+const TOO_LARGE = 'Choose a board or session smaller than 20 MB.'
+
+const CARRIED_OVER =
+  'The saved PCB has changed. Your arrangement was carried over to it; footprints and values are those of the PCB. Check the layout, then save it.'
+const RESTORED = 'Saved placement draft restored.'
+
+/** How a draft gets its content. */
+export function createOpening({ core, baseline, canvas, draft, run, view, set, fit, perform }: Desk) {
+  const { projectId } = baseline
+  const draftPath = placementSourceDraftPath(baseline)
+  const opened = async (text: string, name: string, signal: AbortSignal) =>
+    (await run({ kind: 'load', text, name }, signal)).session
+
+  async function readBoard(): Promise<string> {
+    const file = await core.readFileBlob(projectId, baseline.path)
+    if ((await sha256Blob(file)) !== baseline.sha256) throw new Error(CHANGED)
+    return fileText(await file.arrayBuffer())
+  }
+
+  /** Goes on with the layout on which the user was working when the board was saved elsewhere. */
+  function goOn(): void {
+    const { history } = draft.state.getState()
+    const earlier = placementDrafts.takeEarlier(core.baseUrl, baseline)
+    if (!earlier || !history) return
+    const session = copySession(history.present)
+    if (!carryOver(earlier, session)) return
+    draft.state.setState({ history: commitPlacement(history, session) })
+    set({ notice: CARRIED_OVER })
+  }
+
+  return {
+    /** Opens what the user had last: the copy on this device, the saved draft or the board itself. */
+    restore: ({ files }: ProjectDetail): Promise<void> =>
+      perform('Restoring placement…', async (signal) => {
+        const isSaved = files.some(({ path }) => path === draftPath)
+        const saved = isSaved ? await savedLayout(core, baseline) : null
+        const restored = await restorePlacement({
+          recovery: draft.recovery.read,
+          paths: isSaved ? [draftPath, baseline.path] : [baseline.path],
+          read: (path) => (path === baseline.path ? readBoard() : core.readFile(projectId, path)),
+          parse: (text, name) => {
+            const isBoard = name === fileNameOf(baseline.path)
+            return opened(isBoard ? text : decodePlacementDraft(text, baseline), name, signal)
+          },
+          signal,
+        })
+        if (!restored) return
+        const { session, source, skipped } = restored
+        const isRecovered = source === DEVICE_PLACEMENT_RECOVERY
+        if (isRecovered || source === draftPath) draft.knownFiles.add(saved)
+        if (skipped.includes('device recovery')) draft.recovery.skip()
+        set({ source, error: null, notice: restoredNotice(source, skipped, draftPath) })
+        draft.state.setState({ history: placementHistory(session), savedRevision: isRecovered ? -1 : 0 })
+        if (source === baseline.path) goOn()
+        fit()
+      }),
+
+    /** Opens a file of the project, or one from outside under its name. */
+    load: (path: string, file?: File): Promise<void> =>
+      perform('Opening board…', async (signal) => {
+        const isDraft = path === draftPath && !file
+        const size = file?.size ?? view.getState().project?.files.find((entry) => entry.path === path)?.size ?? 0
+        if (size > MAX_PLACEMENT_BYTES) throw new Error(TOO_LARGE)
+        const bytes = file ?? (await core.readFileBlob(projectId, path))
+        let text = fileText(await bytes.arrayBuffer())
+        if (!canvas || (path === baseline.path && !file)) text = withoutDraft(text)
+        else if (isJson(text)) text = decodePlacementDraft(text, baseline)
+        else if ((await sha256Blob(bytes)) !== baseline.sha256) throw new Error(ANOTHER_BOARD)
+        const session = await opened(text, fileNameOf(path), signal)
+        const digest = await sha256Blob(bytes)
+        signal.throwIfAborted()
+
+        if (isDraft) draft.knownFiles.add(digest)
+        const { history } = draft.state.getState()
+        const next = history ? commitPlacement(history, session) : placementHistory(session)
+        set({ selection: [], preview: null, analysis: EMPTY_ANALYSIS, source: path, net: 'off' })
+        draft.state.setState({ history: next, savedRevision: isDraft ? next.revision : -1 })
+        fit()
+        set({ notice: isDraft ? RESTORED : 'Working in a draft. Your source board is unchanged.' })
+      }),
+  }
+}
+
+function restoredNotice(source: string, skipped: readonly string[], draftPath: string): string | null {
+  if (skipped.length > 0) return `Could not restore ${skipped.join(', ')}. Opened ${source} instead.`
+  if (source === DEVICE_PLACEMENT_RECOVERY) return 'Recovered your placement edits from this device.'
+  return source === draftPath ? RESTORED : null
+}

@@ -1,0 +1,207 @@
+import { expect, vi } from 'vitest'
+import { boardProject } from '../../../../../tests/board-project.ts'
+import type { TestCore } from '../../../../../tests/core-process.ts'
+import { board, footprint, PLACEMENT_BOARD } from '../../../../../tests/placement-board.ts'
+import { test } from '../../../../../tests/running-core.ts'
+import { placementCore } from '../../../data/accessors/placement.ts'
+import { sha256Text } from '../../../data/inspections/digests.ts'
+import { useUiStore } from '../../state/ui-store.ts'
+import { placementDrafts } from '../drafts/kept-drafts.ts'
+import { encodePlacementDraft } from '../drafts/placement-draft.ts'
+import { placementSourceDraftPath, placementSourceKey } from '../drafts/placement-source.ts'
+import { runPlacementJob } from '../geometry/moves/run-job.ts'
+import { createPlacementController } from './create-controller.ts'
+import type { RunJob } from './desk.ts'
+import { isDirty, shownSession } from './workspace-state.ts'
+
+/** In place of what this device keeps. */
+const kept = vi.hoisted(() => new Map<string, string>())
+vi.mock(import('../drafts/autosave.ts'), async (original) => ({
+  ...(await original()),
+  saveAutosave: async (key, text) => void kept.set(key, text),
+  removeAutosave: async (key) => void kept.delete(key),
+  readAutosave: async (key) => kept.get(key) ?? null,
+}))
+
+const PCB_PATH = 'board.kicad_pcb'
+
+/** A project with this board. `open` shows its placement, `baseline` is the board as it is saved now. */
+async function boardToPlace(core: TestCore, pcb = PLACEMENT_BOARD) {
+  const project = await boardProject(core, { [PCB_PATH]: pcb })
+  const { client, id: projectId } = project
+  const baseline = async () => {
+    const sha256 = await sha256Text(await client.readFile(projectId, PCB_PATH))
+    return { projectId, path: PCB_PATH, sha256 }
+  }
+  async function open({ canvas = true } = {}) {
+    const source = await baseline()
+    const core = placementCore(client, () => {})
+    const run: RunJob = async (job) => runPlacementJob(structuredClone(job))
+    const controller = createPlacementController({ core, baseline: source, canvas, run, examples: async () => [] })
+    const close = controller.open()
+    controller.setProject(await client.getProject(projectId))
+    const state = controller.view.getState
+    await vi.waitUntil(() => !state().busy)
+    return {
+      ...controller,
+      close,
+      state,
+      places: () => Object.fromEntries(shownSession(state())!.parts.map(({ ref, x, y }) => [ref, [x, y]])),
+      move: (ref: string, dx: number) =>
+        controller.change(({ parts }) => {
+          parts.find((part) => part.ref === ref)!.x += dx
+        }),
+    }
+  }
+  return { ...project, open, baseline, deviceKey: async () => keyOf(client.baseUrl, await baseline()) }
+}
+
+const keyOf = (...source: Parameters<typeof placementSourceKey>) =>
+  `orvenix-placement-source:${placementSourceKey(...source)}`
+
+test('a layout is found again where it was left, and saved beside the board', async ({ core }) => {
+  const { client, id, open } = await boardToPlace(core)
+  const first = await open()
+  expect(first.state()).toMatchObject({ error: null, notice: null, savedRevision: 0, source: PCB_PATH })
+  first.move('R1', 5)
+  first.move('R1', 5)
+  first.close()
+
+  const second = await open()
+  expect(second.places()).toEqual({ R1: [120, 110], C1: [130, 110] })
+  second.undo()
+  expect(second.places().R1).toEqual([115, 110])
+  await second.save()
+  expect(second.state()).toMatchObject({ error: null, notice: expect.stringMatching(/^Layout saved\./) })
+  expect(isDirty(second.state())).toBe(false)
+  second.redo()
+  second.undo()
+  expect(isDirty(second.state())).toBe(true)
+
+  const draftPath = placementSourceDraftPath(second.baseline)
+  await second.load(draftPath)
+  expect(second.state()).toMatchObject({ notice: 'Saved placement draft restored.', source: draftPath, net: 'off' })
+  expect(isDirty(second.state())).toBe(false)
+  expect(await client.readFile(id, PCB_PATH)).toBe(PLACEMENT_BOARD)
+})
+
+test('a layout that somebody else has saved is replaced only after the user was told', async ({ core }) => {
+  const { client, id, open } = await boardToPlace(core)
+  const { baseline, state, move, save } = await open()
+  const draftPath = placementSourceDraftPath(baseline)
+  const theirs = encodePlacementDraft(baseline, shownSession(state())!)
+  move('R1', 5)
+  await client.writeFile(id, draftPath, theirs)
+  await save()
+  expect(state().error).toMatch(/^Layout was not saved: another layout .* Your edits are still here\.$/)
+  expect(await client.readFile(id, draftPath)).toBe(theirs)
+  await save()
+  expect(state()).toMatchObject({ error: null, savedRevision: 1 })
+  expect(await client.readFile(id, draftPath)).not.toBe(theirs)
+})
+
+test('after a crash the copy on this device comes first, and one that cannot be opened is kept', async ({ core }) => {
+  const { client, id, open, baseline, deviceKey } = await boardToPlace(core)
+  const source = await baseline()
+  const draft = (x: number) => {
+    const text = board(footprint('R1', x, 110), footprint('C1', 130, 110))
+    return encodePlacementDraft(source, runPlacementJob({ kind: 'load', text, name: PCB_PATH }).session)
+  }
+  const key = await deviceKey()
+  const draftPath = placementSourceDraftPath(source)
+  await client.writeFile(id, draftPath, draft(111))
+
+  kept.set(key, draft(112).replace('kicad_pcb', 'damaged'))
+  const skipped = await open()
+  expect(skipped.state().notice).toBe(`Could not restore device recovery. Opened ${draftPath} instead.`)
+  expect([skipped.places().R1, isDirty(skipped.state())]).toEqual([[111, 110], false])
+  skipped.close()
+  expect(kept.has(key)).toBe(true)
+
+  placementDrafts.takeEarlier(client.baseUrl, { ...source, sha256: '' }) // as on a new page
+  kept.set(key, draft(112))
+  const recovered = await open()
+  expect(recovered.state().notice).toBe('Recovered your placement edits from this device.')
+  expect([recovered.places().R1, isDirty(recovered.state())]).toEqual([[112, 110], true])
+  await recovered.save()
+  await vi.waitUntil(() => !kept.has(key))
+})
+
+test('an arrangement outlives that KiCad saves the board', async ({ core }) => {
+  const { write, open } = await boardToPlace(core)
+  const before = await open()
+  before.move('R1', 5)
+  before.close()
+  await write({ [PCB_PATH]: board(footprint('R1', 110, 110, '22k'), footprint('C1', 131, 110)) })
+
+  const after = await open()
+  expect(after.state().notice).toMatch(/^The saved PCB has changed\. Your arrangement was carried over to it/)
+  expect([after.places(), isDirty(after.state())]).toEqual([{ R1: [115, 110], C1: [131, 110] }, true])
+  after.undo()
+  expect(after.places().R1).toEqual([110, 110])
+})
+
+test('only this board is opened on the canvas, elsewhere every board', async ({ core }) => {
+  const { open } = await boardToPlace(core)
+  const other = new File([board(footprint('U1', 1, 1))], 'other.kicad_pcb')
+  const { load, state, close } = await open()
+  await load(other.name, other)
+  expect(state().error).toBe(
+    'This is a different PCB. Open that board in its project before starting a placement draft.',
+  )
+  close()
+  const classic = await open({ canvas: false })
+  await classic.load(other.name, other)
+  expect(classic.state()).toMatchObject({ error: null, savedRevision: -1, source: other.name })
+  expect(classic.places()).toEqual({ U1: [1, 1] })
+  classic.undo()
+  expect(Object.keys(classic.places())).toEqual(['R1', 'C1'])
+})
+
+test('what is wrong or waits for an answer leaves no step behind', async ({ core }) => {
+  const {
+    change,
+    move,
+    state,
+    propose,
+    discardPreview,
+    undo,
+    open: _open,
+    ...opened
+  } = await (await boardToPlace(core)).open()
+  change((session) => {
+    session.netWeights = { GND: 101 }
+  })
+  expect(state()).toMatchObject({ error: 'Invalid net weights.', history: { revision: 0 } })
+  opened.selectParts(['0'])
+  await propose({ kind: 'resize', w: 50, h: 30, adjust: true }, 'Resize board')
+  expect(state()).toMatchObject({ error: null, inspector: 'review', width: 50, preview: { label: 'Resize board' } })
+  move('R1', 5)
+  undo()
+  await opened.save()
+  expect(state().history!.revision).toBe(0)
+  discardPreview()
+  expect(state()).toMatchObject({ width: 40 })
+  move('R1', 5)
+  expect(state().history!.revision).toBe(1)
+  await vi.waitUntil(() => !state().checking && state().context.gap)
+})
+
+test('an exported board goes on in a project of its own', async ({ core }) => {
+  const { client, id, open } = await boardToPlace(core)
+  useUiStore.getState().setActiveProject(id)
+  const { move, exportPcb, continueCopy, state } = await open()
+  move('R1', 5)
+  await exportPcb()
+  expect(state()).toMatchObject({
+    error: null,
+    dialog: 'copy',
+    copyName: expect.stringMatching(/^Timer.* — placement copy$/),
+  })
+  expect(await client.readFile(id, state().exported!.path)).toMatch(/\(at 115 110\b/)
+  await continueCopy()
+  expect(state().error).toBeNull()
+  const { activeProjectId, boardTab } = useUiStore.getState()
+  expect([activeProjectId === id, boardTab]).toEqual([false, 'cinema'])
+  expect(await client.readFile(activeProjectId!, PCB_PATH)).toBe(await client.readFile(id, state().exported!.path))
+})
