@@ -64,7 +64,7 @@ export function CatalogPicker({ open, onClose, inUse, canAdd, onAdd, onShow }: P
       hidesHeading: true,
       width: 120,
       cell: ({ id, name }) => (
-        <span className="-my-1 flex items-center justify-end gap-1">
+        <span className="-my-1.5 flex items-center justify-end gap-1">
           {inUse.has(id) && (
             <Tooltip text="Show in project parts">
               <Button variant="ghost" size="sm" aria-label={`Show ${name} in project parts`} onClick={() => onShow(id)}>

@@ -8,7 +8,7 @@ import { Spinner } from '../../kit/marks.tsx'
 import { askAboutSurface, useAssistantSurface } from '../../state/assistant.ts'
 import { isActiveProject } from '../../state/navigation.ts'
 import { useUiStore } from '../../state/ui-store.ts'
-import { BatchBar } from './batch-bar.tsx'
+import { BATCH_NOTE, BatchBar } from './batch-bar.tsx'
 import { BomColumns, BomHead } from './bom-head.tsx'
 import { BomHeader } from './bom-header.tsx'
 import { filterLines, isHardware, listedLines, readBatch, totalOf, withHardware } from './bom-lines.ts'
@@ -166,7 +166,7 @@ function PartsList({ projectId, bom, hardware }: Props) {
     <div
       ref={pageRef}
       data-testid="project-bom"
-      className="zq-page relative min-h-0 flex-1 pt-0"
+      className="zq-page relative h-full min-h-0 flex-1 pt-0"
       onScroll={scroll.onPageScroll}
     >
       <div className="pt-2">
@@ -228,6 +228,9 @@ function PartsList({ projectId, bom, hardware }: Props) {
                   Clear filters
                 </Button>
               )}
+              <span id={BATCH_NOTE} className="zq-hint ml-auto">
+                Planning only · CSV quantities stay per build
+              </span>
             </PartsToolbar>
           </div>
           {shown.length > 0 && (
