@@ -1,4 +1,4 @@
-import type { BomLine } from '@orvenix/model/core-answers'
+import type { BomLine } from '@orvenix/model/bill-of-materials'
 import { type ComponentProps, memo } from 'react'
 import { IconButton } from '../../kit/button.tsx'
 import { Icon } from '../../kit/icon.tsx'

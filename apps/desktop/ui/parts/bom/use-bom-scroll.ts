@@ -71,6 +71,7 @@ export function useBomScroll({ isThere, view, remember }: Options) {
     }, []),
   }
 }
+export type BomScroll = ReturnType<typeof useBomScroll>
 
 const topIn = (page: HTMLElement, element: HTMLElement): number =>
   element.getBoundingClientRect().top - page.getBoundingClientRect().top + page.scrollTop

@@ -8,8 +8,8 @@ import { Table } from '../../kit/lists/table.tsx'
 import { Badge } from '../../kit/marks.tsx'
 import { Tooltip } from '../../kit/tooltip.tsx'
 import { searchOffboardCatalog } from './catalog-search.ts'
-import { kindLabel, kindTone } from './part-kinds.ts'
-import { PartsToolbar } from './parts-toolbar.tsx'
+import { kindLabel, kindTone } from '../bom/part-kinds.ts'
+import { PartsToolbar } from '../bom/parts-toolbar.tsx'
 
 interface Props {
   open: boolean
