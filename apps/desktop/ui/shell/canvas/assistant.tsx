@@ -139,9 +139,9 @@ function Launcher({ ref }: { ref: Ref<HTMLButtonElement> }) {
       <Icon name="sparkles" className="text-accent" aria-hidden />
       {!compares && (
         <>
-          <span>Ask Tallvine</span>
-          {waiting > 0 && <Waits />}
-          <Icon name="mic" className="ml-auto text-muted" aria-hidden />
+          <span className="zq-launcher-word">Ask Tallvine</span>
+          {waiting > 0 && <Waits className="zq-launcher-word" />}
+          <Icon name="mic" className="zq-launcher-word ml-auto text-muted" aria-hidden />
         </>
       )}
     </button>
