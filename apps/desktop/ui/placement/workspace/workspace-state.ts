@@ -152,7 +152,10 @@ export const isSelectionLocked = (state: PlacementState): boolean => wholeSelect
 export const netNames = ({ edges }: PlacementAnalysis): string[] =>
   [...new Set(edges.map(({ name }) => name))].toSorted()
 
-export function visibleEdges({ net, selection, analysis: { edges } }: PlacementState): NetEdge[] {
+export function visibleEdges(
+  { net, selection }: Pick<PlacementState, 'net' | 'selection'>,
+  edges: readonly NetEdge[],
+): readonly NetEdge[] {
   if (net === 'off') return []
   if (net === 'selected') return edges.filter(({ a, b }) => selection.includes(a.id) || selection.includes(b.id))
   return net ? edges.filter(({ name }) => name === net) : edges
