@@ -1,0 +1,74 @@
+import { useStore } from 'zustand'
+import { Button } from '../../kit/button.tsx'
+import { CheckLine } from '../../kit/check-box.tsx'
+import { Icon } from '../../kit/icon.tsx'
+import { counted, fmt } from '../screen/numbers.ts'
+import type { PlacementController } from '../workspace/controller.ts'
+import { isBlocked } from '../workspace/workspace-state.ts'
+import { ChangesSection } from './changes-section.tsx'
+import { ExportedCopy } from './exported-copy.tsx'
+import { FindingsSection } from './findings-section.tsx'
+import { WeightsSection } from './weights-section.tsx'
+
+/** How the layout stands, and how it could be better. */
+export const ChecksPanel = ({ workspace }: { workspace: PlacementController }) => (
+  <>
+    <Health workspace={workspace} />
+    <ChangesSection workspace={workspace} />
+    <ExportedCopy workspace={workspace} />
+    <FindingsSection workspace={workspace} />
+    <Suggestions workspace={workspace} />
+    <WeightsSection workspace={workspace} />
+  </>
+)
+
+function Health({ workspace: { view } }: { workspace: PlacementController }) {
+  const { findings, length } = useStore(view, (state) => state.analysis)
+  const checking = useStore(view, (state) => state.checking)
+  const hasFindings = findings.length > 0 && !checking
+  return (
+    <section>
+      <p role="status" className="zq-status text-base font-semibold" data-tone={hasFindings ? 'warning' : undefined}>
+        <Icon name={findings.length > 0 ? 'warning' : 'check'} width={16} height={16} aria-hidden />
+        {checking ? 'Checking placement…' : counted(findings.length, 'placement finding')}
+      </p>
+      <p className="zq-hint">Geometry checks, separate from KiCad DRC.</p>
+      <dl className="zq-facts mt-2.5">
+        <dt>Estimated connections</dt>
+        <dd className="text-end">{checking ? '…' : `${fmt(length)} mm`}</dd>
+      </dl>
+    </section>
+  )
+}
+
+function Suggestions({ workspace: { propose, set, view } }: { workspace: PlacementController }) {
+  const allowRotation = useStore(view, (state) => state.allowRotation)
+  const blocked = useStore(view, isBlocked)
+  const off = useStore(view, (state) => isBlocked(state) || state.checking)
+  const improve = () => {
+    const ids = [...view.getState().selection]
+    void propose({ kind: 'improve', ids, allowRotation }, ids.length > 0 ? 'Improve selection' : 'Improve placement')
+  }
+  return (
+    <section className="flex flex-col gap-2.5">
+      <p className="zq-hint">Explore shorter connections while preserving locks, groups and anchors.</p>
+      <CheckLine
+        label="Allow rotation in suggestions"
+        checked={allowRotation}
+        disabled={blocked}
+        onChange={(isAllowed) => set({ allowRotation: isAllowed })}
+      />
+      <Button size="sm" disabled={off} onClick={improve}>
+        Preview better placement →
+      </Button>
+      <Button
+        variant="ghost"
+        size="sm"
+        disabled={off}
+        onClick={() => void propose({ kind: 'relax' }, 'Resolve overlaps')}
+      >
+        Preview overlap cleanup
+      </Button>
+    </section>
+  )
+}

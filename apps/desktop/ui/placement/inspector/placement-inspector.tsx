@@ -1,0 +1,54 @@
+import { useStore } from 'zustand'
+import { cn } from '../../kit/cn.ts'
+import { IconButton } from '../../kit/button.tsx'
+import { Icon } from '../../kit/icon.tsx'
+import { Tabs } from '../../kit/tabs.tsx'
+import type { PlacementController } from '../workspace/controller.ts'
+import type { InspectorTab } from '../workspace/workspace-state.ts'
+import { BoardPanel } from './board-panel.tsx'
+import { ChecksPanel } from './checks-panel.tsx'
+import { PartsPanel } from './parts-panel.tsx'
+
+const PANELS = {
+  parts: { title: 'Arrange parts', label: 'Parts', Panel: PartsPanel },
+  review: { title: 'Layout checks', label: 'Checks', Panel: ChecksPanel },
+  board: { title: 'Board dimensions', label: 'Board', Panel: BoardPanel },
+}
+
+/** Beside the board: the selected parts, what is to be looked at, and the board's own measures. */
+export function PlacementInspector({ workspace }: { workspace: PlacementController }) {
+  const { canvas, set, setInspector, view } = workspace
+  const tab = useStore(view, (state) => state.inspector)
+  const findings = useStore(view, ({ analysis, checking }) => (checking ? 0 : analysis.findings.length))
+  const { title, label, Panel } = PANELS[tab]
+  const tabs = (Object.keys(PANELS) as InspectorTab[]).map((id) => ({
+    id,
+    label: id === 'review' && findings > 0 ? `Checks (${findings})` : PANELS[id].label,
+  }))
+  return (
+    <aside
+      aria-label="Placement inspector"
+      data-side-panel={canvas || undefined}
+      className={cn('zq-panel zq-placement-inspector', canvas && 'zq-float')}
+    >
+      <header className="zq-head">
+        <h2>{title}</h2>
+        <IconButton title="Collapse placement inspector" size="sm" onClick={() => set({ inspectorOpen: false })}>
+          <Icon name="close" width={16} height={16} aria-hidden />
+        </IconButton>
+      </header>
+      <Tabs
+        variant="underline"
+        label="Placement details"
+        className="flex-none px-1"
+        tabs={tabs}
+        value={tab}
+        onChange={setInspector}
+      />
+      {/* Another tab is another element, which begins at its top. */}
+      <div key={tab} role="tabpanel" aria-label={label} className="zq-body">
+        <Panel workspace={workspace} />
+      </div>
+    </aside>
+  )
+}

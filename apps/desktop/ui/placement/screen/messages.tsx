@@ -1,0 +1,32 @@
+import { useStore } from 'zustand'
+import { FeedbackNotice } from '../../kit/feedback-notice.tsx'
+import type { PlacementController } from '../workspace/controller.ts'
+
+/** What went wrong, and below it what has been done. */
+export function Messages({ workspace }: { workspace: PlacementController }) {
+  const error = useStore(workspace.view, (state) => state.error)
+  const notice = useStore(workspace.view, (state) => state.notice)
+  if (!error && !notice) return null
+  return (
+    <div className="zq-placement-messages">
+      {error && (
+        <FeedbackNotice
+          tone="error"
+          dismissLabel="Dismiss placement error"
+          onDismiss={() => workspace.set({ error: null })}
+        >
+          {error}
+        </FeedbackNotice>
+      )}
+      {notice && (
+        <FeedbackNotice
+          tone="success"
+          dismissLabel="Dismiss placement notice"
+          onDismiss={() => workspace.set({ notice: null })}
+        >
+          {notice}
+        </FeedbackNotice>
+      )}
+    </div>
+  )
+}

@@ -1,0 +1,71 @@
+import { useRef } from 'react'
+import { useStore } from 'zustand'
+import { cn } from '../../kit/cn.ts'
+import { PlacementInspector } from '../inspector/placement-inspector.tsx'
+import type { PlacementController } from '../workspace/controller.ts'
+import { shownSession } from '../workspace/workspace-state.ts'
+import { Banners } from './banners.tsx'
+import { PlacementDialogs } from './dialogs.tsx'
+import { EditingToolbar } from './editing-toolbar.tsx'
+import { PlacementFooter } from './footer.tsx'
+import { PlacementHeader } from './header.tsx'
+import { Messages } from './messages.tsx'
+import { OverviewStrip } from './overview-strip.tsx'
+import './placement.css'
+import { usePlacementKeys } from './shortcuts.ts'
+import { PlacementStage } from './stage.tsx'
+import { StartScreen } from './start-screen.tsx'
+import { TaskTools } from './task-tools.tsx'
+
+/** The placement editor: one draft of a board, and all that can be done with it. */
+export function PlacementScreen({ workspace }: { workspace: PlacementController }) {
+  const { canvas, load, replace, view } = workspace
+  const hasDraft = useStore(view, (state) => shownSession(state) !== null)
+  const inspectorOpen = useStore(view, (state) => state.inspectorOpen)
+  const rootRef = useRef<HTMLElement>(null)
+  const chooserRef = useRef<HTMLInputElement>(null)
+  usePlacementKeys(workspace, rootRef)
+  const chooseFile = () => chooserRef.current?.click()
+  return (
+    <section
+      ref={rootRef}
+      aria-label="Placement workspace"
+      data-testid="placement-workspace"
+      data-canvas={canvas}
+      className={cn('zq-placement', canvas && 'zq-placement-canvas-workspace')}
+    >
+      {canvas && <TaskTools workspace={workspace} />}
+      <PlacementHeader workspace={workspace} onOpenFile={chooseFile} />
+      {!(canvas && hasDraft) && <Messages workspace={workspace} />}
+      {!hasDraft && <StartScreen workspace={workspace} onOpenFile={chooseFile} />}
+      {hasDraft && (
+        <>
+          {!canvas && (
+            <>
+              <OverviewStrip workspace={workspace} />
+              <EditingToolbar workspace={workspace} />
+              <Banners workspace={workspace} />
+            </>
+          )}
+          <div className="zq-placement-body">
+            <PlacementStage workspace={workspace} />
+            {inspectorOpen && <PlacementInspector workspace={workspace} />}
+          </div>
+          {!canvas && <PlacementFooter workspace={workspace} />}
+        </>
+      )}
+      <input
+        ref={chooserRef}
+        type="file"
+        hidden
+        accept=".kicad_pcb,.json"
+        onChange={({ currentTarget }) => {
+          const file = currentTarget.files?.[0]
+          currentTarget.value = '' // the same file can be chosen again
+          if (file) replace(() => void load(file.name, file))
+        }}
+      />
+      <PlacementDialogs workspace={workspace} />
+    </section>
+  )
+}

@@ -1,0 +1,136 @@
+import { useStore } from 'zustand'
+import { useShallow } from 'zustand/react/shallow'
+import { Button } from '../../kit/button.tsx'
+import { CanvasToolButton } from '../../kit/canvas-tool-button.tsx'
+import { Badge, Spinner } from '../../kit/marks.tsx'
+import { Tooltip } from '../../kit/tooltip.tsx'
+import { PlacementCanvas } from '../canvas/placement-canvas.tsx'
+import type { PlacementController } from '../workspace/controller.ts'
+import { isBlocked, type PlacementState, shownSession } from '../workspace/workspace-state.ts'
+import { Banners } from './banners.tsx'
+import { EditingToolbar } from './editing-toolbar.tsx'
+import { Messages } from './messages.tsx'
+import { fmt, sizeText } from './numbers.ts'
+import { ViewRow } from './view-row.tsx'
+
+interface Props {
+  workspace: PlacementController
+}
+
+/** The board, with what belongs to looking at it around it. On the canvas all tools and messages stand here as well. */
+export function PlacementStage({ workspace }: Props) {
+  const { canvas, view } = workspace
+  const busy = useStore(view, (state) => state.busy)
+  return (
+    <div className="zq-placement-stage">
+      <ViewRow workspace={workspace} />
+      <div className="zq-placement-board">
+        <Board workspace={workspace} />
+        {canvas && <Messages workspace={workspace} />}
+        {canvas && <Banners workspace={workspace} />}
+      </div>
+      <div className="zq-placement-tools">
+        {canvas && <EditingToolbar workspace={workspace} />}
+        <ZoomControl workspace={workspace} />
+        <GapBadge workspace={workspace} />
+        <InteractionHint workspace={workspace} />
+      </div>
+      {busy && (
+        <div role="status" className="zq-placement-busy">
+          <Spinner aria-hidden />
+          {busy}
+        </div>
+      )}
+    </div>
+  )
+}
+
+function Board({ workspace }: Props) {
+  const { propose, replace, set, view } = workspace
+  const shown = useStore(
+    view,
+    useShallow((state) => ({
+      session: shownSession(state)!,
+      baseline: state.preview ? state.history?.present : undefined,
+      selection: state.selection,
+      edges: state.analysis.edges,
+      findings: state.analysis.findings,
+      net: state.net,
+      side: state.side,
+      push: state.push,
+      grid: state.grid,
+      mode: state.mode,
+      disabled: isBlocked(state),
+      focus: state.focus,
+      zoom: state.zoom,
+      gap: state.context.gap,
+      swapActive: state.swap !== null,
+    })),
+  )
+  return (
+    <PlacementCanvas
+      {...shown}
+      onSelection={workspace.selectParts}
+      onCommit={workspace.commit}
+      onRotate={workspace.rotate}
+      onUndo={workspace.undo}
+      onRedo={workspace.redo}
+      onError={(error) => set({ error })}
+      onZoom={(zoomPercent) => set({ zoomPercent })}
+      onResize={(w, h) => {
+        const { adjust } = view.getState()
+        void propose({ kind: 'resize', w, h, adjust }, `Resize to ${sizeText({ w, h })}`)
+      }}
+      onArea={(x, y, w, h) => workspace.reserveArea({ x, y, w, h })}
+      onEscape={workspace.escape}
+      onFile={(file) => replace(() => void workspace.load(file.name, file))}
+      onFootprint={(initial, target, at) => set({ library: { initial, target, at } })}
+    />
+  )
+}
+
+function ZoomControl({ workspace: { canvas, fit, view, zoomBy } }: Props) {
+  const percent = useStore(view, (state) => state.zoomPercent)
+  return (
+    <div className={canvas ? 'zq-float zq-toolbar' : 'zq-toolbar'}>
+      <CanvasToolButton icon="minus" label="Zoom out" onClick={() => zoomBy(0.8)} />
+      <output className="w-11 text-center text-sm tabular-nums">{percent}%</output>
+      <CanvasToolButton icon="plus" label="Zoom in" onClick={() => zoomBy(1.25)} />
+      {canvas && (
+        <>
+          <hr />
+          <Button variant="ghost" size="sm" onClick={() => fit()}>
+            Fit board
+          </Button>
+        </>
+      )}
+    </div>
+  )
+}
+
+/** How close the selection is to its neighbour. */
+function GapBadge({ workspace: { view } }: Props) {
+  const gap = useStore(view, (state) => state.context.gap)
+  if (!gap) return null
+  return (
+    <Badge tone={gap.overlap ? 'warning' : 'neutral'} className="zq-placement-gap">
+      {gap.overlap ? `Envelope overlap · ${gap.ref}` : `${fmt(gap.distance)} mm gap · ${gap.ref}`}
+    </Badge>
+  )
+}
+
+const HINTS: Record<PlacementState['mode'], string> = {
+  pan: 'Pan: drag anywhere to move the view. Select (V) to move components.',
+  area: 'Drag to reserve space. Escape cancels.',
+  select: 'Select: click or drag a component · Shift-click selects more · Space + drag pans',
+}
+
+function InteractionHint({ workspace: { canvas, view } }: Props) {
+  const mode = useStore(view, (state) => state.mode)
+  const text = canvas ? HINTS[mode] : 'Scroll to zoom · Space + drag to pan · Shift-click to select more'
+  return (
+    <Tooltip cut text={text} className="zq-placement-hint">
+      <span>{text}</span>
+    </Tooltip>
+  )
+}
