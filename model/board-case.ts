@@ -1,6 +1,6 @@
 import * as z from 'zod'
 import { DrawingBounds } from './board-workspace.ts'
-import { edge } from './enclosure.ts'
+import { BoardPlacement, edge } from './enclosure.ts'
 import { count, Hash } from './fields.ts'
 import { AssemblyRelativePath } from './paths.ts'
 
@@ -58,6 +58,8 @@ export const BoardCase = z.object({
   /** The board's SHA-256 at that time; what follows is as it was then, too. */
   pcbRevision: Hash,
   outline: DrawingBounds,
+  /** How the board was moved and turned in the case, around which everything here lies then. */
+  placement: BoardPlacement.omit({ path: true, locked: true }).optional(),
   /** Above the screw posts. */
   holes: z.array(z.object({ x: z.number(), y: z.number(), diameterMm: z.number(), ref: z.string().optional() })),
   params: BoardCaseParams,

@@ -197,7 +197,7 @@ export async function callTool(
   }
   const refusal = (text: string): ToolResult => ({ text, json: _board && { _board }, isError: true })
 
-  if (tool.job) {
+  if (tool.job && !tool.isQuick?.(args)) {
     const job = await jobs.start(tool.name, project.id, run, signal)
     if (job.status === 'done') return { result: job.result as ToolResult }
     // Callers that tell failures by their status show no other text than that of a job.

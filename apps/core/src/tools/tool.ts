@@ -68,6 +68,8 @@ export interface Tool<Args = unknown, Answer extends object = object> {
   inIdeas?: true
   /** May take long: stands in the list of jobs and can be cancelled. Other tools answer at once. */
   job?: true
+  /** Whether a tool that may take long answers these arguments at once all the same. */
+  isQuick?(args: Args): boolean
   /** Agents aren't offered it: its answer is megabytes of shapes, or only means something to a screen. */
   forScreens?: true
   /** Its callers read the result itself where they read that of other tools in `result`. */

@@ -7,6 +7,7 @@ import type { BoardFeatures } from '../../board/case/board-features.ts'
 import { caseNotes } from '../../board/case/case-notes.ts'
 import { casedBoard } from '../../board/case/cased-board.ts'
 import { misfits } from '../../board/case/misfits.ts'
+import { placeBoard } from '../../board/case/placed-board.ts'
 import { Board, type Source } from '../../projects/boards.ts'
 import { timestamp } from '../../base/clock.ts'
 import { inWorker } from '../../heavy/in-worker.ts'
@@ -116,7 +117,8 @@ async function statusOf({ board, spec, stem }: CasePlace, seen?: SeenBoard) {
 
 function aboutCase(made: BoardCase, seen: SeenBoard | undefined) {
   const { params, outline, warnings, outerMm, vents, clips, openings } = made
-  const issues = seen ? misfits(made, seen.features) : ['The board of this case is missing.']
+  const placed = seen && (made.placement ? placeBoard(seen.features, made.placement) : seen.features)
+  const issues = placed ? misfits(made, placed) : ['The board of this case is missing.']
   return {
     params,
     outline,

@@ -1,34 +1,221 @@
-import { StepPreview } from '@orvenix/model/mechanical'
+import { posix } from 'node:path'
+import { sha256 } from '@orvenix/common/node/sha256'
+import { buildZip } from '@orvenix/common/zip'
+import { ENCLOSURE_DESIGN_PATH, type EnclosureDesign, MechanicalDesignSchema } from '@orvenix/model/enclosure'
+import type { CadFitAction, CadFitAnswer, EnclosurePreviewResult } from '@orvenix/model/enclosure-fit'
 import { AssemblyRelativePath } from '@orvenix/model/paths'
+import { ENCLOSURE_PATH, PCB_PATH } from '@orvenix/model/project-files'
 import * as z from 'zod'
+import { pending } from '../../board/fit/designed-case.ts'
+import type { DesignBoard } from '../../board/fit/design-plan.ts'
+import { timestamp } from '../../base/clock.ts'
+import { caseBoard, caseBoards } from '../../design/case-boards.ts'
+import { expectedPcb, projectSettings } from '../../design/saved-pcb.ts'
 import { inWorker } from '../../heavy/in-worker.ts'
-import { defineTool } from '../tool.ts'
+import type { Project } from '../../projects/project.ts'
+import { realShapes } from '../pcb/pcb-display.ts'
+import { placeSavedParts } from '../pcb/pcb-place.ts'
+import { defineTool, type ToolContext } from '../tool.ts'
 
+/** What is built. */
+const [STEM, ARCHIVE] = ['exports/enclosure', 'exports/enclosure.zip']
 const LARGEST_MB = 50
+
+const place = z.object({ x: z.number(), y: z.number() })
+
+const Args = z.discriminatedUnion('action', [
+  z.object({ action: z.literal('status') }),
+  z.object({
+    action: z.literal('save'),
+    design: MechanicalDesignSchema,
+    /** Null while the project has no design. */
+    expectedDesignRevision: z.string().nullable(),
+  }),
+  z.object({ action: z.enum(['check', 'preview_shape', 'preview']), design: MechanicalDesignSchema }),
+  z.object({ action: z.literal('build'), design: MechanicalDesignSchema, expectedRevision: z.string() }),
+  z.object({
+    action: z.literal('edit_board'),
+    design: MechanicalDesignSchema,
+    expectedPcbRevision: z.string(),
+    edit: z.union([
+      z.object({ outline: z.array(place).length(4) }),
+      z.object({ footprints: z.array(z.object({ reference: z.string(), position: place })).min(1) }),
+      z.object({ holes: z.array(place.extend({ diameter: z.number().min(0.5).max(20) })).min(1) }),
+    ]),
+  }),
+  z.object({ action: z.literal('model_preview'), sourcePath: AssemblyRelativePath }),
+])
+type Args = z.infer<typeof Args>
+type Asked<Action> = Extract<Args, { action: Action }>
 
 export const cadFit = defineTool({
   name: 'cad_fit',
   toolset: 'cad',
-  title: 'Preview a STEP file',
-  description: 'Gives the shape of a STEP file as an STL in millimetres.',
-  args: z.object({
-    action: z.literal('model_preview'),
-    sourcePath: AssemblyRelativePath.describe('The STEP file.'),
-  }),
-  answer: StepPreview,
-  readOnly: true,
+  title: 'Design an enclosure',
+  description: "Keeps the design of a project's case, checks whether its boards fit, and builds it.",
+  args: Args,
+  answer: z.custom<CadFitAnswer<CadFitAction>>(),
   job: true,
+  isQuick: ({ action }) => action !== 'model_preview',
   bare: true,
   forScreens: true,
   refusedWith: 422,
-  async run({ sourcePath }, { project, signal, progress }) {
-    const source = await project.find(sourcePath)
-    if (!source) throw new Error(`${sourcePath} is missing.`)
-    if (source.stats.size > LARGEST_MB * 2 ** 20) {
-      throw new Error(`This STEP file is larger than ${LARGEST_MB} MB.`)
+  async run(asked, at) {
+    switch (asked.action) {
+      case 'status':
+        return statusOf(at)
+      case 'save':
+        return save(asked, at)
+      case 'check':
+      case 'preview_shape':
+      case 'preview':
+        return look(asked, at)
+      case 'build':
+        return build(asked, at)
+      case 'edit_board':
+        return editBoard(asked, at)
+      case 'model_preview':
+        return previewStep(asked, at)
     }
-    progress(0, 'Reads the STEP file')
-    const mesh = await inWorker('previewStep', { data: await project.read(sourcePath) }, signal)
-    return { mesh: Buffer.from(mesh).toString('base64'), format: 'stl' as const }
   },
 })
+
+const boardAt =
+  ({ project, signal }: ToolContext) =>
+  (path: string) =>
+    caseBoard(project, path, (revision) => realShapes(project, path, revision), signal)
+
+async function savedDesign(project: Project): Promise<{ text: string; revision: string } | undefined> {
+  if (!(await project.find(ENCLOSURE_DESIGN_PATH))) return undefined
+  const text = String(await project.read(ENCLOSURE_DESIGN_PATH))
+  return { text, revision: sha256(text) }
+}
+
+async function statusOf(at: ToolContext): Promise<CadFitAnswer<'status'>> {
+  const [saved, board] = await Promise.all([savedDesign(at.project), boardAt(at)(PCB_PATH)])
+  return {
+    ...(saved && { design: parsed(saved.text), designRevision: saved.revision }),
+    ...(board && { board: board.fit }),
+    capabilities: { pcb: true, cad: true },
+  }
+}
+
+/** A damaged design is told from none: the screen says what is wrong with it. */
+function parsed(text: string): unknown {
+  try {
+    return JSON.parse(text)
+  } catch {
+    return text
+  }
+}
+
+const save = ({ design, expectedDesignRevision }: Asked<'save'>, { project }: ToolContext) =>
+  project.change(async (writer): Promise<CadFitAnswer<'save'>> => {
+    const saved = await savedDesign(project)
+    if ((saved?.revision ?? null) !== expectedDesignRevision) {
+      throw new Error('The enclosure was saved elsewhere in the meantime. Open it again to see what has changed.')
+    }
+    const text = `${JSON.stringify(design, null, 2)}\n`
+    await writer.write(ENCLOSURE_DESIGN_PATH, text)
+    return { designRevision: sha256(text) }
+  })
+
+interface Material {
+  boards: DesignBoard[]
+  source: Buffer | undefined
+  /** Names the design, its boards and its case file as they are now. */
+  revision: string
+  sourceRevision: string | undefined
+}
+
+async function materialOf(design: EnclosureDesign, at: ToolContext): Promise<Material> {
+  const boards = await caseBoards(design.boards, boardAt(at))
+  const path = design.mode === 'imported' ? design.source?.path : undefined
+  const file = path ? await at.project.find(path) : undefined
+  if (path && !file) throw new Error(`${path} is missing. Choose the enclosure file again.`)
+  if (file && file.stats.size > LARGEST_MB * 2 ** 20) {
+    throw new Error(`Choose an enclosure smaller than ${LARGEST_MB} MB.`)
+  }
+  const source = path ? await at.project.read(path) : undefined
+  const sourceRevision = source && sha256(source)
+  const used = { design, boards: boards.map(({ fit }) => fit.pcbRevision), sourceRevision }
+  return { boards, source, revision: sha256(JSON.stringify(used)), sourceRevision }
+}
+
+async function look(
+  { action, design }: Asked<'check' | 'preview_shape' | 'preview'>,
+  at: ToolContext,
+): Promise<CadFitAnswer<'check'> | EnclosurePreviewResult> {
+  const { boards, source, revision, sourceRevision } = await materialOf(design, at)
+  const question = { design, boards, source }
+  const { report, meshes } = await inWorker(action === 'check' ? 'checkDesign' : 'previewDesign', question, at.signal)
+  const known = { revision, boards: boards.map(({ placement, fit }) => ({ placement, features: fit })) }
+  if (action === 'check') return { ...known, report, ...(sourceRevision && { sourceRevision }) }
+  const isFirst = action === 'preview_shape'
+  const text = (mesh: Uint8Array | undefined) => mesh && Buffer.from(mesh).toString('base64')
+  const [base, lid] = [text(meshes.base), text(meshes.lid)]
+  return {
+    ...known,
+    meshes: { ...(base && { base }), ...(lid && { lid }) },
+    report: isFirst ? { ...report, issues: [...report.issues, pending] } : report,
+    verificationPending: isFirst,
+  }
+}
+
+/** Case, boards and design in one file, for whoever prints it or goes on with it. */
+async function build({ design, expectedRevision }: Asked<'build'>, at: ToolContext): Promise<CadFitAnswer<'build'>> {
+  const { boards, source, revision } = await materialOf(design, at)
+  if (revision !== expectedRevision) {
+    throw new Error('A board or the design has changed since this preview. Make a new preview first.')
+  }
+  const isNew = design.mode === 'generated'
+  const { report } = await inWorker('checkDesign', { design, boards, source }, at.signal)
+  const [stop] = report.issues.filter(({ severity }) => severity === 'error')
+  if (stop) throw new Error(`This case can't be built yet. ${stop.message}`)
+  const { files: made, about } = isNew
+    ? await inWorker('buildDesign', { design, boards, madeAt: timestamp() }, at.signal)
+    : { files: [] }
+  const files = [
+    ...made.map(({ name, data }) => ({ name: `${posix.basename(STEM)}${name}`, data: bytes(data) })),
+    ...(source && design.source ? [{ name: posix.basename(design.source.path), data: source }] : []),
+    ...(await Promise.all(design.boards.map(async ({ path }) => ({ name: path, data: await at.project.read(path) })))),
+    { name: ENCLOSURE_DESIGN_PATH, data: bytes(`${JSON.stringify(design, null, 2)}\n`) },
+  ]
+  const inputs = boards.map(({ placement, fit }) => ({ path: placement.path, sha256: fit.pcbRevision }))
+  await at.project.change(async (writer) => {
+    at.signal.throwIfAborted()
+    for (const { name, data } of made) await at.board.output(writer, STEM + name, data, 'pcb', inputs)
+    // It tells of the project's own board; a case without that has none.
+    if (about) await writer.write(ENCLOSURE_PATH, JSON.stringify(about, null, 2))
+    else if (isNew) await writer.remove(ENCLOSURE_PATH)
+    await writer.write(ARCHIVE, buildZip(files))
+  })
+  return { archive: ARCHIVE }
+}
+
+const bytes = (data: Uint8Array | string) => (typeof data === 'string' ? new TextEncoder().encode(data) : data)
+
+async function editBoard({ expectedPcbRevision, edit }: Asked<'edit_board'>, at: ToolContext): Promise<object> {
+  if ('footprints' in edit) {
+    await placeSavedParts(at, edit.footprints, expectedPcbRevision)
+    return {}
+  }
+  await at.project.change(async (writer) => {
+    const { data } = await expectedPcb(at.board, expectedPcbRevision)
+    const settings = await projectSettings(at.board)
+    await writer.write(at.board.prefix + PCB_PATH, await inWorker('editOutline', { data, edit, settings }, at.signal))
+  })
+  return {}
+}
+
+async function previewStep(
+  { sourcePath }: Asked<'model_preview'>,
+  { project, signal, progress }: ToolContext,
+): Promise<CadFitAnswer<'model_preview'>> {
+  const source = await project.find(sourcePath)
+  if (!source) throw new Error(`${sourcePath} is missing.`)
+  if (source.stats.size > LARGEST_MB * 2 ** 20) throw new Error(`This STEP file is larger than ${LARGEST_MB} MB.`)
+  progress(0, 'Reads the STEP file')
+  const mesh = await inWorker('previewStep', { data: await project.read(sourcePath) }, signal)
+  return { mesh: Buffer.from(mesh).toString('base64'), format: 'stl' }
+}

@@ -5,9 +5,13 @@ import { sha256 } from '@orvenix/common/node/sha256'
 import { record } from '@orvenix/common/record'
 import { EnclosureToolResult } from '@orvenix/model/board-case'
 import { StepPreview } from '@orvenix/model/mechanical'
+import { type CadFitAction, type CadFitAnswer, CadFitAnswers } from '@orvenix/model/enclosure-fit'
 import { expect, vi } from 'vitest'
+import type * as z from 'zod'
 import { test } from '../../../../../tests/served-routes.ts'
 import { inspectEnclosureSourceRevision } from '../../../../desktop/data/inspections/board-revisions.ts'
+import { enclosureErrorMessage } from '../../../../desktop/ui/enclosure/design/error-message.ts'
+import { defaultEnclosureDesign } from '../../../../desktop/ui/enclosure/geometry/default-design.ts'
 import { runTool } from '../../../../desktop/data/connection/run-tool.ts'
 
 const PCB = 'board.kicad_pcb'
@@ -58,6 +62,106 @@ test('a project gets a case, and hears when its board no longer fits', async ({ 
     isError: true,
     text: 'Clearance must be between 0 and 20 mm.',
   })
+})
+
+test('a case is designed around a board, kept, built and opened again', async ({ app: { client } }) => {
+  const { id } = await client.createProject('Lamp')
+  const ask = async <Action extends CadFitAction>(action: Action, more = {}) => {
+    const call = client.callTool('cad_fit', { projectId: id, action, ...more })
+    const reply = record(await call.catch((error: unknown) => Promise.reject(new Error(enclosureErrorMessage(error)))))
+    return (CadFitAnswers[action] as unknown as z.ZodType<CadFitAnswer<Action>>).parse(reply?.['json'])
+  }
+  expect(await ask('status')).toEqual({ capabilities: { pcb: true, cad: true } })
+
+  await client.writeFile(id, PCB, board(15))
+  const { board: features } = await ask('status')
+  expect(features).toMatchObject({
+    pcbRevision: sha256(board(15)),
+    outline: { widthMm: 50, heightMm: 30, closed: true },
+    holes: [{ id: 'H1', x: 15, y: 15, diameterMm: 3.2, purpose: 'mounting' }],
+  })
+  const design = defaultEnclosureDesign(features!)
+  const { designRevision } = await ask('save', { design, expectedDesignRevision: null })
+  expect(await ask('status')).toMatchObject({ design, designRevision })
+  await expect(ask('save', { design, expectedDesignRevision: null })).rejects.toThrow('saved elsewhere')
+
+  const first = await ask('preview_shape', { design })
+  const preview = await ask('preview', { design })
+  expect([first.verificationPending, preview.verificationPending]).toEqual([true, false])
+  expect(preview.report).toMatchObject({ status: 'review', geometry: { closed: true } })
+  expect((await ask('check', { design })).revision).toBe(preview.revision)
+  // Below the middle of the hole, in the design's own frame.
+  const bottoms = trianglesAt(Buffer.from(preview.meshes?.base ?? '', 'base64'))
+  expect(bottoms.y[0]).toBeCloseTo(10 - 4, 3)
+
+  const { archive } = await ask('build', { design, expectedRevision: preview.revision })
+  const bytesOf = async (path: string) => Buffer.from(await (await client.readFileBlob(id, path)).arrayBuffer())
+  const packed = (await bytesOf(archive!)).toString('latin1')
+  for (const name of ['enclosure.stl', 'enclosure-lid.stl', 'enclosure.step', PCB, 'enclosure-design.json']) {
+    expect(packed).toContain(name)
+  }
+  // What is printed is no mirror image: y points up.
+  expect(trianglesAt(await bytesOf('exports/enclosure.stl')).y[1]).toBeCloseTo(-(10 - 4), 3)
+
+  const enclosure = record(await client.callTool('cad_enclosure', { projectId: id }))
+  expect(EnclosureToolResult.parse(enclosure?.['json']).alignment).toEqual({ ok: true, stale: false, issues: [] })
+
+  await client.writeFile(id, PCB, board(17))
+  await expect(ask('build', { design, expectedRevision: preview.revision })).rejects.toThrow('has changed since')
+  const { report } = await ask('check', { design })
+  const problems = report?.issues.filter(({ severity }) => severity === 'error').map(({ message }) => message)
+  expect(problems).toEqual([`${PCB}: Post 1 stands 2 mm beside its hole.`])
+
+  // The case that was built, taken for somebody else's, lies around the board just as before.
+  const imported = {
+    ...design,
+    mode: 'imported',
+    source: { path: 'exports/enclosure.stl', scale: 1, position: [0, 0, 0], rotation: [0, 0, 0] },
+  }
+  const codes = async (boards = design.boards) =>
+    (await ask('check', { design: { ...imported, boards } })).report?.issues.map(({ code }) => code)
+  expect(await codes()).not.toContain('shell-surface')
+  expect(await codes(design.boards.map((one) => ({ ...one, x: one.x + 4 })))).toContain('shell-surface')
+})
+
+/** From where to where the triangles of an STL file lie. */
+function trianglesAt(stl: Buffer) {
+  const along = (axis: number) => {
+    const values = Array.from({ length: stl.readUInt32LE(80) * 3 }, (_, corner) =>
+      stl.readFloatLE(84 + Math.floor(corner / 3) * 50 + 12 + (corner % 3) * 12 + axis * 4),
+    )
+    return [Math.min(...values), Math.max(...values)] as const
+  }
+  return { x: along(0), y: along(1) }
+}
+
+test('a board gets a new edge, a hole and a moved part to suit its case', async ({ app: { client } }) => {
+  const { id } = await client.createProject('Lamp')
+  await client.writeFile(id, PCB, board(15))
+  const status = async () => {
+    const reply = record(await client.callTool('cad_fit', { projectId: id, action: 'status' }))
+    return CadFitAnswers.status.parse(reply?.['json']).board!
+  }
+  const design = defaultEnclosureDesign(await status())
+  const edit = async (change: object) => {
+    const expectedPcbRevision = (await status()).pcbRevision
+    await client.callTool('cad_fit', { projectId: id, action: 'edit_board', design, expectedPcbRevision, edit: change })
+    return status()
+  }
+  const corners = [
+    [0, 0],
+    [80, 0],
+    [80, 50],
+    [0, 50],
+  ].map(([x, y]) => ({ x, y }))
+  expect((await edit({ outline: corners })).outline).toMatchObject({ widthMm: 80, heightMm: 50, closed: true })
+  expect((await edit({ holes: [{ x: 70, y: 40, diameter: 3 }] })).holes).toMatchObject([
+    { id: 'H1' },
+    { x: 70, diameterMm: 3 },
+  ])
+  const moved = await edit({ footprints: [{ reference: 'H1', position: { x: 20, y: 15 } }] })
+  expect(moved.holes).toMatchObject([{ id: 'H1', x: 20, y: 15 }, { x: 70 }])
+  expect(moved.outline.widthMm).toBe(80)
 })
 
 test('a STEP file shows its shape, and another file says why it has none', async ({ app: { client } }) => {

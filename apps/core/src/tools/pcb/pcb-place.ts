@@ -1,11 +1,12 @@
 import { PcbPlacementResult } from '@orvenix/model/pcb-inspection'
 import { PCB_PATH } from '@orvenix/model/project-files'
 import * as z from 'zod'
+import type { PartPlacement } from '../../board/pcb/place.ts'
 import { notesBesideKicad } from '../../design/beside-kicad.ts'
 import { inWorker } from '../../heavy/in-worker.ts'
 import { expectedPcb, expectedSourceSha256, projectSettings } from '../../design/saved-pcb.ts'
 import { strictArgs } from '../strict-args.ts'
-import { defineTool } from '../tool.ts'
+import { defineTool, type ToolContext } from '../tool.ts'
 
 export const pcbPlace = defineTool({
   name: 'pcb_place',
@@ -47,21 +48,27 @@ export const pcbPlace = defineTool({
     ].join('\n'),
   summary: ({ placements }) =>
     `Place ${placements.map(({ reference, position: { x, y }, rotation }) => `${reference} at ${x}, ${y}${rotation === undefined ? '' : ` (${rotation}°)`}`).join(', ')}`,
-  run: ({ placements, expectedSourceSha256: expected }, { board, project, routeRuns, signal }) =>
-    project.change(async (writer) => {
-      const { data } = await expectedPcb(board, expected)
-      const task = { data, placements, settings: await projectSettings(board) }
-      const { placed, locked, unfilled, left, ...answer } = await inWorker('placeParts', task, signal, { leaves: data })
-      if (locked) throw new Error(`${locked} is locked. Open ${board.prefix}${PCB_PATH} in KiCad to unlock it.`)
-      await writer.write(board.prefix + PCB_PATH, placed)
-      routeRuns.leave(board, left)
-      const notes = [
-        ...(unfilled.length > 0 ? [onlyByKicad(unfilled)] : []),
-        ...(await notesBesideKicad(project, [board.prefix + PCB_PATH])),
-      ]
-      return { saved: true as const, ...answer, notes }
-    }),
+  run: ({ placements, expectedSourceSha256 }, at) => placeSavedParts(at, placements, expectedSourceSha256),
 })
+
+export const placeSavedParts = (
+  { board, project, routeRuns, signal }: ToolContext,
+  placements: PartPlacement[],
+  expected: string | undefined,
+): Promise<PcbPlacementResult> =>
+  project.change(async (writer) => {
+    const { data } = await expectedPcb(board, expected)
+    const task = { data, placements, settings: await projectSettings(board) }
+    const { placed, locked, unfilled, left, ...answer } = await inWorker('placeParts', task, signal, { leaves: data })
+    if (locked) throw new Error(`${locked} is locked. Open ${board.prefix}${PCB_PATH} in KiCad to unlock it.`)
+    await writer.write(board.prefix + PCB_PATH, placed)
+    routeRuns.leave(board, left)
+    const notes = [
+      ...(unfilled.length > 0 ? [onlyByKicad(unfilled)] : []),
+      ...(await notesBesideKicad(project, [board.prefix + PCB_PATH])),
+    ]
+    return { saved: true as const, ...answer, notes }
+  })
 
 const onlyByKicad = (nets: string[]) =>
   `The filled areas of ${nets.map((net) => net || 'no net').join(', ')} are as they were: only KiCad can fill such areas. Open the board there and press B.`

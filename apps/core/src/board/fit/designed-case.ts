@@ -1,0 +1,94 @@
+import type { BoardCase } from '@orvenix/model/board-case'
+import type { EnclosureDesign } from '@orvenix/model/enclosure'
+import type { EnclosureFitReport } from '@orvenix/model/enclosure-fit'
+import { PCB_PATH } from '@orvenix/model/project-files'
+import type { MadeFile } from '../fabrication/made-file.ts'
+import { stl } from '../case/body.ts'
+import { caseDrawing } from '../case/case-drawing.ts'
+import type { CasePlan } from '../case/case-plan.ts'
+import { caseSolids } from '../case/case-solids.ts'
+import { caseRecord } from '../case/make-case.ts'
+import { placeBoard } from '../case/placed-board.ts'
+import { stepFile } from '../case/step-file.ts'
+import { stepPreview } from '../case/step-preview.ts'
+import { type DesignBoard, planDesign } from './design-plan.ts'
+import { checkExistingCase } from './existing-case.ts'
+import { fitReport } from './fit-report.ts'
+import { issue } from './issues.ts'
+
+export interface CaseQuestion {
+  design: EnclosureDesign
+  boards: DesignBoard[]
+  /** The file of an existing case. */
+  source?: Uint8Array | undefined
+}
+
+export interface CaseAnswer {
+  report: EnclosureFitReport
+  /** STL files, in the frame of the design. */
+  meshes: { base?: Uint8Array; lid?: Uint8Array }
+}
+
+/** Whether boards fit a case; `isQuick` leaves out what takes long, for a first look at a new case. */
+export async function checkDesign({ design, boards, source }: CaseQuestion): Promise<CaseAnswer> {
+  if (design.mode === 'generated') {
+    return { report: fitReport(design, boards, { plan: planDesign(design, boards) }), meshes: {} }
+  }
+  if (!source) throw new Error('Choose the enclosure file first.')
+  const file = /\.ste?p$/i.test(design.source?.path ?? '') ? await stepPreview(source) : source
+  const { mesh, isClosed, issues } = await checkExistingCase(file, design, boards)
+  const report = fitReport(design, boards, { more: issues })
+  return { report: { ...report, geometry: { closed: isClosed } }, meshes: { base: mesh } }
+}
+
+/** The same with the shape of the case. */
+export async function previewDesign(question: CaseQuestion): Promise<CaseAnswer> {
+  const { design, boards } = question
+  if (design.mode === 'imported') return checkDesign(question)
+  const plan = planDesign(design, boards)
+  const [base, lid] = await caseSolids(plan, true)
+  if (!base || !lid) throw new Error('The case came out empty.')
+  const report = fitReport(design, boards, { plan })
+  return { report: { ...report, geometry: { closed: true } }, meshes: { base: stl(base), lid: stl(lid) } }
+}
+
+/** While the checks of a case go on. */
+export const pending = issue('review', 'verification-pending', 'The shape is there. Its checks have not finished.')
+
+/** What is printed and what CAD programs read, of a new case. They show the real thing, so their y points up. */
+export async function buildDesign(
+  { design, boards }: CaseQuestion,
+  madeAt: string,
+): Promise<{ files: MadeFile[]; about?: BoardCase }> {
+  const plan = planDesign(design, boards)
+  const [base, lid] = await caseSolids(plan)
+  if (!base || !lid) throw new Error('The case came out empty.')
+  const own = boards.find(({ placement }) => placement.path === PCB_PATH)
+  return {
+    files: [
+      { name: '.stl', data: stl(base) },
+      { name: '-lid.stl', data: stl(lid) },
+      { name: '.step', data: stepFile('enclosure', [base, lid], madeAt) },
+      { name: '.svg', data: caseDrawing(plan) },
+    ],
+    ...(own && { about: recordOf(own, plan) }),
+  }
+}
+
+/** As the project's own board sees the case, whatever else is in it. */
+function recordOf({ placement, features, fit }: DesignBoard, plan: CasePlan): BoardCase {
+  const placed = placeBoard(features, placement)
+  const params = { ...plan.params, standoffMm: placed.z - plan.params.floorMm }
+  const hasPost = ({ x, y }: { x: number; y: number }) =>
+    plan.posts.some((post) => Math.hypot(post.x - x, post.y - y) < 0.3)
+  const { x, y, z, rotation } = placement
+  return {
+    ...caseRecord({ ...placed, holes: placed.holes.filter(hasPost) }, { ...plan, params }, fit.pcbRevision),
+    placement: { x, y, z, rotation },
+    // Parts may stand up to the lid itself, which gives way to those at the walls.
+    headroomMm: plan.rim - placed.z,
+    // Their screws are the user's choice.
+    screws: [],
+    warnings: [],
+  }
+}

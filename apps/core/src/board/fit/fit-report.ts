@@ -1,0 +1,56 @@
+import type { EnclosureDesign } from '@orvenix/model/enclosure'
+import type { EnclosureFitIssue, EnclosureFitReport } from '@orvenix/model/enclosure-fit'
+import { enclosureFootprint, lidScrewFootprint } from '@orvenix/model/enclosure-lid-screws'
+import type { CasePlan } from '../case/case-plan.ts'
+import type { DesignBoard } from './design-plan.ts'
+import { fitQuestion, issue } from './issues.ts'
+import { portIssues } from './port-issues.ts'
+import { roomIssues } from './room-issues.ts'
+import { supportIssues } from './support-issues.ts'
+
+/** Whether a case fits its boards, and they it. The plan is that of a case to be made. */
+export function fitReport(
+  design: EnclosureDesign,
+  boards: DesignBoard[],
+  { plan, more = [] }: { plan?: CasePlan | undefined; more?: EnclosureFitIssue[] } = {},
+): EnclosureFitReport {
+  const question = fitQuestion(design, boards)
+  const issues = [
+    ...more,
+    ...roomIssues(question),
+    ...supportIssues(question, plan),
+    ...portIssues(question),
+    ...methodNotes(design),
+  ]
+  const points = plan?.lugs?.map(({ x, y }): [number, number] => [x, y]) ?? []
+  const { width, depth, height } = points.length > 0 ? lidScrewFootprint(design, points) : enclosureFootprint(design)
+  return {
+    status: issues.some(({ severity }) => severity === 'error') ? 'blocked' : 'review',
+    issues,
+    outsideSize: { width, depth, height },
+    boardRevisions: Object.fromEntries(boards.map(({ placement, fit }) => [placement.path, fit.pcbRevision])),
+  }
+}
+
+function methodNotes({ mode, confirmed, detailedFit, assemblyCheck }: EnclosureDesign): EnclosureFitIssue[] {
+  return [
+    ...(mode === 'imported' && !confirmed
+      ? [
+          issue(
+            'review',
+            'dimensions',
+            'Confirm the inside of your case: it is measured from the file, not from the part.',
+          ),
+        ]
+      : []),
+    issue(
+      'review',
+      'coverage',
+      'Boards and parts were compared as boxes. Heights without a 3D model are estimated; strength, heat and bent cables are not checked.',
+    ),
+    ...(detailedFit ? [issue('review', 'detailed-missing', 'Parts without a 3D model were checked as boxes.')] : []),
+    ...(assemblyCheck
+      ? [issue('review', 'assembly-sampled', 'The lid and the boards were checked as they go in straight from above.')]
+      : []),
+  ]
+}

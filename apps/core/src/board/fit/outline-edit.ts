@@ -1,0 +1,72 @@
+import { randomUUID } from 'node:crypto'
+import { decimal } from '@orvenix/common/kicad/pose'
+import { child, type KicadList, type KicadNode, patch, q, val } from '@orvenix/common/kicad/tree'
+import type { Point, Polygon } from '@orvenix/common/polygons'
+import { turning } from '@orvenix/common/polygons'
+import { OUTLINE_LAYER } from '@orvenix/model/board-layers'
+import { designRules } from '../pcb/rules.ts'
+import { type BoardScene, readBoard } from '../pcb/scene.ts'
+import { shapeOf } from '../read.ts'
+import { BoardDraft } from '../route/board-draft.ts'
+import { flatten } from '../shapes.ts'
+
+/** A new edge around a board, or a round hole through it. */
+export type OutlineEdit =
+  | { outline: { x: number; y: number }[] }
+  | { holes: { x: number; y: number; diameter: number }[] }
+
+/** Cut-outs, parts and tracks stay where they are; the filled areas keep away from the new edges. */
+export async function withOutlineEdit(text: string, edit: OutlineEdit, settings: unknown): Promise<string> {
+  const scene = readBoard(text)
+  const { root } = scene
+  const edges = 'outline' in edit ? outerEdge(scene) : new Set<KicadNode>()
+  const drawn =
+    'outline' in edit
+      ? edit.outline.map((from, index) => line(from, edit.outline[(index + 1) % edit.outline.length]!))
+      : edit.holes.map(circle)
+  const changed = patch(text, root, [...root.filter((item) => !edges.has(item)), ...drawn])
+  const draft = BoardDraft.of(changed)
+  return (await draft.withFilledZones(designRules(draft.scene.root, settings))).text()
+}
+
+/** What draws the board's own edge, and none of its cut-outs. */
+function outerEdge({ root, outline: { loops } }: BoardScene): Set<KicadNode> {
+  const [outer, ...cutouts] = loops.toSorted((a, b) => Math.abs(turning(b)) - Math.abs(turning(a)))
+  return new Set(
+    root.filter((item) => {
+      if (typeof item === 'string' || val(child(item, 'layer')?.[1]) !== OUTLINE_LAYER) return false
+      const points = flatten(shapeOf(item)?.points ?? [])
+      if (points.length === 0) return false
+      return !outer || distance(points, outer) <= Math.min(...cutouts.map((loop) => distance(points, loop)))
+    }),
+  )
+}
+
+/** How far the first point of a line lies from the nearest corner of a loop. */
+const distance = ([first = [0, 0]]: Point[], loop: Polygon) =>
+  Math.min(...loop.map(([x, y]) => Math.hypot(x - first[0], y - first[1])))
+
+const STYLE: KicadNode[] = [
+  ['stroke', ['width', '0.1'], ['type', 'solid']],
+  ['layer', q(OUTLINE_LAYER)],
+]
+
+const place = (name: string, { x, y }: { x: number; y: number }): KicadList => [name, decimal(x, 6), decimal(y, 6)]
+
+const line = (from: { x: number; y: number }, to: { x: number; y: number }): KicadList => [
+  'gr_line',
+  place('start', from),
+  place('end', to),
+  ...STYLE,
+  ['uuid', q(randomUUID())],
+]
+
+const circle = ({ x, y, diameter }: { x: number; y: number; diameter: number }): KicadList => [
+  'gr_circle',
+  place('center', { x, y }),
+  place('end', { x: x + diameter / 2, y }),
+  ...STYLE.slice(0, 1),
+  ['fill', 'no'],
+  ...STYLE.slice(1),
+  ['uuid', q(randomUUID())],
+]

@@ -1,0 +1,158 @@
+import type { EnclosureDesign } from '@orvenix/model/enclosure'
+import { cableAssessments } from '@orvenix/model/enclosure-cables'
+import type { EnclosureFitIssue } from '@orvenix/model/enclosure-fit'
+import {
+  connectorAccess,
+  enclosureOpeningBounds,
+  isQuarterTurn,
+  portAccessOf,
+  portEnvelopes,
+  rotatedEdge,
+} from '@orvenix/model/enclosure-ports'
+import { spanOf } from '../case/sides.ts'
+import { type FitQuestion, issue, mm, roomOf, type SeenBoard, tooNear } from './issues.ts'
+
+/** Narrower webs between openings break. */
+const THINNEST_WEB = 2
+
+/** Whether what is plugged in from outside reaches its port. */
+export function portIssues(question: FitQuestion): EnclosureFitIssue[] {
+  const { design, boards } = question
+  const cut = design.mode === 'generated' ? openingIssues(question) : []
+  return [
+    ...cut,
+    ...boards.flatMap((board) => externalPorts(board, design)),
+    ...plugIssues(question),
+    ...cableIssues(question),
+  ]
+}
+
+function cableIssues({ design, boards }: FitQuestion): EnclosureFitIssue[] {
+  const inputs = boards.map(({ placement, fit }) => ({ placement, features: fit }))
+  return cableAssessments(design, inputs, true).flatMap((cable): EnclosureFitIssue | [] => {
+    const { from, to, a, b, length, required, reachable, route, routing } = cable
+    const name = `the cable from ${from.ref} to ${to.ref}`
+    const ends = boards.flatMap(({ path, rooms }) =>
+      rooms.filter((room) => [from, to].some((end) => end.boardPath === path && end.ref === room.name)),
+    )
+    const say = (severity: 'error' | 'review', code: string, text: string) =>
+      issue(severity, code, `${from.boardPath}: ${text}`, ends)
+    if (!a || !b) return say('error', 'cable-endpoint', `${name} has lost a connector.`)
+    if (route && !route.route) return say('error', 'cable-route-blocked', `${name} finds no free way.`)
+    if (!reachable) return say('error', 'cable-length', `${name} needs ${mm(required ?? 0)} mm and has ${mm(length)}.`)
+    return routing ? [] : say('review', 'cable-routing', `${name} was measured straight: it has no thickness yet.`)
+  })
+}
+
+function openingIssues({ design, inner }: FitQuestion): EnclosureFitIssue[] {
+  const { openings, space } = design
+  const rooms = enclosureOpeningBounds(design).map(roomOf)
+  const [low, high] = [space.floor, space.floor + space.height]
+  return openings.flatMap((opening, index) => {
+    const { name, wall, offset, width, z, height } = opening
+    const room = rooms[index]!
+    const [first, last] = spanOf(inner, wall)
+    const [from, to] = [offset - width / 2, offset + width / 2]
+    const isOut = from < first - 0.01 || to > last + 0.01 || z + height <= low || z >= high
+    const neighbour = openings
+      .slice(index + 1)
+      .find(
+        (other) =>
+          other.wall === wall &&
+          z < other.z + other.height &&
+          other.z < z + height &&
+          Math.abs(other.offset - offset) < (width + other.width) / 2 + THINNEST_WEB &&
+          Math.abs(other.offset - offset) > (width + other.width) / 2,
+      )
+    return [
+      ...(isOut
+        ? [issue('error', 'opening-bounds', `The opening ${name} goes past the end of its wall.`, [room])]
+        : []),
+      ...(neighbour
+        ? [
+            issue(
+              'review',
+              'opening-web',
+              `The wall between ${name} and ${neighbour.name} is too thin to print: both become one opening.`,
+              [room],
+            ),
+          ]
+        : []),
+    ]
+  })
+}
+
+function externalPorts(
+  { path, placement, fit, placed, rooms }: SeenBoard,
+  design: EnclosureDesign,
+): EnclosureFitIssue[] {
+  return (fit.connectors ?? []).flatMap((connector) => {
+    const { ref } = connector
+    const chosen = portAccessOf(design, path, ref)
+    const at = rooms.filter(({ name }) => name === ref)
+    const say = (severity: 'error' | 'review', code: string, text: string) =>
+      issue(severity, code, `${path}: ${text}`, at)
+    if (connectorAccess(design, path, connector) === 'internal') {
+      const looksOut = placed.connectors.some((one) => one.ref === ref)
+      const isInUse = design.connections?.some((cable) =>
+        [cable.from, cable.to].some((end) => end.boardPath === path && end.ref === ref),
+      )
+      return !looksOut || chosen || isInUse
+        ? []
+        : [
+            say(
+              'review',
+              'connector-opening',
+              `${ref} looks at a closed wall. Open it if something is plugged in from outside.`,
+            ),
+          ]
+    }
+    if (!isQuarterTurn(placement.rotation)) {
+      return [say('error', 'port-wall', `${ref} looks at no wall. Turn the board by whole quarters.`)]
+    }
+    const wall = rotatedEdge(chosen?.face ?? connector.edge, placement.rotation)
+    const found: EnclosureFitIssue[] = []
+    if (chosen?.wall && chosen.wall !== wall) {
+      found.push(say('error', 'port-wall', `${ref} looks at another wall than the one that you prefer.`))
+    }
+    if (design.mode === 'generated') {
+      const opening = design.openings.find((one) => one.boardPath === path && one.ref === ref)
+      const body = placed.connectors.find((one) => one.ref === ref)?.way
+      const [from, to] = body ? spanOf(body, wall) : [0, 0]
+      if (!opening) found.push(say('error', 'connector-opening', `${ref} has no opening in the wall before it.`))
+      else if (opening.wall !== wall) found.push(say('error', 'port-wall', `the opening of ${ref} is in another wall.`))
+      else if (body && Math.abs(opening.offset - (from + to) / 2) > opening.width / 2) {
+        found.push(say('error', 'connector-opening', `${ref} stands beside its opening.`))
+      }
+    }
+    const isKnown = [chosen?.aperture?.evidence, chosen?.plug?.evidence].some((one) => one && one.kind !== 'estimate')
+    if (!isKnown && connector.face?.source === 'fabrication-outline') {
+      found.push(say('review', 'port-measurements', `the size of ${ref} and its plug is estimated.`))
+    }
+    return found
+  })
+}
+
+function plugIssues({ design, boards }: FitQuestion): EnclosureFitIssue[] {
+  const inputs = boards.map(({ placement, fit }) => ({ placement, features: fit }))
+  const ports = portEnvelopes(design, inputs)
+  const plugs = ports.flatMap(({ boardPath, ref, plug }) => (plug ? [{ boardPath, ref, room: roomOf(plug) }] : []))
+  const obstacles = design.obstacles.map(roomOf)
+  return [
+    ...ports.flatMap(({ boardPath, ref, gap, reach }) => {
+      const way = gap + design.space.wall
+      if (reach === null || reach >= way - 1e-3) return []
+      const text = `${boardPath}: the plug of ${ref} reaches ${mm(reach)} mm in, but its port lies ${mm(way)} mm behind the outside.`
+      const at = boards.find(({ path }) => path === boardPath)?.rooms.filter(({ name }) => name === ref)
+      return [issue('error', 'plug-reach', text, at)]
+    }),
+    ...plugs.flatMap(({ boardPath, ref, room }, index) => {
+      const other = plugs.slice(index + 1).find((one) => tooNear(room, one.room, 0))
+      const obstacle = obstacles.find((one) => tooNear(room, one, 0))
+      const what = other ? `that of ${other.ref}` : obstacle?.name
+      return what
+        ? [issue('error', 'plug-collision', `${boardPath}: the plug of ${ref} and ${what} take the same room.`, [room])]
+        : []
+    }),
+  ]
+}

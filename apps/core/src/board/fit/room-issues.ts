@@ -1,0 +1,83 @@
+import type { EnclosureFitIssue } from '@orvenix/model/enclosure-fit'
+import { enclosureFitsSizeLimit } from '@orvenix/model/enclosure-lid-screws'
+import { connectorAccess } from '@orvenix/model/enclosure-ports'
+import { listed } from '../case/case-warnings.ts'
+import { clashes, type FitQuestion, issue, mm, type NamedRoom, roomOf, type SeenBoard } from './issues.ts'
+
+/** Whether boards, parts and obstacles have room in the case. */
+export function roomIssues(question: FitQuestion): EnclosureFitIssue[] {
+  const { design, boards, clearance } = question
+  if (boards.length === 0) {
+    return [issue('error', 'no-board', 'Add a board: the case is made around it.'), ...sizeIssues(question)]
+  }
+  const obstacles = design.obstacles.map(roomOf)
+  return [
+    ...boards.flatMap((board) => outlineIssues(board)),
+    ...boards.flatMap((board) => outside(board, question)),
+    ...boards.flatMap((board, index) =>
+      boards.slice(index + 1).flatMap((other) => {
+        const { found, pair } = clashes(board.rooms, other.rooms, clearance)
+        if (found.length === 0) return []
+        const message = `${board.path} and ${other.path} are too close: ${pair} need ${mm(clearance)} mm between them.`
+        return [issue('error', 'board-collision', message, found)]
+      }),
+    ),
+    ...boards.flatMap((board) =>
+      obstacles.flatMap((obstacle) => {
+        const { found } = clashes(board.rooms, [obstacle], clearance)
+        if (found.length === 0) return []
+        const names = listed(found.map(({ name }) => name))
+        return [issue('error', 'obstacle', `${board.path}: ${obstacle.name} is in the way of ${names}.`, found)]
+      }),
+    ),
+    ...sizeIssues(question),
+  ]
+}
+
+function sizeIssues({ design }: FitQuestion): EnclosureFitIssue[] {
+  if (design.mode === 'imported' || enclosureFitsSizeLimit(design)) return []
+  const { layoutLimit } = design
+  const message = layoutLimit
+    ? `The case is larger than the print area of ${mm(layoutLimit.width)} × ${mm(layoutLimit.depth)} mm.`
+    : 'The walls are too short for the screws of the lid.'
+  return [issue('error', 'case-size-limit', message)]
+}
+
+const outlineIssues = ({ path, features, rooms }: SeenBoard) =>
+  features.hasOutline
+    ? []
+    : [issue('review', 'board-geometry', `${path}: the outline on Edge.Cuts isn't closed.`, rooms.slice(0, 1))]
+
+/** Ports may reach into their wall, which has an opening there; all else keeps its distance to walls, floor and lid. */
+function outside(board: SeenBoard, { design, inner, clearance }: FitQuestion): EnclosureFitIssue[] {
+  const { floor, height } = design.space
+  const { fit, placed, path } = board
+  const ports = new Map(
+    placed.connectors
+      .filter(({ ref }) => {
+        const connector = fit.connectors?.find((one) => one.ref === ref)
+        return connector && connectorAccess(design, path, connector) === 'external'
+      })
+      .map(({ ref, edge }) => [ref, edge]),
+  )
+  let least = Infinity
+  const found = board.rooms.filter((room) => {
+    const wall = ports.get(room.name)
+    const gaps = {
+      minX: room.minX - inner.minX,
+      minY: room.minY - inner.minY,
+      maxX: inner.maxX - room.maxX,
+      maxY: inner.maxY - room.maxY,
+    }
+    if (wall) gaps[wall] = Infinity
+    const free = Math.min(...Object.values(gaps), floor + height - room.maxZ)
+    // What is soldered may come near the floor, for nothing moves there.
+    const gap = Math.min(free - clearance, room.minZ - floor)
+    least = Math.min(least, gap)
+    return gap < -1e-3
+  })
+  if (found.length === 0) return []
+  const names = listed(found.map(({ name }: NamedRoom) => (name === 'Board' ? 'the board' : name)))
+  const message = `${path}: ${mm(-least)} mm more room is needed for ${names}. Move the board or enlarge the case.`
+  return [issue('error', 'outside-space', message, found)]
+}

@@ -1,0 +1,49 @@
+import { posix } from 'node:path'
+import type { BoardPlacement } from '@orvenix/model/enclosure'
+import type { DesignBoard } from '../board/fit/design-plan.ts'
+import { inWorker } from '../heavy/in-worker.ts'
+import { Board } from '../projects/boards.ts'
+import type { Project } from '../projects/project.ts'
+import type { RealShapes } from '../kicad/part-shapes.ts'
+
+type CaseBoard = Omit<DesignBoard, 'placement'>
+
+/** Boards that were looked at lately: while a case is designed, each change of it asks for the same ones. */
+const KEPT = 40
+const known = new Map<string, Promise<CaseBoard>>()
+
+/** A board for a case, as it is saved now; nothing without its file. */
+export async function caseBoard(
+  project: Project,
+  path: string,
+  shapesOf: (pcbRevision: string) => Promise<RealShapes | undefined>,
+  signal: AbortSignal,
+): Promise<CaseBoard | undefined> {
+  const { dir, base } = posix.parse(path)
+  const pcb = await new Board(project, dir || '.').find(base)
+  if (!pcb) return undefined
+  const shapes = await shapesOf(pcb.sha256)
+  // Real shapes of a board are only ever added.
+  const key = `${pcb.sha256} ${shapes?.refs.length ?? 0}`
+  let found = known.get(key)
+  if (!found) {
+    found = inWorker('caseBoard', { ...pcb, shapes }, signal)
+    known.set(key, found)
+    found.catch(() => known.delete(key))
+    for (const old of [...known.keys()].slice(0, -KEPT)) known.delete(old)
+  }
+  return found
+}
+
+/** All boards of a design. */
+export const caseBoards = async (
+  placements: BoardPlacement[],
+  boardAt: (path: string) => Promise<CaseBoard | undefined>,
+): Promise<DesignBoard[]> =>
+  Promise.all(
+    placements.map(async (placement) => {
+      const board = await boardAt(placement.path)
+      if (!board) throw new Error(`${placement.path} is missing. Take it out of the case, or bring it back.`)
+      return { placement, ...board }
+    }),
+  )
