@@ -1,7 +1,9 @@
-import { useId } from 'react'
 import { Button } from '../../kit/button.tsx'
 import { Input } from '../../kit/field.tsx'
 import { Icon } from '../../kit/icon.tsx'
+
+/** Stands beside the list, and says what the batch is for. */
+export const BATCH_NOTE = 'parts-batch-note'
 
 interface Props {
   /** As typed. */
@@ -16,7 +18,6 @@ interface Props {
 
 /** Multiplies the list by the number of builds that are planned. */
 export function BatchBar({ quantity, onQuantity, batch, partsPerBuild, canAsk, onAsk }: Props) {
-  const noteId = useId()
   return (
     <div className="ml-auto flex flex-wrap items-center justify-end gap-x-3 gap-y-1">
       <label className="flex items-center gap-2 text-sm">
@@ -29,7 +30,7 @@ export function BatchBar({ quantity, onQuantity, batch, partsPerBuild, canAsk, o
           step={1}
           className="w-18 text-end"
           aria-invalid={batch === null || undefined}
-          aria-describedby={noteId}
+          aria-describedby={BATCH_NOTE}
           value={quantity}
           onChange={({ target }) => onQuantity(target.value)}
         />
@@ -43,9 +44,6 @@ export function BatchBar({ quantity, onQuantity, batch, partsPerBuild, canAsk, o
         <Icon name="sparkles" width={16} height={16} aria-hidden />
         Ask about sourcing
       </Button>
-      <span id={noteId} className="zq-hint">
-        Planning only · CSV quantities stay per build
-      </span>
     </div>
   )
 }

@@ -20,7 +20,7 @@ interface Props {
 }
 
 export const BomHeader = (props: Props) => (
-  <header className="flex flex-wrap items-end gap-2">
+  <header className="flex flex-wrap items-end gap-2 pt-2">
     <div className="min-w-0 flex-[1_1_16rem]">
       <h1 className="text-xl">Parts for this build</h1>
       <p className="flex flex-wrap items-center gap-2 text-muted">

@@ -1,4 +1,4 @@
-import type { BomLine } from '@orvenix/model/core-answers'
+import type { BomLine } from '@orvenix/model/bill-of-materials'
 import type { ProjectPartLine, ProjectPartsFile } from '@orvenix/model/offboard-parts'
 
 export const isHardware = (line: BomLine): boolean => line.source === 'offboard'

@@ -5,7 +5,7 @@ import type { useProjectBom } from '../../../data/accessors/project-bom.ts'
 import { Button } from '../../kit/button.tsx'
 import { DisclosureSummary } from '../../kit/disclosure-summary.tsx'
 import { FeedbackNotice } from '../../kit/feedback-notice.tsx'
-import type { Hardware } from './use-hardware.ts'
+import type { Hardware } from '../hardware/use-hardware.ts'
 
 interface Props {
   bom: ReturnType<typeof useProjectBom>

@@ -1,4 +1,4 @@
-import type { ProjectBomSnapshot } from '@orvenix/model/core-answers'
+import type { BomLine, ProjectBomSnapshot } from '@orvenix/model/bill-of-materials'
 import { certain } from '../../../data/accessors/certain.ts'
 import { useBoardSources } from '../../../data/accessors/projects.ts'
 import { DisclosureSummary } from '../../kit/disclosure-summary.tsx'
@@ -10,6 +10,8 @@ import { bomOrigins, hardwareText, type HardwareStatus, needsReview, originsBadg
 
 interface Props {
   snapshot: ProjectBomSnapshot
+  /** With the hardware as it has been edited since. */
+  lines: readonly BomLine[]
   open: boolean
   onOpenChange: (open: boolean) => void
   hardwareState: HardwareStatus
@@ -18,10 +20,10 @@ interface Props {
 }
 
 /** Which boards and hardware the parts list was made from. */
-export function BomOrigins({ snapshot, open, onOpenChange, hardwareState, refreshFailed }: Props) {
+export function BomOrigins({ snapshot, lines, open, onOpenChange, hardwareState, refreshFailed }: Props) {
   const { projectId, coverage } = snapshot
-  const summary = bomOrigins(snapshot)
-  const { attention, mountedParts, hardwareParts, lines } = summary
+  const summary = bomOrigins({ coverage, lines })
+  const { attention, mountedParts, hardwareParts } = summary
   const boards = certain(useBoardSources(projectId))
   const chosen = useUiStore((ui) => ui.assemblyBoardByProject[projectId])
   const sources = [...coverage.filter(needsReview), ...coverage.filter((source) => !needsReview(source))]
@@ -43,8 +45,8 @@ export function BomOrigins({ snapshot, open, onOpenChange, hardwareState, refres
         <div className="flex flex-col gap-1 border-b border-line px-3 py-2">
           <p>Where this parts list comes from — design files and extra hardware, not suppliers.</p>
           <p className="text-muted">
-            {lines} {lines === 1 ? 'BOM line groups' : 'BOM lines group'} {mountedParts + hardwareParts} listed parts
-            per complete build. Build quantity multiplies these quantities.
+            {lines.length} {lines.length === 1 ? 'BOM line groups' : 'BOM lines group'} {mountedParts + hardwareParts}{' '}
+            listed parts per complete build. Build quantity multiplies these quantities.
           </p>
           {refreshFailed && (
             <Warning>

@@ -1,10 +1,9 @@
-import type { BomLine } from '@orvenix/model/core-answers'
-import { memo } from 'react'
+import type { BomLine } from '@orvenix/model/bill-of-materials'
+import { type ComponentProps, memo } from 'react'
 import { IconButton } from '../../kit/button.tsx'
 import { Icon } from '../../kit/icon.tsx'
 import { useInnerStops } from '../../kit/lists/row-tools.tsx'
-import { Badge } from '../../kit/marks.tsx'
-import { Tooltip } from '../../kit/tooltip.tsx'
+import { useTooltip } from '../../kit/tooltip.tsx'
 import { isHardware } from './bom-lines.ts'
 import { kindLabel, kindTone } from './part-kinds.ts'
 import { QuantityField } from './quantity-field.tsx'
@@ -52,21 +51,21 @@ export const BomRow = memo(function BomRow({
     >
       <td className="text-muted tabular-nums">{number}</td>
       <td>
-        <Tooltip text={refs.join(' ')} cut className="max-w-full">
-          <span className="zq-ref truncate">{refs.join(' ')}</span>
-        </Tooltip>
+        <Tipped text={refs.join(' ')} cut className="zq-ref block truncate">
+          {refs.join(' ')}
+        </Tipped>
       </td>
       <td className="text-base wrap-anywhere">
-        <Tooltip text={footprint || name}>
-          <span>{name}</span>
-        </Tooltip>
+        <Tipped text={footprint || name}>{name}</Tipped>
       </td>
       <td>
-        <Tooltip text={isHardware(line) ? 'Off-board part' : 'Component mounted on the PCB'}>
-          <Badge tone={kindTone(kind)} className="-my-0.5">
-            {kindLabel(kind)}
-          </Badge>
-        </Tooltip>
+        <Tipped
+          text={isHardware(line) ? 'Off-board part' : 'Component mounted on the PCB'}
+          className="zq-badge -my-0.5"
+          data-tone={kindTone(kind)}
+        >
+          {kindLabel(kind)}
+        </Tipped>
       </td>
       <td className="py-0 text-end tabular-nums">
         {own ? (
@@ -94,3 +93,14 @@ export const BomRow = memo(function BomRow({
     </tr>
   )
 })
+
+/** A text with a tooltip. The usual wrapper would be felt in each of some thousand lines. */
+function Tipped({ text, cut = false, ...rest }: ComponentProps<'span'> & { text: string; cut?: boolean }) {
+  const [tip, label] = useTooltip({ text, cut })
+  return (
+    <>
+      <span {...rest} {...tip} />
+      {label}
+    </>
+  )
+}

@@ -1,4 +1,4 @@
-import type { ProjectBomSnapshot } from '@orvenix/model/core-answers'
+import type { ProjectBomSnapshot } from '@orvenix/model/bill-of-materials'
 import { useState } from 'react'
 import { Button } from '../../kit/button.tsx'
 import { CheckLine } from '../../kit/check-box.tsx'

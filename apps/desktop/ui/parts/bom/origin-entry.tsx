@@ -1,4 +1,4 @@
-import type { BomSourceCoverage, ProjectBomSnapshot } from '@orvenix/model/core-answers'
+import type { BomSourceCoverage, ProjectBomSnapshot } from '@orvenix/model/bill-of-materials'
 import { Button } from '../../kit/button.tsx'
 import { cn } from '../../kit/cn.ts'
 import { DisclosureSummary } from '../../kit/disclosure-summary.tsx'

@@ -1,8 +1,8 @@
 import type { ProjectBoardSources } from '@orvenix/model/assembly'
-import type { BomSourceCoverage, ProjectBomSnapshot } from '@orvenix/model/core-answers'
+import type { BomLine, BomSourceCoverage, ProjectBomSnapshot } from '@orvenix/model/bill-of-materials'
 import { type AssemblySelection, captureAssemblySourceSelection } from '../../../data/inspections/assembly.ts'
 import { totalOf } from './bom-lines.ts'
-import type { PartsFileState } from './parts-file.ts'
+import type { PartsFileState } from '../hardware/parts-file.ts'
 
 // Where a parts list comes from, and how that is told.
 
@@ -24,17 +24,21 @@ export interface BomOriginSummary {
   attention: number
   mountedParts: number
   hardwareParts: number
-  lines: number
 }
 
-export function bomOrigins({ coverage, lines }: Pick<ProjectBomSnapshot, 'coverage' | 'lines'>): BomOriginSummary {
+export function bomOrigins({
+  coverage,
+  lines,
+}: {
+  coverage: readonly BomSourceCoverage[]
+  lines: readonly BomLine[]
+}): BomOriginSummary {
   const included = coverage.filter((source) => originCase(source) !== 'excluded')
   return {
     boards: included.reduce((sum, { multiplier }) => sum + multiplier, 0),
     attention: included.filter(needsReview).length,
     mountedParts: totalOf(lines.filter(({ kind }) => kind === 'pcb')),
     hardwareParts: totalOf(lines.filter(({ kind }) => kind !== 'pcb')),
-    lines: lines.length,
   }
 }
 

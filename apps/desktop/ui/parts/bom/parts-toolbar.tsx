@@ -1,6 +1,5 @@
 import { type ReactNode, useRef, useState } from 'react'
 import { Button, IconButton } from '../../kit/button.tsx'
-import { cn } from '../../kit/cn.ts'
 import { Input } from '../../kit/field.tsx'
 import { Icon } from '../../kit/icon.tsx'
 import { useRovingFocus } from '../../kit/roving-focus.ts'
@@ -62,7 +61,7 @@ export function PartsToolbar({ label, query, onQuery, kinds, onKinds, hasPcb, ch
           <Button
             variant="ghost"
             size="sm"
-            className={cn('size-8', active === 0 && 'zq-icon-button')}
+            className="min-w-8 px-1.5"
             aria-label={active > 0 ? `Filter parts · ${active} active` : 'Filter parts'}
             aria-expanded={open}
             aria-pressed={open || active > 0}

@@ -1,6 +1,6 @@
 import { useState } from 'react'
 import { Input } from '../../kit/field.tsx'
-import { isQuantity } from './parts-file.ts'
+import { isQuantity } from '../hardware/parts-file.ts'
 
 interface Props {
   label: string

@@ -1,5 +1,5 @@
 import { messageOf } from '@orvenix/common/message-of'
-import type { ProjectBomSnapshot } from '@orvenix/model/core-answers'
+import type { ProjectBomSnapshot } from '@orvenix/model/bill-of-materials'
 import { useState } from 'react'
 import { useProjectReader } from '../../../data/accessors/projects.ts'
 import { useRunTool } from '../../../data/accessors/tool-runs.ts'

@@ -53,18 +53,25 @@ export function useBomScroll({ isThere, view, remember }: Options) {
     center: useCallback((line: HTMLElement, signal: AbortSignal) => {
       const [page, bar] = [pageRef.current, barRef.current]
       if (!page || !bar) return
-      const go = (behavior: ScrollBehavior) => {
+      const target = () => {
         const free = Math.max(0, page.clientHeight - bar.offsetHeight)
         const above = bar.offsetHeight + Math.max(0, (free - line.offsetHeight) / 2)
-        page.scrollTo({ top: Math.max(0, topIn(page, line) - above), behavior })
+        return Math.max(0, topIn(page, line) - above)
       }
+      const distance = target() - page.scrollTop
+      const isFar = Math.abs(distance) > 2 * page.clientHeight
+      if (isFar) page.scrollTop += distance - Math.sign(distance) * page.clientHeight // nobody waits for thousands of lines
+      // The lines on the way are drawn and measured only now: that moves the one that is looked for.
+      page.addEventListener('scrollend', () => page.scrollTo({ top: target(), behavior: 'instant' }), {
+        once: true,
+        signal,
+      })
       const isStill = matchMedia('(prefers-reduced-motion: reduce)').matches
-      // On the way the lines between are drawn and measured: only then is it known where this one stands.
-      page.addEventListener('scrollend', () => go('instant'), { once: true, signal })
-      go(isStill ? 'instant' : 'smooth')
+      page.scrollTo({ top: target(), behavior: isStill ? 'instant' : 'smooth' })
     }, []),
   }
 }
+export type BomScroll = ReturnType<typeof useBomScroll>
 
 const topIn = (page: HTMLElement, element: HTMLElement): number =>
   element.getBoundingClientRect().top - page.getBoundingClientRect().top + page.scrollTop

@@ -14,17 +14,19 @@ export function useReveal(projectId: string, center: (line: HTMLElement, signal:
     (line: HTMLElement) => {
       ending.current?.abort()
       const { signal } = (ending.current = new AbortController())
-      center(line, signal)
-      setHighlighted(line.dataset['row']!)
-      setWaiting(null)
+      // Before that frame a dialog that has just closed gives the focus back to its button, and scrolls there.
+      requestAnimationFrame(() => {
+        if (signal.aborted || !line.isConnected || !isActiveProject(projectId)) return
+        center(line, signal)
+        setHighlighted(line.dataset['row']!)
+        setWaiting(null)
+        line.querySelector('input')?.focus({ preventScroll: true })
+      })
       const timer = setTimeout(() => {
         ending.current?.abort()
         setHighlighted(null)
       }, HIGHLIGHT_MS)
       signal.addEventListener('abort', () => clearTimeout(timer))
-      requestAnimationFrame(() => {
-        if (isActiveProject(projectId)) line.querySelector('input')?.focus({ preventScroll: true })
-      })
     },
     [projectId, center],
   )

@@ -72,13 +72,37 @@ class Places {
   readonly at: Float64Array
   readonly score: Float64Array
   count = 0
+  #extent!: Extent
+  #size = 0
+  #weight = 0
+  #first = 0
+  #last = 0
 
   constructor(most: number) {
     this.at = new Float64Array(most)
     this.score = new Float64Array(most)
   }
 
-  add(place: number, score: number) {
+  /** For a board between `first` and `last` in a case of this size. Each millimetre from the corner costs `weight`. */
+  begin(extent: Extent, size: number, weight: number, first: number, last: number) {
+    this.count = 0
+    this.#extent = extent
+    this.#size = size
+    this.#weight = weight
+    this.#first = first - FIT_SLACK
+    this.#last = last + FIT_SLACK
+  }
+
+  add(place: number) {
+    if (place < this.#first || place > this.#last) return
+    const { length, ports } = this.#extent
+    let score = place * this.#weight
+    for (const port of ports) {
+      const gap = port.depth + (port.isFar ? this.#size - place - length : place)
+      const isMissed = gap > port.widestGap
+      if (!isMissed && port.isMisplaced) return
+      score += gap * GAP + (isMissed ? MISSED : 0)
+    }
     const { at, score: scores } = this
     let index = this.count++
     for (; index > 0 && scores[index - 1]! > score; index--) {
@@ -102,8 +126,9 @@ export class BoardPlacer {
   /** The room of the boards that have been placed, with the gap around it. */
   readonly #taken: Record<keyof Box, Float64Array>
   #count = 0
-  /** The board that was in the way last: it often is again. */
-  #inTheWay = 0
+  /** Those of them that are in the way in a row. */
+  readonly #beside: Uint8Array
+  #besideCount = 0
 
   constructor(design: EnclosureDesign, options: LayoutOption[][], spacing: Spacing) {
     const { space, obstacles, closure } = design
@@ -119,6 +144,7 @@ export class BoardPlacer {
     this.#rows = new Places(most)
     const room = () => new Float64Array(options.length)
     this.#taken = { minX: room(), minY: room(), maxX: room(), maxY: room() }
+    this.#beside = new Uint8Array(options.length)
     const paths = options.map(([option]) => option?.board.placement.path ?? '')
     this.#boards = options.map((board) =>
       withoutTwins(
@@ -137,7 +163,6 @@ export class BoardPlacer {
     const places: Place[] = []
     const placed: PlacedBoard[] = []
     this.#count = 0
-    this.#inTheWay = 0
     const lugs = this.#hasScrews ? new LugRoom(this.#design, this.#spacing, width, depth) : undefined
     for (const board of order) {
       const place = this.#bestPlace(board, places, width, depth, lugs)
@@ -161,18 +186,28 @@ export class BoardPlacer {
     let best: Place | undefined
     let limit = Infinity
     for (const turned of this.#boards[board]!) {
-      this.#collect(columns, turned.along[0], width, 1, this.#taken.minX, this.#taken.maxX, 'minX', 'maxX')
-      this.#collect(rows, turned.along[1], depth, width, this.#taken.minY, this.#taken.maxY, 'minY', 'maxY')
+      const [alongX, alongY] = turned.along
+      this.#collect(columns, alongX, width, 1, this.#taken.minX, this.#taken.maxX, 'minX', 'maxX')
+      this.#collect(rows, alongY, depth, width, this.#taken.minY, this.#taken.maxY, 'minY', 'maxY')
       if (columns.count === 0) continue
       for (let row = 0; row < rows.count; row++) {
         const rowScore = rows.score[row]!
         if (rowScore + columns.score[0]! >= limit) break
         const y = rows.at[row]!
+        if (row > 0 && y === rows.at[row - 1]) continue
+        this.#findBeside(y, alongY.length)
+        /** Without ports along x, columns go from left to right, and whatever is in the way rules out all up to its end. */
+        let start = -Infinity
         for (let column = 0; column < columns.count; column++) {
+          const x = columns.at[column]!
+          if (x < start) continue
           let score = rowScore + columns.score[column]!
           if (score >= limit) break
-          const x = columns.at[column]!
-          if (this.#isTaken(turned, x, y)) continue
+          const blocker = this.#blockerAt(x, alongX.length)
+          if (blocker >= 0) {
+            if (alongX.ports.length === 0) start = this.#taken.maxX[blocker]! - FIT_SLACK
+            continue
+          }
           if (turned.cables.length > 0) score += CABLE * cableLength(turned, x, y, places)
           if (score >= limit || (this.#obstacles.length > 0 && this.#hitsObstacle(turned.option, x, y))) continue
           const place = { turned, x, y, score }
@@ -196,49 +231,42 @@ export class BoardPlacer {
     start: 'minX' | 'minY',
     end: 'maxX' | 'maxY',
   ) {
-    places.count = 0
-    const { length, before, behind, ports } = extent
+    const { length, before, behind, place } = extent
     const { margin } = this.#spacing
-    const first = margin + before
-    const last = size - margin - length - behind
-    const add = (place: number) => {
-      if (place < first - FIT_SLACK || place > last + FIT_SLACK) return
-      let score = place * weight
-      for (const port of ports) {
-        const gap = port.depth + (port.isFar ? size - place - length : place)
-        const isMissed = gap > port.widestGap
-        if (!isMissed && port.isMisplaced) return
-        score += gap * GAP + (isMissed ? MISSED : 0)
-      }
-      places.add(place, score)
-    }
-    if (extent.place !== undefined) return add(extent.place)
-    add(first)
-    add(last)
-    if (this.#hasScrews) add((size - length) / 2)
+    places.begin(extent, size, weight, margin + before, size - margin - length - behind)
+    if (place !== undefined) return places.add(place)
+    places.add(margin + before)
+    places.add(size - margin - length - behind)
+    if (this.#hasScrews) places.add((size - length) / 2)
     for (let board = 0; board < this.#count; board++) {
-      add(ends[board]!)
-      add(starts[board]! - length)
+      places.add(ends[board]!)
+      places.add(starts[board]! - length)
     }
     for (const { room: obstacle } of this.#obstacles) {
-      add(obstacle[start] - length - margin - ASIDE)
-      add(obstacle[end] + margin + ASIDE)
+      places.add(obstacle[start] - length - margin - ASIDE)
+      places.add(obstacle[end] + margin + ASIDE)
     }
   }
 
-  #isTaken({ along }: Turned, x: number, y: number): boolean {
-    const { minX, minY, maxX, maxY } = this.#taken
-    const [left, front] = [x + FIT_SLACK, y + FIT_SLACK]
-    const [right, back] = [x + along[0].length - FIT_SLACK, y + along[1].length - FIT_SLACK]
-    const meets = (board: number) =>
-      left < maxX[board]! && right > minX[board]! && front < maxY[board]! && back > minY[board]!
-    if (this.#inTheWay < this.#count && meets(this.#inTheWay)) return true
+  /** Finds the boards that are in the way of one between `y` and `y + length`, wherever it lies along x. */
+  #findBeside(y: number, length: number) {
+    const { minY, maxY } = this.#taken
+    const [front, back] = [y + FIT_SLACK, y + length - FIT_SLACK]
+    this.#besideCount = 0
     for (let board = 0; board < this.#count; board++) {
-      if (!meets(board)) continue
-      this.#inTheWay = board
-      return true
+      if (front < maxY[board]! && back > minY[board]!) this.#beside[this.#besideCount++] = board
     }
-    return false
+  }
+
+  /** The board that is in the way at `x`, below 0 for none. */
+  #blockerAt(x: number, length: number): number {
+    const { minX, maxX } = this.#taken
+    const [left, right] = [x + FIT_SLACK, x + length - FIT_SLACK]
+    for (let index = 0; index < this.#besideCount; index++) {
+      const board = this.#beside[index]!
+      if (left < maxX[board]! && right > minX[board]!) return board
+    }
+    return -1
   }
 
   #hitsObstacle({ rect, obstacleRegions }: LayoutOption, x: number, y: number): boolean {
@@ -256,9 +284,11 @@ export class BoardPlacer {
 }
 
 function placedBoard({ turned: { option, along }, x, y }: Place): PlacedBoard {
-  const { rect } = option
+  // Written out, as copying with "..." takes longer than finding the place.
+  const { fixed, board, rotation, rect, wallRect, z, top, obstacleRegions, ports } = option
   const world = { minX: x, minY: y, maxX: x + along[0].length, maxY: y + along[1].length }
-  return { ...option, x: x - rect.minX, y: y - rect.minY, world }
+  const [left, front] = [x - rect.minX, y - rect.minY]
+  return { fixed, board, rotation, rect, wallRect, z, top, obstacleRegions, ports, x: left, y: front, world }
 }
 
 /** Between a board's connectors and those of boards that have been placed; infinite when one of its cables is too short. */

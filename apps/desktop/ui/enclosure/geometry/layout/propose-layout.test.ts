@@ -71,6 +71,25 @@ test('boards stand apart, and their sockets reach a wall', () => {
   expect(proposeEnclosureLayout(...inputs)).toEqual(proposal)
 })
 
+test('a case with an obstacle keeps its size, and boards go around what is as high as they are', () => {
+  const place = (z: number) => {
+    const obstacles = [{ name: 'Fan', x: 0, y: 0, z, width: 30, depth: 30, height: 10 }]
+    return proposeEnclosureLayout(...project([plain[0]!], { obstacles }))
+  }
+  const { design, search } = place(2)
+  expect(search).toMatchObject({ dimensions: 1, attempts: 4 })
+  expect(design.space).toMatchObject({ width: 100, depth: 70, height: 20 })
+  expect(design.boards).toMatchObject([{ x: expect.closeTo(31.001 - 100), y: -49, rotation: 0 }])
+  expect(place(12).design.boards).toMatchObject([{ x: -99, y: -49 }])
+})
+
+test('a port that has to use a wall turns its board', () => {
+  const portAccess = [{ boardPath: 'a.kicad_pcb', ref: 'J1', access: 'external' as const, wall: 'maxY' as const }]
+  const { design } = proposeEnclosureLayout(...project([two[0]!], { portAccess }))
+  expect(design.boards).toMatchObject([{ rotation: 270 }])
+  expect(design.openings).toMatchObject([{ wall: 'maxY' }])
+})
+
 test.each<[string, Changes, string]>([
   [
     'a cable has no connector',

@@ -8,8 +8,8 @@ import { Table } from '../../kit/lists/table.tsx'
 import { Badge } from '../../kit/marks.tsx'
 import { Tooltip } from '../../kit/tooltip.tsx'
 import { searchOffboardCatalog } from './catalog-search.ts'
-import { kindLabel, kindTone } from './part-kinds.ts'
-import { PartsToolbar } from './parts-toolbar.tsx'
+import { kindLabel, kindTone } from '../bom/part-kinds.ts'
+import { PartsToolbar } from '../bom/parts-toolbar.tsx'
 
 interface Props {
   open: boolean
@@ -64,7 +64,7 @@ export function CatalogPicker({ open, onClose, inUse, canAdd, onAdd, onShow }: P
       hidesHeading: true,
       width: 120,
       cell: ({ id, name }) => (
-        <span className="-my-1 flex items-center justify-end gap-1">
+        <span className="-my-1.5 flex items-center justify-end gap-1">
           {inUse.has(id) && (
             <Tooltip text="Show in project parts">
               <Button variant="ghost" size="sm" aria-label={`Show ${name} in project parts`} onClick={() => onShow(id)}>
