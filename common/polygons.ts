@@ -67,6 +67,19 @@ export function arc(start: Point, mid: Point, end: Point): Point[] {
   })
 }
 
+/** The points of a curve from the first of four points to the last; the two between them pull it. */
+export function curve(corners: Point[]): Point[] {
+  const [a, b, c, d] = corners
+  if (!a || !b || !c || !d) return corners
+  return Array.from({ length: 17 }, (_, index) => {
+    const t = index / 16
+    const s = 1 - t
+    const at = (axis: 0 | 1) =>
+      s * s * s * a[axis] + 3 * s * s * t * b[axis] + 3 * s * t * t * c[axis] + t * t * t * d[axis]
+    return [at(0), at(1)]
+  })
+}
+
 export function rect(a: Point, b: Point): Polygon {
   return [a, [b[0], a[1]], b, [a[0], b[1]]]
 }

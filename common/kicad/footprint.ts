@@ -1,4 +1,4 @@
-import { arc, bounds, circle, joinPieces, rect, type Box, type Point, type Polygon } from '../polygons.ts'
+import { arc, bounds, circle, curve, joinPieces, rect, type Box, type Point, type Polygon } from '../polygons.ts'
 import { pose, transform, type Pose } from './pose.ts'
 import { child, children, num, val, type KicadList } from './tree.ts'
 
@@ -178,6 +178,8 @@ function outlinePiece(shape: KicadList): Point[] {
     }
     case 'poly':
       return closed(polyPoints(shape))
+    case 'curve':
+      return curve(polyPoints(shape))
     default:
       return []
   }

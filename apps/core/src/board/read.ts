@@ -1,4 +1,4 @@
-import { rect, type Point } from '@orvenix/common/polygons'
+import { curve, rect, type Point } from '@orvenix/common/polygons'
 import { child, children, num, val, type KicadList, type KicadNode } from '@orvenix/common/kicad/tree'
 import { circlePoints, type PathPoint, type Shape } from './shapes.ts'
 import type { Text } from './stroke-text.ts'
@@ -91,7 +91,7 @@ export function shapeOf(list: KicadList, usualWidth?: number): Shape | undefined
       return { points: cornersOf(list), closed: false, filled, width }
     case 'curve':
     case 'bezier':
-      return { points: curvePoints(cornersOf(list)), closed: false, filled, width }
+      return { points: curve(cornersOf(list).map(([x, y]): Point => [x, y])), closed: false, filled, width }
     default:
       return undefined
   }
@@ -118,18 +118,6 @@ function arcPoints(list: KicadList): PathPoint[] {
   }
   const degrees = num(list, 'angle')
   return [end, [...turned(degrees), ...turned(degrees / 2)]]
-}
-
-function curvePoints(corners: PathPoint[]): PathPoint[] {
-  const [a, b, c, d] = corners
-  if (!a || !b || !c || !d) return corners
-  return Array.from({ length: 17 }, (_, index) => {
-    const t = index / 16
-    const s = 1 - t
-    const at = (axis: 0 | 1) =>
-      s * s * s * a[axis] + 3 * s * s * t * b[axis] + 3 * s * t * t * c[axis] + t * t * t * d[axis]
-    return [at(0), at(1)]
-  })
 }
 
 /** Of a text's size, as KiCad has it: small letters in thicker lines would be blots. */

@@ -1,6 +1,6 @@
 import { partFromNode } from '@orvenix/common/kicad/footprint'
 import { child, children, parse, val, type KicadList } from '@orvenix/common/kicad/tree'
-import { bounds, circleThrough, sweep, type Point } from '@orvenix/common/polygons'
+import { circleThrough, sweep, type Point } from '@orvenix/common/polygons'
 import { worldBounds } from '../collisions/parts.ts'
 import type { BoardRectangle, PlacementPart, PlacementSession } from './session.ts'
 
@@ -36,9 +36,12 @@ export const isOutline = (item: KicadList) => val(child(item, 'layer')?.[1]) ===
 export const withoutParts = (board: KicadList): KicadList =>
   board.filter((item) => typeof item === 'string' || !WITH_PARTS.has(String(item[0])))
 
+/** A place that is no number makes a rectangle of none, which is refused. */
 function rectangleAround(points: Point[]): BoardRectangle {
-  const { minX, minY, maxX, maxY } = bounds([points])
-  return { x: minX, y: minY, w: Math.max(1, maxX - minX), h: Math.max(1, maxY - minY) }
+  const extreme = (of: typeof Math.min, axis: 0 | 1) =>
+    points.reduce((value, point) => of(value, point[axis]), points[0]![axis])
+  const [x, y] = [extreme(Math.min, 0), extreme(Math.min, 1)]
+  return { x, y, w: Math.max(1, extreme(Math.max, 0) - x), h: Math.max(1, extreme(Math.max, 1) - y) }
 }
 
 function cornersOf(parts: PlacementPart[]): Point[] {

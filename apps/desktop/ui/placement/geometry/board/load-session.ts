@@ -17,6 +17,10 @@ const Contours = z.array(z.array(z.tuple([z.number(), z.number()])).min(3)).min(
 const ContourRoles = z.array(z.enum(['outer', 'hole']))
 const Clearance = z.number().min(0).max(10)
 
+/** What older sessions hold otherwise, or not at all. */
+type StoredSession = Omit<PlacementSession, Settings> & Partial<Pick<PlacementSession, Settings>>
+type Settings = 'clearance' | 'edgeClearance' | 'spacingGuidelines'
+
 /** Reads a board or a saved session, whichever the text holds. */
 export function readPlacement(text: string, fileName?: string): PlacementSession {
   if (text.length > MAX_PLACEMENT_BYTES) {
@@ -34,7 +38,7 @@ export function readPlacement(text: string, fileName?: string): PlacementSession
 /** A stored session as it would be stored today. What follows from its footprints is read from them anew. */
 export function loadSession(text: string): PlacementSession {
   // Nothing is certain yet: all that the type promises is looked at below, and names in `readPlacement`.
-  const stored = record(JSON.parse(text)) as unknown as PlacementSession | null
+  const stored = record(JSON.parse(text)) as unknown as StoredSession | null
   if (!stored || !isSession(stored)) throw new Error('Not a Vurodizav Odi session.')
   checkPlaces(stored)
   if (new Set(stored.parts.map(({ id }) => id)).size < stored.parts.length) throw new Error('Duplicate part IDs.')
@@ -67,7 +71,7 @@ export function loadSession(text: string): PlacementSession {
   return session
 }
 
-function isSession({ schema, root, parts, outline }: PlacementSession): boolean {
+function isSession({ schema, root, parts, outline }: StoredSession): boolean {
   if (!SCHEMAS.includes(schema) || !isTree(root) || root[0] !== 'kicad_pcb' || !isTree(outline)) return false
   return Array.isArray(parts) && parts.length <= FIRST_GATE
 }
@@ -76,7 +80,7 @@ const isTree = (value: unknown): value is KicadList =>
   Array.isArray(value) && value.every((element) => typeof element === 'string' || isTree(element))
 
 /** A board may have texts where numbers belong, too. */
-function checkPlaces({ parts, board }: PlacementSession) {
+function checkPlaces({ parts, board }: StoredSession) {
   const stands = (part: PlacementPart | null) =>
     part && isTree(part.node) && part.node[0] === 'footprint' && [part.x, part.y, part.angle].every(Number.isFinite)
   if (!parts.every(stands)) throw new Error('Invalid part in session.')

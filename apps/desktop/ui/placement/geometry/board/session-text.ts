@@ -9,21 +9,20 @@ const treeTexts = new WeakMap<KicadList, string>()
  */
 export function sessionText(session: PlacementSession): string {
   const { root, outline, parts, ...rest } = session
-  const settings = JSON.stringify(rest).slice(1)
-  return `{"root":${treeText(root)},"outline":${treeText(outline)},"parts":[${parts.map(partText).join()}],${settings}`
+  const settings = JSON.stringify(rest).slice(0, -1)
+  return `${settings},"root":${treeText(root)},"outline":${treeText(outline)},"parts":[${parts.map(partText).join()}]}`
+}
+
+const DERIVED = {
+  pads: undefined,
+  shapes: undefined,
+  contours: undefined,
+  geometrySource: undefined,
+  bounds: undefined,
 }
 
 function partText(part: PlacementPart): string {
-  const {
-    node,
-    pads: _pads,
-    shapes: _shapes,
-    contours: _contours,
-    geometrySource: _source,
-    bounds: _bounds,
-    ...own
-  } = part
-  return `${JSON.stringify(own).slice(0, -1)},"node":${treeText(node)}}`
+  return `${JSON.stringify({ ...part, ...DERIVED, node: undefined }).slice(0, -1)},"node":${treeText(part.node)}}`
 }
 
 function treeText(tree: KicadList): string {
