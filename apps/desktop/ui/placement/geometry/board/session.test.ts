@@ -64,15 +64,19 @@ test('a stored session comes back as it was, with what its footprints say', () =
 })
 
 type Stored = Record<string, unknown> & Pick<PlacementSession, 'parts'>
-/** The message with which a session is refused after a change, or the session. */
-function changed(change: (stored: Stored) => void) {
-  const stored = JSON.parse(sessionText(board(PART + PART + RECTANGLE))) as Stored
-  change(stored)
+/** What comes of it, or the message with which it is refused. */
+function outcome<T>(work: () => T): T | string {
   try {
-    return loadSession(JSON.stringify(stored))
+    return work()
   } catch (error) {
     return (error as Error).message
   }
+}
+
+function changed(change: (stored: Stored) => void) {
+  const stored = JSON.parse(sessionText(board(PART + PART + RECTANGLE))) as Stored
+  change(stored)
+  return outcome(() => loadSession(JSON.stringify(stored)))
 }
 
 test.each<[string, (stored: Stored) => void, string]>([
@@ -128,7 +132,5 @@ test.each<[string, object, string | undefined]>([
   ['a net without a name', { netWeights: { '': 1 } }, 'Invalid net weights.'],
   ['weights that are null', { netWeights: null }, 'Invalid net weights.'],
 ])('settings: %s', (_case, settings, message) => {
-  const check = () => validatePlacementSettings(settings as PlacementSession)
-  if (message) expect(check).toThrow(new Error(message))
-  else expect(check).not.toThrow()
+  expect(outcome(() => validatePlacementSettings(settings as PlacementSession))).toBe(message)
 })
