@@ -8,8 +8,7 @@ const builtAhead = [
   'ui/enclosure/{geometry,design,fit}/**',
   'data/accessors/project-share.ts',
   'ui/mechanical/embed/pcb-model-health.tsx',
-  'data/accessors/placement.ts',
-  'ui/placement/**',
+  'ui/placement/{geometry,library}/**',
 ]
 
 /** @type {import('knip').KnipConfig} */

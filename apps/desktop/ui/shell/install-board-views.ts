@@ -52,7 +52,10 @@ Object.assign(
     diff: null,
     comments: null,
     updates: null,
-    placement: null, // onDemand(…, 'Opening placement workspace…')
+    placement: onDemand(
+      async () => (await import('../placement/workspace/placement-tab.tsx')).PlacementTab,
+      'Opening placement workspace…',
+    ),
     layers: BOARD_SCREENS.preview && AssemblyLayers,
   } satisfies BoardViews),
 )

@@ -17,7 +17,7 @@ export function openPlacementDraft(entry: PlacementEntry): void {
   useUiStore.getState().setBoardTab('placement')
 }
 
-/** @ahead The entry that waits for this board, once. One for another board goes on waiting. */
+/** The entry that waits for this board, once. One for another board goes on waiting. */
 export function takePlacementEntry(projectId?: string, sourceId?: string): PlacementEntry | null {
   if (waiting?.projectId !== projectId || waiting?.sourceId !== sourceId) return null
   const entry = waiting

@@ -33,8 +33,6 @@ interface Options {
   exportBoard: (signal: AbortSignal) => Promise<string>
 }
 
-export type CaseSession = ReturnType<typeof createCaseSession>
-
 /** One opening of the dialog in which a case is made for a draft. */
 export function createCaseSession({ core, projectId, exportBoard }: Options) {
   const store = createStore<CaseState>(() => ({

@@ -1,8 +1,8 @@
 import { createTaskQueue } from '@orvenix/common/tasks'
 import { readAutosave, removeAutosave, saveAutosave } from './autosave.ts'
 
-/** As much of the latest edits can be lost when the page ends without notice. */
-const DELAY_MS = 350
+/** With the time that writing takes, no more than the last 350 ms are lost when the page ends without notice. */
+const DELAY_MS = 250
 
 const UNAVAILABLE = 'Recovery unavailable — save or download your session'
 

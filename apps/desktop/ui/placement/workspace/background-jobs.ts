@@ -3,6 +3,9 @@ import type { PlacementSession } from '../geometry/board/session.ts'
 import type { Desk } from './desk.ts'
 import { EMPTY_CONTEXT, shownSession } from './workspace-state.ts'
 
+/** While a key is held down no worker is started, only to be ended at the next step. */
+const pause = () => new Promise((resolve) => setTimeout(resolve, 50))
+
 /**
  * Keeps up to date what is told of the layout on show, and of what is selected in it. Only the latest state counts: what is
  * computed for an earlier one is given up. Returns what ends it. `onFirst` is called as soon as there is a layout.
@@ -20,6 +23,8 @@ export function followSession({ run, view, set }: Desk, onFirst: () => void): ()
     if (!session) return
     set({ checking: true })
     try {
+      await pause()
+      signal.throwIfAborted()
       const result = await run({ kind: 'analyze', session }, signal)
       if (!signal.aborted) set({ ...result, checking: false })
     } catch (error) {
@@ -35,6 +40,8 @@ export function followSession({ run, view, set }: Desk, onFirst: () => void): ()
     set({ context: EMPTY_CONTEXT })
     const ids = [...state().selection]
     if (!session || ids.length === 0) return
+    await pause()
+    if (signal.aborted) return
     const result = await run({ kind: 'context', session, ids }, signal).catch(() => null)
     if (result && !signal.aborted) set(result)
   }

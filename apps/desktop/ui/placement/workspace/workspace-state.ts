@@ -1,4 +1,3 @@
-import type { FootprintPart } from '@orvenix/common/kicad/footprint'
 import type { Point } from '@orvenix/common/polygons'
 import type { ProjectDetail } from '@orvenix/model/projects'
 import { type DraftState, isDirty } from '../drafts/draft-state.ts'
@@ -6,6 +5,7 @@ import type { PlacementPart, PlacementSession } from '../geometry/board/session.
 import type { PlacementContext, PlacementProposal } from '../geometry/moves/jobs.ts'
 import { EMPTY_ANALYSIS, type NetEdge, type PlacementAnalysis } from '../geometry/moves/results.ts'
 import { expanded } from '../geometry/moves/units.ts'
+import type { FootprintChoice } from '../library/footprint-choice.ts'
 
 /** A proposal that is shown in place of the draft until the user takes or leaves it. */
 export interface PlacementPreview extends Pick<PlacementProposal, 'session' | 'review' | 'comparison'> {
@@ -16,7 +16,7 @@ export interface PlacementPreview extends Pick<PlacementProposal, 'session' | 'r
 export interface LibraryRequest {
   /** The part whose footprint is to be replaced; null adds one. */
   target: string | null
-  initial?: { name: string; title: string; text: string; part: FootprintPart }
+  initial?: FootprintChoice
   /** Where an added part is to stand. */
   at?: Point
 }
