@@ -119,7 +119,8 @@ function externalPorts(
       const opening = design.openings.find((one) => one.boardPath === path && one.ref === ref)
       const body = placed.connectors.find((one) => one.ref === ref)?.way
       const [from, to] = body ? spanOf(body, wall) : [0, 0]
-      if (!opening) found.push(say('error', 'connector-opening', `${ref} has no opening in the wall before it.`))
+      if (!opening)
+        found.push(say('review', 'connector-opening', `${ref} is shut in: the wall before it has no opening.`))
       else if (opening.wall !== wall) found.push(say('error', 'port-wall', `the opening of ${ref} is in another wall.`))
       else if (body && Math.abs(opening.offset - (from + to) / 2) > opening.width / 2) {
         found.push(say('error', 'connector-opening', `${ref} stands beside its opening.`))
