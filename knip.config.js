@@ -5,7 +5,7 @@
  * what no screen will need any more goes, with its tests.
  */
 const builtAhead = [
-  'ui/enclosure/{geometry,design,fit}/**',
+  'ui/enclosure/**',
   'data/accessors/project-share.ts',
   'ui/mechanical/embed/pcb-model-health.tsx',
   'ui/placement/{geometry,library}/**',

@@ -1,0 +1,79 @@
+import { beforeEach, expect, vi } from 'vitest'
+import { boardProject } from '../../../../../tests/board-project.ts'
+import { PLACEMENT_BOARD } from '../../../../../tests/placement-board.ts'
+import { test } from '../../../../../tests/running-core.ts'
+import type { CoreClient } from '../../../data/connection/client.ts'
+import { build, makePreview } from './case-actions.ts'
+import { createEnclosureDesigner } from './designer.ts'
+
+const kept = new Map<string, string>()
+const storage = {
+  getItem: (key: string) => kept.get(key) ?? null,
+  setItem: (key: string, text: string) => void kept.set(key, text),
+  removeItem: (key: string) => void kept.delete(key),
+}
+
+beforeEach(() => {
+  kept.clear()
+  vi.stubGlobal('localStorage', storage)
+  vi.stubGlobal('sessionStorage', storage)
+  return () => vi.unstubAllGlobals()
+})
+
+async function opened(core: CoreClient, projectId: string) {
+  const designer = createEnclosureDesigner({ core, projectId })
+  const close = designer.open()
+  const state = designer.view.getState
+  await vi.waitUntil(() => !state().busy && state().fitState !== 'Checking fit…')
+  return { ...designer, state, close }
+}
+
+test('a design is checked, shown, built and saved, and nobody saves over another’s', async ({ core }) => {
+  const { client, id } = await boardProject(core, { 'board.kicad_pcb': PLACEMENT_BOARD })
+  const designer = await opened(client, id)
+  const other = await opened(client, id)
+  const { state } = designer
+  expect(state()).toMatchObject({ error: '', dirty: false, revision: null, fitState: 'Fit checked automatically' })
+
+  designer.space('height', 31)
+  expect(state()).toMatchObject({ dirty: true, layoutChoice: 'keep', report: null })
+  designer.restoreHistory()
+  expect(state()).toMatchObject({ dirty: false, notice: 'Undid: Interior dimensions' })
+  designer.restoreHistory(true)
+
+  await designer.run('Preparing preview…', () => makePreview(designer, 'keep', true))
+  expect(state()).toMatchObject({ error: '', step: 'Review', preview: { verificationPending: false }, archive: null })
+  await designer.run('Applying enclosure…', () => build(designer))
+  expect(state()).toMatchObject({ error: '', archive: 'exports/enclosure.zip', dirty: false })
+  expect(kept.size).toBe(0)
+
+  other.space('height', 50)
+  await other.run('Saving settings…', other.save)
+  expect(other.state()).toMatchObject({ error: expect.stringContaining('saved elsewhere') as string, dirty: true })
+  other.close()
+  designer.close()
+})
+
+test('what wasn’t saved comes back, or waits when others have saved meanwhile', async ({ core }) => {
+  const { client, id } = await boardProject(core, { 'board.kicad_pcb': PLACEMENT_BOARD })
+  const first = await opened(client, id)
+  first.space('height', 33)
+  first.close()
+
+  const second = await opened(client, id)
+  expect(second.state()).toMatchObject({ dirty: true, design: { space: { height: 33 } }, pendingRecovery: null })
+  second.close()
+
+  const copy = [...kept]
+  const saving = await opened(client, id)
+  saving.space('height', 44)
+  await saving.run('Saving settings…', saving.save)
+  saving.close()
+  for (const [key, text] of copy) kept.set(key, text)
+
+  const last = await opened(client, id)
+  expect(last.state()).toMatchObject({ design: { space: { height: 44 } }, pendingRecovery: { baseRevision: null } })
+  last.restoreDraft()
+  expect(last.state()).toMatchObject({ design: { space: { height: 33 }, confirmed: false }, dirty: true })
+  last.close()
+})

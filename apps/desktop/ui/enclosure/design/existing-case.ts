@@ -1,0 +1,72 @@
+import { randomId } from '@orvenix/common/random-id'
+import type { EnclosureDesign } from '@orvenix/model/enclosure'
+import { IMPORT_FOLDER, type MechanicalItem, mechanicalItem } from '../../mechanical/assembly/assembly-items.ts'
+import { validateEnclosureFile } from '../geometry/board-files.ts'
+import type { EnclosureDesigner } from './designer.ts'
+import { workflowOf } from './designer-state.ts'
+
+/** Copies a case file that the user has into the project, and designs with it from then on. */
+export async function importCase(designer: EnclosureDesigner, file: File): Promise<void> {
+  const state = designer.view.getState()
+  if (!state.design || state.pendingRecovery) return
+  const { caseUnlocked, caseHint } = workflowOf(state)
+  if (!caseUnlocked) return designer.set({ error: caseHint ?? '' })
+  await designer.run('Importing enclosure…', async () => {
+    validateEnclosureFile(file.name, file.size)
+    const path = `${IMPORT_FOLDER}${randomId()}-${file.name.replaceAll(/[^\w.-]/g, '-').slice(-120)}`
+    if (/\.stl$/i.test(file.name)) {
+      const { scene } = designer.camera
+      if (!scene) throw new Error('Reopen the CAD tab to restore the 3D viewer before importing STL.')
+      const data = await file.arrayBuffer()
+      await scene.validate({ item: mechanicalItem(path, 'import', file.name), data, origin: [0, 0, 0] })
+    }
+    await takeCase(designer, path, file, 'Import enclosure')
+    designer.update({
+      step: 'Start',
+      notice: 'Enclosure copied into this project. Confirm its units and usable interior.',
+    })
+  })
+}
+
+/** The same with a model of the assembly. Its lid and holders are whatever they are. */
+export async function takeImportedCase(
+  designer: EnclosureDesigner,
+  { name }: MechanicalItem,
+  stl: Blob,
+): Promise<void> {
+  const { design, pendingRecovery } = designer.view.getState()
+  if (!design || pendingRecovery) return
+  await designer.run('Preparing existing case…', async () => {
+    const stem = name
+      .replace(/\.[^.]*$/, '')
+      .replaceAll(/[^\w-]/g, '-')
+      .slice(-80)
+    const path = `${IMPORT_FOLDER}${randomId()}-fit-${stem}.stl`
+    const { closure: _closure, holders: _holders, ...rest } = design
+    await takeCase(designer, path, stl, 'Use imported enclosure', rest)
+    designer.update({
+      layoutChoice: 'keep',
+      connectionsOpen: false,
+      advanced: false,
+      selectedBoard: null,
+      selectedCase: path,
+      step: 'Start',
+      notice: 'Original model preserved. Confirm the usable inside size before previewing.',
+    })
+  })
+}
+
+async function takeCase(
+  designer: EnclosureDesigner,
+  path: string,
+  file: Blob,
+  label: string,
+  design = designer.view.getState().design,
+): Promise<void> {
+  if (designer.signal.aborted || !design) return
+  await designer.core.writeFile(designer.projectId, path, file)
+  if (designer.signal.aborted) return
+  designer.update({ files: [...designer.view.getState().files, path] })
+  const source: EnclosureDesign['source'] = { path, scale: 1, position: [0, 0, 0], rotation: [0, 0, 0] }
+  designer.edit({ ...design, mode: 'imported', confirmed: false, source }, label)
+}
