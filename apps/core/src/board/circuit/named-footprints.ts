@@ -1,23 +1,4 @@
-/** A footprint by its measures, as the list of usual ones holds it. */
-export interface Figure {
-  name: string
-  attr: string[]
-  texts: { is: string; at: number[]; layer: string; size: number; thickness: number }[]
-  shapes: { kind: string; layer: string; width: number; points: number[]; fill?: boolean }[]
-  pads: FigurePad[]
-  model?: { path: string }
-}
-
-interface FigurePad {
-  number: string
-  type: string
-  shape: string
-  at: number[]
-  size: number[]
-  layers: string[]
-  drill?: number[]
-  ratio?: number
-}
+import type { FigurePad, FootprintFigure } from '@orvenix/common/kicad/footprint-figure'
 
 type Size = [width: number, height: number]
 /** The middle of the part, and its size. */
@@ -166,7 +147,7 @@ const PAD_WIDTHS: Record<number, number> = { 1.27: 0.6, 0.8: 0.55, 0.65: 0.4, 0.
 export const NAMED_FOOTPRINTS: readonly string[] = FAMILIES.flatMap(({ usual }) => usual)
 
 /** The footprint that a name describes, if it is one of these. */
-export function namedFootprint(name: string): Figure | undefined {
+export function namedFootprint(name: string): FootprintFigure | undefined {
   for (const family of FAMILIES) {
     const found = family.name.exec(name)
     const drawing = found && family.draw(found.slice(1).map((text) => (text === 'S3' ? 1 : Number(text ?? 0))))
@@ -257,7 +238,7 @@ function usbC(): FigurePad[] {
 }
 
 /** With its outline, the room that it needs, and a mark at its first pin. */
-function figureOf(name: string, { pads, body: [x, y, width, height] }: Drawing): Figure {
+function figureOf(name: string, { pads, body: [x, y, width, height] }: Drawing): FootprintFigure {
   const [left, top, right, bottom] = [x - width / 2, y - height / 2, x + width / 2, y + height / 2]
   const reach = (side: 0 | 1, sign: 1 | -1) =>
     Math.max(...pads.map(({ at, size }) => sign * (at[side] ?? 0) + (size[side] ?? 0) / 2))

@@ -1,5 +1,5 @@
-import { decimal, type Pose, pose, setPose, worldPoint } from '@orvenix/common/kicad/pose'
-import { child, type KicadList, type KicadNode, q, val } from '@orvenix/common/kicad/tree'
+import { decimal, type Pose, pose, setPose, worldPoint } from './pose.ts'
+import { child, clone, type KicadList, type KicadNode, q, val } from './tree.ts'
 
 /** Places in the footprint's own coordinates. */
 const LOCAL = new Set(['at', 'start', 'mid', 'end', 'center', 'xy', 'offset', 'rect_delta'])
@@ -12,9 +12,15 @@ const AS_IT_IS = new Set(['model', 'descr', 'tags', 'path', 'sheetname', 'sheetf
 export function flipped(node: KicadList, version: number): KicadList {
   const from = pose(node)
   const to: Pose = { ...from, angle: from.angle === 0 ? 0 : 360 - from.angle }
-  const turned = turnOver(structuredClone(node), { from, to, isOnBoard: false }, true)
+  const turned = turnOver(clone(node), { from, to, isOnBoard: false }, true)
   setPose(turned, to, version, 6)
   return turned
+}
+
+/** A footprint as a library keeps it, turned over for a part on the back. */
+export function mirrorBack(node: KicadList): KicadList {
+  const origin = { x: 0, y: 0, angle: 0 }
+  return turnOver(node, { from: origin, to: origin, isOnBoard: false }, true)
 }
 
 interface Turn {
