@@ -9,7 +9,7 @@ import type {
 } from '@orvenix/model/enclosure-fit'
 import { PCB_PATH } from '@orvenix/model/project-files'
 import type { PcbModels } from '../../mechanical/models/pcb-models.ts'
-import type { Quaternion, SceneMode } from '../../mechanical/scene/scene-types.ts'
+import type { SceneMode } from '../../mechanical/scene/scene-types.ts'
 import { fitProblemCount } from '../fit/issue-groups.ts'
 import { enclosureReadiness } from '../fit/readiness.ts'
 import type { EnclosureLayoutChoice, LayoutGoal } from '../geometry/layout/layout-records.ts'
@@ -72,10 +72,6 @@ export interface DesignerChoices {
   caseVisible: boolean
   openLid: boolean
   transparent: boolean
-  /** Told by the 3D scene: in percent, and in millimetres. */
-  zoom: number
-  orientation: Quaternion
-  measured: number | null
   /** How the next preview arranges the boards of a new case. */
   layoutChoice: LayoutChoice
   /** In the form for changes of the project's PCB. */
@@ -159,9 +155,6 @@ export const INITIAL_STATE: DesignerState = {
   caseVisible: true,
   openLid: true,
   transparent: false,
-  zoom: 100,
-  orientation: [0, 0, 0, 1],
-  measured: null,
   layoutChoice: 'compact',
   pcbEditMode: 'outline',
   editReview: null,

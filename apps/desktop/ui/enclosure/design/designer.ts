@@ -7,6 +7,7 @@ import type { MechanicalCore } from '../../../data/accessors/mechanical.ts'
 import { isRefusal } from '../../../data/inspections/tool-reply.ts'
 import { isSameJson, UndoHistory } from '../../kit/undo.ts'
 import type { MechanicalScene } from '../../mechanical/scene/mechanical-scene.ts'
+import type { SceneReadings } from '../../mechanical/workspace/workspace.ts'
 import type { WorkspaceView } from '../../mechanical/scene/scene-types.ts'
 import { defaultEnclosureDesign } from '../geometry/default-design.ts'
 import { withModelBounds } from '../geometry/design-boards.ts'
@@ -357,6 +358,8 @@ export function createEnclosureDesigner({ core, projectId }: { core: MechanicalC
     core,
     projectId,
     view,
+    /** Told by the 3D scene. */
+    readings: createStore<SceneReadings>(() => ({ zoom: 100, orientation: [0, 0, 0, 1], measured: null })),
     camera,
     history,
     layouts,

@@ -1,0 +1,33 @@
+import { enclosureBoardPlacement } from '@orvenix/common/board-in-case'
+import type { Vector } from '../../mechanical/assembly/assembly-items.ts'
+import type { EnclosureDesigner } from '../design/designer.ts'
+import { actionsDisabled, featuresFor } from '../design/designer-state.ts'
+
+/** Boards have ids that begin with this, followed by their path. */
+export const BOARD_MODEL = '@fit-'
+/** So have the pieces of a previewed case. */
+export const CASE_MODEL = '@case-'
+
+/** A click on a model in the 3D view, or beside all of them. */
+export function selectModel(designer: EnclosureDesigner, id: string | null): void {
+  const { busy, pendingRecovery, design } = designer.view.getState()
+  if (busy || pendingRecovery) return
+  if (id !== null && (id.startsWith(CASE_MODEL) || id === design?.source?.path)) {
+    designer.set({ selectedBoard: null, selectedCase: id, placementMode: 'orbit' })
+  } else designer.selectBoard(id?.startsWith(BOARD_MODEL) ? id.slice(BOARD_MODEL.length) : null)
+}
+
+/** A model was moved in the 3D view: a board, by the middle of its outline, or an existing case. */
+export function transformModel(designer: EnclosureDesigner, id: string, position: Vector, rotation: Vector): void {
+  const state = designer.view.getState()
+  const { design } = state
+  if (actionsDisabled(state) || !design) return
+  if (design.source && id === design.source.path) {
+    const source = { ...design.source, position, rotation }
+    return designer.edit({ ...design, confirmed: false, source }, 'Position enclosure')
+  }
+  const path = id.startsWith(BOARD_MODEL) ? id.slice(BOARD_MODEL.length) : null
+  const placement = design.boards.find((board) => board.path === path)
+  const features = placement && featuresFor(state, placement.path)
+  if (features) designer.changePlacement(enclosureBoardPlacement(placement, features.outline, position, rotation[2]))
+}
