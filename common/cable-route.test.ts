@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
-import { routeCable } from './cable-route.ts'
+import { routeCable, type SpaceBox, type SpacePoint } from './cable-route.ts'
+import { segmentMeetsBox } from './segment-box.ts'
 
 const cavity = { x: 0, y: 0, z: 0, width: 100, depth: 100, height: 50 }
 const cable = { diameter: 2, bendRadius: 5 }
@@ -63,4 +64,55 @@ test('gives up after 2400 ways and keeps the best so far', () => {
     tested: 2400,
     limited: true,
   })
+})
+
+/** Whether a way has room, asked of each of its parts and bends. */
+function hasRoom(points: number[][], room: SpaceBox, obstacles: SpaceBox[], keepOut: number, radius: number): boolean {
+  const corners = ({ x, y, z, width, depth, height }: SpaceBox, more: number): [number[], number[]] => [
+    [x - more, y - more, z - more],
+    [x + width + more, y + depth + more, z + height + more],
+  ]
+  const [low, high] = corners(room, -keepOut)
+  return points.every((point, index) => {
+    const before = points[index - 1]
+    const isBend = index > 0 && index < points.length - 1
+    const reach = isBend ? radius : 0
+    if (!point.every((value, axis) => value - reach >= low[axis]! && value + reach <= high[axis]!)) return false
+    const straight = reach + (index > 1 ? radius : 0)
+    if (before && Math.hypot(...point.map((value, axis) => value - before[axis]!)) + 1e-6 < straight) return false
+    return obstacles.every(
+      (box) =>
+        !segmentMeetsBox(before ?? point, point, ...corners(box, keepOut)) &&
+        !(isBend && segmentMeetsBox(point, point, ...corners(box, keepOut + radius))),
+    )
+  })
+}
+
+test('a way that is found has room, and is direct wherever a direct one has', () => {
+  let state = 1
+  const next = (below: number) => (state = (state * 48_271) % 2_147_483_647) % below
+  const list = ({ x, y, z }: SpacePoint) => [x, y, z]
+  for (let round = 0; round < 300; round++) {
+    const [from, to] = [0, 1].map(() => at(3 + next(94), 3 + next(94), 3 + next(44))) as [SpacePoint, SpacePoint]
+    const obstacles = Array.from({ length: next(8) }, () =>
+      box(next(90), next(90), next(30), 5 + next(30), 5 + next(30), 5 + next(30)),
+    )
+    const found = route(from, to, obstacles).route
+    if (found) expect(hasRoom(found.points.map(list), cavity, obstacles, 2, 5)).toBe(true)
+    const [a, b] = [list(from), list(to)]
+    const direct = [
+      [0, 1],
+      [0, 2],
+      [1, 0],
+      [1, 2],
+      [2, 0],
+      [2, 1],
+    ].map(([first, second]) => {
+      const one = a.map((value, axis) => (axis === first ? b[axis]! : value))
+      return [a, one, one.map((value, axis) => (axis === second ? b[axis]! : value)), b]
+    })
+    const isDirect = direct.some((way) => hasRoom(way, cavity, obstacles, 2, 5))
+    const length = a.reduce((sum, value, axis) => sum + Math.abs(value - b[axis]!), 0)
+    if (isDirect) expect(found?.length).toBeCloseTo(length)
+  }
 })

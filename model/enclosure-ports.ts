@@ -5,7 +5,6 @@ import { type Edge, type EnclosureDesign, matingAllowance, type MechanicalBox } 
 // How connectors are reached through the walls of a case.
 
 type PortAccess = NonNullable<EnclosureDesign['portAccess']>[number]
-type Opening = EnclosureDesign['openings'][number]
 type Space = EnclosureDesign['space']
 
 /** On each side of a connector's opening. */
@@ -201,7 +200,7 @@ function boxAtWall(wall: Edge, { name, z, height, from, through, along, width }:
 
 /** What each opening cuts out of the walls, and as much again inside of them. */
 export function enclosureOpeningBounds({ space, openings }: EnclosureDesign): MechanicalBox[] {
-  return openings.map(({ name, wall, offset, z, width, height }: Opening) =>
+  return openings.map(({ name, wall, offset, z, width, height }) =>
     boxAtWall(wall, {
       name,
       from: innerFace(space, wall) - space.wall,
