@@ -92,27 +92,30 @@ test('a way that is found has room, and is direct wherever a direct one has', ()
   let state = 1
   const next = (below: number) => (state = (state * 48_271) % 2_147_483_647) % below
   const list = ({ x, y, z }: SpacePoint) => [x, y, z]
-  for (let round = 0; round < 300; round++) {
+  const orders = [
+    [0, 1],
+    [0, 2],
+    [1, 0],
+    [1, 2],
+    [2, 0],
+    [2, 1],
+  ]
+  const wrong = Array.from({ length: 300 }, () => {
     const [from, to] = [0, 1].map(() => at(3 + next(94), 3 + next(94), 3 + next(44))) as [SpacePoint, SpacePoint]
     const obstacles = Array.from({ length: next(8) }, () =>
       box(next(90), next(90), next(30), 5 + next(30), 5 + next(30), 5 + next(30)),
     )
     const found = route(from, to, obstacles).route
-    if (found) expect(hasRoom(found.points.map(list), cavity, obstacles, 2, 5)).toBe(true)
     const [a, b] = [list(from), list(to)]
-    const direct = [
-      [0, 1],
-      [0, 2],
-      [1, 0],
-      [1, 2],
-      [2, 0],
-      [2, 1],
-    ].map(([first, second]) => {
+    const isDirect = orders.some(([first, second]) => {
       const one = a.map((value, axis) => (axis === first ? b[axis]! : value))
-      return [a, one, one.map((value, axis) => (axis === second ? b[axis]! : value)), b]
+      const other = one.map((value, axis) => (axis === second ? b[axis]! : value))
+      return hasRoom([a, one, other, b], cavity, obstacles, 2, 5)
     })
-    const isDirect = direct.some((way) => hasRoom(way, cavity, obstacles, 2, 5))
-    const length = a.reduce((sum, value, axis) => sum + Math.abs(value - b[axis]!), 0)
-    if (isDirect) expect(found?.length).toBeCloseTo(length)
-  }
+    const shortest = a.reduce((sum, value, axis) => sum + Math.abs(value - b[axis]!), 0)
+    const isSound = !found || hasRoom(found.points.map(list), cavity, obstacles, 2, 5)
+    const isShort = !isDirect || Math.abs((found?.length ?? Infinity) - shortest) < 1e-6
+    return isSound && isShort ? [] : { from, to, obstacles, found }
+  }).flat()
+  expect(wrong).toEqual([])
 })
