@@ -1,4 +1,4 @@
-import type { Box } from '@orvenix/common/polygons'
+import { grown, type Box } from '@orvenix/common/polygons'
 import type { PlacementPart, PlacementSession } from '../board/session.ts'
 import { collide, worldGeometry } from '../collisions/parts.ts'
 import { units, type Unit } from './units.ts'
@@ -50,19 +50,20 @@ export class Crowd {
 
   /**
    * The places, in order, of the units whose boxes overlap that of a part of this one, as far as they stand behind `after`.
-   * `parts` are those of the unit, or copies of them that stand elsewhere.
+   * `parts` are those of the unit, or copies of them that stand elsewhere. With a margin both sides of the board count, and
+   * boxes that come as close as that.
    */
-  beside(unit: number, after = -1, parts = this.units[unit]!.parts): number[] {
+  beside(unit: number, after = -1, parts = this.units[unit]!.parts, margin?: number): number[] {
     const found: number[] = []
     const { minX, minY, maxX, maxY } = this.#boxes
     const [sides, unitOf, end] = [this.#back, this.#unitOf, this.#parts.length]
     const start = after + 1 < this.units.length ? this.#first[after + 1]! : end
     for (const part of parts) {
-      const { minX: left, minY: top, maxX: right, maxY: bottom } = worldGeometry(part).bounds
+      const { minX: left, minY: top, maxX: right, maxY: bottom } = grown(worldGeometry(part).bounds, margin ?? 0)
       const back = part.side === 'B' ? 1 : 0
       for (let other = start; other < end; other++) {
         if (minX[other]! >= right || maxX[other]! <= left || minY[other]! >= bottom || maxY[other]! <= top) continue
-        if (sides[other] === back && unitOf[other] !== unit) found.push(unitOf[other]!)
+        if ((margin !== undefined || sides[other] === back) && unitOf[other] !== unit) found.push(unitOf[other]!)
       }
     }
     return found.length > 1 ? [...new Set(found)].sort((a, b) => a - b) : found

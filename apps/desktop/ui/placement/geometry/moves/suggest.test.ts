@@ -25,6 +25,18 @@ test('parts come closer to what they are connected with, without a new finding',
   expect(placementScore(candidate)).toBeLessThan(placementScore(session) / 2)
 })
 
+test('nothing is drawn onto the pins that come through from the other side', () => {
+  const [socket, resistor] = [
+    part('J1', 25, 20, { nets: ['A'], locked: true }),
+    part('R1', 5, 20, { nets: ['A'], side: 'B' }),
+  ]
+  socket.pads[0]!.type = 'thru_hole'
+  const { candidate } = suggestPlacement(arranged([socket, resistor]), [], { budgetMs: Infinity })
+  const { x, y } = candidate.parts[1]!
+  expect(Math.hypot(x - 25, y - 20)).toBeGreaterThan(1.2)
+  expect(Math.hypot(x - 25, y - 20)).toBeLessThan(2)
+})
+
 test('only what was chosen moves, and nothing once the time is over', () => {
   const session = arranged([
     part('U1', 25, 20, { nets: ['A'] }),

@@ -1,4 +1,5 @@
 import { copySession, type PlacementPart, type PlacementSession } from '../board/session.ts'
+import { boardConflict } from '../collisions/board-edge.ts'
 import { ownFindings } from '../collisions/findings.ts'
 import { issueKey } from './analysis.ts'
 import { turn } from './arrange.ts'
@@ -6,6 +7,7 @@ import { isNet, netWeight } from './connections.ts'
 import { Crowd, someOverlap } from './crowd.ts'
 import { canShift, EIGHT_WAYS } from './fit.ts'
 import { NetTree } from './net-tree.ts'
+import { missingPadGap, padReach } from './pad-gaps.ts'
 import { poses, restore } from './poses.ts'
 import type { PartPose } from './results.ts'
 import { expanded, shift, type Unit } from './units.ts'
@@ -70,6 +72,7 @@ class Search {
   readonly #end: number
   readonly #allowRotation: boolean
   readonly #nets: Map<PlacementPart, WeighedNet[]>
+  readonly #padReach: number
 
   constructor(session: PlacementSession, end: number, allowRotation: boolean) {
     this.crowd = new Crowd(session)
@@ -77,6 +80,7 @@ class Search {
     this.#end = end
     this.#allowRotation = allowRotation
     this.#nets = weighedNets(session)
+    this.#padReach = padReach(session.parts)
   }
 
   /** Tries moves of a unit and keeps the best one. */
@@ -85,32 +89,52 @@ class Search {
     const nets = [...new Set(unit.parts.flatMap((part) => this.#nets.get(part) ?? []))]
     if (nets.length === 0) return // nothing draws it anywhere
     const start = poses(unit)
-    const known = this.#findings(place)
+    const put = (places: PartPose[]) => {
+      restore(unit, places)
+      this.crowd.update(place)
+    }
+    const shorter = this.#shorterPlaces(place, step, nets)
+    put(start)
+    // What else a place may be bad for is looked at only where somebody would like to be, the best place first.
+    const known = shorter.length > 0 ? this.#drawbacks(place) : undefined
+    const best = shorter
+      .toSorted((a, b) => a.score - b.score)
+      .find(({ places }) => {
+        put(places)
+        return [...this.#drawbacks(place)].every(([about, size]) => size <= (known?.get(about) ?? 0) + 1e-6)
+      })
+    if (best) this.accepted++
+    else put(start)
+    for (const { tree } of nets) tree.settle(best !== undefined)
+  }
+
+  /** Where a unit would have shorter connections and overlap no part that it doesn't overlap now. */
+  #shorterPlaces(place: number, step: number, nets: WeighedNet[]): { places: PartPose[]; score: number }[] {
+    const unit = this.crowd.units[place]!
+    const start = poses(unit)
+    const overlapping = new Set<string>()
+    someOverlap(this.crowd, place, (part, other) => {
+      overlapping.add(overlapKey(part, other))
+      return false
+    })
     const present = nets.reduce((sum, { tree, weight }) => sum + tree.length * weight, 0)
-    let best: { poses: PartPose[]; score: number } | undefined
-    let lifted = false
+    for (const { tree } of nets) tree.lift(unit.parts)
+    const found: { places: PartPose[]; score: number }[] = []
     for (const trial of this.#trials(unit, step)) {
       if (performance.now() >= this.#end) {
         this.timedOut = true
-        best = undefined
-        break
+        return []
       }
       this.evaluated++
       restore(unit, start)
       trial()
-      this.crowd.update(place)
-      if (someOverlap(this.crowd, place, (part, other) => !known.has(overlapKey(part, other)))) continue
-      // Only now: on a crowded board most units have no room to move at all.
-      if (!lifted) for (const { tree } of nets) tree.lift(unit.parts)
-      lifted = true
       const score = nets.reduce((sum, { tree, weight }) => sum + tree.lengthNow() * weight, 0)
-      if (score >= (best?.score ?? present) - WORTH) continue
-      if (this.#ownFindings(unit).every((key) => known.has(key))) best = { poses: poses(unit), score }
+      if (score >= present - WORTH) continue
+      this.crowd.update(place)
+      if (someOverlap(this.crowd, place, (part, other) => !overlapping.has(overlapKey(part, other)))) continue
+      found.push({ places: poses(unit), score })
     }
-    restore(unit, best?.poses ?? start)
-    this.crowd.update(place)
-    if (best) this.accepted++
-    if (lifted) for (const { tree } of nets) tree.settle(best !== undefined)
+    return found
   }
 
   *#trials(unit: Unit, step: number): Generator<() => void> {
@@ -121,20 +145,32 @@ class Search {
     for (const degrees of [90, 180, 270]) yield () => turn(unit, degrees)
   }
 
-  /** What is wrong with a unit now, and may remain so. */
-  #findings(place: number): Set<string> {
-    const keys = new Set(this.#ownFindings(this.crowd.units[place]!))
-    someOverlap(this.crowd, place, (part, other) => {
-      keys.add(overlapKey(part, other))
-      return false
-    })
-    return keys
-  }
-
-  #ownFindings(unit: Unit): string[] {
-    return unit.parts.flatMap((part) => ownFindings(this.#session, part).map(issueKey))
+  /**
+   * What is wrong with where a unit stands, and how much. Beside findings these are places so close to the pads of others or to
+   * the board's edge that the board could hardly be made: a suggestion that brings them would be worth nothing.
+   */
+  #drawbacks(place: number): Map<string, number> {
+    const { units } = this.crowd
+    const { parts } = units[place]!
+    const found = new Map<string, number>()
+    for (const part of parts) {
+      for (const finding of ownFindings(this.#session, part)) found.set(issueKey(finding), 1)
+      if (boardConflict(this.#session, part, EDGE_ROOM)) found.set(part.id, 1)
+    }
+    for (const neighbour of this.crowd.beside(place, -1, parts, this.#padReach)) {
+      for (const part of parts) {
+        for (const other of units[neighbour]!.parts) {
+          const missing = missingPadGap(part, other)
+          if (missing > 0) found.set(overlapKey(part, other), missing)
+        }
+      }
+    }
+    return found
   }
 }
+
+/** Copper that is closer to the board's edge may be milled off. */
+const EDGE_ROOM = 0.5
 
 const overlapKey = (part: PlacementPart, other: PlacementPart) => `${part.id}\n${other.id}`
 

@@ -30,7 +30,7 @@ function outlineText({ root: _root, parts, ...session }: PlacementSession, whole
   return `{"root":[],"parts":[${texts.join()}],${JSON.stringify(session).slice(1)}`
 }
 
-const padsText = remembered((pads: FootprintPad[]) => JSON.stringify(pads.map(({ net, x, y }) => ({ net, x, y }))))
+const padsText = remembered((pads: FootprintPad[]) => JSON.stringify(pads.map(({ node: _node, ...pad }) => pad)))
 const contoursText = remembered((contours: PlacementPart['contours']) => JSON.stringify(contours))
 
 /** Parts come back whole when they are new or have another footprint, else with the place where they stand. */
