@@ -132,6 +132,7 @@ const elsewhere = [
   'GET /cloud/team-projects/:id/boards',
   'POST /cloud/team-projects/:id/boards/:board/import',
   'GET /dashboard',
+  'GET /dashboard/inventory',
   'GET /sign-in',
   'POST /sign-in',
   'GET /opensource/preview/:owner/:slug',

@@ -23,10 +23,11 @@ import { RemoteAccess } from './remote/remote-access.ts'
 import { Routers } from './engines/routers.ts'
 import { Runs } from './agent/runs.ts'
 import type { Cloud } from './cloud/cloud.ts'
-import { FolderCloud } from './cloud/folder-cloud.ts'
+import { openCloud } from './cloud/open-cloud.ts'
+import type { People } from './cloud/people.ts'
 import { Inventory } from './cloud/inventory.ts'
 import { ShoppingLists } from './cloud/shopping-lists.ts'
-import { SignIn } from './cloud/sign-in.ts'
+import type { SignIn } from './cloud/sign-in.ts'
 import { TeamProjects } from './cloud/team-projects.ts'
 import { Threads } from './agent/threads.ts'
 import { ToolSessions } from './agent/tool-sessions.ts'
@@ -41,6 +42,8 @@ export interface CoreOptions {
   samples: string
   token: string
   authMode: 'tallvine' | 'local'
+  /** The Git repository through which a team shares its cloud; without one that lies in the core home. */
+  teamCloud?: string
   /** How the host that started this core service tells it from others. */
   runtimeId?: string
   parentPid?: number
@@ -74,6 +77,8 @@ export interface Core extends CoreOptions {
   finishIt: FinishIt
   signIn: SignIn
   cloud: Cloud
+  /** Who belongs to the team, if the cloud is one's own team's. */
+  people: People | undefined
   shoppingLists: ShoppingLists
   inventory: Inventory
   teamProjects: TeamProjects
@@ -99,11 +104,11 @@ export async function openCore(options: CoreOptions): Promise<Core> {
     Settings.parse({ usageArchiveChoiceComplete: true }),
     () => events.emit({ topic: 'settings.changed' }),
   )
-  const signIn = new SignIn(options.home, options.authMode, events)
-  const cloud = new FolderCloud(join(options.home, 'cloud'), () => events.emit({ topic: 'cloud.changed' }))
+  const { cloud, signIn, people } = openCloud(options, events)
   const services = {
     signIn,
     cloud,
+    people,
     shoppingLists: new ShoppingLists({ cloud, signIn, settings, projects }),
     inventory: new Inventory({ cloud, signIn, settings }),
     events,
@@ -129,7 +134,7 @@ export async function openCore(options: CoreOptions): Promise<Core> {
     folderWatch: new ProjectsFolder(projects, events),
     finishIt,
     runs: new Runs({ ...services, finishIt }),
-    teamProjects: new TeamProjects({ ...options, projects, signIn }),
+    teamProjects: new TeamProjects({ ...services, samples: people ? undefined : options.samples }),
     toolSessions,
   }
   if (!coreId) {

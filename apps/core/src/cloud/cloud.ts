@@ -29,25 +29,34 @@ export interface Cloud {
 /** The files as they will be. */
 export class CloudDraft implements CloudFiles {
   readonly #files: CloudFiles
-  /** By path; null for a file that goes. */
-  readonly changes = new Map<string, Buffer | null>()
+  readonly #changes = new Map<string, Buffer | null>()
 
   constructor(files: CloudFiles) {
     this.#files = files
   }
 
   async read(path: string): Promise<Buffer | undefined> {
-    const changed = this.changes.get(path)
+    const changed = this.#changes.get(path)
     return changed === undefined ? this.#files.read(path) : (changed ?? undefined)
   }
 
   write(path: string, data: Buffer | string): void {
-    if (!isPortablePath(path)) throw new Error(`"${path}" is no path in the cloud.`)
-    this.changes.set(path, Buffer.from(data))
+    if (!isPortablePath(path) || !/^[\w./-]+$/.test(path)) throw new Error(`"${path}" is no path in the cloud.`)
+    this.#changes.set(path, Buffer.from(data))
   }
 
   remove(path: string): void {
-    this.changes.set(path, null)
+    this.#changes.set(path, null)
+  }
+
+  /** What differs from before, in the order in which it was written; null for a file that goes. */
+  async differences(): Promise<[path: string, data: Buffer | null][]> {
+    const changes = [...this.#changes].map(async ([path, data]) => {
+      const before = await this.#files.read(path)
+      const isSame = data && before ? data.equals(before) : !data && !before
+      return isSame ? [] : [[path, data] as [string, Buffer | null]]
+    })
+    return (await Promise.all(changes)).flat()
   }
 }
 

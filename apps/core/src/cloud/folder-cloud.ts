@@ -33,13 +33,14 @@ export class FolderCloud implements Cloud {
       const draft = new CloudDraft(await this.files())
       const result = await edit(draft)
       // In the order in which they were written: what names another file comes after it.
-      for (const [path, data] of draft.changes) {
+      const differences = await draft.differences()
+      for (const [path, data] of differences) {
         const file = join(this.#folder, path)
         await mkdir(dirname(file), { recursive: true, mode: 0o700 })
         if (data) replaceFile(file, data, 0o600)
         else await rm(file, { force: true })
       }
-      if (draft.changes.size > 0) this.#changed()
+      if (differences.length > 0) this.#changed()
       return result
     })
   }

@@ -1,6 +1,6 @@
 import { join } from 'node:path'
 import type { CloudStatus } from '@orvenix/model/core-answers'
-import type { AuthState, Principal } from '@orvenix/model/sign-in'
+import { type AuthState, Principal } from '@orvenix/model/sign-in'
 import * as z from 'zod'
 import { now } from '../base/clock.ts'
 import type { EventHub } from '../base/events.ts'
@@ -17,24 +17,28 @@ export const ACCOUNTS: Principal[] = [
   { subject: 'acc_jonas', handle: 'jonas', displayName: 'Jonas Weber', email: 'jonas@example.com' },
 ]
 
-/** Both accounts belong to it, and each has one of its own. */
-const TEAM = { id: 'org_garden', name: 'Garden Lab', personal: false }
+/** All accounts belong to it, and each has one of its own. */
+export const SAMPLE_TEAM = { id: 'org_garden', name: 'Garden Lab' }
 
 /** The state of the sign-in. In local mode somebody is always signed in; else by a code that is approved in the browser. */
 export class SignIn {
   readonly #mode: AuthState['mode']
   readonly #events: EventHub
+  readonly #team: { id: string; name: string }
   readonly #account
   #pending?: { code: string; expires: number }
   #error?: string
   /** Where this core service is reached; its sign-in page lies there. */
   address = 'http://127.0.0.1'
+  /** Who can sign in, as far as the sign-in page has asked for it. */
+  accounts = ACCOUNTS
 
-  constructor(home: string, mode: AuthState['mode'], events: EventHub) {
+  constructor(home: string, mode: AuthState['mode'], events: EventHub, team = SAMPLE_TEAM, cloud = 'here') {
     this.#mode = mode
     this.#events = events
-    const Account = z.object({ subject: z.string().nullable() })
-    this.#account = storedRecord(join(home, 'cloud', 'sign-in.json'), Account, { subject: null })
+    this.#team = team
+    const Account = z.object({ account: Principal.nullable().default(null) })
+    this.#account = storedRecord(join(home, 'cloud', `sign-in-${cloud}.json`), Account, { account: null })
   }
 
   state(): AuthState {
@@ -61,14 +65,18 @@ export class SignIn {
 
   /** The account that is signed in to the cloud; nobody in local mode. */
   account(): Principal | undefined {
-    if (this.#mode === 'local') return undefined
-    return ACCOUNTS.find(({ subject }) => subject === this.#account.get().subject)
+    return (this.#mode === 'tallvine' && this.#account.get().account) || undefined
   }
 
   /** Those of the signed-in account. */
   organisations(): CloudStatus['orgs'] {
     const account = this.account()
-    return account ? [{ id: account.subject, name: account.displayName ?? account.subject, personal: true }, TEAM] : []
+    return account
+      ? [
+          { id: account.subject, name: account.displayName ?? account.subject, personal: true },
+          { ...this.#team, personal: false },
+        ]
+      : []
   }
 
   /** Begins a sign-in whose code the user approves on the sign-in page. */
@@ -83,24 +91,33 @@ export class SignIn {
     return this.#change({ error })
   }
 
-  /** Signs the account in, if the code is the one that waits. */
-  approve(code: string, subject: string): void {
+  /** Refuses another code than the one that waits. */
+  check(code: string): void {
     const state = this.state()
     if (!state.pending || state.pending.userCode !== code.trim().toUpperCase()) {
       throw new Refusal(404, 'unknown_code', 'This code is not known or has expired.')
     }
-    this.#change({ subject })
+  }
+
+  /** Signs the account in, if the code is the one that waits. */
+  approve(code: string, subject: string): void {
+    this.check(code)
+    this.#change({ account: this.accounts.find((account) => account.subject === subject) })
   }
 
   end(): AuthState {
     return this.#change({})
   }
 
-  #change(next: { subject?: string; pending?: { code: string; expires: number }; error?: string }): AuthState {
+  #change(next: {
+    account?: Principal | undefined
+    pending?: { code: string; expires: number }
+    error?: string
+  }): AuthState {
     if (this.#mode !== 'local') {
       this.#pending = next.pending
       this.#error = next.error
-      this.#account.set({ subject: next.subject ?? null })
+      this.#account.set({ account: next.account ?? null })
     }
     const state = this.state()
     this.#events.emit({ topic: 'auth.state', state })

@@ -1,8 +1,6 @@
 import { randomUUID } from 'node:crypto'
 import { readFile } from 'node:fs/promises'
 import { join } from 'node:path'
-import { replaceFile } from '@orvenix/common/node/json-file'
-import { createSharedTask } from '@orvenix/common/tasks'
 import { someText, uuid } from '@orvenix/model/fields'
 import { PCB_PATH, SCHEMATIC_PATH } from '@orvenix/model/project-files'
 import {
@@ -12,15 +10,14 @@ import {
   TeamRole,
   type TeamProjects as TeamProjectList,
 } from '@orvenix/model/sharing'
-import type { Principal } from '@orvenix/model/sign-in'
 import * as z from 'zod'
 import { timestamp } from '../base/clock.ts'
 import type { Projects } from '../projects/projects.ts'
 import type { Project } from '../projects/project.ts'
-import { recordIn } from '../projects/record-file.ts'
 import { Refusal } from '../base/refusal.ts'
-import { ACCOUNTS, type SignIn } from './sign-in.ts'
-import { storedRecord } from '../base/stored-record.ts'
+import { acting, type Session } from './acting.ts'
+import { type Cloud, type CloudDraft, cloudRecord } from './cloud.ts'
+import { ACCOUNTS } from './sign-in.ts'
 
 const TeamProject = z.object({
   id: uuid,
@@ -52,29 +49,29 @@ const SAMPLES: { name: string; roles: TeamRole[]; boards: Record<string, string 
   },
 ]
 
-interface Given {
-  home: string
-  samples: string
+interface Given extends Session {
+  cloud: Cloud
+  /** The folder of the samples; a team begins without any. */
+  samples: string | undefined
   projects: Projects
-  signIn: SignIn
 }
+
+const PROJECTS = cloudRecord(z.array(TeamProject))
+const PATH = 'team-projects.json'
+const BOARD_FILES = cloudRecord(EditableBoardFiles)
+const pathOf = (revision: string) => `boards/${revision}.json`
 
 /** The projects that accounts share in the cloud. Each published revision of a board is a file that never changes. */
 export class TeamProjects {
-  readonly #core: Omit<Given, 'home'>
-  readonly #folder: string
-  readonly #record
-  readonly #onlyOnce = createSharedTask<TeamProject[]>()
+  readonly #core: Given
 
   constructor(core: Given) {
     this.#core = core
-    this.#folder = join(core.home, 'cloud', 'boards')
-    this.#record = storedRecord(join(core.home, 'cloud', 'team-projects.json'), z.array(TeamProject).nullable(), null)
   }
 
   /** Those that the signed-in account can reach. */
   async list(): Promise<TeamProjectList> {
-    const { subject } = this.#account()
+    const { subject } = acting(this.#core).account
     const projects = (await this.#all()).flatMap(({ id, name, roles, boards }) => {
       const publishedAt = boards.map((board) => board.publishedAt ?? '').reduce((a, b) => (a > b ? a : b), '')
       return roles[subject] ? [{ id, name, role: roles[subject], publishedAt: publishedAt || null }] : []
@@ -95,7 +92,8 @@ export class TeamProjects {
     if (!board) throw new Refusal(404, 'board_not_found', 'The shared project has no such board.')
     const { name, revision } = board
     if (!revision) throw new Refusal(409, 'not_published', `The files of "${name}" aren’t shared yet.`)
-    const files = recordIn(revision, await readFile(this.#fileOf(revision)), EditableBoardFiles)
+    const files = await BOARD_FILES.read(await this.#core.cloud.files(), pathOf(revision))
+    if (!files) throw new Refusal(404, 'board_not_found', `The files of "${name}" are missing.`)
     const source: ContributionReceipt = { apiOrigin: CLOUD_ORIGIN, projectId, boardId, revision }
     return this.#core.projects.create({ name }, async (_project, writer) => {
       await writer.write(PCB_PATH, files.pcb)
@@ -104,53 +102,54 @@ export class TeamProjects {
     })
   }
 
-  #account(): Principal {
-    const account = this.#core.signIn.account()
-    if (account) return account
-    throw new Refusal(401, 'cloud_signed_out', 'Sign in to your Tallvine account first.')
-  }
-
   async #find(projectId: string): Promise<TeamProject & { role: TeamRole }> {
-    const { subject } = this.#account()
+    const { subject } = acting(this.#core).account
     const project = (await this.#all()).find(({ id }) => id === projectId)
     const role = project?.roles[subject]
     if (project && role) return { ...project, role }
     throw new Refusal(404, 'team_project_not_found', 'No such project is shared with this account.')
   }
 
-  #all = async (): Promise<TeamProject[]> =>
-    this.#record.get() ??
-    this.#onlyOnce(async () => {
-      const projects = await Promise.all(SAMPLES.map((sample) => this.#publishSample(sample)))
-      this.#record.set(projects)
+  async #all(): Promise<TeamProject[]> {
+    const { cloud, samples } = this.#core
+    const known = await PROJECTS.read(await cloud.files(), PATH)
+    if (known || samples === undefined) return known ?? []
+    return cloud.change('Share the samples', async (draft) => {
+      const before = await PROJECTS.read(draft, PATH)
+      if (before) return before
+      const projects = await Promise.all(SAMPLES.map((sample) => publishSample(draft, samples, sample)))
+      PROJECTS.write(draft, PATH, projects)
       return projects
     })
-
-  async #publishSample({ name, roles, boards }: (typeof SAMPLES)[number]): Promise<TeamProject> {
-    const owner = ACCOUNTS[roles.indexOf('owner')]
-    const published = Object.entries(boards).map(async ([board, folder]) => {
-      const revision = folder && (await this.#publish(join(this.#core.samples, folder)))
-      return {
-        id: board.toLowerCase().replaceAll(' ', '-'),
-        name: board,
-        revision: revision || null,
-        publishedAt: revision ? timestamp() : null,
-        publishedBy: (revision && owner?.displayName) || null,
-      }
-    })
-    const members = ACCOUNTS.map(({ subject }, index) => [subject, roles[index] ?? 'viewer'] as const)
-    return { id: randomUUID(), name, roles: Object.fromEntries(members), boards: await Promise.all(published) }
   }
+}
 
-  /** Keeps the board's files as a new revision. */
-  async #publish(folder: string): Promise<string> {
-    const [pcb, schematic] = await Promise.all(
-      [PCB_PATH, SCHEMATIC_PATH].map((path) => readFile(join(folder, path), 'utf8')),
-    )
-    const revision = randomUUID()
-    replaceFile(this.#fileOf(revision), JSON.stringify({ pcb, schematic }), 0o600)
-    return revision
-  }
+async function publishSample(
+  draft: CloudDraft,
+  samples: string,
+  { name, roles, boards }: (typeof SAMPLES)[number],
+): Promise<TeamProject> {
+  const owner = ACCOUNTS[roles.indexOf('owner')]
+  const published = Object.entries(boards).map(async ([board, folder]) => {
+    const revision = folder && (await publish(draft, join(samples, folder)))
+    return {
+      id: board.toLowerCase().replaceAll(' ', '-'),
+      name: board,
+      revision: revision || null,
+      publishedAt: revision ? timestamp() : null,
+      publishedBy: (revision && owner?.displayName) || null,
+    }
+  })
+  const members = ACCOUNTS.map(({ subject }, index) => [subject, roles[index] ?? 'viewer'] as const)
+  return { id: randomUUID(), name, roles: Object.fromEntries(members), boards: await Promise.all(published) }
+}
 
-  #fileOf = (revision: string): string => join(this.#folder, `${revision}.json`)
+/** Keeps the board's files as a new revision. */
+async function publish(draft: CloudDraft, folder: string): Promise<string> {
+  const [pcb = '', schematic] = await Promise.all(
+    [PCB_PATH, SCHEMATIC_PATH].map((path) => readFile(join(folder, path), 'utf8')),
+  )
+  const revision = randomUUID()
+  BOARD_FILES.write(draft, pathOf(revision), { pcb, schematic })
+  return revision
 }

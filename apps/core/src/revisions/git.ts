@@ -36,6 +36,9 @@ export function readBlob(folder: string, blob: string): Promise<Buffer | undefin
   return reader.read(blob)
 }
 
+/** To be called when a repository is removed: Git would go on reading what it has open. */
+export const endReading = (folder: string): void => readers.get(folder)?.leave()
+
 /** Git's name for a file, in a repository in which another one has the name `like`. */
 export const blobName = (data: Buffer, like: string): string =>
   createHash(like.length === 40 ? 'sha1' : 'sha256')
@@ -83,10 +86,11 @@ class BlobReader {
 
   #answer(data: Buffer | undefined): void {
     this.#wanted.shift()?.answer(data)
-    if (this.#wanted.length === 0) this.#idle = setTimeout(() => this.#forget(), IDLE_MS)
+    if (this.#wanted.length === 0) this.#idle = setTimeout(() => this.leave(), IDLE_MS)
   }
 
-  #forget(): void {
+  /** Lets Git end, once it has answered. */
+  leave(): void {
     if (readers.get(this.#folder) === this) readers.delete(this.#folder)
     this.#process.stdin.end()
   }
@@ -94,7 +98,7 @@ class BlobReader {
   /** Whatever Git has failed at, the others may still be there. */
   #end(): void {
     clearTimeout(this.#idle)
-    this.#forget()
+    this.leave()
     const [first, ...others] = this.#wanted.splice(0)
     first?.answer(undefined)
     for (const { blob, answer } of others) void readBlob(this.#folder, blob).then(answer)
