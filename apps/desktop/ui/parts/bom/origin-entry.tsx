@@ -46,14 +46,10 @@ export function OriginEntry({ snapshot, source, onSchematic }: Props) {
         )}
         {kind !== 'excluded' && (
           <Tooltip text={isRead ? `Ask about ${name} parts` : `Help recover ${name} parts`}>
-            <Button
-              variant="ghost"
-              size="sm"
-              aria-label={isRead ? `Ask about ${name} parts` : `Help recover ${name} parts`}
-              onClick={() => ask(snapshot, source)}
-            >
+            <Button variant="ghost" size="sm" onClick={() => ask(snapshot, source)}>
               <Icon name="sparkles" width={16} height={16} aria-hidden />
-              {isRead ? 'Ask about parts' : 'Get help'}
+              <span aria-hidden>{isRead ? 'Ask about parts' : 'Get help'}</span>
+              <span className="sr-only">{isRead ? `Ask about ${name} parts` : `Help recover ${name} parts`}</span>
             </Button>
           </Tooltip>
         )}

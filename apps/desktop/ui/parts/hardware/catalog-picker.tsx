@@ -67,8 +67,9 @@ export function CatalogPicker({ open, onClose, inUse, canAdd, onAdd, onShow }: P
         <span className="-my-1.5 flex items-center justify-end gap-1">
           {inUse.has(id) && (
             <Tooltip text="Show in project parts">
-              <Button variant="ghost" size="sm" aria-label={`Show ${name} in project parts`} onClick={() => onShow(id)}>
-                In BOM
+              <Button variant="ghost" size="sm" onClick={() => onShow(id)}>
+                <span aria-hidden>In BOM</span>
+                <span className="sr-only">Show {name} in project parts</span>
               </Button>
             </Tooltip>
           )}
