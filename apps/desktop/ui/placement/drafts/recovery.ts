@@ -4,7 +4,8 @@ import { readAutosave, removeAutosave, saveAutosave } from './autosave.ts'
 /** With the time that writing takes, no more than the last 350 ms are lost when the page ends without notice. */
 const DELAY_MS = 250
 
-const UNAVAILABLE = 'Recovery unavailable — save or download your session'
+/** What the user reads when a crash would take their edits. */
+export const RECOVERY_FAILED = 'Recovery unavailable — save or download your session'
 
 /** Makes the text of one unsaved state. Each state has its own. */
 type Unsaved = () => string
@@ -35,7 +36,7 @@ export function createRecovery(key: string, onStatus: (status: string) => void) 
       isSkipped = false
       if (latest === unsaved) onStatus('Recovery copy saved on this device')
     } catch {
-      if (latest === unsaved) onStatus(UNAVAILABLE)
+      if (latest === unsaved) onStatus(RECOVERY_FAILED)
     }
   }
 

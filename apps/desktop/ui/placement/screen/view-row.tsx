@@ -3,6 +3,7 @@ import { useStore } from 'zustand'
 import { cn } from '../../kit/cn.ts'
 import { Select } from '../../kit/field.tsx'
 import type { ShownSide } from '../canvas/shown.ts'
+import { RECOVERY_FAILED } from '../drafts/recovery.ts'
 import type { PlacementController } from '../workspace/controller.ts'
 import { isDirty, netNames, type PlacementState, shownSession, visibleEdges } from '../workspace/workspace-state.ts'
 import { counted, sizeText } from './numbers.ts'
@@ -72,6 +73,7 @@ const BoardSize = ({ workspace: { view } }: Props) => (
 /** Says that this is a draft, and whether it is saved. */
 function SourceChip({ workspace: { view } }: Props) {
   const dirty = useStore(view, isDirty)
+  const isAtRisk = useStore(view, ({ recovery }) => recovery === RECOVERY_FAILED)
   const facts = useStore(view, (state) => {
     const { board, parts } = shownSession(state)!
     return `${sizeText(board)} · ${parts.length} parts`
@@ -82,7 +84,13 @@ function SourceChip({ workspace: { view } }: Props) {
         <b className="font-medium">Editing placement · {dirty ? 'Unsaved changes' : 'Layout saved'}</b>
         <span className="text-muted"> · {facts}</span>
       </span>
-      <span className="zq-placement-separate">Edits stay separate from the original PCB</span>
+      {isAtRisk ? (
+        <span role="alert" className="text-danger">
+          {RECOVERY_FAILED}
+        </span>
+      ) : (
+        <span className="zq-placement-separate">Edits stay separate from the original PCB</span>
+      )}
     </p>
   )
 }

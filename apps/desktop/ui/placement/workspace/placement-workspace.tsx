@@ -5,6 +5,7 @@ import { useProject } from '../../../data/accessors/projects.ts'
 import { useAssistantSurface } from '../../state/assistant.ts'
 import { installDraftCloseGuard } from '../drafts/kept-drafts.ts'
 import { type PlacementSource, placementSourceKey } from '../drafts/placement-source.ts'
+import { loadPlacementExamples } from '../library/placement-examples.ts'
 import { PlacementScreen } from '../screen/placement-screen.tsx'
 import type { PlacementController } from './controller.ts'
 import { createPlacementController } from './create-controller.ts'
@@ -24,7 +25,7 @@ export function PlacementWorkspace(props: Props) {
 
 function OpenWorkspace({ core, baseline, canvas }: Props & { core: PlacementCore }) {
   const [controller] = useState(() =>
-    createPlacementController({ core, baseline, canvas, run: placementJob, examples: async () => [] }),
+    createPlacementController({ core, baseline, canvas, run: placementJob, examples: loadPlacementExamples }),
   )
   useEffect(() => {
     installDraftCloseGuard()
