@@ -7,23 +7,29 @@ import type { CanvasInputs } from './inputs.ts'
 import type { Brush } from './paint-board.ts'
 import { paintAirwires, paintBox, paintGap, paintNewSize } from './paint-guides.ts'
 import { shownParts } from './shown.ts'
-import { readTheme } from './theme.ts'
+import { type CanvasTheme, readTheme } from './theme.ts'
 import { pixelRatio, type Size, type View } from './view.ts'
 
 /** Draws the canvas: the board from its own picture, and on top what belongs to the selection and the pointer. */
 export class CanvasPicture {
   readonly #ctx: CanvasRenderingContext2D | null
   readonly #board = new BoardLayer()
+  #theme: CanvasTheme | null = null
 
   constructor(canvas: HTMLCanvasElement) {
     this.#ctx = canvas.getContext('2d')
+  }
+
+  /** The next drawing has the colours of another theme. */
+  forgetTheme(): void {
+    this.#theme = null
   }
 
   draw(inputs: CanvasInputs, gesture: Gesture | null, view: View, size: Size): void {
     const ctx = this.#ctx
     if (!ctx || size.width === 0 || size.height === 0) return
     const ratio = pixelRatio()
-    const theme = readTheme(ctx.canvas)
+    const theme = (this.#theme ??= readTheme(ctx.canvas)) // asked at each drawing, the browser styles the page each time
     const session = gesture?.mode === 'move' ? gesture.session : inputs.session
     const scene = {
       session,

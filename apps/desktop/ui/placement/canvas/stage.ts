@@ -39,6 +39,8 @@ export class PlacementStage {
   #fitScale = 1
   #size: Size = { width: 0, height: 0 }
   #gesture: Gesture | null = null
+  /** How far the board has yet to move to the middle of a canvas whose size has changed during a gesture. */
+  #owed = { x: 0, y: 0 }
   #holdsSpace = false
   #drawing = 0
   #fitting = 0
@@ -69,7 +71,10 @@ export class PlacementStage {
     listen('drop', (event) => void this.#drop(event))
     const sizes = new ResizeObserver(() => this.#measure())
     sizes.observe(canvas)
-    const themes = new MutationObserver(() => this.#schedule())
+    const themes = new MutationObserver(() => {
+      this.#picture.forgetTheme()
+      this.#schedule()
+    })
     themes.observe(document.documentElement, { attributeFilter: ['class', 'data-skin'] })
     signal.addEventListener('abort', () => {
       sizes.disconnect()
@@ -88,7 +93,7 @@ export class PlacementStage {
     const before = this.#inputs
     this.#inputs = inputs
     // What is dragged is a copy of a layout that is gone, and would bring it back.
-    if (this.#gesture && this.#gesture.mode !== 'pan' && inputs.session !== before.session) this.#gesture = null
+    if (this.#gesture && this.#gesture.mode !== 'pan' && inputs.session !== before.session) this.#cancel()
     if (inputs.focus.nonce !== before.focus.nonce) this.#fitSoon()
     if (inputs.zoom.nonce !== before.zoom.nonce && inputs.zoom.nonce !== 0) {
       const { width, height } = this.#size
@@ -102,6 +107,7 @@ export class PlacementStage {
     const { clientWidth: width, clientHeight: height } = this.#canvas
     if (width === 0 || height === 0) return
     this.#size = { width, height }
+    this.#owed = { x: 0, y: 0 }
     const view = fittedView(framedBox(this.#inputs.session, ids), this.#size)
     if (ids.length === 0) this.#fitScale = view.scale
     this.#look(view)
@@ -125,9 +131,18 @@ export class PlacementStage {
     if (width === 0 || height === 0 || (width === before.width && height === before.height)) return
     if (before.width === 0) return this.fit(this.#inputs.focus.ids)
     this.#size = { width, height }
-    const { x, y, scale } = this.#view
-    this.#view = { x: x + (width - before.width) / 2, y: y + (height - before.height) / 2, scale }
+    this.#owed.x += (width - before.width) / 2
+    this.#owed.y += (height - before.height) / 2
+    this.#settle()
     this.#draw()
+  }
+
+  /** Moves the board to where it belongs, unless somebody holds it: a part that is pressed opens a panel beside the canvas. */
+  #settle(): void {
+    if (this.#gesture) return
+    const { x, y, scale } = this.#view
+    this.#view = { x: x + this.#owed.x, y: y + this.#owed.y, scale }
+    this.#owed = { x: 0, y: 0 }
   }
 
   #schedule(): void {
@@ -198,6 +213,7 @@ export class PlacementStage {
     this.#gesture = null
     this.#canvas.releasePointerCapture(pointerId)
     this.#attempt(() => finishGesture(gesture, this.#inputs))
+    this.#settle()
     this.#schedule()
   }
 
@@ -205,6 +221,7 @@ export class PlacementStage {
   #cancel(): void {
     this.#gesture = null
     this.#holdsSpace = false
+    this.#settle()
     this.#schedule()
   }
 

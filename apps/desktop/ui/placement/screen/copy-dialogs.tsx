@@ -30,7 +30,7 @@ export function ExportDialog({ workspace: { canvas, exportPcb, view }, onClose }
           Groups, edge anchors, reserved areas and spacing guidelines are retained in the placement draft, not the
           exported PCB.
         </p>
-        <div className="zq-actions">
+        <div className="zq-actions mt-2">
           <Button disabled={busy !== ''} onClick={onClose}>
             Cancel
           </Button>
@@ -90,7 +90,7 @@ export function CopyDialog({ workspace: { baseline, continueCopy, set, view }, o
             onChange={({ target }) => set({ copyName: target.value })}
           />
         </Field>
-        <div className="zq-actions">
+        <div className="zq-actions mt-2">
           <Button disabled={busy !== ''} onClick={onClose}>
             Cancel
           </Button>

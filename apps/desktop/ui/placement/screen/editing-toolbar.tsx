@@ -3,6 +3,7 @@ import { useStore } from 'zustand'
 import { Button } from '../../kit/button.tsx'
 import { CanvasToolButton } from '../../kit/canvas-tool-button.tsx'
 import { CheckLine } from '../../kit/check-box.tsx'
+import { cn } from '../../kit/cn.ts'
 import { Select } from '../../kit/field.tsx'
 import { Icon } from '../../kit/icon.tsx'
 import { useRovingFocus } from '../../kit/roving-focus.ts'
@@ -32,7 +33,7 @@ export function EditingToolbar({ workspace }: { workspace: PlacementController }
       ref={boxRef}
       role="toolbar"
       aria-label="Placement editing tools"
-      className="zq-float zq-toolbar"
+      className={cn('zq-toolbar', workspace.canvas && 'zq-float')}
       onKeyDown={moveFocus}
     >
       {MODES.map(({ mode: offered, icon, label, hint }) => (

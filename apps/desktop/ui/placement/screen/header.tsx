@@ -2,6 +2,7 @@ import { useStore } from 'zustand'
 import { Button } from '../../kit/button.tsx'
 import { Icon } from '../../kit/icon.tsx'
 import { Status } from '../../kit/status.tsx'
+import { TaskButton } from '../../kit/task-button.tsx'
 import { useToolbarSlot } from '../../kit/toolbar-slot.ts'
 import { WorkspaceMenu } from '../../kit/workspace-menu.tsx'
 import type { PlacementController } from '../workspace/controller.ts'
@@ -75,10 +76,13 @@ function DraftActions({ workspace, onOpenFile }: Props) {
       </WorkspaceMenu>
       {hasDraft && (
         <>
-          <Button size="sm" variant={canvas ? 'ghost' : 'secondary'} disabled={blocked} onClick={openDialog('export')}>
-            <Icon name="export" width={16} height={16} aria-hidden />
-            Create PCB copy…
-          </Button>
+          <TaskButton
+            icon="export"
+            label="Create PCB copy…"
+            variant={canvas ? 'ghost' : 'secondary'}
+            disabled={blocked}
+            onClick={openDialog('export')}
+          />
           <Button
             size="sm"
             variant="primary"

@@ -40,11 +40,11 @@ export const HelpDialog = ({ onClose }: { onClose: () => void }) => (
           </div>
         ))}
       </dl>
-    </div>
-    <div className="zq-actions">
-      <Button variant="primary" onClick={onClose}>
-        Got it
-      </Button>
+      <div className="zq-actions mt-2">
+        <Button variant="primary" onClick={onClose}>
+          Got it
+        </Button>
+      </div>
     </div>
   </Dialog>
 )

@@ -1,6 +1,7 @@
 import { useRef } from 'react'
 import { useStore } from 'zustand'
 import { cn } from '../../kit/cn.ts'
+import { focusIfLost } from '../../kit/focus.ts'
 import { PlacementInspector } from '../inspector/placement-inspector.tsx'
 import type { PlacementController } from '../workspace/controller.ts'
 import { shownSession } from '../workspace/workspace-state.ts'
@@ -12,7 +13,7 @@ import { PlacementHeader } from './header.tsx'
 import { Messages } from './messages.tsx'
 import { OverviewStrip } from './overview-strip.tsx'
 import './placement.css'
-import { usePlacementKeys } from './shortcuts.ts'
+import { canvasOf, usePlacementKeys } from './shortcuts.ts'
 import { PlacementStage } from './stage.tsx'
 import { StartScreen } from './start-screen.tsx'
 import { TaskTools } from './task-tools.tsx'
@@ -33,6 +34,8 @@ export function PlacementScreen({ workspace }: { workspace: PlacementController 
       data-testid="placement-workspace"
       data-canvas={canvas}
       className={cn('zq-placement', canvas && 'zq-placement-canvas-workspace')}
+      // A field that was confirmed, or a button that has gone, leaves the keys to the board.
+      onBlur={({ relatedTarget }) => relatedTarget === null && focusIfLost(() => canvasOf(rootRef.current))}
     >
       {canvas && <TaskTools workspace={workspace} />}
       <PlacementHeader workspace={workspace} onOpenFile={chooseFile} />

@@ -39,6 +39,8 @@ function keyAction({ redo, set, undo }: PlacementController, event: KeyboardEven
   if (!mode) return null
   return () => {
     set({ mode })
-    root?.querySelector<HTMLElement>('.zq-placement-canvas')?.focus({ preventScroll: true })
+    canvasOf(root)?.focus({ preventScroll: true })
   }
 }
+
+export const canvasOf = (screen: HTMLElement | null) => screen?.querySelector<HTMLElement>('.zq-placement-canvas')

@@ -18,7 +18,8 @@ export function TaskTools({ workspace }: { workspace: PlacementController }) {
   const busy = useStore(workspace.view, (state) => state.busy !== '')
   const shown = useStore(workspace.view, (state) => (state.inspectorOpen ? state.inspector : null))
   return inBar(
-    <div role="group" aria-label="Placement tasks" className="flex items-center gap-0.5">
+    <div role="group" aria-label="Placement tasks" className="zq-toolbar p-0">
+      <hr className="max-[1200.01px]:hidden" />
       <Button variant="ghost" size="sm" disabled={busy} onClick={workspace.exitPlacement}>
         <Icon name="chevronLeft" width={16} height={16} aria-hidden />
         Back to PCB
