@@ -39,8 +39,6 @@ export class PlacementStage {
   #fitScale = 1
   #size: Size = { width: 0, height: 0 }
   #gesture: Gesture | null = null
-  /** How far the board has yet to move to the middle of a canvas whose size has changed during a gesture. */
-  #owed = { x: 0, y: 0 }
   #holdsSpace = false
   #drawing = 0
   #fitting = 0
@@ -107,7 +105,6 @@ export class PlacementStage {
     const { clientWidth: width, clientHeight: height } = this.#canvas
     if (width === 0 || height === 0) return
     this.#size = { width, height }
-    this.#owed = { x: 0, y: 0 }
     const view = fittedView(framedBox(this.#inputs.session, ids), this.#size)
     if (ids.length === 0) this.#fitScale = view.scale
     this.#look(view)
@@ -131,18 +128,9 @@ export class PlacementStage {
     if (width === 0 || height === 0 || (width === before.width && height === before.height)) return
     if (before.width === 0) return this.fit(this.#inputs.focus.ids)
     this.#size = { width, height }
-    this.#owed.x += (width - before.width) / 2
-    this.#owed.y += (height - before.height) / 2
-    this.#settle()
-    this.#draw()
-  }
-
-  /** Moves the board to where it belongs, unless somebody holds it: a part that is pressed opens a panel beside the canvas. */
-  #settle(): void {
-    if (this.#gesture) return
     const { x, y, scale } = this.#view
-    this.#view = { x: x + this.#owed.x, y: y + this.#owed.y, scale }
-    this.#owed = { x: 0, y: 0 }
+    this.#view = { x: x + (width - before.width) / 2, y: y + (height - before.height) / 2, scale }
+    this.#draw()
   }
 
   #schedule(): void {
@@ -213,7 +201,6 @@ export class PlacementStage {
     this.#gesture = null
     this.#canvas.releasePointerCapture(pointerId)
     this.#attempt(() => finishGesture(gesture, this.#inputs))
-    this.#settle()
     this.#schedule()
   }
 
@@ -221,7 +208,6 @@ export class PlacementStage {
   #cancel(): void {
     this.#gesture = null
     this.#holdsSpace = false
-    this.#settle()
     this.#schedule()
   }
 

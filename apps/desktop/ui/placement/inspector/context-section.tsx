@@ -1,8 +1,14 @@
 import { useStore } from 'zustand'
 import { DisclosureSummary } from '../../kit/disclosure-summary.tsx'
 import { Icon } from '../../kit/icon.tsx'
+import { List } from '../../kit/lists/list.tsx'
+import type { ConnectedNeighbor } from '../geometry/moves/results.ts'
 import { fmt } from '../screen/numbers.ts'
 import type { PlacementController } from '../workspace/controller.ts'
+
+const keyOf = ({ id, net }: ConnectedNeighbor) => `${id} ${net}`
+const textOf = ({ ref }: ConnectedNeighbor) => ref
+const noTools = () => null
 
 /** How close the next part is, and to which others the selection is connected. */
 export function ContextSection({ workspace: { fit, set, view } }: { workspace: PlacementController }) {
@@ -22,23 +28,26 @@ export function ContextSection({ workspace: { fit, set, view } }: { workspace: P
       <details open className="mt-1">
         <DisclosureSummary variant="compact" icon="route" label={`Connected neighbors (${neighbors.length})`} />
         <p className="zq-hint mt-1">Nearest pad distance. Select a neighbor to highlight the shared net.</p>
-        <div className="zq-placement-rows zq-placement-neighbors">
-          {neighbors.map(({ id, ref, net, distance }) => (
-            <button
-              key={`${id} ${net}`}
-              type="button"
-              className="zq-row"
-              onClick={() => {
-                set({ net })
-                fit([...view.getState().selection, id])
-              }}
-            >
+        <List
+          label="Connected neighbors"
+          className="zq-placement-rows zq-placement-neighbors"
+          items={neighbors}
+          keyOf={keyOf}
+          textOf={textOf}
+          onOpen={({ id, net }) => {
+            set({ net })
+            fit([...view.getState().selection, id])
+          }}
+          tools={noTools}
+        >
+          {({ ref, net, distance }) => (
+            <>
               <b className="zq-ref w-9 flex-none font-medium">{ref}</b>
               <span className="zq-ref truncate">{net}</span>
               <small>{fmt(distance)} mm</small>
-            </button>
-          ))}
-        </div>
+            </>
+          )}
+        </List>
       </details>
     </section>
   )
