@@ -34,6 +34,9 @@ export const DEFAULT_TRANSCRIPTION_URL = 'https://api.openai.com/v1'
 /** The repository whose releases hold the CAD runtime. */
 export const CAD_RUNTIME_REPOSITORY = `https://code.${CLOUD_DOMAIN}/tallvine/cad-runtime`
 
+/** Under which terms the footprints may be used that come with the application. */
+export const KICAD_LIBRARY_LICENSE_URL = 'https://www.kicad.org/libraries/license/'
+
 /** The web dashboard that belongs to a cloud API. In development the API runs on port 4000 or on this computer. */
 export function dashboardUrlFor(apiOrigin: string): string {
   if (!URL.canParse(apiOrigin)) return `${WEB_APP_ORIGIN}/dashboard`

@@ -3,6 +3,7 @@ import { PlacementEnclosure } from '../case/placement-enclosure.tsx'
 import type { PlacementController } from '../workspace/controller.ts'
 import { CopyDialog, ExportDialog } from './copy-dialogs.tsx'
 import { HelpDialog } from './help-dialog.tsx'
+import { LibraryDialog } from './library-dialog.tsx'
 import { LeaveDialog, ReplaceDialog } from './leave-dialogs.tsx'
 
 interface Props {
@@ -25,6 +26,7 @@ export function PlacementDialogs({ workspace }: Props) {
       {dialog === 'case' && present && (
         <PlacementEnclosure projectId={baseline.projectId} session={present} onClose={frame.onClose} />
       )}
+      <LibraryDialog workspace={workspace} />
     </>
   )
 }
