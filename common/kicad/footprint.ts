@@ -36,6 +36,8 @@ export interface FootprintGeometry {
   shapes: FootprintShape[]
   /** The room that the part takes. */
   contours: Polygon[]
+  /** For each of them the side of the board on which it is taken: a switch can have its pads on one, itself on the other. */
+  contourSides: ('F' | 'B' | 'both')[]
   geometrySource: 'courtyard' | 'incomplete courtyard; fallback' | 'fabrication/pad fallback'
   bounds: Box
 }
@@ -84,8 +86,8 @@ export function geometry(node: KicadList): FootprintGeometry {
   const { angle } = pose(node)
   const pads = children(node, 'pad').map((pad) => footprintPad(pad, angle))
   const shapes = node.filter((item): item is KicadList => SHAPES.has(String(item[0]))).map(footprintShape)
-  const { contours, geometrySource } = footprintContours(node, pads, fallbackBox(pads, shapes))
-  return { pads, shapes, contours, geometrySource, bounds: bounds(contours) }
+  const room = footprintContours(node, pads, fallbackBox(pads, shapes))
+  return { pads, shapes, ...room, bounds: bounds(room.contours) }
 }
 
 function footprintPad(node: KicadList, footprintAngle: number): FootprintPad {
@@ -139,16 +141,23 @@ export function footprintContours(
   node: KicadList,
   pads: FootprintPad[],
   fallback: Box,
-): Pick<FootprintGeometry, 'contours' | 'geometrySource'> {
+): Pick<FootprintGeometry, 'contours' | 'contourSides' | 'geometrySource'> {
   const items = node.filter((item): item is KicadList => typeof item !== 'string')
   const courtyard = items.filter((item) => layerOf(item).endsWith('CrtYd'))
-  const { loops, open } = outlineContours(courtyard)
-  if (loops.length > 0 && open === 0) return { contours: loops, geometrySource: 'courtyard' }
+  const onBack = (item: KicadList) => layerOf(item).startsWith('B.')
+  const front = outlineContours(courtyard.filter((item) => !onBack(item)))
+  const back = outlineContours(courtyard.filter(onBack))
+  const drawn = [...front.loops, ...back.loops]
+  if (drawn.length > 0 && front.open + back.open === 0) {
+    const contourSides = drawn.map((_, index) => (index < front.loops.length ? 'F' : 'B'))
+    return { contours: drawn, contourSides, geometrySource: 'courtyard' }
+  }
   const fabrication = outlineContours(items.filter((item) => layerOf(item).endsWith('.Fab'))).loops
   const contours = [...fabrication, ...pads.map(padContour)]
   if (contours.length === 0) contours.push(rect([fallback.minX, fallback.minY], [fallback.maxX, fallback.maxY]))
   return {
     contours,
+    contourSides: contours.map(() => 'both'),
     geometrySource: courtyard.length > 0 ? 'incomplete courtyard; fallback' : 'fabrication/pad fallback',
   }
 }

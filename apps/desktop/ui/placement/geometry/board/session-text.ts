@@ -17,6 +17,7 @@ const DERIVED = {
   pads: undefined,
   shapes: undefined,
   contours: undefined,
+  contourSides: undefined,
   geometrySource: undefined,
   bounds: undefined,
 }

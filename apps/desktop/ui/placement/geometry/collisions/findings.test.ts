@@ -115,6 +115,16 @@ test('a cutout that a resized board has left comes first', () => {
   expect(texts(board)).toEqual(['A cutout no longer fits inside the outer board contour.', 'A courtyard overlaps B'])
 })
 
+test('a switch with its pads on the back leaves room there for others', () => {
+  const footprint = (layer: string) =>
+    `(footprint "" (layer "B.Cu") (fp_rect (start 1 1) (end 3 3) (layer "${layer}")))`
+  const board = importBoard(
+    `(kicad_pcb ${RECTANGLE} ${['F.CrtYd', 'B.CrtYd', 'F.CrtYd', 'F.Fab'].map(footprint).join('')})`,
+  )
+  const pairs = issues(board).map(({ ids }) => ids.join())
+  expect(pairs).toEqual(['0,2', '0,3', '1,3', '2,3'])
+})
+
 test('parts keep a distance when asked', () => {
   const [a, b] = session(RECTANGLE, { x: 5, y: 5 }, { x: 7.1, y: 5 }).parts as [PlacementPart, PlacementPart]
   expect([0, 0.1, 0.2].map((clearance) => collide(a, b, clearance))).toEqual([false, false, true])

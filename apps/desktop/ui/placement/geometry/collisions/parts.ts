@@ -4,7 +4,7 @@ import type { PlacementPart } from '../board/session.ts'
 import { convexTurn, depthBehind } from './convex.ts'
 
 /** What takes room on one side of the board. */
-export type Body = Pick<PlacementPart, 'id' | 'x' | 'y' | 'angle' | 'side' | 'contours'>
+export type Body = Pick<PlacementPart, 'id' | 'x' | 'y' | 'angle' | 'side' | 'contours' | 'contourSides'>
 
 /** Where a part's outlines lie on the board, as long as it stands there. */
 export interface WorldGeometry {
@@ -14,7 +14,8 @@ export interface WorldGeometry {
   contours: Polygon[]
   polygons: Polygon[]
   bounds: Box
-  /** For each polygon its box, and which way round it goes if it is convex. */
+  /** For each polygon the side of the board on which it takes room, its box, and which way round it goes if it is convex. */
+  sides: Body['contourSides']
   boxes: Box[]
   turns: (-1 | 0 | 1)[]
 }
@@ -29,7 +30,17 @@ export function worldGeometry(part: Body): WorldGeometry {
   const placed = contours.map((contour) => transform(contour, part))
   const boxes = placed.map((polygon) => bounds([polygon]))
   const turns = sameContours ? known.turns : contours.map(convexTurn)
-  const world = { x, y, angle, contours, polygons: placed, bounds: boxAround(boxes), boxes, turns }
+  const world = {
+    x,
+    y,
+    angle,
+    contours,
+    polygons: placed,
+    bounds: boxAround(boxes),
+    sides: part.contourSides,
+    boxes,
+    turns,
+  }
   worldCache.set(part, world)
   return world
 }
@@ -63,11 +74,14 @@ export function worldsCollide(a: WorldGeometry, b: WorldGeometry, clearance = 0)
   for (let one = 0; one < a.polygons.length; one++) {
     if (apart(a.boxes[one]!, b.bounds, clearance)) continue
     for (let other = 0; other < b.polygons.length; other++) {
+      if (onOtherSides(a.sides[one]!, b.sides[other]!)) continue
       if (!apart(a.boxes[one]!, b.boxes[other]!, clearance) && polygonsCollide(a, one, b, other, clearance)) return true
     }
   }
   return false
 }
+
+const onOtherSides = (one: string, other: string) => one !== other && one !== 'both' && other !== 'both'
 
 /** Outlines that only touch don't overlap. */
 const TOUCHING = 1e-7
