@@ -36,8 +36,8 @@ export interface FootprintGeometry {
   shapes: FootprintShape[]
   /** The room that the part takes. */
   contours: Polygon[]
-  /** For each of them the side of the board on which it is taken: a switch can have its pads on one, itself on the other. */
-  contourSides: ('F' | 'B' | 'both')[]
+  /** On which side each courtyard takes it: a switch can have its pads on one, itself on the other. */
+  contourSides?: ('F' | 'B')[]
   geometrySource: 'courtyard' | 'incomplete courtyard; fallback' | 'fabrication/pad fallback'
   bounds: Box
 }
@@ -157,7 +157,6 @@ export function footprintContours(
   if (contours.length === 0) contours.push(rect([fallback.minX, fallback.minY], [fallback.maxX, fallback.maxY]))
   return {
     contours,
-    contourSides: contours.map(() => 'both'),
     geometrySource: courtyard.length > 0 ? 'incomplete courtyard; fallback' : 'fabrication/pad fallback',
   }
 }

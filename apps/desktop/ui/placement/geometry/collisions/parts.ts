@@ -14,8 +14,8 @@ export interface WorldGeometry {
   contours: Polygon[]
   polygons: Polygon[]
   bounds: Box
-  /** For each polygon the side of the board on which it takes room, its box, and which way round it goes if it is convex. */
   sides: Body['contourSides']
+  /** For each polygon its box, and which way round it goes if it is convex. */
   boxes: Box[]
   turns: (-1 | 0 | 1)[]
 }
@@ -74,14 +74,14 @@ export function worldsCollide(a: WorldGeometry, b: WorldGeometry, clearance = 0)
   for (let one = 0; one < a.polygons.length; one++) {
     if (apart(a.boxes[one]!, b.bounds, clearance)) continue
     for (let other = 0; other < b.polygons.length; other++) {
-      if (onOtherSides(a.sides[one]!, b.sides[other]!)) continue
+      if (onOtherSides(a.sides?.[one], b.sides?.[other])) continue
       if (!apart(a.boxes[one]!, b.boxes[other]!, clearance) && polygonsCollide(a, one, b, other, clearance)) return true
     }
   }
   return false
 }
 
-const onOtherSides = (one: string, other: string) => one !== other && one !== 'both' && other !== 'both'
+const onOtherSides = (one?: 'F' | 'B', other?: 'F' | 'B') => one && other && one !== other
 
 /** Outlines that only touch don't overlap. */
 const TOUCHING = 1e-7

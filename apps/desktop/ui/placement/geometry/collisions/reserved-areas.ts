@@ -12,14 +12,13 @@ export function areaObstacle(area: ReservedArea, side: Side = 'F'): Body {
   const [, , corner] = known?.contours[0] ?? []
   if (known && known.x === area.x && known.y === area.y && corner?.[0] === area.w && corner[1] === area.h) return known
   const { id, x, y, w, h } = area
-  const obstacle: Body = {
+  const obstacle = {
     id: `area:${id}`,
     x,
     y,
     angle: 0,
     side,
     contours: [rect([0, 0], [w, h])],
-    contourSides: ['both'],
   }
   obstacles[side].set(area, obstacle)
   return obstacle

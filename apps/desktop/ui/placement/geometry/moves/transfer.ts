@@ -22,9 +22,10 @@ export function unpackJob({ session, ...job }: SentJob): PlacementJob {
 /** A session without what its file says, except about one part. */
 function outlineText({ root: _root, parts, ...session }: PlacementSession, whole?: string): string {
   const texts = parts.map((part) => {
-    const { id, ref, x, y, angle, side, locked, group, anchor, overhang, pads, contours } = part
+    const { id, ref, x, y, angle, side, locked, group, anchor, overhang, pads, contours, contourSides } = part
     if (id === whole) return JSON.stringify(part)
-    const own = JSON.stringify({ id, ref, x, y, angle, side, locked, group, anchor, overhang, node: [], shapes: [] })
+    const state = { id, ref, x, y, angle, side, locked, group, anchor, overhang, contourSides }
+    const own = JSON.stringify({ ...state, node: [], shapes: [] })
     return `${own.slice(0, -1)},"pads":${padsText(pads)},"contours":${contoursText(contours)}}`
   })
   return `{"root":[],"parts":[${texts.join()}],${JSON.stringify(session).slice(1)}`
