@@ -29,7 +29,8 @@ export function openCloud(
   }
   const address = isFolder(teamCloud) && !teamCloud.startsWith('file:') ? resolve(teamCloud) : teamCloud
   const id = sha256(address).slice(0, 16)
-  const signIn = new SignIn(home, authMode, events, { id: 'team', name: nameOf(address) }, id)
+  const signIn = new SignIn(home, authMode, events, { id: 'team', name: nameOf(address) }, `sign-in-${id}.json`)
+  signIn.accounts = []
   const author = () => {
     const { displayName = 'Somebody', email = '' } = signIn.account() ?? {}
     return { name: displayName, email }

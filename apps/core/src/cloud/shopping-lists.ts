@@ -57,20 +57,20 @@ export class ShoppingLists {
     return this.#change(project, `Add ${items.map(nameOf).join(', ')}`, (cart) => {
       const added = items.map((item) => {
         const { destinationId = cart.fabDestinationId, status = 'needed' } = item
-        return { ...item, id: randomUUID(), destinationId, status }
+        return { ...item, id: newId(), destinationId, status }
       })
       return { cart: { ...cart, items: [...cart.items, ...added] }, result: added }
     })
   }
 
   /** Changes the named fields, unless somebody else has changed one of them since the caller has `seen` it. */
-  async update(project: Project, id: string, { seen, ...patch }: CartItemChange): Promise<void> {
-    await this.#change(project, 'Change an item', (cart) => {
+  async update(project: Project, id: string, { seen, ...patch }: CartItemChange): Promise<SavedItem> {
+    return this.#change(project, 'Change an item', (cart) => {
       const item = itemOf(cart, id)
       if (seen) refuseUnseen(item, patch, seen)
       const { destinationId = item.destinationId, status = item.status } = patch
       const changed = { ...item, ...patch, destinationId, status }
-      return { cart: { ...cart, items: cart.items.map((one) => (one === item ? changed : one)) } }
+      return { cart: { ...cart, items: cart.items.map((one) => (one === item ? changed : one)) }, result: changed }
     })
   }
 
@@ -86,7 +86,7 @@ export class ShoppingLists {
     const { name } = await this.#core.projects.manifest(project)
     const repos = await sourceRepositories(project)
     return this.#change(project, 'Take in the parts list', (before) => {
-      const options = { isPartial: !bom.complete, board: `${name} PCB`, newId: randomUUID }
+      const options = { isPartial: !bom.complete, board: `${name} PCB`, newId }
       const { cart, summary } = withPartsList({ ...before, repos }, bom, options)
       return { cart, result: summary }
     })
@@ -140,6 +140,9 @@ export class ShoppingLists {
 
   #destinationsPath = () => `${folderOf(acting(this.#core).organisation)}/destinations.json`
 }
+
+/** Agents read and write it with each item, so it is no longer than it has to be. */
+const newId = () => randomUUID().slice(-12)
 
 const nameOf = ({ mpn, value, description }: CartItemInput) => mpn || value || description || 'an item'
 

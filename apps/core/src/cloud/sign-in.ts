@@ -33,12 +33,12 @@ export class SignIn {
   /** Who can sign in, as far as the sign-in page has asked for it. */
   accounts = ACCOUNTS
 
-  constructor(home: string, mode: AuthState['mode'], events: EventHub, team = SAMPLE_TEAM, cloud = 'here') {
+  constructor(home: string, mode: AuthState['mode'], events: EventHub, team = SAMPLE_TEAM, file = 'sign-in.json') {
     this.#mode = mode
     this.#events = events
     this.#team = team
     const Account = z.object({ account: Principal.nullable().default(null) })
-    this.#account = storedRecord(join(home, 'cloud', `sign-in-${cloud}.json`), Account, { account: null })
+    this.#account = storedRecord(join(home, 'cloud', file), Account, { account: null })
   }
 
   state(): AuthState {

@@ -11,6 +11,9 @@ const FRESH_MS = 15_000
 /** How often a change is refused although nobody was quicker: then it isn't bad luck. */
 const MOST_REFUSALS = 5
 const MOST_COURTESY_MS = 1000
+/** How long readers wait for what is new. */
+const PATIENCE_MS = 4000
+const NO_ANSWER = 'It hasn’t answered yet.'
 
 /**
  * The cloud that a team shares through a Git repository. Each change is a commit on top of all others; whoever comes too late
@@ -38,13 +41,11 @@ export class TeamCloud implements Cloud {
 
   async problem(): Promise<string | undefined> {
     await this.#refresh()
-    return this.#problem
+    return this.#known ? this.#problem : (this.#problem ?? NO_ANSWER)
   }
 
   async files(): Promise<CloudFiles> {
-    const refreshed = this.#refresh()
-    // While there is no way to it, readers get what was there last without waiting.
-    if (!this.#known || !this.#problem) await refreshed
+    await this.#refresh()
     if (this.#known) return this.#known.files
     throw this.#unreachable()
   }
@@ -105,16 +106,20 @@ export class TeamCloud implements Cloud {
     }
   }
 
-  #unreachable = () => notYet('cloud_unreachable', `There is no way to your team’s cloud: ${this.#problem}`)
+  #unreachable = () =>
+    notYet('cloud_unreachable', `There is no way to your team’s cloud: ${this.#problem ?? NO_ANSWER}`)
 
+  /** Nobody waits long to read: what was there last is better than nothing, and windows hear of what comes later. */
   async #refresh(): Promise<void> {
-    if (now() - this.#lastFetch > FRESH_MS) await this.#fetch()
+    if (now() - this.#lastFetch > FRESH_MS) {
+      await Promise.race([this.#fetch(), sleep(PATIENCE_MS, undefined, { ref: false })])
+    }
   }
 
   /** Looks at the repository as it is now. What goes wrong is kept as the problem. A damaged clone is made anew. */
   #fetch = (isDamaged = false): Promise<void> =>
     this.#fetching(async () => {
-      this.#lastFetch = now()
+      const before = this.#problem
       try {
         if (isDamaged) await this.#fetchAnew()
         else {
@@ -128,6 +133,8 @@ export class TeamCloud implements Cloud {
         if (!(error instanceof GitFailure)) throw error
         this.#problem = error.message
       }
+      this.#lastFetch = now()
+      if (this.#problem !== before) this.#changed()
     })
 
   async #fetchAnew(): Promise<void> {
@@ -154,9 +161,8 @@ export class TeamCloud implements Cloud {
 
   #know(commit: string | undefined): void {
     if (this.#known && this.#known.commit === commit) return
-    const isFirst = !this.#known
     this.#known = { commit, files: this.#filesOf(commit) }
-    if (!isFirst) this.#changed()
+    this.#changed()
   }
 
   #filesOf = (commit: string | undefined): CloudFiles => ({

@@ -82,13 +82,15 @@ export const cloudPages = ({ signIn, people }: Pick<Core, 'signIn' | 'people'>) 
 
 const NewMember = z.object({ name: text(1, 80), email: z.email() })
 
+const CODE_FIELD = html`<label>Code <input name="code" required /></label>`
+
 /** A form of its own: with the other one, the Enter key would choose the first account. */
 const newMember = (code = '') => html`
   <p>Not on the list yet?</p>
   <form method="post">
-    <label>Code <input name="code" required value="${code}" /></label>
+    ${code ? html`<input type="hidden" name="code" value="${code}" />` : CODE_FIELD}
     <label>Your name <input name="name" required autocomplete="name" /></label>
-    <label>Your address <input name="email" required type="email" autocomplete="email" /></label>
+    <label>Your e-mail address <input name="email" required type="email" autocomplete="email" /></label>
     <button>Join the team</button>
   </form>
 `

@@ -49,6 +49,7 @@ import { renderSchematicSvg } from './schematic/schematic-render.ts'
 import { exportLaserStencil, exportStencil } from './exports/stencils.ts'
 import {
   shoppingListAdd,
+  shoppingListAddDestination,
   shoppingListDestinations,
   shoppingListGet,
   shoppingListRemove,
@@ -122,6 +123,7 @@ const DESIGN_TOOLS: Tool[] = [
   shoppingListUpdate,
   shoppingListRemove,
   shoppingListDestinations,
+  shoppingListAddDestination,
   inventorySearch,
   inventoryAdd,
   ideaNote,

@@ -35,6 +35,9 @@ function changeParts(project: Project, change: (parts: ProjectPartLine[]) => Pro
   })
 }
 
+const hardwareInWords = ({ parts }: ProjectParts) =>
+  parts.map(({ ref, qty, name }) => `${ref}: ${qty} × ${name}`).join('\n') || 'The project has no hardware.'
+
 export const partsSearch = defineTool({
   name: 'parts_search',
   toolset,
@@ -42,6 +45,9 @@ export const partsSearch = defineTool({
   description: 'Finds motors, displays, standoffs, screws and the like by the words of their names and data.',
   args: z.object({ query: z.string().default('') }),
   answer: OffboardCatalogParts,
+  forAgents: ({ parts }) =>
+    parts.map(({ id, name, kind, mpn }) => [id, name, kind, mpn].filter(Boolean).join(' | ')).join('\n') ||
+    'The library has nothing like this. parts_add also takes a name and a kind.',
   readOnly: true,
   async run({ query }) {
     const words = query.toLowerCase().split(/\s+/)
@@ -73,6 +79,7 @@ export const partsAdd = defineTool({
     qty: z.int().positive().default(1),
   }),
   answer: ProjectParts,
+  forAgents: hardwareInWords,
   async run({ catalogId, qty, ...own }, { project }) {
     const known = findOffboardCatalogPart(catalogId ?? '')
     if (catalogId && !known) throw new Error(`The library has no part "${catalogId}".`)
@@ -96,6 +103,7 @@ export const partsRemove = defineTool({
   description: 'Takes the hardware with this reference off the list.',
   args: z.object({ ref: z.string() }),
   answer: ProjectParts,
+  forAgents: hardwareInWords,
   run: ({ ref }, { project }) =>
     changeParts(project, (parts) => {
       const left = parts.filter((line) => line.ref !== ref)

@@ -1,15 +1,15 @@
 import {
   Cart,
-  type CartItem,
+  CartItem,
   CartItemInput,
   CartItemPatch,
   BomSyncSummary,
   DestinationInput,
+  type PurchaseDestination,
 } from '@orvenix/model/shopping'
-import type { PurchaseDestination } from '@orvenix/model/shopping'
 import * as z from 'zod'
 import { missingParts, reviewedBillOfMaterials } from '../../design/bill-of-materials.ts'
-import { defineTool, type ToolContext } from '../tool.ts'
+import { defineTool } from '../tool.ts'
 import { reviewed } from './bill-of-materials.ts'
 
 const toolset = 'shopping'
@@ -18,19 +18,28 @@ const toolset = 'shopping'
 const ShownList = z.object({ cart: Cart.nullable(), dashboard: z.string().optional() })
 type ShownList = z.infer<typeof ShownList>
 
-/** What the tools that show the list have in common. */
-const showsList = { toolset, answer: ShownList, forAgents: listInWords } as const
+/** What the tools have in common that change some items and answer these. */
+const changesItems = {
+  toolset,
+  answer: z.object({ items: z.array(CartItem) }),
+  forAgents: ({ items }: { items: CartItem[] }) => items.map(itemInWords).join('\n') || 'Done.',
+} as const
 
 const itemId = z.string().describe('As shopping_list_get gives it.')
 
 export const shoppingListGet = defineTool({
-  ...showsList,
   name: 'shopping_list_get',
+  toolset,
   title: 'Look at the shopping list',
   description: 'Shows what the team buys for this project, by the places where it does.',
   args: z.object({}),
+  answer: ShownList,
+  forAgents: listInWords,
   readOnly: true,
-  run: async (_args, at) => shownList(at),
+  async run(_args, { project, shoppingLists }) {
+    const { cart } = await shoppingLists.read(project)
+    return { cart, dashboard: shoppingLists.dashboard }
+  },
 })
 
 export const shoppingListSyncBom = defineTool({
@@ -54,61 +63,68 @@ export const shoppingListSyncBom = defineTool({
 })
 
 export const shoppingListAdd = defineTool({
-  ...showsList,
+  ...changesItems,
   name: 'shopping_list_add',
   title: 'Add to the shopping list',
   description: 'Adds items to the shopping list.',
   args: z.object({ items: z.array(CartItemInput).min(1).max(500) }),
   summary: ({ items }) => `Add ${items.length} to the shopping list`,
-  async run({ items }, at) {
-    await at.shoppingLists.add(at.project, items)
-    return shownList(at)
-  },
+  run: async ({ items }, { project, shoppingLists }) => ({ items: await shoppingLists.add(project, items) }),
 })
 
 export const shoppingListUpdate = defineTool({
-  ...showsList,
+  ...changesItems,
   name: 'shopping_list_update',
   title: 'Change an item of the shopping list',
   description: 'Changes what is named of an item, such as its quantity, destination, status or notes.',
   args: CartItemPatch.extend({ itemId }),
-  async run({ itemId: id, ...patch }, at) {
-    await at.shoppingLists.update(at.project, id, patch)
-    return shownList(at)
-  },
+  run: async ({ itemId: id, ...patch }, { project, shoppingLists }) => ({
+    items: [await shoppingLists.update(project, id, patch)],
+  }),
 })
 
 export const shoppingListRemove = defineTool({
-  ...showsList,
+  ...changesItems,
   name: 'shopping_list_remove',
   title: 'Remove an item of the shopping list',
   description: 'Takes an item off the shopping list.',
   args: z.object({ itemId }),
-  async run({ itemId: id }, at) {
-    await at.shoppingLists.remove(at.project, id)
-    return shownList(at)
+  async run({ itemId: id }, { project, shoppingLists }) {
+    await shoppingLists.remove(project, id)
+    return { items: [] }
   },
 })
 
-export const shoppingListDestinations = defineTool({
-  name: 'shopping_list_destinations',
+/** What the tools have in common that show where the team buys. */
+const showsDestinations = {
   toolset,
-  title: 'List where the team buys',
-  description: 'Lists the places to buy from, with the ids that items name. "add" adds one of the team’s own.',
-  args: z.object({ add: DestinationInput.optional() }),
   answer: z.object({ destinations: z.array(z.custom<PurchaseDestination>()) }),
-  forAgents: ({ destinations }) =>
+  forAgents: ({ destinations }: { destinations: PurchaseDestination[] }) =>
     destinations.map(({ id, name, kind, url }) => [id, name, kind, url].filter(Boolean).join(' | ')).join('\n'),
-  async run({ add }, { shoppingLists }) {
-    if (add) await shoppingLists.addDestination(add)
+} as const
+
+export const shoppingListDestinations = defineTool({
+  ...showsDestinations,
+  name: 'shopping_list_destinations',
+  title: 'List where the team buys',
+  description: 'Lists the places to buy from, with the ids that items name.',
+  args: z.object({}),
+  readOnly: true,
+  run: async (_args, { shoppingLists }) => ({ destinations: await shoppingLists.destinations() }),
+})
+
+export const shoppingListAddDestination = defineTool({
+  ...showsDestinations,
+  name: 'shopping_list_add_destination',
+  title: 'Add a place to buy from',
+  description: 'Adds a place to buy from that the list of all doesn’t have.',
+  args: DestinationInput,
+  summary: ({ name }) => `Add ${name} to the places to buy from`,
+  async run(destination, { shoppingLists }) {
+    await shoppingLists.addDestination(destination)
     return { destinations: await shoppingLists.destinations() }
   },
 })
-
-async function shownList({ project, shoppingLists }: ToolContext): Promise<ShownList> {
-  const { cart } = await shoppingLists.read(project)
-  return { cart, dashboard: shoppingLists.dashboard }
-}
 
 /** By destination, as it is bought. */
 function listInWords({ cart, dashboard }: ShownList): string {
@@ -123,7 +139,7 @@ function listInWords({ cart, dashboard }: ShownList): string {
   ].join('\n')
 }
 
-const itemInWords = (item: CartItem) => {
+function itemInWords(item: CartItem): string {
   const { id, quantity, status, kind, mpn, value, description, footprint, sku, refs = [], notes } = item
   const names = [mpn, value, description].filter(Boolean).join(', ') || kind
   return [`${quantity} × ${names}`, status, footprint, sku, refs.join(' '), notes, `itemId ${id}`]
