@@ -1,58 +1,115 @@
 import type { FootprintPad } from '@orvenix/common/kicad/footprint'
-import { transform, worldPoint } from '@orvenix/common/kicad/pose'
-import { bounds, circle, overlap, polygonDistance, rect, type Point } from '@orvenix/common/polygons'
+import { worldPoint } from '@orvenix/common/kicad/pose'
+import { bounds } from '@orvenix/common/polygons'
 import type { PlacementPart } from '../board/session.ts'
+import { worldGeometry, type WorldGeometry } from '../collisions/parts.ts'
+import type { Crowd } from './crowd.ts'
 
 /** Pads and holes of different parts keep this distance: with less, hardly any board can be made. */
 const PAD_GAP = 0.3
 
-const isThrough = ({ type }: FootprintPad) => type.endsWith('thru_hole')
+/** A pad where it lies on the board: a box with round corners, `x` and `y` its middle, `w` and `h` half of it without them. */
+interface PlacedPad {
+  x: number
+  y: number
+  w: number
+  h: number
+  round: number
+  /** It reaches through the board. */
+  isThrough: boolean
+  net: string
+}
 
 /**
  * How much distance is missing between those pads of two parts that lie closest to each other. Outlines don't tell: pins
  * reach through the board to parts on its other side, and some outlines are smaller than what is soldered.
  */
-export function missingPadGap(part: PlacementPart, other: PlacementPart): number {
+function missingPadGap(part: PlacementPart, other: PlacementPart): number {
   const sameSide = part.side === other.side
   const others = placedPads(other)
   let missing = 0
-  for (const { pad, at, reach } of placedPads(part)) {
+  for (const pad of placedPads(part)) {
     for (const against of others) {
-      if (!sameSide && !isThrough(pad) && !isThrough(against.pad)) continue
-      const most = reach + against.reach + PAD_GAP
-      if (Math.abs(at[0] - against.at[0]) > most || Math.abs(at[1] - against.at[1]) > most) continue
-      const [one, two] = [outline(part, pad, at), outline(other, against.pad, against.at)]
-      const lack = overlap(one, two) ? PAD_GAP : PAD_GAP - polygonDistance(one, two)
+      if (!sameSide && !pad.isThrough && !against.isThrough) continue
+      const dx = Math.abs(pad.x - against.x) - pad.w - against.w
+      const dy = Math.abs(pad.y - against.y) - pad.h - against.h
+      const enough = PAD_GAP + pad.round + against.round
+      if (dx >= enough || dy >= enough) continue
+      const apart = dx > 0 && dy > 0 ? Math.sqrt(dx * dx + dy * dy) : Math.max(dx, dy)
+      const lack = Math.min(PAD_GAP, enough - apart)
       // Pads of one net may lie on each other on purpose, for parts of which only one is soldered.
-      missing = Math.max(missing, pad.net && pad.net === against.pad.net ? lack / 2 : lack)
+      missing = Math.max(missing, pad.net && pad.net === against.net ? lack / 2 : lack)
     }
   }
   return missing
 }
 
-/** How close the outlines of two parts have to come before their pads can be too close. */
-export function padReach(parts: PlacementPart[]): number {
-  const beyond = parts.flatMap(({ pads, contours }) => {
-    const { minX, minY, maxX, maxY } = bounds(contours)
-    return pads.map(({ x, y, w, h }) => {
-      const most = Math.hypot(w, h) / 2
-      return Math.hypot(Math.max(0, minX - x + most, x + most - maxX), Math.max(0, minY - y + most, y + most - maxY))
-    })
-  })
-  return PAD_GAP + 2 * beyond.reduce((most, own) => Math.max(most, own), 0)
+const padsOfWorld = new WeakMap<WorldGeometry, PlacedPad[]>()
+
+/** Remembered as long as the part stands where it does. */
+function placedPads(part: PlacementPart): PlacedPad[] {
+  const world = worldGeometry(part)
+  let placed = padsOfWorld.get(world)
+  if (!placed) padsOfWorld.set(world, (placed = part.pads.map((pad) => placedPad(part, pad))))
+  return placed
 }
 
-interface PlacedPad {
-  pad: FootprintPad
-  at: Point
-  /** No corner lies further away from `at`. */
-  reach: number
+function placedPad(part: PlacementPart, { x, y, w, h, angle, shape, type, net }: FootprintPad): PlacedPad {
+  const at = worldPoint(part, x, y)
+  const turn = ((part.angle + angle) * Math.PI) / 180
+  const [cos, sin] = [Math.abs(Math.cos(turn)), Math.abs(Math.sin(turn))]
+  const round = shape === 'circle' || shape === 'oval' ? Math.min(w, h) / 2 : 0
+  const [halfWidth, halfHeight] = [w / 2 - round, h / 2 - round]
+  return {
+    x: at[0],
+    y: at[1],
+    w: cos * halfWidth + sin * halfHeight,
+    h: sin * halfWidth + cos * halfHeight,
+    round,
+    isThrough: type.endsWith('thru_hole'),
+    net,
+  }
 }
 
-const placedPads = (part: PlacementPart): PlacedPad[] =>
-  part.pads.map((pad) => ({ pad, at: worldPoint(part, pad.x, pad.y), reach: Math.hypot(pad.w, pad.h) / 2 }))
+/** Finds where the pads of a unit come too close to others, among parts that move. */
+export class PadGaps {
+  readonly #crowd: Crowd
+  /** How close the outlines of two parts have to come before their pads can be too close. */
+  readonly #reach: number
 
-function outline(part: PlacementPart, { shape, w, h, angle }: FootprintPad, [x, y]: Point) {
-  const own = shape === 'circle' ? circle([0, 0], w / 2) : rect([-w / 2, -h / 2], [w / 2, h / 2])
-  return transform(own, { x, y, angle: part.angle + angle })
+  constructor(crowd: Crowd) {
+    this.#crowd = crowd
+    const parts = crowd.units.flatMap((unit) => unit.parts)
+    this.#reach = PAD_GAP + 2 * parts.reduce((most, part) => Math.max(most, padsBeyond(part)), 0)
+  }
+
+  /** What is missing for each pair of parts. `parts` are those of the unit, or copies of them that stand elsewhere. */
+  missing(place: number, parts = this.#crowd.units[place]!.parts): Map<string, number> {
+    const found = new Map<string, number>()
+    for (const neighbour of this.#crowd.beside(place, -1, parts, this.#reach)) {
+      for (const part of parts) {
+        for (const other of this.#crowd.units[neighbour]!.parts) {
+          const missing = missingPadGap(part, other)
+          if (missing > 0) found.set(pairKey(part, other), missing)
+        }
+      }
+    }
+    return found
+  }
+}
+
+export const pairKey = (part: PlacementPart, other: PlacementPart) => `${part.id}\n${other.id}`
+
+/** Whether something is wrong that wasn't before, or more so. */
+export const isWorse = (now: Map<string, number>, before: Map<string, number>) =>
+  [...now].some(([about, size]) => size > (before.get(about) ?? 0) + 1e-6)
+
+/** How far pads reach out of what counts as the outline of their part. */
+function padsBeyond({ pads, contours }: PlacementPart): number {
+  const { minX, minY, maxX, maxY } = bounds(contours)
+  return pads.reduce((most, { x, y, w, h }) => {
+    const half = Math.hypot(w, h) / 2
+    const beyond = [Math.max(0, minX - x + half, x + half - maxX), Math.max(0, minY - y + half, y + half - maxY)]
+    return Math.max(most, Math.hypot(...beyond))
+  }, 0)
 }

@@ -4,6 +4,7 @@ import { issues } from '../collisions/findings.ts'
 import { overlaps } from '../collisions/overlaps.ts'
 import { collision, Crowd } from './crowd.ts'
 import { canShift, fitUnit, unitEnvironment } from './fit.ts'
+import { isWorse, PadGaps } from './pad-gaps.ts'
 import type { RelaxResult } from './results.ts'
 import { separations } from './separations.ts'
 import { axes, expanded, shift, type Unit } from './units.ts'
@@ -76,6 +77,7 @@ class Relaxation {
   readonly #activeOnly: boolean
   readonly #end: number
   readonly #crowd: Crowd
+  readonly #padGaps: PadGaps
   readonly #active: Uint8Array
   /** Units that may overlap others, of which one is active: the rest needn't be looked at. */
   readonly #involved: Uint8Array
@@ -86,6 +88,7 @@ class Relaxation {
     this.#fixed = fixed
     this.#activeOnly = activeOnly
     this.#crowd = new Crowd(session)
+    this.#padGaps = new PadGaps(this.#crowd)
     const { units } = this.#crowd
     this.#active = new Uint8Array(units.length)
     this.#involved = new Uint8Array(units.length)
@@ -189,6 +192,8 @@ class Relaxation {
       if (others * 0.4 + length > most) return REFUSED
     }
     if (unitEnvironment(this.#session, { parts: trial }) > 0) return REFUSED
+    // No overlap is worth a short circuit with the pins of a part on the other side.
+    if (isWorse(this.#padGaps.missing(unit, trial), this.#padGaps.missing(unit))) return REFUSED
     return held * 100_000 + others * 0.4 + length
   }
 

@@ -7,10 +7,10 @@ import { isNet, netWeight } from './connections.ts'
 import { Crowd, someOverlap } from './crowd.ts'
 import { canShift, EIGHT_WAYS } from './fit.ts'
 import { NetTree } from './net-tree.ts'
-import { missingPadGap, padReach } from './pad-gaps.ts'
+import { isWorse, PadGaps, pairKey } from './pad-gaps.ts'
 import { poses, restore } from './poses.ts'
 import type { PartPose } from './results.ts'
-import { expanded, shift, type Unit } from './units.ts'
+import { axes, expanded, shift, type Unit } from './units.ts'
 
 interface SuggestOptions {
   budgetMs?: number
@@ -72,7 +72,7 @@ class Search {
   readonly #end: number
   readonly #allowRotation: boolean
   readonly #nets: Map<PlacementPart, WeighedNet[]>
-  readonly #padReach: number
+  readonly #padGaps: PadGaps
 
   constructor(session: PlacementSession, end: number, allowRotation: boolean) {
     this.crowd = new Crowd(session)
@@ -80,14 +80,15 @@ class Search {
     this.#end = end
     this.#allowRotation = allowRotation
     this.#nets = weighedNets(session)
-    this.#padReach = padReach(session.parts)
+    this.#padGaps = new PadGaps(this.crowd)
   }
 
   /** Tries moves of a unit and keeps the best one. */
   improve(place: number, step: number): void {
     const unit = this.crowd.units[place]!
     const nets = [...new Set(unit.parts.flatMap((part) => this.#nets.get(part) ?? []))]
-    if (nets.length === 0) return // nothing draws it anywhere
+    const free = axes(unit)
+    if ((!free.x && !free.y) || nets.length === 0) return
     const start = poses(unit)
     const put = (places: PartPose[]) => {
       restore(unit, places)
@@ -96,12 +97,12 @@ class Search {
     const shorter = this.#shorterPlaces(place, step, nets)
     put(start)
     // What else a place may be bad for is looked at only where somebody would like to be, the best place first.
-    const known = shorter.length > 0 ? this.#drawbacks(place) : undefined
+    const known = shorter.length > 0 ? this.#drawbacks(place) : new Map<string, number>()
     const best = shorter
       .toSorted((a, b) => a.score - b.score)
       .find(({ places }) => {
         put(places)
-        return [...this.#drawbacks(place)].every(([about, size]) => size <= (known?.get(about) ?? 0) + 1e-6)
+        return !isWorse(this.#drawbacks(place), known)
       })
     if (best) this.accepted++
     else put(start)
@@ -114,7 +115,7 @@ class Search {
     const start = poses(unit)
     const overlapping = new Set<string>()
     someOverlap(this.crowd, place, (part, other) => {
-      overlapping.add(overlapKey(part, other))
+      overlapping.add(pairKey(part, other))
       return false
     })
     const present = nets.reduce((sum, { tree, weight }) => sum + tree.length * weight, 0)
@@ -131,7 +132,7 @@ class Search {
       const score = nets.reduce((sum, { tree, weight }) => sum + tree.lengthNow() * weight, 0)
       if (score >= present - WORTH) continue
       this.crowd.update(place)
-      if (someOverlap(this.crowd, place, (part, other) => !overlapping.has(overlapKey(part, other)))) continue
+      if (someOverlap(this.crowd, place, (part, other) => !overlapping.has(pairKey(part, other)))) continue
       found.push({ places: poses(unit), score })
     }
     return found
@@ -150,20 +151,10 @@ class Search {
    * the board's edge that the board could hardly be made: a suggestion that brings them would be worth nothing.
    */
   #drawbacks(place: number): Map<string, number> {
-    const { units } = this.crowd
-    const { parts } = units[place]!
-    const found = new Map<string, number>()
-    for (const part of parts) {
+    const found = this.#padGaps.missing(place)
+    for (const part of this.crowd.units[place]!.parts) {
       for (const finding of ownFindings(this.#session, part)) found.set(issueKey(finding), 1)
       if (boardConflict(this.#session, part, EDGE_ROOM)) found.set(part.id, 1)
-    }
-    for (const neighbour of this.crowd.beside(place, -1, parts, this.#padReach)) {
-      for (const part of parts) {
-        for (const other of units[neighbour]!.parts) {
-          const missing = missingPadGap(part, other)
-          if (missing > 0) found.set(overlapKey(part, other), missing)
-        }
-      }
     }
     return found
   }
@@ -171,8 +162,6 @@ class Search {
 
 /** Copper that is closer to the board's edge may be milled off. */
 const EDGE_ROOM = 0.5
-
-const overlapKey = (part: PlacementPart, other: PlacementPart) => `${part.id}\n${other.id}`
 
 interface WeighedNet {
   tree: NetTree
