@@ -1,5 +1,7 @@
+import { addPlacementFootprint } from '../board/add-footprint.ts'
 import { exportBoard } from '../board/export-board.ts'
 import { readPlacement } from '../board/load-session.ts'
+import { replaceFootprint } from '../board/replace-footprint.ts'
 import { copySession, type PlacementSession } from '../board/session.ts'
 import { analyzePlacement, reviewPlacement } from './analysis.ts'
 import { spaceParts } from './arrange.ts'
@@ -67,8 +69,13 @@ function edited(session: PlacementSession, edit: PlacementEdit): { session: Plac
       spaceParts(session, edit.ids, edit.axis, edit.gap)
       break
     case 'add':
-    case 'replace':
-      throw new Error('Footprints can not be added or replaced yet.')
+      addPlacementFootprint(session, edit.text, edit.name, edit.at)
+      break
+    case 'replace': {
+      const part = session.parts.find(({ id }) => id === edit.id)
+      if (!part) throw new Error('Select a component before replacing its footprint.')
+      replaceFootprint(part, edit.text, edit.name)
+    }
   }
   return { session, timedOut: false }
 }
