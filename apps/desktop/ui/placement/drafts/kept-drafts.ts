@@ -1,6 +1,5 @@
 import { createTaskQueue } from '@orvenix/common/tasks'
 import { createStore, type StoreApi } from 'zustand/vanilla'
-import type { PlacementSession } from '../geometry/board/session.ts'
 import { type DraftState, isDirty } from './draft-state.ts'
 import { encodePlacementDraft } from './placement-draft.ts'
 import { type PlacementSource, placementSourceKey } from './placement-source.ts'
@@ -26,13 +25,14 @@ export const placementDrafts = {
     drafts.set(key, draft)
     return draft
   },
-  /** The latest layout of an earlier revision of this board. It is a draft of its own no longer. */
-  takeEarlier(endpoint: string, source: PlacementSource): PlacementSession | null {
+  /** The draft of an earlier revision of this board, on which the user was working last. Nobody else gets it any more. */
+  takeEarlier(endpoint: string, source: PlacementSource): KeptDraft | undefined {
     const own = placementDrafts.get(endpoint, source)
-    const earlier = [...drafts].findLast(([, draft]) => draft !== own && draft.board === own.board)
-    if (!earlier) return null
-    drafts.delete(earlier[0])
-    return earlier[1].state.getState().history?.present ?? null
+    const found = [...drafts].findLast(
+      ([, draft]) => draft !== own && draft.board === own.board && draft.state.getState().history,
+    )
+    if (found) drafts.delete(found[0])
+    return found?.[1]
   },
   hasUnsaved: (): boolean => [...drafts.values()].some(({ state }) => isDirty(state.getState())),
 }

@@ -21,15 +21,15 @@ export function createRecovery(key: string, onStatus: (status: string) => void) 
   /** What is kept couldn't be opened, and may hold edits that are nowhere else. */
   let isSkipped = false
 
-  function flush(): Promise<void> {
+  function flush(): Promise<boolean> {
     clearTimeout(timer)
     timer = undefined
     return oneAtATime(write)
   }
 
-  async function write(): Promise<void> {
+  async function write(): Promise<boolean> {
     const unsaved = latest
-    if (!unsaved || unsaved === written) return
+    if (!unsaved || unsaved === written) return true
     try {
       await saveAutosave(key, unsaved())
       written = unsaved
@@ -37,7 +37,9 @@ export function createRecovery(key: string, onStatus: (status: string) => void) 
       if (latest === unsaved) onStatus('Recovery copy saved on this device')
     } catch {
       if (latest === unsaved) onStatus(RECOVERY_FAILED)
+      return false
     }
+    return true
   }
 
   return {
@@ -52,7 +54,7 @@ export function createRecovery(key: string, onStatus: (status: string) => void) 
       onStatus('Saving recovery copy…')
       timer ??= setTimeout(() => void flush(), DELAY_MS)
     },
-    /** Keeps the latest state now. */
+    /** Keeps the latest state now, and tells whether that was possible. */
     flush,
     /** There are no unsaved edits any more; `isSaved` when they are in the project now. */
     end: (isSaved: boolean) => {

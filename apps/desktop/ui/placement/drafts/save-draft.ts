@@ -29,7 +29,7 @@ export const saveDraft = (core: FileCore, source: PlacementSource, draft: KeptDr
       throw new Error(SAVED_ELSEWHERE)
     }
     draft.knownFiles.add(await sha256Blob(file)) // even if no answer comes it may have been saved
-    await draft.recovery.flush() // a copy that is older than what is saved would be opened in its place after a crash
+    void draft.recovery.flush() // a copy that is older than what is saved would be opened in its place after a crash
     await core.writeFile(source.projectId, placementSourceDraftPath(source), file, replaced)
     draft.state.setState({ savedRevision: history.revision })
   })

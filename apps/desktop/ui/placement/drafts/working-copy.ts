@@ -198,7 +198,7 @@ function manifestOfCopy(original: ProjectManifest, { source, candidate }: Order)
 }
 
 const recordOf = ({ source, candidate }: Order, sourceFiles: CopiedFile[]): string =>
-  JSON.stringify(
+  `${JSON.stringify(
     {
       contract: 'tallvine.placement-working-copy.v1',
       original: source,
@@ -209,4 +209,4 @@ const recordOf = ({ source, candidate }: Order, sourceFiles: CopiedFile[]): stri
     },
     null,
     2,
-  )
+  )}\n`

@@ -41,13 +41,15 @@ export function createOpening({ core, baseline, canvas, draft, run, view, set, f
 
   /** Goes on with the layout on which the user was working when the board was saved elsewhere. */
   function goOn(): void {
-    const { history } = draft.state.getState()
     const earlier = placementDrafts.takeEarlier(core.baseUrl, baseline)
-    if (!earlier || !history) return
+    const layout = earlier?.state.getState().history?.present
+    const { history } = draft.state.getState()
+    if (!layout || !history) return
     const session = copySession(history.present)
-    if (!carryOver(earlier, session)) return
+    if (!carryOver(layout, session)) return
     draft.state.setState({ history: commitPlacement(history, session) })
     set({ notice: CARRIED_OVER })
+    void draft.recovery.flush().then((isKept) => (isKept ? earlier.recovery.end(true) : undefined))
   }
 
   return {

@@ -128,7 +128,8 @@ test('after a crash the copy on this device comes first, and one that cannot be 
 })
 
 test('an arrangement outlives that KiCad saves the board', async ({ core }) => {
-  const { write, open } = await boardToPlace(core)
+  const { write, open, deviceKey } = await boardToPlace(core)
+  const copy = await deviceKey()
   const before = await open()
   before.move('R1', 5)
   before.close()
@@ -137,6 +138,8 @@ test('an arrangement outlives that KiCad saves the board', async ({ core }) => {
   const after = await open()
   expect(after.state().notice).toMatch(/^The saved PCB has changed\. Your arrangement was carried over to it/)
   expect([after.places(), isDirty(after.state())]).toEqual([{ R1: [115, 110], C1: [131, 110] }, true])
+  await vi.waitUntil(() => !kept.has(copy))
+  expect(kept.has(await deviceKey())).toBe(true)
   after.undo()
   expect(after.places().R1).toEqual([110, 110])
 })
