@@ -7,6 +7,8 @@ import { useFocusReturn } from './use-focus-return.ts'
 
 interface Props {
   title: string
+  /** For what stands beside the work rather than being a part of it. */
+  as?: 'section' | 'aside'
   /** Small buttons beside the title. */
   tools?: ReactNode
   /** Without it, the panel is always there. */
@@ -22,13 +24,23 @@ interface Props {
 
 /** A panel over a canvas. It stays inside the element in which it is placed. */
 export function FloatingPanel(props: Props) {
-  const { title, tools, onClose, closeLabel = 'Close', placeKey, footer, className, children } = props
+  const {
+    title,
+    as: Box = 'section',
+    tools,
+    onClose,
+    closeLabel = 'Close',
+    placeKey,
+    footer,
+    className,
+    children,
+  } = props
   const panelRef = useRef<HTMLElement>(null)
   const titleId = useId()
   const startDrag = useDraggedPlace(panelRef, placeKey)
   useFocusReturn(panelRef)
   return (
-    <section
+    <Box
       ref={panelRef}
       aria-labelledby={titleId}
       tabIndex={-1} // a press anywhere in it brings the keys here
@@ -52,6 +64,6 @@ export function FloatingPanel(props: Props) {
       </header>
       <div className="zq-body">{children}</div>
       {footer && <footer>{footer}</footer>}
-    </section>
+    </Box>
   )
 }

@@ -125,7 +125,8 @@ export function continueFromBoards(designer: EnclosureDesigner, create = false):
   const state = designer.view.getState()
   const { design, models } = state
   if (!design || !workflowOf(state).canContinue || actionsDisabled(state) || models.loading) return
-  designer.update({ confirmedSelection: enclosureSelectionKey(design.boards.map(({ path }) => path)), step: 'Start' })
+  const confirmedSelection = enclosureSelectionKey(design.boards.map(({ path }) => path))
+  designer.update({ confirmedSelection, step: 'Start', notice: '' })
   if (create && design.mode === 'generated') {
     void designer.run('Reading boards…', () => autoArrange(designer, { previewAfter: true }))
   }

@@ -8,6 +8,7 @@ import type {
   EnclosurePreviewResult,
 } from '@orvenix/model/enclosure-fit'
 import { PCB_PATH } from '@orvenix/model/project-files'
+import type { CadRuntimeState } from '../../../bridge/contract/channels.ts'
 import type { PcbModels } from '../../mechanical/models/pcb-models.ts'
 import type { SceneMode } from '../../mechanical/scene/scene-types.ts'
 import { fitProblemCount } from '../fit/issue-groups.ts'
@@ -126,6 +127,8 @@ export interface DesignerState extends DesignerChoices {
   /** Grows with each other file of the existing case. */
   sourceVersion: number
   models: DesignerModels
+  /** Of the CAD engine that edits existing cases. */
+  cadRuntime: CadRuntimeState | null
   layoutProposals: EnclosureLayoutChoice[] | null
 }
 
@@ -184,6 +187,7 @@ export const INITIAL_STATE: DesignerState = {
   recoveryWarning: '',
   sourceVersion: 0,
   models: { models: {}, loading: false, error: '', requested: 0, readiness: null, setupError: '' },
+  cadRuntime: null,
   layoutProposals: null,
 }
 
@@ -240,3 +244,14 @@ export function currentBoard(
   const features = featuresFor(state, placement.path)
   return { placement, features, pose: features && enclosureBoardPose(placement, features.outline) }
 }
+
+/** The designer, or its last check, has something to say that keeps the user from going on. */
+export const stepNeedsAttention = ({ error, fitError, step, report }: DesignerState): boolean =>
+  error !== '' || fitError !== '' || (step === 'Review' && report?.status === 'blocked')
+
+/** Boards are drawn by their bounds alone, or will be. */
+export const modelsNeedAttention = ({ models }: Pick<DesignerState, 'models'>): boolean =>
+  models.error !== '' ||
+  models.setupError !== '' ||
+  models.readiness?.needsSetup === true ||
+  (!models.loading && Object.keys(models.models).length < models.requested)

@@ -25,14 +25,14 @@ import {
 import { enclosureErrorMessage } from './error-message.ts'
 import { LayoutComparison } from './layout-comparison.ts'
 import { rememberedView, rememberView } from './view-memory.ts'
-import { enclosureSelectionKey } from './workflow.ts'
+import { correctedStep, enclosureSelectionKey } from './workflow.ts'
 
 const REJECTED = 'The operation was rejected. Reload the project and try again.'
 /** After the last change. */
 const CHECK_DELAY_MS = 450
 
 /** What the designer needs of its 3D scene. */
-export type DesignerScene = Pick<MechanicalScene, 'validate' | 'getView'>
+export type DesignerScene = Pick<MechanicalScene, 'validate' | 'getView' | 'fit' | 'zoom' | 'view' | 'focusModel'>
 
 interface Camera {
   scene: DesignerScene | null
@@ -335,6 +335,14 @@ export function createEnclosureDesigner({ core, projectId }: { core: MechanicalC
     rememberView(viewKey, { camera: camera.scene.getView(), step, selected, confirmedSelection })
   }
 
+  function correctStep(): void {
+    const { design, busy, pendingRecovery, step, confirmedSelection, preview } = state()
+    if (!design || busy || pendingRecovery) return
+    const paths = design.boards.map(({ path }) => path)
+    const corrected = correctedStep(step, { paths, confirmedSelection, hasPreview: preview !== null })
+    if (corrected !== step) set({ step: corrected })
+  }
+
   /** From then on it follows the project, until the function that it returns is called. */
   function open(): () => void {
     const stop = view.subscribe((now, before) => {
@@ -342,6 +350,7 @@ export function createEnclosureDesigner({ core, projectId }: { core: MechanicalC
       if (changed('design', 'dirty', 'busy', 'pendingRecovery')) keepCopy()
       if (changed('design', 'board', 'preview', 'busy')) checkSoon()
       if (changed('baseReport', 'design', 'models', 'fitBoards', 'preview', 'board')) mergeReport()
+      if (changed('design', 'busy', 'pendingRecovery', 'step', 'confirmedSelection', 'preview')) correctStep()
       if (changed('step', 'selectedBoard', 'confirmedSelection')) remember()
     })
     void run('Loading enclosure…', load)

@@ -60,6 +60,9 @@ export function useEnclosureDesigner(props: EnclosureDesignerProps): {
     [designer, models.models, loading, error, requested, readiness, setupError],
   )
 
+  const { cadRuntime } = props
+  useEffect(() => designer.update({ cadRuntime }), [designer, cadRuntime])
+
   const surface = useMemo(() => (active ? enclosureSurface(projectId, state) : null), [active, projectId, state])
   useAssistantSurface(surface)
   return { designer, models }

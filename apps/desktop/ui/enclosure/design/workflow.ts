@@ -52,3 +52,12 @@ function reasonToStay({ paths, readyPaths, recovering = false }: Progress): stri
   if (paths.length === 0) return 'Choose at least one board to continue.'
   return paths.every((path) => readyPaths.includes(path)) ? null : 'Reading the selected boards…'
 }
+
+/** Back to where the user can go on from, when what they were working on has gone; else the same step. */
+export function correctedStep(
+  step: EnclosureStep,
+  { paths, confirmedSelection, hasPreview }: Omit<Progress, 'readyPaths' | 'recovering'>,
+): EnclosureStep {
+  if (paths.length === 0 || confirmedSelection !== enclosureSelectionKey(paths)) return 'PCB'
+  return step === 'Review' && !hasPreview ? 'Start' : step
+}

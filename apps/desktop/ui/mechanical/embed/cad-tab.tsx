@@ -1,4 +1,5 @@
 import { useCadKernels } from '../../../data/accessors/cad.ts'
+import { EnclosureDesigner } from '../../enclosure/embed/enclosure-designer.tsx'
 import { EmptyState } from '../../kit/empty-state.tsx'
 import { useUiStore } from '../../state/ui-store.ts'
 import { AdvancedCad } from '../cad/advanced-cad.tsx'
@@ -17,6 +18,7 @@ export function CadTab() {
       key={projectId}
       projectId={projectId}
       cadRuntime={state.runtime}
+      designer={EnclosureDesigner}
       advanced={<AdvancedCad {...{ projectId, tree, state, session }} />}
     />
   )

@@ -1,0 +1,27 @@
+import type { KeyboardEvent } from 'react'
+import { takesText } from '../../kit/keys.ts'
+import type { EnclosureDesigner } from '../design/designer.ts'
+import { BOARD_MODEL } from '../scene/scene-handlers.ts'
+
+/** Keys of the designer, wherever in it the focus is. Those of fields and dialogs are their own. */
+export function handleDesignerKey(event: KeyboardEvent<HTMLElement>, designer: EnclosureDesigner): void {
+  const { key, target, ctrlKey, metaKey, altKey, shiftKey } = event
+  if (takesText(target) || (target as Element).closest('[role="dialog"]')) return
+  const isCommand = ctrlKey || metaKey
+  const letter = key.toLowerCase()
+  if (isCommand && (letter === 'z' || letter === 'y')) designer.restoreHistory(letter === 'y' || shiftKey)
+  else if (letter === 'f' && !isCommand && !altKey) focusSelection(designer)
+  else if (key === 'Escape') {
+    event.stopPropagation()
+    return designer.selectBoard(null)
+  } else return
+  event.preventDefault()
+  event.stopPropagation()
+}
+
+/** Brings the selected board into view, or everything when none is selected. */
+export function focusSelection({ camera: { scene }, view }: EnclosureDesigner): void {
+  const { selectedBoard } = view.getState()
+  if (selectedBoard === null) scene?.fit()
+  else scene?.focusModel(`${BOARD_MODEL}${selectedBoard}`)
+}

@@ -1,0 +1,140 @@
+import { useEffect, useRef } from 'react'
+import { useStore } from 'zustand'
+import { Button } from '../../kit/button.tsx'
+import { PcbModelHealth } from '../../mechanical/embed/pcb-model-health.tsx'
+import type { PcbModels } from '../../mechanical/models/pcb-models.ts'
+import type { EnclosureDesigner } from '../design/designer.ts'
+import {
+  actionsDisabled,
+  type DesignerState,
+  modelsNeedAttention,
+  stepNeedsAttention,
+  workflowOf,
+} from '../design/designer-state.ts'
+import { Panel } from './panels.tsx'
+import { OptionsFooter } from './options-footer.tsx'
+import { RecoveryPrompt } from './recovery-prompt.tsx'
+import { revealEnclosureControl } from './reveal-control.ts'
+import { PositionBoard } from './position-board.tsx'
+import { WorkflowSteps } from './workflow-steps.tsx'
+
+interface Props {
+  designer: EnclosureDesigner
+  models: PcbModels
+  /** Asks for a case file. */
+  onChooseCase: () => void
+}
+
+/** All settings, step by step. It stays there while it is hidden: what was open and how far it was scrolled holds. */
+export function OptionsPanel({ designer, models, onChooseCase }: Props) {
+  const { run, save, set, view } = designer
+  const state = useStore(view)
+  const { advanced, busy, design, dirty, pendingRecovery, preview, step } = state
+  const bodyRef = useScrolledBody(designer)
+  const { canContinue, caseUnlocked, boardsHint } = workflowOf(state)
+  const areSettingsOff = busy !== '' || pendingRecovery !== null || (step !== 'PCB' && !caseUnlocked)
+  const panel = { designer, models, onChooseCase }
+  return (
+    <aside
+      aria-label="Enclosure options"
+      data-step-attention={stepNeedsAttention(state)}
+      hidden={!advanced}
+      className="zq-enclosure-options zq-panel zq-float"
+    >
+      <header className="zq-head">
+        <h2>Enclosure options</h2>
+        {dirty && !preview && (
+          <Button
+            variant="ghost"
+            size="sm"
+            disabled={actionsDisabled(state)}
+            onClick={() => void run('Saving settings…', () => save())}
+          >
+            Save draft
+          </Button>
+        )}
+        <Button variant="ghost" size="sm" disabled={pendingRecovery !== null} onClick={() => set({ advanced: false })}>
+          Done
+        </Button>
+      </header>
+      <WorkflowSteps designer={designer} />
+      <div ref={bodyRef} className="zq-body grid content-start gap-3.5 pt-3.5">
+        {modelsNeedAttention(state) && <PcbModelHealth {...models} />}
+        {step === 'PCB' && !canContinue && (
+          <p role="status" className="zq-hint">
+            {boardsHint}
+          </p>
+        )}
+        {step !== 'Review' && state.fitError && <Alert>{state.fitError}</Alert>}
+        {step === 'PCB' && (
+          <>
+            <Panel name="BoardDimensions" {...panel} />
+            <MissingModel state={state} />
+            <PositionBoard designer={designer} />
+          </>
+        )}
+        {pendingRecovery && <RecoveryPrompt designer={designer} copy={pendingRecovery} />}
+        <Messages state={state} />
+        {design && (
+          <fieldset disabled={areSettingsOff} className="grid min-w-0 gap-3.5">
+            {step === 'Start' && <Panel name="CaseStep" {...panel} />}
+            {step === 'PCB' && <Panel name="BoardsStep" {...panel} />}
+            {step === 'Review' && <Panel name="ReviewStep" {...panel} />}
+          </fieldset>
+        )}
+        {step !== 'Review' && design && design.boards.length > 0 && <Panel name="BoardModels" {...panel} />}
+      </div>
+      <OptionsFooter designer={designer} />
+    </aside>
+  )
+}
+
+/** The part of the panel that scrolls: it begins at its top with each step and error, and brings in sight what is asked for. */
+function useScrolledBody({ set, view }: EnclosureDesigner) {
+  const bodyRef = useRef<HTMLDivElement>(null)
+  const step = useStore(view, (state) => state.step)
+  const error = useStore(view, (state) => state.error)
+  const issueControl = useStore(view, (state) => state.issueControl)
+  useEffect(() => {
+    if (bodyRef.current) bodyRef.current.scrollTop = 0
+  }, [step, error])
+  useEffect(() => {
+    if (!issueControl || !bodyRef.current) return
+    revealEnclosureControl(bodyRef.current, issueControl.target, issueControl.boardPath)
+    set({ notice: issueControl.notice })
+  }, [issueControl, set])
+  return bodyRef
+}
+
+const Alert = ({ children }: { children: string }) => (
+  <p role="alert" className="zq-hint wrap-anywhere whitespace-pre-line">
+    {children}
+  </p>
+)
+
+const Messages = ({ state: { error, notice, recoveryWarning } }: { state: DesignerState }) => (
+  <>
+    {recoveryWarning && (
+      <p role="status" className="zq-hint text-warning">
+        {recoveryWarning}
+      </p>
+    )}
+    {error && <Alert>{error}</Alert>}
+    {notice && (
+      <p role="status" className="text-sm wrap-anywhere">
+        {notice}
+      </p>
+    )}
+  </>
+)
+
+function MissingModel({ state: { models, selectedBoard } }: { state: DesignerState }) {
+  if (selectedBoard === null || models.models[selectedBoard]) return null
+  return (
+    <p role="status" className="zq-hint">
+      {models.loading
+        ? 'Loading this board’s 3D model… Its bounds are shown temporarily.'
+        : 'This board’s 3D model is unavailable. The amber shape shows estimated bounds only. Open 3D details below for the cause and retry.'}
+    </p>
+  )
+}

@@ -1,0 +1,69 @@
+import { useId } from 'react'
+import { useStore } from 'zustand'
+import { Button } from '../../kit/button.tsx'
+import { Icon } from '../../kit/icon.tsx'
+import type { EnclosureDesigner } from '../design/designer.ts'
+import { FitLegend } from './fit-legend.tsx'
+
+/** Beside the options: what is shown, and how it is looked at. */
+export function SceneTools({ designer }: { designer: EnclosureDesigner }) {
+  const { camera, set, view } = designer
+  const { caseVisible, controlsExpanded, design, openLid, preview, showRisks, showSpace, transparent } = useStore(view)
+  const toolsId = useId()
+  const tool = (label: string, onClick: () => void, pressed?: boolean) => (
+    <Button variant="ghost" size="sm" aria-pressed={pressed} onClick={onClick}>
+      {label}
+    </Button>
+  )
+  return (
+    <div className="zq-enclosure-beside">
+      <div className="zq-enclosure-note">
+        <h2 className="text-base">{titleOf()}</h2>
+        <p className="zq-hint">Click a board to select · Drag empty space to orbit · Scroll to zoom</p>
+      </div>
+      <section className="zq-enclosure-tools zq-panel zq-float">
+        <button
+          type="button"
+          className="zq-head w-full"
+          aria-expanded={controlsExpanded}
+          aria-controls={toolsId}
+          onClick={() => set({ controlsExpanded: !controlsExpanded })}
+        >
+          <b className="flex-1 text-start">View options</b>
+          <Icon
+            name={controlsExpanded ? 'minus' : 'plus'}
+            width={16}
+            height={16}
+            className="mx-2 text-muted"
+            aria-hidden
+          />
+        </button>
+        <div id={toolsId} hidden={!controlsExpanded} className="zq-body">
+          <div role="group" aria-label="Scene view" className="-mx-1.5 grid grid-cols-2 gap-1">
+            {tool('Top view', () => camera.scene?.view('top'))}
+            {tool('3D view', () => camera.scene?.view('iso'))}
+            {(design?.source?.path || preview) &&
+              tool(caseVisible ? 'Hide case' : 'Show case', () => set({ caseVisible: !caseVisible }), !caseVisible)}
+            {tool('Fit risks', () => set({ showRisks: !showRisks }), showRisks)}
+            {tool('Usable space', () => set({ showSpace: !showSpace }), showSpace)}
+            {preview?.meshes?.lid &&
+              tool(openLid ? 'Close lid' : 'Open lid', () => set({ openLid: !openLid }), openLid)}
+            {tool('See through', () => set({ transparent: !transparent }), transparent)}
+          </div>
+          <FitLegend designer={designer} />
+        </div>
+      </section>
+      <div className="zq-enclosure-fit zq-float zq-toolbar">
+        <Button variant="ghost" size="sm" onClick={() => camera.scene?.fit()}>
+          <Icon name="fit" width={16} height={16} aria-hidden />
+          Fit view
+        </Button>
+      </div>
+    </div>
+  )
+
+  function titleOf(): string {
+    if (preview) return 'Enclosure preview'
+    return design?.mode === 'imported' && design.source?.path ? 'Original enclosure · Unchanged' : 'PCB reference'
+  }
+}
