@@ -9,8 +9,10 @@ const treeTexts = new WeakMap<KicadList, string>()
  */
 export function sessionText(session: PlacementSession): string {
   const { root, outline, parts, ...rest } = session
-  const settings = JSON.stringify(rest).slice(0, -1)
-  return `${settings},"root":${treeText(root)},"outline":${treeText(outline)},"parts":[${parts.map(partText).join()}]}`
+  let text = `${JSON.stringify(rest).slice(0, -1)},"root":${treeText(root)},"outline":${treeText(outline)},"parts":[`
+  // Put together piece by piece, megabytes are copied only when somebody reads them, and not for their length.
+  for (const [index, part] of parts.entries()) text += (index > 0 ? ',' : '') + partText(part)
+  return `${text}]}`
 }
 
 const DERIVED = {

@@ -67,21 +67,20 @@ function edgesNear(stretches: Stretch[], box: Box): Edge[] {
 
 interface Known {
   loops: Polygon[]
-  world: WorldGeometry
   signature: string
   conflict: BoardConflict | null
 }
 
-const edgeCache = new WeakMap<PlacementPart, Known>()
+const edgeCache = new WeakMap<WorldGeometry, Known>()
 
 /** What is wrong with how a part stands to the board's edges and cutouts; null when nothing is. */
 export function boardConflict(session: PlacementSession, part: PlacementPart, margin = 0): BoardConflict | null {
   const [loops, world] = [boardContours(session), worldGeometry(part)]
   const signature = `${margin} ${overhungEdge(session, part) && part.anchor?.edge}`
-  const known = edgeCache.get(part)
-  if (known && known.loops === loops && known.world === world && known.signature === signature) return known.conflict
+  const known = edgeCache.get(world)
+  if (known && known.loops === loops && known.signature === signature) return known.conflict
   const conflict = computeBoardConflict(session, part, margin)
-  edgeCache.set(part, { loops, world, signature, conflict })
+  edgeCache.set(world, { loops, signature, conflict })
   return conflict
 }
 

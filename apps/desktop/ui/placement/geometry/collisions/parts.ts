@@ -11,7 +11,6 @@ export interface WorldGeometry {
   x: number
   y: number
   angle: number
-  contours: Polygon[]
   polygons: Polygon[]
   bounds: Box
   sides: Body['contourSides']
@@ -20,16 +19,16 @@ export interface WorldGeometry {
   turns: (-1 | 0 | 1)[]
 }
 
-const worldCache = new WeakMap<Body, WorldGeometry>()
+/** By a part's contours, which all copies of a session share: an edit finds ready what it hasn't moved. */
+const worldCache = new WeakMap<Polygon[], WorldGeometry>()
 
 export function worldGeometry(part: Body): WorldGeometry {
-  const known = worldCache.get(part)
   const { x, y, angle, contours } = part
-  const sameContours = known?.contours === contours
-  if (sameContours && known.x === x && known.y === y && known.angle === angle) return known
+  const known = worldCache.get(contours)
+  if (known && known.x === x && known.y === y && known.angle === angle) return known
   const placed = contours.map((contour) => transform(contour, part))
   const boxes = placed.map((polygon) => bounds([polygon]))
-  const turns = sameContours ? known.turns : contours.map(convexTurn)
+  const turns = known?.turns ?? contours.map(convexTurn)
   const world = {
     x,
     y,
@@ -41,7 +40,7 @@ export function worldGeometry(part: Body): WorldGeometry {
     boxes,
     turns,
   }
-  worldCache.set(part, world)
+  worldCache.set(contours, world)
   return world
 }
 
