@@ -5,6 +5,7 @@ import { board, footprint, PLACEMENT_BOARD } from '../../../../../tests/placemen
 import { test } from '../../../../../tests/running-core.ts'
 import { placementCore } from '../../../data/accessors/placement.ts'
 import { sha256Text } from '../../../data/inspections/digests.ts'
+import { openPlacementDraft } from '../../drawings/positioning/placement-entry.ts'
 import { useUiStore } from '../../state/ui-store.ts'
 import { placementDrafts } from '../drafts/kept-drafts.ts'
 import { encodePlacementDraft } from '../drafts/placement-draft.ts'
@@ -190,9 +191,30 @@ test('what is wrong or waits for an answer leaves no step behind', async ({ core
   await vi.waitUntil(() => !state().checking && state().context.gap)
 })
 
+test('what was asked for in the drawing of the board is where the editor begins', async ({ core }) => {
+  const { id: projectId, open, baseline } = await boardToPlace(core)
+  useUiStore.setState({ activeProjectId: projectId })
+  const { sha256: sourceSha256 } = await baseline()
+  async function begunWith(entry: { tool: 'resize' } | { tool: 'compare'; ref: string; sourceSha256: string }) {
+    openPlacementDraft({ projectId, ...entry })
+    const { state, close } = await open()
+    close()
+    return state()
+  }
+  expect(await begunWith({ tool: 'compare', ref: 'C1', sourceSha256 })).toMatchObject({
+    selection: ['1'],
+    library: { target: '1' },
+  })
+  expect(await begunWith({ tool: 'resize' })).toMatchObject({ inspector: 'board', inspectorOpen: true, library: null })
+  const missing = await begunWith({ tool: 'compare', ref: 'U9', sourceSha256 })
+  expect(missing.notice).toBe('That reference is not present in this draft. Choose a component to compare.')
+  const older = await begunWith({ tool: 'compare', ref: 'C1', sourceSha256: 'older' })
+  expect(older.notice).toMatch(/^The saved PCB changed after selecting that part\./)
+})
+
 test('an exported board goes on in a project of its own', async ({ core }) => {
   const { client, id, open } = await boardToPlace(core)
-  useUiStore.getState().setActiveProject(id)
+  useUiStore.setState({ activeProjectId: id })
   const { move, exportPcb, continueCopy, state } = await open()
   move('R1', 5)
   await exportPcb()
