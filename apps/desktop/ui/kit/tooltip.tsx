@@ -72,6 +72,7 @@ const has = (element: Element, selector: string) =>
 const isCutOff = (element: Element): boolean =>
   element instanceof HTMLElement &&
   (element.scrollWidth > element.clientWidth ||
+    (element.scrollHeight > element.clientHeight && getComputedStyle(element).webkitLineClamp !== 'none') ||
     element.getClientRects().length === 0 ||
     [...element.children].some(isCutOff))
 

@@ -65,6 +65,7 @@ export function BomResults({ bom, hasFailed, view, remember, scroll, ...table }:
             <div
               ref={headRef}
               aria-hidden
+              tabIndex={-1} // what scrolls would be a tab stop by itself
               className="zq-card mt-2 overflow-x-auto rounded-b-none border-b-0 [scrollbar-width:none]"
               onScroll={scroll.onTableScroll}
             >
@@ -81,7 +82,7 @@ export function BomResults({ bom, hasFailed, view, remember, scroll, ...table }:
         role="region"
         aria-label="Project BOM lines"
         tabIndex={0}
-        className={shown.length > 0 ? 'zq-card overflow-x-auto rounded-t-none border-t-0' : 'zq-card mt-2'}
+        className={shown.length > 0 ? 'zq-card overflow-x-auto rounded-t-none border-t-0 -outline-offset-2' : 'zq-card mt-2'}
         onScroll={scroll.onTableScroll}
         onKeyDown={(event) => {
           const step = SIDEWAYS[event.key]

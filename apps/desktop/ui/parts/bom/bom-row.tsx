@@ -51,7 +51,7 @@ export const BomRow = memo(function BomRow({
     >
       <td className="text-muted tabular-nums">{number}</td>
       <td>
-        <Tipped text={refs.join(' ')} cut className="zq-ref block truncate">
+        <Tipped text={refs.join(' ')} cut className="zq-ref line-clamp-2">
           {refs.join(' ')}
         </Tipped>
       </td>

@@ -94,7 +94,7 @@ export function PartsList({ projectId, bom, hardware }: Props) {
     <div
       ref={scroll.refs.pageRef}
       data-testid="project-bom"
-      className="zq-page relative h-full min-h-0 flex-1 pt-0"
+      className="zq-page relative h-full min-h-0 flex-1 scroll-pt-30 pt-0" // lines aren't scrolled under the bar
       onScroll={scroll.onPageScroll}
     >
       <BomHeader
