@@ -12,7 +12,6 @@ import {
   projectTextKey,
   threadsKey,
   refresh,
-  writeAnswer,
 } from '../connection/query-keys.ts'
 
 export function useProjects() {
@@ -131,22 +130,6 @@ export function useDeleteProject() {
     onSuccess: (_, { projectId }) => {
       cache.removeQueries({ queryKey: projectKey(projectId) })
       refresh(cache, projectsKey, threadsKey)
-    },
-  })
-}
-
-/** @ahead */
-export function useWriteProjectFile() {
-  const client = useCoreClient()
-  const cache = useQueryClient()
-  return useMutation({
-    mutationFn: ({ projectId, path, content }: { projectId: string; path: string; content: string | Blob }) =>
-      client.writeFile(projectId, path, content),
-    onSuccess: (_, { projectId, path, content }) => {
-      const file = projectDataKey('file', projectId, path)
-      const isText = typeof content === 'string'
-      if (isText) writeAnswer(cache, projectTextKey(projectId, path), content)
-      refresh(cache, projectKey(projectId), isText ? [...file, 'blob'] : file)
     },
   })
 }

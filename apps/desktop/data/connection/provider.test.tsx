@@ -7,7 +7,8 @@ import { test } from '../../../../tests/page-running-core.ts'
 import type { TestCore } from '../../../../tests/core-process.ts'
 import { useAuthStore } from './auth-store.ts'
 import { CoreClient } from './client.ts'
-import { useProjectJson, useProjectText, useWriteProjectFile } from '../accessors/projects.ts'
+import { useProjectRecord } from '../accessors/project-record.ts'
+import { useProjectJson, useProjectText } from '../accessors/projects.ts'
 import { CoreProvider, useCore, useCoreClient } from './provider.tsx'
 import { useAuthState } from '../accessors/sign-in.ts'
 
@@ -45,7 +46,7 @@ test('what a screen shows of a file follows the file', async ({ core }) => {
       ...useCore(),
       text: useProjectText(id, 'a.json').data,
       json: useProjectJson(id, 'a.json'),
-      write: useWriteProjectFile(),
+      record: useProjectRecord<unknown>(id, 'a.json', JSON.parse, JSON.stringify),
     }),
     within(client),
   )
@@ -53,9 +54,9 @@ test('what a screen shows of a file follows the file', async ({ core }) => {
   await client.writeFile(id, 'a.json', '{"layers":')
   await vi.waitFor(() => expect(result.current.text).toBe('{"layers":'))
   expect(result.current.json).toMatchObject({ data: null, parseError: expect.any(String) as string })
-  await result.current.write.mutateAsync({ projectId: id, path: 'a.json', content: '{"layers":2}' })
+  await client.writeFile(id, 'a.json', '{"layers":2}')
   await vi.waitFor(() => expect(result.current.json).toMatchObject({ data: { layers: 2 }, parseError: null }))
-  await result.current.write.mutateAsync({ projectId: id, path: 'a.json', content: new Blob(['{"layers":4}']) })
+  await result.current.record.change(() => ({ layers: 4 }))
   await vi.waitFor(() => expect(result.current.json.data).toEqual({ layers: 4 }))
 })
 

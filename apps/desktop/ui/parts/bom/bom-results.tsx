@@ -82,7 +82,9 @@ export function BomResults({ bom, hasFailed, view, remember, scroll, ...table }:
         role="region"
         aria-label="Project BOM lines"
         tabIndex={0}
-        className={shown.length > 0 ? 'zq-card overflow-x-auto rounded-t-none border-t-0 -outline-offset-2' : 'zq-card mt-2'}
+        className={
+          shown.length > 0 ? 'zq-card overflow-x-auto rounded-t-none border-t-0 -outline-offset-2' : 'zq-card mt-2'
+        }
         onScroll={scroll.onTableScroll}
         onKeyDown={(event) => {
           const step = SIDEWAYS[event.key]
