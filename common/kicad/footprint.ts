@@ -1,6 +1,6 @@
 import { arc, bounds, circle, curve, joinPieces, rect, type Box, type Point, type Polygon } from '../polygons.ts'
 import { pose, transform, type Pose } from './pose.ts'
-import { child, children, num, val, type KicadList } from './tree.ts'
+import { child, children, num, q, val, type KicadList } from './tree.ts'
 
 export interface FootprintPad {
   number: string
@@ -77,9 +77,18 @@ export const isLocked = (node: KicadList): boolean =>
   node.includes('locked') || val(child(node, 'locked')?.[1]) === 'yes'
 
 /** A property's text, or that of the `fp_text` which older files have in its place. */
-function namedText(node: KicadList, name: 'Reference' | 'Value') {
+export function namedText(node: KicadList, name: 'Reference' | 'Value'): string {
   const property = children(node, 'property').find((entry) => val(entry[1]) === name)
   return val(property?.[2]) || val(children(node, 'fp_text').find((entry) => entry[1] === name.toLowerCase())?.[2])
+}
+
+/** Writes a part's reference or value wherever the footprint has it. */
+export function setNamedText(node: KicadList, name: 'Reference' | 'Value', text: string): void {
+  const property = children(node, 'property').find((entry) => val(entry[1]) === name)
+  const older = children(node, 'fp_text').find((entry) => entry[1] === name.toLowerCase())
+  if (property) property[2] = q(text)
+  if (older) older[2] = q(text)
+  if (!property && !older) node.push(['property', q(name), q(text)])
 }
 
 export function geometry(node: KicadList): FootprintGeometry {

@@ -1,5 +1,5 @@
-import { partFromNode } from '@orvenix/common/kicad/footprint'
-import { child, children, q, val } from '@orvenix/common/kicad/tree'
+import { partFromNode, setNamedText } from '@orvenix/common/kicad/footprint'
+import { child, q } from '@orvenix/common/kicad/tree'
 import type { Point } from '@orvenix/common/polygons'
 import { randomId } from '@orvenix/common/random-id'
 import { readFootprint, renewIds } from './footprint-node.ts'
@@ -22,9 +22,7 @@ export function addPlacementFootprint(
   if (!child(node, 'uuid')) node.push(['uuid', q(randomId())])
   const ref = freeReference(parts, name)
   node[1] = q(name)
-  const reference = children(node, 'property').find((property) => val(property[1]) === 'Reference')
-  if (reference) reference[2] = q(ref)
-  else node.push(['property', '"Reference"', q(ref)])
+  setNamedText(node, 'Reference', ref)
   const [x, y] = position ?? [board.x + board.w / 2, board.y + board.h / 2]
   const part = { ...partFromNode(node, parts.length), id: randomId(), ref, x, y }
   parts.push(part)

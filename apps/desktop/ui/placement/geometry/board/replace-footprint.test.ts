@@ -1,3 +1,4 @@
+import { partFromNode } from '@orvenix/common/kicad/footprint'
 import { child, children, val, type KicadList } from '@orvenix/common/kicad/tree'
 import { expect, test } from 'vitest'
 import { addPlacementFootprint } from './add-footprint.ts'
@@ -42,6 +43,14 @@ test('another footprint takes over nets, texts and the place in the schematic', 
   ])
   expect([child(part.node, 'uuid')?.[1], child(part.node, 'path')?.[1]]).toEqual(['"own"', '"/sheet/symbol"'])
   expect(ids(part.node)).toEqual([expect.stringMatching(/^[\da-f]{8}-/), 'own'])
+})
+
+test('a part of an older board keeps its name and value, too', () => {
+  const part = partOf('F')
+  part.node = part.node.filter((item) => item[0] !== 'property')
+  part.node.push(['fp_text', 'reference', '"R7"'], ['fp_text', 'value', '"1k"'])
+  replaceFootprint(part, NEW.replace('(fp_rect', '(property "Reference" "REF**") (fp_rect'), 'New')
+  expect(partFromNode(part.node, 0)).toMatchObject({ ref: 'R7', value: '1k' })
 })
 
 test('on the back it is turned over, each layer to its other side', () => {

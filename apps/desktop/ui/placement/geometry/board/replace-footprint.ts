@@ -1,4 +1,4 @@
-import { electricalPads, geometry } from '@orvenix/common/kicad/footprint'
+import { electricalPads, geometry, namedText, setNamedText } from '@orvenix/common/kicad/footprint'
 import { mirrorBack } from '@orvenix/common/kicad/flip'
 import { child, children, clone, q, serialize, val, type KicadList } from '@orvenix/common/kicad/tree'
 import { messageOf } from '@orvenix/common/message-of'
@@ -40,6 +40,11 @@ export function replaceFootprint(part: PlacementPart, text: string, name: string
     const present = children(node, 'property').find((entry) => val(entry[1]) === val(property[1]))
     if (present) present[2] = property[2] ?? '""'
     else node.push(clone(property))
+  }
+  // Boards of KiCad 6 and 7 have them as texts, not as properties.
+  for (const text of ['Reference', 'Value'] as const) {
+    const kept = namedText(part.node, text)
+    if (kept) setNamedText(node, text, kept)
   }
   renewIds(node)
   for (const head of IDENTITY) {

@@ -1,4 +1,5 @@
-import { round, children, q, val } from '@orvenix/common/kicad/tree'
+import { setNamedText } from '@orvenix/common/kicad/footprint'
+import { clone, round } from '@orvenix/common/kicad/tree'
 import { anchorAxis, anchorTarget, EdgeAnchor } from '../board/anchors.ts'
 import type { PlacementPart, PlacementSession } from '../board/session.ts'
 import { unitsOf } from './units.ts'
@@ -44,7 +45,6 @@ export function setAnchorOffset(session: PlacementSession, id: string, offset: n
 /** Copies of the session share the part's node, so it is replaced and not changed. */
 export function setPartValue(part: PlacementPart, value: string): void {
   part.value = value
-  const property = children(part.node, 'property').find((candidate) => val(candidate[1]) === 'Value')
-  const valued = ['property', property?.[1] ?? q('Value'), q(value), ...(property?.slice(3) ?? [])]
-  part.node = property ? part.node.map((element) => (element === property ? valued : element)) : [...part.node, valued]
+  part.node = clone(part.node)
+  setNamedText(part.node, 'Value', value)
 }
