@@ -20,7 +20,7 @@ export function ComparisonPanel({ choice, target, comparison }: Props) {
       <FootprintPicture
         part={candidate ?? choice.part}
         previous={candidate ? target : undefined}
-        className="h-44 w-full flex-none rounded-md bg-bg p-2"
+        className="h-36 w-full flex-none rounded-md bg-bg p-2"
       />
       {comparison?.candidate && (
         <>
