@@ -183,7 +183,6 @@ function FootprintCard({ entry, isChosen, onChoose, onDrag, onDragAway }: CardPr
     <button
       type="button"
       draggable
-      aria-label={`Choose ${title}`}
       aria-pressed={isChosen}
       className="zq-card"
       onClick={onChoose}
@@ -193,10 +192,17 @@ function FootprintCard({ entry, isChosen, onChoose, onDrag, onDragAway }: CardPr
         if (dataTransfer.dropEffect === 'none') onDragAway()
       }}
     >
-      <FootprintPicture part={part} className="zq-thumb w-full p-2" />
+      <span aria-hidden>
+        <FootprintPicture part={part} className="zq-thumb w-full p-2" />
+      </span>
       <span className="block p-2">
-        <b className="block truncate text-sm font-semibold">{title}</b>
-        <small className="zq-ref block truncate text-xs text-muted">{name}</small>
+        <b className="block truncate text-sm font-semibold">
+          <span className="sr-only">Choose </span>
+          {title}
+        </b>
+        <small className="zq-ref block truncate text-xs text-muted" aria-hidden>
+          {name}
+        </small>
       </span>
     </button>
   )
