@@ -10,6 +10,8 @@ const PATIENCE_MS = 60_000
 /** Nobody is asked for a password, and addresses can't start programs. */
 const ENVIRONMENT = {
   GIT_TERMINAL_PROMPT: '0',
+  GIT_ASKPASS: '',
+  GCM_INTERACTIVE: 'never',
   GIT_ALLOW_PROTOCOL: 'file:ssh:https:http',
   GIT_NO_LAZY_FETCH: '1',
   SSH_ASKPASS_REQUIRE: 'never',

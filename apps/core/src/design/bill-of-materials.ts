@@ -1,10 +1,15 @@
 import { messageOf } from '@orvenix/common/message-of'
 import { sha256 } from '@orvenix/common/node/sha256'
-import type { BomSourceCoverage, ProjectBomSnapshot } from '@orvenix/model/bill-of-materials'
+import { type BomSourceCoverage, ProjectBomSnapshot } from '@orvenix/model/bill-of-materials'
+import { dateTime, Hash } from '@orvenix/model/fields'
 import { PROJECT_PARTS_FILE, type ProjectPartLine, ProjectPartsFile } from '@orvenix/model/offboard-parts'
+import { BOM_PATH } from '@orvenix/model/outputs'
 import { PCB_PATH, SCHEMATIC_PATH } from '@orvenix/model/project-files'
+import { receiptPath } from '@orvenix/model/receipts'
+import * as z from 'zod'
 import { timestamp } from '../base/clock.ts'
 import { notYet } from '../base/refusal.ts'
+import { partsCsv } from '../board/parts-list/parts-csv.ts'
 import type { BoardParts } from '../board/parts-list/parts-lines.ts'
 import { lineOfHardware, linesOfBoards } from '../board/parts-list/parts-lines.ts'
 import { hierarchyRevision } from '../board/schematic/schematic-inspection.ts'
@@ -72,6 +77,40 @@ export async function reviewedBillOfMaterials(
     throw notYet('incomplete_parts', `Not all parts of this project could be read. ${reasons}`)
   }
   return found
+}
+
+/** What lies beside an exported parts list: which design it is from, and what was read of it. */
+const PartsListReceipt = ProjectBomSnapshot.omit({ contract: true, capturedAt: true, lines: true }).extend({
+  contract: z.literal('tallvine.bom-export.v1'),
+  artifact: z.literal(BOM_PATH),
+  artifactSha256: Hash,
+  generatedAt: dateTime,
+})
+
+/** Saves the parts list as a table. */
+export async function savePartsList(project: Project, bom: ProjectBomSnapshot, signal: AbortSignal): Promise<void> {
+  const { lines, contract: _, capturedAt: generatedAt, ...about } = bom
+  const csv = partsCsv(lines)
+  const receipt: z.infer<typeof PartsListReceipt> = {
+    contract: 'tallvine.bom-export.v1',
+    artifact: BOM_PATH,
+    artifactSha256: sha256(csv),
+    generatedAt,
+    ...about,
+  }
+  await project.change(async (writer) => {
+    signal.throwIfAborted()
+    await writer.write(BOM_PATH, csv)
+    await writer.write(receiptPath(BOM_PATH), `${JSON.stringify(receipt, null, 2)}\n`)
+  })
+}
+
+/** Whether the design has changed since the parts list was exported. Of one that somebody else has written, nobody can tell. */
+export async function isPartsListOld(project: Project, signal: AbortSignal): Promise<boolean> {
+  const board = new Board(project)
+  const receipt = await board.findRecord(receiptPath(BOM_PATH), PartsListReceipt)
+  if (!receipt || receipt.artifactSha256 !== (await project.sha256(BOM_PATH))) return false
+  return receipt.revision !== (await readBillOfMaterials(project, signal)).revision
 }
 
 /** Why parts may be missing, a sentence for each board. */

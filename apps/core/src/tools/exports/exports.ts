@@ -15,6 +15,7 @@ import { type Done, withEngine } from '../../kicad/engine.ts'
 import { kicadDrawings, kicadDrillFiles, kicadGerbers, kicadPositions } from '../../kicad/manufacturing.ts'
 import { readManifest } from '../../projects/projects.ts'
 import { aboutChangedOriginal, changedOriginal } from '../../projects/imported-board.ts'
+import { isPartsListOld } from '../../design/bill-of-materials.ts'
 import { expectedPcb, expectedSourceSha256 } from '../../design/saved-pcb.ts'
 import { defineTool } from '../tool.ts'
 
@@ -164,6 +165,9 @@ export const exportZip = defineTool({
     )
     const filename = given ?? `${plainFileName(await boardName(board))}-fabrication.zip`
     const { basis, inputs, warnings } = await originOf(board, sources)
+    if (!board.selection && paths.includes(BOM_PATH) && (await isPartsListOld(board.project, signal))) {
+      warnings.push({ message: `The design has changed since ${BOM_PATH} was made. Export the parts list again.` })
+    }
     await board.project.change(async (writer) => {
       signal.throwIfAborted()
       await board.output(writer, `exports/${filename}`, buildZip(entries, new Date(now())), basis, inputs)

@@ -68,7 +68,12 @@ test('a build takes what is fitted, once for each use of its sheet, and the hard
   expect(amplifier).toContain(`"'-5V"`) // else a spreadsheet would calculate it
   expect(screws).toBe('"H1","4","M3 screw","","","",""')
 
+  const packed = () => runTool(client, 'export_zip', { projectId: id }, 'failed')
+  expect(await packed()).toMatchObject({ json: { files: ['bom.csv'], warnings: [] } })
   await write('filter.kicad_sch', FILTER.replace('100n', '220n'))
+  expect(await packed()).toMatchObject({
+    json: { warnings: [{ message: expect.stringContaining('exports/bom.csv') }] },
+  })
   expect(await exported({ expectedRevision: bom.revision })).toMatchObject({
     isError: true,
     text: expect.stringContaining('has changed'),
@@ -77,7 +82,10 @@ test('a build takes what is fitted, once for each use of its sheet, and the hard
 })
 
 test('what can’t be read is told, and all else still listed', async ({ app: { client } }) => {
-  const { write, exported, read } = await lamp(client, { 'board.kicad_sch': LAMP, 'project.parts.json': '{"schema":' })
+  const { id, write, exported, read } = await lamp(client, {
+    'board.kicad_sch': LAMP,
+    'project.parts.json': '{"schema":',
+  })
   const bom = await read()
   expect(inShort(bom)).toEqual(['R2 R10: 2 × 10k', 'U1: 1 × -5V'])
   expect(bom).toMatchObject({
@@ -85,6 +93,9 @@ test('what can’t be read is told, and all else still listed', async ({ app: { 
     hardwareIssue: expect.stringContaining('project.parts.json'),
     coverage: [{ status: 'incomplete-schematic', reason: expect.stringContaining('"left"') }],
   })
+  const added = await runTool(client, 'parts_add', { projectId: id, catalogId: 'm3-washer' }, 'failed')
+  expect(added).toMatchObject({ isError: true, text: expect.stringContaining('project.parts.json') })
+  expect(await client.readFile(id, 'project.parts.json')).toBe('{"schema":')
   expect(await exported({})).toMatchObject({ isError: true, text: expect.stringContaining('"left"') })
   expect(await exported({ allowPartial: true })).not.toHaveProperty('isError')
 

@@ -1,13 +1,14 @@
-import { sha256 } from '@orvenix/common/node/sha256'
 import { type BomLine, ProjectBomSnapshot } from '@orvenix/model/bill-of-materials'
 import { Hash } from '@orvenix/model/fields'
 import { BOM_PATH, PartsListFile } from '@orvenix/model/outputs'
-import { receiptPath } from '@orvenix/model/receipts'
 import { BomSyncInput } from '@orvenix/model/shopping'
 import * as z from 'zod'
-import { timestamp } from '../../base/clock.ts'
-import { partsCsv } from '../../board/parts-list/parts-csv.ts'
-import { missingParts, readBillOfMaterials, reviewedBillOfMaterials } from '../../design/bill-of-materials.ts'
+import {
+  missingParts,
+  readBillOfMaterials,
+  reviewedBillOfMaterials,
+  savePartsList,
+} from '../../design/bill-of-materials.ts'
 import { defineTool } from '../tool.ts'
 
 export const bomRead = defineTool({
@@ -40,25 +41,7 @@ export const exportBom = defineTool({
   job: true,
   async run(asked, { project, signal }) {
     const bom = await reviewedBillOfMaterials(project, asked, signal)
-    const csv = partsCsv(bom.lines)
-    const { revision, complete, manifestSha256, coverage, hardwareIssue } = bom
-    const receipt = {
-      contract: 'tallvine.bom-export.v1',
-      projectId: project.id,
-      artifact: BOM_PATH,
-      artifactSha256: sha256(csv),
-      generatedAt: timestamp(),
-      revision,
-      complete,
-      manifestSha256,
-      coverage,
-      hardwareIssue,
-    }
-    await project.change(async (writer) => {
-      signal.throwIfAborted()
-      await writer.write(BOM_PATH, csv)
-      await writer.write(receiptPath(BOM_PATH), `${JSON.stringify(receipt, null, 2)}\n`)
-    })
+    await savePartsList(project, bom, signal)
     return { files: [BOM_PATH], warnings: missingParts(bom) }
   },
 })
