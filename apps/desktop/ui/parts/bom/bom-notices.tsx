@@ -77,7 +77,7 @@ const Problem = ({ title, onRetry, details, children }: ProblemProps) => (
     title={title}
     actions={
       <>
-        <Button size="sm" onClick={onRetry}>
+        <Button size="sm" className="self-start" onClick={onRetry}>
           Retry
         </Button>
         <details className="min-w-0">
