@@ -23,7 +23,7 @@ const ANOTHER_BOARD = 'This is a different PCB. Open that board in its project b
 const TOO_LARGE = 'Choose a board or session smaller than 20 MB.'
 
 const CARRIED_OVER =
-  'The saved PCB has changed. Your arrangement was carried over to it; footprints and values are those of the PCB. Check the layout, then save it.'
+  'The saved PCB has changed. Your arrangement was carried over to it; footprints and values are those of the PCB. Check and save the layout, or undo to have the PCB as it is.'
 const RESTORED = 'Saved placement draft restored.'
 
 /** How a draft gets its content. */
