@@ -6,12 +6,6 @@ export interface FootprintLibraryEntry extends FootprintChoice {
   file: string
 }
 
-/** A whole board to try the editor on. */
-export interface PlacementExample {
-  name: 'usb-timer' | 'constraint-board'
-  text: string
-}
-
 /** The footprints, fetched when somebody first looks for one. */
 export const loadPlacementLibrary = async (): Promise<FootprintLibraryEntry[]> =>
   (await import('./footprint-entries.ts')).placementLibrary

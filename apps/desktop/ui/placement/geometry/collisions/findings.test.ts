@@ -3,7 +3,7 @@ import { importBoard } from '../board/import-board.ts'
 import { copySession, type PlacementPart, type PlacementSession } from '../board/session.ts'
 import { boardConflict } from './board-edge.ts'
 import { rectangular } from './board-outline.ts'
-import { findingsWhileMoving, issues } from './findings.ts'
+import { issues } from './findings.ts'
 import { collide } from './parts.ts'
 
 const RECTANGLE = '(gr_rect (start 0 0) (end 40 30) (layer "Edge.Cuts"))'
@@ -128,19 +128,4 @@ test('a switch with its pads on the back leaves room there for others', () => {
 test('parts keep a distance when asked', () => {
   const [a, b] = session(RECTANGLE, { x: 5, y: 5 }, { x: 7.1, y: 5 }).parts as [PlacementPart, PlacementPart]
   expect([0, 0.1, 0.2].map((clearance) => collide(a, b, clearance))).toEqual([false, false, true])
-})
-
-test('while some parts move, their findings are those of the whole board that name them', () => {
-  const board = session(RECTANGLE, { x: 5, y: 5 }, { x: 9, y: 5 }, { x: 6, y: 6 }, { x: 20, y: 9 }, { x: 20, y: 9 })
-  const [a, , c] = board.parts as [PlacementPart, PlacementPart, PlacementPart]
-  const findings = findingsWhileMoving(board, [c, a])
-  for (const x of [0, 3, 4, 12]) {
-    a.x = c.x = x
-    const ofThese = issues(board).filter(({ ids }) => ids.includes(a.id) || ids.includes(c.id))
-    expect(
-      findings()
-        .map(({ text }) => text)
-        .toSorted(),
-    ).toEqual(ofThese.map(({ text }) => text).toSorted())
-  }
 })

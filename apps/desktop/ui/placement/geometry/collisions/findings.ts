@@ -1,10 +1,9 @@
-import { apart, inside, type Polygon } from '@orvenix/common/polygons'
+import { inside, type Polygon } from '@orvenix/common/polygons'
 import type { PlacementPart, PlacementSession } from '../board/session.ts'
 import { anchorAxis, anchorTarget } from '../board/anchors.ts'
 import { boardConflict } from './board-edge.ts'
 import { boardOutline, NEAR, rectangular } from './board-outline.ts'
 import { overlaps } from './overlaps.ts'
-import { worldGeometry, worldsCollide } from './parts.ts'
 import { reservedConflicts } from './reserved-areas.ts'
 
 /** What is wrong with where parts stand. Electrical rules are checked on the routed board. */
@@ -28,32 +27,6 @@ export function issues(session: PlacementSession): PlacementFinding[] {
     )
   }
   return found
-}
-
-/**
- * Prepares for asking again and again what some parts have to do with, while only they move: the answer holds the findings
- * that name one of them, since all others stay as they are.
- */
-export function findingsWhileMoving(session: PlacementSession, moving: PlacementPart[]): () => PlacementFinding[] {
-  const places = new Map(session.parts.map((part, place) => [part, place]))
-  const unit = moving.toSorted((a, b) => places.get(a)! - places.get(b)!)
-  const others = session.parts.filter((part) => !moving.includes(part))
-  const worlds = others.map(worldGeometry)
-  const inOrder = (a: PlacementPart, b: PlacementPart) =>
-    places.get(a)! < places.get(b)! ? overlapFinding(a, b) : overlapFinding(b, a)
-  return () =>
-    unit.flatMap((part, index) => {
-      const found = ownFindings(session, part)
-      const world = worldGeometry(part)
-      for (let other = 0; other < others.length; other++) {
-        if (apart(world.bounds, worlds[other]!.bounds) || others[other]!.side !== part.side) continue
-        if (worldsCollide(world, worlds[other]!)) found.push(inOrder(part, others[other]!))
-      }
-      for (const mate of unit.slice(index + 1)) {
-        if (mate.side === part.side && worldsCollide(world, worldGeometry(mate))) found.push(inOrder(part, mate))
-      }
-      return found
-    })
 }
 
 function boardFindings(session: PlacementSession): PlacementFinding[] {
