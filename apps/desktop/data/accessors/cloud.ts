@@ -84,8 +84,8 @@ export function useShoppingListMutations(projectId: Id) {
         client.updateShoppingItem(project(), itemId, patch),
       onSuccess,
       onError: (error) => {
-        // Somebody else was faster: their change is to be seen before anybody decides.
-        if (error instanceof CoreHttpError && error.status === 412) return onSuccess()
+        // Somebody else was faster, and has changed or removed the item: that is to be seen before anybody decides.
+        if (error instanceof CoreHttpError && [404, 412].includes(error.status)) return onSuccess()
         return undefined
       },
     }),

@@ -13,7 +13,7 @@ import { Loading } from '../../kit/loading.tsx'
 import { Spinner } from '../../kit/marks.tsx'
 import { useAssistantSurface } from '../../state/assistant.ts'
 import { useUiStore } from '../../state/ui-store.ts'
-import { cloudErrorMessage, isCloudSignedOut } from '../shopping/cloud-failure.ts'
+import { cloudErrorMessage, isCloudSignedOut, NO_CLOUD } from '../shopping/cloud-failure.ts'
 import { AddItemForm } from './add-item-form.tsx'
 import { InventoryTable } from './inventory-table.tsx'
 
@@ -67,7 +67,7 @@ function InventoryViewForAccount() {
   )
 
   const inFrame = (content: ReactNode) => (
-    <div className="zq-page flex h-full flex-col pt-4" data-testid="inventory-view">
+    <div className="zq-page flex h-full flex-col" data-testid="inventory-view">
       {content}
     </div>
   )
@@ -76,9 +76,7 @@ function InventoryViewForAccount() {
     return inFrame(<LoadError title="Could not check inventory access" onRetry={() => void status.refetch()} />)
   }
   if (access === 'Unavailable in this build') {
-    return inFrame(
-      <EmptyState title="Inventory unavailable">This build of Tallvine has no {CLOUD_DOMAIN} client.</EmptyState>,
-    )
+    return inFrame(<EmptyState title="Inventory unavailable">{status.data?.error ?? NO_CLOUD}</EmptyState>)
   }
   if (!isReady || isCloudSignedOut(inventory.error)) return inFrame(<SignIn />)
 

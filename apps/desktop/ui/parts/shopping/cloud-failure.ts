@@ -1,3 +1,4 @@
+import { CLOUD_DOMAIN } from '@orvenix/common/addresses'
 import { messageOf } from '@orvenix/common/message-of'
 import { CoreHttpError } from '../../../data/connection/http-error.ts'
 
@@ -7,3 +8,6 @@ export const isCloudSignedOut = (failure: unknown): boolean =>
 
 /** What the core service refuses comes explained. */
 export const cloudErrorMessage = (failure: unknown): string => messageOf(failure)
+
+/** For a core service that has no way to the cloud at all, and doesn't say why. */
+export const NO_CLOUD = `This build of Tallvine has no ${CLOUD_DOMAIN} client.`

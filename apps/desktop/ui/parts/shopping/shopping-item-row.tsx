@@ -41,6 +41,14 @@ export function ShoppingItemRow({ item, options, onPatch, onRemove, isStop = tru
   const label = itemLabel(item)
   const subtitle = [hasChanges && 'Unsaved changes', itemSubtitle(item)].filter(Boolean).join(' · ')
 
+  const spoken = [
+    label,
+    subtitle,
+    `quantity ${item.quantity}`,
+    STATUS_LABEL[item.status],
+    hasChanges && 'unsaved changes',
+  ]
+
   /** On the next frame, when it is there and not off. */
   const focus = (selector: string) =>
     requestAnimationFrame(() => rowRef.current?.querySelector<HTMLElement>(selector)?.focus())
@@ -89,7 +97,7 @@ export function ShoppingItemRow({ item, options, onPatch, onRemove, isStop = tru
           tabIndex={isStop ? 0 : -1}
           disabled={isBusy}
           aria-expanded={isOpen}
-          aria-label={`${isOpen ? 'Collapse' : 'Edit'} ${[label, subtitle, `quantity ${item.quantity}`, STATUS_LABEL[item.status]].join(', ')}${hasChanges ? ', unsaved changes' : ''}`}
+          aria-label={`${isOpen ? 'Collapse' : 'Edit'} ${spoken.filter(Boolean).join(', ')}`}
           onClick={toggle}
         >
           <Icon

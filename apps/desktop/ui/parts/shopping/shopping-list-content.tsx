@@ -1,4 +1,3 @@
-import { CLOUD_DOMAIN } from '@orvenix/common/addresses'
 import { useState } from 'react'
 import { useCloudAccount } from '../../../data/accessors/account-scope.ts'
 import { useCloudStatus } from '../../../data/accessors/cloud.ts'
@@ -6,7 +5,7 @@ import { Button } from '../../kit/button.tsx'
 import { EmptyState } from '../../kit/empty-state.tsx'
 import { Loading } from '../../kit/loading.tsx'
 import { useUiStore } from '../../state/ui-store.ts'
-import { cloudErrorMessage, isCloudSignedOut } from './cloud-failure.ts'
+import { cloudErrorMessage, isCloudSignedOut, NO_CLOUD } from './cloud-failure.ts'
 import { ShoppingBomDialog } from './shopping-bom-dialog.tsx'
 import { ShoppingList } from './shopping-list.tsx'
 import { useExitGuard } from './use-exit-guard.ts'
@@ -41,9 +40,7 @@ function ProjectShopping({ projectId, onOpenBom }: Props & { projectId: string }
 
   if (status.isLoading || (isReady && list.isLoading)) return <Loading />
   if (status.data?.available === false) {
-    return (
-      <EmptyState title="Shopping lists unavailable">This build of Tallvine has no {CLOUD_DOMAIN} client.</EmptyState>
-    )
+    return <EmptyState title="Shopping lists unavailable">{status.data.error ?? NO_CLOUD}</EmptyState>
   }
   if (status.isError && !status.data) {
     return <Unreachable title="Couldn’t connect to your shopping list" query={status} />
