@@ -16,7 +16,7 @@ import { ShoppingGroups } from './shopping-groups.tsx'
 import { ShoppingHead } from './shopping-head.tsx'
 import { ShoppingNotices, SuccessNotice } from './shopping-notices.tsx'
 import { groupByDestination } from './suppliers.ts'
-import { leaveNewItem, setNewItem, useUnfinished } from './unfinished-edits.ts'
+import { leaveEdits, setNewItem, useUnfinished } from './unfinished-edits.ts'
 import { useUnsavedCount } from './use-exit-guard.ts'
 import { itemInput, type Shopping } from './use-shopping.ts'
 
@@ -39,7 +39,7 @@ export function ShoppingList({ cart, cartUrl, shopping, editsKey, onReviewBom }:
   const newItem = useUnfinished(editsKey, (edits) => edits.newItem)
   const unsaved = useUnsavedCount(editsKey, items)
   const addRef = useRef<HTMLButtonElement>(null)
-  useEffect(() => () => leaveNewItem(editsKey), [editsKey])
+  useEffect(() => () => leaveEdits(editsKey), [editsKey])
 
   // Sorted once for all searches: what is left of a sorted list is in order already.
   const all = useMemo(() => groupByDestination(items, destinations), [items, destinations])

@@ -1,5 +1,5 @@
 import { create } from 'zustand'
-import type { ShoppingDraft } from './shopping-drafts.ts'
+import { draftHasChanges, type ShoppingDraft } from './shopping-drafts.ts'
 
 /** What has been typed to add an item. */
 export interface NewItem {
@@ -39,6 +39,9 @@ export const setDraft = (key: string, itemId: string, draft: ShoppingDraft | und
 
 export const setNewItem = (key: string, newItem: NewItem | null): void => change(key, () => ({ newItem }))
 
-/** For a screen that goes: a form into which nothing was typed is not worth coming back to. */
-export const leaveNewItem = (key: string): void =>
-  change(key, ({ newItem }) => ({ newItem: newItem?.label.trim() ? newItem : null }))
+/** For a screen that goes: what was opened without a change is not worth coming back to. */
+export const leaveEdits = (key: string): void =>
+  change(key, ({ drafts, newItem }) => ({
+    drafts: Object.fromEntries(Object.entries(drafts).filter(([, draft]) => draftHasChanges(draft))),
+    newItem: newItem?.label.trim() ? newItem : null,
+  }))
