@@ -4,8 +4,8 @@ import { setTimeout as sleep } from 'node:timers/promises'
 import { foreignEnvironment } from '../base/foreign-programs.ts'
 import { IN_GROUP } from '../base/process-groups.ts'
 
-/** How long Git may take. The first time it may have to fetch many photos. */
-const PATIENCE_MS = 60_000
+/** How long Git may take. The first time it may have to fetch the boards of years. */
+const PATIENCE_MS = 10 * 60_000
 
 /** Nobody is asked for a password, and addresses can't start programs. */
 const ENVIRONMENT = {

@@ -13,6 +13,8 @@ const MOST_REFUSALS = 5
 const MOST_COURTESY_MS = 1000
 /** How long readers wait for what is new. */
 const PATIENCE_MS = 4000
+/** How long whoever changes something waits for a sign of it. */
+const MOST_SILENCE_MS = 30_000
 const NO_ANSWER = 'It hasn’t answered yet.'
 
 /**
@@ -54,7 +56,8 @@ export class TeamCloud implements Cloud {
     return this.#oneAtATime(async () => {
       await this.#giveWay()
       const began = Date.now()
-      await this.#fetch()
+      const isLate = sleep(MOST_SILENCE_MS, true, { ref: false })
+      if (await Promise.race([this.#fetch(), isLate])) throw this.#unreachable(NO_ANSWER)
       for (let refusals = 0; ;) {
         if (this.#problem || !this.#known) throw this.#unreachable()
         const { commit: parent, files } = this.#known
@@ -106,8 +109,8 @@ export class TeamCloud implements Cloud {
     }
   }
 
-  #unreachable = () =>
-    notYet('cloud_unreachable', `There is no way to your team’s cloud: ${this.#problem ?? NO_ANSWER}`)
+  #unreachable = (why = this.#problem ?? NO_ANSWER) =>
+    notYet('cloud_unreachable', `There is no way to your team’s cloud: ${why}`)
 
   /** Nobody waits long to read: what was there last is better than nothing, and windows hear of what comes later. */
   async #refresh(): Promise<void> {
