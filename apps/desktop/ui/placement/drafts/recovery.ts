@@ -2,7 +2,7 @@ import { createTaskQueue } from '@orvenix/common/tasks'
 import { readAutosave, removeAutosave, saveAutosave } from './autosave.ts'
 
 /** With the time that writing takes, no more than the last 350 ms are lost when the page ends without notice. */
-const DELAY_MS = 250
+const DELAY_MS = 200
 
 /** What the user reads when a crash would take their edits. */
 export const RECOVERY_FAILED = 'Recovery unavailable — save or download your session'
