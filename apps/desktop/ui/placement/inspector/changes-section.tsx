@@ -16,7 +16,9 @@ export function ChangesSection({ workspace: { focusParts, view } }: { workspace:
           <button key={id} type="button" className="zq-row min-h-11" onClick={() => focusParts([id])}>
             <span className="zq-lines">
               <b className="zq-ref">{ref}</b>
-              <small>{changeText(partOf(present, id), partOf(preview.session, id))}</small>
+              <small className="wrap-anywhere whitespace-normal">
+                {changeText(partOf(present, id), partOf(preview.session, id))}
+              </small>
             </span>
           </button>
         ))}

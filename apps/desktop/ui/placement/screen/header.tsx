@@ -32,7 +32,7 @@ export function PlacementHeader(props: Props) {
         <h2 className="text-md">Placement</h2>
         <p className="truncate text-sm text-muted">{name ?? 'Give every component its place'}</p>
       </div>
-      <div className="flex items-center gap-2">
+      <div className="flex flex-wrap items-center gap-2">
         <DraftActions {...props} />
       </div>
     </header>

@@ -7,7 +7,6 @@ import type { PlacementController } from '../workspace/controller.ts'
 import { shownSession } from '../workspace/workspace-state.ts'
 import { Banners } from './banners.tsx'
 import { PlacementDialogs } from './dialogs.tsx'
-import { EditingToolbar } from './editing-toolbar.tsx'
 import { PlacementFooter } from './footer.tsx'
 import { PlacementHeader } from './header.tsx'
 import { Messages } from './messages.tsx'
@@ -47,7 +46,6 @@ export function PlacementScreen({ workspace }: { workspace: PlacementController 
           {!canvas && (
             <>
               <OverviewStrip workspace={workspace} />
-              <EditingToolbar workspace={workspace} />
               <Banners workspace={workspace} />
             </>
           )}

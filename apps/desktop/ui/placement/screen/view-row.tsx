@@ -6,6 +6,7 @@ import type { ShownSide } from '../canvas/shown.ts'
 import { RECOVERY_FAILED } from '../drafts/recovery.ts'
 import type { PlacementController } from '../workspace/controller.ts'
 import { isDirty, netNames, type PlacementState, shownSession, visibleEdges } from '../workspace/workspace-state.ts'
+import { EditingToolbar } from './editing-toolbar.tsx'
 import { counted, sizeText } from './numbers.ts'
 
 interface Props {
@@ -16,6 +17,7 @@ interface Props {
 export function ViewRow({ workspace }: Props) {
   return (
     <div className="zq-placement-view">
+      {!workspace.canvas && <EditingToolbar workspace={workspace} />}
       <ViewControls workspace={workspace} />
       {workspace.canvas ? (
         <>
@@ -67,7 +69,9 @@ function ViewControls({ workspace: { canvas, selectParts, set, view } }: Props) 
 }
 
 const BoardSize = ({ workspace: { view } }: Props) => (
-  <span className="ml-auto text-sm text-muted">{useStore(view, (state) => sizeText(shownSession(state)!.board))}</span>
+  <span className="ml-auto text-sm text-muted @max-[480.01px]:hidden">
+    {useStore(view, (state) => sizeText(shownSession(state)!.board))}
+  </span>
 )
 
 /** Says that this is a draft, and whether it is saved. */
