@@ -176,7 +176,13 @@ export function cross(a: Point, b: Point, c: Point): number {
 
 /** Whether two segments cross; touching is not crossing. */
 export function properCross(a: Point, b: Point, c: Point, d: Point): boolean {
-  return cross(a, b, c) * cross(a, b, d) < -1e-12 && cross(c, d, a) * cross(c, d, b) < -1e-12
+  return onBothSides(a, b, cross(a, b, c), cross(a, b, d)) && onBothSides(c, d, cross(c, d, a), cross(c, d, b))
+}
+
+/** An end on the other's line isn't beyond it, though sums of turned places say so by a millionth of a millionth. */
+function onBothSides(a: Point, b: Point, one: number, other: number) {
+  if (one * other >= -1e-12) return false
+  return Math.min(Math.abs(one), Math.abs(other)) > ON_EDGE * Math.hypot(b[0] - a[0], b[1] - a[1])
 }
 
 /** The smallest distance between the edges of two polygons, also when one lies inside the other. */

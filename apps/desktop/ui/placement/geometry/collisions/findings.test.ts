@@ -125,6 +125,15 @@ test('a switch with its pads on the back leaves room there for others', () => {
   expect(pairs).toEqual(['0,2', '0,3', '1,3', '2,3'])
 })
 
+test('outlines with corners bent inwards may touch, too, where sums aren’t exact', () => {
+  const part = (x: number, y: number, w: number, h: number) =>
+    `(footprint "" (layer "F.Cu") (at ${x} ${y}) (fp_poly (layer "F.CrtYd")
+      (pts (xy ${-w} ${-h}) (xy ${w} ${-h}) (xy ${w} ${h}) (xy 0 ${h}) (xy 0 0) (xy ${-w} 0))))`
+  const first = part(133.5892, 133.8118, 8.0859, 3.6739)
+  const board = (x: number) => importBoard(`(kicad_pcb ${first} ${part(x, 133.8536, 9.8948, 6.3088)})`)
+  expect([151.5699, 151.5698].map((x) => issues(board(x)).length)).toEqual([0, 1])
+})
+
 test('parts keep a distance when asked', () => {
   const [a, b] = session(RECTANGLE, { x: 5, y: 5 }, { x: 7.1, y: 5 }).parts as [PlacementPart, PlacementPart]
   expect([0, 0.1, 0.2].map((clearance) => collide(a, b, clearance))).toEqual([false, false, true])
