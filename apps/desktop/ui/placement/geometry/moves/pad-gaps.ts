@@ -79,8 +79,9 @@ export class PadGaps {
 
   constructor(crowd: Crowd) {
     this.#crowd = crowd
-    const parts = crowd.units.flatMap((unit) => unit.parts)
-    this.#reach = PAD_GAP + 2 * parts.reduce((most, part) => Math.max(most, padsBeyond(part)), 0)
+    let most = 0
+    for (const { parts } of crowd.units) for (const part of parts) most = Math.max(most, padsBeyond(part))
+    this.#reach = PAD_GAP + 2 * most
   }
 
   /** What is missing for each pair of parts. `parts` are those of the unit, or copies of them that stand elsewhere. */
@@ -104,12 +105,18 @@ export const pairKey = (part: PlacementPart, other: PlacementPart) => `${part.id
 export const isWorse = (now: Map<string, number>, before: Map<string, number>) =>
   [...now].some(([about, size]) => size > (before.get(about) ?? 0) + 1e-6)
 
-/** How far pads reach out of what counts as the outline of their part. */
+const beyondOutline = new WeakMap<FootprintPad[], number>()
+
+/** How far pads reach out of what counts as the outline of their part, which all copies of the part share. */
 function padsBeyond({ pads, contours }: PlacementPart): number {
+  const known = beyondOutline.get(pads)
+  if (known !== undefined) return known
   const { minX, minY, maxX, maxY } = bounds(contours)
-  return pads.reduce((most, { x, y, w, h }) => {
+  const most = pads.reduce((most, { x, y, w, h }) => {
     const half = Math.hypot(w, h) / 2
     const beyond = [Math.max(0, minX - x + half, x + half - maxX), Math.max(0, minY - y + half, y + half - maxY)]
     return Math.max(most, Math.hypot(...beyond))
   }, 0)
+  beyondOutline.set(pads, most)
+  return most
 }
