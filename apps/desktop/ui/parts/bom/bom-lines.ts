@@ -47,8 +47,17 @@ export const listedLines = (lines: readonly BomLine[]): ListedLine[] =>
     text: searchText(line),
   }))
 
-const searchText = ({ name, refs, mpn = '', sku = '', footprint = '' }: BomLine) =>
-  [name, refs.join(' '), mpn, sku, footprint].join(' ').toLowerCase()
+/** An edit leaves thousands of other lines as they are. */
+const searchTexts = new WeakMap<BomLine, string>()
+
+function searchText(line: BomLine): string {
+  const known = searchTexts.get(line)
+  if (known !== undefined) return known
+  const { name, refs, mpn = '', sku = '', footprint = '' } = line
+  const text = [name, refs.join(' '), mpn, sku, footprint].join(' ').toLowerCase()
+  searchTexts.set(line, text)
+  return text
+}
 
 export function filterLines(lines: readonly ListedLine[], query: string, kinds: readonly string[]): ListedLine[] {
   const wanted = query.trim().toLowerCase()
