@@ -1,5 +1,5 @@
 import { execFile } from 'node:child_process'
-import { chmod, mkdir, mkdtemp, readdir, rename, rm, truncate, writeFile } from 'node:fs/promises'
+import { chmod, mkdir, mkdtemp, readdir, rename, rm, symlink, truncate, writeFile } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { promisify } from 'node:util'
@@ -78,7 +78,7 @@ test('nothing that the repository brings along is run or followed', async ({ tea
   const other = join(root, 'work')
   await git('clone', '--quiet', shared, other)
   await mkdir(join(other, 'organisations/team'), { recursive: true })
-  await promisify(execFile)('ln', ['-s', secret, join(other, LIST)])
+  await symlink(secret, join(other, LIST))
   await git('-C', other, 'add', '.')
   await git('-C', other, '-c', 'user.name=x', '-c', 'user.email=x@x', 'commit', '--quiet', '-m', 'Link')
   await git(

@@ -9,7 +9,7 @@ import { DamagedClone, GitFailure, TooLate } from './run-git.ts'
 /** How old what readers see may be. */
 const FRESH_MS = 15_000
 /** How often a change is refused although nobody was quicker: then it isn't bad luck. */
-const MOST_REFUSALS = 5
+const MOST_REFUSALS = 8
 const MOST_COURTESY_MS = 1000
 /** How long readers wait for what is new. */
 const PATIENCE_MS = 4000
