@@ -18,6 +18,7 @@ export function withHardware(lines: readonly BomLine[], { parts }: ProjectPartsF
   return [...current, ...parts.flatMap((part) => (listed.has(part.id) ? [] : hardwareLine(part)))]
 }
 
+/** Until the list is read anew, which may know more of the part. */
 const hardwareLine = ({ id, ref, name, kind, qty, mpn }: ProjectPartLine): BomLine => ({
   lineId: id,
   source: 'offboard',
