@@ -60,6 +60,12 @@ export function useEnclosureDesigner(props: EnclosureDesignerProps): {
     [designer, models.models, loading, error, requested, readiness, setupError],
   )
 
+  useEffect(() => {
+    designer.remember()
+    addEventListener('pagehide', designer.remember)
+    return () => removeEventListener('pagehide', designer.remember)
+  }, [designer, active])
+
   const { cadRuntime } = props
   useEffect(() => designer.update({ cadRuntime }), [designer, cadRuntime])
 

@@ -1,6 +1,7 @@
 import { type RefObject, useEffect, useRef, useState } from 'react'
 import { useStore } from 'zustand'
 import { useFileDrop } from '../../kit/file-drop.ts'
+import { focusIfLost } from '../../kit/focus.ts'
 import { actionsDisabled } from '../design/designer-state.ts'
 import { importCase } from '../design/existing-case.ts'
 import type { EnclosureDesigner as Designer } from '../design/designer.ts'
@@ -33,6 +34,9 @@ export function EnclosureDesigner(props: EnclosureDesignerProps) {
   }, isOff)
   const rootRef = useRef<HTMLElement>(null)
   useNarrowing(rootRef, designer)
+  /** A button that has gone leaves the keys to the designer. */
+  const keepKeys = () => focusIfLost(() => (active ? rootRef.current : null))
+  useEffect(keepKeys, [active, advanced, connectionsOpen])
   return (
     <section
       ref={rootRef}
@@ -45,6 +49,7 @@ export function EnclosureDesigner(props: EnclosureDesignerProps) {
       tabIndex={-1}
       className="zq-enclosure"
       onKeyDown={(event) => handleDesignerKey(event, designer)}
+      onBlur={({ relatedTarget }) => relatedTarget === null && keepKeys()}
       {...drop.props}
     >
       <div ref={setCanvas} className="zq-case-canvas" />

@@ -3,10 +3,14 @@ import { takesText } from '../../kit/keys.ts'
 import type { EnclosureDesigner } from '../design/designer.ts'
 import { BOARD_MODEL } from '../scene/scene-handlers.ts'
 
+/** What was ticked by mistake can be undone at once. */
+const TICKED = '[type="checkbox"], [type="radio"]'
+
 /** Keys of the designer, wherever in it the focus is. Those of fields and dialogs are their own. */
 export function handleDesignerKey(event: KeyboardEvent<HTMLElement>, designer: EnclosureDesigner): void {
-  const { key, target, ctrlKey, metaKey, altKey, shiftKey } = event
-  if (takesText(target) || (target as Element).closest('[role="dialog"]')) return
+  const { key, ctrlKey, metaKey, altKey, shiftKey } = event
+  const target = event.target as Element
+  if ((takesText(target) && !target.matches(TICKED)) || target.closest('[role="dialog"]')) return
   const isCommand = ctrlKey || metaKey
   const letter = key.toLowerCase()
   if (isCommand && (letter === 'z' || letter === 'y')) designer.restoreHistory(letter === 'y' || shiftKey)

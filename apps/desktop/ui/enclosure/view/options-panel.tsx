@@ -1,6 +1,7 @@
 import { useEffect, useRef } from 'react'
 import { useStore } from 'zustand'
 import { Button } from '../../kit/button.tsx'
+import { focusIfLost } from '../../kit/focus.ts'
 import { PcbModelHealth } from '../../mechanical/embed/pcb-model-health.tsx'
 import type { PcbModels } from '../../mechanical/models/pcb-models.ts'
 import type { EnclosureDesigner } from '../design/designer.ts'
@@ -30,13 +31,17 @@ export function OptionsPanel({ designer, models, onChooseCase }: Props) {
   const { run, save, set, view } = designer
   const state = useStore(view)
   const { advanced, busy, design, dirty, pendingRecovery, preview, step } = state
+  const panelRef = useRef<HTMLElement>(null)
   const bodyRef = useScrolledBody(designer)
+  useEffect(() => (advanced ? focusIfLost(() => panelRef.current) : undefined), [advanced]) // the button for it has gone
   const { canContinue, caseUnlocked, boardsHint } = workflowOf(state)
   const areSettingsOff = busy !== '' || pendingRecovery !== null || (step !== 'PCB' && !caseUnlocked)
   const panel = { designer, models, onChooseCase }
   return (
     <aside
+      ref={panelRef}
       aria-label="Enclosure options"
+      tabIndex={-1}
       data-step-attention={stepNeedsAttention(state)}
       hidden={!advanced}
       className="zq-enclosure-options zq-panel zq-float"

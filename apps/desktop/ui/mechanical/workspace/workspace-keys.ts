@@ -1,6 +1,6 @@
 import type { KeyboardEvent } from 'react'
 import { takesText } from '../../kit/keys.ts'
-import { isEditable } from './mechanical-view.ts'
+import { isDesigning, isEditable } from './mechanical-view.ts'
 import type { Workspace } from './workspace.ts'
 
 /** Keys of the assembly, also from its tools in the bar above. Those of fields and dialogs are their own. */
@@ -9,11 +9,15 @@ export function handleKey(event: KeyboardEvent<HTMLElement>, { closeSelection, g
   if ((target as Element).closest('[role="dialog"]') || takesText(target)) return
   const isCommand = ctrlKey || metaKey
   const letter = key.toLowerCase()
-  if (key === 'Escape') {
+  const shown = view.getState()
+  if (isDesigning(shown)) {
+    if (letter !== 'z' || !isCommand) return
+    shown.designer?.lent.undo(shiftKey) // its own keys don't get here, only those pressed in the bar above it
+  } else if (key === 'Escape') {
     closeSelection()
     go({ report: null })
   } else if (letter === 'f' && !isCommand && !altKey) scene()?.fit()
-  else if (letter === 'z' && isCommand && isEditable(view.getState())) session.undo(shiftKey)
+  else if (letter === 'z' && isCommand && isEditable(shown)) session.undo(shiftKey)
   else return
   event.preventDefault()
   event.stopPropagation()
