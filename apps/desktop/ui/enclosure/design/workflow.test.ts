@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { enclosureSelectionKey, enclosureWorkflow } from './workflow.ts'
+import { correctedStep, enclosureSelectionKey, enclosureWorkflow } from './workflow.ts'
 
 const paths = ['b', 'a']
 const progress = {
@@ -40,4 +40,13 @@ test.each<[string, Partial<Parameters<typeof enclosureWorkflow>[0]>, object]>([
   ['there is a preview', { hasPreview: true }, { previewUnlocked: true }],
 ])('what is open when %s', (_case, changes, state) => {
   expect(enclosureWorkflow({ ...progress, ...changes })).toMatchObject(state)
+})
+
+test.each<[string, Partial<typeof progress>, string]>([
+  ['the preview has gone', {}, 'Start'],
+  ['there is a preview', { hasPreview: true }, 'Review'],
+  ['other boards were chosen', { paths: ['a'], hasPreview: true }, 'PCB'],
+  ['no board is left', { paths: [], confirmedSelection: '[]', hasPreview: true }, 'PCB'],
+])('where somebody with a preview goes on when %s', (_case, changes, step) => {
+  expect(correctedStep('Review', { ...progress, ...changes })).toBe(step)
 })

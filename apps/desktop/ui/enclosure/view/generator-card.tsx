@@ -57,7 +57,7 @@ export function GeneratorCard({ designer }: { designer: EnclosureDesigner }) {
             </p>
           )}
           <Button
-            variant="primary"
+            variant={state.preview ? 'secondary' : 'primary'} // then the main thing is what becomes of it
             size="sm"
             disabled={isOff || state.models.loading || !workflowOf(state).canContinue}
             onClick={() => preview(designer)}

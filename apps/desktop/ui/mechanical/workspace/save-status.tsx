@@ -5,8 +5,15 @@ import type { SaveState } from '../assembly/assembly-session.ts'
 import { isBusy, isDesigning, projectSaveState } from './mechanical-view.ts'
 import type { Workspace } from './workspace.ts'
 
-const SAVED = ['Saved in project', 'Enclosure settings loaded', 'Enclosure saved']
-const FAILED = ['Save failed', 'Not loaded']
+const STATES: Record<string, 'saved' | 'failed' | 'outdated'> = {
+  'Saved in project': 'saved',
+  'Enclosure settings loaded': 'saved',
+  'Enclosure saved': 'saved',
+  'Enclosure needs attention': 'outdated',
+  'Board models need attention': 'outdated',
+  'Save failed': 'failed',
+  'Not loaded': 'failed',
+}
 
 interface Props {
   workspace: Workspace
@@ -23,12 +30,12 @@ export function SaveStatus({ workspace, short = false, className, yielding }: Pr
   const text = useStore(view, projectSaveState)
   const busy = useStore(view, isBusy)
   const saveState = useStore(view, (shown) => (isDesigning(shown) ? null : shown.assembly.saveState))
-  const isSaved = SAVED.includes(text)
+  const isSaved = STATES[text] === 'saved'
   const isAtWork = busy || text.endsWith('…')
   const action = actionFor(saveState, workspace)
   return (
     <Status
-      state={isSaved ? 'saved' : FAILED.includes(text) ? 'failed' : isAtWork ? 'checking' : 'unsaved'}
+      state={isAtWork ? 'checking' : (STATES[text] ?? 'unsaved')}
       action={action}
       className={cn(className, !action && yielding)}
     >
