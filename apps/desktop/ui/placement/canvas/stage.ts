@@ -37,6 +37,8 @@ export class PlacementStage {
   #view: View = { x: 0, y: 0, scale: 1 }
   /** The scale at which the whole board was fitted last: 100 %. */
   #fitScale = 1
+  /** How the whole board was shown then. As long as it still is, it stays whole when panels take room from the canvas. */
+  #fitted: View | null = null
   #size: Size = { width: 0, height: 0 }
   #gesture: Gesture | null = null
   #holdsSpace = false
@@ -106,7 +108,10 @@ export class PlacementStage {
     if (width === 0 || height === 0) return
     this.#size = { width, height }
     const view = fittedView(framedBox(this.#inputs.session, ids), this.#size)
-    if (ids.length === 0) this.#fitScale = view.scale
+    if (ids.length === 0) {
+      this.#fitScale = view.scale
+      this.#fitted = view
+    }
     this.#look(view)
     this.#draw()
   }
@@ -121,12 +126,13 @@ export class PlacementStage {
     this.#fitting = requestAnimationFrame(() => this.fit(this.#inputs.focus.ids))
   }
 
-  /** What is in the middle stays there. */
+  /** What is in the middle stays there, unless all of the board was in sight. */
   #measure(): void {
     const { clientWidth: width, clientHeight: height } = this.#canvas
     const before = this.#size
     if (width === 0 || height === 0 || (width === before.width && height === before.height)) return
     if (before.width === 0) return this.fit(this.#inputs.focus.ids)
+    if (this.#view === this.#fitted) return this.fit()
     this.#size = { width, height }
     const { x, y, scale } = this.#view
     this.#view = { x: x + (width - before.width) / 2, y: y + (height - before.height) / 2, scale }

@@ -2,6 +2,7 @@ import { useStore } from 'zustand'
 import { useShallow } from 'zustand/react/shallow'
 import { Button } from '../../kit/button.tsx'
 import { CanvasToolButton } from '../../kit/canvas-tool-button.tsx'
+import { cn } from '../../kit/cn.ts'
 import { Badge, Spinner } from '../../kit/marks.tsx'
 import { Tooltip } from '../../kit/tooltip.tsx'
 import { PlacementCanvas } from '../canvas/placement-canvas.tsx'
@@ -129,7 +130,11 @@ function InteractionHint({ workspace: { canvas, view } }: Props) {
   const mode = useStore(view, (state) => state.mode)
   const text = canvas ? HINTS[mode] : 'Scroll to zoom · Space + drag to pan · Shift-click to select more'
   return (
-    <Tooltip cut text={text} className="zq-placement-hint">
+    <Tooltip
+      cut
+      text={text}
+      className={cn('zq-placement-hint', canvas && mode === 'select' && '@max-[1000.01px]:hidden')} // it would say nothing
+    >
       <span>{text}</span>
     </Tooltip>
   )
