@@ -12,6 +12,7 @@ import type { WorkspaceView } from '../../mechanical/scene/scene-types.ts'
 import { defaultEnclosureDesign } from '../geometry/default-design.ts'
 import { withModelBounds } from '../geometry/design-boards.ts'
 import { nativeEnclosureClearanceIssues } from '../geometry/model-clearance.ts'
+import { followReport } from '../fit/review-focus.ts'
 import { alignEnclosureMounts } from '../geometry/mounts.ts'
 import { enclosureRecoveryAction, enclosureRecoveryKey, EnclosureRecoveryStore } from '../recovery/recovery-copy.ts'
 import {
@@ -32,7 +33,10 @@ const REJECTED = 'The operation was rejected. Reload the project and try again.'
 const CHECK_DELAY_MS = 450
 
 /** What the designer needs of its 3D scene. */
-export type DesignerScene = Pick<MechanicalScene, 'validate' | 'getView' | 'fit' | 'zoom' | 'view' | 'focusModel'>
+export type DesignerScene = Pick<
+  MechanicalScene,
+  'validate' | 'getView' | 'fit' | 'zoom' | 'view' | 'focusModel' | 'projectPoint'
+>
 
 interface Camera {
   scene: DesignerScene | null
@@ -40,6 +44,8 @@ interface Camera {
   framed: boolean
   /** Waits for the first framing. */
   restored: WorkspaceView | null
+  /** Called after each frame that the scene has drawn. */
+  drawn: Set<() => void>
 }
 
 export type EnclosureDesigner = ReturnType<typeof createEnclosureDesigner>
@@ -51,7 +57,7 @@ export function createEnclosureDesigner({ core, projectId }: { core: MechanicalC
   const history = new UndoHistory<EnclosureDesign>()
   const layouts = new LayoutComparison()
   const closing = new AbortController()
-  const camera: Camera = { scene: null, framed: false, restored: null }
+  const camera: Camera = { scene: null, framed: false, restored: null, drawn: new Set() }
   const sourceRevisions = new Map<string, string>()
   let recovery: EnclosureRecoveryStore | null = null
   let viewKey: string | null = null
@@ -266,7 +272,7 @@ export function createEnclosureDesigner({ core, projectId }: { core: MechanicalC
       baseReport && own.length > 0
         ? { ...baseReport, status: 'blocked', issues: [...own, ...baseReport.issues] }
         : baseReport
-    if (report !== now.report) set({ report })
+    if (report !== now.report) set({ report, ...followReport({ ...now, report }) })
   }
 
   function selectBoard(path: string | null): void {

@@ -2,11 +2,8 @@ import { enclosureBoardPlacement } from '@orvenix/common/board-in-case'
 import type { Vector } from '../../mechanical/assembly/assembly-items.ts'
 import type { EnclosureDesigner } from '../design/designer.ts'
 import { actionsDisabled, featuresFor } from '../design/designer-state.ts'
-
-/** Boards have ids that begin with this, followed by their path. */
-export const BOARD_MODEL = '@fit-'
-/** So have the pieces of a previewed case. */
-export const CASE_MODEL = '@case-'
+import { flipPoint, flipRotation } from './case-frame.ts'
+import { BOARD_MODEL, CASE_MODEL } from './model-ids.ts'
 
 /** A click on a model in the 3D view, or beside all of them. */
 export function selectModel(designer: EnclosureDesigner, id: string | null): void {
@@ -17,9 +14,10 @@ export function selectModel(designer: EnclosureDesigner, id: string | null): voi
   } else designer.selectBoard(id?.startsWith(BOARD_MODEL) ? id.slice(BOARD_MODEL.length) : null)
 }
 
-/** A model was moved in the 3D view: a board, by the middle of its outline, or an existing case. */
-export function transformModel(designer: EnclosureDesigner, id: string, position: Vector, rotation: Vector): void {
+/** A model was moved in a 3D view, to this place there: a board, by the middle of its outline, or an existing case. */
+export function transformModel(designer: EnclosureDesigner, id: string, place: Vector, angles: Vector): void {
   const state = designer.view.getState()
+  const [position, rotation] = [flipPoint(place), flipRotation(angles)]
   const { design } = state
   if (actionsDisabled(state) || !design) return
   if (design.source && id === design.source.path) {

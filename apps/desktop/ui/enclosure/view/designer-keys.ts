@@ -1,7 +1,7 @@
 import type { KeyboardEvent } from 'react'
 import { takesText } from '../../kit/keys.ts'
 import type { EnclosureDesigner } from '../design/designer.ts'
-import { BOARD_MODEL } from '../scene/scene-handlers.ts'
+import { BOARD_MODEL } from '../scene/model-ids.ts'
 
 /** What was ticked by mistake can be undone at once. */
 const TICKED = '[type="checkbox"], [type="radio"]'

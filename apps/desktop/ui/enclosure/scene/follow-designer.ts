@@ -1,0 +1,139 @@
+import type { StoreApi } from 'zustand'
+import type { MechanicalScene } from '../../mechanical/scene/mechanical-scene.ts'
+import type { SceneMode } from '../../mechanical/scene/scene-types.ts'
+import type { EnclosureDesigner } from '../design/designer.ts'
+import type { DesignerState } from '../design/designer-state.ts'
+import { reviewTarget } from '../fit/review-focus.ts'
+import { flipBox } from './case-frame.ts'
+import { BOARD_MODEL, CASE_MODEL } from './model-ids.ts'
+import { holeMarkers, isReviewing, lidLift, riskRegions, usableInterior, viewportInsets } from './overlays.ts'
+import type { ShownModels } from './shown-models.ts'
+
+// Each of these keeps a part of the 3D scene as the designer's state has it, until the function that it returns is called.
+
+type Key = keyof DesignerState
+
+/** Hands over what follows from some fields of the state, now and whenever it has become something else. */
+function follow<Value>(
+  { view }: EnclosureDesigner,
+  keys: readonly Key[],
+  of: (state: DesignerState) => Value,
+  apply: (value: Value) => void,
+): () => void {
+  let told: string | undefined
+  const tell = (state: DesignerState) => {
+    const value = of(state)
+    const text = JSON.stringify(value)
+    if (text === told) return
+    told = text
+    apply(value)
+  }
+  tell(view.getState())
+  return view.subscribe((state, before) => {
+    if (keys.some((key) => state[key] !== before[key])) tell(state)
+  })
+}
+
+const BOARDS = ['design', 'fitBoards', 'preview', 'board'] as const
+const FOCUS = ['focusedIssue', 'focusedTarget', 'reviewOpen', 'advanced'] as const
+
+/** What is selected and how it is looked at, with the marks over the models. */
+export function followLook(designer: EnclosureDesigner, scene: MechanicalScene): () => void {
+  const stops = [
+    follow(
+      designer,
+      ['selectedBoard', 'selectedCase', 'placementMode', 'busy', 'pendingRecovery', 'design'],
+      selectionOf,
+      ({ id, isPlanar, mode }) => {
+        scene.select(id)
+        scene.setPlanarPlacement(isPlanar)
+        scene.setMode(mode)
+      },
+    ),
+    follow(
+      designer,
+      ['caseVisible'],
+      ({ caseVisible }) => caseVisible,
+      (isVisible) => scene.setCaseVisible(isVisible),
+    ),
+    follow(
+      designer,
+      ['transparent'],
+      ({ transparent }) => transparent,
+      (isClear) => scene.setTranslucent(isClear),
+    ),
+    follow(designer, ['openLid', 'preview', 'design'], lidLift, (distance) => scene.setExplode(distance, false)),
+    follow(
+      designer,
+      ['report', 'showRisks', 'showSpace', ...FOCUS, ...BOARDS],
+      (state) => ({ risks: riskRegions(state), interior: usableInterior(state) }),
+      ({ risks, interior }) => scene.setFitOverlay(risks, interior),
+    ),
+    follow(designer, ['step', 'caseDetails', ...BOARDS], holeMarkers, (holes) => scene.setMountingHoles(holes)),
+  ]
+  return () => {
+    for (const stop of stops) stop()
+  }
+}
+
+/** Measuring goes on where moving and turning don't: with locked boards, and with pieces of a preview. */
+function selectionOf(state: DesignerState): { id: string | null; isPlanar: boolean; mode: SceneMode } {
+  const { busy, design, pendingRecovery, placementMode, selectedBoard, selectedCase } = state
+  const isLocked = design?.boards.some(({ path, locked }) => path === selectedBoard && locked) ?? false
+  const isFixed = isLocked || (selectedCase?.startsWith(CASE_MODEL) ?? false)
+  const isOff = busy !== '' || pendingRecovery !== null || (placementMode !== 'measure' && isFixed)
+  return {
+    id: selectedBoard === null ? selectedCase : `${BOARD_MODEL}${selectedBoard}`,
+    isPlanar: selectedCase === null,
+    mode: isOff ? 'orbit' : placementMode,
+  }
+}
+
+/** The models. The camera is brought before them once, when boards and case are there; later edits never move it. */
+export function followModels(
+  { camera }: EnclosureDesigner,
+  scene: MechanicalScene,
+  shown: StoreApi<ShownModels>,
+): () => void {
+  let isOpen = true
+  const update = async (now: ShownModels) => {
+    await scene.setModels(now.models, false)
+    if (!isOpen || now !== shown.getState() || !now.isWhole || camera.framed) return
+    scene.fit()
+    if (camera.restored) scene.restoreView(camera.restored)
+    camera.restored = null
+    camera.framed = true
+  }
+  void update(shown.getState())
+  const stop = shown.subscribe((now) => void update(now))
+  return () => {
+    isOpen = false
+    stop()
+  }
+}
+
+/** Keeps the models clear of the panels, and leads the camera to the issue that is looked at. */
+export function followPanels(designer: EnclosureDesigner, scene: MechanicalScene, canvas: HTMLElement): () => void {
+  const { view } = designer
+  const keepClear = (fits: boolean) =>
+    scene.setViewportInsets(viewportInsets(view.getState(), canvas.clientWidth || 1000), fits)
+  const sizes = new ResizeObserver(() => keepClear(false))
+  keepClear(true)
+  sizes.observe(canvas)
+  const stop = view.subscribe((state, before) => {
+    if (state.advanced !== before.advanced || state.reviewOpen !== before.reviewOpen) keepClear(true)
+    if (FOCUS.some((key) => state[key] !== before[key])) lookAtIssue(state, scene)
+  })
+  return () => {
+    stop()
+    sizes.disconnect()
+  }
+}
+
+function lookAtIssue(state: DesignerState, scene: MechanicalScene): void {
+  const { focusedIssue, focusedTarget } = state
+  if (!focusedIssue || !isReviewing(state)) return
+  const target = focusedTarget ?? reviewTarget(state, focusedIssue)
+  if (target?.modelId && target.kind !== 'regions') scene.focusModel(target.modelId)
+  else if (target) scene.focusFitRegions(target.regions.map(flipBox))
+}

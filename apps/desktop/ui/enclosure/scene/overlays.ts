@@ -1,0 +1,73 @@
+import { mountAtHole } from '@orvenix/common/board-in-case'
+import type { FitRegion } from '../../mechanical/scene/model-source.ts'
+import type { HoleMarker } from '../../mechanical/scene/scene-types.ts'
+import type { ViewportInsets } from '../../mechanical/scene/viewport-frame.ts'
+import { type DesignerState, mountingBoards } from '../design/designer-state.ts'
+import { reviewTarget } from '../fit/review-focus.ts'
+import { mountingCandidates } from '../geometry/board-files.ts'
+import { flipBox, flipPoint } from './case-frame.ts'
+
+// What is drawn over the models, as the scene shows it.
+
+/** Whether an issue is looked at, and where. */
+export const isReviewing = ({ advanced, focusedIssue, reviewOpen }: DesignerState): boolean =>
+  focusedIssue !== null && (advanced || reviewOpen)
+
+const ON_SURFACES = ['shell-surface', 'shell-clearance']
+
+/** Where something doesn't fit: of the issue that is looked at, or else of all that block. */
+export function riskRegions(state: DesignerState): FitRegion[] {
+  const { focusedIssue, focusedTarget, report, showRisks } = state
+  if (!showRisks) return []
+  const regions =
+    focusedIssue && isReviewing(state)
+      ? (focusedTarget ?? reviewTarget(state, focusedIssue))?.regions
+      : report?.issues.flatMap(({ code, severity, regions: places = [] }) =>
+          severity === 'error' || ON_SURFACES.includes(code) ? places : [],
+        )
+  return (regions ?? []).map(flipBox)
+}
+
+/** The room that the case leaves inside. */
+export function usableInterior({ design, showSpace }: DesignerState): FitRegion | null {
+  if (!design || !showSpace) return null
+  const { x, y, floor: z, width, depth, height } = design.space
+  const isBox = [x, y, z, width, depth, height].every(Number.isFinite) && width > 0 && depth > 0 && height > 0
+  return isBox ? flipBox({ name: 'Usable interior', x, y, z, width, depth, height }) : null
+}
+
+/** Above the surface of the board, in millimetres. */
+const RING_HEIGHT = 0.05
+/** A post this close stands at the hole. */
+const SAME_PLACE = 0.05
+
+/** The holes that can take a screw post, while posts are being placed. */
+export function holeMarkers(state: DesignerState): HoleMarker[] {
+  const { caseDetails, design, step } = state
+  if (!design || step !== 'Start' || !caseDetails) return []
+  return mountingBoards(state).flatMap((board) =>
+    mountingCandidates(board.features).map((hole) => {
+      const post = mountAtHole(board, hole, design.space.floor)
+      const [x, y, z] = flipPoint([post.x, post.y, board.placement.z + board.features.thicknessMm + RING_HEIGHT])
+      const linked = design.mounts.some((mount) => Math.hypot(mount.x - post.x, mount.y - post.y) < SAME_PLACE)
+      return { x, y, z, diameter: hole.diameterMm, linked }
+    }),
+  )
+}
+
+/** A narrower view has its cards above the case. */
+const ROOMY = 650
+
+/** What the panels cover of a view of this width. */
+export function viewportInsets({ advanced, reviewOpen }: DesignerState, width: number): ViewportInsets {
+  if (advanced) return { left: 0, right: 0, top: 0, bottom: 0 }
+  if (reviewOpen) return { left: 0, right: 390, top: 30, bottom: 76 }
+  return width < ROOMY ? { left: 0, right: 20, top: 330, bottom: 76 } : { left: 300, right: 20, top: 30, bottom: 76 }
+}
+
+/** How far the lid is lifted, in millimetres. */
+export function lidLift({ design, openLid, preview }: DesignerState): number {
+  if (!design || !openLid || !preview?.meshes?.lid) return 0
+  const { width, depth } = design.space
+  return Math.max(25, Math.min(180, 0.65 * Math.max(width, depth)))
+}
