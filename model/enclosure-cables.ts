@@ -10,9 +10,8 @@ import type { Box } from '@orvenix/common/polygons'
 import { remembered } from '@orvenix/common/remembered'
 import type { BoardFeatures, CheckedBoard } from './enclosure-fit.ts'
 import { heightOnBoard, isOnBottom, isQuarterTurn } from './enclosure-ports.ts'
-import { type EnclosureDesign, matingAllowance } from './enclosure.ts'
+import { type Cable, type EnclosureDesign, matingAllowance } from './enclosure.ts'
 
-type Cable = NonNullable<EnclosureDesign['connections']>[number]
 type CableEnd = Cable['from']
 
 /** A cable between two connectors: whether it is long enough, and how it may run. */

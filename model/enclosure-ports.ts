@@ -1,10 +1,9 @@
 import { placeRect } from '@orvenix/common/board-in-case'
 import type { BoardConnector, BoardFeatures, EnclosureBoardInput } from './enclosure-fit.ts'
-import { type Edge, type EnclosureDesign, matingAllowance, type MechanicalBox } from './enclosure.ts'
+import { type Edge, type EnclosureDesign, matingAllowance, type MechanicalBox, type PortAccess } from './enclosure.ts'
 
 // How connectors are reached through the walls of a case.
 
-type PortAccess = NonNullable<EnclosureDesign['portAccess']>[number]
 type Space = EnclosureDesign['space']
 
 /** On each side of a connector's opening. */

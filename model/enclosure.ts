@@ -101,6 +101,7 @@ const PortAccess = z.object({
     })
     .optional(),
 })
+export type PortAccess = z.infer<typeof PortAccess>
 
 const CableEnd = z.object({ boardPath: EnclosurePath, ref: reference })
 
@@ -112,6 +113,7 @@ const Cable = z.object({
   slack: between(0, 1000),
   routing: z.object({ diameter: between(0.1, 50), bendRadius: between(0.1, 100) }).optional(),
 })
+export type Cable = z.infer<typeof Cable>
 
 const Closure = z.object({
   kind: z.enum(['lift-off', 'screws']),

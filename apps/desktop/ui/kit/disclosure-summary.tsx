@@ -3,7 +3,7 @@ import { Icon, type IconName } from './icon.tsx'
 
 interface Props {
   label: ReactNode
-  icon: IconName
+  icon?: IconName
   badge?: ReactNode
   /** Draws the badge as something to look at. */
   warning?: boolean
@@ -14,7 +14,7 @@ interface Props {
 export function DisclosureSummary({ label, icon, badge, warning = false, variant = 'section' }: Props) {
   return (
     <summary className="zq-disclosure-summary" data-variant={variant}>
-      <Icon name={icon} width={16} height={16} className="zq-disclosure-icon" aria-hidden />
+      {icon && <Icon name={icon} width={16} height={16} className="zq-disclosure-icon" aria-hidden />}
       <span className="zq-disclosure-label">{label}</span>
       {badge !== undefined && badge !== null && (
         <span className="zq-disclosure-badge" data-warning={warning}>

@@ -7,6 +7,8 @@ import { useFocusReturn } from './use-focus-return.ts'
 
 interface Props {
   title: string
+  /** Its name where the title alone says too little. */
+  label?: string
   /** For what stands beside the work rather than being a part of it. */
   as?: 'section' | 'aside'
   /** Small buttons beside the title. */
@@ -26,6 +28,7 @@ interface Props {
 export function FloatingPanel(props: Props) {
   const {
     title,
+    label,
     as: Box = 'section',
     tools,
     onClose,
@@ -42,7 +45,8 @@ export function FloatingPanel(props: Props) {
   return (
     <Box
       ref={panelRef}
-      aria-labelledby={titleId}
+      aria-label={label}
+      aria-labelledby={label ? undefined : titleId}
       tabIndex={-1} // a press anywhere in it brings the keys here
       className={cn('zq-panel zq-float absolute max-h-full max-w-full', className)}
       onKeyDown={(event) => {

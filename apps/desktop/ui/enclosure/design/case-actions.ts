@@ -18,7 +18,7 @@ function keepStart({ view, update }: EnclosureDesigner): void {
 }
 
 /** Asks what is known of the boards as they are saved now. */
-async function readBoards(designer: EnclosureDesigner, design: EnclosureDesign): Promise<EnclosureBoardInput[]> {
+export async function readBoards(designer: EnclosureDesigner, design: EnclosureDesign): Promise<EnclosureBoardInput[]> {
   const { boards = [] } = await designer.call('check', { design })
   designer.update({ fitBoards: boards })
   return withModelBounds(boards, designer.view.getState().models.models)
@@ -71,7 +71,7 @@ export async function autoArrange(
   const boards = await readBoards(designer, { ...input, detailedFit: false, assemblyCheck: false })
   if (designer.signal.aborted) return
   designer.update({ busy: 'Arranging boards…' })
-  const [choice] = await designer.layouts.compare(input, boards, goal)
+  const [choice] = await designer.searchLayouts(input, boards, goal)
   if (designer.signal.aborted) return
   const proposal = choice?.proposal
   if (!proposal) throw new Error(whyNot(input, choice?.error ?? ''))

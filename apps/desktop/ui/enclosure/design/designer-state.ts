@@ -122,6 +122,8 @@ export interface DesignerState extends DesignerChoices {
   previewStart: PreviewStart | null
   /** What the designer is doing; empty when it does nothing. */
   busy: string
+  /** A layout is being looked for. Nothing else that makes the designer busy can be stopped. */
+  searching: boolean
   pendingRecovery: EnclosureRecoveryCopy | null
   recoveryWarning: string
   /** Grows with each other file of the existing case. */
@@ -183,6 +185,7 @@ export const INITIAL_STATE: DesignerState = {
   confirmedSelection: null,
   previewStart: null,
   busy: '',
+  searching: false,
   pendingRecovery: null,
   recoveryWarning: '',
   sourceVersion: 0,

@@ -83,9 +83,20 @@ export function createEnclosureDesigner({ core, projectId }: { core: MechanicalC
     try {
       await action()
     } catch (error) {
-      set({ error: enclosureErrorMessage(error) })
+      const message = enclosureErrorMessage(error)
+      set(error instanceof DOMException && error.name === 'AbortError' ? { notice: message } : { error: message })
     } finally {
       set({ busy: '' })
+    }
+  }
+
+  /** Until it is done, `layouts.cancel` stops it. */
+  async function searchLayouts(...request: Parameters<typeof layouts.compare>) {
+    set({ searching: true })
+    try {
+      return await layouts.compare(...request)
+    } finally {
+      set({ searching: false })
     }
   }
 
@@ -386,6 +397,7 @@ export function createEnclosureDesigner({ core, projectId }: { core: MechanicalC
     update: set,
     call,
     run,
+    searchLayouts,
     edit,
     applyDraft,
     space,

@@ -18,7 +18,14 @@ export function OptionsFooter({ designer }: { designer: EnclosureDesigner }) {
   const main = mainAction(designer, state)
   return (
     <footer>
-      <StatusLine state={state} />
+      <div className="flex min-h-7 items-center justify-between gap-2">
+        <StatusLine state={state} />
+        {state.searching && (
+          <Button variant="ghost" size="sm" onClick={() => designer.layouts.cancel()}>
+            Stop
+          </Button>
+        )}
+      </div>
       <div className="mt-2.5 flex items-center gap-1">
         <div role="group" aria-label="Enclosure edit history" className="-ms-2 flex">
           <CanvasToolButton
