@@ -50,7 +50,8 @@ export function AddItemForm({ onDone }: { onDone: () => void }) {
         <input
           type="file"
           accept={IMAGE_ACCEPT}
-          className="min-w-0 flex-1"
+          className="min-w-0 flex-1 file:me-2 file:h-8 file:rounded-md file:border file:border-border file:bg-hover file:px-3"
+          ref={(input) => showFile(input, typed.photo)}
           disabled={create.isPending}
           onChange={({ target }) => editNewStock(account, { photo: target.files?.[0] ?? null })}
         />
@@ -68,4 +69,12 @@ export function AddItemForm({ onDone }: { onDone: () => void }) {
       </div>
     </form>
   )
+}
+
+/** A field for files begins empty, also where one has been chosen before. */
+function showFile(input: HTMLInputElement | null, file: File | null): void {
+  if (!input || !file || input.files?.length) return
+  const files = new DataTransfer()
+  files.items.add(file)
+  input.files = files.files
 }

@@ -95,7 +95,7 @@ export function ShoppingList({ cart, cartUrl, shopping, editsKey, onReviewBom }:
           size="sm"
           data-testid="shopping-add-open"
           aria-expanded={addsItem}
-          disabled={isSaving}
+          disabled={shopping.isAdding}
           onClick={toggleAdding}
         >
           <Icon name="plus" width={16} height={16} aria-hidden />

@@ -67,6 +67,7 @@ export function useShopping(projectId: string, isReady: boolean) {
     setSuccess,
     /** Whether items are being added, changed or removed. */
     isSaving: running > 0,
+    isAdding: add.isPending,
     isSyncing: syncBom.isPending,
     isPending: running > 0 || create.isPending || syncBom.isPending,
     start: () => create.mutate(),
