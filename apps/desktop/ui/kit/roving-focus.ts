@@ -1,12 +1,13 @@
 import { type KeyboardEvent, type RefObject, useLayoutEffect, useRef } from 'react'
 import { tabDestination } from './tab-stops.ts'
 
-const CONTROLS = ':is(button, a[href], summary):not(:disabled, [role="tab"], .zq-workspace-menu-content *)'
+const CONTROLS =
+  ':is(button, a[href], summary, input[type="checkbox"]):not(:disabled, [role="tab"], .zq-workspace-menu-content *)'
 
 const AS_IN_ROWS: Record<string, string> = { ArrowDown: 'ArrowRight', ArrowUp: 'ArrowLeft' }
 
 /**
- * Makes a row of buttons one tab stop: the one last used, else the one that is on. Arrow keys, Home and End move in it, in a
+ * Makes a row of buttons or check boxes one tab stop: the one last used, else the one that is on. Arrow keys, Home and End move in it, in a
  * column also those that point up and down.
  * Fields and tab lists in it stay stops of their own, since they need the arrow keys themselves.
  */

@@ -6,6 +6,14 @@ import { mountingCandidates } from './board-files.ts'
 /** A post closer to a hole than this belongs to it. */
 const SAME_PLACE = 0.05
 
+/** Whether the hole for which a post would be made like this has one. */
+export const hasPost = ({ mounts }: EnclosureDesign, post: ReturnType<typeof mountAtHole>): boolean =>
+  mounts.some(
+    ({ x, y, boardPath, holeId }) =>
+      (post.holeId !== undefined && holeId === post.holeId && boardPath === post.boardPath) ||
+      Math.hypot(x - post.x, y - post.y) < SAME_PLACE,
+  )
+
 /** Moves the posts that belong to holes below these, however the boards lie now. */
 export function alignEnclosureMounts(design: EnclosureDesign, boards: readonly CheckedBoard[]): EnclosureDesign {
   const mounts = design.mounts.map((mount) => {

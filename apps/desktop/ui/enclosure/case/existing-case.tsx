@@ -1,0 +1,106 @@
+import type { EnclosureDesign } from '@orvenix/model/enclosure'
+import { useStore } from 'zustand'
+import { Button } from '../../kit/button.tsx'
+import { Disclosure } from '../../kit/disclosure.tsx'
+import { Field, Select } from '../../kit/field.tsx'
+import { NumberField } from '../../kit/number-field.tsx'
+import type { EnclosureDesigner } from '../design/designer.ts'
+import { enclosureFileLabel } from '../geometry/board-files.ts'
+import { BackendCard } from '../ports/backend-card.tsx'
+
+const CASE_FILE = /\.(stl|step|stp)$/i
+const STEP_FILE = /\.(step|stp)$/i
+
+interface Props {
+  designer: EnclosureDesigner
+  design: EnclosureDesign
+  onChooseCase: () => void
+}
+
+/** The file of a case that is there already, and how it is to be read. */
+export function ExistingCase({ designer, design, onChooseCase }: Props) {
+  const files = useStore(designer.view, (state) => state.files)
+  const { source } = design
+  const take = (next: EnclosureDesign['source']) => designer.edit({ ...design, confirmed: false, source: next })
+  return (
+    <>
+      <div className="grid gap-2">
+        <Field
+          label="Enclosure file"
+          hint="Editing an imported solid requires FreeCAD. STL must be closed. Your original file stays intact."
+        >
+          <Select
+            size="sm"
+            className="w-full"
+            value={source?.path ?? ''}
+            onChange={({ currentTarget }) =>
+              take({ path: currentTarget.value, scale: 1, position: [0, 0, 0], rotation: [0, 0, 0] })
+            }
+          >
+            <option value="">Choose STL or STEP…</option>
+            {files
+              .filter((path) => CASE_FILE.test(path))
+              .map((path) => (
+                <option key={path} value={path} title={path}>
+                  {enclosureFileLabel(path)}
+                </option>
+              ))}
+          </Select>
+        </Field>
+        <Button size="sm" className="justify-self-start" onClick={onChooseCase}>
+          Import enclosure file
+        </Button>
+      </div>
+      <BackendCard designer={designer} kind="cad" />
+      {source && STEP_FILE.test(source.path) && (
+        <p role="status" className="zq-hint">
+          STEP files appear after generating a preview with the CAD backend. Import an STL copy for immediate visual
+          positioning.
+        </p>
+      )}
+      {source?.path && <UnitsAndPosition source={source} onChange={take} />}
+    </>
+  )
+}
+
+interface UnitsProps {
+  source: NonNullable<EnclosureDesign['source']>
+  onChange: (source: NonNullable<EnclosureDesign['source']>) => void
+}
+
+function UnitsAndPosition({ source, onChange }: UnitsProps) {
+  const [x, y, z] = source.position
+  return (
+    <Disclosure label="Import units and position">
+      <NumberField
+        label="Unit scale (1 = mm)"
+        size="sm"
+        unit="×"
+        min={0.001}
+        max={10_000}
+        value={source.scale}
+        onChange={(scale) => onChange({ ...source, scale })}
+      />
+      <div className="grid grid-cols-3 gap-2">
+        <NumberField
+          label="Import X"
+          size="sm"
+          value={x}
+          onChange={(value) => onChange({ ...source, position: [value, y, z] })}
+        />
+        <NumberField
+          label="Import Y"
+          size="sm"
+          value={y}
+          onChange={(value) => onChange({ ...source, position: [x, value, z] })}
+        />
+        <NumberField
+          label="Import Z"
+          size="sm"
+          value={z}
+          onChange={(value) => onChange({ ...source, position: [x, y, value] })}
+        />
+      </div>
+    </Disclosure>
+  )
+}
