@@ -33,7 +33,10 @@ function ShoppingListTabForAccount() {
         },
   )
   return (
-    <div data-testid="bom-tab" className="flex h-full min-h-0 flex-col">
+    <div
+      data-testid="bom-tab"
+      className="flex h-full min-h-0 flex-col [&>[role=group]]:m-2 [&>[role=group]]:self-start" // the switch, where no bar takes it
+    >
       {inBar(<Segment label="Parts view" options={VIEWS} value={view} onChange={setView} />)}
       <div className="flex min-h-0 flex-1 flex-col">
         {view === 'bom' ? (
