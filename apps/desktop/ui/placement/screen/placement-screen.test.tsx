@@ -72,7 +72,6 @@ test('another size of the board is shown before it is taken', async ({ core }) =
   await expect.element(button('Save layout')).toBeDisabled()
   expect(await seriousProblems()).toEqual([])
 
-  await page.getByTestId('placement-canvas').click({ position: { x: 5, y: 5 } })
   await userEvent.keyboard('{Escape}')
   await expect.element(page.getByText(/46 × 28 mm/)).toBeVisible()
   await tab('Board').click()

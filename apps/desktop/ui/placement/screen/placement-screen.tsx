@@ -1,4 +1,4 @@
-import { type PointerEvent, useRef, useState } from 'react'
+import { type PointerEvent, useEffect, useRef, useState } from 'react'
 import { useStore } from 'zustand'
 import { cn } from '../../kit/cn.ts'
 import { focusIfLost } from '../../kit/focus.ts'
@@ -25,6 +25,9 @@ export function PlacementScreen({ workspace }: { workspace: PlacementController 
   const rootRef = useRef<HTMLElement>(null)
   const chooserRef = useRef<HTMLInputElement>(null)
   usePlacementKeys(workspace, rootRef)
+  // What asked for a preview is gone once that is there, and Escape has to reach it.
+  const hasPreview = useStore(view, (state) => state.preview !== null)
+  useEffect(() => (hasPreview ? focusIfLost(() => canvasOf(rootRef.current)) : undefined), [hasPreview])
   const chooseFile = () => chooserRef.current?.click()
   return (
     <section
@@ -34,6 +37,11 @@ export function PlacementScreen({ workspace }: { workspace: PlacementController 
       data-canvas={canvas}
       className={cn('zq-placement', canvas && 'zq-placement-canvas-workspace')}
       {...presses}
+      // A preview can be let go from wherever the focus is; on the board this is done there.
+      onKeyDown={(event) => {
+        const { preview, swap } = view.getState()
+        if (event.key === 'Escape' && !event.defaultPrevented && (preview || swap !== null)) workspace.escape()
+      }}
       // A field that was confirmed, or a button that has gone, leaves the keys to the board.
       onBlur={({ relatedTarget }) => relatedTarget === null && focusIfLost(() => canvasOf(rootRef.current))}
     >
