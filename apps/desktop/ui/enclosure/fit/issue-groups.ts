@@ -70,11 +70,15 @@ export function fitProblemGroups(issues: readonly EnclosureFitIssue[]): {
   return { problems: [...groups.values()].toSorted((a, b) => blocks(b) - blocks(a)), methodIssues }
 }
 
+/** The case can't be built, and no issue says why. */
+export const isUnexplained = ({ status, issues }: EnclosureFitReport): boolean =>
+  status === 'blocked' && !issues.some(({ severity }) => severity === 'error')
+
 /** How many cards the fit review shows. */
-export function fitProblemCount({ status, issues }: EnclosureFitReport): number {
+export function fitProblemCount(report: EnclosureFitReport): number {
+  const { issues } = report
   if (issues.some(({ code }) => code === 'verification-pending')) return 0
-  const isUnexplained = status === 'blocked' && !issues.some(({ severity }) => severity === 'error')
-  return fitProblemGroups(issues).problems.length + 1 + Number(isUnexplained)
+  return fitProblemGroups(issues).problems.length + 1 + Number(isUnexplained(report))
 }
 
 /** The board that an issue's message is about. */

@@ -17,10 +17,11 @@ export const reviewTarget = (state: DesignerState, issue: EnclosureFitIssue): Fi
   state.design && enclosureReviewTarget(issue, state.design, mountingBoards(state))
 
 /** Leads there in 3D. The compact view shows one place at a time, the options all of them. */
-export function showIssue({ set, view }: Designer, issue: EnclosureFitIssue, target?: FitReviewTarget): void {
-  const state = view.getState()
+export function showIssue(designer: Designer, issue: EnclosureFitIssue, target?: FitReviewTarget): void {
+  const state = designer.view.getState()
   const first = state.advanced ? null : (targetsOf(state, issue)[0] ?? null)
-  set({ focusedIssue: issue, focusedTarget: target ? { ...target } : first, showRisks: true })
+  clearIssue(designer) // whoever has turned away from it is led there again
+  designer.set({ focusedIssue: issue, focusedTarget: target ?? first, showRisks: true })
 }
 
 export const clearIssue = ({ set }: Designer): void => set({ focusedIssue: null, focusedTarget: null })

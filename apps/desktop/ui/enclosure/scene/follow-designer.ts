@@ -1,5 +1,6 @@
 import type { StoreApi } from 'zustand'
 import type { MechanicalScene } from '../../mechanical/scene/mechanical-scene.ts'
+import type { FitRegion } from '../../mechanical/scene/model-source.ts'
 import type { SceneMode } from '../../mechanical/scene/scene-types.ts'
 import type { EnclosureDesigner } from '../design/designer.ts'
 import type { DesignerState } from '../design/designer-state.ts'
@@ -120,20 +121,26 @@ export function followPanels(designer: EnclosureDesigner, scene: MechanicalScene
   const sizes = new ResizeObserver(() => keepClear(false))
   keepClear(true)
   sizes.observe(canvas)
-  const stop = view.subscribe((state, before) => {
-    if (state.advanced !== before.advanced || state.reviewOpen !== before.reviewOpen) keepClear(true)
-    if (FOCUS.some((key) => state[key] !== before[key])) lookAtIssue(state, scene)
-  })
+  const stops = [
+    view.subscribe((state, before) => {
+      if (state.advanced !== before.advanced || state.reviewOpen !== before.reviewOpen) keepClear(true)
+    }),
+    follow(designer, FOCUS, placeInFocus, ({ modelId, regions }) => {
+      if (modelId) scene.focusModel(modelId)
+      else scene.focusFitRegions(regions)
+    }),
+  ]
   return () => {
-    stop()
     sizes.disconnect()
+    for (const stop of stops) stop()
   }
 }
 
-function lookAtIssue(state: DesignerState, scene: MechanicalScene): void {
+function placeInFocus(state: DesignerState): { modelId?: string | undefined; regions: FitRegion[] } {
   const { focusedIssue, focusedTarget } = state
-  if (!focusedIssue || !isReviewing(state)) return
-  const target = focusedTarget ?? reviewTarget(state, focusedIssue)
-  if (target?.modelId && target.kind !== 'regions') scene.focusModel(target.modelId)
-  else if (target) scene.focusFitRegions(target.regions.map(flipBox))
+  const target = focusedIssue && isReviewing(state) ? (focusedTarget ?? reviewTarget(state, focusedIssue)) : null
+  return {
+    modelId: target?.kind === 'regions' ? undefined : target?.modelId,
+    regions: (target?.regions ?? []).map(flipBox),
+  }
 }

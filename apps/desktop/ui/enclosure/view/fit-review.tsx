@@ -5,9 +5,8 @@ import { Icon } from '../../kit/icon.tsx'
 import { Badge } from '../../kit/marks.tsx'
 import type { EnclosureDesigner } from '../design/designer.ts'
 import { reviewCountOf } from '../design/designer-state.ts'
-import { Panel } from './panels.tsx'
-
-const closeReview = ({ set }: EnclosureDesigner) => set({ reviewOpen: false, focusedIssue: null, focusedTarget: null })
+import { closeReview } from '../fit/review-focus.ts'
+import { FitReviewPanel } from '../fit/fit-review-panel.tsx'
 
 /** Opens the findings of the fit check. */
 export function FitReviewToggle({ designer }: { designer: EnclosureDesigner }) {
@@ -45,7 +44,7 @@ export function FitReview({ designer }: { designer: EnclosureDesigner }) {
       onClose={() => closeReview(designer)}
       className="zq-enclosure-review"
     >
-      <Panel name="FitReviewPanel" designer={designer} />
+      <FitReviewPanel designer={designer} />
     </FloatingPanel>
   )
 }
