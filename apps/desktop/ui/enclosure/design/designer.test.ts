@@ -5,6 +5,7 @@ import { test } from '../../../../../tests/running-core.ts'
 import type { CoreClient } from '../../../data/connection/client.ts'
 import { build, makePreview } from './case-actions.ts'
 import { createEnclosureDesigner } from './designer.ts'
+import { ProjectFiles } from './project-files.ts'
 
 const kept = new Map<string, string>()
 const storage = {
@@ -76,4 +77,30 @@ test('what wasn’t saved comes back, or waits when others have saved meanwhile'
   last.restoreDraft()
   expect(last.state()).toMatchObject({ design: { space: { height: 33 }, confirmed: false }, dirty: true })
   last.close()
+})
+
+test('the preview of a board that is saved elsewhere goes, and one that couldn’t be read is read again', async ({
+  core,
+}) => {
+  const { client, id } = await boardProject(core, { 'board.kicad_pcb': PLACEMENT_BOARD })
+  const designer = await opened(client, id)
+  const { state, view } = designer
+  const files = new ProjectFiles(designer)
+  const follow = async (readAt: number) => files.follow((await client.getProject(id)).files, readAt)
+  await follow(1)
+  await designer.run('Preparing preview…', () => makePreview(designer, 'keep', true))
+  await client.writeFile(id, 'notes.md', 'Something else')
+  await follow(2)
+  expect(state().preview).not.toBeNull()
+
+  const { pcbRevision } = state().board!
+  await client.writeFile(id, 'board.kicad_pcb', `${PLACEMENT_BOARD}\n`)
+  await follow(3)
+  expect(state()).toMatchObject({ preview: null, notice: 'The design changed. Preview again before applying.' })
+  expect(state().board!.pcbRevision).not.toBe(pcbRevision)
+
+  view.setState({ design: null, error: 'Could not connect.' })
+  await follow(4)
+  expect(state()).toMatchObject({ design: { version: 1 }, error: '' })
+  designer.close()
 })

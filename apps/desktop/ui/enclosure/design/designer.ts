@@ -129,6 +129,8 @@ export function createEnclosureDesigner({ core, projectId }: { core: MechanicalC
     }
   }
 
+  const reload = () => run('Loading enclosure…', load)
+
   function openRecovery(
     saved: EnclosureDesign,
     revision: string | null,
@@ -370,7 +372,7 @@ export function createEnclosureDesigner({ core, projectId }: { core: MechanicalC
       if (changed('design', 'busy', 'pendingRecovery', 'step', 'confirmedSelection', 'preview')) correctStep()
       if (changed('step', 'selectedBoard', 'confirmedSelection')) remember()
     })
-    void run('Loading enclosure…', load)
+    void reload()
     return () => {
       remember()
       stop()
@@ -391,6 +393,8 @@ export function createEnclosureDesigner({ core, projectId }: { core: MechanicalC
     layouts,
     signal: closing.signal,
     open,
+    /** For a design that couldn't be read. */
+    reload,
     set: (change: Partial<DesignerChoices>) => set(change),
     setModels: (models: DesignerModels) => set({ models }),
     /** For operations that lie in files of their own. */

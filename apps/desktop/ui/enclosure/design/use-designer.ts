@@ -1,6 +1,7 @@
 import { useEffect, useMemo, useState } from 'react'
 import { useStore } from 'zustand'
 import { useMechanicalCore } from '../../../data/accessors/mechanical.ts'
+import { useProject } from '../../../data/accessors/projects.ts'
 import { type PcbModels, usePcbModels } from '../../mechanical/models/pcb-models.ts'
 import { useAssistantSurface } from '../../state/assistant.ts'
 import type { EnclosureDesignerProps } from '../embed/designer.ts'
@@ -8,6 +9,7 @@ import { enclosureSurface } from './assistant.ts'
 import { createEnclosureDesigner, type EnclosureDesigner } from './designer.ts'
 import { mountingBoards } from './designer-state.ts'
 import { controllerOf, reportTo } from './designer-reports.ts'
+import { ProjectFiles } from './project-files.ts'
 
 /** The designer of a project for as long as the workspace shows it, with everything that the workspace hears of it. */
 export function useEnclosureDesigner(props: EnclosureDesignerProps): {
@@ -49,6 +51,13 @@ export function useEnclosureDesigner(props: EnclosureDesignerProps): {
   }, [designer, controllerRef])
 
   const state = useStore(designer.view)
+  const [files] = useState(() => new ProjectFiles(designer))
+  const isBusy = state.busy !== ''
+  const { data: project, dataUpdatedAt } = useProject(projectId)
+  useEffect(() => {
+    if (project) void files.follow(project.files, dataUpdatedAt)
+  }, [files, project, dataUpdatedAt, isBusy])
+
   const boards = mountingBoards(state).map(({ placement, features }) => ({
     path: placement.path,
     pcbRevision: features.pcbRevision,

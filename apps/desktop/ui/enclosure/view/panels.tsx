@@ -1,7 +1,6 @@
 import type { ComponentType } from 'react'
 import type { PcbModels } from '../../mechanical/models/pcb-models.ts'
 import type { EnclosureDesigner } from '../design/designer.ts'
-import type { EnclosureDesignerProps } from '../embed/designer.ts'
 
 interface PanelProps {
   designer: EnclosureDesigner
@@ -19,16 +18,3 @@ export function Panel({ name, ...props }: PanelProps & { name: string }) {
   const Found = Object.values(FILES).find((file) => name in file)?.[name]
   return Found ? <Found {...props} /> : null
 }
-
-interface SceneOptions {
-  canvas: HTMLElement | null
-  active: boolean
-  onAssemblyModelsChange: EnclosureDesignerProps['onAssemblyModelsChange']
-}
-
-const SCENE = import.meta.glob<(designer: EnclosureDesigner, options: SceneOptions) => void>(
-  '../scene/use-designer-scene.ts',
-  { eager: true, import: 'useDesignerScene' },
-)
-
-export const useDesignerScene = Object.values(SCENE)[0] ?? (() => {})
