@@ -1,7 +1,7 @@
 import { Button } from '../../kit/button.tsx'
 import { FloatingPanel } from '../../kit/floating-panel.tsx'
+import { BoardPicker } from '../boards/board-picker.tsx'
 import type { EnclosureDesigner } from '../design/designer.ts'
-import { Panel } from './panels.tsx'
 
 /** For cases with several boards. */
 export function BoardChooser({ designer }: { designer: EnclosureDesigner }) {
@@ -18,7 +18,7 @@ export function BoardChooser({ designer }: { designer: EnclosureDesigner }) {
         </Button>
       }
     >
-      <Panel name="BoardPicker" designer={designer} />
+      <BoardPicker designer={designer} />
     </FloatingPanel>
   )
 }

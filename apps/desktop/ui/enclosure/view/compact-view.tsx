@@ -2,6 +2,7 @@ import { useStore } from 'zustand'
 import { IconButton } from '../../kit/button.tsx'
 import { Icon } from '../../kit/icon.tsx'
 import type { EnclosureDesigner } from '../design/designer.ts'
+import { ConnectionsPanel } from '../ports/connections-panel.tsx'
 import { BoardChooser } from './board-chooser.tsx'
 import { ExportPanel } from './export-panel.tsx'
 import { FitReview, FitReviewToggle } from './fit-review.tsx'
@@ -26,7 +27,7 @@ export function CompactView({ designer }: { designer: EnclosureDesigner }) {
     <>
       <Notice designer={designer} />
       {!connectionsOpen && !reviewOpen && <GeneratorCard designer={designer} />}
-      {connectionsOpen && hasDesign && <Panel name="ConnectionsPanel" designer={designer} />}
+      {connectionsOpen && hasDesign && <ConnectionsPanel designer={designer} />}
       {choosingBoards && hasDesign && <BoardChooser designer={designer} />}
       <SelectedBoardBar designer={designer} />
       {viewMenu && <ViewOptions designer={designer} />}

@@ -3,6 +3,7 @@ import { Button } from '../../kit/button.tsx'
 import { Legend } from '../../kit/legend.tsx'
 import type { EnclosureDesigner } from '../design/designer.ts'
 import { workflowOf } from '../design/designer-state.ts'
+import { clearIssue } from '../fit/review-focus.ts'
 
 /** What the marks over the case mean, and how sure they are. */
 export function FitLegend({ designer }: { designer: EnclosureDesigner }) {
@@ -47,7 +48,7 @@ export function FitLegend({ designer }: { designer: EnclosureDesigner }) {
           <Button
             size="sm"
             onClick={() => {
-              set({ focusedIssue: null, focusedTarget: null })
+              clearIssue(designer)
               camera.scene?.fit()
             }}
           >

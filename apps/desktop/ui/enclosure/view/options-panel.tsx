@@ -4,6 +4,11 @@ import { Button } from '../../kit/button.tsx'
 import { focusIfLost } from '../../kit/focus.ts'
 import { PcbModelHealth } from '../../mechanical/embed/pcb-model-health.tsx'
 import type { PcbModels } from '../../mechanical/models/pcb-models.ts'
+import { BoardDimensions } from '../boards/board-dimensions.tsx'
+import { BoardModels } from '../boards/board-models.tsx'
+import { BoardsStep } from '../boards/boards-step.tsx'
+import { CaseStep } from '../case/case-step.tsx'
+import { ReviewStep } from '../case/review-step.tsx'
 import type { EnclosureDesigner } from '../design/designer.ts'
 import {
   actionsDisabled,
@@ -12,7 +17,6 @@ import {
   stepNeedsAttention,
   workflowOf,
 } from '../design/designer-state.ts'
-import { Panel } from './panels.tsx'
 import { OptionsFooter } from './options-footer.tsx'
 import { RecoveryPrompt } from './recovery-prompt.tsx'
 import { revealEnclosureControl } from './reveal-control.ts'
@@ -36,7 +40,6 @@ export function OptionsPanel({ designer, models, onChooseCase }: Props) {
   useEffect(() => (advanced ? focusIfLost(() => panelRef.current) : undefined), [advanced]) // the button for it has gone
   const { canContinue, caseUnlocked, boardsHint } = workflowOf(state)
   const areSettingsOff = busy !== '' || pendingRecovery !== null || (step !== 'PCB' && !caseUnlocked)
-  const panel = { designer, models, onChooseCase }
   return (
     <aside
       ref={panelRef}
@@ -73,7 +76,7 @@ export function OptionsPanel({ designer, models, onChooseCase }: Props) {
         {step !== 'Review' && state.fitError && <Alert>{state.fitError}</Alert>}
         {step === 'PCB' && (
           <>
-            <Panel name="BoardDimensions" {...panel} />
+            <BoardDimensions designer={designer} />
             <MissingModel state={state} />
             <PositionBoard designer={designer} />
           </>
@@ -82,12 +85,12 @@ export function OptionsPanel({ designer, models, onChooseCase }: Props) {
         <Messages state={state} />
         {design && (
           <fieldset disabled={areSettingsOff} className="grid min-w-0 gap-3.5">
-            {step === 'Start' && <Panel name="CaseStep" {...panel} />}
-            {step === 'PCB' && <Panel name="BoardsStep" {...panel} />}
-            {step === 'Review' && <Panel name="ReviewStep" {...panel} />}
+            {step === 'Start' && <CaseStep designer={designer} onChooseCase={onChooseCase} />}
+            {step === 'PCB' && <BoardsStep designer={designer} />}
+            {step === 'Review' && <ReviewStep designer={designer} />}
           </fieldset>
         )}
-        {step !== 'Review' && design && design.boards.length > 0 && <Panel name="BoardModels" {...panel} />}
+        {step !== 'Review' && design && design.boards.length > 0 && <BoardModels designer={designer} models={models} />}
       </div>
       <OptionsFooter designer={designer} />
     </aside>
