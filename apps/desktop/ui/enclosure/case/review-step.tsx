@@ -6,7 +6,7 @@ import { makePreview } from '../design/case-actions.ts'
 import type { EnclosureDesigner } from '../design/designer.ts'
 import type { DesignerState } from '../design/designer-state.ts'
 import { BackendCard } from '../ports/backend-card.tsx'
-import { Panel } from '../view/panels.tsx'
+import { FitReviewPanel } from '../fit/fit-review-panel.tsx'
 import { recheck } from './recheck.ts'
 
 /** How large the case has become, and what its check has found. */
@@ -18,7 +18,7 @@ export function ReviewStep({ designer }: { designer: EnclosureDesigner }) {
       {size && (
         <p className="font-medium">{`Outside: ${mm(size.width)} × ${mm(size.depth)} × ${mm(size.height)} mm`}</p>
       )}
-      <Panel name="FitReviewPanel" designer={designer} />
+      <FitReviewPanel designer={designer} />
       {!preview && <p className="zq-hint">Make a preview to see your case and check the fit.</p>}
       {design?.mode === 'imported' && !capabilities.cad && <BackendCard designer={designer} kind="cad" />}
       <PreviewOptions designer={designer} />

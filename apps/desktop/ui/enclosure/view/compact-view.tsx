@@ -3,11 +3,11 @@ import { IconButton } from '../../kit/button.tsx'
 import { Icon } from '../../kit/icon.tsx'
 import type { EnclosureDesigner } from '../design/designer.ts'
 import { ConnectionsPanel } from '../ports/connections-panel.tsx'
+import { ReviewCallouts } from '../scene/review-callouts.tsx'
 import { BoardChooser } from './board-chooser.tsx'
 import { ExportPanel } from './export-panel.tsx'
 import { FitReview, FitReviewToggle } from './fit-review.tsx'
 import { GeneratorCard } from './generator-card.tsx'
-import { Panel } from './panels.tsx'
 import { PreviewActions } from './preview-actions.tsx'
 import { SelectedBoardBar } from './selected-board-bar.tsx'
 import { Measurement, ViewBar } from './view-bar.tsx'
@@ -33,7 +33,7 @@ export function CompactView({ designer }: { designer: EnclosureDesigner }) {
       {viewMenu && <ViewOptions designer={designer} />}
       <ViewBar designer={designer} />
       <Measurement designer={designer} />
-      <Panel name="ReviewCallouts" designer={designer} />
+      <ReviewCallouts designer={designer} />
       <FitReviewToggle designer={designer} />
       {exportOpen && <ExportPanel designer={designer} />}
       {reviewOpen && <FitReview designer={designer} />}
