@@ -13,7 +13,11 @@ export interface KicadChoice {
   home: string
   /** The program that the settings name. */
   chosen: () => string | null
+  /** How long people wait for KiCad before they are shown our own result. */
+  patienceMs?: number
 }
+
+const PATIENCE_MS = 5000
 
 /** Who has done the work, for reports and answers: "KiCad 9.0.2", or we ourselves. */
 export interface Done<T> {
@@ -31,7 +35,9 @@ interface Work<T> {
   /** Files of the board as the answer will name them, so that KiCad works on the very same bytes. */
   files: KicadSources['files']
   byKicad: (at: KicadFolder) => Promise<T>
-  byUs: () => Promise<T>
+  byUs: (signal: AbortSignal) => Promise<T>
+  /** Shows our own result while KiCad, whose takes its place, is still at work. */
+  meanwhile?: (own: T, kicad: string) => Promise<unknown>
   /** Whether a version can do it at all. */
   needs?: (kicad: Kicad) => boolean
 }
@@ -39,11 +45,22 @@ interface Work<T> {
 /** Has the user's own KiCad do something, and does it ourselves when there is none or when it fails. */
 export async function withEngine<T>(
   { kicad: choice, board, signal, progress }: JobContext & { kicad: KicadChoice; board: Board },
-  { doing, files, byKicad, byUs, needs = () => true }: Work<T>,
+  { doing, files, byKicad, byUs, meanwhile, needs = () => true }: Work<T>,
 ): Promise<Done<T>> {
   const kicad = await findKicad(choice.chosen())
-  if (!kicad || !needs(kicad)) return { result: await byUs(), engine: BUILT_IN }
+  if (!kicad || !needs(kicad)) return { result: await byUs(signal), engine: BUILT_IN }
   const engine = `KiCad ${kicad.version}`
+  const spare = new AbortController()
+  let own: Promise<T> | undefined
+  const ours = () => (own ??= byUs(AbortSignal.any([signal, spare.signal])))
+  let shown: Promise<unknown> | undefined
+  const showOurs = () => {
+    // What goes wrong here goes wrong once more where our result is needed.
+    shown = ours()
+      .then((result) => meanwhile?.(result, engine))
+      .catch(() => {})
+  }
+  let late: NodeJS.Timeout | undefined
   try {
     const sources = await kicadSources(board, files)
     const newer = savedBy(String(sources.files[PCB_PATH] ?? sources.files[SCHEMATIC_PATH]))
@@ -51,10 +68,17 @@ export async function withEngine<T>(
       throw new Error(`${engine} is too old: this design was saved with KiCad ${newer}.`)
     }
     progress(0, `${engine}: ${doing}`)
-    return { result: await withKicad({ kicad, home: choice.home, signal }, sources, byKicad), engine }
+    if (meanwhile) late = setTimeout(showOurs, choice.patienceMs ?? PATIENCE_MS)
+    const result = await withKicad({ kicad, home: choice.home, signal }, sources, byKicad)
+    spare.abort()
+    return { result, engine }
   } catch (error) {
     signal.throwIfAborted()
-    return { result: await byUs(), engine: BUILT_IN, note: messageOf(error) }
+    return { result: await ours(), engine: BUILT_IN, note: messageOf(error) }
+  } finally {
+    clearTimeout(late)
+    // Nothing of ours may be written over what the caller saves now.
+    await shown
   }
 }
 

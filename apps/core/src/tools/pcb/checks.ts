@@ -47,6 +47,16 @@ export const verifyDrc = defineTool({
     const rules = [...PCB_RULES, ...(compares ? PARITY_RULES : [])]
     const task = { data, settings, compares }
     const ownRules = (await board.find(KICAD_RULES_PATH))?.data.toString()
+    const save = async (findings: object, by: { engine: string; note?: string | undefined; awaited?: string }) =>
+      writeReport(board, signal, DRC_REPORT_PATH, {
+        pcbRevision: { sha256, bytes: data.length },
+        rulesSha256: rulesRevision(settings, ownRules),
+        schematicParityChecked: compares,
+        schematicRevision: sheets && (await hierarchyRevision(sheets.hashes)),
+        ...by,
+        rules,
+        ...findings,
+      })
     const checked = await withEngine(at, {
       doing: 'checks the board',
       files: { [PCB_PATH]: data },
@@ -57,22 +67,14 @@ export const verifyDrc = defineTool({
         ])
         return { violations: [...violations, ...offBoard], unconnected_items, schematic_parity }
       },
-      byUs: () => inWorker('checkBoard', { ...task, ownRules }, signal, { read: sheets?.read }),
+      byUs: (until) => inWorker('checkBoard', { ...task, ownRules }, until, { read: sheets?.read }),
+      meanwhile: (own, kicad) => save(own, { engine: BUILT_IN, awaited: kicad }),
     })
     const { result: findings, engine } = checked
     const hasOwnRules = engine === BUILT_IN && ownRules?.includes('(rule')
     const unread = `The board's own rules in ${board.prefix}${KICAD_RULES_PATH} were not checked.`
     const note = [checked.note, hasOwnRules ? unread : undefined].filter(Boolean).join(' ') || undefined
-    const path = await writeReport(board, signal, DRC_REPORT_PATH, {
-      pcbRevision: { sha256, bytes: data.length },
-      rulesSha256: rulesRevision(settings, ownRules),
-      schematicParityChecked: compares,
-      schematicRevision: sheets && (await hierarchyRevision(sheets.hashes)),
-      engine,
-      rules,
-      note,
-      ...findings,
-    })
+    const path = await save(findings, { engine, note })
     return { counts: countFindings(Object.values(findings).flat()), path, engine, note }
   },
 })
@@ -98,6 +100,13 @@ export const verifyErc = defineTool({
     const { read, hashes } = await schematicFiles(board)
     const settings = await projectSettings(board)
     const ours = await inWorker('checkSheets', { settings }, signal, { read })
+    const save = async (sheets: object, by: { engine: string; awaited?: string }) =>
+      writeReport(board, signal, ERC_REPORT_PATH, {
+        schematicRevision: await hierarchyRevision(hashes),
+        ...by,
+        rules: SCHEMATIC_RULES,
+        sheets,
+      })
     const checked = await withEngine(at, {
       doing: 'checks the schematic',
       files: {},
@@ -107,14 +116,10 @@ export const verifyErc = defineTool({
         return root ? [{ ...root, violations: [...unseen, ...root.violations] }, ...others] : ours
       },
       byUs: () => Promise.resolve(ours),
+      meanwhile: (own, kicad) => save(own, { engine: BUILT_IN, awaited: kicad }),
     })
     const { result: sheets, engine, note } = checked
-    const path = await writeReport(board, signal, ERC_REPORT_PATH, {
-      schematicRevision: await hierarchyRevision(hashes),
-      engine,
-      rules: SCHEMATIC_RULES,
-      sheets,
-    })
+    const path = await save(sheets, { engine })
     return { counts: countFindings(sheets.flatMap(({ violations }) => violations)), path, engine, note }
   },
 })

@@ -13,6 +13,7 @@ const saved = (report: unknown, differs: Partial<SavedCheck> = {}): SavedCheck =
   ...differs,
 })
 const compared = { schematicParityChecked: true }
+const awaiting = { awaited: 'KiCad 9' }
 
 test.each<[string, SavedCheck, PcbCheckState | undefined, string, string, boolean]>([
   ['a current report', saved(compared), 'source-unchanged', 'PCB unchanged since report', 'was included', false],
@@ -23,6 +24,8 @@ test.each<[string, SavedCheck, PcbCheckState | undefined, string, string, boolea
   ['none', saved(null), undefined, 'Not checked yet', 'Run checks', true],
   ['no PCB', saved({}, { hasFile: false }), 'missing-source', 'PCB needed', 'Add a saved PCB', false],
   ['a running check', saved({}, { running: 'drc' }), 'source-changed', 'Checking PCB…', 'PCB changed after', false],
+  ['a slow one', saved(awaiting, { running: 'drc' }), 'source-unchanged', 'Checking PCB…', 'KiCad 9 is still', false],
+  ['one that was cancelled', saved(awaiting), 'source-unchanged', 'PCB unchanged since report', 'not verify', false],
 ])('of the PCB: %s', (_case, check, revision, status, help, isWarning) => {
   expect(pcbReportStatus(check, answered(revision))).toMatchObject({
     status,
