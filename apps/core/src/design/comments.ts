@@ -2,29 +2,43 @@ import { randomUUID } from 'node:crypto'
 import {
   BOARD_COMMENTS_CONTRACT,
   BOARD_COMMENTS_PATH,
-  type BoardComment,
+  BoardComment,
   type BoardCommentInput,
   type BoardCommentPatch,
   BoardCommentsFile,
 } from '@orvenix/model/comments'
+import * as z from 'zod'
 import type { Board } from '../projects/boards.ts'
 import { timestamp } from '../base/clock.ts'
 import { recordAt } from '../projects/record-file.ts'
 import { Refusal } from '../base/refusal.ts'
+import { partFollower, PinnedPart, pinnedPart } from './pinned-parts.ts'
 
-/** The comments that people have pinned to the board. They lie beside it, in a file of their own. */
-export async function listComments({ project, prefix }: Board): Promise<BoardComment[]> {
-  const found = await recordAt(project, prefix + BOARD_COMMENTS_PATH, BoardCommentsFile)
-  return found?.record.comments ?? []
+const KeptComment = BoardComment.extend({ part: PinnedPart.optional() })
+type KeptComment = z.infer<typeof KeptComment>
+const KeptComments = BoardCommentsFile.extend({ comments: z.array(KeptComment).max(500) })
+
+/**
+ * The comments that people have pinned to the board. They lie beside it, in a file of their own, and those that are pinned to
+ * a part are where it stands now, whoever has moved it.
+ */
+export async function listComments(board: Board): Promise<BoardComment[]> {
+  const kept = await keptComments(board)
+  const follow = kept.some(({ part }) => part) ? await partFollower(board) : undefined
+  return kept.map(({ part, ...comment }) => ({ ...comment, anchor: follow?.(comment.anchor, part) ?? comment.anchor }))
 }
+
+const keptComments = async ({ project, prefix }: Board): Promise<KeptComment[]> =>
+  (await recordAt(project, prefix + BOARD_COMMENTS_PATH, KeptComments))?.record.comments ?? []
 
 export async function addComment(board: Board, input: BoardCommentInput): Promise<BoardComment> {
   const time = timestamp()
   const id = `cmt_${randomUUID().slice(0, 13)}`
   const comment: BoardComment = { id, createdAt: time, updatedAt: time, author: 'local', status: 'open', ...input }
+  const part = await pinnedPart(board, comment.anchor)
   await changeComments(board, (comments) => {
     if (comments.length === 500) throw new Refusal(409, 'too_many_comments', 'A board holds at most 500 comments.')
-    return [...comments, comment]
+    return [...comments, { ...comment, part }]
   })
   return comment
 }
@@ -33,19 +47,20 @@ export async function addComment(board: Board, input: BoardCommentInput): Promis
 export async function changeComment(board: Board, id: string, change: BoardCommentPatch): Promise<BoardComment> {
   const time = timestamp()
   const answered = change.answer ? { status: 'answered' as const, answeredAt: time, answeredBy: 'local' } : {}
-  let changed: BoardComment | undefined
+  const moved = change.anchor && { part: await pinnedPart(board, change.anchor) }
   await changeComments(board, (comments) =>
     comments.map((comment) =>
-      comment.id === id ? (changed = { ...comment, ...answered, ...change, updatedAt: time }) : comment,
+      comment.id === id ? { ...comment, ...answered, ...change, ...moved, updatedAt: time } : comment,
     ),
   )
+  const changed = (await listComments(board)).find((comment) => comment.id === id)
   if (!changed) throw new Refusal(404, 'comment_not_found', 'This comment no longer exists.')
   return changed
 }
 
-async function changeComments(board: Board, change: (comments: BoardComment[]) => BoardComment[]): Promise<void> {
+async function changeComments(board: Board, change: (comments: KeptComment[]) => KeptComment[]): Promise<void> {
   await board.project.change(async (writer) => {
-    const file: BoardCommentsFile = { contract: BOARD_COMMENTS_CONTRACT, comments: change(await listComments(board)) }
+    const file = { contract: BOARD_COMMENTS_CONTRACT, comments: change(await keptComments(board)) }
     await writer.write(board.prefix + BOARD_COMMENTS_PATH, `${JSON.stringify(file, null, 2)}\n`)
   })
 }
