@@ -13,7 +13,7 @@ export function part(
     ...more
   }: Partial<PlacementPart> & { w?: number; h?: number; nets?: string[] } = {},
 ): PlacementPart {
-  const pad = { type: 'smd', shape: 'rect', x: 0, y: 0, angle: 0, w: 1, h: 1, drill: 0, node: [] }
+  const pad = { type: 'smd', shape: 'rect', x: 0, y: 0, angle: 0, w: 1, h: 1, drill: 0, clearance: 0, node: [] }
   return {
     id,
     ref: id,

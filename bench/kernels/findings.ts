@@ -91,6 +91,7 @@ function crowdedBoard(count: number): PlacementSession {
         w: 0.3,
         h: 0.3,
         drill: 0,
+        clearance: 0,
         node: [],
         net,
         x: (pad - 1) * 0.5,

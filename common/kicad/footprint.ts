@@ -17,6 +17,8 @@ export interface FootprintPad {
   /** NaN for a slot. */
   drill: number
   net: string
+  /** How far other copper has to keep away, where the pad or its footprint asks for more than the board does; else 0. */
+  clearance: number
   node: KicadList
 }
 
@@ -93,13 +95,14 @@ export function setNamedText(node: KicadList, name: 'Reference' | 'Value', text:
 
 export function geometry(node: KicadList): FootprintGeometry {
   const { angle } = pose(node)
-  const pads = children(node, 'pad').map((pad) => footprintPad(pad, angle))
+  const clearance = num(node, 'clearance')
+  const pads = children(node, 'pad').map((pad) => footprintPad(pad, angle, clearance))
   const shapes = node.filter((item): item is KicadList => SHAPES.has(String(item[0]))).map(footprintShape)
   const room = footprintContours(node, pads, fallbackBox(pads, shapes))
   return { pads, shapes, ...room, bounds: bounds(room.contours) }
 }
 
-function footprintPad(node: KicadList, footprintAngle: number): FootprintPad {
+function footprintPad(node: KicadList, footprintAngle: number, footprintClearance: number): FootprintPad {
   return {
     number: val(node[1]),
     type: val(node[2]),
@@ -111,6 +114,7 @@ function footprintPad(node: KicadList, footprintAngle: number): FootprintPad {
     h: num(node, 'size', 2, 1),
     drill: num(node, 'drill'),
     net: val(child(node, 'net')?.at(-1)),
+    clearance: num(node, 'clearance', 1, footprintClearance),
     node,
   }
 }

@@ -5,7 +5,7 @@ import type { PlacementPart } from '../board/session.ts'
 import { worldGeometry, type WorldGeometry } from '../collisions/parts.ts'
 import type { Crowd } from './crowd.ts'
 
-/** Pads and holes of different parts keep this distance: with less, hardly any board can be made. */
+/** Pads and holes of different parts keep at least this distance: with less, hardly any board can be made. */
 const PAD_GAP = 0.3
 
 /** A pad where it lies on the board: a box with round corners, `x` and `y` its middle, `w` and `h` half of it without them. */
@@ -18,6 +18,8 @@ interface PlacedPad {
   /** It reaches through the board. */
   isThrough: boolean
   net: string
+  /** The distance that it keeps to others. */
+  gap: number
 }
 
 /**
@@ -33,10 +35,11 @@ function missingPadGap(part: PlacementPart, other: PlacementPart): number {
       if (!sameSide && !pad.isThrough && !against.isThrough) continue
       const dx = Math.abs(pad.x - against.x) - pad.w - against.w
       const dy = Math.abs(pad.y - against.y) - pad.h - against.h
-      const enough = PAD_GAP + pad.round + against.round
+      const gap = Math.max(pad.gap, against.gap)
+      const enough = gap + pad.round + against.round
       if (dx >= enough || dy >= enough) continue
       const apart = dx > 0 && dy > 0 ? Math.sqrt(dx * dx + dy * dy) : Math.max(dx, dy)
-      const lack = Math.min(PAD_GAP, enough - apart)
+      const lack = Math.min(gap, enough - apart)
       // Pads of one net may lie on each other on purpose, for parts of which only one is soldered.
       missing = Math.max(missing, pad.net && pad.net === against.net ? lack / 2 : lack)
     }
@@ -54,7 +57,7 @@ function placedPads(part: PlacementPart): PlacedPad[] {
   return placed
 }
 
-function placedPad(part: PlacementPart, { x, y, w, h, angle, shape, type, net }: FootprintPad): PlacedPad {
+function placedPad(part: PlacementPart, { x, y, w, h, angle, shape, type, net, clearance }: FootprintPad): PlacedPad {
   const at = worldPoint(part, x, y)
   const turn = ((part.angle + angle) * Math.PI) / 180
   const [cos, sin] = [Math.abs(Math.cos(turn)), Math.abs(Math.sin(turn))]
@@ -68,6 +71,7 @@ function placedPad(part: PlacementPart, { x, y, w, h, angle, shape, type, net }:
     round,
     isThrough: type.endsWith('thru_hole'),
     net,
+    gap: Math.max(PAD_GAP, clearance),
   }
 }
 
@@ -79,9 +83,12 @@ export class PadGaps {
 
   constructor(crowd: Crowd) {
     this.#crowd = crowd
-    let most = 0
-    for (const { parts } of crowd.units) for (const part of parts) most = Math.max(most, padsBeyond(part))
-    this.#reach = PAD_GAP + 2 * most
+    let [most, gap] = [0, PAD_GAP]
+    for (const part of crowd.units.flatMap(({ parts }) => parts)) {
+      most = Math.max(most, padsBeyond(part))
+      for (const { clearance } of part.pads) gap = Math.max(gap, clearance)
+    }
+    this.#reach = gap + 2 * most
   }
 
   /** What is missing for each pair of parts. `parts` are those of the unit, or copies of them that stand elsewhere. */

@@ -30,6 +30,18 @@ test.each<[string, PlacementPart[], Partial<PlacementSession>, string[]]>([
   expect(relax(session)).toMatchObject({ timedOut: false, moved, issues: [] })
 })
 
+test('what reaches over the edge comes back beside the pins of the other side, not onto them', () => {
+  const [socket, resistor] = [
+    part('J1', 1.5, 20, { nets: ['A'], locked: true }),
+    part('R1', 0, 20, { nets: ['B'], side: 'B' }),
+  ]
+  Object.assign(socket.pads[0]!, { type: 'thru_hole', clearance: 0.5 })
+  const session = arranged([socket, resistor])
+  expect(relax(session).issues).toEqual([])
+  const { x, y } = session.parts[1]!
+  expect(Math.max(Math.abs(x - 1.5), Math.abs(y - 20))).toBeGreaterThanOrEqual(1.5)
+})
+
 test('an anchored part gives way along its edge only', () => {
   const session = arranged([
     part('A', 5, 20, { locked: true }),

@@ -37,6 +37,7 @@ export function relax(session: PlacementSession, options: RelaxOptions = {}): Re
     reached.add(state)
   }
   for (const [part, start] of search.starts) [part.x, part.y] = best.places.get(part) ?? start
+  if (!activeOnly) search.takeBack()
   const moved = session.parts.filter((part) => search.wayOf(part) > 1e-4).map(({ id }) => id)
   // Parts that are pushed aside while one is dragged have no time for findings that nobody reads.
   return {
@@ -118,7 +119,8 @@ class Relaxation {
     for (const [place, unit] of units.entries()) {
       if (this.#activeOnly && !this.#active[place]) continue
       const before = unit.parts.map(placeOf)
-      if (fitUnit(this.#session, unit, this.#fixed)) this.#moved(place, before)
+      const padGaps = () => this.#padGaps.missing(place)
+      if (fitUnit(this.#session, unit, this.#fixed, padGaps)) this.#moved(place, before)
     }
     let changed = false
     for (let unit = 0; unit < units.length && !this.#isOver(); unit++) {
@@ -200,6 +202,31 @@ class Relaxation {
   #isHeld(unit: Unit) {
     const free = axes(unit, this.#fixed)
     return !free.x && !free.y
+  }
+
+  /** Who was pushed off one part and into several others, and found no way out, stood better before. */
+  takeBack(): void {
+    const moved = [...this.#crowd.units.keys()].filter((place) =>
+      this.#crowd.units[place]!.parts.some((part) => this.starts.has(part)),
+    )
+    for (const place of moved) this.#crowd.update(place)
+    for (const place of moved) {
+      const unit = this.#crowd.units[place]!
+      const [conflicts, padGaps] = [this.#conflictsOf(unit, place), this.#padGaps.missing(place)]
+      if (conflicts === 0) continue
+      const pushed = unit.parts.map(placeOf)
+      const put = (places: Point[]) => {
+        for (const [index, part] of unit.parts.entries()) [part.x, part.y] = places[index]!
+        this.#crowd.update(place)
+      }
+      put(unit.parts.map((part) => this.starts.get(part) ?? placeOf(part)))
+      if (this.#conflictsOf(unit, place) >= conflicts || isWorse(this.#padGaps.missing(place), padGaps)) put(pushed)
+    }
+  }
+
+  #conflictsOf(unit: Unit, place: number): number {
+    const others = this.#crowd.beside(place).filter((other) => collision(unit, this.#crowd.units[other]!))
+    return unitEnvironment(this.#session, unit) + others.length
   }
 
   /** Where the parts stand now that have moved. */
