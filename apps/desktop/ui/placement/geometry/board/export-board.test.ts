@@ -1,5 +1,7 @@
 import { child, children, parse, val, type KicadList } from '@orvenix/common/kicad/tree'
 import { expect, test } from 'vitest'
+import { boardOutline } from '../collisions/board-outline.ts'
+import { resizeBoard } from '../moves/resize.ts'
 import { exportBoard, outlineUuid } from './export-board.ts'
 import { importBoard } from './import-board.ts'
 import { copySession } from './session.ts'
@@ -48,6 +50,21 @@ test.each([
 ])('writes a locked part as its board does: %s', (_case, version, footprint) => {
   const text = exportBoard(board(version, '(locked yes) (at 1 2)'))
   expect(child(parse(text), 'footprint')).toEqual(footprint)
+})
+
+test('the edge that a connector brings completes the outline, until the board gets a new one', () => {
+  const edge = (kind: string, ends: string) => `(${kind}_line ${ends} (layer "Edge.Cuts"))`
+  const session = copySession(
+    importBoard(`(kicad_pcb ${edge('gr', '(start 0 8) (end 0 0)')} ${edge('gr', '(start 0 0) (end 9 0)')}
+      ${edge('gr', '(start 9 0) (end 9 8)')}
+      (footprint "J" (at 4 8 180) ${edge('fp', '(start -5 0) (end 4 0)')}) (footprint "R" (at 4 4)))`),
+  )
+  expect(session.board).toEqual({ x: 0, y: 0, w: 9, h: 8 })
+  expect(boardOutline(session)).toMatchObject({ open: 0, loops: [{ length: 4 }] })
+  const edges = (text: string) => text.match(/Edge\.Cuts/g)?.length
+  expect(edges(exportBoard(session))).toBe(4)
+  resizeBoard(session, 12, 8)
+  expect(edges(exportBoard(session))).toBe(4)
 })
 
 test('a resized board gets a new outline, the same each time', () => {

@@ -3,7 +3,7 @@ import { boardVersion, decimal, moveOutlines, pose, setPose, turnItems } from '@
 import { clone, q, serialize, type KicadList } from '@orvenix/common/kicad/tree'
 import { edges } from '@orvenix/common/polygons'
 import { boardContours } from '../collisions/board-outline.ts'
-import { isOutline } from './import-board.ts'
+import { edgeOfBoard, isOutline } from './import-board.ts'
 import type { PlacementPart, PlacementSession } from './session.ts'
 
 /** Since this version KiCad writes that a footprint is locked as a list; those before can't read it so. */
@@ -13,14 +13,18 @@ const LOCKED_LISTS = 20231212
 export function exportBoard(session: PlacementSession): string {
   const { root, parts, resized } = session
   const version = boardVersion(root)
-  const kept = resized ? root.filter((item) => typeof item === 'string' || !isOutline(item)) : root
+  const kept = resized ? root.filter((item) => !isOutline(item)) : root
   const outline = resized ? outlineSegments(session) : []
-  return `${serialize([...kept, ...outline, ...parts.map((part) => placed(part, version))])}\n`
+  return `${serialize([...kept, ...outline, ...parts.map((part) => placed(part, version, resized))])}\n`
 }
 
-function placed(part: PlacementPart, version: number): KicadList {
+function placed(part: PlacementPart, version: number, resized: boolean): KicadList {
   const { x, y, angle, originalAngle, locked } = part
-  const node = clone(part.node).filter((item) => item !== 'locked' && item[0] !== 'locked' && item[0] !== 'zone')
+  const replaced = new Set<KicadList | string>(resized ? edgeOfBoard(part.node) : [])
+  const kept = part.node.filter(
+    (item) => item !== 'locked' && item[0] !== 'locked' && item[0] !== 'zone' && !replaced.has(item),
+  )
+  const node = clone(kept)
   const before = pose(node)
   setPose(node, { x, y, angle }, version)
   moveOutlines(node, before, { x, y, angle })

@@ -1,4 +1,5 @@
-import { partFromNode } from '@orvenix/common/kicad/footprint'
+import { outlineContours, partFromNode } from '@orvenix/common/kicad/footprint'
+import { worldPoint } from '@orvenix/common/kicad/pose'
 import { child, children, parse, val, type KicadList } from '@orvenix/common/kicad/tree'
 import { circleThrough, sweep, type Point } from '@orvenix/common/polygons'
 import { worldBounds } from '../collisions/parts.ts'
@@ -14,7 +15,9 @@ export function importBoard(text: string, fileName = 'board.kicad_pcb'): Placeme
   if (board[0] !== 'kicad_pcb') throw new Error('Open a .kicad_pcb board, or a saved Vurodizav Odi JSON.')
   const parts = children(board, 'footprint').map(partFromNode)
   if (parts.length === 0) throw new Error('No footprints found. Legacy module boards are not supported.')
-  const outline = board.filter((item): item is KicadList => typeof item !== 'string' && isOutline(item))
+  const outline = board.filter(isOutline)
+  // Some connectors bring the edge into which they are set: the board's own lines close only with theirs.
+  if (outlineContours(outline).open > 0) outline.push(...parts.flatMap(edgeOnBoard))
   const drawn = outline.flatMap(outlinePoints)
   return {
     schema: 'placement-lab/v5',
@@ -31,7 +34,25 @@ export function importBoard(text: string, fileName = 'board.kicad_pcb'): Placeme
   }
 }
 
-export const isOutline = (item: KicadList) => val(child(item, 'layer')?.[1]) === 'Edge.Cuts'
+export const isOutline = (item: KicadList | string): item is KicadList =>
+  typeof item !== 'string' && val(child(item, 'layer')?.[1]) === 'Edge.Cuts'
+
+/** The lines with which a footprint completes the board's outline. Those that close by themselves are holes of its own. */
+export function edgeOfBoard(footprint: KicadList): KicadList[] {
+  const drawn = footprint.filter(isOutline)
+  return outlineContours(drawn).open > 0 ? drawn : []
+}
+
+function edgeOnBoard(part: PlacementPart): KicadList[] {
+  const placed = (item: KicadList): KicadList =>
+    item.map((entry) => {
+      if (typeof entry === 'string' || !PLACES.has(String(entry[0]))) return entry
+      return [entry[0]!, ...worldPoint(part, Number(entry[1]), Number(entry[2])).map(String)]
+    })
+  return edgeOfBoard(part.node).map(placed)
+}
+
+const PLACES = new Set(['start', 'mid', 'end', 'center'])
 
 export const withoutParts = (board: KicadList): KicadList =>
   board.filter((item) => typeof item === 'string' || !WITH_PARTS.has(String(item[0])))

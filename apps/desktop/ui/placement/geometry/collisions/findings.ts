@@ -1,4 +1,5 @@
-import { inside, type Polygon } from '@orvenix/common/polygons'
+import { apart, bounds, edges, inside, properCross, type Polygon } from '@orvenix/common/polygons'
+import { remembered } from '@orvenix/common/remembered'
 import type { PlacementPart, PlacementSession } from '../board/session.ts'
 import { anchorAxis, anchorTarget } from '../board/anchors.ts'
 import { boardConflict } from './board-edge.ts'
@@ -33,7 +34,9 @@ function boardFindings(session: PlacementSession): PlacementFinding[] {
   const { board, contours, contourRoles, reservedAreas = [] } = session
   const found: PlacementFinding[] = []
   const loops = (role: 'outer' | 'hole') => (contours ?? []).filter((_, index) => contourRoles?.[index] === role)
-  const fits = (hole: Polygon) => loops('outer').some((outer) => hole.every((point) => inside(point, outer, false)))
+  const crossed = contours && crossedLoops(contours)
+  const fits = (hole: Polygon) =>
+    !crossed?.has(hole) && loops('outer').some((outer) => hole.every((point) => inside(point, outer, false)))
   for (const hole of loops('hole')) {
     if (fits(hole)) continue
     found.push({ ids: [], kind: 'outline', text: 'A cutout no longer fits inside the outer board contour.' })
@@ -50,6 +53,20 @@ function boardFindings(session: PlacementSession): PlacementFinding[] {
   }
   return found
 }
+
+/** The outlines that cross another: cutouts keep their size, so a smaller board can push them into each other. */
+const crossedLoops = remembered((contours: Polygon[]): Set<Polygon> => {
+  const loops = contours.map((loop) => ({ loop, box: bounds([loop]), sides: edges(loop) }))
+  const crossed = new Set<Polygon>()
+  for (const [index, one] of loops.entries()) {
+    for (const other of loops.slice(index + 1)) {
+      if (apart(one.box, other.box)) continue
+      if (!one.sides.some(([a, b]) => other.sides.some(([c, d]) => properCross(a, b, c, d)))) continue
+      crossed.add(one.loop).add(other.loop)
+    }
+  }
+  return crossed
+})
 
 /** What is wrong with a part, whatever stands beside it. */
 export function ownFindings(session: PlacementSession, part: PlacementPart): PlacementFinding[] {

@@ -21,6 +21,14 @@ test('without adjustment parts stay, and what they lose is found', () => {
   expect(places(session)).toEqual({ C: [47, 10] })
 })
 
+test('cutouts that no longer fit, or run into each other, are found', () => {
+  const cutouts = outlines([0, 0, 50, 40], [10, 10, 14, 14], [16, 11, 20, 15], [30, 10, 32, 36])
+  const session = arranged([part('A', 2, 2)], { contours: cutouts, outlineInferred: false })
+  const text = 'A cutout no longer fits inside the outer board contour.'
+  expect(resizeBoard(session, 25, 40, false).map((finding) => finding.text)).toEqual([text, text])
+  expect(resizeBoard(session, 25, 20, false).map((finding) => finding.text)).toEqual([text, text, text])
+})
+
 test.each([
   [4.9, 40, {}, 'Board dimensions must be between 5 and 2000 mm.'],
   [50, Number.NaN, {}, 'Board dimensions must be between 5 and 2000 mm.'],
