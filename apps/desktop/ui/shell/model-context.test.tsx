@@ -2,7 +2,7 @@ import type { ToolManifestEntry } from '@orvenix/model/tools'
 import { beforeEach, expect, test, vi } from 'vitest'
 import { coreThat } from '../../../../tests/answering-core.tsx'
 import type { ModelContextReplacement } from './model-context-replacement.ts'
-import { startWebMcp } from './model-context.ts'
+import { register, startWebMcp } from './model-context.ts'
 import { useUiStore } from '../state/ui-store.ts'
 
 const tool = (name: string, annotations: ToolManifestEntry['annotations']) => ({
@@ -58,6 +58,16 @@ test('agents in the page get the tools that only read, for the project that is o
   ])
   stop()
   expect(await offered()).toEqual([])
+})
+
+test('nobody is warned of tools that are taken back while they are registered', async () => {
+  const opening = new AbortController()
+  const registerTool = (_tool: object, { signal }: { signal: AbortSignal }) => {
+    signal.throwIfAborted()
+    opening.abort()
+  }
+  expect(await register({ registerTool }, toolsOn(true).client, opening.signal)).toBe(1)
+  expect(console.warn).not.toHaveBeenCalled()
 })
 
 test('with the setting they get all tools, and hear how a job ended', async () => {

@@ -53,6 +53,7 @@ export async function register(context: ModelContext, client: ToolClient, signal
       await context.registerTool(offeredTool(entry, client, projectId), { signal })
       registered++
     } catch (error) {
+      if (signal.aborted) break // another project was opened meanwhile, and gets them all
       console.warn(`[webmcp] could not register ${entry.name}`, error)
     }
   }
