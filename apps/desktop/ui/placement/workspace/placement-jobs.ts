@@ -16,5 +16,5 @@ export async function placementJob<Job extends PlacementJob>(
   const start = () => new Worker(new URL('../geometry/placement-worker.ts', import.meta.url), { type: 'module' })
   const reply = await callWorker<SentResult | { error: string }>(start, packJob(job), { signal, messages })
   if ('error' in reply) throw new Error(reply.error)
-  return unpackResult(reply, job) as PlacementJobResult<Job['kind']>
+  return (await unpackResult(reply, job)) as PlacementJobResult<Job['kind']>
 }

@@ -1,5 +1,6 @@
 import type { FootprintPad } from '@orvenix/common/kicad/footprint'
-import { remembered } from '@orvenix/common/remembered'
+import { children, type KicadList } from '@orvenix/common/kicad/tree'
+import { textOf, valueOf } from '../board/known-texts.ts'
 import { sessionText } from '../board/session-text.ts'
 import type { PlacementPart, PlacementSession } from '../board/session.ts'
 import type { PlacementJob, PlacementJobResult, PlacementProposal } from './jobs.ts'
@@ -26,23 +27,25 @@ function outlineText({ root: _root, parts, ...session }: PlacementSession, whole
     if (id === whole) return JSON.stringify(part)
     const state = { id, ref, x, y, angle, side, locked, group, anchor, overhang, contourSides }
     const own = JSON.stringify({ ...state, node: [], shapes: [] })
-    return `${own.slice(0, -1)},"pads":${padsText(pads)},"contours":${contoursText(contours)}}`
+    return `${own.slice(0, -1)},"pads":${padsText(pads)},"contours":${textOf(contours)}}`
   })
   return `{"root":[],"parts":[${texts.join()}],${JSON.stringify(session).slice(1)}`
 }
 
-const padsText = remembered((pads: FootprintPad[]) => JSON.stringify(pads.map(({ node: _node, ...pad }) => pad)))
-const contoursText = remembered((contours: PlacementPart['contours']) => JSON.stringify(contours))
+const padsText = (pads: FootprintPad[]) =>
+  textOf(pads, (all) => JSON.stringify(all.map(({ node: _node, ...pad }) => pad)))
 
 /** Parts come back whole when they are new or have another footprint, else with the place where they stand. */
 type SentPart = PlacementPart | Pick<PlacementPart, 'id' | 'x' | 'y' | 'angle'>
 type SentSession = Omit<PlacementSession, 'root' | 'outline' | 'parts'> & { parts: SentPart[] }
 export type SentResult =
-  | Exclude<PlacementJobResult, PlacementProposal>
+  | Exclude<PlacementJobResult, PlacementProposal | PlacementJobResult<'load'>>
   | (Omit<PlacementProposal, 'session'> & { session: SentSession })
+  | { board: SentBoard }
 
 export function packResult(result: PlacementJobResult): SentResult {
-  if (!('review' in result)) return result
+  if (!('session' in result)) return result
+  if (!('review' in result)) return { board: packBoard(result.session) }
   const { root: _root, outline: _outline, parts, ...session } = result.session
   const sent = parts.map((part) => {
     const { id, x, y, angle, node } = part
@@ -51,10 +54,50 @@ export function packResult(result: PlacementJobResult): SentResult {
   return { ...result, session: { ...session, parts: sent } }
 }
 
-export function unpackResult(result: SentResult, job: PlacementJob): PlacementJobResult {
+export async function unpackResult(result: SentResult, job: PlacementJob): Promise<PlacementJobResult> {
+  if ('board' in result) return { session: await unpackBoard(result.board) }
   if (!('review' in result) || job.kind === 'load') return result as PlacementJobResult
   const known = new Map(job.session.parts.map((part) => [part.id, part]))
   const parts = result.session.parts.map((part) => ('node' in part ? part : { ...known.get(part.id)!, ...part }))
   const { root, outline } = job.session
   return { ...result, session: { ...result.session, root, outline, parts } }
+}
+
+/** A board that was opened, as texts: lists of lists can only be taken over all at once, which stops the page for a second. */
+interface SentBoard {
+  session: Omit<PlacementSession, 'root' | 'outline' | 'parts'>
+  root: string
+  outline: string
+  parts: Record<'part' | 'node' | 'pads' | 'contours', string>[]
+}
+
+function packBoard({ root, outline, parts, ...session }: PlacementSession): SentBoard {
+  const sent = parts.map(({ node, pads, contours, ...part }) => {
+    return { part: JSON.stringify(part), node: textOf(node), pads: padsText(pads), contours: textOf(contours) }
+  })
+  return { session, root: textOf(root), outline: textOf(outline), parts: sent }
+}
+
+/** For so long the page may stand still. */
+const SLICE_MS = 8
+
+async function unpackBoard({ session, root, outline, parts }: SentBoard): Promise<PlacementSession> {
+  const unpacked: PlacementPart[] = []
+  let start = performance.now()
+  for (const texts of parts) {
+    unpacked.push(unpackPart(texts))
+    if (performance.now() - start < SLICE_MS) continue
+    await new Promise((resolve) => setTimeout(resolve))
+    start = performance.now()
+  }
+  return { ...session, root: valueOf(root), outline: valueOf(outline), parts: unpacked }
+}
+
+function unpackPart({ part, ...texts }: SentBoard['parts'][number]): PlacementPart {
+  const node = valueOf<KicadList>(texts.node)
+  const pads = valueOf<FootprintPad[]>(texts.pads)
+  const nodes = children(node, 'pad')
+  // No text has a word for the drill of a slot, which is no number.
+  for (const [index, pad] of pads.entries()) Object.assign(pad, { node: nodes[index], drill: pad.drill ?? Number.NaN })
+  return { ...(JSON.parse(part) as PlacementPart), node, pads, contours: valueOf(texts.contours) }
 }
