@@ -1,8 +1,7 @@
 import { randomUUID } from 'node:crypto'
 import { decimal } from '@orvenix/common/kicad/pose'
 import { child, type KicadList, type KicadNode, patch, q, val } from '@orvenix/common/kicad/tree'
-import type { Point, Polygon } from '@orvenix/common/polygons'
-import { turning } from '@orvenix/common/polygons'
+import { edges, encloses, pointDistance, type Point, type Polygon, turning } from '@orvenix/common/polygons'
 import { OUTLINE_LAYER } from '@orvenix/model/board-layers'
 import { designRules } from '../pcb/rules.ts'
 import { type BoardScene, readBoard } from '../pcb/scene.ts'
@@ -11,22 +10,35 @@ import { BoardDraft } from '../route/board-draft.ts'
 import { flatten } from '../shapes.ts'
 
 /** A new edge around a board, or a round hole through it. */
-export type OutlineEdit =
-  | { outline: { x: number; y: number }[] }
-  | { holes: { x: number; y: number; diameter: number }[] }
+export type OutlineEdit = { outline: { x: number; y: number }[] } | { holes: Hole[] }
+
+interface Hole {
+  x: number
+  y: number
+  diameter: number
+}
 
 /** Cut-outs, parts and tracks stay where they are; the filled areas keep away from the new edges. */
 export async function withOutlineEdit(text: string, edit: OutlineEdit, settings: unknown): Promise<string> {
   const scene = readBoard(text)
-  const { root } = scene
-  const edges = 'outline' in edit ? outerEdge(scene) : new Set<KicadNode>()
+  const { root, outline } = scene
+  const replaced = 'outline' in edit ? outerEdge(scene) : new Set<KicadNode>()
+  if ('holes' in edit && !edit.holes.every((hole) => liesOn(outline.loops, hole))) {
+    throw new Error('The hole would not lie inside the board. Choose a place with board all around it.')
+  }
   const drawn =
     'outline' in edit
       ? edit.outline.map((from, index) => line(from, edit.outline[(index + 1) % edit.outline.length]!))
       : edit.holes.map(circle)
-  const changed = patch(text, root, [...root.filter((item) => !edges.has(item)), ...drawn])
+  const changed = patch(text, root, [...root.filter((item) => !replaced.has(item)), ...drawn])
   const draft = BoardDraft.of(changed)
   return (await draft.withFilledZones(designRules(draft.scene.root, settings))).text()
+}
+
+/** Across an edge, a circle would be no hole but leave the board without a closed outline; beside it, a second board. */
+function liesOn(loops: Polygon[], { x, y, diameter }: Hole): boolean {
+  const isOnBoard = loops.filter((loop) => encloses(loop, [x, y])).length % 2 === 1
+  return isOnBoard && loops.flatMap(edges).every(([a, b]) => pointDistance([x, y], a, b) > diameter / 2)
 }
 
 /** What draws the board's own edge, and none of its cut-outs. */
@@ -61,7 +73,7 @@ const line = (from: { x: number; y: number }, to: { x: number; y: number }): Kic
   ['uuid', q(randomUUID())],
 ]
 
-const circle = ({ x, y, diameter }: { x: number; y: number; diameter: number }): KicadList => [
+const circle = ({ x, y, diameter }: Hole): KicadList => [
   'gr_circle',
   place('center', { x, y }),
   place('end', { x: x + diameter / 2, y }),

@@ -159,6 +159,8 @@ test('a board gets a new edge, a hole and a moved part to suit its case', async 
     { id: 'H1' },
     { x: 70, diameterMm: 3 },
   ])
+  const overEdge = edit({ holes: [{ x: 79, y: 40, diameter: 3 }] })
+  await expect(overEdge).rejects.toMatchObject({ rawMessage: expect.stringContaining('inside the board') as string })
   const moved = await edit({ footprints: [{ reference: 'H1', position: { x: 20, y: 15 } }] })
   expect(moved.holes).toMatchObject([{ id: 'H1', x: 20, y: 15 }, { x: 70 }])
   expect(moved.outline.widthMm).toBe(80)

@@ -1,3 +1,4 @@
+import { cn } from '../../kit/cn.ts'
 import { NumberField } from '../../kit/number-field.tsx'
 
 interface NumberOptions {
@@ -17,9 +18,10 @@ interface Props<Key extends string> {
 
 /** Several numbers of one thing, side by side. */
 export function Numbers<Key extends string>({ of, fields, values, onChange }: Props<Key>) {
+  const options = Object.entries(fields) as [Key, NumberOptions][]
   return (
-    <div className="grid grid-cols-3 items-end gap-2">
-      {(Object.entries(fields) as [Key, NumberOptions][]).map(([key, { name = key, ...limits }]) => (
+    <div className={cn('grid items-end gap-2', options.length === 4 ? 'grid-cols-2' : 'grid-cols-3')}>
+      {options.map(([key, { name = key, ...limits }]) => (
         <NumberField
           {...limits}
           key={key}

@@ -74,7 +74,7 @@ function OpeningFields({ opening, onChange }: { opening: Opening; onChange: (par
           onChange={({ currentTarget }) => onChange({ name: currentTarget.value })}
         />
       </Field>
-      <div className="grid grid-cols-2 gap-2">
+      <div className="grid grid-cols-[172px_minmax(0,1fr)] gap-2">
         <Field label="Opening shape">
           <Select
             size="sm"
