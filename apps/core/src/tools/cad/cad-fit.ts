@@ -5,6 +5,7 @@ import { ENCLOSURE_DESIGN_PATH, type EnclosureDesign, MechanicalDesignSchema } f
 import type { CadFitAction, CadFitAnswer, EnclosurePreviewResult } from '@orvenix/model/enclosure-fit'
 import { AssemblyRelativePath } from '@orvenix/model/paths'
 import { ENCLOSURE_PATH, PCB_PATH } from '@orvenix/model/project-files'
+import { receiptPath } from '@orvenix/model/receipts'
 import * as z from 'zod'
 import { pending } from '../../board/fit/designed-case.ts'
 import type { DesignBoard } from '../../board/fit/design-plan.ts'
@@ -182,9 +183,17 @@ async function build({ design, expectedRevision }: Asked<'build'>, at: ToolConte
     { name: ENCLOSURE_DESIGN_PATH, data: bytes(`${JSON.stringify(design, null, 2)}\n`) },
   ]
   const inputs = boards.map(({ placement, fit }) => ({ path: placement.path, sha256: fit.pcbRevision }))
+  const isOfOwnBoard = inputs.length === 1 && inputs[0]?.path === PCB_PATH
   await at.project.change(async (writer) => {
     at.signal.throwIfAborted()
-    for (const { name, data } of made) await at.board.output(writer, STEM + name, data, 'pcb', inputs)
+    for (const { name, data } of made) {
+      if (isOfOwnBoard) await at.board.output(writer, STEM + name, data, 'pcb', inputs)
+      else {
+        // A receipt can name no other board. One that is there tells of an earlier case.
+        await writer.write(STEM + name, data)
+        await writer.remove(receiptPath(STEM + name))
+      }
+    }
     // It tells of the project's own board; a case without that has none.
     if (about) await writer.write(ENCLOSURE_PATH, JSON.stringify(about, null, 2))
     else if (isNew) await writer.remove(ENCLOSURE_PATH)

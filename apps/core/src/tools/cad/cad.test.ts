@@ -106,6 +106,12 @@ test('a case is designed around a board, kept, built and opened again', async ({
   const enclosure = record(await client.callTool('cad_enclosure', { projectId: id }))
   expect(EnclosureToolResult.parse(enclosure?.['json']).alignment).toEqual({ ok: true, stale: false, issues: [] })
 
+  const path = 'lamp/board.kicad_pcb'
+  await client.writeFile(id, path, board(15))
+  const other = { ...design, boards: design.boards.map((one) => ({ ...one, path })), mounts: [] }
+  const { revision } = await ask('preview', { design: other })
+  expect(await ask('build', { design: other, expectedRevision: revision })).toEqual({ archive })
+
   await client.writeFile(id, PCB, board(17))
   await expect(ask('build', { design, expectedRevision: preview.revision })).rejects.toThrow('has changed since')
   const { report } = await ask('check', { design })

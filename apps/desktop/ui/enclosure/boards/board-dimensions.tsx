@@ -45,7 +45,7 @@ export function EnclosureBoardDimensions({ paths, selected, features, disabled, 
           Board measurements
         </label>
         {selected !== null && (
-          <Button variant="ghost" size="sm" disabled={disabled} onClick={onFocus}>
+          <Button variant="ghost" size="sm" className="-me-2.5" disabled={disabled} onClick={onFocus}>
             Focus
           </Button>
         )}

@@ -51,7 +51,7 @@ export function EnclosureBoardPicker({ files, selected, onChange }: Props) {
       <div className="flex min-h-8 items-center justify-between text-sm text-muted">
         <span role="status">{selected.length} selected</span>
         {files.length > 0 && (
-          <Button variant="ghost" size="sm" onClick={() => onChange(clears ? [] : [...files])}>
+          <Button variant="ghost" size="sm" className="-me-2.5" onClick={() => onChange(clears ? [] : [...files])}>
             {clears ? 'Clear selection' : 'Select all'}
           </Button>
         )}

@@ -5,8 +5,8 @@ import { mm } from '../boards/lengths.ts'
 import { makePreview } from '../design/case-actions.ts'
 import type { EnclosureDesigner } from '../design/designer.ts'
 import type { DesignerState } from '../design/designer-state.ts'
-import { BackendCard } from '../ports/backend-card.tsx'
 import { FitReviewPanel } from '../fit/fit-review-panel.tsx'
+import { BackendCard } from '../ports/backend-card.tsx'
 import { recheck } from './recheck.ts'
 
 /** How large the case has become, and what its check has found. */

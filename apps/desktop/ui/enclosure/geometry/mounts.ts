@@ -3,15 +3,20 @@ import type { EnclosureDesign } from '@orvenix/model/enclosure'
 import type { CheckedBoard } from '@orvenix/model/enclosure-fit'
 import { mountingCandidates } from './board-files.ts'
 
-/** A post closer to a hole than this belongs to it. */
-const SAME_PLACE = 0.05
+interface Place {
+  x: number
+  y: number
+}
+
+/** A post this close to a hole belongs to it. */
+export const isSamePlace = (post: Place, hole: Place): boolean => Math.hypot(post.x - hole.x, post.y - hole.y) < 0.05
 
 /** Whether the hole for which a post would be made like this has one. */
 export const hasPost = ({ mounts }: EnclosureDesign, post: ReturnType<typeof mountAtHole>): boolean =>
   mounts.some(
-    ({ x, y, boardPath, holeId }) =>
-      (post.holeId !== undefined && holeId === post.holeId && boardPath === post.boardPath) ||
-      Math.hypot(x - post.x, y - post.y) < SAME_PLACE,
+    (mount) =>
+      isSamePlace(mount, post) ||
+      (post.holeId !== undefined && mount.holeId === post.holeId && mount.boardPath === post.boardPath),
   )
 
 /** Moves the posts that belong to holes below these, however the boards lie now. */
@@ -33,9 +38,7 @@ export function linkEnclosureMounts(design: EnclosureDesign, boards: readonly Ch
   )
   const mounts = design.mounts.map((mount) => {
     if (mount.boardPath || mount.holeId) return mount
-    const [place, ...others] = places.filter(
-      ({ x, y, diameter }) => mount.diameter <= diameter && Math.hypot(x - mount.x, y - mount.y) < SAME_PLACE,
-    )
+    const [place, ...others] = places.filter((hole) => mount.diameter <= hole.diameter && isSamePlace(mount, hole))
     return place && others.length === 0 ? { ...mount, boardPath: place.boardPath, holeId: place.holeId } : mount
   })
   return { ...design, mounts }

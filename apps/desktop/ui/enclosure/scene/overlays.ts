@@ -5,6 +5,7 @@ import type { ViewportInsets } from '../../mechanical/scene/viewport-frame.ts'
 import { type DesignerState, mountingBoards } from '../design/designer-state.ts'
 import { reviewTarget } from '../fit/review-focus.ts'
 import { mountingCandidates } from '../geometry/board-files.ts'
+import { isSamePlace } from '../geometry/mounts.ts'
 import { flipBox, flipPoint } from './case-frame.ts'
 
 // What is drawn over the models, as the scene shows it.
@@ -38,8 +39,6 @@ export function usableInterior({ design, showSpace }: DesignerState): FitRegion 
 
 /** Above the surface of the board, in millimetres. */
 const RING_HEIGHT = 0.05
-/** A post this close stands at the hole. */
-const SAME_PLACE = 0.05
 
 /** The holes that can take a screw post, while posts are being placed. */
 export function holeMarkers(state: DesignerState): HoleMarker[] {
@@ -49,7 +48,7 @@ export function holeMarkers(state: DesignerState): HoleMarker[] {
     mountingCandidates(board.features).map((hole) => {
       const post = mountAtHole(board, hole, design.space.floor)
       const [x, y, z] = flipPoint([post.x, post.y, board.placement.z + board.features.thicknessMm + RING_HEIGHT])
-      const linked = design.mounts.some((mount) => Math.hypot(mount.x - post.x, mount.y - post.y) < SAME_PLACE)
+      const linked = design.mounts.some((mount) => isSamePlace(mount, post))
       return { x, y, z, diameter: hole.diameterMm, linked }
     }),
   )
