@@ -142,8 +142,8 @@ interface CableOptionsProps {
 }
 
 const CableOptions = ({ cable, lengthName, slackName, onChange, note }: CableOptionsProps) => (
-  <Disclosure variant="compact" label="Cable options" className="-ms-2">
-    <div className="grid grid-cols-2 items-end gap-2 ps-2">
+  <Disclosure variant="compact" label="Cable options">
+    <div className="grid grid-cols-2 items-end gap-2">
       <NumberField
         {...LENGTH_LIMITS}
         label="Cable length"
@@ -161,7 +161,7 @@ const CableOptions = ({ cable, lengthName, slackName, onChange, note }: CableOpt
         onChange={(slack) => onChange({ slack })}
       />
     </div>
-    {note && <p className="zq-hint ps-2">{note}</p>}
+    {note && <p className="zq-hint">{note}</p>}
   </Disclosure>
 )
 

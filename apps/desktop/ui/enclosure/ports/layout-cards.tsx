@@ -1,3 +1,4 @@
+import { useEffect, useRef } from 'react'
 import { Button } from '../../kit/button.tsx'
 import { Disclosure } from '../../kit/disclosure.tsx'
 import type { EnclosureLayoutChoice, EnclosureLayoutProposal, LayoutGoal } from '../geometry/layout/layout-records.ts'
@@ -17,8 +18,15 @@ interface Props {
 
 /** The layouts that were found, side by side. */
 export function LayoutCards({ choices, busy, onUse, onCancel }: Props) {
+  const listRef = useRef<HTMLDivElement>(null)
+  useEffect(() => {
+    const list = listRef.current!
+    // Whoever asked for them by keys has lost their place meanwhile, as all settings were off.
+    if (document.activeElement?.contains(list)) list.focus({ preventScroll: true })
+    list.scrollIntoView({ block: 'nearest' })
+  }, [])
   return (
-    <div aria-live="polite" className="grid gap-3">
+    <div ref={listRef} tabIndex={-1} aria-label="Layouts found" role="group" aria-live="polite" className="grid gap-3">
       {choices.map(({ goal, proposal, error }) => (
         <article key={goal} aria-label={goals[goal].name} className="zq-card grid gap-2 p-3">
           <p className="zq-lines">

@@ -1,3 +1,4 @@
+import { useRef } from 'react'
 import { useStore } from 'zustand'
 import { Button } from '../../kit/button.tsx'
 import { CheckLine } from '../../kit/check-box.tsx'
@@ -14,6 +15,7 @@ import { PortAccessSection } from './port-access.tsx'
 
 /** What layouts have to respect, and the layouts that are found: nothing moves until one of them is used. */
 export function PlanningPanel({ designer }: { designer: EnclosureDesigner }) {
+  const sectionRef = useRef<HTMLElement>(null)
   const state = useStore(designer.view)
   const { design, layoutProposals, showPlugs } = state
   if (!design) return null
@@ -21,7 +23,7 @@ export function PlanningPanel({ designer }: { designer: EnclosureDesigner }) {
   const plan: PlanProps = { design, boards: mountingBoards(state), onChange: designer.edit }
   const guides = { showPlugs, onShowPlugs: (isOn: boolean) => designer.set({ showPlugs: isOn }) }
   return (
-    <section aria-label="Automatic enclosure layout" className="grid gap-3">
+    <section ref={sectionRef} aria-label="Automatic enclosure layout" className="grid gap-3">
       <div>
         <h3 className="flex items-baseline gap-2 text-base">
           Plan your assembly
@@ -30,7 +32,7 @@ export function PlanningPanel({ designer }: { designer: EnclosureDesigner }) {
         <p className="zq-hint">Set the requirements that matter, then compare layouts before moving anything.</p>
       </div>
       <fieldset disabled={busy} className="grid min-w-0 gap-3">
-        <div className="-ms-2">
+        <div>
           <KeepInPlace {...plan} />
           <PortAccessSection {...plan} {...guides} />
           <CableSection {...plan} {...guides} />
@@ -49,7 +51,10 @@ export function PlanningPanel({ designer }: { designer: EnclosureDesigner }) {
         <LayoutCards
           choices={layoutProposals}
           busy={busy}
-          onUse={(proposal) => applyLayout(designer, proposal)}
+          onUse={(proposal) => {
+            applyLayout(designer, proposal)
+            sectionRef.current?.closest('.zq-body')?.scrollTo({ top: 0 }) // where the panel says what was done
+          }}
           onCancel={() => designer.update({ layoutProposals: null })}
         />
       )}

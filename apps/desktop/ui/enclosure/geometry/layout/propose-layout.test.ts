@@ -90,6 +90,22 @@ test('a port that has to use a wall turns its board', () => {
   expect(design.openings).toMatchObject([{ wall: 'maxY' }])
 })
 
+test('a case grows as high as cables need it that are led above the boards, unless its size is fixed', () => {
+  const boards = plain.map(({ path, features }) => {
+    const socket: BoardConnector = { ref: 'J2', x: 115, y: 60, edge: 'minX', widthMm: 8, heightMm: 6 }
+    return { path, features: { ...features, connectors: [socket] } }
+  })
+  const arrange = (bendRadius: number, changes: Changes = {}) => {
+    const [from, to] = boards.map(({ path }) => ({ boardPath: path, ref: 'J2' }))
+    const cable = { id: 'c', from: from!, to: to!, length: 200, slack: 5 }
+    const led = [{ ...cable, ...(bendRadius && { routing: { diameter: 2, bendRadius } }) }]
+    return proposeEnclosureLayout(...project(boards, { connections: led, ...changes })).design.space.height
+  }
+  expect([arrange(0), arrange(3), arrange(5)]).toEqual([7, 17, 21])
+  const obstacles = [{ name: 'Battery', x: 80, y: 50, z: 2, width: 20, depth: 20, height: 10 }]
+  expect(() => arrange(9, { obstacles })).toThrow('a higher case')
+})
+
 test.each<[string, Changes, string]>([
   [
     'a cable has no connector',

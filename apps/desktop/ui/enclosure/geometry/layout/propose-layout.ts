@@ -11,7 +11,7 @@ import { caseSizes } from './case-sizes.ts'
 import type { EnclosureLayoutProposal, LayoutGoal, PlacedBoard } from './layout-records.ts'
 import { BoardPlacer } from './place-boards.ts'
 import { caseHeight, inCase, placementOpenings, reachesWall } from './placed-boards.ts'
-import { type Spacing, spacingFor } from './spacing.ts'
+import { type Spacing, spacingFor, wholeMillimetres } from './spacing.ts'
 
 const LARGEST = 2000
 /** What a layout is worth: for each port that reaches its wall, each wall with ports, and each millimetre of cable. */
@@ -20,10 +20,19 @@ const CABLE_IN_ASSEMBLY = 50
 /** Smaller differences come from rounding. The layout that was found first stays. */
 const TIE = 1e-5
 
-interface Layout {
+const NO_LAYOUT =
+  'No collision-free layout found for these boards, ports and lid screws. Try a larger case or print area, or review locked boards, port walls and cable lengths.'
+
+/** A case in which the boards and their plugs have room. */
+interface FilledCase {
   placed: PlacedBoard[]
   width: number
   depth: number
+  /** How many attempts end like this. */
+  times: number
+}
+
+interface Layout extends FilledCase {
   score: number
   /** Ports that reach their wall. */
   matched: number
@@ -59,28 +68,22 @@ export function proposeEnclosureLayout(
     distinct.set(key, { order, times: (distinct.get(key)?.times ?? 0) + 1 })
   }
 
-  let best: Layout | undefined
-  let feasible = 0
+  const filled: FilledCase[] = []
   for (const [width, depth] of sizes) {
     const isTooLarge = width > LARGEST || depth > LARGEST
     if (isTooLarge || !enclosureFitsSizeLimit({ ...design, space: { ...design.space, width, depth } })) continue
     for (const { order, times } of distinct.values()) {
       const placed = placer.place(order, width, depth)
-      const layout = placed && checkedLayout(design, placed, [width, depth], spacing, goal)
-      if (!layout) continue
-      feasible += times
-      if (!best || layout.score < best.score - TIE) best = layout
+      if (placed && plugsFit(design, placed, [width, depth], spacing)) filled.push({ placed, width, depth, times })
     }
   }
-  if (!best) {
-    throw new Error(
-      'No collision-free layout found for these boards, ports and lid screws. Try a larger case or print area, or review locked boards, port walls and cable lengths.',
-    )
-  }
+  const found = bestLayout(design, filled, spacing, goal)
+  if (!found) throw new Error(filled.length > 0 ? `${NO_LAYOUT} ${wayForCables(design, spacing)}` : NO_LAYOUT)
 
+  const { best, feasible, headroom } = found
   const { placed, width, depth, matched } = best
   const { openings, unresolved } = placementOpenings(design, placed, width, depth, spacing.margin)
-  const [arranged, placedInputs] = filledCase({ ...design, openings }, placed, [width, depth], spacing)
+  const [arranged, placedInputs] = filledCase({ ...design, openings }, placed, [width, depth], spacing, headroom)
   const attempts = sizes.length * orders.length
   return {
     goal,
@@ -123,43 +126,77 @@ function filledCase(
   placed: readonly PlacedBoard[],
   [width, depth]: Size,
   { fixedCase, margin }: Spacing,
+  headroom: number,
 ): [EnclosureDesign, EnclosureBoardInput[]] {
   const boards = placed.map((board) => inCase(board, design))
-  const space = { ...design.space, width, depth, height: caseHeight(design, placed, fixedCase, margin) }
+  const height = caseHeight(design, placed, fixedCase, margin) + headroom
+  const space = { ...design.space, width, depth, height }
   const filled = { ...design, space, boards: boards.map(({ placement }) => placement) }
   return [alignEnclosureMounts(filled, boards), boards]
 }
 
-/** Undefined when a plug or a cable doesn't fit. */
-function checkedLayout(
+/** The best one in which all cables are long enough; undefined without any. `headroom` is what they need above the boards. */
+function bestLayout(
   design: EnclosureDesign,
-  placed: PlacedBoard[],
-  size: Size,
+  filled: readonly FilledCase[],
   spacing: Spacing,
   goal: LayoutGoal,
-): Layout | undefined {
-  const [width, depth] = size
+): { best: Layout; feasible: number; headroom: number } | undefined {
+  for (const headroom of headroomsForCables(design, spacing)) {
+    let best: Layout | undefined
+    let feasible = 0
+    for (const one of filled) {
+      const cables = design.connections?.length ? cableLengthIn(design, one, spacing, headroom) : 0
+      if (cables === undefined) continue
+      feasible += one.times
+      const layout = { ...one, ...worthOf(design, one, spacing, goal, cables) }
+      if (!best || layout.score < best.score - TIE) best = layout
+    }
+    if (best) return { best, feasible, headroom }
+  }
+  return undefined
+}
+
+/** More layers of cables above each other make towers of flat cases. */
+const MOST_LAYERS = 4
+
+/**
+ * How much higher than its boards need it a case is tried. Cables that are led around other parts mostly have to bend above
+ * the boards, where flat cases have no room.
+ */
+function headroomsForCables({ connections = [] }: EnclosureDesign, { clearance, fixedCase }: Spacing): number[] {
+  const planned = fixedCase ? [] : connections.flatMap(({ routing }) => routing ?? [])
+  const layer = Math.max(...planned.map(({ diameter, bendRadius }) => 2 * (bendRadius + clearance) + diameter))
+  return [0, ...planned.slice(0, MOST_LAYERS).map((_, below) => wholeMillimetres((below + 1) * layer))]
+}
+
+function wayForCables({ mode }: EnclosureDesign, { fixedCase }: Spacing): string {
+  const needs = fixedCase && mode === 'generated' ? 'more length or a higher case' : 'or more length'
+  return `The boards fit, but a planned cable finds no way: it needs a smaller bend radius, ${needs}.`
+}
+
+function worthOf(
+  design: EnclosureDesign,
+  { placed, width, depth }: FilledCase,
+  { margin }: Spacing,
+  goal: LayoutGoal,
+  cables: number,
+): Pick<Layout, 'score' | 'matched'> {
   const ports = placed.flatMap((board) => board.ports.map((port) => ({ port, board })))
-  if (ports.some(({ port }) => port.reach !== undefined) && !plugsFit(design, placed, size, spacing)) return undefined
-  const cableLength = design.connections?.length ? cableLengthIn(design, placed, size, spacing) : 0
-  if (cableLength === undefined) return undefined
-  const matched = ports.filter(({ port, board }) =>
-    reachesWall(port, board, width, depth, spacing.margin, design),
-  ).length
+  const matched = ports.filter(({ port, board }) => reachesWall(port, board, width, depth, margin, design)).length
   const walls = goal === 'ports' ? new Set(ports.map(({ port }) => port.edge)).size : 0
-  const score =
-    walls * WALL + width * depth + cableLength * (goal === 'assembly' ? CABLE_IN_ASSEMBLY : CABLE) - matched * PORT
-  return { placed, width, depth, score, matched }
+  const score = walls * WALL + width * depth + cables * (goal === 'assembly' ? CABLE_IN_ASSEMBLY : CABLE)
+  return { matched, score: score - matched * PORT }
 }
 
 /** Of all cables with their slack; undefined when one is too short or finds no way. */
 function cableLengthIn(
   design: EnclosureDesign,
-  placed: PlacedBoard[],
-  size: Size,
+  { placed, width, depth }: FilledCase,
   spacing: Spacing,
+  headroom: number,
 ): number | undefined {
-  const [filled, boards] = filledCase(design, placed, size, spacing)
+  const [filled, boards] = filledCase(design, placed, [width, depth], spacing, headroom)
   let sum = 0
   for (const { reachable, required } of assessCables(filled, boards, true)) {
     if (!reachable) return undefined
@@ -176,6 +213,7 @@ function plugsFit(
   { clearance }: Spacing,
 ): boolean {
   const space = { ...design.space, width, depth }
+  if (!placed.some(({ ports }) => ports.some(({ reach }) => reach !== undefined))) return true
   const boards = placed.map((board) => inCase(board, design))
   const envelopes = portEnvelopes({ ...design, space }, boards)
   const widest = space.wall + matingAllowance(design)
