@@ -11,7 +11,8 @@ export async function compareLayouts(designer: EnclosureDesigner): Promise<void>
   designer.update({ layoutProposals: await designer.searchLayouts(design, boards) })
 }
 
-export function applyLayout({ edit, update }: EnclosureDesigner, { design }: EnclosureLayoutProposal): void {
+export function applyLayout({ camera, edit, update }: EnclosureDesigner, { design }: EnclosureLayoutProposal): void {
+  camera.framed = false // the boards may lie somewhere else altogether
   edit(design, 'Arrange boards and port openings')
   update({
     layoutChoice: 'keep',
