@@ -1,7 +1,9 @@
+import type { Vector } from '../../mechanical/assembly/assembly-items.ts'
+import type { FitRegion } from '../../mechanical/scene/model-source.ts'
 import type { EnclosureDesigner } from '../design/designer.ts'
 import { type FitReviewItem, reviewItems, selectedItem } from '../fit/review-focus.ts'
 import { flipPoint } from './case-frame.ts'
-import { type CalloutPlacement, placeReviewCallouts, type Rect, type Size } from './place-callouts.ts'
+import { type CalloutPlacement, type Point, placeReviewCallouts, type Rect, type Size } from './place-callouts.ts'
 
 /** A callout, and where it stands. */
 export interface Callout extends CalloutPlacement {
@@ -36,6 +38,8 @@ export function followCallouts(
   layer: HTMLElement,
   show: (callouts: Callout[]) => void,
 ): () => void {
+  const designerElement = layer.parentElement!
+  const canvas = designerElement.querySelector<HTMLElement>('.zq-case-canvas')!
   const sizes = new Map<string, Size>()
   let items: FitReviewItem[] = []
   let told = '[]'
@@ -51,18 +55,23 @@ export function followCallouts(
 
   function placed(): Callout[] {
     const { x: left, y: top, width, height } = layer.getBoundingClientRect()
-    const panels = [...(layer.parentElement?.querySelectorAll(PANELS) ?? [])].map((panel): Rect => {
+    const panels = [...designerElement.querySelectorAll(PANELS)].map((panel): Rect => {
       const bounds = panel.getBoundingClientRect()
       return { x: bounds.x - left, y: bounds.y - top, width: bounds.width, height: bounds.height }
     })
-    const shown = items.flatMap(({ id, target }) => {
-      const point = camera.scene?.projectPoint(...flipPoint(target.point))
-      return point ? { id, target: { x: Math.round(point.x), y: Math.round(point.y) }, label: sizeOf(id) } : []
+    const shown = items.flatMap(({ id, target: { point, regions } }) => {
+      const target = inView(point)
+      return target ? { id, target, marked: aroundAll(regions.flatMap(cornersOf).map(inView)), label: sizeOf(id) } : []
     })
     return placeReviewCallouts({ items: shown, viewport: { width, height }, obstacles: panels }).map((callout) => ({
       ...callout,
       item: items.find(({ id }) => id === callout.id)!,
     }))
+  }
+
+  function inView(place: Vector): Point | null {
+    const point = camera.scene?.projectPoint(...flipPoint(place))
+    return point ? { x: Math.round(point.x + canvas.offsetLeft), y: Math.round(point.y + canvas.offsetTop) } : null
   }
 
   function sizeOf(id: string): Size {
@@ -87,4 +96,18 @@ export function followCallouts(
     camera.drawn.delete(place)
     items = []
   }
+}
+
+const cornersOf = ({ x, y, z, width, depth, height }: FitRegion): Vector[] =>
+  [x, x + width].flatMap((right) =>
+    [y, y + depth].flatMap((far) => [z, z + height].map((up): Vector => [right, far, up])),
+  )
+
+/** Nothing when a point is out of sight: then there is hardly a place beside them. */
+function aroundAll(points: readonly (Point | null)[]): Rect | undefined {
+  const seen = points.filter((point) => point !== null)
+  if (seen.length === 0 || seen.length < points.length) return undefined
+  const [xs, ys] = [seen.map(({ x }) => x), seen.map(({ y }) => y)]
+  const [x, y] = [Math.min(...xs), Math.min(...ys)]
+  return { x, y, width: Math.max(...xs) - x, height: Math.max(...ys) - y }
 }

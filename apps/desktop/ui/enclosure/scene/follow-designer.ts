@@ -59,8 +59,9 @@ export function followLook(designer: EnclosureDesigner, scene: MechanicalScene):
     ),
     follow(
       designer,
-      ['transparent'],
-      ({ transparent }) => transparent,
+      ['transparent', ...FOCUS],
+      // What is looked at may lie behind the walls.
+      (state) => state.transparent || placeInFocus(state).regions.length > 0,
       (isClear) => scene.setTranslucent(isClear),
     ),
     follow(designer, ['openLid', 'preview', 'design'], lidLift, (distance) => scene.setExplode(distance, false)),
@@ -117,7 +118,7 @@ export function followModels(
 export function followPanels(designer: EnclosureDesigner, scene: MechanicalScene, canvas: HTMLElement): () => void {
   const { view } = designer
   const keepClear = (fits: boolean) =>
-    scene.setViewportInsets(viewportInsets(view.getState(), canvas.clientWidth || 1000), fits)
+    scene.setViewportInsets(viewportInsets(view.getState(), canvas.clientWidth || 1000, -canvas.offsetTop), fits)
   const sizes = new ResizeObserver(() => keepClear(false))
   keepClear(true)
   sizes.observe(canvas)

@@ -57,11 +57,12 @@ export function holeMarkers(state: DesignerState): HoleMarker[] {
 /** A narrower view has its cards above the case. */
 const ROOMY = 650
 
-/** What the panels cover of a view of this width. */
-export function viewportInsets({ advanced, reviewOpen }: DesignerState, width: number): ViewportInsets {
-  if (advanced) return { left: 0, right: 0, top: 0, bottom: 0 }
-  if (reviewOpen) return { left: 0, right: 390, top: 30, bottom: 76 }
-  return width < ROOMY ? { left: 0, right: 20, top: 330, bottom: 76 } : { left: 300, right: 20, top: 30, bottom: 76 }
+/** What the panels cover of a view of this width. `behind` of it lies behind the bar above them. */
+export function viewportInsets({ advanced, reviewOpen }: DesignerState, width: number, behind: number): ViewportInsets {
+  if (advanced) return { left: 0, right: 0, top: behind, bottom: 0 }
+  if (reviewOpen) return { left: 0, right: 390, top: behind + 30, bottom: 76 }
+  const isRoomy = width >= ROOMY
+  return { left: isRoomy ? 300 : 0, right: 20, top: behind + (isRoomy ? 30 : 330), bottom: 76 }
 }
 
 /** How far the lid is lifted, in millimetres. */

@@ -2,7 +2,7 @@ import { segmentMeetsBox } from '@orvenix/common/segment-box'
 
 // Where labels stand beside what they point to. Pixels, from the top left corner of the view.
 
-interface Point {
+export interface Point {
   x: number
   y: number
 }
@@ -17,6 +17,8 @@ export interface Rect extends Point, Size {}
 interface CalloutItem {
   id: string
   target: Point
+  /** What is marked around the target: the label stands beside it, where there is room. */
+  marked?: Rect | undefined
   label: Size
 }
 
@@ -54,8 +56,10 @@ export function placeReviewCallouts({
     height: 2 * TARGET,
   }))
   const taken = obstacles.filter(isArea)
-  return visible.flatMap(({ id, target, label }) => {
-    const placed = placeCallout({ target, label, viewport }, taken, targets)
+  return visible.flatMap(({ id, target, marked, label }) => {
+    const request = { target, label, viewport }
+    const placed =
+      (marked && placeCallout(request, taken, [...targets, marked])) ?? placeCallout(request, taken, targets)
     if (!placed) return []
     taken.push(placed.label)
     return { id, ...placed }
