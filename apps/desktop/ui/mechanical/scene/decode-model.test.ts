@@ -64,6 +64,25 @@ test('a board is as it is made, also when it is saved, and is drawn in one piece
   expect(await measured(await MechanicalScene.boardStl('board.glb', await boardGlb()))).toEqual([640, -20])
 })
 
+test('a board that two scenes show is read once, and each puts it where it wants', async () => {
+  const item = mechanicalItem('renders/board.glb', 'board')
+  const data = await boardGlb()
+  const shapesOf = (model: Object3D) => {
+    const shapes: string[] = []
+    model.traverse((mesh) => 'geometry' in mesh && shapes.push((mesh.geometry as BoxGeometry).uuid))
+    return shapes
+  }
+  const [one, other] = await Promise.all([decodeModel({ item, data }), decodeModel({ item, data, origin: [20, 0, 0] })])
+  const third = await decodeModel({ item, data })
+  expect(shapesOf(one)).toHaveLength(1)
+  expect([shapesOf(other), shapesOf(third)]).toEqual([shapesOf(one), shapesOf(one)])
+  expect([one, other, third].map((model) => boxOf(model)[0])).toEqual([
+    [0, -20, 0],
+    [-20, -20, 0],
+    [0, -20, 0],
+  ])
+})
+
 test('a board without a model is a plate with the boxes of its parts', async () => {
   const outline = { minX: 100, minY: 50, maxX: 140, maxY: 80 }
   const wire = { minX: 110, minY: 60, maxX: 110, maxY: 70 }

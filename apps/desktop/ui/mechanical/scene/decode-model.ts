@@ -8,6 +8,7 @@ import { readObj } from '../three/read-obj.ts'
 import { readStl } from '../three/read-stl.ts'
 import { MAX_VERTICES } from '../three/stl-file.ts'
 import type { MechanicalModelSource } from './model-source.ts'
+import { sharedBoard } from './shared-boards.ts'
 import { boardModel, guideModel, postModel, volumeModel } from './model-shapes.ts'
 
 /**
@@ -16,9 +17,8 @@ import { boardModel, guideModel, postModel, volumeModel } from './model-shapes.t
  */
 export async function decodeModel(source: MechanicalModelSource, batch = true): Promise<Group> {
   const model = new Group()
-  const content = await contentOf(source)
+  const content = batch && source.item.kind === 'board' ? await boardOf(source) : await contentOf(source)
   if (content) model.add(content)
-  if (batch && source.item.kind === 'board') batchPcbGeometry(model)
 
   let vertices = 0
   model.traverse((object) => {
@@ -36,6 +36,18 @@ export async function decodeModel(source: MechanicalModelSource, batch = true): 
   const moved = new Group().add(...model.children)
   moved.position.copy(origin).negate()
   return model.add(moved)
+}
+
+/** A board in few meshes. */
+function boardOf(source: MechanicalModelSource): Promise<Object3D> {
+  const read = async () => {
+    const board = new Group()
+    const content = await contentOf(source)
+    if (content) board.add(content)
+    batchPcbGeometry(board)
+    return board
+  }
+  return source.data ? sharedBoard(source.data, read) : read()
 }
 
 async function contentOf(source: MechanicalModelSource): Promise<Object3D | undefined> {
