@@ -17,7 +17,7 @@ export function handleDesignerKey(event: KeyboardEvent<HTMLElement>, designer: E
   else if (letter === 'f' && !isCommand && !altKey) focusSelection(designer)
   else if (key === 'Escape') {
     event.stopPropagation()
-    return designer.selectBoard(null)
+    return designer.view.getState().viewMenu ? designer.set({ viewMenu: false }) : designer.selectBoard(null)
   } else return
   event.preventDefault()
   event.stopPropagation()
