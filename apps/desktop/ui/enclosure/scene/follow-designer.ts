@@ -1,13 +1,11 @@
 import type { StoreApi } from 'zustand'
 import type { MechanicalScene } from '../../mechanical/scene/mechanical-scene.ts'
-import type { FitRegion } from '../../mechanical/scene/model-source.ts'
 import type { SceneMode } from '../../mechanical/scene/scene-types.ts'
 import type { EnclosureDesigner } from '../design/designer.ts'
 import type { DesignerState } from '../design/designer-state.ts'
-import { reviewTarget } from '../fit/review-focus.ts'
 import { flipBox } from './case-frame.ts'
 import { BOARD_MODEL, CASE_MODEL } from './model-ids.ts'
-import { holeMarkers, isReviewing, lidLift, riskRegions, usableInterior, viewportInsets } from './overlays.ts'
+import { holeMarkers, lidLift, reviewedPlace, riskRegions, usableInterior, viewportInsets } from './overlays.ts'
 import type { ShownModels } from './shown-models.ts'
 
 // Each of these keeps a part of the 3D scene as the designer's state has it, until the function that it returns is called.
@@ -61,7 +59,7 @@ export function followLook(designer: EnclosureDesigner, scene: MechanicalScene):
       designer,
       ['transparent', ...FOCUS],
       // What is looked at may lie behind the walls.
-      (state) => state.transparent || placeInFocus(state).regions.length > 0,
+      (state) => state.transparent || reviewedPlace(state) !== null,
       (isClear) => scene.setTranslucent(isClear),
     ),
     follow(designer, ['openLid', 'preview', 'design'], lidLift, (distance) => scene.setExplode(distance, false)),
@@ -126,22 +124,18 @@ export function followPanels(designer: EnclosureDesigner, scene: MechanicalScene
     view.subscribe((state, before) => {
       if (state.advanced !== before.advanced || state.reviewOpen !== before.reviewOpen) keepClear(true)
     }),
-    follow(designer, FOCUS, placeInFocus, ({ modelId, regions }) => {
-      if (modelId) scene.focusModel(modelId)
-      else scene.focusFitRegions(regions)
-    }),
+    follow(
+      designer,
+      FOCUS,
+      (state) => ({ place: reviewedPlace(state), advanced: state.advanced, reviewOpen: state.reviewOpen }),
+      ({ place }) => {
+        if (place?.modelId && place.kind !== 'regions') scene.focusModel(place.modelId)
+        else if (place) scene.focusFitRegions(place.regions.map(flipBox))
+      },
+    ),
   ]
   return () => {
     sizes.disconnect()
     for (const stop of stops) stop()
-  }
-}
-
-function placeInFocus(state: DesignerState): { modelId?: string | undefined; regions: FitRegion[] } {
-  const { focusedIssue, focusedTarget } = state
-  const target = focusedIssue && isReviewing(state) ? (focusedTarget ?? reviewTarget(state, focusedIssue)) : null
-  return {
-    modelId: target?.kind === 'regions' ? undefined : target?.modelId,
-    regions: (target?.regions ?? []).map(flipBox),
   }
 }

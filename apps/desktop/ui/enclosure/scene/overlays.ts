@@ -2,7 +2,7 @@ import { mountAtHole } from '@orvenix/common/board-in-case'
 import type { FitRegion } from '../../mechanical/scene/model-source.ts'
 import type { HoleMarker } from '../../mechanical/scene/scene-types.ts'
 import type { ViewportInsets } from '../../mechanical/scene/viewport-frame.ts'
-import { type DesignerState, mountingBoards } from '../design/designer-state.ts'
+import { type DesignerState, type FitReviewTarget, mountingBoards } from '../design/designer-state.ts'
 import { reviewTarget } from '../fit/review-focus.ts'
 import { mountingCandidates } from '../geometry/board-files.ts'
 import { isSamePlace } from '../geometry/mounts.ts'
@@ -10,22 +10,26 @@ import { flipBox, flipPoint } from './case-frame.ts'
 
 // What is drawn over the models, as the scene shows it.
 
-/** Whether an issue is looked at, and where. */
-export const isReviewing = ({ advanced, focusedIssue, reviewOpen }: DesignerState): boolean =>
+const isReviewing = ({ advanced, focusedIssue, reviewOpen }: DesignerState): boolean =>
   focusedIssue !== null && (advanced || reviewOpen)
+
+/** The place of the issue that is looked at, if it has one. */
+export function reviewedPlace(state: DesignerState): FitReviewTarget | null {
+  const { focusedIssue, focusedTarget } = state
+  return focusedIssue && isReviewing(state) ? (focusedTarget ?? reviewTarget(state, focusedIssue)) : null
+}
 
 const ON_SURFACES = ['shell-surface', 'shell-clearance']
 
 /** Where something doesn't fit: of the issue that is looked at, or else of all that block. */
 export function riskRegions(state: DesignerState): FitRegion[] {
-  const { focusedIssue, focusedTarget, report, showRisks } = state
+  const { report, showRisks } = state
   if (!showRisks) return []
-  const regions =
-    focusedIssue && isReviewing(state)
-      ? (focusedTarget ?? reviewTarget(state, focusedIssue))?.regions
-      : report?.issues.flatMap(({ code, severity, regions: places = [] }) =>
-          severity === 'error' || ON_SURFACES.includes(code) ? places : [],
-        )
+  const regions = isReviewing(state)
+    ? reviewedPlace(state)?.regions
+    : report?.issues.flatMap(({ code, severity, regions: places = [] }) =>
+        severity === 'error' || ON_SURFACES.includes(code) ? places : [],
+      )
   return (regions ?? []).map(flipBox)
 }
 

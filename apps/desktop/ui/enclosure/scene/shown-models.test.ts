@@ -1,0 +1,104 @@
+import { base64ToBytes } from '@orvenix/common/base64'
+import { Box3, Group } from 'three'
+import { beforeEach, expect, vi } from 'vitest'
+import { createStore } from 'zustand/vanilla'
+import { boardProject } from '../../../../../tests/board-project.ts'
+import { PLACEMENT_BOARD } from '../../../../../tests/placement-board.ts'
+import { test } from '../../../../../tests/running-core.ts'
+import type { CoreClient } from '../../../data/connection/client.ts'
+import { mechanicalItem } from '../../mechanical/assembly/assembly-items.ts'
+import { poseModel } from '../../mechanical/scene/model-pose.ts'
+import type { MechanicalModelSource } from '../../mechanical/scene/model-source.ts'
+import { SceneModels } from '../../mechanical/scene/scene-models.ts'
+import { build, makePreview } from '../design/case-actions.ts'
+import { createEnclosureDesigner } from '../design/designer.ts'
+import { takeImportedCase } from '../design/existing-case.ts'
+import { flipStl } from './case-frame.ts'
+import { selectModel, transformModel } from './scene-handlers.ts'
+import { followDesign, lendModels, type ShownModels } from './shown-models.ts'
+
+beforeEach(() => {
+  const storage = { getItem: () => null, setItem: () => {}, removeItem: () => {} }
+  vi.stubGlobal('localStorage', storage)
+  vi.stubGlobal('sessionStorage', storage)
+  return () => vi.unstubAllGlobals()
+})
+
+async function shownDesign(core: CoreClient, projectId: string) {
+  const designer = createEnclosureDesigner({ core, projectId })
+  const shown = createStore<ShownModels>(() => ({ models: [], isWhole: false }))
+  const stops = [designer.open(), followDesign(designer, shown)]
+  const state = designer.view.getState
+  await vi.waitUntil(() => !state().busy && state().fitState !== 'Checking fit…')
+  return {
+    designer,
+    shown,
+    state,
+    model: (id: string) => shown.getState().models.find(({ item }) => item.id === id)!,
+    close: () => stops.forEach((stop) => stop()),
+  }
+}
+
+/** The box around a model where the scene puts it. */
+async function roomOf(source: MechanicalModelSource): Promise<number[]> {
+  const models = new SceneModels(new Group())
+  expect(await models.replace([source])).toMatchObject({ errors: [] })
+  const { object } = models.get(source.item.id)!
+  poseModel(object, source, { caseVisible: true, explode: 0, translucent: false })
+  const { min, max } = new Box3().setFromObject(object, true)
+  return [...min, ...max].map((length) => Math.round(length * 100) / 100 + 0)
+}
+
+const BOARD = '@fit-board.kicad_pcb'
+
+test('a board that was moved and turned in the scene stays there, and what is lent of it follows', async ({ core }) => {
+  const { client, id } = await boardProject(core, { 'board.kicad_pcb': PLACEMENT_BOARD })
+  const { designer, shown, state, model, close } = await shownDesign(client, id)
+  const lend = vi.fn<(models: MechanicalModelSource[]) => void>()
+  const stop = lendModels(designer, shown, lend)
+  // Its file has it at 100 to 140 and 100 to 130, where y points down.
+  expect((await roomOf(model(BOARD))).toSpliced(2, 1).toSpliced(4, 1)).toEqual([100, -130, 140, -100])
+
+  const before = shown.getState().models
+  designer.edit({ ...state().design!, openingClearance: 0.5 })
+  expect(shown.getState().models).toBe(before)
+
+  selectModel(designer, BOARD)
+  transformModel(designer, BOARD, [10, 20, 7], [3, 4, 90])
+  expect(model(BOARD).item).toMatchObject({ position: [10, 20, 7], rotation: [0, 0, 90] })
+  expect((await roomOf(model(BOARD))).slice(0, 3)).toEqual([-5, 0, 7])
+  const [[lent]] = lend.mock.lastCall!
+  expect(lent).toMatchObject({ item: { name: 'board', position: [10, 20, 7] }, transformable: true })
+
+  const [board] = state().design!.boards
+  designer.edit({ ...state().design!, boards: [{ ...board!, locked: true }] })
+  transformModel(designer, BOARD, [0, 0, 0], [0, 0, 0])
+  expect(state().notice).toBe('Unlock this board before changing its position.')
+  expect(lend.mock.lastCall![0][0]).toMatchObject({ item: { position: [10, 20, 7] }, transformable: false })
+  stop()
+  close()
+})
+
+test('a case that was built lies around its boards again when it is imported, and turns with its file', async ({
+  core,
+}) => {
+  const { client, id } = await boardProject(core, { 'board.kicad_pcb': PLACEMENT_BOARD })
+  const { designer, state, model, close } = await shownDesign(client, id)
+  await designer.run('Preparing preview…', () => makePreview(designer, 'keep', true))
+  const previewed = await roomOf(model('@case-base.stl'))
+  await designer.run('Applying enclosure…', () => build(designer))
+
+  const file = await client.readFileBlob(id, 'exports/enclosure.stl')
+  await takeImportedCase(designer, mechanicalItem('mine.stl'), file)
+  const { path } = state().design!.source!
+  await vi.waitUntil(() => model(path))
+  expect(await roomOf(model(path))).toEqual(previewed)
+
+  const { data } = model(path)
+  transformModel(designer, path, [5, 6, 7], [30, 40, 50])
+  expect(model(path).data).toBe(data)
+  const { meshes } = await designer.call('preview', { design: state().design! })
+  const checked = { ...model(path), item: mechanicalItem('checked.stl'), data: flipStl(base64ToBytes(meshes!.base!)) }
+  expect(await roomOf(model(path))).toEqual(await roomOf(checked))
+  close()
+})
