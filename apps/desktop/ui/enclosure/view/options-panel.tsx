@@ -66,7 +66,7 @@ export function OptionsPanel({ designer, models, onChooseCase }: Props) {
         </Button>
       </header>
       <WorkflowSteps designer={designer} />
-      <div ref={bodyRef} className="zq-body grid content-start gap-3.5 pt-3.5">
+      <div ref={bodyRef} className="zq-body flex scroll-pt-10 flex-col gap-3.5 pt-3.5 *:flex-none">
         {modelsNeedAttention(state) && <PcbModelHealth {...models} />}
         {step === 'PCB' && !canContinue && (
           <p role="status" className="zq-hint">
@@ -129,7 +129,8 @@ const Messages = ({ state: { error, notice, recoveryWarning } }: { state: Design
     )}
     {error && <Alert>{error}</Alert>}
     {notice && (
-      <p role="status" className="text-sm wrap-anywhere">
+      // In sight also for whoever has scrolled to the control that it answers.
+      <p role="status" className="sticky -top-3.5 z-1 -mx-3.5 -my-1.5 bg-panel px-3.5 py-1.5 text-sm wrap-anywhere">
         {notice}
       </p>
     )}
