@@ -48,7 +48,7 @@ function EnclosureConnections({ design, boards, onChange, onClose, disabled }: P
       title="Connections"
       label="Board connections"
       closeLabel="Close connections"
-      className="zq-enclosure-connections"
+      className="zq-enclosure-connections max-h-[calc(100%-var(--top)-var(--foot)-56px)]"
       onClose={onClose}
       footer={
         <p className="zq-hint">
@@ -114,7 +114,13 @@ function CableItem({ cable, onChange }: CableItemProps) {
     <li className="py-2">
       <div className="flex items-center gap-2">
         <b className="zq-ref min-w-0 flex-1 wrap-anywhere">{`${from.ref} → ${to.ref}`}</b>
-        <Button variant="ghost" size="sm" aria-label={`Remove ${ends} connection`} onClick={() => onChange(null)}>
+        <Button
+          variant="ghost"
+          size="sm"
+          aria-label={`Remove ${ends} connection`}
+          className="-me-2"
+          onClick={() => onChange(null)}
+        >
           Remove
         </Button>
       </div>

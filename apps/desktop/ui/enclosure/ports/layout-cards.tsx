@@ -2,6 +2,7 @@ import { useEffect, useRef } from 'react'
 import { Button } from '../../kit/button.tsx'
 import { Disclosure } from '../../kit/disclosure.tsx'
 import type { EnclosureLayoutChoice, EnclosureLayoutProposal, LayoutGoal } from '../geometry/layout/layout-records.ts'
+import { takeFocusBack } from './take-focus-back.ts'
 
 const goals: Record<LayoutGoal, { name: string; line: string }> = {
   compact: { name: 'Compact', line: 'Prioritize a smaller footprint' },
@@ -20,10 +21,8 @@ interface Props {
 export function LayoutCards({ choices, busy, onUse, onCancel }: Props) {
   const listRef = useRef<HTMLDivElement>(null)
   useEffect(() => {
-    const list = listRef.current!
-    // Whoever asked for them by keys has lost their place meanwhile, as all settings were off.
-    if (document.activeElement?.contains(list)) list.focus({ preventScroll: true })
-    list.scrollIntoView({ block: 'nearest' })
+    takeFocusBack(listRef.current)
+    listRef.current?.scrollIntoView({ block: 'nearest' })
   }, [])
   return (
     <div ref={listRef} tabIndex={-1} aria-label="Layouts found" role="group" aria-live="polite" className="grid gap-3">

@@ -12,15 +12,21 @@ import { CableSection } from './cable-section.tsx'
 import { LayoutCards } from './layout-cards.tsx'
 import type { PlanProps } from './planning.ts'
 import { PortAccessSection } from './port-access.tsx'
+import { takeFocusBack } from './take-focus-back.ts'
 
 /** What layouts have to respect, and the layouts that are found: nothing moves until one of them is used. */
 export function PlanningPanel({ designer }: { designer: EnclosureDesigner }) {
   const sectionRef = useRef<HTMLElement>(null)
+  const compareRef = useRef<HTMLButtonElement>(null)
   const state = useStore(designer.view)
   const { design, layoutProposals, showPlugs } = state
   if (!design) return null
   const busy = state.busy !== '' || state.models.loading
   const plan: PlanProps = { design, boards: mountingBoards(state), onChange: designer.edit }
+  const compare = async () => {
+    await designer.run('Comparing enclosure layouts…', () => compareLayouts(designer))
+    requestAnimationFrame(() => takeFocusBack(compareRef.current))
+  }
   const guides = { showPlugs, onShowPlugs: (isOn: boolean) => designer.set({ showPlugs: isOn }) }
   return (
     <section ref={sectionRef} aria-label="Automatic enclosure layout" className="grid gap-3">
@@ -42,7 +48,8 @@ export function PlanningPanel({ designer }: { designer: EnclosureDesigner }) {
           variant="primary"
           size="sm"
           disabled={design.boards.length === 0}
-          onClick={() => void designer.run('Comparing enclosure layouts…', () => compareLayouts(designer))}
+          ref={compareRef}
+          onClick={() => void compare()}
         >
           Compare layouts
         </Button>

@@ -95,15 +95,18 @@ test('a case grows as high as cables need it that are led above the boards, unle
     const socket: BoardConnector = { ref: 'J2', x: 115, y: 60, edge: 'minX', widthMm: 8, heightMm: 6 }
     return { path, features: { ...features, connectors: [socket] } }
   })
-  const arrange = (bendRadius: number, changes: Changes = {}) => {
+  const arrange = (bendRadius: number, length: number, changes: Changes = {}) => {
     const [from, to] = boards.map(({ path }) => ({ boardPath: path, ref: 'J2' }))
-    const cable = { id: 'c', from: from!, to: to!, length: 200, slack: 5 }
+    const cable = { id: 'c', from: from!, to: to!, length, slack: 5 }
     const led = [{ ...cable, ...(bendRadius && { routing: { diameter: 2, bendRadius } }) }]
     return proposeEnclosureLayout(...project(boards, { connections: led, ...changes })).design.space.height
   }
-  expect([arrange(0), arrange(3), arrange(5)]).toEqual([7, 17, 21])
+  expect([arrange(0, 200), arrange(3, 200), arrange(5, 200)]).toEqual([7, 17, 21])
   const obstacles = [{ name: 'Battery', x: 80, y: 50, z: 2, width: 20, depth: 20, height: 10 }]
-  expect(() => arrange(9, { obstacles })).toThrow('a higher case')
+  expect(() => arrange(9, 200, { obstacles })).toThrow(
+    'J2 → J2 finds no way: it needs a smaller bend radius or a higher case.',
+  )
+  expect(() => arrange(3, 50, { obstacles })).toThrow('J2 → J2 would have to be 89 mm long.')
 })
 
 test.each<[string, Changes, string]>([

@@ -1,6 +1,6 @@
 import { FIT_SLACK, overlap } from '@orvenix/common/board-in-case'
 import { type EnclosureDesign, matingAllowance, type MechanicalBox } from '@orvenix/model/enclosure'
-import { assessCables, cableAssessments } from '@orvenix/model/enclosure-cables'
+import { assessCables, type CableAssessment, cableAssessments } from '@orvenix/model/enclosure-cables'
 import type { EnclosureBoardInput } from '@orvenix/model/enclosure-fit'
 import { enclosureFitsSizeLimit } from '@orvenix/model/enclosure-lid-screws'
 import { portEnvelopes } from '@orvenix/model/enclosure-ports'
@@ -77,10 +77,9 @@ export function proposeEnclosureLayout(
       if (placed && plugsFit(design, placed, [width, depth], spacing)) filled.push({ placed, width, depth, times })
     }
   }
-  const found = bestLayout(design, filled, spacing, goal)
-  if (!found) throw new Error(filled.length > 0 ? `${NO_LAYOUT} ${wayForCables(design, spacing)}` : NO_LAYOUT)
+  const { best, feasible, headroom, stuck } = bestLayout(design, filled, spacing, goal)
+  if (!best) throw new Error(stuck ? `${NO_LAYOUT} ${wayFor(stuck, design, spacing)}` : NO_LAYOUT)
 
-  const { best, feasible, headroom } = found
   const { placed, width, depth, matched } = best
   const { openings, unresolved } = placementOpenings(design, placed, width, depth, spacing.margin)
   const [arranged, placedInputs] = filledCase({ ...design, openings }, placed, [width, depth], spacing, headroom)
@@ -135,27 +134,45 @@ function filledCase(
   return [alignEnclosureMounts(filled, boards), boards]
 }
 
-/** The best one in which all cables are long enough; undefined without any. `headroom` is what they need above the boards. */
-function bestLayout(
-  design: EnclosureDesign,
-  filled: readonly FilledCase[],
-  spacing: Spacing,
-  goal: LayoutGoal,
-): { best: Layout; feasible: number; headroom: number } | undefined {
+interface Found {
+  /** The best layout in which all cables are long enough. */
+  best?: Layout
+  feasible: number
+  /** What the cables need above the boards. */
+  headroom: number
+  /** Without any layout: the cable that found no way when the most others did. */
+  stuck?: StuckCable
+}
+
+interface StuckCable {
+  cable: CableAssessment
+  /** How many cables come before it. */
+  index: number
+}
+
+function bestLayout(design: EnclosureDesign, filled: readonly FilledCase[], spacing: Spacing, goal: LayoutGoal): Found {
+  let stuck: StuckCable | undefined
   for (const headroom of headroomsForCables(design, spacing)) {
     let best: Layout | undefined
     let feasible = 0
     for (const one of filled) {
       const cables = design.connections?.length ? cableLengthIn(design, one, spacing, headroom) : 0
-      if (cables === undefined) continue
+      if (typeof cables !== 'number') {
+        if (!stuck || isNearer(cables, stuck)) stuck = cables
+        continue
+      }
       feasible += one.times
       const layout = { ...one, ...worthOf(design, one, spacing, goal, cables) }
       if (!best || layout.score < best.score - TIE) best = layout
     }
     if (best) return { best, feasible, headroom }
   }
-  return undefined
+  return { feasible: 0, headroom: 0, ...(stuck && { stuck }) }
 }
+
+const isNearer = (one: StuckCable, other: StuckCable): boolean =>
+  one.index > other.index ||
+  (one.index === other.index && (one.cable.required ?? Infinity) < (other.cable.required ?? Infinity))
 
 /** More layers of cables above each other make towers of flat cases. */
 const MOST_LAYERS = 4
@@ -170,9 +187,13 @@ function headroomsForCables({ connections = [] }: EnclosureDesign, { clearance, 
   return [0, ...planned.slice(0, MOST_LAYERS).map((_, below) => wholeMillimetres((below + 1) * layer))]
 }
 
-function wayForCables({ mode }: EnclosureDesign, { fixedCase }: Spacing): string {
-  const needs = fixedCase && mode === 'generated' ? 'more length or a higher case' : 'or more length'
-  return `The boards fit, but a planned cable finds no way: it needs a smaller bend radius, ${needs}.`
+/** What would help a cable, for whoever reads that there is no layout. */
+function wayFor({ cable }: StuckCable, { mode }: EnclosureDesign, { fixedCase }: Spacing): string {
+  const { from, to, required } = cable
+  const name = `The boards fit, but the cable ${from.ref} → ${to.ref}`
+  if (required !== null) return `${name} would have to be ${wholeMillimetres(required)} mm long.`
+  const height = fixedCase && mode === 'generated' ? ' or a higher case' : ''
+  return `${name} finds no way: it needs a smaller bend radius${height}.`
 }
 
 function worthOf(
@@ -189,18 +210,20 @@ function worthOf(
   return { matched, score: score - matched * PORT }
 }
 
-/** Of all cables with their slack; undefined when one is too short or finds no way. */
+/** Of all cables with their slack, or the first that is too short or finds no way. */
 function cableLengthIn(
   design: EnclosureDesign,
   { placed, width, depth }: FilledCase,
   spacing: Spacing,
   headroom: number,
-): number | undefined {
+): number | StuckCable {
   const [filled, boards] = filledCase(design, placed, [width, depth], spacing, headroom)
   let sum = 0
-  for (const { reachable, required } of assessCables(filled, boards, true)) {
-    if (!reachable) return undefined
-    sum += required ?? 0
+  let index = 0
+  for (const cable of assessCables(filled, boards, true)) {
+    if (!cable.reachable) return { cable, index }
+    sum += cable.required ?? 0
+    index++
   }
   return sum
 }
