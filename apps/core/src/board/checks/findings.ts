@@ -31,6 +31,9 @@ export function countFindings(findings: Finding[]): { errors: number; warnings: 
   return { errors, warnings: open.length - errors }
 }
 
+/** What KiCad leaves out unless the project file wants to have it. */
+const ASKED_FOR = ['footprint_type_mismatch']
+
 /**
  * The findings as the project file wants to have them: it can raise, lower or silence each type, and names those that the
  * designer accepts.
@@ -42,7 +45,7 @@ export function chosenSeverities(projectFile: unknown, check: 'drc' | 'erc'): (f
   const isExcluded = exclusions(settings?.[`${check}_exclusions`])
   return (findings) =>
     findings.flatMap((finding) => {
-      const chosen = severities?.[finding.type]
+      const chosen = severities?.[finding.type] ?? (ASKED_FOR.includes(finding.type) ? 'ignore' : undefined)
       if (chosen === 'ignore') return []
       return [
         {

@@ -1,6 +1,8 @@
 import { children, round } from '@orvenix/common/kicad/tree'
 import { apart, bounds, encloses, joinPieces, overlap, type Polygon } from '@orvenix/common/polygons'
 import { type BoardPart, type BoardScene, onBoard, type Zone } from '../pcb/scene.ts'
+import type { BoardPad } from '../pcb/pads.ts'
+import { textOf } from '../read.ts'
 import { closedWay, flatten } from '../shapes.ts'
 import { item } from './board-items.ts'
 import type { Finding, FindingItem } from './findings.ts'
@@ -29,6 +31,7 @@ export function partFindings(scene: BoardScene): Finding[] {
   const unclear = new Set(sides.flat().flatMap(({ part, isOpen }) => (isOpen ? [part] : [])))
   return [
     ...offBoardFindings(scene),
+    ...scene.parts.flatMap(otherKind),
     ...[...unclear].map((part) => finding('malformed_courtyard', 'The courtyard is not closed', part)),
     ...sides
       .flatMap(collisions)
@@ -42,6 +45,25 @@ export function partFindings(scene: BoardScene): Finding[] {
         ),
       ),
   ]
+}
+
+const KINDS: Record<string, string> = { smd: 'SMD', through_hole: 'Through hole' }
+/** Such pads tell nothing of how a part is soldered. */
+const BESIDE = /^pad_prop_(?:heatsink|castellated|mechanical|fiducial_\w+)$/
+
+/** A part that is said to be soldered in another way than its pads are made for: it would get into the wrong list of parts. */
+function otherKind(part: BoardPart): Finding[] {
+  const said = part.attributes.find((attribute) => attribute in KINDS)
+  const pads = part.pads.filter(({ node }) => !BESIDE.test(textOf(node, 'property')))
+  const isSoldered = (pad: BoardPad) => pad.type === 'smd' && pad.layers.some((layer) => layer.endsWith('.Cu'))
+  const made = pads.some(({ type }) => type === 'thru_hole')
+    ? 'through_hole'
+    : pads.some(isSoldered)
+      ? 'smd'
+      : undefined
+  if (!said || !made || said === made) return []
+  const description = `Footprint component type doesn't match footprint pads (expected '${KINDS[made]}'; actual '${KINDS[said]}')`
+  return [{ ...finding('footprint_type_mismatch', description, part), severity: 'warning' }]
 }
 
 /** The parts in an area that keeps parts out, by the room that they take on its sides of the board. */
