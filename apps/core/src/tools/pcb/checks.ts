@@ -1,3 +1,4 @@
+import { isDeepStrictEqual } from 'node:util'
 import { CheckSummary } from '@orvenix/model/check-reports'
 import {
   DRC_REPORT_PATH,
@@ -47,16 +48,15 @@ export const verifyDrc = defineTool({
     const rules = [...PCB_RULES, ...(compares ? PARITY_RULES : [])]
     const task = { data, settings, compares }
     const ownRules = (await board.find(KICAD_RULES_PATH))?.data.toString()
-    const save = async (findings: object, by: { engine: string; note?: string | undefined; awaited?: string }) =>
-      writeReport(board, signal, DRC_REPORT_PATH, {
-        pcbRevision: { sha256, bytes: data.length },
-        rulesSha256: rulesRevision(settings, ownRules),
-        schematicParityChecked: compares,
-        schematicRevision: sheets && (await hierarchyRevision(sheets.hashes)),
-        ...by,
-        rules,
-        ...findings,
-      })
+    // The sheets are known once they have been read for the check.
+    const about = async () => ({
+      pcbRevision: { sha256, bytes: data.length },
+      rulesSha256: rulesRevision(settings, ownRules),
+      schematicParityChecked: compares,
+      schematicRevision: sheets && (await hierarchyRevision(sheets.hashes)),
+    })
+    const save = async (findings: object, by: CheckedBy) =>
+      writeReport(board, signal, DRC_REPORT_PATH, { ...(await about()), ...by, rules, ...findings })
     const checked = await withEngine(at, {
       doing: 'checks the board',
       files: { [PCB_PATH]: data },
@@ -68,7 +68,10 @@ export const verifyDrc = defineTool({
         return { violations: [...violations, ...offBoard], unconnected_items, schematic_parity }
       },
       byUs: (until) => inWorker('checkBoard', { ...task, ownRules }, until, { read: sheets?.read }),
-      meanwhile: (own, kicad) => save(own, { engine: BUILT_IN, awaited: kicad }),
+      async meanwhile(own, kicad) {
+        if (await hasKicadReport(board, DRC_REPORT_PATH, await about())) return
+        await save(own, { engine: BUILT_IN, awaited: kicad })
+      },
     })
     const { result: findings, engine } = checked
     const hasOwnRules = engine === BUILT_IN && ownRules?.includes('(rule')
@@ -100,13 +103,9 @@ export const verifyErc = defineTool({
     const { read, hashes } = await schematicFiles(board)
     const settings = await projectSettings(board)
     const ours = await inWorker('checkSheets', { settings }, signal, { read })
-    const save = async (sheets: object, by: { engine: string; awaited?: string }) =>
-      writeReport(board, signal, ERC_REPORT_PATH, {
-        schematicRevision: await hierarchyRevision(hashes),
-        ...by,
-        rules: SCHEMATIC_RULES,
-        sheets,
-      })
+    const about = { schematicRevision: await hierarchyRevision(hashes) }
+    const save = async (sheets: object, by: CheckedBy) =>
+      writeReport(board, signal, ERC_REPORT_PATH, { ...about, ...by, rules: SCHEMATIC_RULES, sheets })
     const checked = await withEngine(at, {
       doing: 'checks the schematic',
       files: {},
@@ -116,13 +115,31 @@ export const verifyErc = defineTool({
         return root ? [{ ...root, violations: [...unseen, ...root.violations] }, ...others] : ours
       },
       byUs: () => Promise.resolve(ours),
-      meanwhile: (own, kicad) => save(own, { engine: BUILT_IN, awaited: kicad }),
+      async meanwhile(own, kicad) {
+        if (await hasKicadReport(board, ERC_REPORT_PATH, about)) return
+        await save(own, { engine: BUILT_IN, awaited: kicad })
+      },
     })
     const { result: sheets, engine, note } = checked
     const path = await save(sheets, { engine })
     return { counts: countFindings(sheets.flatMap(({ violations }) => violations)), path, engine, note }
   },
 })
+
+interface CheckedBy {
+  engine: string
+  note?: string | undefined
+  /** Who is still checking, and will take the place of these findings. */
+  awaited?: string
+}
+
+/** Whether KiCad has looked at the very same design before. Our own findings would tell less, and stay if the check is cancelled. */
+async function hasKicadReport(board: Board, name: string, about: object): Promise<boolean> {
+  const report = await board.findRecord(name, z.looseObject({ engine: z.string() }))
+  if (!report || report.engine === BUILT_IN) return false
+  const said = Object.fromEntries(Object.keys(about).map((key) => [key, report[key]]))
+  return isDeepStrictEqual(said, about)
+}
 
 /** In the form of KiCad's own reports, which the page reads too. Gives the path in the project. */
 const writeReport = (
