@@ -27,6 +27,8 @@ export const RoutedNets = RouteResult.pick({ runId: true, complete: true, open: 
   reasons: z.array(someText),
   /** Pads of two parts that lie on each other, such as "R1 and D1": no routing can part them. */
   shorts: z.array(z.string()),
+  /** New tracks that had no room for the width of their nets, in a sentence for each net. */
+  narrow: z.array(z.string()),
   /** A drawing of the candidate. */
   drawing: someText,
 })

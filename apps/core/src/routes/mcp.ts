@@ -3,11 +3,13 @@ import { type Context, Hono } from 'hono'
 import { streamSSE } from 'hono/streaming'
 import * as z from 'zod'
 import { sleep } from '../base/clock.ts'
+import { logError } from '../base/log-error.ts'
 import type { Core } from '../core.ts'
 import { Refusal } from '../base/refusal.ts'
 import { type Env, jsonBody } from '../base/request.ts'
 import { contentFor, offeredTools, schemaOf } from '../tools/for-agents.ts'
 import { toolNamed } from '../tools/index.ts'
+import { prepareSearch } from '../tools/schematic/change-design.ts'
 import { unknownArgs } from '../tools/strict-args.ts'
 import { VERSION } from '../base/version.ts'
 
@@ -42,7 +44,8 @@ export const mcpRoutes = ({
   tools,
   toolSessions,
   jobs,
-}: Pick<Core, 'projects' | 'tools' | 'toolSessions' | 'jobs'>) => {
+  kicad,
+}: Pick<Core, 'projects' | 'tools' | 'toolSessions' | 'jobs' | 'kicad'>) => {
   const projectOf = ({ projectId }: ToolSession) => (projectId === undefined ? undefined : projects.get(projectId))
   /** How far the call has come, if it says so. */
   const noteOf = ({ projectId }: ToolSession, name: string) =>
@@ -84,6 +87,7 @@ export const mcpRoutes = ({
           return answer({})
         case 'tools/list':
           session.hasListed()
+          prepareSearch(kicad).catch(logError)
           return answer({ tools: await offeredTools(tools, projectOf(session)) })
         case 'tools/call': {
           const { data: call, error } = Call.safeParse(params)

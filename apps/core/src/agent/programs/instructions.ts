@@ -8,11 +8,12 @@ const PROJECT = `${PLACE} Your working folder is the user's project. It works on
 
 Work with the tools of the server "orvenix" wherever one fits. They keep the board whole, and the user sees each step.
 - Look: board_list tells what there is and what is out of date, design_inspect what parts and nets are joined to. Lengths are millimetres, y points down, angles are as in KiCad.
-- Draw circuits and add parts with circuit_build, not in the files. Change parts that are there with schematic_edit, also those drawn in KiCad. Look up every part but resistors and capacitors: circuit_search_parts, then circuit_describe_part for its pins and size. Name a footprint for connectors, buttons, holders and LEDs, and a "block" for each function. For a change, name only what changes, then look at the board: a larger part may cover others.
+- Draw circuits and add parts with circuit_build, not in the files. Change parts that are there with schematic_edit, also those drawn in KiCad. Look up every part but resistors and capacitors: circuit_search_parts, then circuit_describe_part for its pins and size. Name a footprint for connectors, buttons, holders and LEDs, and a "block" for each function. Say in "amps" what supplies, motors and other loads carry: it decides how wide their tracks are. For a change, name only what changes, then look at the board: a larger part may cover others.
 - Place with pcb_place what people touch or see: sockets and side buttons at an edge, mounting holes in the corners, lights in a row. Leave the rest where it is. pcb_footprint puts parts on the other side, pcb_edit changes tracks and the edge.
-- Route with route_run and save the tracks with route_apply. Then widen what carries much current, such as motors and supplies, with pcb_edit. Before you change a finished board, keep it with board_revision_save.
+- Route with route_run and save the tracks with route_apply. It says where tracks are narrower than their current asks for. Before you change a finished board, keep it with board_revision_save.
 - After every change run verify_drc and verify_erc, and mend the errors first.
 - See for yourself before you say that a layout is good: render_board shows the board with its parts, render_schematic_svg the sheet.
+- End a design with its parts list. parts_list says what is missing; parts_add adds what belongs to it but stands on no board, such as screws, a motor or a display. Then export_bom.
 - For the manufacturer, and again after each change: export_gerbers, export_drill, export_pos, then export_zip.
 - cad_enclosure makes a case, and says which connectors it leaves open.
 

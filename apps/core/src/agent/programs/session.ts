@@ -21,11 +21,10 @@ import { VERSION } from '../../base/version.ts'
 import type { Turn } from '../turn.ts'
 import type { AgentProgram } from './agent-programs.ts'
 import { contextLines } from './context-lines.ts'
+import { earlierWords } from './earlier-words.ts'
 import type { AgentProcess } from './process.ts'
 
 const SESSION = methods.agent.session
-/** How much of a conversation an agent reads that it wasn't part of. */
-const KEPT_WORDS = 30_000
 
 /** The way to talk to the program. `app` answers what it asks. */
 export function connect({ input, output }: AgentProcess, app: ClientApp): ClientContext {
@@ -96,13 +95,13 @@ export async function openSession(
 
 /** The user's message with everything that belongs to it. */
 export async function promptOf(
-  { context, project, attachments, text }: Turn,
+  { context, project, attachments, text, tools }: Turn,
   { promptCapabilities, sessionCapabilities }: AgentCapabilities,
   { instructions, earlier, news }: { instructions: string; earlier: MessageRecord[]; news: string },
 ): Promise<ContentBlock[]> {
   const texts = [
     sessionCapabilities?.systemPrompt ? '' : instructions,
-    wordsOf(earlier),
+    earlierWords(earlier, tools),
     context ? contextLines(context) : '',
     news,
     text,
@@ -116,14 +115,4 @@ export async function promptOf(
   })
   const blocks = texts.filter((words) => words !== '').map((words): ContentBlock => ({ type: 'text', text: words }))
   return [...blocks, ...(await Promise.all(files))]
-}
-
-/** What was said before an agent joined the chat, or while another one answered. The oldest gives way. */
-function wordsOf(messages: MessageRecord[]): string {
-  const lines = messages
-    .filter(({ contentMd }) => contentMd.trim() !== '')
-    .map(({ role, contentMd }) => `${role === 'user' ? 'User' : 'Agent'}: ${contentMd.trim()}`)
-  const text = lines.join('\n\n')
-  if (text === '') return ''
-  return `Earlier in this chat:\n\n${text.length > KEPT_WORDS ? `[…] ${text.slice(-KEPT_WORDS)}` : text}`
 }

@@ -10,9 +10,10 @@ import { joinedCopper } from '../route/joints.ts'
 import { finished } from '../route/work.ts'
 import { withSize } from './board-size.ts'
 import { flipped } from '@orvenix/common/kicad/flip'
+import { withNetWidths } from './net-widths.ts'
 import { newTroubles } from './new-troubles.ts'
 import { boardRoom } from './taken-room.ts'
-import { widerTracks } from './wider-tracks.ts'
+import { narrowNote, widerTracks } from '../route/wider-tracks.ts'
 import { withoutNewDeadEnds } from './without-dead-ends.ts'
 
 export interface BoardEdit {
@@ -38,17 +39,24 @@ export async function editBoard(
   const notes: string[] = []
   const before = readBoard(text)
   const nets = netsOf(before)
-  const settings: unknown = JSON.parse((await read(KICAD_PROJECT_PATH)) ?? '{}')
+  const savedProject = await read(KICAD_PROJECT_PATH)
+  const settings: unknown = JSON.parse(savedProject ?? '{}')
   let root = before.root
   for (const { net, width } of widths) {
     const scene = sceneOf(root)
-    const { tracks, length, narrow } = await widerTracks(scene, designRules(root, settings), { net: nets(net), width })
-    root = root.flatMap((item): KicadNode[] => tracks.get(item) ?? [item])
-    const but = ` Near others, ${narrow.length.toFixed(1)} of ${length.toFixed(1)} mm are narrower, down to ${narrow.least.toFixed(2)} mm.`
-    notes.push(
-      tracks.size > 0 ? `${net} is ${width} mm wide now.${narrow.length > 0 ? but : ''}` : `${net} has no tracks.`,
-    )
+    const wider = await widerTracks(scene, designRules(root, settings), { net: nets(net), width })
+    root = root.flatMap((item): KicadNode[] => wider.tracks.get(item) ?? [item])
+    const but = narrowNote(wider, width)
+    notes.push(wider.tracks.size === 0 ? `${net} has no tracks yet.` : `${net}: ${but ?? `${width} mm wide now.`}`)
   }
+  const project =
+    savedProject !== undefined && widths.length > 0
+      ? withNetWidths(
+          savedProject,
+          widths.map(({ net, width }) => ({ net: nets(net), width })),
+          designRules(root, settings),
+        )
+      : savedProject
   const widened = sceneOf(root)
   const changed = new Map<KicadNode, KicadList | undefined>()
   for (const name of unroute) {
@@ -81,7 +89,11 @@ export async function editBoard(
   } else if (sides.length > 0) draft = await withoutNewDeadEnds(draft, before)
   notes.push(...newTroubles(before, draft.scene))
   const whole = (await draft.withFilledZones(designRules(draft.scene.root, settings))).text()
-  return { files: whole === text ? {} : { [PCB_PATH]: whole }, notes }
+  const files = {
+    ...(whole !== text && { [PCB_PATH]: whole }),
+    ...(project !== undefined && project !== savedProject && { [KICAD_PROJECT_PATH]: project }),
+  }
+  return { files, notes }
 }
 
 /** A net by its name, with or without the sheets before it. */

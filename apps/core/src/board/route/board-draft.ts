@@ -58,6 +58,12 @@ export class BoardDraft {
     return this.#with([...this.scene.root.filter((item) => !gone.has(item)), ...pieces])
   }
 
+  /** With other tracks in place of some. */
+  withTracks(tracks: ReadonlyMap<KicadNode, KicadList[]>): BoardDraft {
+    if (tracks.size === 0) return this
+    return this.#with(this.scene.root.flatMap((item): KicadNode[] => tracks.get(item) ?? [item]))
+  }
+
   withCopper(routed: RoutedCopper, newId: () => string): BoardDraft {
     return this.#with([...this.scene.root, ...copperLists(this.scene, routed, newId)])
   }

@@ -16,7 +16,7 @@ export const pcbEdit = defineTool({
       .array(strictArgs({ net: z.string(), width: millimetres.max(20) }))
       .default([])
       .describe(
-        'How wide the tracks of a net become, in millimetres: where others are near, only as far as there is room. Do it after routing, for all that carries much current.',
+        'How wide the tracks of a net become, in millimetres: where others are near, only as far as there is room. New tracks get this width, too.',
       ),
     unroute: z.array(z.string()).default([]).describe('Nets whose tracks and vias go.'),
     deadEnds: z.boolean().default(false).describe('Whether tracks and vias go that lead nowhere.'),

@@ -30,7 +30,17 @@ async function unrouted({ client }: TestApp) {
 }
 
 test('agents hear which nets are still open', () => {
-  const run = { runId: 'r', changed: true, tracks: 2, vias: 0, lifted: 0, reasons: [], shorts: [], drawing: 'a.svg' }
+  const run = {
+    runId: 'r',
+    changed: true,
+    tracks: 2,
+    vias: 0,
+    lifted: 0,
+    reasons: [],
+    shorts: [],
+    narrow: [],
+    drawing: 'a.svg',
+  }
   const says = (open: string[]) =>
     routeRun.forAgents?.({ ...run, complete: ['SDA'], open }, { args: {}, project: {} as Project })
   expect(says(['GND'])).toMatch(/^Still open: GND\./)

@@ -44,11 +44,12 @@ export const routeRun = defineTool({
     expectedSourceSha256,
   }),
   answer: RoutedNets,
-  forAgents: ({ runId: id, open, changed, tracks, vias, lifted, reasons, shorts }) =>
+  forAgents: ({ runId: id, open, changed, tracks, vias, lifted, reasons, shorts, narrow }) =>
     [
       open.length === 0 ? 'All nets are joined.' : `Still open: ${open.join(', ')}.`,
       ...reasons,
       ...shorts.map((parts) => `Pads of ${parts} lie on each other: place them anew.`),
+      ...narrow,
       changed
         ? `New: ${tracks} tracks, ${vias} vias${lifted > 0 ? `, in place of ${lifted} old ones` : ''}. Save them with route_apply {"runId":"${id}"}.`
         : 'There is nothing to save.',

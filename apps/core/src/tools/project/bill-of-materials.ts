@@ -52,9 +52,29 @@ export const listInWords = (bom: ProjectBomSnapshot): string =>
     ...bom.lines.map(lineInWords),
     bom.lines.length === 0 && 'There are no parts yet.',
     ...missingParts(bom).map((reason) => `Not complete. ${reason}`),
+    unnamedInWords(bom),
   ]
     .filter(Boolean)
     .join('\n')
+
+/** Of these any will do that fits, or none is bought. */
+const USUAL_PARTS = /^(?:R|C|FID|TP|JP|H)\d/
+/** "DRV8871DDA" says which part it is, "Motor" and "4.7uH" don't. */
+const PART_NUMBER = /^[A-Z]{2}[\w./-]*\d[\w./-]*$/
+
+/** The parts that nobody could order by this list. */
+function unnamedInWords({ lines }: ProjectBomSnapshot): string | undefined {
+  const unnamed = lines.filter(
+    ({ kind, mpn, sku, name, refs }) =>
+      kind === 'pcb' &&
+      !mpn &&
+      !sku &&
+      !PART_NUMBER.test(name) &&
+      !USUAL_PARTS.test(refs[0]?.replace(/^.*:/, '') ?? ''),
+  )
+  if (unnamed.length === 0) return undefined
+  return `Nobody could order these by the list: ${unnamed.flatMap(({ refs }) => refs).join(', ')}. Say which parts you mean with the fields "MPN" and "Manufacturer" (circuit_build, schematic_edit).`
+}
 
 const lineInWords = ({ refs, qty, name, footprint, mpn, sku, kind }: BomLine) =>
   [`${refs.join(' ')}: ${qty} × ${name}`, kind !== 'pcb' && kind, footprint, mpn !== name && mpn, sku]

@@ -1,3 +1,4 @@
+import { join } from 'node:path'
 import { WrittenFiles } from '@orvenix/model/tools'
 import * as z from 'zod'
 import { notesBesideKicad } from '../../design/beside-kicad.ts'
@@ -9,12 +10,28 @@ import type { ToolContext } from '../tool.ts'
 /** The answer of tools that change sheets and board together. */
 export const ChangedDesign = WrittenFiles.extend({ notes: z.array(z.string()) })
 
-/** Where symbols and footprints may lie: in the board's folder, and beside the KiCad that is installed. */
+/** Where symbols and footprints lie beside the KiCad that is installed. */
+const librariesOfKicad = async (kicad: ToolContext['kicad']) => ({
+  kicad: (await findKicad(kicad.chosen()))?.path,
+  keptIn: join(kicad.home, 'libraries'),
+})
+
+let isPrepared = false
+
+/** Has KiCad's libraries listed while an agent still thinks: the first time, that takes longer than its search. */
+export async function prepareSearch(kicad: ToolContext['kicad']): Promise<void> {
+  if (isPrepared) return
+  isPrepared = true
+  const libraries = { files: [], ...(await librariesOfKicad(kicad)) }
+  await inWorker('listLibraries', { libraries }, new AbortController().signal)
+}
+
+/** Where symbols and footprints may lie: in the board's folder, and beside KiCad. */
 export async function librariesAt({ board, project, kicad }: Pick<ToolContext, 'board' | 'project' | 'kicad'>) {
   const files = (await project.files()).flatMap(({ path }) =>
     path.startsWith(board.prefix) ? [path.slice(board.prefix.length)] : [],
   )
-  return { files, kicad: (await findKicad(kicad.chosen()))?.path }
+  return { files, ...(await librariesOfKicad(kicad)) }
 }
 
 type DesignTask = 'buildCircuit' | 'editDesign' | 'editBoard'

@@ -2,6 +2,7 @@ import { children, type KicadList, num, parse, serialize, set } from '@orvenix/c
 import { readFile } from 'node:fs/promises'
 import { expect } from 'vitest'
 import { test } from '../../../../../tests/served-routes.ts'
+import { designRules } from '../../board/pcb/rules.ts'
 import { readBoard, referenceOf } from '../../board/pcb/scene.ts'
 import { readSchematic } from '../../board/schematic/schematic.ts'
 import type { CoreClient } from '../../../../desktop/data/connection/client.ts'
@@ -118,10 +119,42 @@ test('parts that were moved off their wires in KiCad are joined again where they
     await moveSymbol(ref, down)
     const { notes } = await call('circuit_build', { parts: [{ ref, value: 'new' }] })
     expect(notes).toContainEqual(expect.stringMatching(new RegExp(`wires were missing at .*${ref} 1`)))
-    expect([(await symbols()).get(ref)?.y, (await symbols()).get(ref)?.value]).toEqual([y + down, 'new'])
+    expect([(await symbols()).get(ref)?.y, (await symbols()).get(ref)?.value]).toEqual([
+      expect.closeTo(y + down),
+      'new',
+    ])
     expect(await nets()).toEqual(before)
     expect(await faults()).toEqual({})
   }
+})
+
+test('tracks are as wide as their current asks for, also when their net gets another name', async ({
+  app: { client },
+}) => {
+  const { projectId, call, faults, parts } = await newProject(client)
+  await call('circuit_build', { parts: blinker, amps: { '+5V': 3, DRIVE: 2 } })
+  const { runId } = await call('route_run')
+  await call('route_apply', { runId })
+  const widest = async (pin: string) => {
+    const { tracks } = readBoard(await client.readFile(projectId, 'board.kicad_pcb'))
+    const [ref = '', number] = pin.split(' ')
+    const net = (await parts()).get(ref)?.pads.find((pad) => pad.number === number)?.net
+    return Math.max(...tracks.filter((track) => track.net === net).map(({ width }) => width))
+  }
+  // The pins of the chip are 1.27 mm apart.
+  expect([await widest('J1 1'), await widest('U1 5'), await widest('D1 2')]).toEqual([1.4, 0.8, 0.25])
+  expect(await faults()).toEqual({})
+
+  // One more pin, and the wire on the sheet has become a name.
+  const test = { ref: 'J2', value: 'Test', block: 'Test', footprint: header, pins: ['DRIVE', 'GND', 'GND'] }
+  await call('circuit_build', { parts: [test] })
+  const settings = JSON.parse(await client.readFile(projectId, 'board.kicad_pro'))
+  const rules = designRules([], settings)
+  const net = (await parts()).get('J2')?.pads[0]?.net ?? ''
+  expect([net, rules.of(net).trackWidth]).toEqual(['/DRIVE', 0.8])
+  expect(await call('pcb_edit', { widths: [{ net: '+5V', width: 1 }] })).toMatchObject({
+    files: ['board.kicad_pcb', 'board.kicad_pro'],
+  })
 })
 
 test('what others have drawn stays as it is', async ({ app: { client } }) => {

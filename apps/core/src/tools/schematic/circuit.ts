@@ -18,6 +18,12 @@ Example: {"parts":[{"ref":"J1","value":"5 V","block":"Input","footprint":"Connec
   args: z.strictObject({
     title: z.string().min(1).optional(),
     parts: z.array(AskedPart).max(400).default([]),
+    amps: z
+      .record(z.string(), z.number().positive().max(100))
+      .optional()
+      .describe(
+        'What nets carry, such as {"+12V": 3, "MOTOR_A": 3}: their tracks become as wide as that asks for. Name each from half an ampere on; without it, supplies are ready for 1 A.',
+      ),
     remove: z.array(z.string()).default([]).describe('References of parts that go.'),
     sheet: z
       .string()

@@ -6,7 +6,7 @@ import { type Body, closePairs } from '../pcb/close-pairs.ts'
 import { areOne, bareHoles, boardCopper, clearanceBetween, type Copper, ringOf } from '../pcb/copper.ts'
 import type { DesignRules } from '../pcb/rules.ts'
 import type { BoardScene } from '../pcb/scene.ts'
-import { finished } from '../route/work.ts'
+import { finished } from './work.ts'
 
 /** In millimetres: each stretch of this length is as wide as it can be. */
 const STRETCH = 0.5
@@ -39,10 +39,12 @@ export async function widerTracks(
   scene: BoardScene,
   rules: DesignRules,
   { net, width }: { net: string; width: number },
+  /** Without it, all tracks of the net change. */
+  isWanted: (track: KicadNode) => boolean = () => true,
 ): Promise<WiderNet> {
   const copper = boardCopper(scene)
   const own = copper.filter((piece) => piece.kind === 'track').filter((piece) => piece.net === net)
-  const stretches = own.flatMap(stretchesOf)
+  const stretches = own.filter(({ track }) => isWanted(track.node)).flatMap(stretchesOf)
   const others: Neighbour[] = [
     ...copper
       .filter((piece) => piece.kind !== 'zone' && piece.net !== net)
@@ -81,6 +83,12 @@ export async function widerTracks(
     width,
   )
 }
+
+/** What didn't get its width, for whoever has asked for it. */
+export const narrowNote = ({ length, narrow }: WiderNet, width: number): string | undefined =>
+  narrow.length > 0.05
+    ? `near others, ${narrow.length.toFixed(1)} of ${length.toFixed(1)} mm are narrower than ${width} mm, down to ${narrow.least.toFixed(2)} mm.`
+    : undefined
 
 const gapBetween = (track: Copper, other: Copper, rules: DesignRules) =>
   areOne(track, other) ? 0 : Math.max(clearanceBetween(track, other, rules), rules.holeClearance - ringOf(other))
