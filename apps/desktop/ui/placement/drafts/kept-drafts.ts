@@ -8,6 +8,10 @@ import { createRecovery, type PlacementRecovery } from './recovery.ts'
 export interface KeptDraft {
   /** Names the board in whatever revision. */
   board: string
+  /** Names its copy on this device. */
+  key: string
+  /** Has its unsaved edits, if there are any, copied once more. */
+  keep: () => void
   state: StoreApi<DraftState>
   recovery: PlacementRecovery
   /** The SHA-256 of every saved layout that the user knows; null stands for none. Another one is somebody else's. */
@@ -41,14 +45,20 @@ function createKeptDraft(endpoint: string, source: PlacementSource): KeptDraft {
   const state = createStore<DraftState>(() => ({ history: null, savedRevision: -1, exported: null, recovery: '' }))
   const key = `orvenix-placement-source:${placementSourceKey(endpoint, source)}`
   const recovery = createRecovery(key, (status) => state.setState({ recovery: status }))
+  const keep = () => {
+    const { history } = state.getState()
+    if (history && isDirty(state.getState())) recovery.keep(() => encodePlacementDraft(source, history.present))
+  }
   state.subscribe((now, before) => {
     const { history, savedRevision } = now
     if (!history || (history === before.history && savedRevision === before.savedRevision)) return
-    if (isDirty(now)) recovery.keep(() => encodePlacementDraft(source, history.present))
-    else void recovery.end(history === before.history)
+    if (isDirty(now)) keep()
+    else void recovery.end(history === before.history).then(() => otherWindows?.postMessage(key))
   })
   return {
     board: placementSourceKey(endpoint, { ...source, sha256: '' }),
+    key,
+    keep,
     state,
     recovery,
     knownFiles: new Set([null]),
@@ -56,12 +66,17 @@ function createKeptDraft(endpoint: string, source: PlacementSource): KeptDraft {
   }
 }
 
-let isGuarded = false
+/** All windows share one copy of a draft: who has saved theirs takes it away, also from those who haven't. */
+export const DRAFT_COPIES = 'placement-draft-copies'
+let otherWindows: BroadcastChannel | undefined
 
-/** From then on the page asks before it goes away with unsaved drafts. */
-export function installDraftCloseGuard(): void {
-  if (isGuarded) return
-  isGuarded = true
+/** From then on the page asks before it goes away with unsaved drafts, and keeps their copies when other windows end theirs. */
+export function guardDrafts(): void {
+  if (otherWindows) return
+  otherWindows = new BroadcastChannel(DRAFT_COPIES)
+  otherWindows.addEventListener('message', ({ data }) => {
+    for (const draft of drafts.values()) if (draft.key === data) draft.keep()
+  })
   addEventListener('beforeunload', (event) => {
     for (const { recovery } of drafts.values()) void recovery.flush()
     if (placementDrafts.hasUnsaved()) event.preventDefault()

@@ -1,4 +1,8 @@
 import { afterEach, expect, test, vi } from 'vitest'
+import { importBoard } from '../geometry/board/import-board.ts'
+import { placementHistory } from '../workspace/history.ts'
+import { readAutosave, removeAutosave } from './autosave.ts'
+import { DRAFT_COPIES, guardDrafts, placementDrafts } from './kept-drafts.ts'
 import { createRecovery } from './recovery.ts'
 
 const SAVED = 'Recovery copy saved on this device'
@@ -43,6 +47,17 @@ test('a copy that could not be opened stays until something newer is safe', asyn
   expect(await next().read()).toBe('the only copy')
   await later.end(true)
   expect(await next().read()).toBeNull()
+})
+
+test('unsaved edits stay safe when another window has saved its own', async () => {
+  guardDrafts()
+  const { state, key } = placementDrafts.get('http://core', { projectId: 'p', path: 'board.kicad_pcb', sha256: 'a' })
+  state.setState({ history: placementHistory(importBoard('(kicad_pcb (footprint R))')) })
+  await vi.waitUntil(() => readAutosave(key))
+  await removeAutosave(key)
+  new BroadcastChannel(DRAFT_COPIES).postMessage(key)
+  await vi.waitUntil(() => readAutosave(key))
+  state.setState({ savedRevision: 0 })
 })
 
 test('where the database is blocked or full the smaller storage stands in, and then the user is told', async () => {

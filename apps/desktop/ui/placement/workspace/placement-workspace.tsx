@@ -3,7 +3,7 @@ import { useStore } from 'zustand'
 import { type PlacementCore, usePlacementCore } from '../../../data/accessors/placement.ts'
 import { useProject } from '../../../data/accessors/projects.ts'
 import { useAssistantSurface } from '../../state/assistant.ts'
-import { installDraftCloseGuard } from '../drafts/kept-drafts.ts'
+import { guardDrafts } from '../drafts/kept-drafts.ts'
 import { type PlacementSource, placementSourceKey } from '../drafts/placement-source.ts'
 import { loadPlacementExamples } from '../library/placement-examples.ts'
 import { PlacementScreen } from '../screen/placement-screen.tsx'
@@ -28,7 +28,7 @@ function OpenWorkspace({ core, baseline, canvas }: Props & { core: PlacementCore
     createPlacementController({ core, baseline, canvas, run: placementJob, examples: loadPlacementExamples }),
   )
   useEffect(() => {
-    installDraftCloseGuard()
+    guardDrafts()
     return controller.open()
   }, [controller])
 
