@@ -56,7 +56,7 @@ test('unsaved edits stay safe when another window has saved its own', async () =
   await vi.waitUntil(() => readAutosave(key))
   await removeAutosave(key)
   new BroadcastChannel(DRAFT_COPIES).postMessage(key)
-  await vi.waitUntil(() => readAutosave(key))
+  await expect.poll(() => readAutosave(key)).not.toBeNull()
   state.setState({ savedRevision: 0 })
 })
 

@@ -10,15 +10,15 @@ import { ExportedCopy } from './exported-copy.tsx'
 import { FindingsSection } from './findings-section.tsx'
 import { WeightsSection } from './weights-section.tsx'
 
-/** How the layout stands, and how it could be better. */
+/** How the layout stands, and how it could be better. Long lists come last: what can be done stays in sight. */
 export const ChecksPanel = ({ workspace }: { workspace: PlacementController }) => (
   <>
     <Health workspace={workspace} />
     <ChangesSection workspace={workspace} />
-    <ExportedCopy workspace={workspace} />
-    <FindingsSection workspace={workspace} />
     <Suggestions workspace={workspace} />
     <WeightsSection workspace={workspace} />
+    <ExportedCopy workspace={workspace} />
+    <FindingsSection workspace={workspace} />
   </>
 )
 

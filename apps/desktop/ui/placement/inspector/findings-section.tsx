@@ -34,8 +34,8 @@ export function FindingsSection({ workspace: { focusParts, view } }: { workspace
         >
           {({ kind, text }) => (
             <span className="zq-lines">
-              <b>{text}</b>
               <small className="zq-ref">{kind}</small>
+              <b>{text}</b>
             </span>
           )}
         </List>
