@@ -12,7 +12,7 @@ export async function timerDesigner(core: TestCore, ...folders: string[]) {
   const designer = createEnclosureDesigner({ core: client, projectId })
   const close = designer.open()
   const state = designer.view.getState
-  const rest = () => vi.waitUntil(() => !state().busy && state().fitBoards !== null, { timeout: 20_000 })
+  const rest = () => vi.waitUntil(() => !state().busy && state().fitBoards !== null)
   await rest()
   return { ...designer, close, rest, state, design: () => state().design! }
 }

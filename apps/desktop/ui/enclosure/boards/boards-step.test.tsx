@@ -69,7 +69,7 @@ test('the project’s board gets the edge that its case leaves it, after a secon
   await button('Outline').click()
   await button('Review outline change').click()
   await button('Apply PCB edit').click()
-  await expect.poll(() => state().notice, { timeout: 20_000 }).toContain('Actual PCB saved.')
+  await expect.poll(() => state().notice).toContain('Actual PCB saved.')
   const { width, depth, clearance } = design().space
   const [widthMm, heightMm] = [width, depth].map((size) => size - 2 * clearance)
   expect(state().board?.outline).toMatchObject({ widthMm, heightMm, closed: true })

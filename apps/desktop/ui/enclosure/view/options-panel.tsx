@@ -21,6 +21,7 @@ import { OptionsFooter } from './options-footer.tsx'
 import { RecoveryPrompt } from './recovery-prompt.tsx'
 import { revealEnclosureControl } from './reveal-control.ts'
 import { PositionBoard } from './position-board.tsx'
+import { useKeptFocus } from './use-kept-focus.ts'
 import { WorkflowSteps } from './workflow-steps.tsx'
 
 interface Props {
@@ -40,6 +41,7 @@ export function OptionsPanel({ designer, models, onChooseCase }: Props) {
   useEffect(() => (advanced ? focusIfLost(() => panelRef.current) : undefined), [advanced]) // the button for it has gone
   const { canContinue, caseUnlocked, boardsHint } = workflowOf(state)
   const areSettingsOff = busy !== '' || pendingRecovery !== null || (step !== 'PCB' && !caseUnlocked)
+  useKeptFocus(bodyRef, areSettingsOff)
   return (
     <aside
       ref={panelRef}
