@@ -51,7 +51,7 @@ export function BoardHoles({ designer, design, board }: Props) {
         ))}
       </ul>
       {holes.length > 0 && (
-        <Disclosure variant="compact" label="All drill dimensions">
+        <Disclosure lazy variant="compact" label="All drill dimensions">
           <ul className="grid gap-1 text-sm text-muted">
             {holes.map((hole, index) => (
               <li key={hole.id ?? index} className="wrap-anywhere">

@@ -20,7 +20,7 @@ export function Obstacles({ designer, design }: { designer: EnclosureDesigner; d
     height: 5,
   })
   return (
-    <Disclosure variant="compact" label={`Obstacles · ${obstacles.length}`} data-enclosure-control="obstacles">
+    <Disclosure lazy variant="compact" label={`Obstacles · ${obstacles.length}`} data-enclosure-control="obstacles">
       <Entries
         entries={obstacles}
         add="Add obstacle"

@@ -27,7 +27,12 @@ export function Openings({ designer, design }: { designer: EnclosureDesigner; de
     height: 5,
   })
   return (
-    <Disclosure variant="compact" label={`Connector openings · ${openings.length}`} data-enclosure-control="openings">
+    <Disclosure
+      lazy
+      variant="compact"
+      label={`Connector openings · ${openings.length}`}
+      data-enclosure-control="openings"
+    >
       <p className="zq-hint">
         Automatic openings follow their boards. Custom openings keep their board in place during auto arrange.
       </p>

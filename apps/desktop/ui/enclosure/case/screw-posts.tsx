@@ -36,6 +36,7 @@ export function ScrewPosts({ designer, design }: { designer: EnclosureDesigner; 
     designer.edit(alignEnclosureMounts(linkEnclosureMounts(design, boards), boards), 'Link and align screw posts')
   return (
     <Disclosure
+      lazy
       variant="compact"
       label={`PCB holes & screw posts · ${mounts.length} posts`}
       data-enclosure-control="mounts"
@@ -58,7 +59,7 @@ export function ScrewPosts({ designer, design }: { designer: EnclosureDesigner; 
         onChange={(next, label) => designer.edit({ ...design, mounts: next }, label)}
       >
         {(mount, { number, change, removeButton }) => (
-          <Disclosure key={number} variant="compact" label={`Mount ${number} · Ø ${mount.diameter} mm bore`}>
+          <Disclosure key={number} lazy variant="compact" label={`Mount ${number} · Ø ${mount.diameter} mm bore`}>
             {mount.boardPath && (
               <small className="text-muted">
                 Linked to {enclosureFileLabel(mount.boardPath)} · follows board placement

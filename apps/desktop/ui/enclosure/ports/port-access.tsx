@@ -7,7 +7,6 @@ import {
   enclosureOpeningClearance,
   portAccessOf,
 } from '@orvenix/model/enclosure-ports'
-import { useState } from 'react'
 import { CheckLine } from '../../kit/check-box.tsx'
 import { Disclosure } from '../../kit/disclosure.tsx'
 import { Field, Select } from '../../kit/field.tsx'
@@ -61,7 +60,6 @@ interface PortBlockProps extends PlanProps {
 }
 
 function PortBlock({ design, onChange, path, connector }: PortBlockProps) {
-  const [isOpen, setOpen] = useState(false)
   const { ref } = connector
   const port = portAccessOf(design, path, ref) ?? {
     boardPath: path,
@@ -77,26 +75,21 @@ function PortBlock({ design, onChange, path, connector }: PortBlockProps) {
       variant="compact"
       label={<span className="zq-ref">{ref}</span>}
       badge={`${port.access} · ${enclosureFileLabel(path)}`}
-      open={isOpen}
-      onToggle={setOpen}
+      lazy
       className="pb-3"
     >
-      {isOpen && (
-        <>
-          <CheckLine
-            label="Needs outside access"
-            checked={port.access === 'external'}
-            onChange={(isOn) => write({ ...port, access: isOn ? 'external' : 'internal' })}
-          />
-          {port.access === 'external' && (
-            <ExternalPort
-              connector={connector}
-              port={port}
-              clearance={enclosureOpeningClearance(design)}
-              onChange={write}
-            />
-          )}
-        </>
+      <CheckLine
+        label="Needs outside access"
+        checked={port.access === 'external'}
+        onChange={(isOn) => write({ ...port, access: isOn ? 'external' : 'internal' })}
+      />
+      {port.access === 'external' && (
+        <ExternalPort
+          connector={connector}
+          port={port}
+          clearance={enclosureOpeningClearance(design)}
+          onChange={write}
+        />
       )}
     </Disclosure>
   )
