@@ -9,7 +9,7 @@ import { belowLid, type CasePlan, clipsFor, type Lug } from '../case/case-plan.t
 import { flatOpening } from '../case/flat-openings.ts'
 import { placeBoard, type PlacedBoard } from '../case/placed-board.ts'
 import { lipOf } from '../case/shell.ts'
-import { distance, type Post, type Rest, restsFor, THINNEST_POST } from '../case/supports.ts'
+import { distance, type Post, postsFor, type Rest, restsFor, THINNEST_POST } from '../case/supports.ts'
 import { reachesIntoWall, type WallOpening, withSoundWebs } from '../case/wall-openings.ts'
 
 /** A board of a design, as it is saved now. */
@@ -24,7 +24,10 @@ const THIN_WALL = 1.2
 /** Around parts beside which the lid reaches down. */
 const BESIDE_LID = 0.4
 
-/** The case as somebody has designed it. What the design leaves open is added: pillars below boards, and ways through the lid. */
+/**
+ * The case as somebody has designed it. What the design leaves open is added: posts under the holes of boards that have none,
+ * pillars below others, and ways through the lid.
+ */
 export function planDesign(design: EnclosureDesign, boards: DesignBoard[]): CasePlan {
   const { space, closure } = design
   const placed = boards.map(({ placement, features }) => placeBoard(features, placement))
@@ -32,7 +35,16 @@ export function planDesign(design: EnclosureDesign, boards: DesignBoard[]): Case
   const rim = space.floor + space.height
   const play = matingAllowance(design)
   const openings = openingsOf(design, boards, placed, inner)
-  const posts = postsOf(design, placed)
+  const designed = postsOf(design, placed).map(({ outer, ...post }): Post => ({ ...post, diameter: outer }))
+  const posts = [
+    ...designed,
+    ...placed.flatMap((board, index) => {
+      const isHeld = design.holders?.some(({ boardPath }) => boardPath === boards[index]?.placement.path)
+      const { minX, minY, maxX, maxY } = board.outline
+      const hasPosts = designed.some(({ x, y }) => x > minX && x < maxX && y > minY && y < maxY)
+      return isHeld || hasPosts ? [] : postsFor(board, placed)
+    }),
+  ]
   const rests = placed.flatMap((board, index): Rest[] => {
     const isHeld = design.holders?.some(({ boardPath }) => boardPath === boards[index]?.placement.path)
     return restsFor(board, isHeld ? [] : posts, placed)
@@ -63,7 +75,7 @@ export function planDesign(design: EnclosureDesign, boards: DesignBoard[]): Case
     inner,
     outer: grown(inner, space.wall),
     rim,
-    posts: posts.map(({ outer, ...post }) => ({ ...post, diameter: outer })),
+    posts,
     rests,
     openings,
     flatOpenings,

@@ -23,7 +23,7 @@ export function supportIssues(question: FitQuestion, plan: CasePlan | undefined)
     ...overlaps(design.mounts),
     ...boards.flatMap((board) => {
       if (holders.has(board.path)) return holderIssues(board, question, plan)
-      const isHeld = design.mounts.some(({ x, y }) => isUnder(board, x, y))
+      const isHeld = (plan?.posts ?? design.mounts).some(({ x, y }) => isUnder(board, x, y))
       return isHeld
         ? []
         : [issue('review', 'mount-none', `${board.path}: no screw holds this board.`, board.rooms.slice(0, 1))]

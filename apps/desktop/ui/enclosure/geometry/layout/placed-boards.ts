@@ -47,6 +47,18 @@ export function reachesWall(
   return wallGap(port, placed, width, depth) <= widestGap(port, design, margin)
 }
 
+/** In millimetres: the grip of a plug is mostly longer. */
+const GRIP = 12
+
+/**
+ * Whether a plug still gets to a port that stands farther back, when its whole grip passes through the wall. The opening is wide
+ * enough for it where the core service knows the plug.
+ */
+function passesGrip(port: LayoutPort, placed: PlacedBoard, width: number, depth: number): boolean {
+  const connector = placed.board.features.connectors?.find(({ ref }) => ref === port.ref)
+  return port.reach === undefined && connector?.face !== undefined && wallGap(port, placed, width, depth) <= GRIP
+}
+
 /** The height inside that the boards need, in whole millimetres. */
 export function caseHeight(
   design: EnclosureDesign,
@@ -104,7 +116,7 @@ export function boardOpenings(
     if (hasPinnedOpening(design, path, ref)) continue
     if (!reachesWall(port, placed, width, depth, margin, design)) {
       unresolved.push(`${path}: ${ref} cannot reach its facing wall`)
-      continue
+      if (!passesGrip(port, placed, width, depth)) continue
     }
     const { min } = portVerticalBounds(design, port, z, board.features.thicknessMm)
     openings.push({
