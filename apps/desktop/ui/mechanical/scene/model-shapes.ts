@@ -19,7 +19,7 @@ import {
 import type { BoardGeometry, FitRegion, MechanicalModelSource } from './model-source.ts'
 
 const THICKNESS = 1.6
-const DRAWN_OVER = { depthTest: false, depthWrite: false }
+const DRAWN_OVER = { depthTest: false, depthWrite: false, toneMapped: false }
 const GUIDE_ORDER = 10
 
 export function guideModel({ from, to, color }: NonNullable<MechanicalModelSource['guide']>): Group {
