@@ -16,7 +16,6 @@ import { takeFocusBack } from './take-focus-back.ts'
 
 /** What layouts have to respect, and the layouts that are found: nothing moves until one of them is used. */
 export function PlanningPanel({ designer }: { designer: EnclosureDesigner }) {
-  const sectionRef = useRef<HTMLElement>(null)
   const compareRef = useRef<HTMLButtonElement>(null)
   const state = useStore(designer.view)
   const { design, layoutProposals, showPlugs } = state
@@ -29,7 +28,7 @@ export function PlanningPanel({ designer }: { designer: EnclosureDesigner }) {
   }
   const guides = { showPlugs, onShowPlugs: (isOn: boolean) => designer.set({ showPlugs: isOn }) }
   return (
-    <section ref={sectionRef} aria-label="Automatic enclosure layout" className="grid gap-3">
+    <section aria-label="Automatic enclosure layout" className="grid gap-3">
       <div>
         <h3 className="flex items-baseline gap-2 text-base">
           Plan your assembly
@@ -58,10 +57,7 @@ export function PlanningPanel({ designer }: { designer: EnclosureDesigner }) {
         <LayoutCards
           choices={layoutProposals}
           busy={busy}
-          onUse={(proposal) => {
-            applyLayout(designer, proposal)
-            sectionRef.current?.closest('.zq-body')?.scrollTo({ top: 0 }) // where the panel says what was done
-          }}
+          onUse={(proposal) => applyLayout(designer, proposal)}
           onCancel={() => designer.update({ layoutProposals: null })}
         />
       )}
