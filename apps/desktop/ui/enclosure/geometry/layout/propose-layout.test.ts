@@ -104,9 +104,9 @@ test('a case grows as high as cables need it that are led above the boards, unle
   expect([arrange(0, 200), arrange(3, 200), arrange(5, 200)]).toEqual([7, 17, 21])
   const obstacles = [{ name: 'Battery', x: 80, y: 50, z: 2, width: 20, depth: 20, height: 10 }]
   expect(() => arrange(9, 200, { obstacles })).toThrow(
-    'J2 → J2 finds no way: it needs a smaller bend radius or a higher case.',
+    'a.kicad_pcb · J2 → b.kicad_pcb · J2 finds no way: it needs a smaller bend radius or a higher case.',
   )
-  expect(() => arrange(3, 50, { obstacles })).toThrow('J2 → J2 would have to be 89 mm long.')
+  expect(() => arrange(3, 50, { obstacles })).toThrow('J2 would have to be 89 mm long.')
 })
 
 test.each<[string, Changes, string]>([

@@ -4,6 +4,7 @@ import { assessCables, type CableAssessment, cableAssessments } from '@orvenix/m
 import type { EnclosureBoardInput } from '@orvenix/model/enclosure-fit'
 import { enclosureFitsSizeLimit } from '@orvenix/model/enclosure-lid-screws'
 import { portEnvelopes } from '@orvenix/model/enclosure-ports'
+import { enclosureFileLabel } from '../board-files.ts'
 import { alignEnclosureMounts, linkEnclosureMounts } from '../mounts.ts'
 import { options } from './board-options.ts'
 import { boardOrders } from './board-orders.ts'
@@ -190,7 +191,8 @@ function headroomsForCables({ connections = [] }: EnclosureDesign, { clearance, 
 /** What would help a cable, for whoever reads that there is no layout. */
 function wayFor({ cable }: StuckCable, { mode }: EnclosureDesign, { fixedCase }: Spacing): string {
   const { from, to, required } = cable
-  const name = `The boards fit, but the cable ${from.ref} → ${to.ref}`
+  const [start, end] = [from, to].map(({ boardPath, ref }) => `${enclosureFileLabel(boardPath)} · ${ref}`)
+  const name = `The boards fit, but the cable ${start} → ${end}`
   if (required !== null) return `${name} would have to be ${wholeMillimetres(required)} mm long.`
   const height = fixedCase && mode === 'generated' ? ' or a higher case' : ''
   return `${name} finds no way: it needs a smaller bend radius${height}.`
