@@ -27,7 +27,7 @@ export class Jobs {
   readonly #stored: StoredRecord<Job[]>
   /** In the order of their start. */
   readonly #jobs: Job[]
-  readonly #running = new Map<string, AbortController>()
+  readonly #running = new Map<Job, AbortController>()
 
   constructor(home: string, events: EventHub) {
     this.#events = events
@@ -49,13 +49,13 @@ export class Jobs {
 
   /**
    * Runs the work, and gives the job as soon as it has ended or has taken longer than a caller likes to wait. A caller with
-   * a `signal` waits to the end, and cancels the job with it.
+   * a `signal` waits to the end, and cancels the job with it. Of work that `isMinor` nobody hears unless it takes so long.
    */
   async start(
     kind: string,
     projectId: string | null,
     work: (at: JobContext) => Promise<unknown>,
-    signal?: AbortSignal,
+    { signal, isMinor = false }: { signal?: AbortSignal | undefined; isMinor?: boolean } = {},
   ): Promise<Job> {
     const job: Job = {
       id: randomUUID(),
@@ -70,16 +70,19 @@ export class Jobs {
       endedAt: null,
     }
     const abort = new AbortController()
-    this.#jobs.push(job)
-    this.#jobs.splice(0, this.#jobs.length - KEPT_JOBS)
-    this.#running.set(job.id, abort)
-    this.#events.emit({ topic: 'job.started', jobId: job.id, kind, projectId: projectId ?? undefined })
+    this.#running.set(job, abort)
+    const list = () => {
+      this.#jobs.push(job)
+      this.#jobs.splice(0, this.#jobs.length - KEPT_JOBS)
+      this.#events.emit({ topic: 'job.started', jobId: job.id, kind, projectId: projectId ?? undefined })
+    }
+    if (!isMinor) list()
 
     const report = (fraction: number, note: string) => {
       if (job.endedAt) return
       const progress = Math.min(1, Math.max(0, fraction))
       Object.assign(job, { progress, note })
-      this.#events.emit({ topic: 'job.progress', jobId: job.id, progress, note })
+      if (this.#isListed(job)) this.#events.emit({ topic: 'job.progress', jobId: job.id, progress, note })
     }
     const ended = Promise.resolve({ signal: abort.signal, progress: report })
       .then(work)
@@ -87,10 +90,13 @@ export class Jobs {
         (result) => this.#end(job, { status: 'done', progress: 1, result }),
         (error: unknown) => this.#end(job, { status: 'failed', error: messageOf(error) }),
       )
-    const over = signal ? orAborted(signal, ended).catch(() => void this.cancel(job.id)) : ended
+    const over = signal ? orAborted(signal, ended).catch(() => this.#cancel(job)) : ended
     const patience = new Promise((resolve) => setTimeout(resolve, PATIENCE_MS))
     await Promise.race([over, patience])
-    if (!job.endedAt) this.#store()
+    if (!job.endedAt) {
+      if (!this.#isListed(job)) list()
+      this.#store()
+    }
     if (signal) await over
     return job
   }
@@ -98,23 +104,30 @@ export class Jobs {
   /** Whether there was something to cancel. Its work is told to stop; what it still brings is dropped. */
   cancel(id: string): boolean {
     const job = this.get(id)
-    if (!job || !this.#running.has(id)) return false
-    this.#running.get(id)?.abort()
-    this.#end(job, { status: 'cancelled' })
+    if (!job || !this.#running.has(job)) return false
+    this.#cancel(job)
     return true
+  }
+
+  #cancel(job: Job): void {
+    this.#running.get(job)?.abort()
+    this.#end(job, { status: 'cancelled' })
   }
 
   /** The record says how the job ended before anybody hears of it. */
   #end(job: Job, outcome: Partial<Job>): void {
     if (job.endedAt) return
     Object.assign(job, outcome, { endedAt: timestamp() })
-    this.#running.delete(job.id)
+    this.#running.delete(job)
+    if (!this.#isListed(job)) return
     this.#store()
     const { id: jobId, status, result, error } = job
     if (status === 'done') this.#events.emit({ topic: 'job.done', jobId, result })
     else if (status === 'cancelled') this.#events.emit({ topic: 'job.cancelled', jobId })
     else this.#events.emit({ topic: 'job.failed', jobId, error: error ?? '' })
   }
+
+  #isListed = (job: Job): boolean => this.#jobs.includes(job)
 
   /** For the next start only, so that a full disk doesn't keep anybody from working. */
   #store(): void {

@@ -34,6 +34,17 @@ const tools = [
   }),
   defineTool({
     ...about,
+    name: 'look',
+    args: z.object({ turns: z.int() }),
+    answer: z.object({}),
+    job: 'if long',
+    async run({ turns }, { signal }) {
+      for (let turn = 0; turn < turns; turn++) await once(end, 'look', { signal })
+      return {}
+    },
+  }),
+  defineTool({
+    ...about,
     name: 'refuse',
     args: z.object({ late: z.boolean().optional() }),
     answer: z.object({}),
@@ -136,4 +147,17 @@ test('a long call goes on as a job that can be watched, cancelled, and found aft
   const next = await openCore({ ...app.core, tools })
   expect(next.jobs.list(project.id).map(({ status }) => status)).toEqual(['failed', 'cancelled', 'failed', 'done'])
   app.core.jobs.cancel(last.jobId)
+})
+
+test('what screens ask for all the time is listed only when it takes long', async ({ app }) => {
+  const project = await app.core.projects.create({ name: 'Lamp' })
+  const look = (turns: number) =>
+    app.read('/tools/look', { method: 'POST', json: { args: { turns }, project: project.id } })
+  const listed = () => app.core.jobs.list(project.id).map(({ status }) => status)
+  expect(await look(0)).toEqual({ result: { json: {} } })
+  expect(listed()).toEqual([])
+  expect(await look(1)).toEqual({ jobId: expect.any(String) })
+  expect(listed()).toEqual(['running'])
+  end.emit('look')
+  await vi.waitFor(() => expect(listed()).toEqual(['done']))
 })

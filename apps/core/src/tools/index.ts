@@ -144,7 +144,7 @@ export function toolManifest(tools: Tool[]): ToolManifestEntry[] {
       description,
       inputSchema: { ...schema, properties: { ...schema.properties, board: z.toJSONSchema(BoardSourceSelection) } },
       annotations: { readOnlyHint: (readOnly ?? false) && !SAVES_FILES.test(name) },
-      longRunning: job ?? false,
+      longRunning: Boolean(job),
     }
   })
 }
@@ -200,7 +200,7 @@ export async function callTool(
   const refusal = (text: string): ToolResult => ({ text, json: _board && { _board }, isError: true })
 
   if (tool.job && !tool.isQuick?.(args)) {
-    const job = await jobs.start(tool.name, project.id, run, signal)
+    const job = await jobs.start(tool.name, project.id, run, { signal, isMinor: tool.job === 'if long' })
     if (job.status === 'done') return { result: job.result as ToolResult }
     // Callers that tell failures by their status show no other text than that of a job.
     const isTold = signal !== undefined || !tool.refusedWith

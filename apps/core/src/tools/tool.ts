@@ -66,8 +66,11 @@ export interface Tool<Args = unknown, Answer extends object = object> {
   readOnly?: true
   /** Runs in idea drafts, where all others are refused. Agents are offered it only there. */
   inIdeas?: true
-  /** May take long: stands in the list of jobs and can be cancelled. Other tools answer at once. */
-  job?: true
+  /**
+   * May take long: stands in the list of jobs and can be cancelled. Other tools answer at once. What screens ask for after every
+   * change only stands there "if long", or it would push out what the user has begun.
+   */
+  job?: true | 'if long'
   /** Whether a tool that may take long answers these arguments at once all the same. */
   isQuick?(args: Args): boolean
   /** Agents aren't offered it: its answer is megabytes of shapes, or only means something to a screen. */

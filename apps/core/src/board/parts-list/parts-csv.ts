@@ -10,8 +10,12 @@ const COLUMNS: [title: string, cell: (line: BomLine) => string | number | undefi
   ['Supplier ID', ({ sku }) => sku],
 ]
 
+/** Without this mark, some spreadsheets read "10 µF" as "10 ÂµF". */
+const UTF_8 = '\uFEFF'
+
 /** The lines as a table that every spreadsheet opens. */
 export const partsCsv = (lines: BomLine[]): string =>
+  UTF_8 +
   [COLUMNS.map(([title]) => title), ...lines.map((line) => COLUMNS.map(([, cell]) => cell(line)))]
     .map((row) => `${row.map((value) => quoted(String(value ?? ''))).join(',')}\r\n`)
     .join('')

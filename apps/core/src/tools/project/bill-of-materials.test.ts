@@ -63,7 +63,9 @@ test('a build takes what is fitted, once for each use of its sheet, and the hard
   })
 
   await exported({ expectedRevision: bom.revision })
-  const [, , resistors, amplifier, screws] = (await client.readFile(id, 'exports/bom.csv')).split('\r\n')
+  const csv = await (await client.readFileBlob(id, 'exports/bom.csv')).arrayBuffer()
+  expect(Buffer.from(csv, 0, 3).toString('hex')).toBe('efbbbf') // else a spreadsheet reads "µ" as two letters
+  const [, , resistors, amplifier, screws] = Buffer.from(csv).toString().split('\r\n')
   expect(resistors).toBe('"R2, R10","2","10k","Lib:R_0603","","10k-R",""')
   expect(amplifier).toContain(`"'-5V"`) // else a spreadsheet would calculate it
   expect(screws).toBe('"H1","4","M3 screw","","","",""')

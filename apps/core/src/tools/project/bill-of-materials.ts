@@ -19,7 +19,7 @@ export const bomRead = defineTool({
   args: z.object({}),
   answer: ProjectBomSnapshot,
   readOnly: true,
-  job: true,
+  job: 'if long',
   forScreens: true, // agents have parts_list
   run: (_args, { project, signal }) => readBillOfMaterials(project, signal),
 })

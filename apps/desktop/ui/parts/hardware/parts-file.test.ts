@@ -31,6 +31,11 @@ test.each<[string, Partial<Parameters<typeof bomPartsState>[0]>, string]>([
     'project.parts.json uses unsupported schema 2; this version edits schema 1.',
   ],
   ['a quantity of 0', { data: holding(line('M1', { qty: 0 })) }, 'project.parts.json does not match schema 1: '],
+  [
+    'a line that was copied by hand',
+    { data: holding(line('M1'), line('M1', { qty: 9 })) },
+    'project.parts.json does not match schema 1: two lines have the id "M1"',
+  ],
 ])('%s pauses editing', (_case, change, message) => {
   const state = bomPartsState({ ...answer, ...change })
   expect(state).toMatchObject({ status: 'error', parts: emptyParts, message: expect.stringContaining(message) })
