@@ -29,7 +29,7 @@ test('a parts list comes in once, and keeps what people have decided since', () 
     '5 Lamp PCB jlcpcb needed',
     '2 10k lcsc needed',
     '1 1k jlcpcb needed',
-    '4 M3 jlcpcb needed',
+    '4 M3 manual needed',
   ])
 
   // Ten spare resistors are ordered elsewhere, and somebody has added a tool by hand.
@@ -50,10 +50,13 @@ test('a parts list comes in once, and keeps what people have decided since', () 
   expect(inShort(second.cart)).toEqual([
     '5 Lamp PCB jlcpcb needed',
     '13 10k mouser ordered',
-    '4 M3 long jlcpcb needed',
+    '4 M3 long manual needed',
     '1 Tweezers manual needed',
   ])
   expect(sync(second.cart, grown).cart).toEqual(second.cart)
+  // The design names another article now, which is what has to be bought.
+  const skus = ({ items }: SavedCart) => items.flatMap(({ sku }) => sku ?? [])
+  expect(skus(sync(second.cart, [part('10k', 'R1 R2 R4', { mpn: 'RC0603', sku: 'C98220' })]).cart)).toEqual(['C98220'])
 
   expect(sync(edited, [], true).summary.removed).toBe(0)
   // What is on its way stays on the list, though nobody needs it any more.

@@ -4,6 +4,8 @@ import * as z from 'zod'
 
 /** Boards are ordered in at least so many. */
 const BOARDS = 5
+/** Whoever makes boards has no motors and screws. */
+const BY_HAND = 'builtin:manual'
 /** As many as one item names. */
 const MOST_REFS = 500
 
@@ -41,10 +43,16 @@ export function withPartsList(
   const found = new Map<SavedItem, BomLine>()
   const matched = new Map<BomLine, SavedItem>()
   // All that are just the same first, so that none of them is taken for another.
-  for (const isSame of [isSameLine, isSamePart]) {
+  for (const { keyOf, isSame } of [SAME_LINE, SAME_PART]) {
+    const byKey = new Map<string, SavedItem[]>()
+    for (const item of free) {
+      const key = keyOf(item.needed!)
+      byKey.set(key, [...(byKey.get(key) ?? []), item])
+    }
     for (const line of lines) {
       if (matched.has(line)) continue
-      const item = [...free].find(({ needed }) => needed && isSame(needed, neededBy(line)))
+      const needed = neededBy(line)
+      const item = byKey.get(keyOf(needed))?.find((one) => free.has(one) && isSame(one.needed!, needed))
       if (!item) continue
       free.delete(item)
       found.set(item, line)
@@ -95,19 +103,22 @@ const neededBy = ({ lineId, refs, name, footprint, mpn, sku, qty }: BomLine): Ne
   quantity: qty,
 })
 
-const isSameLine = (a: Needed, b: Needed) =>
-  a.lineId || b.lineId
-    ? a.lineId === b.lineId
-    : a.value === b.value && a.footprint === b.footprint && a.mpn === b.mpn && a.sku === b.sku
+interface Sameness {
+  /** The same for all that may be the same: comparing thousands of lines with each other takes seconds. */
+  keyOf: (needed: Needed) => string
+  isSame: (a: Needed, b: Needed) => boolean
+}
+
+const SAME_LINE: Sameness = {
+  keyOf: ({ lineId, value, footprint, mpn, sku }) => JSON.stringify(lineId ? [lineId] : [value, footprint, mpn, sku]),
+  isSame: () => true,
+}
 
 /** Somebody has only written down where the part can be got. */
-const isSamePart = (a: Needed, b: Needed) =>
-  !a.lineId &&
-  !b.lineId &&
-  a.value === b.value &&
-  a.footprint === b.footprint &&
-  (!a.mpn || !b.mpn || a.mpn === b.mpn) &&
-  a.refs.some((ref) => b.refs.includes(ref))
+const SAME_PART: Sameness = {
+  keyOf: ({ lineId, value, footprint }) => JSON.stringify(lineId ? [lineId] : [value, footprint]),
+  isSame: (a, b) => (!a.mpn || !b.mpn || a.mpn === b.mpn) && a.refs.some((ref) => b.refs.includes(ref)),
+}
 
 function newItem(line: BomLine, { fabDestinationId }: SavedCart, id: string): SavedItem {
   const { supplier, qty, lineId } = line
@@ -116,7 +127,7 @@ function newItem(line: BomLine, { fabDestinationId }: SavedCart, id: string): Sa
     kind: lineId ? 'other' : 'part',
     ...described(line),
     quantity: qty,
-    destinationId: supplier ? `builtin:${supplier}` : fabDestinationId,
+    destinationId: supplier ? `builtin:${supplier}` : lineId ? BY_HAND : fabDestinationId,
     status: 'needed',
     needed: neededBy(line),
   }
@@ -125,12 +136,13 @@ function newItem(line: BomLine, { fabDestinationId }: SavedCart, id: string): Sa
 const stillNeeded = (item: SavedItem, line: BomLine): SavedItem => {
   const needed = neededBy(line)
   const { sku, mpn, manufacturer, ...shown } = described(line)
+  /** Somebody has chosen another one than the design. */
+  const isChosen = (field: 'mpn' | 'sku') => item[field] && item[field] !== item.needed?.[field]
   return {
     ...item,
     ...shown,
-    // Somebody may have chosen another one.
-    ...(!item.mpn && { mpn, manufacturer }),
-    ...(!item.sku && { sku }),
+    ...(!isChosen('mpn') && { mpn, manufacturer }),
+    ...(!isChosen('sku') && { sku }),
     quantity: Math.max(0, item.quantity + needed.quantity - (item.needed?.quantity ?? needed.quantity)),
     needed,
   }
