@@ -118,12 +118,13 @@ export interface RouteRunRecord {
 }
 
 export interface CloudStatus {
-  /** Whether the core service has a client for the cloud. */
+  /** Whether the core service has a cloud to read from. */
   available: boolean
   signedIn: boolean
   orgs: { id: string; name: string; personal: boolean }[]
   activeOrgId?: string | null
   dashboardUrl?: string
+  /** Why nothing can be changed there at the moment. What can be read is as it was last. */
   error?: string
 }
 

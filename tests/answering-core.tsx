@@ -49,6 +49,8 @@ export function coreThat(answer: (request: string, body: unknown) => unknown, ho
     },
     /** As when files of a project have changed. */
     filesChanged: () => cache.invalidateQueries({ queryKey: ['file'] }),
+    /** As when somebody has changed what lies in the cloud. */
+    cloudChanged: () => cache.invalidateQueries({ queryKey: ['cloud'] }),
   }
 }
 

@@ -15,8 +15,8 @@ export interface CloudFiles {
  * different things don't meet.
  */
 export interface Cloud {
-  /** Why nothing can be read anew or changed at the moment. */
-  problem(): Promise<string | undefined>
+  /** `problem`: why nothing can be read anew or changed at the moment. What was there last may still be readable. */
+  state(): Promise<{ isReadable: boolean; problem?: string | undefined }>
   /** The files as they are now. */
   files(): Promise<CloudFiles>
   /**

@@ -15,7 +15,7 @@ export class FolderCloud implements Cloud {
     this.#changed = changed
   }
 
-  problem = async () => undefined
+  state = async () => ({ isReadable: true })
 
   files = async (): Promise<CloudFiles> => ({
     read: async (path) => {

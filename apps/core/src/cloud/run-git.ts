@@ -102,8 +102,15 @@ export async function runGit(folder: string, args: string[], input?: Buffer): Pr
 function failure(said: string, code: number | null, signal: string | null): GitFailure {
   if (signal) return new GitFailure('It didn’t answer in time.')
   const Failure = OF_LATENESS.test(said) ? TooLate : OF_DAMAGE.test(said) ? DamagedClone : GitFailure
-  return new Failure(withoutPasswords(said) || `Git ended with code ${code}.`)
+  return new Failure(inShort(withoutPasswords(said)) || `Git ended with code ${code}.`)
 }
+
+/** Its reason alone: what it says after that is the same for all. */
+const inShort = (said: string) =>
+  said
+    .replaceAll(/^(?:fatal|error): /gm, '')
+    .replace(/(?<=.)\nCould not read from remote repository\.[^]*$/, '')
+    .replace(/[^.!?]$/, '$&.')
 
 function endInOrder(pid: number | undefined): void {
   if (!pid) return

@@ -12,9 +12,10 @@ test('a sign-in waits until its code is approved on the page', async ({ app }) =
   expect(page).toContain(`value="${pending.userCode}"`)
   expect(await (await app.ask('/sign-in?code="><script>')).text()).not.toContain('<script>')
 
-  const approve = (code: string) =>
-    app.ask('/sign-in', { method: 'POST', body: new URLSearchParams({ code, account: 'acc_mira' }).toString() })
+  const approve = (code: string, account = 'acc_mira') =>
+    app.ask('/sign-in', { method: 'POST', body: new URLSearchParams({ code, account }).toString() })
   expect((await approve('BBBB-BBBB')).status).toBe(404)
+  expect((await approve(pending.userCode, 'acc_gone')).status).toBe(404)
   expect(await app.read('/v1/auth/state')).toMatchObject({ status: 'pending' })
   expect((await approve(pending.userCode.toLowerCase())).status).toBe(200)
   expect(await app.read('/v1/auth/state')).toMatchObject({ status: 'signed_in', principal: { handle: 'mira' } })

@@ -102,7 +102,9 @@ export class SignIn {
   /** Signs the account in, if the code is the one that waits. */
   approve(code: string, subject: string): void {
     this.check(code)
-    this.#change({ account: this.accounts.find((account) => account.subject === subject) })
+    const account = this.accounts.find((one) => one.subject === subject)
+    if (!account) throw new Refusal(404, 'unknown_account', 'This account no longer exists. Choose another one.')
+    this.#change({ account })
   }
 
   end(): AuthState {

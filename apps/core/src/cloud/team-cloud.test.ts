@@ -106,13 +106,16 @@ test('without a way to the others there is the last state to read, and changes a
   await append(ada, 'first')
   await rename(team.shared, `${team.shared}.away`)
   await expect(append(ada, 'second')).rejects.toMatchObject({ code: 'cloud_unreachable' })
-  expect(await ada.problem()).toContain('shared.git')
+  expect(await ada.state()).toEqual({
+    isReadable: true,
+    problem: expect.stringMatching(/cloud: '.*shared\.git' .*repository\.$/),
+  })
   expect(await textOf(ada)).toBe('first ')
   expect(await textOf(team.member('ada'))).toBe('first ') // after another start
   await expect(textOf(team.member('ben'))).rejects.toMatchObject({ code: 'cloud_unreachable' })
   await rename(`${team.shared}.away`, team.shared)
   advance(20_000)
-  expect(await ada.problem()).toBeUndefined()
+  expect(await ada.state()).toEqual({ isReadable: true })
   await append(ada, 'third')
   expect(await textOf(ada)).toBe('first third ')
 })
@@ -152,7 +155,7 @@ withTeam('people add themselves to the team when they sign in', async ({ app }) 
   await rm(shared, { recursive: true })
   advance(20_000)
   expect(await app.client.cloudStatus()).toMatchObject({
-    available: false,
+    available: true,
     error: expect.stringContaining('garden-lab'),
   })
 })

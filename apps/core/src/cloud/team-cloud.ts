@@ -41,9 +41,11 @@ export class TeamCloud implements Cloud {
     this.#changed = changed
   }
 
-  async problem(): Promise<string | undefined> {
+  async state() {
     await this.#refresh()
-    return this.#known ? this.#problem : (this.#problem ?? NO_ANSWER)
+    const isReadable = this.#known !== undefined
+    const isReachable = isReadable && this.#problem === undefined
+    return { isReadable, problem: isReachable ? undefined : this.#unreachable().message }
   }
 
   async files(): Promise<CloudFiles> {

@@ -15,11 +15,11 @@ export const cloudRoutes = ({
 }: Pick<Core, 'cloud' | 'projects' | 'settings' | 'signIn' | 'teamProjects'>) =>
   new Hono<Env>()
     .get('/cloud/status', async (c) => {
-      const problem = await cloud.problem()
+      const { isReadable, problem } = await cloud.state()
       const orgs = signIn.organisations()
       const { dashboardUrl } = signIn.state()
       const status: CloudStatus = {
-        available: problem === undefined,
+        available: isReadable,
         signedIn: signIn.account() !== undefined,
         orgs,
         activeOrgId: activeOrganisation({ signIn, settings })?.id ?? null,

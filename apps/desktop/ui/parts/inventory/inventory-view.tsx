@@ -14,6 +14,7 @@ import { Spinner } from '../../kit/marks.tsx'
 import { useAssistantSurface } from '../../state/assistant.ts'
 import { useUiStore } from '../../state/ui-store.ts'
 import { cloudErrorMessage, isCloudSignedOut, NO_CLOUD } from '../shopping/cloud-failure.ts'
+import { CloudProblem } from '../shopping/cloud-problem.tsx'
 import { AddItemForm } from './add-item-form.tsx'
 import { InventoryTable } from './inventory-table.tsx'
 
@@ -89,6 +90,7 @@ function InventoryViewForAccount() {
         isReading={inventory.isFetching}
         onAdd={() => setAddsItem(!addsItem)}
       />
+      <CloudProblem className="mt-3 flex-none" />
       {addsItem && <AddItemForm onDone={() => setAddsItem(false)} />}
       {inventory.isError && (
         <div role="alert" className="mt-3 flex flex-none items-center gap-3 text-danger">

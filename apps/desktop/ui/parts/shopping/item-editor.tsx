@@ -3,6 +3,7 @@ import type { CartItemPatch, PurchaseDestination } from '@orvenix/model/shopping
 import { Fragment, type KeyboardEvent, useRef, useState } from 'react'
 import { Button } from '../../kit/button.tsx'
 import { Field, Input, Select, Textarea } from '../../kit/field.tsx'
+import { focusIfLost } from '../../kit/focus.ts'
 import { Spinner } from '../../kit/marks.tsx'
 import { isQuantity, itemLabel, QUANTITY_RULE } from './cart-items.ts'
 import { cloudErrorMessage } from './cloud-failure.ts'
@@ -29,6 +30,8 @@ export function ItemEditor({ item, draft, onDraft, options, onSave, onRemove, on
   const [failure, setFailure] = useState<unknown>(null)
   const [asksToRemove, setAsksToRemove] = useState(false)
   const isRunning = useRef(false)
+  const formRef = useRef<HTMLFormElement>(null)
+  const removalRef = useRef<HTMLDivElement>(null)
 
   const isValid = isQuantity(draft.quantity)
   const hasChanges = draftHasChanges(draft)
@@ -37,6 +40,10 @@ export function ItemEditor({ item, draft, onDraft, options, onSave, onRemove, on
   const isOff = busy !== null
 
   const edit = (edits: Partial<ShoppingDraft>) => onDraft({ ...draft, ...edits })
+  const askToRemove = (asks: boolean) => {
+    setAsksToRemove(asks)
+    focusIfLost(() => removalRef.current?.querySelector<HTMLElement>('button:last-of-type')) // the pressed button has gone
+  }
 
   async function run(task: 'save' | 'remove', act: () => Promise<unknown>) {
     if (isRunning.current) return
@@ -60,12 +67,13 @@ export function ItemEditor({ item, draft, onDraft, options, onSave, onRemove, on
     // What was typed is only given up with a button.
     if (event.key !== 'Escape' || event.defaultPrevented || hasChanges || isOff) return
     event.stopPropagation()
-    if (asksToRemove) setAsksToRemove(false)
+    if (asksToRemove) askToRemove(false)
     else onClose()
   }
 
   return (
     <form
+      ref={formRef}
       noValidate
       className="flex flex-col gap-3 border-t border-line bg-bg/50 px-3.5 py-3"
       aria-label={`Edit ${itemLabel(item)}`}
@@ -134,6 +142,7 @@ export function ItemEditor({ item, draft, onDraft, options, onSave, onRemove, on
           onSettle={(settled) => {
             setFailure(null)
             onDraft(settled)
+            focusIfLost(() => formRef.current?.querySelector('input'))
           }}
         />
       )}
@@ -144,21 +153,23 @@ export function ItemEditor({ item, draft, onDraft, options, onSave, onRemove, on
       )}
 
       <div className="flex flex-wrap items-center gap-2">
-        {asksToRemove ? (
-          <div role="group" aria-label="Remove this item?" className="flex items-center gap-2">
-            <b className="font-medium">Remove this item?</b>
-            <Button size="sm" variant="danger" disabled={isOff} onClick={() => void run('remove', onRemove)}>
-              Remove
+        <div ref={removalRef}>
+          {asksToRemove ? (
+            <div role="group" aria-label="Remove this item?" className="flex items-center gap-2">
+              <b className="font-medium">Remove this item?</b>
+              <Button size="sm" variant="danger" disabled={isOff} onClick={() => void run('remove', onRemove)}>
+                Remove
+              </Button>
+              <Button size="sm" disabled={isOff} onClick={() => askToRemove(false)}>
+                Keep item
+              </Button>
+            </div>
+          ) : (
+            <Button size="sm" variant="ghost" disabled={isOff} onClick={() => askToRemove(true)}>
+              Remove item
             </Button>
-            <Button size="sm" disabled={isOff} onClick={() => setAsksToRemove(false)}>
-              Keep item
-            </Button>
-          </div>
-        ) : (
-          <Button size="sm" variant="ghost" disabled={isOff} onClick={() => setAsksToRemove(true)}>
-            Remove item
-          </Button>
-        )}
+          )}
+        </div>
         <span className="flex-1" />
         <Button size="sm" disabled={isOff} onClick={onClose}>
           {hasChanges ? 'Discard changes' : 'Cancel'}

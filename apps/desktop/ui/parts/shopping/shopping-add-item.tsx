@@ -59,6 +59,11 @@ export function ShoppingAddItem({ value, onChange, isShown, options, onAdd, onCl
       inert={!isShown}
       aria-label="Add an item"
       className="zq-card mt-3 flex-none p-3.5"
+      onKeyDown={(event) => {
+        if (event.key !== 'Escape' || event.defaultPrevented || label !== '' || isBusy) return
+        event.stopPropagation()
+        onClose()
+      }}
       onSubmit={(event) => {
         event.preventDefault()
         void submit()

@@ -28,7 +28,13 @@ const QUESTION =
 
 /** Shows what the parts list was read from before the team's shopping list follows it. */
 export const ShoppingBomDialog = ({ open, busy, onClose, ...rest }: Props) => (
-  <Dialog open={open} title="Review parts before syncing" closeDisabled={busy} onClose={onClose}>
+  <Dialog
+    open={open}
+    title="Review parts before syncing"
+    closeDisabled={busy}
+    fallbackFocus={() => document.querySelector<HTMLElement>('[data-testid="shopping-sync-bom"]')} // that of the new list
+    onClose={onClose}
+  >
     <BomReview {...rest} busy={busy} onClose={onClose} />
   </Dialog>
 )

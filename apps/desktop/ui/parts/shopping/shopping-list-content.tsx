@@ -32,7 +32,7 @@ function ProjectShopping({ projectId, onOpenBom }: Props & { projectId: string }
   const shopping = useShopping(projectId, isReady)
   const { list } = shopping
   const [reviewsBom, setReviewsBom] = useState(false)
-  const editsKey = unfinishedKey(useCloudAccount(), projectId)
+  const editsKey = unfinishedKey(useCloudAccount(), status.data?.activeOrgId ?? '', projectId)
 
   const isSignedOut = !isReady || isCloudSignedOut(list.error)
   const cart = isSignedOut ? undefined : list.data?.cart

@@ -34,11 +34,16 @@ const BOM: ProjectBomSnapshot = {
 /** Opens the shopping list of a team. Others of it change `cart.items` and `refuse` the next request. */
 async function openList(items: CartItem[]) {
   const cart = { name: 'First batch', repos: [], fabDestinationId: 'builtin:jlcpcb', items }
-  const team = { cart, sent: [] as [string, unknown][], refuse: undefined as number | undefined }
-  const { options } = coreThat((request, body) => {
+  const team = {
+    cart,
+    sent: [] as [string, unknown][],
+    refuse: undefined as number | undefined,
+    status: { available: true, signedIn: true, orgs: [], activeOrgId: 'team' } as object,
+  }
+  const { options, cloudChanged } = coreThat((request, body) => {
     const [verb, path = ''] = request.split(' ')
     if (path === '/tools/bom_read') return { result: { json: BOM } }
-    if (path === '/cloud/status') return { available: true, signedIn: true, orgs: [] }
+    if (path === '/cloud/status') return team.status
     if (path === '/cloud/destinations') return { destinations: [] }
     if (!path.startsWith('/projects/p/shopping-list')) return {}
     if (verb === 'GET') return { cart: structuredClone(team.cart) }
@@ -58,7 +63,7 @@ async function openList(items: CartItem[]) {
   )
   signIn('mira')
   await showShopping()
-  return team
+  return { team, cloudChanged }
 }
 
 const button = (name: string | RegExp) => page.getByRole('button', { name })
@@ -71,7 +76,7 @@ beforeEach(async () => {
 })
 
 test('two people change an item at once: both see it, and nothing is overwritten unseen', async () => {
-  const team = await openList([item('LM358', { notes: 'Old' }), item('NE555')])
+  const { team } = await openList([item('LM358', { notes: 'Old' }), item('NE555')])
   await button(/^Edit LM358/).click()
   await expect.element(page.getByRole('spinbutton', { name: 'Quantity' })).toHaveFocus()
   await notes.fill('Mine')
@@ -85,6 +90,7 @@ test('two people change an item at once: both see it, and nothing is overwritten
   await expect.element(button('Save changes')).toBeDisabled()
 
   await button('Keep my changes').click()
+  await expect.element(page.getByRole('spinbutton', { name: 'Quantity' })).toHaveFocus()
   await button('Save changes').click()
   await expect.element(page.getByText('Changes saved.')).toBeVisible()
   await expect.element(button(/^Edit LM358.*Ordered$/)).toHaveFocus()
@@ -95,7 +101,7 @@ test('two people change an item at once: both see it, and nothing is overwritten
 })
 
 test('what somebody types into an item that another one removes can be added again', async () => {
-  const team = await openList([item('LM358'), item('NE555')])
+  const { team } = await openList([item('LM358'), item('NE555')])
   await button(/^Edit LM358/).click()
   await notes.fill('From the drawer')
   team.cart.items.shift()
@@ -130,8 +136,31 @@ test('another account finds nothing of what was being typed, and the first one f
   await button('Discard changes').click()
 })
 
+test('without a way to the cloud the last list stays, and what is typed never shows in another one', async () => {
+  const { team, cloudChanged } = await openList([item('LM358')])
+  await button(/^Edit LM358/).click()
+  await notes.fill('Mine')
+  team.status = { ...team.status, error: 'No way to the server.' }
+  await cloudChanged()
+  await expect.element(page.getByText('No way to the server.')).toBeVisible()
+  await expect.element(notes).toHaveValue('Mine')
+
+  const { items } = team.cart
+  team.status = { ...team.status, activeOrgId: 'mira', error: undefined }
+  team.cart.items = []
+  await cloudChanged()
+  await expect.element(page.getByText('Everything for your next build')).toBeVisible()
+  expect(page.getByText(/^Someone removed/).query()).toBeNull()
+
+  team.status = { ...team.status, activeOrgId: 'team' }
+  team.cart.items = items
+  await cloudChanged()
+  await expect.element(notes).toHaveValue('Mine')
+  await button('Discard changes').click()
+})
+
 test('an incomplete parts list is taken in only when the user says so', async () => {
-  const team = await openList([item('LM358')])
+  const { team } = await openList([item('LM358')])
   await button('Sync from BOM').click()
   await expect.element(page.getByText('2 declared boards · 24 included parts')).toBeVisible()
   await expect.element(button('Sync shopping list')).toBeDisabled()
@@ -147,7 +176,7 @@ test('an incomplete parts list is taken in only when the user says so', async ()
 })
 
 test('new items go one after another, and show whatever was searched for', async () => {
-  const team = await openList([item('LM358'), item('NE555', { status: 'received', destinationId: 'gone' })])
+  const { team } = await openList([item('LM358'), item('NE555', { status: 'received', destinationId: 'gone' })])
   await button('Received 1').click()
   await expect
     .element(page.getByRole('region', { name: 'gone items' }))
@@ -171,7 +200,7 @@ test('new items go one after another, and show whatever was searched for', async
 
 test('the arrow keys lead through all suppliers, and a status is changed in place', async () => {
   const many = Array.from({ length: 3000 }, (_, index) => item(`P${index}`, { refs: [`R${index}`] }))
-  const team = await openList([...many, item('SCREW', { destinationId: 'builtin:manual' })])
+  const { team } = await openList([...many, item('SCREW', { destinationId: 'builtin:manual' })])
   await button(/^Edit P0,/).click()
   await userEvent.keyboard('{Escape}')
   await expect.element(button(/^Edit P0,/)).toHaveFocus()

@@ -2,6 +2,7 @@ import type { CartItem } from '@orvenix/model/core-answers'
 import { Button } from '../../kit/button.tsx'
 import { FeedbackNotice } from '../../kit/feedback-notice.tsx'
 import { cloudErrorMessage } from './cloud-failure.ts'
+import { CloudProblem } from './cloud-problem.tsx'
 import { RemovedDrafts } from './removed-drafts.tsx'
 import type { Shopping } from './use-shopping.ts'
 
@@ -16,6 +17,7 @@ export const ShoppingNotices = ({ items, shopping, editsKey }: Props) => {
   const { list, suppliers, options, failure, addItem } = shopping
   return (
     <div className="mt-3 grid max-h-[40%] flex-none gap-2 overflow-auto empty:hidden">
+      <CloudProblem />
       {failure && (
         <FeedbackNotice
           tone="error"

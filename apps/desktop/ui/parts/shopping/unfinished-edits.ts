@@ -16,12 +16,13 @@ interface Unfinished {
 const NOTHING: Unfinished = { drafts: {}, newItem: null }
 
 /**
- * What somebody has begun to type into a shopping list, by account and project. It outlives the screen: whoever looks at
- * another view or has to sign in again finds it as it was, and no other account ever sees it.
+ * What somebody has begun to type into a shopping list, by account, organisation and project. It outlives the screen: whoever
+ * looks at another view or has to sign in again finds it as it was, and it never shows in another list.
  */
 const useStore = create<Record<string, Unfinished>>(() => ({}))
 
-export const unfinishedKey = (account: string, projectId: string): string => JSON.stringify([account, projectId])
+export const unfinishedKey = (...list: [account: string, organisation: string, projectId: string]): string =>
+  JSON.stringify(list)
 
 export const useUnfinished = <Part>(key: string, select: (edits: Unfinished) => Part): Part =>
   useStore((store) => select(store[key] ?? NOTHING))
