@@ -52,8 +52,8 @@ export function turnItems(footprint: KicadList, heads: ('pad' | 'property' | 'fp
 }
 
 /**
- * Takes along what stands in a footprint in board coordinates: the outlines and fills of its own zones, and the outlines of
- * letters that KiCad keeps of texts.
+ * Takes along what stands in a footprint in board coordinates: the outlines and fills of its own zones, the outlines of
+ * letters that KiCad keeps of texts, and barcodes.
  */
 export function moveOutlines(footprint: KicadList, from: Pose, to: Pose, decimals = 4): void {
   const place = onBoard({ x: to.x, y: to.y, angle: to.angle - from.angle })
@@ -66,6 +66,11 @@ export function moveOutlines(footprint: KicadList, from: Pose, to: Pose, decimal
   for (const zone of children(footprint, 'zone')) move(zone)
   for (const text of [...children(footprint, 'property'), ...children(footprint, 'fp_text')]) {
     for (const letters of children(text, 'render_cache')) move(letters)
+  }
+  for (const barcode of children(footprint, 'barcode')) {
+    const [x, y] = place(num(barcode, 'at') - from.x, num(barcode, 'at', 2) - from.y)
+    const angle = num(barcode, 'at', 3) + to.angle - from.angle
+    set(barcode, 'at', [decimal(x, decimals), decimal(y, decimals), decimal(angle)])
   }
 }
 

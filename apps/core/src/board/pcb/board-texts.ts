@@ -2,6 +2,7 @@ import { boardVersion, worldPoint } from '@orvenix/common/kicad/pose'
 import { child, children, num, type KicadList } from '@orvenix/common/kicad/tree'
 import { bounds, rect, type Point } from '@orvenix/common/polygons'
 import { PCB_PATH } from '@orvenix/model/project-files'
+import { barcodeShapes } from '../barcodes/barcode.ts'
 import { inStyle } from '../dashes.ts'
 import { knockedOut } from '../knockout.ts'
 import { cornersOf, flag, inLibrary, lineWidth, plainText, pointOf, textOf, textStyle } from '../read.ts'
@@ -96,6 +97,7 @@ export function readTexts(root: KicadList, layers: LayerNames, shown: ShownText)
   const readers: Record<string, ((item: KicadList, layer: string) => Shape[]) | undefined> = {
     gr_text: text,
     gr_text_box: (item, layer) => textBox(item, shown(plainText(item[1]), layer)),
+    barcode: (item, layer) => barcode(item, layer, shown),
     table: (item, layer) => table(item, (written) => shown(written, layer)),
     dimension: (item, layer) => {
       const [label] = children(item, 'gr_text')
@@ -109,6 +111,9 @@ export function readTexts(root: KicadList, layers: LayerNames, shown: ShownText)
     return (readers[String(item[0])]?.(item, layer) ?? []).map((shape) => ({ ...shape, layer }))
   })
 }
+
+export const barcode = (item: KicadList, layer: string, shown: ShownText, own?: Variables): Shape[] =>
+  barcodeShapes(item, shown(textOf(item, 'text'), layer, own), layer.startsWith('B.'))
 
 /** The height of texts on boards that have none of their own. */
 export const BOARD_TEXT = 1.524

@@ -27,6 +27,12 @@ test.each<[what: string, item: string, moved: string, turned: string]>([
     '(fp_text user "A" (at 0 0 0) (render_cache "A" 0 (polygon (pts (xy 30 40) (xy 31 41)))))',
     '(fp_text user "A" (at 0 0 90) (render_cache "A" 0 (polygon (pts (xy 30 40) (xy 31 39)))))',
   ],
+  [
+    'a barcode, which stands where the board has it,',
+    '(barcode (at 12 20 0) (type qr))',
+    '(barcode (at 32 40 0) (type qr))',
+    '(barcode (at 30 38 90) (type qr))',
+  ],
 ])('%s goes along with its part', (_what, item, moved, turned) => {
   const board = part('10 20', item)
   const place = (rotation: number) =>

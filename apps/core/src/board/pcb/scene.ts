@@ -3,7 +3,16 @@ import { boardVersion, pose, transform, worldPoint, type Pose } from '@orvenix/c
 import { child, children, num, parse, type KicadList } from '@orvenix/common/kicad/tree'
 import { bounds, encloses, inside, joinPieces, type Box, type Point, type Polygon } from '@orvenix/common/polygons'
 import { OUTLINE_LAYER } from '@orvenix/model/board-layers'
-import { BOARD_TEXT, boardText, partVariables, readTexts, shownTexts, textBox, type ShownText } from './board-texts.ts'
+import {
+  barcode,
+  BOARD_TEXT,
+  boardText,
+  partVariables,
+  readTexts,
+  shownTexts,
+  textBox,
+  type ShownText,
+} from './board-texts.ts'
 import { openingsOf, padShapes, padsOf, readPad, type BoardPad, type Openings } from './pads.ts'
 import { type DashRoom, dashRoom, inStyle } from '../dashes.ts'
 import {
@@ -367,7 +376,13 @@ function partTexts(
     const [x, y] = worldPoint(at, style.x, style.y)
     return [{ kind, layer, shapes: boardText(item, text, { x, y, angle: readable(item, style.angle) }) }]
   })
-  return [...texts, ...boxes]
+  const barcodes = children(node, 'barcode').flatMap((item): PartText[] => {
+    const layer = layers.get(textOf(item, 'layer'))
+    if (!layer) return []
+    // Unlike everything else in a part it stands where the board has it.
+    return [{ kind: 'other', layer, shapes: barcode(item, layer, shownText, own) }]
+  })
+  return [...texts, ...boxes, ...barcodes]
 }
 
 /** Texts of parts never stand upside down, unless they are told to turn freely. */
