@@ -79,8 +79,9 @@ function OutlineForm({ designer, design }: Props) {
 
 function ComponentForm({ designer, board: { components = [] } }: Props) {
   const { component, move } = useStore(designer.view)
+  const parts = components.filter(({ ref }) => ref !== '')
   const choose = (ref: string) => {
-    const { x, y } = components.find((part) => part.ref === ref) ?? move
+    const { x, y } = parts.find((part) => part.ref === ref) ?? move
     designer.set({ component: ref, editReview: null, move: { ...move, x, y } })
   }
   return (
@@ -94,7 +95,7 @@ function ComponentForm({ designer, board: { components = [] } }: Props) {
           onChange={({ currentTarget }) => choose(currentTarget.value)}
         >
           <option value="">Choose a component…</option>
-          {[...new Set(components.map(({ ref }) => ref))].filter(Boolean).map((ref) => (
+          {[...new Set(parts.map(({ ref }) => ref))].map((ref) => (
             <option key={ref}>{ref}</option>
           ))}
         </Select>

@@ -4,6 +4,7 @@ import type { BoardHole, CheckedBoard } from '@orvenix/model/enclosure-fit'
 import type { CSSProperties } from 'react'
 import { Button } from '../../kit/button.tsx'
 import { Disclosure } from '../../kit/disclosure.tsx'
+import { mm } from '../boards/lengths.ts'
 import type { EnclosureDesigner } from '../design/designer.ts'
 import { enclosureFileLabel, mountingCandidates } from '../geometry/board-files.ts'
 import { hasPost } from '../geometry/mounts.ts'
@@ -80,7 +81,7 @@ function MountingHole({ designer, design, board, hole, number }: Props & { hole:
       <i className="zq-swatch rounded-2xl" style={color} />
       <span className="zq-lines">
         <b className="zq-ref">
-          {hole.ref || `Hole ${number}`} · Ø{hole.diameterMm} mm
+          {hole.ref || `Hole ${number}`} · Ø{mm(hole.diameterMm)} mm
         </b>
         <small className="zq-ref whitespace-normal">
           X {post.x.toFixed(2)} · Y {post.y.toFixed(2)}

@@ -25,10 +25,7 @@ export function ExistingCase({ designer, design, onChooseCase }: Props) {
   return (
     <>
       <div className="grid gap-2">
-        <Field
-          label="Enclosure file"
-          hint="Editing an imported solid requires FreeCAD. STL must be closed. Your original file stays intact."
-        >
+        <Field label="Enclosure file">
           <Select
             size="sm"
             className="w-full"
@@ -50,6 +47,9 @@ export function ExistingCase({ designer, design, onChooseCase }: Props) {
         <Button size="sm" className="justify-self-start" onClick={onChooseCase}>
           Import enclosure file
         </Button>
+        <p className="zq-hint">
+          Editing an imported solid requires FreeCAD. STL must be closed. Your original file stays intact.
+        </p>
       </div>
       <BackendCard designer={designer} kind="cad" />
       {source && STEP_FILE.test(source.path) && (

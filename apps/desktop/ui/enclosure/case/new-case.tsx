@@ -3,6 +3,7 @@ import { useStore } from 'zustand'
 import { Button } from '../../kit/button.tsx'
 import { Disclosure } from '../../kit/disclosure.tsx'
 import { Field, Select } from '../../kit/field.tsx'
+import { mm } from '../boards/lengths.ts'
 import { autoArrange } from '../design/case-actions.ts'
 import type { EnclosureDesigner } from '../design/designer.ts'
 import { actionsDisabled, type LayoutChoice } from '../design/designer-state.ts'
@@ -22,7 +23,7 @@ const LAYOUTS: Record<LayoutChoice, string> = {
 
 function layoutHint(choice: LayoutChoice, { width, depth, height }: EnclosureDesign['space']): string {
   if (choice === 'ports') return 'Group detected ports on fewer sides of the case.'
-  if (choice === 'keep') return `Current inside size: ${width} × ${depth} × ${height} mm.`
+  if (choice === 'keep') return `Current inside size: ${mm(width)} × ${mm(depth)} × ${mm(height)} mm.`
   return 'No measurements needed to start. Locks, fixed parts and custom openings are respected.'
 }
 
@@ -85,7 +86,7 @@ function SizeLimit({ designer, width, depth }: { designer: EnclosureDesigner; wi
     designer.run('Reading boards…', () => autoArrange(designer, { resize: true, previewAfter: true }))
   return (
     <div className="grid justify-items-start gap-1.5">
-      <p className="text-sm">{`Outside size limit: ${width} × ${depth} mm.`}</p>
+      <p className="text-sm">{`Outside size limit: ${mm(width)} × ${mm(depth)} mm.`}</p>
       <Button
         size="sm"
         disabled={actionsDisabled(state) || state.models.loading || state.design?.boards.length === 0}

@@ -2,6 +2,7 @@ import type { EnclosureDesign } from '@orvenix/model/enclosure'
 import { useStore } from 'zustand'
 import { Button } from '../../kit/button.tsx'
 import { Disclosure } from '../../kit/disclosure.tsx'
+import { mm } from '../boards/lengths.ts'
 import type { EnclosureDesigner } from '../design/designer.ts'
 import { mountingBoards } from '../design/designer-state.ts'
 import { enclosureFileLabel } from '../geometry/board-files.ts'
@@ -59,7 +60,7 @@ export function ScrewPosts({ designer, design }: { designer: EnclosureDesigner; 
         onChange={(next, label) => designer.edit({ ...design, mounts: next }, label)}
       >
         {(mount, { number, change, removeButton }) => (
-          <Disclosure key={number} lazy variant="compact" label={`Mount ${number} · Ø ${mount.diameter} mm bore`}>
+          <Disclosure key={number} lazy variant="compact" label={`Mount ${number} · Ø ${mm(mount.diameter)} mm bore`}>
             {mount.boardPath && (
               <small className="text-muted">
                 Linked to {enclosureFileLabel(mount.boardPath)} · follows board placement
