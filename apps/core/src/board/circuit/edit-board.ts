@@ -12,6 +12,7 @@ import { withSize } from './board-size.ts'
 import { flipped } from '@orvenix/common/kicad/flip'
 import { withNetWidths } from './net-widths.ts'
 import { newTroubles } from './new-troubles.ts'
+import { NET_NAMES_PATH, type NetNames, savedNames, unnamedNet } from './saved-circuit.ts'
 import { boardRoom } from './taken-room.ts'
 import { narrowNote, widerTracks } from '../route/wider-tracks.ts'
 import { withoutNewDeadEnds } from './without-dead-ends.ts'
@@ -38,7 +39,7 @@ export async function editBoard(
   if (text === undefined) throw new Error('There is no board yet.')
   const notes: string[] = []
   const before = readBoard(text)
-  const nets = netsOf(before)
+  const nets = netsOf(before, savedNames(await read(NET_NAMES_PATH)))
   const savedProject = await read(KICAD_PROJECT_PATH)
   const settings: unknown = JSON.parse(savedProject ?? '{}')
   let root = before.root
@@ -98,9 +99,10 @@ export async function editBoard(
 
 /** A net by its name, with or without the sheets before it. */
 const netsOf =
-  ({ nets }: BoardScene) =>
+  ({ nets, parts }: BoardScene, names: NetNames) =>
   (asked: string): string => {
     const found = nets.includes(asked) ? [asked] : nets.filter((name) => name.endsWith(`/${asked}`))
-    if (found.length === 1) return found[0]!
+    const [only = unnamedNet(names, asked, parts)] = found
+    if (found.length < 2 && only !== undefined) return only
     throw new Error(found.length > 1 ? `Which one: ${found.join(', ')}?` : `The board has no net ${asked}.`)
   }

@@ -152,9 +152,30 @@ test('tracks are as wide as their current asks for, also when their net gets ano
   const rules = designRules([], settings)
   const net = (await parts()).get('J2')?.pads[0]?.net ?? ''
   expect([net, rules.of(net).trackWidth]).toEqual(['/DRIVE', 0.8])
-  expect(await call('pcb_edit', { widths: [{ net: '+5V', width: 1 }] })).toMatchObject({
-    files: ['board.kicad_pcb', 'board.kicad_pro'],
-  })
+  // The last goes by the name that was asked for, which nothing on the sheet says.
+  for (const name of ['+5V', 'LAMP'])
+    expect(await call('pcb_edit', { widths: [{ net: name, width: 1 }] })).toMatchObject({
+      files: ['board.kicad_pcb', 'board.kicad_pro'],
+    })
+})
+
+test('a knob stands where its footprint shows the edge, which stays one line', async ({ app: { client } }) => {
+  const { projectId, call, faults, parts } = await newProject(client)
+  const pad = (number: number) =>
+    `(pad "${number}" thru_hole circle (at ${number * 2.5} 0) (size 1.8 1.8) (drill 1) (layers "*.Cu" "*.Mask"))`
+  const line = (layer: string, from: string, to: string) =>
+    `(fp_line (start ${from}) (end ${to}) (stroke (width 0.1) (type solid)) (layer "${layer}"))`
+  const knob = `(footprint "Knob" (version 20241229) (generator "test") (layer "F.Cu") (attr through_hole)
+    (property "Reference" "REF**" (at 0 5 0) (layer "F.SilkS") (effects (font (size 1 1))))
+    ${line('Edge.Cuts', '-5 -3', '-5 3')} ${line('F.Fab', '-20 0', '8 0')} ${[1, 2, 3].map(pad).join(' ')})`
+  await client.writeFile(projectId, 'parts.pretty/Knob.kicad_mod', knob)
+  const table = `(fp_lib_table (lib (name "parts")(type "KiCad")(uri "\${KIPRJMOD}/parts.pretty")(options "")(descr "")))`
+  await client.writeFile(projectId, 'fp-lib-table', table)
+  const volume = { ref: 'J5', value: '10k', footprint: 'parts:Knob', pins: ['+5V', 'OFF', 'GND'] }
+  await call('circuit_build', { parts: [...blinker, volume], size: { width: 60, height: 40 } })
+  const { x = 0, y = 0 } = (await parts()).get('J5') ?? {}
+  expect(Math.min(x - 100, 160 - x, y - 80, 120 - y)).toBeCloseTo(5)
+  expect(await faults()).not.toHaveProperty('invalid_outline')
 })
 
 test('what others have drawn stays as it is', async ({ app: { client } }) => {
