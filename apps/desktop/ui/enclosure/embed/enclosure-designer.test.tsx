@@ -56,6 +56,12 @@ test('a case is made step by step up to its files, and each step can be taken ba
   await button('Done').click()
   await expect.element(page.getByLabelText('Preview actions').getByText('Applied')).toBeVisible()
 
+  await page.getByRole('button', { name: /^Fit review/ }).click()
+  await button('Show solution: Add your screw dimensions').click()
+  await button('Set screw dimensions').click()
+  await expect.element(page.getByText(/^PCB holes & screw posts/)).toBeVisible() // it lay in closed sections
+  await button('Done').click()
+
   await page.getByLabelText('More mechanical tools').click()
   await button('Parts & arrangement').click()
   await expect.element(designer).not.toBeVisible()

@@ -1,11 +1,10 @@
-import { editEnclosureBoardPose } from '@orvenix/common/board-in-case'
 import { useStore } from 'zustand'
 import { Button } from '../../kit/button.tsx'
 import { Segment } from '../../kit/segment.tsx'
 import type { SceneMode } from '../../mechanical/scene/scene-types.ts'
 import type { EnclosureDesigner } from '../design/designer.ts'
 import { actionsDisabled, currentBoard } from '../design/designer-state.ts'
-import { quarterTurn } from './preview-flow.ts'
+import { turnBoard } from './preview-flow.ts'
 
 function helpFor(mode: SceneMode, isLocked: boolean): string {
   if (isLocked) return 'Unlock to move or rotate this board.'
@@ -48,16 +47,7 @@ export function PositionBoard({ designer }: { designer: EnclosureDesigner }) {
         onChange={(mode) => designer.set({ placementMode: mode })}
       />
       <div className="flex gap-2">
-        <Button
-          size="sm"
-          disabled={isFixed}
-          onClick={() =>
-            features &&
-            designer.changePlacement(
-              editEnclosureBoardPose(placement, features.outline, 'rotation', quarterTurn(placement)),
-            )
-          }
-        >
+        <Button size="sm" disabled={isFixed} onClick={() => turnBoard(designer)}>
           Turn 90°
         </Button>
         <Button size="sm" disabled={isOff} onClick={lock}>

@@ -1,7 +1,8 @@
-import type { BoardPlacement, EnclosureDesign } from '@orvenix/model/enclosure'
+import { editEnclosureBoardPose } from '@orvenix/common/board-in-case'
+import type { EnclosureDesign } from '@orvenix/model/enclosure'
 import { build, download, makePreview } from '../design/case-actions.ts'
 import type { EnclosureDesigner } from '../design/designer.ts'
-import { workflowOf } from '../design/designer-state.ts'
+import { currentBoard, workflowOf } from '../design/designer-state.ts'
 import { enclosureSelectionKey } from '../design/workflow.ts'
 import { selectEnclosureBoards } from '../geometry/design-boards.ts'
 
@@ -46,5 +47,9 @@ export function chooseBoards({ edit, set, view }: EnclosureDesigner, paths: read
   if (design.mode === 'generated') set({ layoutChoice: 'compact' })
 }
 
-/** The board with its rotation a quarter further. */
-export const quarterTurn = ({ rotation }: Pick<BoardPlacement, 'rotation'>): number => (rotation + 90) % 360
+/** Turns the selected board a quarter further. */
+export function turnBoard({ changePlacement, view }: EnclosureDesigner): void {
+  const { placement, features } = currentBoard(view.getState()) ?? {}
+  if (!placement || !features) return
+  changePlacement(editEnclosureBoardPose(placement, features.outline, 'rotation', (placement.rotation + 90) % 360))
+}

@@ -4,11 +4,12 @@ import { Button } from '../../kit/button.tsx'
 import { Icon } from '../../kit/icon.tsx'
 import type { EnclosureDesigner } from '../design/designer.ts'
 import { FitLegend } from './fit-legend.tsx'
+import { CaseButton, LidButton, SeeThroughButton } from './sight.tsx'
 
 /** Beside the options: what is shown, and how it is looked at. */
 export function SceneTools({ designer }: { designer: EnclosureDesigner }) {
   const { camera, set, view } = designer
-  const { caseVisible, controlsExpanded, design, openLid, preview, showRisks, showSpace, transparent } = useStore(view)
+  const { controlsExpanded, design, preview, showRisks, showSpace } = useStore(view)
   const toolsId = useId()
   const tool = (label: string, onClick: () => void, pressed?: boolean) => (
     <Button variant="ghost" size="sm" aria-pressed={pressed} onClick={onClick}>
@@ -42,13 +43,11 @@ export function SceneTools({ designer }: { designer: EnclosureDesigner }) {
           <div role="group" aria-label="Scene view" className="-mx-1.5 grid grid-cols-2 gap-1">
             {tool('Top view', () => camera.scene?.view('top'))}
             {tool('3D view', () => camera.scene?.view('iso'))}
-            {(design?.source?.path || preview) &&
-              tool(caseVisible ? 'Hide case' : 'Show case', () => set({ caseVisible: !caseVisible }), !caseVisible)}
+            {(design?.source?.path || preview) && <CaseButton designer={designer} />}
             {tool('Fit risks', () => set({ showRisks: !showRisks }), showRisks)}
             {tool('Usable space', () => set({ showSpace: !showSpace }), showSpace)}
-            {preview?.meshes?.lid &&
-              tool(openLid ? 'Close lid' : 'Open lid', () => set({ openLid: !openLid }), openLid)}
-            {tool('See through', () => set({ transparent: !transparent }), transparent)}
+            <LidButton designer={designer} />
+            <SeeThroughButton designer={designer} />
           </div>
           <FitLegend designer={designer} />
         </div>

@@ -1,4 +1,3 @@
-import { editEnclosureBoardPose } from '@orvenix/common/board-in-case'
 import { useStore } from 'zustand'
 import { Button, IconButton } from '../../kit/button.tsx'
 import { Icon, type IconName } from '../../kit/icon.tsx'
@@ -6,7 +5,7 @@ import { Tooltip } from '../../kit/tooltip.tsx'
 import type { EnclosureDesigner } from '../design/designer.ts'
 import { actionsDisabled, currentBoard } from '../design/designer-state.ts'
 import { enclosureFileLabel } from '../geometry/board-files.ts'
-import { quarterTurn } from './preview-flow.ts'
+import { turnBoard } from './preview-flow.ts'
 
 const TOOLS = [
   { mode: 'translate', label: 'Move', icon: 'move' },
@@ -58,9 +57,7 @@ export function SelectedBoardBar({ designer }: { designer: EnclosureDesigner }) 
           size="sm"
           aria-label="Turn selected board 90 degrees"
           disabled={isFixed}
-          onClick={() =>
-            designer.changePlacement(editEnclosureBoardPose(placement, outline, 'rotation', quarterTurn(placement)))
-          }
+          onClick={() => turnBoard(designer)}
         >
           90°
         </Button>
