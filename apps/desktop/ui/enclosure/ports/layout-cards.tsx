@@ -23,7 +23,7 @@ export function LayoutCards({ choices, busy, onUse, onCancel }: Props) {
   useEffect(() => {
     takeFocusBack(listRef.current)
     listRef.current?.scrollIntoView({ block: 'nearest' })
-  }, [])
+  }, [choices])
   return (
     <div ref={listRef} tabIndex={-1} aria-label="Layouts found" role="group" aria-live="polite" className="grid gap-3">
       {choices.map(({ goal, proposal, error }) => (
