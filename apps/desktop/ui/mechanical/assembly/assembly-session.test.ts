@@ -353,7 +353,11 @@ test('boards of the enclosure designer take the place of the assembly’s own, a
 }) => {
   const board = mechanicalItem('renders/board.glb', 'board')
   const session = await opened(client, await project({ [MECHANICAL_LAYOUT_PATH]: layout(board, BRACKET) }))
-  const lent = { ...mechanicalItem('main.kicad_pcb', 'board'), id: '@fit-main.kicad_pcb' }
+  const lent: MechanicalItem = {
+    ...mechanicalItem('main.kicad_pcb', 'board'),
+    id: '@fit-main.kicad_pcb',
+    position: [55, 5, 8],
+  }
   const designer = {
     models: [{ item: lent, transformable: true }],
     history: { canUndo: true, canRedo: false },
@@ -368,7 +372,7 @@ test('boards of the enclosure designer take the place of the assembly’s own, a
   expect(session.view.getState().items).toEqual([board, { ...BRACKET, position: [50, 0, 0] }])
   session.patch(lent.id, { rotation: [0, 0, 90] })
   session.undo()
-  expect(designer.transformBoard).toHaveBeenCalledWith(lent.id, [0, 0, 0], [0, 0, 90])
+  expect(designer.transformBoard).toHaveBeenCalledWith(lent.id, [55, 5, 8], [0, 0, 90])
   expect(designer.undo).toHaveBeenCalledWith(false)
   session.patch(lent.id, { visible: false })
   await isSaved(session)
@@ -376,6 +380,10 @@ test('boards of the enclosure designer take the place of the assembly’s own, a
     hiddenBoards: new Set([lent.id]),
     items: [board, { path: BRACKET.path }],
   })
+
+  session.add(mechanicalItem('cad/imports/cover.stl'))
+  expect(session.view.getState().items.at(-1)).toMatchObject({ position: [55, 5, 0] })
+  await isSaved(session)
 })
 
 test('files with any name are copied into the project, and only those that can be shown', async ({

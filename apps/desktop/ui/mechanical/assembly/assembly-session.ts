@@ -284,6 +284,13 @@ export function createAssemblySession({ core, projectId, withCase }: Options) {
     if (arranged) show(seated(arranged))
   }
 
+  /** Puts a new model over the first board of the enclosure designer: these lie where their files have them. */
+  function add(item: MechanicalItem): void {
+    const board = listed().find(({ id }) => isDesignerBoard(id))
+    const [x, y] = board?.position ?? item.position
+    commit([...state().items, { ...item, position: [x, y, item.position[2]] }])
+  }
+
   function align(selected: string, target?: string): void {
     const items = listed()
     const model = items.find(({ id }) => id === selected)
@@ -365,6 +372,7 @@ export function createAssemblySession({ core, projectId, withCase }: Options) {
     save,
     /** Makes the list the current one and saves it, unless it couldn't be opened again. */
     commit,
+    add,
     /** Adds the project's board to an assembly that was begun without it. */
     addBoard: () => commit([...state().items, ...missingBoard(state().items, state().status)]),
     /** Adds what the assembly lacks of the generated case. */

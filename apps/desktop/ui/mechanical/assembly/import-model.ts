@@ -80,7 +80,7 @@ async function addModel(
   await session.core.writeFile(session.projectId, item.path, file)
   if (session.signal.aborted) return
   session.bytes.set(item.path, data)
-  session.commit([...session.view.getState().items, item])
+  session.add(item)
   onImported(item.id)
 }
 
