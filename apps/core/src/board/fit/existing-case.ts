@@ -90,12 +90,15 @@ export async function checkExistingCase(
       return { mesh: stl(body), isClosed: false, issues: [issue('review', 'import-coverage', message)] }
     }
     keep(solid)
-    const issues = fitQuestion(design, boards).boards.flatMap(({ path, rooms }): EnclosureFitIssue[] => {
+    const issues = fitQuestion(design, boards).boards.flatMap(({ path, rooms, placed }): EnclosureFitIssue[] => {
+      const onTop = new Set(placed.parts.filter(({ bottom }) => !bottom).map(({ ref }) => ref))
       const hit = rooms.filter((room) => {
         const { minX, minY, maxX, maxY } = grown(room, -PLAY)
-        const size: [number, number, number] = [maxX - minX, maxY - minY, room.maxZ - room.minZ - 2 * PLAY]
+        // Of what stands on a board only thin wires reach below it.
+        const low = onTop.has(room.name) ? Math.max(room.minZ, placed.z) : room.minZ
+        const size: [number, number, number] = [maxX - minX, maxY - minY, room.maxZ - low - 2 * PLAY]
         if (size.some((length) => length <= 0)) return false
-        const box = keep(keep(library.Manifold.cube(size)).translate(minX, minY, room.minZ + PLAY))
+        const box = keep(keep(library.Manifold.cube(size)).translate(minX, minY, low + PLAY))
         return keep(solid.intersect(box)).volume() > LEAST
       })
       if (hit.length === 0) return []
