@@ -296,6 +296,28 @@ test('holes for screws stand in the corners, and a board changes its size', asyn
   )
 })
 
+test('the parts of a finished board are arranged anew for another size, but for locked ones', async ({
+  app: { client },
+}) => {
+  const { projectId, call, faults, parts } = await newProject(client)
+  await call('circuit_build', { parts: blinker, size: { width: 60, height: 50 } })
+  await call('route_apply', { runId: (await call('route_run'))['runId'] })
+  const board = parse(await client.readFile(projectId, 'board.kicad_pcb'))
+  const lamp = children(board, 'footprint').find((part) => referenceOf(part) === 'D1') ?? []
+  set(lamp, 'locked', ['yes'])
+  await client.writeFile(projectId, 'board.kicad_pcb', serialize(board))
+  const before = (await parts()).get('D1')
+
+  const { notes } = await call('circuit_build', { arrange: true, size: { width: 60, height: 45 } })
+  expect(notes).toEqual([expect.stringMatching(/^The board measures 60 x 45 mm now. .* new places/)])
+  expect((await parts()).get('D1')).toMatchObject({ x: before?.x, y: before?.y })
+  expect(readBoard(await client.readFile(projectId, 'board.kicad_pcb')).tracks).toEqual([])
+  const { runId, open } = await call('route_run')
+  expect(open).toEqual([])
+  await call('route_apply', { runId })
+  expect(await faults()).toEqual({})
+})
+
 test('parts for which a board is too small stand beside it', async ({ app: { client } }) => {
   const { call, faults } = await newProject(client)
   const notes = [expect.stringMatching(/too small: .*U1.* beside it/)]

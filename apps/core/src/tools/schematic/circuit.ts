@@ -29,6 +29,12 @@ Example: {"parts":[{"ref":"J1","value":"5 V","block":"Input","footprint":"Connec
       .string()
       .optional()
       .describe('Where new parts are drawn, if there are several sheets. Without it, where their nets are.'),
+    arrange: z
+      .boolean()
+      .optional()
+      .describe(
+        'Gives the parts on the board new places, such as for another "size", and takes its tracks away. Locked parts stay.',
+      ),
     size: z
       .strictObject({ width: millimetres, height: millimetres })
       .optional()
@@ -39,8 +45,10 @@ Example: {"parts":[{"ref":"J1","value":"5 V","block":"Input","footprint":"Connec
   answer: WrittenFiles.extend({ parts: z.int(), nets: z.int(), notes: z.array(z.string()) }),
   forAgents: ({ files, parts, nets, notes }) =>
     [`Wrote ${files.join(', ')}: ${parts} parts, ${nets} nets.`, ...notes].join('\n'),
-  summary: ({ parts, remove }) =>
+  summary: ({ parts, remove, arrange, size }) =>
     [
+      arrange && 'Arrange the board anew',
+      size && `Make the board ${size.width} x ${size.height} mm`,
       parts.length > 0 && `Build or change ${parts.map(({ ref }) => ref).join(', ')}`,
       remove.length > 0 && `Remove ${remove.join(', ')}`,
     ]
