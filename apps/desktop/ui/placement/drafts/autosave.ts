@@ -15,16 +15,17 @@ const database = createDeviceDatabase({
 })
 
 /**
- * Keeps a text under a key. The page's plain storage stands in for the database only: browsers write it to the disk seconds
+ * Keeps a text, which comes in pieces, under a key. The page's plain storage stands in for the database only: browsers write it to the disk seconds
  * later, so that a crash takes the latest edits, and it holds a few megabytes for everything that the page remembers.
  */
-export async function saveAutosave(key: string, text: string): Promise<void> {
+export async function saveAutosave(key: string, pieces: string[]): Promise<void> {
   const storage = pageStorage()
   try {
-    await database.write(key, text)
+    await database.write(key, pieces)
     storage?.removeItem(key) // what was kept while the database failed
   } catch (error) {
     if (!storage) throw error
+    const text = pieces.join('')
     try {
       storage.setItem(key, text)
     } catch {
@@ -36,7 +37,8 @@ export async function saveAutosave(key: string, text: string): Promise<void> {
 /** The text under the key; null when there is none. */
 export async function readAutosave(key: string): Promise<string | null> {
   const value = pageStorage()?.getItem(key) ?? (await database.read(key))
-  return typeof value === 'string' && value ? decodeAutosave(value) : null
+  const text = Array.isArray(value) ? value.join('') : value
+  return typeof text === 'string' && text ? decodeAutosave(text) : null
 }
 
 export async function removeAutosave(key: string): Promise<void> {

@@ -1,6 +1,6 @@
 import { record } from '@orvenix/common/record'
 import type { PlacementSession } from '../geometry/board/session.ts'
-import { sessionText } from '../geometry/board/session-text.ts'
+import { sessionPieces } from '../geometry/board/session-text.ts'
 import type { PlacementSource } from './placement-source.ts'
 
 export const DRAFT_CONTRACT = 'tallvine.placement-draft.v1'
@@ -11,9 +11,12 @@ export const DEVICE_PLACEMENT_RECOVERY = 'Device recovery.placement.json'
 const ANOTHER_SOURCE =
   'This draft belongs to another board or source revision. The saved file is preserved. Open its original board and project to continue.'
 
-/** The text of a draft, as it is saved in the project, kept on this device and downloaded. */
-export const encodePlacementDraft = (source: PlacementSource, session: PlacementSession): string =>
-  `{"contract":"${DRAFT_CONTRACT}","source":${JSON.stringify(source)},"session":${sessionText(session)}}`
+/** The text of a draft, as it is saved in the project, kept on this device and downloaded; in pieces, as it is long. */
+export const encodePlacementDraft = (source: PlacementSource, session: PlacementSession): string[] => [
+  `{"contract":"${DRAFT_CONTRACT}","source":${JSON.stringify(source)},"session":`,
+  ...sessionPieces(session),
+  '}',
+]
 
 /** The text of the session in a draft of exactly this source. */
 export function decodePlacementDraft(text: string, expected: PlacementSource): string {

@@ -21,7 +21,7 @@ test('edits are there for the next page, also while one goes on editing', async 
   let edits = 0
   const editing = setInterval(() => {
     const edit = `edit ${++edits}`
-    keep(() => edit)
+    keep(() => [edit])
   }, 20)
   await vi.waitUntil(async () => (await next().read()) !== null)
   clearInterval(editing)
@@ -31,7 +31,7 @@ test('edits are there for the next page, also while one goes on editing', async 
 
 test('a copy ends with the last unsaved edit, also one that is just being written', async () => {
   const { keep, flush, end, next } = started()
-  keep(() => 'older')
+  keep(() => ['older'])
   void flush()
   await end(true)
   expect(await next().read()).toBeNull()
@@ -39,7 +39,7 @@ test('a copy ends with the last unsaved edit, also one that is just being writte
 
 test('a copy that could not be opened stays until something newer is safe', async () => {
   const { keep, flush, next } = started()
-  keep(() => 'the only copy')
+  keep(() => ['the only copy'])
   await flush()
   const later = next()
   later.skip()
@@ -69,7 +69,7 @@ test('where the database is blocked or full the smaller storage stands in, and t
   vi.spyOn(IDBDatabase.prototype, 'transaction').mockImplementation(() => {
     throw new DOMException('Full', 'QuotaExceededError')
   })
-  keep(() => text)
+  keep(() => [text])
   await flush()
   await isTold(SAVED)
   expect(await next().read()).toBe(text)
@@ -77,11 +77,11 @@ test('where the database is blocked or full the smaller storage stands in, and t
   vi.spyOn(Storage.prototype, 'setItem').mockImplementation(() => {
     throw new DOMException('Full', 'QuotaExceededError')
   })
-  keep(() => 'newer')
+  keep(() => ['newer'])
   await flush()
   await isTold('Recovery unavailable — save or download your session')
   vi.restoreAllMocks()
-  keep(() => 'newest')
+  keep(() => ['newest'])
   await flush()
   expect(await next().read()).toBe('newest')
 })

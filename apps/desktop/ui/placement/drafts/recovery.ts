@@ -7,8 +7,8 @@ const DELAY_MS = 200
 /** What the user reads when a crash would take their edits. */
 export const RECOVERY_FAILED = 'Recovery unavailable — save or download your session'
 
-/** Makes the text of one unsaved state. Each state has its own. */
-type Unsaved = () => string
+/** Makes the text of one unsaved state, in pieces. Each state has its own. */
+type Unsaved = () => string[]
 
 export type PlacementRecovery = ReturnType<typeof createRecovery>
 

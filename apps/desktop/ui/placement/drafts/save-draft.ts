@@ -22,7 +22,7 @@ export const saveDraft = (core: FileCore, source: PlacementSource, draft: KeptDr
   draft.saveInTurn(async () => {
     const { history } = draft.state.getState()
     if (!history) return
-    const file = new Blob([encodePlacementDraft(source, history.present)], { type: 'text/plain' })
+    const file = new Blob(encodePlacementDraft(source, history.present), { type: 'text/plain' })
     const replaced = await savedLayout(core, source)
     if (!draft.knownFiles.has(replaced)) {
       draft.knownFiles.add(replaced)

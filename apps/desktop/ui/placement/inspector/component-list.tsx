@@ -1,6 +1,5 @@
-import type { MouseEvent } from 'react'
+import { type MouseEvent, useMemo } from 'react'
 import { useStore } from 'zustand'
-import { useShallow } from 'zustand/react/shallow'
 import { Input } from '../../kit/field.tsx'
 import { Icon } from '../../kit/icon.tsx'
 import { List } from '../../kit/lists/list.tsx'
@@ -18,7 +17,9 @@ const noTools = () => null
 export function ComponentList({ workspace }: { workspace: PlacementController }) {
   const { selectParts, set, view } = workspace
   const query = useStore(view, (state) => state.query)
-  const parts = useStore(view, useShallow(listedParts))
+  const side = useStore(view, (state) => state.side)
+  const session = useStore(view, shownSession)
+  const parts = useMemo(() => listedParts(session, { side, query }), [session, side, query])
   const selection = useStore(view, (state) => state.selection)
 
   const choose = (ids: readonly string[]) => selectParts(expanded(shownSession(view.getState())!, ids))

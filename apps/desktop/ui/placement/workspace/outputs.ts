@@ -47,8 +47,8 @@ export function createOutputs({ core, baseline, canvas, draft, run, view, set, p
     downloadSession(): void {
       const { history } = state()
       if (!history) return
-      const text = encodePlacementDraft(baseline, history.present)
-      offerDownload(new Blob([text], { type: 'application/json' }), `${history.present.name}.placement.json`)
+      const pieces = encodePlacementDraft(baseline, history.present)
+      offerDownload(new Blob(pieces, { type: 'application/json' }), `${history.present.name}.placement.json`)
     },
 
     async exportPcb(): Promise<void> {

@@ -19,7 +19,7 @@ import { isDirty, shownSession } from './workspace-state.ts'
 const kept = vi.hoisted(() => new Map<string, string>())
 vi.mock(import('../drafts/autosave.ts'), async (original) => ({
   ...(await original()),
-  saveAutosave: async (key, text) => void kept.set(key, text),
+  saveAutosave: async (key, pieces) => void kept.set(key, pieces.join('')),
   removeAutosave: async (key) => void kept.delete(key),
   readAutosave: async (key) => kept.get(key) ?? null,
 }))
@@ -90,7 +90,7 @@ test('a layout that somebody else has saved is replaced only after the user was 
   const { client, id, open } = await boardToPlace(core)
   const { baseline, state, move, save } = await open()
   const draftPath = placementSourceDraftPath(baseline)
-  const theirs = encodePlacementDraft(baseline, shownSession(state())!)
+  const theirs = encodePlacementDraft(baseline, shownSession(state())!).join('')
   move('R1', 5)
   await client.writeFile(id, draftPath, theirs)
   await save()
@@ -106,7 +106,7 @@ test('after a crash the copy on this device comes first, and one that cannot be 
   const source = await baseline()
   const draft = (x: number) => {
     const text = board(footprint('R1', x, 110), footprint('C1', 130, 110))
-    return encodePlacementDraft(source, runPlacementJob({ kind: 'load', text, name: PCB_PATH }).session)
+    return encodePlacementDraft(source, runPlacementJob({ kind: 'load', text, name: PCB_PATH }).session).join('')
   }
   const key = await deviceKey()
   const draftPath = placementSourceDraftPath(source)

@@ -139,15 +139,11 @@ export function singlePart(state: PlacementState): PlacementPart | undefined {
 }
 
 /** What is selected, with the groups to which it belongs. */
-export function wholeSelection(state: PlacementState): PlacementPart[] {
-  const session = shownSession(state)
-  if (!session || state.selection.length === 0) return []
-  const ids = new Set(expanded(session, state.selection))
+export function wholeSelection(session: PlacementSession | null, selection: readonly string[]): PlacementPart[] {
+  if (!session || selection.length === 0) return []
+  const ids = new Set(expanded(session, selection))
   return session.parts.filter(({ id }) => ids.has(id))
 }
-
-/** One locked part holds its whole group. */
-export const isSelectionLocked = (state: PlacementState): boolean => wholeSelection(state).some(({ locked }) => locked)
 
 export const netNames = ({ edges }: PlacementAnalysis): string[] =>
   [...new Set(edges.map(({ name }) => name))].toSorted()
@@ -161,10 +157,14 @@ export function visibleEdges(
   return net ? edges.filter(({ name }) => name === net) : edges
 }
 
-export function listedParts(state: PlacementState): PlacementPart[] {
-  const wanted = state.query.toLowerCase()
-  return (shownSession(state)?.parts ?? []).filter(
-    ({ side, ref, value, footprint }) =>
-      (state.side === 'both' || side === state.side) && `${ref} ${value} ${footprint}`.toLowerCase().includes(wanted),
+export function listedParts(
+  session: PlacementSession | null,
+  { side, query }: Pick<PlacementState, 'side' | 'query'>,
+): PlacementPart[] {
+  const wanted = query.toLowerCase()
+  return (session?.parts ?? []).filter(
+    (part) =>
+      (side === 'both' || part.side === side) &&
+      `${part.ref} ${part.value} ${part.footprint}`.toLowerCase().includes(wanted),
   )
 }

@@ -1,5 +1,6 @@
 import type { FootprintPad } from '@orvenix/common/kicad/footprint'
 import { children, type KicadList } from '@orvenix/common/kicad/tree'
+import { remembered } from '@orvenix/common/remembered'
 import { textOf, valueOf } from '../board/known-texts.ts'
 import { sessionText } from '../board/session-text.ts'
 import type { PlacementPart, PlacementSession } from '../board/session.ts'
@@ -12,13 +13,17 @@ export type SentJob = { kind: PlacementJob['kind']; session?: string }
 
 export function packJob(job: PlacementJob): SentJob {
   if (job.kind === 'load') return job
-  const whole = job.kind === 'replace' ? job.id : undefined
-  return { ...job, session: job.kind === 'export' ? sessionText(job.session) : outlineText(job.session, whole) }
+  const { kind, session } = job
+  if (kind === 'export') return { ...job, session: sessionText(session) }
+  return { ...job, session: kind === 'replace' ? outlineText(session, job.id) : outlineOf(session) }
 }
 
 export function unpackJob({ session, ...job }: SentJob): PlacementJob {
   return { ...job, ...(session && { session: JSON.parse(session) as unknown }) } as PlacementJob
 }
+
+/** After each edit several jobs ask for the same session. */
+const outlineOf = remembered((session: PlacementSession) => outlineText(session))
 
 /** A session without what its file says, except about one part. */
 function outlineText({ root: _root, parts, ...session }: PlacementSession, whole?: string): string {
