@@ -1,5 +1,5 @@
 import { flushSync } from 'react-dom'
-import { beforeEach, expect, test } from 'vitest'
+import { beforeEach, expect, test, vi } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
 import { render } from 'vitest-browser-react'
 import { useStore } from 'zustand'
@@ -113,7 +113,9 @@ test('parts follow the pointer by steps of the grid, push others aside, and keep
   expect(places()).toEqual(['R1 5.25 10.5', 'R2 15 10', 'J1 25 10'])
   expect(selected()).toEqual(['R1'])
 
+  const clock = vi.spyOn(performance, 'now').mockReturnValue(0) // however busy the computer is, there is time to push
   drag([5.25, 10.5], [14.25, 10.5])
+  clock.mockRestore()
   expect(places()[0]).toBe('R1 14.25 10.5')
   expect(editor.getState().session.parts[1]!.x).toBeGreaterThanOrEqual(16.25)
 

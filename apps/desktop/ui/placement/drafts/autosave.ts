@@ -21,7 +21,7 @@ const database = createDeviceDatabase({
 export async function saveAutosave(key: string, pieces: string[]): Promise<void> {
   const storage = pageStorage()
   try {
-    await database.write(key, pieces)
+    await database.write(key, new Blob(pieces)) // a text would be compressed first, for which the page stops
     storage?.removeItem(key) // what was kept while the database failed
   } catch (error) {
     if (!storage) throw error
@@ -37,7 +37,7 @@ export async function saveAutosave(key: string, pieces: string[]): Promise<void>
 /** The text under the key; null when there is none. */
 export async function readAutosave(key: string): Promise<string | null> {
   const value = pageStorage()?.getItem(key) ?? (await database.read(key))
-  const text = Array.isArray(value) ? value.join('') : value
+  const text = value instanceof Blob ? await value.text() : value
   return typeof text === 'string' && text ? decodeAutosave(text) : null
 }
 

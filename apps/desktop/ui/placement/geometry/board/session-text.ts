@@ -12,7 +12,7 @@ export function sessionText(session: PlacementSession): string {
   return text
 }
 
-/** The same text for those who can do with pieces: to join megabytes stops the page for a moment. */
+/** The same text for those who can do with pieces, so that megabytes needn't be joined. */
 export function sessionPieces({ root, outline, parts, ...rest }: PlacementSession): string[] {
   const trees = [`${JSON.stringify(rest).slice(0, -1)},"root":`, textOf(root), ',"outline":', textOf(outline)]
   const pieces = parts.flatMap((part, index) => {
