@@ -73,7 +73,7 @@ export const cloudRecord = <T>(schema: z.ZodType<T>): CloudRecord<T> => ({
     try {
       return data && recordIn(path, data, schema)
     } catch (error) {
-      throw notYet('damaged_record', `A file of your cloud is damaged: ${messageOf(error)}`)
+      throw notYet('damaged_record', `A file of your cloud is damaged: ${messageOf(error)}.`)
     }
   },
   // A line for each value, so that people see in the history what has changed.

@@ -1,11 +1,12 @@
 import { CLOUD_DOMAIN } from '@orvenix/common/addresses'
-import { type ReactNode, useState } from 'react'
+import { type ReactNode, type Ref, useRef, useState } from 'react'
 import { useCloudAccount } from '../../../data/accessors/account-scope.ts'
 import { useCloudStatus, useInventory } from '../../../data/accessors/cloud.ts'
 import { useSettledValue } from '../../../data/accessors/settled-value.ts'
 import { useCore } from '../../../data/connection/provider.tsx'
 import { Button, IconButton } from '../../kit/button.tsx'
 import { EmptyState } from '../../kit/empty-state.tsx'
+import { focusIfLost } from '../../kit/focus.ts'
 import { Input } from '../../kit/field.tsx'
 import { Icon } from '../../kit/icon.tsx'
 import { LoadError } from '../../kit/load-error.tsx'
@@ -32,6 +33,7 @@ export function InventoryView() {
 function InventoryViewForAccount() {
   const [search, setSearch] = useState('')
   const [addsItem, setAddsItem] = useState(false)
+  const addRef = useRef<HTMLButtonElement>(null)
   const query = useSettledValue(search.trim(), SETTLE_MS) ?? ''
   const status = useCloudStatus()
   const isReady = Boolean(status.data?.available && status.data.signedIn)
@@ -89,9 +91,17 @@ function InventoryViewForAccount() {
         onSearch={setSearch}
         isReading={inventory.isFetching}
         onAdd={() => setAddsItem(!addsItem)}
+        addRef={addRef}
       />
       <CloudProblem className="mt-3 flex-none" />
-      {addsItem && <AddItemForm onDone={() => setAddsItem(false)} />}
+      {addsItem && (
+        <AddItemForm
+          onDone={() => {
+            setAddsItem(false)
+            focusIfLost(() => addRef.current)
+          }}
+        />
+      )}
       {inventory.isError && (
         <div role="alert" className="mt-3 flex flex-none items-center gap-3 text-danger">
           {cloudErrorMessage(inventory.error)}
@@ -135,9 +145,10 @@ interface HeadProps {
   onSearch: (text: string) => void
   isReading: boolean
   onAdd: () => void
+  addRef: Ref<HTMLButtonElement>
 }
 
-function Head({ search, onSearch, isReading, onAdd }: HeadProps) {
+function Head({ search, onSearch, isReading, onAdd, addRef }: HeadProps) {
   const { host } = useCore()
   const { orgs = [], activeOrgId, dashboardUrl } = useCloudStatus().data ?? {}
   return (
@@ -163,7 +174,7 @@ function Head({ search, onSearch, isReading, onAdd }: HeadProps) {
           Dashboard ↗
         </Button>
       )}
-      <Button variant="primary" size="sm" onClick={onAdd}>
+      <Button ref={addRef} variant="primary" size="sm" onClick={onAdd}>
         <Icon name="plus" width={16} height={16} aria-hidden />
         Add item
       </Button>

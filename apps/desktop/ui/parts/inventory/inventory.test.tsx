@@ -81,6 +81,7 @@ test('what is typed for a new part is sent without blanks, and kept until it is'
   stock.refuses = false
   await userEvent.keyboard('{Enter}')
   await expect.element(field('Name *')).not.toBeInTheDocument()
+  await expect.element(button('Add item')).toHaveFocus()
   const expected = { name: 'Op amp', quantity: 0, source: 'orvenix', tags: ['smd', 'dual'] }
   expect(sent).toEqual([expected, expected])
 })

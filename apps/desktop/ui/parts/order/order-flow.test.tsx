@@ -64,3 +64,13 @@ test('what stands in the way is told, and leads to the checks', async () => {
   await page.getByRole('button', { name: 'Review board checks' }).click()
   expect(useUiStore.getState()).toMatchObject({ boardTab: 'drc', orderFlowOpen: false })
 })
+
+test('instructions for a package that is out of date are withdrawn', async () => {
+  plans = { jlcpcb: { label: 'JLCPCB', enabled: true, steps, orderUrl: 'https://jlcpcb.example/quote' } }
+  await open()
+  await expect.element(page.getByTestId('order-vendor-jlcpcb')).toBeEnabled()
+  order = { ...order, ready: false, reasons: ['The fabrication ZIP is out of date.'] }
+  await page.getByTestId('order-vendor-jlcpcb').click()
+  await expect.element(page.getByTestId('order-blockers')).toBeVisible()
+  expect(page.getByText('Choose the ZIP.').query()).toBeNull()
+})

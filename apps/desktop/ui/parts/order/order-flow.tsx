@@ -93,7 +93,7 @@ function OrderReview({ projectId }: { projectId: string }) {
             chosen={vendor}
             onChoose={choose}
             isPreparing={start.isPending}
-            plan={start.data}
+            plan={readiness.ready ? start.data : undefined} // else it names a package of an earlier board
             failure={start.error && messageOf(start.error)}
           />
         </div>

@@ -78,8 +78,8 @@ const SupplierItems = memo(function SupplierItems({ group, total, stopKey, ...ac
   return (
     <section aria-label={`${name} items`} className="zq-card flex-none">
       <header className="flex items-center gap-2.5 px-3.5 py-2">
-        <h2 className="truncate text-base">{name}</h2>
-        <span className="text-sm whitespace-nowrap text-muted">
+        <h2 className="max-w-1/2 flex-none truncate text-base">{name}</h2>
+        <span className="min-w-0 truncate text-sm text-muted">
           {items.length}
           {total !== undefined && ` of ${total}`} items · {totalQuantity} units
           {total !== undefined && ' shown'}

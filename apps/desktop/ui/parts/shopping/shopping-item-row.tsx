@@ -61,6 +61,7 @@ export function ShoppingItemRow({ item, options, onPatch, onRemove, isStop = tru
     if (!isOpen) {
       if (!draft) setDraft(createShoppingDraft(item))
       focus('form input')
+      requestAnimationFrame(() => rowRef.current?.scrollIntoView({ block: 'nearest' })) // with the buttons at its end
     } else if (!hasChanges) setDraft(undefined) // opened again, it begins with what holds then
   }
 

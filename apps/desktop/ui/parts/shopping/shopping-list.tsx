@@ -115,12 +115,14 @@ export function ShoppingList({ cart, cartUrl, shopping, editsKey, onReviewBom }:
           value={query}
           onChange={({ target }) => setQuery(target.value)}
         />
-        <Segment
-          label="Filter by order status"
-          options={statusFilters(items).map((filter) => ({ ...filter, disabled: isSaving }))}
-          value={status}
-          onChange={setStatus}
-        />
+        <div className="max-w-full overflow-x-auto">
+          <Segment
+            label="Filter by order status"
+            options={statusFilters(items).map((filter) => ({ ...filter, disabled: isSaving }))}
+            value={status}
+            onChange={setStatus}
+          />
+        </div>
         <SuccessNotice shopping={shopping} />
       </div>
       <ShoppingNotices items={items} shopping={shopping} editsKey={editsKey} />
