@@ -42,3 +42,23 @@ test.each<[what: string, middle: string, place: Point, isFilled: boolean]>([
   const [fills = []] = (await fillZones(scene, designRules(scene.root))).values()
   expect(fills.some(({ points }) => encloses(flatten(points), place))).toBe(isFilled)
 })
+
+test('a zone makes room for one that goes first, also beside the place where that has got copper back', async () => {
+  const box = (tag: string, left: number, right: number) =>
+    `(${tag} (pts (xy ${left} 0) (xy ${right} 0) (xy ${right} 10) (xy ${left} 10)))`
+  const zone = (net: string, priority: number, left: number, right: number) =>
+    `(segment (start ${left + 2} 5) (end ${left + 3} 5) (width 0.2) (layer "F.Cu") (net "${net}"))
+    (zone (net "${net}") (layer "F.Cu") (priority ${priority}) (min_thickness 0.25) (connect_pads (clearance 0.5))
+      (filled_areas_thickness no) (fill yes) ${box('polygon', 0, 20)}
+      ${box('filled_polygon (layer "F.Cu")', left, right)})`
+  // Where something has stood between them, the first one comes back.
+  const scene = readBoard(`(kicad_pcb (version 20241229) (layers (0 "F.Cu" signal) (2 "B.Cu" signal))
+    ${zone('VCC', 1, 0, 10)} ${zone('GND', 0, 10.5, 20)})`)
+  const gone = { layers: 1, box: { minX: 10, minY: 5, maxX: 10.2, maxY: 5.2 } }
+  const fills = await fillZones(scene, designRules(scene.root), [gone])
+  const isIn = (net: string, place: Point) =>
+    [...fills].some(
+      ([zoneOf, areas]) => zoneOf.net === net && areas.some(({ points }) => encloses(flatten(points), place)),
+    )
+  expect([isIn('VCC', [11, 5]), isIn('GND', [12.2, 5]), isIn('GND', [12.8, 5])]).toEqual([true, false, true])
+})
