@@ -55,7 +55,8 @@ export function followCallouts(
 
   function placed(): Callout[] {
     const { x: left, y: top, width, height } = layer.getBoundingClientRect()
-    const panels = [...designerElement.querySelectorAll(PANELS)].map((panel): Rect => {
+    const inTheWay = [...designerElement.querySelectorAll(PANELS), ...document.querySelectorAll('.zq-launcher')]
+    const panels = inTheWay.map((panel): Rect => {
       const bounds = panel.getBoundingClientRect()
       return { x: bounds.x - left, y: bounds.y - top, width: bounds.width, height: bounds.height }
     })
