@@ -147,6 +147,12 @@ const Coverage = ({ bom, children }: { bom: ProjectBomSnapshot; children: ReactN
           <small className="whitespace-normal">{sourceText(source)}</small>
         </li>
       ))}
+      {bom.hardwareIssue && (
+        <li className="zq-lines rounded-md border border-line px-3 py-2">
+          <b>Extra hardware</b>
+          <small className="whitespace-normal">{bom.hardwareIssue}</small>
+        </li>
+      )}
     </ul>
     {!bom.complete && children}
     {bom.manifestSha256 === null && (

@@ -29,6 +29,7 @@ const BOM: ProjectBomSnapshot = {
   manifestSha256: null,
   lines: [{ source: 'board', kind: 'pcb', refs: ['R1'], name: '1k', qty: 1 }],
   coverage: [{ sourceId: null, name: 'Lamp', status: 'native-schematic', multiplier: 2, componentCount: 12 }],
+  hardwareIssue: 'project.parts.json is damaged.',
 }
 
 /** Opens the shopping list of a team. Others of it change `cart.items` and `refuse` the next request. */
@@ -163,6 +164,7 @@ test('an incomplete parts list is taken in only when the user says so', async ()
   const { team } = await openList([item('LM358')])
   await button('Sync from BOM').click()
   await expect.element(page.getByText('2 declared boards · 24 included parts')).toBeVisible()
+  await expect.element(page.getByText('project.parts.json is damaged.')).toBeVisible()
   await expect.element(button('Sync shopping list')).toBeDisabled()
   await page.getByRole('checkbox', { name: 'Sync only the listed parts' }).click()
   team.refuse = 409
