@@ -34,17 +34,6 @@ const tools = [
   }),
   defineTool({
     ...about,
-    name: 'look',
-    args: z.object({ turns: z.int() }),
-    answer: z.object({}),
-    job: 'if long',
-    async run({ turns }, { signal }) {
-      for (let turn = 0; turn < turns; turn++) await once(end, 'look', { signal })
-      return {}
-    },
-  }),
-  defineTool({
-    ...about,
     name: 'refuse',
     args: z.object({ late: z.boolean().optional() }),
     answer: z.object({}),
@@ -149,14 +138,12 @@ test('a long call goes on as a job that can be watched, cancelled, and found aft
   app.core.jobs.cancel(last.jobId)
 })
 
-test('what screens ask for all the time is listed only when it takes long', async ({ app }) => {
-  const project = await app.core.projects.create({ name: 'Lamp' })
-  const look = (turns: number) =>
-    app.read('/tools/look', { method: 'POST', json: { args: { turns }, project: project.id } })
-  const listed = () => app.core.jobs.list(project.id).map(({ status }) => status)
-  expect(await look(0)).toEqual({ result: { json: {} } })
+test('minor work is listed only when it takes long', async ({ app: { core } }) => {
+  const listed = () => core.jobs.list().map(({ status }) => status)
+  const look = (work: () => Promise<unknown>) => core.jobs.start('look', null, work, { isMinor: true })
+  expect(await look(async () => 'seen')).toMatchObject({ status: 'done', result: 'seen' })
   expect(listed()).toEqual([])
-  expect(await look(1)).toEqual({ jobId: expect.any(String) })
+  await look(() => once(end, 'look'))
   expect(listed()).toEqual(['running'])
   end.emit('look')
   await vi.waitFor(() => expect(listed()).toEqual(['done']))
