@@ -85,13 +85,11 @@ export async function autoArrange(
     placementMode: 'orbit',
     showSpace: true,
   })
-  const notice = arrangementNotice(design.boards.length, proposal, resize)
-  designer.update({ notice })
+  designer.update({ notice: arrangementNotice(design.boards.length, proposal, resize) })
   if (!previewAfter) return
   designer.update({ busy: 'Making your case…' })
   try {
     await designer.showPreview(arranged)
-    designer.update({ notice })
   } catch (error) {
     const why = enclosureErrorMessage(error)
     throw new Error(`Boards arranged, but the preview could not finish. ${why} Undo is available.`)

@@ -120,6 +120,13 @@ export function createEnclosureDesigner({ core, projectId }: { core: MechanicalC
       layoutChoice: isSaved ? 'keep' : 'compact',
       confirmedSelection: confirmed,
       files: project.files.map(({ path }) => path),
+      // Of a design that was open before.
+      preview: null,
+      baseReport: null,
+      fitBoards: null,
+      archive: null,
+      previewStart: null,
+      layoutProposals: null,
       ...found,
     })
     const canShow = saved.mode === 'generated' || capabilities.cad
@@ -129,6 +136,7 @@ export function createEnclosureDesigner({ core, projectId }: { core: MechanicalC
     }
   }
 
+  /** Takes the saved design once more. */
   const reload = () => run('Loading enclosure…', load)
 
   function openRecovery(
@@ -136,12 +144,14 @@ export function createEnclosureDesigner({ core, projectId }: { core: MechanicalC
     revision: string | null,
     path: string,
   ): Partial<DesignerState> & { draft?: EnclosureDesign } {
+    let place: Partial<DesignerState> = {}
     try {
       const key = enclosureRecoveryKey(core.baseUrl, projectId, path)
       const store = new EnclosureRecoveryStore(localStorage, key)
       viewKey = `${key}:view`
-      const { camera: restored, ...place } = rememberedView(viewKey)
+      const { camera: restored, ...remembered } = rememberedView(viewKey)
       camera.restored = restored
+      place = remembered
       const copy = store.load()
       const action = enclosureRecoveryAction(copy, saved, revision)
       if (action === 'discard') store.clear()
@@ -153,7 +163,7 @@ export function createEnclosureDesigner({ core, projectId }: { core: MechanicalC
       return { ...place, draft: copy.design, notice }
     } catch {
       const recoveryWarning = 'Local draft recovery is unavailable. Save to the project before closing this workspace.'
-      return { recoveryWarning }
+      return { ...place, recoveryWarning }
     }
   }
 
@@ -194,7 +204,12 @@ export function createEnclosureDesigner({ core, projectId }: { core: MechanicalC
       design,
       expectedDesignRevision: state().revision,
     })
-    set({ revision, savedDesign: structuredClone(design), dirty: false, notice: 'Settings saved in this project.' })
+    set({
+      revision,
+      savedDesign: structuredClone(design),
+      dirty: !isSameJson(state().design, next), // fields that are left while it is saved still count
+      notice: 'Settings saved in this project.',
+    })
   }
 
   async function showPreview(next = state().design): Promise<void> {
@@ -393,7 +408,6 @@ export function createEnclosureDesigner({ core, projectId }: { core: MechanicalC
     layouts,
     signal: closing.signal,
     open,
-    /** For a design that couldn't be read. */
     reload,
     set: (change: Partial<DesignerChoices>) => set(change),
     setModels: (models: DesignerModels) => set({ models }),

@@ -1,10 +1,11 @@
+import { ENCLOSURE_DESIGN_PATH } from '@orvenix/model/enclosure'
 import type { ProjectDetail } from '@orvenix/model/projects'
 import { fileVersion } from '../../mechanical/assembly/default-items.ts'
 import type { EnclosureDesigner } from './designer.ts'
 
 type Files = ProjectDetail['files']
 
-/** Boards and cases are saved elsewhere too, and the core service may be away for a while: the design is checked anew then. */
+/** Boards, cases and the design itself are saved elsewhere too, and the core service may be away for a while. */
 export class ProjectFiles {
   private seen: Files | null = null
   private readAt: number | null = null
@@ -25,23 +26,30 @@ export class ProjectFiles {
     const before = this.seen
     this.seen = files
     update({ files: files.map(({ path }) => path) })
-    const used = [...design.boards.map(({ path }) => path), design.source?.path ?? '']
-    const hasChanged = before && used.some((path) => fileVersion(before, path) !== fileVersion(files, path))
-    if (hasChanged || fitError) await this.catchUp()
+    const hasChanged = (path: string) => before !== null && fileVersion(before, path) !== fileVersion(files, path)
+    const isOutdated = [...design.boards.map(({ path }) => path), design.source?.path ?? ''].some(hasChanged)
+    if (!isOutdated && !fitError && !hasChanged(ENCLOSURE_DESIGN_PATH)) return
+    if (!(await this.catchUp(isOutdated))) this.seen = before ?? files
   }
 
-  private async catchUp(): Promise<void> {
-    const { call, update, view } = this.designer
+  /** Tells whether the news was taken in: if not, it still is news when the project is read once more. */
+  private async catchUp(isOutdated: boolean): Promise<boolean> {
+    const { call, reload, update, view } = this.designer
     try {
-      const { board = null } = await call('status')
-      const { archive, busy, preview } = view.getState()
-      if (busy) return
+      const { board = null, designRevision = null } = await call('status')
+      const { archive, busy, dirty, pendingRecovery, preview, revision } = view.getState()
+      if (busy) return false
+      if (designRevision !== revision && !dirty && !pendingRecovery) {
+        await reload()
+        return true
+      }
       update({ board }) // and so the design is checked, unless there is a preview
-      if (!preview || archive) return // what was built remains what it is
+      if (!isOutdated || !preview || archive) return true // what was built remains what it is
       const notice = 'The design changed. Preview again before applying.'
       update({ preview: null, baseReport: null, fitBoards: null, notice })
+      return true
     } catch {
-      // It is away: the project will be read once more when it is back.
+      return false
     }
   }
 }

@@ -23,20 +23,18 @@ export function EnclosureDesigner(props: EnclosureDesignerProps) {
   const { designer, models } = useEnclosureDesigner(props)
   const [canvas, setCanvas] = useState<HTMLElement | null>(null)
   useDesignerScene(designer, { canvas, active, onAssemblyModelsChange })
-  const advanced = useStore(designer.view, (state) => state.advanced)
-  const connectionsOpen = useStore(designer.view, (state) => state.connectionsOpen)
-  const controlsExpanded = useStore(designer.view, (state) => state.controlsExpanded)
-  const isOff = useStore(designer.view, actionsDisabled)
+  const state = useStore(designer.view)
+  const { advanced, connectionsOpen, controlsExpanded } = state
   const chooserRef = useRef<HTMLInputElement>(null)
   const drop = useFileDrop((files) => {
     if (files.length === 1) void importCase(designer, files[0]!)
     else designer.set({ error: 'Drop one STL or STEP enclosure at a time.' })
-  }, isOff)
+  }, actionsDisabled(state))
   const rootRef = useRef<HTMLElement>(null)
   useNarrowing(rootRef, designer)
-  /** A button that has gone leaves the keys to the designer. */
+  /** A button that has gone, or went off, leaves the keys to the designer. */
   const keepKeys = () => focusIfLost(() => (active ? rootRef.current : null))
-  useEffect(keepKeys, [active, advanced, connectionsOpen])
+  useEffect(keepKeys, [active, state])
   return (
     <section
       ref={rootRef}
