@@ -41,6 +41,12 @@ test.each([
   ['J1-A is hidden', false],
 ])('"%s" names J1: %s', (message, names) => expect(mentions(message, 'J1')).toBe(names))
 
+test('a part is found by whatever is written on the board', () => {
+  for (const reference of ['USB-C', 'J*', 'R?', 'X/1', 'C{3}']) {
+    expect(mentions(`${reference} is too tall`, reference)).toBe(true)
+  }
+})
+
 test('an issue leads to its places, else to the parts that it names, else to its board', () => {
   const targets = (...of: Parameters<typeof issue>) =>
     enclosureReviewTargets(issue(...of), design, boards).map(({ kind, point, reference, boardPath }) => [

@@ -86,7 +86,7 @@ const atEdge = (box: Box, edge: BoardConnector['edge']) => ({
 /** Whether a message names a part. J1 is neither J10 nor J1.2 nor U3-J1. */
 export function mentions(message: string, reference: string): boolean {
   if (!reference) return false
-  const literal = reference.replaceAll(/[$()*+./?[\\\]^{|}-]/g, String.raw`\$&`)
+  const literal = reference.replaceAll(/[$()*+./?[\\\]^{|}]/g, String.raw`\$&`)
   return new RegExp(String.raw`(?<![\p{L}\p{N}_.\-])${literal}(?![\p{L}\p{N}_\-]|\.[\p{L}\p{N}_\-])`, 'iu').test(
     message,
   )
