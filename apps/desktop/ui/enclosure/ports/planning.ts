@@ -1,3 +1,4 @@
+import { randomId } from '@orvenix/common/random-id'
 import type { Cable, EnclosureDesign } from '@orvenix/model/enclosure'
 import type { CheckedBoard } from '@orvenix/model/enclosure-fit'
 
@@ -23,7 +24,7 @@ export const LENGTH_LIMITS = { min: 0.1, max: 2000 }
 export const SLACK_LIMITS = { min: 0, max: 1000 }
 
 export function withCable(design: EnclosureDesign, cable: Omit<Cable, 'id'>): EnclosureDesign {
-  return { ...design, connections: [...(design.connections ?? []), { id: crypto.randomUUID(), ...cable }] }
+  return { ...design, connections: [...(design.connections ?? []), { id: randomId(), ...cable }] }
 }
 
 /** The design with another cable in the place of the one with that id, or without it. */
