@@ -16,10 +16,15 @@ export function AddItemForm({ onDone }: { onDone: () => void }) {
     dropNewStock(account)
     onDone()
   }
-  const submit = () => {
+  const submit = async () => {
     if (!input || create.isPending) return
     const { photo } = typed
-    create.mutate({ input, image: photo ? { data: photo, filename: photo.name } : undefined }, { onSuccess: done })
+    try {
+      await create.mutateAsync({ input, image: photo ? { data: photo, filename: photo.name } : undefined })
+      done() // also when the inventory was closed meanwhile: the item would be offered to be added once more
+    } catch {
+      // The form shows why.
+    }
   }
   const field = (name: 'name' | 'mpn' | 'quantity' | 'location' | 'tags', label: string) => ({
     'aria-label': label,
@@ -36,10 +41,9 @@ export function AddItemForm({ onDone }: { onDone: () => void }) {
       className="zq-card mt-3 grid flex-none grid-cols-[repeat(auto-fill,minmax(13rem,1fr))] gap-3 p-3.5"
       onSubmit={(event) => {
         event.preventDefault()
-        submit()
+        void submit()
       }}
     >
-      {}
       <Input {...field('name', 'Name *')} autoFocus maxLength={200} />
       <Input {...field('mpn', 'MPN')} maxLength={200} />
       <Input {...field('quantity', 'Quantity')} type="number" min={0} />

@@ -6,6 +6,7 @@ import { Table } from '../../kit/lists/table.tsx'
 import type { Column } from '../../kit/lists/table-columns.ts'
 import { Badge } from '../../kit/marks.tsx'
 import { Tooltip } from '../../kit/tooltip.tsx'
+import { cloudErrorMessage } from '../shopping/cloud-failure.ts'
 
 const COLUMNS: readonly Column<InventoryItem>[] = [
   {
@@ -68,7 +69,7 @@ function Quantity({ item: { id, quantity, unit } }: { item: InventoryItem }) {
   const { adjust } = useInventoryMutations()
   const step = (delta: number) => adjust.mutate({ itemId: id, delta })
   return (
-    <span className="flex items-center gap-1">
+    <span className="flex flex-wrap items-center gap-1">
       <IconButton title="Use one" size="xs" disabled={adjust.isPending || quantity <= 0} onClick={() => step(-1)}>
         <Icon name="minus" width={14} height={14} />
       </IconButton>
@@ -77,6 +78,11 @@ function Quantity({ item: { id, quantity, unit } }: { item: InventoryItem }) {
         <Icon name="plus" width={14} height={14} />
       </IconButton>
       <span className="truncate text-muted">{unit}</span>
+      {adjust.error && (
+        <span role="alert" className="basis-full text-sm wrap-anywhere whitespace-normal text-danger">
+          {cloudErrorMessage(adjust.error)}
+        </span>
+      )}
     </span>
   )
 }

@@ -41,7 +41,7 @@ beforeEach(async () => {
 })
 
 test('a part is found, taken from and added to', async () => {
-  const { requests, sent } = await openInventory([
+  const { requests, sent, stock } = await openInventory([
     { id: 'm3', name: 'M3 screw', quantity: 1, unit: 'pcs', tags: ['lab'], images: [] },
   ])
   const row = page.getByTestId('inventory-item-m3')
@@ -52,6 +52,11 @@ test('a part is found, taken from and added to', async () => {
   await expect.element(row).toHaveTextContent('1pcs')
   expect(sent).toEqual([{ delta: -1 }, { delta: 1 }])
   expect(await seriousProblems()).toEqual([])
+
+  stock.refuses = true
+  await button('Add one').click()
+  await expect.element(row.getByRole('alert')).toHaveTextContent('The drawer is full.')
+  await expect.element(row).toHaveTextContent('1pcs')
 
   await field('Search inventory').fill(' nut ')
   await expect.element(page.getByText('Nothing matches "nut".')).toBeVisible()
