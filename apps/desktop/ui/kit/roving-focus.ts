@@ -7,8 +7,8 @@ const CONTROLS =
 const AS_IN_ROWS: Record<string, string> = { ArrowDown: 'ArrowRight', ArrowUp: 'ArrowLeft' }
 
 /**
- * Makes a row of buttons or check boxes one tab stop: the one last used, else the one that is on. Arrow keys, Home and End move in it, in a
- * column also those that point up and down.
+ * Makes a row of buttons or check boxes one tab stop: the one last used, else the one that is on. Arrow keys, Home and End
+ * move in it, in a column also those that point up and down.
  * Fields and tab lists in it stay stops of their own, since they need the arrow keys themselves.
  */
 export function useRovingFocus(boxRef: RefObject<HTMLElement | null>, { isColumn = false } = {}) {

@@ -3,6 +3,7 @@ import { useStore } from 'zustand'
 import { Button } from '../../kit/button.tsx'
 import { Icon } from '../../kit/icon.tsx'
 import type { EnclosureDesigner } from '../design/designer.ts'
+import type { DesignerState } from '../design/designer-state.ts'
 import { FitLegend } from './fit-legend.tsx'
 import { CaseButton, LidButton, SeeThroughButton } from './sight.tsx'
 
@@ -19,7 +20,7 @@ export function SceneTools({ designer }: { designer: EnclosureDesigner }) {
   return (
     <div className="zq-enclosure-beside">
       <div className="zq-enclosure-note">
-        <h2 className="text-base">{titleOf()}</h2>
+        <h2 className="text-base">{titleOf({ design, preview })}</h2>
         <p className="zq-hint">Click a board to select · Drag empty space to orbit · Scroll to zoom</p>
       </div>
       <section className="zq-enclosure-tools zq-panel zq-float">
@@ -60,9 +61,10 @@ export function SceneTools({ designer }: { designer: EnclosureDesigner }) {
       </div>
     </div>
   )
+}
 
-  function titleOf(): string {
-    if (preview) return 'Enclosure preview'
-    return design?.mode === 'imported' && design.source?.path ? 'Original enclosure · Unchanged' : 'PCB reference'
-  }
+/** What the 3D view shows. */
+function titleOf({ design, preview }: Pick<DesignerState, 'design' | 'preview'>): string {
+  if (preview) return 'Enclosure preview'
+  return design?.mode === 'imported' && design.source?.path ? 'Original enclosure · Unchanged' : 'PCB reference'
 }
