@@ -17,7 +17,6 @@ export async function caseBoard(
   project: Project,
   path: string,
   shapesOf: (pcbRevision: string) => Promise<RealShapes | undefined>,
-  signal: AbortSignal,
 ): Promise<CaseBoard | undefined> {
   const { dir, base } = posix.parse(path)
   const pcb = await new Board(project, dir || '.').find(base)
@@ -27,7 +26,8 @@ export async function caseBoard(
   const key = `${pcb.sha256} ${shapes?.refs.length ?? 0}`
   let found = known.get(key)
   if (!found) {
-    found = inWorker('caseBoard', { ...pcb, shapes }, signal)
+    // Others may wait for it when whoever has asked first no longer does.
+    found = inWorker('caseBoard', { ...pcb, shapes }, new AbortController().signal)
     known.set(key, found)
     found.catch(() => known.delete(key))
     for (const old of [...known.keys()].slice(0, -KEPT)) known.delete(old)

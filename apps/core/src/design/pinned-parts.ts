@@ -75,11 +75,11 @@ const KEPT = 8
 const known = new Map<string, Promise<PartPlace[]>>()
 
 async function partsOf(board: Board): Promise<PartPlace[]> {
-  const sha256 = await board.project.sha256(board.prefix + PCB_PATH)
-  if (!sha256) return []
-  const found = known.get(sha256)
+  const saved = await board.project.sha256(board.prefix + PCB_PATH)
+  if (!saved) return []
+  const found = known.get(saved)
   if (found) return found
-  const { data } = await board.read(PCB_PATH)
+  const { data, sha256 } = await board.read(PCB_PATH) // which may have been saved anew since
   // A comment outlives a damaged board.
   const reading = inWorker('partPlaces', { data }, new AbortController().signal, { leaves: data }).catch(() => [])
   known.set(sha256, reading)

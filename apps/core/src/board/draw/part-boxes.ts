@@ -9,6 +9,9 @@ export interface Room extends Box {
   maxZ: number
 }
 
+/** The room as seen from above. */
+export const planOf = ({ minX, minY, maxX, maxY }: Box): Box => ({ minX, minY, maxX, maxY })
+
 /** The room around everything that is shown of a part, its soldered wires too; undefined when nothing is. */
 export function partRoom(part: BoardPart, thickness: number): Room | undefined {
   const mesh = new Mesh([0, 0])

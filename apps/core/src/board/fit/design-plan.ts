@@ -1,9 +1,8 @@
 import { type Box, grown, type Point } from '@orvenix/common/polygons'
-import type { BoardPlacement, EnclosureDesign } from '@orvenix/model/enclosure'
+import { type BoardPlacement, type EnclosureDesign, matingAllowance } from '@orvenix/model/enclosure'
 import { enclosureOpeningBounds, portAccessOf, portEnvelopes } from '@orvenix/model/enclosure-ports'
 import type { BoardFeatures as FitFeatures } from '@orvenix/model/enclosure-fit'
 import { chooseLidScrews } from '@orvenix/model/enclosure-lid-screws'
-import { matingAllowance } from '@orvenix/model/enclosure'
 import type { BoardFeatures, UprightPart } from '../case/board-features.ts'
 import { belowLid, type CasePlan, clipsFor, type Lug } from '../case/case-plan.ts'
 import { flatOpening } from '../case/flat-openings.ts'
@@ -11,6 +10,7 @@ import { placeBoard, type PlacedBoard } from '../case/placed-board.ts'
 import { lipOf } from '../case/shell.ts'
 import { distance, type Post, postsFor, type Rest, restsFor, THINNEST_POST } from '../case/supports.ts'
 import { reachesIntoWall, type WallOpening, withSoundWebs } from '../case/wall-openings.ts'
+import { planOf } from '../draw/part-boxes.ts'
 
 /** A board of a design, as it is saved now. */
 export interface DesignBoard {
@@ -36,19 +36,17 @@ export function planDesign(design: EnclosureDesign, boards: DesignBoard[]): Case
   const play = matingAllowance(design)
   const openings = openingsOf(design, boards, placed, inner)
   const designed = postsOf(design, placed).map(({ outer, ...post }): Post => ({ ...post, diameter: outer }))
+  const isHeld = (index: number) =>
+    design.holders?.some(({ boardPath }) => boardPath === boards[index]?.placement.path) ?? false
   const posts = [
     ...designed,
     ...placed.flatMap((board, index) => {
-      const isHeld = design.holders?.some(({ boardPath }) => boardPath === boards[index]?.placement.path)
       const { minX, minY, maxX, maxY } = board.outline
       const hasPosts = designed.some(({ x, y }) => x > minX && x < maxX && y > minY && y < maxY)
-      return isHeld || hasPosts ? [] : postsFor(board, placed)
+      return isHeld(index) || hasPosts ? [] : postsFor(board, placed)
     }),
   ]
-  const rests = placed.flatMap((board, index): Rest[] => {
-    const isHeld = design.holders?.some(({ boardPath }) => boardPath === boards[index]?.placement.path)
-    return restsFor(board, isHeld ? [] : posts, placed)
-  })
+  const rests = placed.flatMap((board, index): Rest[] => restsFor(board, isHeld(index) ? [] : posts, placed))
   const flatOpenings = placed.flatMap(({ upright }, index) =>
     upright
       .filter((part) => isReached(design, boards[index]!, part))
@@ -97,8 +95,6 @@ export function planDesign(design: EnclosureDesign, boards: DesignBoard[]): Case
     play,
   }
 }
-
-const planOf = ({ minX, minY, maxX, maxY }: Box): Box => ({ minX, minY, maxX, maxY })
 
 /** What is soldered below a board reaches so far down, and is flat at its edge. */
 const [SOLDER, FLAT_EDGE] = [3, 0.2]

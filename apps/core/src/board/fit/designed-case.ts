@@ -29,7 +29,7 @@ export interface CaseAnswer {
   meshes: { base?: Uint8Array; lid?: Uint8Array }
 }
 
-/** Whether boards fit a case; `isQuick` leaves out what takes long, for a first look at a new case. */
+/** Whether boards fit a case. */
 export async function checkDesign({ design, boards, source }: CaseQuestion): Promise<CaseAnswer> {
   if (design.mode === 'generated') {
     return { report: fitReport(design, boards, { plan: planDesign(design, boards) }), meshes: {} }

@@ -2,6 +2,7 @@ import { type Box, turning } from '@orvenix/common/polygons'
 import type { BoardConnector, BoardFeatures as FitFeatures, BoardHole } from '@orvenix/model/enclosure-fit'
 import { defaultConnectorAccess } from '@orvenix/model/enclosure-ports'
 import { nodeName } from '../draw/bodies.ts'
+import { planOf } from '../draw/part-boxes.ts'
 import type { BoardScene } from '../pcb/scene.ts'
 import type { BoardFeatures, CasedConnector, UprightPart } from '../case/board-features.ts'
 import { EDGES, runsAlongX } from '../case/sides.ts'
@@ -43,12 +44,12 @@ export function fitFeatures(scene: BoardScene, features: BoardFeatures, pcbRevis
 const belowBoard = ({ parts, connectors }: BoardFeatures) =>
   parts
     .filter(({ bottom }) => !bottom)
-    .flatMap(({ ref, room: { minX, minY, maxX, maxY, minZ } }) => {
+    .flatMap(({ ref, room }) => {
       const plug = connectors.find((connector) => connector.ref === ref)?.way.minZ ?? 0
       // The plug only needs its way, a part some room as well.
-      const heightMm = Math.max(-minZ, -plug - 1)
+      const heightMm = Math.max(-room.minZ, -plug - 1)
       if (heightMm <= 0) return []
-      const bounds = { minX, minY, maxX, maxY }
+      const bounds = planOf(room)
       return [{ ref: '', ...middleOf(bounds), bounds, heightMm, bottom: true }]
     })
 
@@ -135,7 +136,6 @@ interface About {
   footprint: string | undefined
 }
 
-const planOf = ({ minX, minY, maxX, maxY }: Box): Box => ({ minX, minY, maxX, maxY })
 const middleOf = ({ minX, minY, maxX, maxY }: Box) => ({ x: (minX + maxX) / 2, y: (minY + maxY) / 2 })
 
 const nearestEdge = (box: Box, outline: Box) =>

@@ -1,8 +1,7 @@
 import { type Box, grown } from '@orvenix/common/polygons'
 import type { EnclosureFitIssue } from '@orvenix/model/enclosure-fit'
 import { matingAllowance, type EnclosureDesign, type MechanicalBox } from '@orvenix/model/enclosure'
-import type { PlacedBoard } from '../case/placed-board.ts'
-import { placeBoard } from '../case/placed-board.ts'
+import { placeBoard, type PlacedBoard } from '../case/placed-board.ts'
 import type { Room } from '../draw/part-boxes.ts'
 import type { DesignBoard } from './design-plan.ts'
 

@@ -3,7 +3,7 @@ import type { EnclosureDesign } from '@orvenix/model/enclosure'
 import type { EnclosureFitIssue } from '@orvenix/model/enclosure-fit'
 import { chooseLidScrews } from '@orvenix/model/enclosure-lid-screws'
 import type { CasePlan } from '../case/case-plan.ts'
-import { THINNEST_POST } from '../case/supports.ts'
+import { BELOW_SCREW, THINNEST_POST } from '../case/supports.ts'
 import { uncarried } from '../case/unsound.ts'
 import { accessBoxes, roomBelow } from './design-plan.ts'
 import { isRectangular } from './fit-features.ts'
@@ -62,9 +62,7 @@ function mountIssues(mount: Mount, name: string, { design, boards, inner }: FitQ
   }
   if ((outer - diameter) / 2 < THINNEST_POST)
     say('review', 'mount-wall', `${name} has walls of less than ${THINNEST_POST} mm.`)
-  const board = boards.find(({ path, placed }) =>
-    boardPath ? path === boardPath : isUnder({ placed } as SeenBoard, x, y),
-  )
+  const board = boards.find((one) => (boardPath ? one.path === boardPath : isUnder(one, x, y)))
   if (!board) return found
   const { placed, placement, fit, path } = board
   const hole = fit.holes.find((one) =>
@@ -160,13 +158,13 @@ function screwIssues(
 }
 
 function overlaps(mounts: Mount[]): EnclosureFitIssue[] {
-  const pair = mounts.flatMap((one, index) =>
+  const messages = mounts.flatMap((one, index) =>
     mounts.slice(index + 1).flatMap((other, next) => {
       const isClose = Math.hypot(...distance(one, other)) < (one.outer + other.outer) / 2 - 1e-3
       return isClose ? [`Posts ${index + 1} and ${index + next + 2} stand in each other.`] : []
     }),
   )
-  return pair.slice(0, 3).map((message) => issue('review', 'mount-overlap', message))
+  return messages.slice(0, 3).map((message) => issue('review', 'mount-overlap', message))
 }
 
 /** Holders are pillars below the board's corners, and what the lid presses on them. */
@@ -204,7 +202,7 @@ function closureIssues({ design, boards }: FitQuestion): EnclosureFitIssue[] {
   if (closure?.kind !== 'screws' || design.mode === 'imported') return []
   const { screwDiameter, screwLength, pilotDiameter, clearanceDiameter, bossDiameter } = closure
   const found: EnclosureFitIssue[] = []
-  const deepest = space.floor + space.height + space.lid - 1.2
+  const deepest = space.floor + space.height + space.lid - BELOW_SCREW
   if (screwLength < space.lid + 3 || screwLength > deepest) {
     found.push(
       issue('error', 'closure-length', `Lid screws have to be ${mm(space.lid + 3)} to ${mm(deepest)} mm long.`),

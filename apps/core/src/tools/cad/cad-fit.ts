@@ -82,9 +82,9 @@ export const cadFit = defineTool({
 })
 
 const boardAt =
-  ({ project, signal }: ToolContext) =>
+  ({ project }: ToolContext) =>
   (path: string) =>
-    caseBoard(project, path, (revision) => realShapes(project, path, revision), signal)
+    caseBoard(project, path, (revision) => realShapes(project, path, revision))
 
 async function savedDesign(project: Project): Promise<{ text: string; revision: string } | undefined> {
   if (!(await project.find(ENCLOSURE_DESIGN_PATH))) return undefined
