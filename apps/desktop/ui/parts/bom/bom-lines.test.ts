@@ -28,6 +28,13 @@ test.each([
   expect(filterLines(listedLines(lines), query, kinds).map(({ number }) => number)).toEqual(numbers)
 })
 
+test('hardware that somebody has numbered by hand is not taken for another line', () => {
+  const [board, servo] = lines
+  const keys = listedLines([board!, { ...servo!, lineId: '0' }]).map(({ key }) => key)
+  expect(new Set(keys).size).toBe(2)
+  expect(keys[1]).toBe('0')
+})
+
 test.each([
   ['1', 1],
   ['10000', 10_000],

@@ -34,6 +34,7 @@ export const totalOf = (lines: readonly BomLine[]): number => lines.reduce((sum,
 /** A line with what is the same whatever the list is filtered by. */
 export interface ListedLine {
   line: BomLine
+  /** Of hardware the line's own, which anybody may have written into its file. */
   key: string
   /** Its number in the whole list. */
   number: number
@@ -43,7 +44,7 @@ export interface ListedLine {
 export const listedLines = (lines: readonly BomLine[]): ListedLine[] =>
   lines.map((line, index) => ({
     line,
-    key: (isHardware(line) && line.lineId) || String(index),
+    key: (isHardware(line) && line.lineId) || `line-${index}`,
     number: index + 1,
     text: searchText(line),
   }))
