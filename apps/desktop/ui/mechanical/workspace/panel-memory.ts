@@ -1,8 +1,9 @@
+import { computerOf } from '@orvenix/common/loopback'
 import type { SidePanel } from './workspace-state.ts'
 
 // Remembered as long as the window is open: whoever left a project in the enclosure designer comes back to it.
 
-const storageKey = (baseUrl: string, projectId: string) => `zq:mechanical:panel:${baseUrl}:${projectId}`
+const storageKey = (baseUrl: string, projectId: string) => `zq:mechanical:panel:${computerOf(baseUrl)}:${projectId}`
 
 export function rememberedPanel(baseUrl: string, projectId: string): SidePanel {
   try {
