@@ -1,16 +1,20 @@
+import { useMemo } from 'react'
 import { useStore } from 'zustand'
 import { DisclosureSummary } from '../../kit/disclosure-summary.tsx'
 import { List } from '../../kit/lists/list.tsx'
 import type { PlacementFinding } from '../geometry/collisions/findings.ts'
 import type { PlacementController } from '../workspace/controller.ts'
 
-const keyOf = ({ kind, ids, areaId = '' }: PlacementFinding) => `${kind} ${ids.join()} ${areaId}`
-const textOf = ({ text }: PlacementFinding) => text
+/** With its place in the list: two cutouts that have left the board are told in the same words. */
+type Row = [place: number, finding: PlacementFinding]
+const keyOf = ([place]: Row) => String(place)
+const textOf = ([, { text }]: Row) => text
 const noTools = () => null
 
 /** What the geometry doesn't allow, and below it what was only wished for. */
 export function FindingsSection({ workspace: { focusParts, view } }: { workspace: PlacementController }) {
   const { findings, guidelines } = useStore(view, (state) => state.analysis)
+  const rows = useMemo(() => [...findings.entries()], [findings])
   const checking = useStore(view, (state) => state.checking)
   return (
     <section>
@@ -21,10 +25,10 @@ export function FindingsSection({ workspace: { focusParts, view } }: { workspace
         <List
           label="Findings to review"
           className="zq-placement-rows"
-          items={findings}
+          items={rows}
           keyOf={keyOf}
           textOf={textOf}
-          onOpen={({ ids }) => focusParts(ids)}
+          onOpen={([, { ids }]) => focusParts(ids)}
           tools={noTools}
           empty={
             <p className="zq-hint">
@@ -32,7 +36,7 @@ export function FindingsSection({ workspace: { focusParts, view } }: { workspace
             </p>
           }
         >
-          {({ kind, text }) => (
+          {([, { kind, text }]) => (
             <span className="zq-lines">
               <small className="zq-ref">{kind}</small>
               <b>{text}</b>
