@@ -40,7 +40,8 @@ export class PlacementCopyError extends Error {
 
 const MAX_FILES = 1000
 const MAX_BYTES = 64 * 1024 * 1024
-const MAX_NAME = 80
+/** Of a project's name, in characters. */
+export const MAX_COPY_NAME = 80
 
 /** What is made from the design, or belongs to the folder in which it lies. */
 const LEFT_OUT = new Set([
@@ -102,7 +103,7 @@ export async function createPlacementWorkingCopy(core: WorkingCopyCore, order: O
 
 function checkedName({ name, candidate }: Order): string {
   const trimmed = name.trim()
-  if (!trimmed || trimmed.length > MAX_NAME) throw new Error('Choose a project name between 1 and 80 characters.')
+  if (!trimmed || trimmed.length > MAX_COPY_NAME) throw new Error('Choose a project name between 1 and 80 characters.')
   const isSized = [candidate.widthMm, candidate.heightMm].every((mm) => Number.isFinite(mm) && mm > 0)
   if (!isSized) throw new Error('Export a new copy to record its dimensions before continuing.')
   return trimmed

@@ -3,7 +3,7 @@ import { CheckLine } from '../../kit/check-box.tsx'
 import { Select } from '../../kit/field.tsx'
 import { NumberField } from '../../kit/number-field.tsx'
 import { EdgeAnchor } from '../geometry/board/anchors.ts'
-import type { PlacementPart } from '../geometry/board/session.ts'
+import type { PlacementPart, PlacementSession } from '../geometry/board/session.ts'
 import { setAnchor, setAnchorOffset } from '../geometry/moves/edit-part.ts'
 import type { PlacementController } from '../workspace/controller.ts'
 import { useSelectionLimits } from './selection.ts'
@@ -18,8 +18,13 @@ export function PartOptions({ workspace, part }: Props) {
   const { change, set } = workspace
   const { blocked, fixed } = useSelectionLimits(workspace)
   const { id, anchor, group } = part
-  const edit = (act: (part: PlacementPart) => void) =>
-    change(({ parts }) => act(parts.find((other) => other.id === id)!))
+  const edit = (act: (part: PlacementPart, session: PlacementSession) => void) =>
+    change((session) =>
+      act(
+        session.parts.find((other) => other.id === id)!,
+        session,
+      ),
+    )
   return (
     <div className="mt-3 flex flex-col gap-2">
       <label className="flex items-center gap-3 text-sm">
@@ -30,13 +35,7 @@ export function PartOptions({ workspace, part }: Props) {
           value={anchor?.edge ?? ''}
           onChange={({ target }) => {
             const edge = target.value as EdgeAnchor['edge'] | ''
-            change((session) =>
-              setAnchor(
-                session,
-                session.parts.find((other) => other.id === id)!,
-                edge,
-              ),
-            )
+            edit((copy, session) => setAnchor(session, copy, edge))
           }}
         >
           <option value="">Free to move</option>

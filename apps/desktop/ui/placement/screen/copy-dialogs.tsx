@@ -3,15 +3,13 @@ import { useProject } from '../../../data/accessors/projects.ts'
 import { Button } from '../../kit/button.tsx'
 import { Dialog } from '../../kit/dialog.tsx'
 import { Field, Input } from '../../kit/field.tsx'
-import { keepsSharedBoard } from '../drafts/working-copy.ts'
+import { keepsSharedBoard, MAX_COPY_NAME } from '../drafts/working-copy.ts'
 import type { PlacementController } from '../workspace/controller.ts'
 
 export interface DialogFrame {
   workspace: PlacementController
   onClose: () => void
 }
-
-const LONGEST_NAME = 80
 
 export function ExportDialog({ workspace: { canvas, exportPcb, view }, onClose }: DialogFrame) {
   const busy = useStore(view, (state) => state.busy)
@@ -84,7 +82,7 @@ export function CopyDialog({ workspace: { baseline, continueCopy, set, view }, o
           <Input
             aria-label="Placement working copy name"
             aria-labelledby={undefined}
-            maxLength={LONGEST_NAME}
+            maxLength={MAX_COPY_NAME}
             disabled={busy !== ''}
             value={name}
             onChange={({ target }) => set({ copyName: target.value })}

@@ -5,8 +5,9 @@ import { Status } from '../../kit/status.tsx'
 import { TaskButton } from '../../kit/task-button.tsx'
 import { useToolbarSlot } from '../../kit/toolbar-slot.ts'
 import { WorkspaceMenu } from '../../kit/workspace-menu.tsx'
+import { isDirty } from '../drafts/draft-state.ts'
 import type { PlacementController } from '../workspace/controller.ts'
-import { isBlocked, isDirty, shownSession } from '../workspace/workspace-state.ts'
+import { isBlocked, shownSession } from '../workspace/workspace-state.ts'
 
 interface Props {
   workspace: PlacementController

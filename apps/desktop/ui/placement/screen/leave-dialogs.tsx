@@ -1,7 +1,7 @@
 import { useStore } from 'zustand'
 import { Button } from '../../kit/button.tsx'
 import { Dialog } from '../../kit/dialog.tsx'
-import { isDirty } from '../workspace/workspace-state.ts'
+import { isDirty } from '../drafts/draft-state.ts'
 import type { DialogFrame } from './copy-dialogs.tsx'
 
 export const LeaveDialog = ({ workspace, onClose }: DialogFrame) => (

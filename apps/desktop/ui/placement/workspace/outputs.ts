@@ -6,7 +6,7 @@ import { isActiveProject } from '../../state/navigation.ts'
 import { useUiStore } from '../../state/ui-store.ts'
 import { encodePlacementDraft } from '../drafts/placement-draft.ts'
 import { saveDraft } from '../drafts/save-draft.ts'
-import { createPlacementWorkingCopy } from '../drafts/working-copy.ts'
+import { createPlacementWorkingCopy, MAX_COPY_NAME } from '../drafts/working-copy.ts'
 import type { Desk } from './desk.ts'
 import { isBlocked } from './workspace-state.ts'
 
@@ -14,8 +14,6 @@ const SAVED = 'Layout saved. The original PCB is unchanged; create a PCB copy wh
 const NO_MEMBER =
   'Working copy created, but its member source could not be verified. Open the new project from Home to inspect it.'
 const NOT_OPENED = 'Working copy is ready. Close the current project and open it from Home to continue.'
-
-const MAX_NAME = 80
 
 /** What a draft leaves behind in projects and on the user's disk. */
 export function createOutputs({ core, baseline, canvas, draft, run, view, set, perform }: Desk) {
@@ -26,7 +24,7 @@ export function createOutputs({ core, baseline, canvas, draft, run, view, set, p
   function nameCopy(): void {
     const { project, history } = state()
     const name = project?.name || history?.present.name || ''
-    set({ dialog: 'copy', copyName: `${name} — placement copy`.slice(0, MAX_NAME) })
+    set({ dialog: 'copy', copyName: `${name} — placement copy`.slice(0, MAX_COPY_NAME) })
   }
 
   return {

@@ -7,13 +7,14 @@ import { placementCore } from '../../../data/accessors/placement.ts'
 import { sha256Text } from '../../../data/inspections/digests.ts'
 import { openPlacementDraft } from '../../drawings/positioning/placement-entry.ts'
 import { useUiStore } from '../../state/ui-store.ts'
+import { isDirty } from '../drafts/draft-state.ts'
 import { placementDrafts } from '../drafts/kept-drafts.ts'
 import { encodePlacementDraft } from '../drafts/placement-draft.ts'
 import { placementSourceDraftPath, placementSourceKey } from '../drafts/placement-source.ts'
 import { runPlacementJob } from '../geometry/moves/run-job.ts'
 import { createPlacementController } from './create-controller.ts'
 import type { RunJob } from './desk.ts'
-import { isDirty, shownSession } from './workspace-state.ts'
+import { shownSession } from './workspace-state.ts'
 
 /** In place of what this device keeps. */
 const kept = vi.hoisted(() => new Map<string, string>())

@@ -1,7 +1,8 @@
 import type { AssistantSurface } from '../../state/ui-store.ts'
+import { isDirty } from '../drafts/draft-state.ts'
 import { placementSourceDraftPath } from '../drafts/placement-source.ts'
 import type { PlacementController } from './controller.ts'
-import { isDirty, type PlacementState, shownSession } from './workspace-state.ts'
+import { type PlacementState, shownSession } from './workspace-state.ts'
 
 /** What the assistant is told of the draft on show; null before there is one. */
 export function placementSurface(

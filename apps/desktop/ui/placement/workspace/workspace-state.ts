@@ -1,6 +1,6 @@
 import type { Point } from '@orvenix/common/polygons'
 import type { ProjectDetail } from '@orvenix/model/projects'
-import { type DraftState, isDirty } from '../drafts/draft-state.ts'
+import type { DraftState } from '../drafts/draft-state.ts'
 import type { PlacementPart, PlacementSession } from '../geometry/board/session.ts'
 import type { PlacementContext, PlacementProposal } from '../geometry/moves/jobs.ts'
 import { EMPTY_ANALYSIS, type NetEdge, type PlacementAnalysis } from '../geometry/moves/results.ts'
@@ -126,8 +126,6 @@ export const INITIAL_STATE: PlacementState = {
 /** The preview's while there is one. */
 export const shownSession = ({ preview, history }: PlacementState): PlacementSession | null =>
   preview?.session ?? history?.present ?? null
-
-export { isDirty }
 
 /** Nothing can be edited, proposed or saved meanwhile. */
 export const isBlocked = ({ busy, preview }: PlacementState): boolean => busy !== '' || preview !== null
