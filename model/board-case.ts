@@ -77,6 +77,8 @@ export const BoardCase = z.object({
   vents: count,
   clips: count,
   warnings: z.array(z.string()),
+  /** Where the case differs from the board because somebody has designed it so, in the sentences of the later check. */
+  intended: z.array(z.string()).optional(),
 })
 export type BoardCase = z.infer<typeof BoardCase>
 

@@ -8,6 +8,7 @@ import { caseDrawing } from '../case/case-drawing.ts'
 import type { CasePlan } from '../case/case-plan.ts'
 import { caseSolids } from '../case/case-solids.ts'
 import { caseRecord } from '../case/make-case.ts'
+import { misfits } from '../case/misfits.ts'
 import { placeBoard } from '../case/placed-board.ts'
 import { stepFile } from '../case/step-file.ts'
 import { stepPreview } from '../case/step-preview.ts'
@@ -82,7 +83,7 @@ function recordOf({ placement, features, fit }: DesignBoard, plan: CasePlan): Bo
   const hasPost = ({ x, y }: { x: number; y: number }) =>
     plan.posts.some((post) => Math.hypot(post.x - x, post.y - y) < 0.3)
   const { x, y, z, rotation } = placement
-  return {
+  const record: BoardCase = {
     ...caseRecord({ ...placed, holes: placed.holes.filter(hasPost) }, { ...plan, params }, fit.pcbRevision),
     placement: { x, y, z, rotation },
     // Parts may stand up to the lid itself, which gives way to those at the walls.
@@ -91,4 +92,5 @@ function recordOf({ placement, features, fit }: DesignBoard, plan: CasePlan): Bo
     screws: [],
     warnings: [],
   }
+  return { ...record, intended: misfits(record, placed) }
 }

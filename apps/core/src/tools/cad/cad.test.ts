@@ -16,13 +16,16 @@ import { runTool } from '../../../../desktop/data/connection/run-tool.ts'
 
 const PCB = 'board.kicad_pcb'
 
+const hole = (ref: string, x: number, y: number) => `
+  (footprint "MountingHole:MountingHole_3.2mm_M3" (layer "F.Cu") (at ${x} ${y})
+    (property "Reference" "${ref}" (at 0 0) (layer "F.SilkS"))
+    (pad "" np_thru_hole circle (at 0 0) (size 3.2 3.2) (drill 3.2) (layers "*.Cu" "*.Mask")))`
+
 /** 50 × 30 mm with one hole for a screw. */
-const board = (holeX: number) => `(kicad_pcb (version 20241229) (general (thickness 1.6))
+const board = (holeX: number, more = '') => `(kicad_pcb (version 20241229) (general (thickness 1.6))
   (layers (0 "F.Cu" signal) (2 "B.Cu" signal) (25 "Edge.Cuts" user))
   (gr_rect (start 10 10) (end 60 40) (stroke (width 0.1) (type solid)) (fill no) (layer "Edge.Cuts"))
-  (footprint "MountingHole:MountingHole_3.2mm_M3" (layer "F.Cu") (at ${holeX} 15)
-    (property "Reference" "H1" (at 0 0) (layer "F.SilkS"))
-    (pad "" np_thru_hole circle (at 0 0) (size 3.2 3.2) (drill 3.2) (layers "*.Cu" "*.Mask"))))`
+  ${hole('H1', holeX, 15)} ${more})`
 
 test('a project gets a case, and hears when its board no longer fits', async ({ app: { client } }) => {
   const { id } = await client.createProject('Lamp')
@@ -103,8 +106,19 @@ test('a case is designed around a board, kept, built and opened again', async ({
   // What is printed is no mirror image: y points up.
   expect(trianglesAt(await bytesOf('exports/enclosure.stl')).y[1]).toBeCloseTo(-(10 - 4), 3)
 
-  const enclosure = record(await client.callTool('cad_enclosure', { projectId: id }))
-  expect(EnclosureToolResult.parse(enclosure?.['json']).alignment).toEqual({ ok: true, stale: false, issues: [] })
+  const alignment = async () => {
+    const enclosure = record(await client.callTool('cad_enclosure', { projectId: id }))
+    return EnclosureToolResult.parse(enclosure?.['json']).alignment
+  }
+  expect(await alignment()).toEqual({ ok: true, stale: false, issues: [] })
+
+  // A second hole, under which nobody wants a post.
+  const twoHoles = (x: number) => board(x, hole('H2', 50, 35))
+  await client.writeFile(id, PCB, twoHoles(15))
+  await ask('build', { design, expectedRevision: (await ask('preview', { design })).revision })
+  expect(await alignment()).toMatchObject({ ok: true, issues: [] })
+  await client.writeFile(id, PCB, twoHoles(17))
+  expect(await alignment()).toMatchObject({ issues: [{ message: 'H1 lies 2 mm beside its screw post.' }] })
 
   const path = 'lamp/board.kicad_pcb'
   await client.writeFile(id, path, board(15))
