@@ -114,9 +114,9 @@ test('of two windows on the same work, neither takes back what the other has sav
     await expect.poll(() => notes(here).inputValue()).toBe('Two layers')
 
     for (const page of [here, there]) await open(page, 'Enclosure & CAD')
-    for (const page of [here, there]) await page.getByText('Saved in project').waitFor()
+    for (const page of [here, there]) await page.getByText('Enclosure settings loaded').waitFor()
     const add = (page: Page, name: string) =>
-      page.locator('input[type="file"]').setInputFiles({ name, mimeType: 'model/obj', buffer: Buffer.from(PLATE) })
+      page.locator('input[accept$=".glb"]').setInputFiles({ name, mimeType: 'model/obj', buffer: Buffer.from(PLATE) })
     await Promise.all([add(here, 'plate.obj'), add(there, 'knob.obj')])
     for (const page of [here, there]) {
       await page.getByRole('toolbar', { name: 'Selected model tools' }).waitFor()
