@@ -138,7 +138,8 @@ export function createPlacementController(options: DeskOptions): PlacementContro
     },
     load: opening.load,
     async loadExample(name) {
-      const example = (await options.examples()).find((one) => one.name === name)
+      const examples = await options.examples().catch((error: unknown) => set({ error: messageOf(error) }))
+      const example = examples?.find((one) => one.name === name)
       if (!example) return
       const fileName = `${name}.kicad_pcb`
       replace(() => void opening.load(fileName, new File([example.text], fileName)))

@@ -12,9 +12,9 @@ test('a board is opened, and an edit comes back with all that its files say', as
   expect(session).toMatchObject({ name: 'lamp', parts: [{ ref: 'R1' }, { ref: 'R2' }] })
   const before = structuredClone(session)
 
-  const proposal = await placementJob({ kind: 'relax', session })
+  const proposal = await placementJob({ kind: 'space', session, ids: ['0', '1'], axis: 'x', gap: 1 })
   expect(proposal.review).toMatchObject({ changed: [{ ref: 'R2' }], resolved: [{ kind: 'overlap' }], remaining: 0 })
-  expect(proposal.session.parts[1]!.x).not.toBe(11)
+  expect(proposal.session.parts[1]!.x).toBe(13)
   expect(session).toEqual(before)
 
   const { text } = await placementJob({ kind: 'export', session: proposal.session })

@@ -11,7 +11,8 @@ export function placementSurface(
 ): AssistantSurface | null {
   const session = shownSession(state)
   if (!session) return null
-  const selected = session.parts.filter(({ id }) => state.selection.includes(id))
+  const selection = new Set(state.selection)
+  const selected = session.parts.filter(({ id }) => selection.has(id))
   return {
     projectId: baseline.projectId,
     label: 'PCB / Placement draft',

@@ -151,7 +151,10 @@ export function visibleEdges(
   edges: readonly NetEdge[],
 ): readonly NetEdge[] {
   if (net === 'off') return []
-  if (net === 'selected') return edges.filter(({ a, b }) => selection.includes(a.id) || selection.includes(b.id))
+  if (net === 'selected') {
+    const selected = new Set(selection)
+    return edges.filter(({ a, b }) => selected.has(a.id) || selected.has(b.id))
+  }
   return net ? edges.filter(({ name }) => name === net) : edges
 }
 
