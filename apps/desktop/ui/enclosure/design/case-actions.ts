@@ -77,9 +77,8 @@ export async function autoArrange(
   if (!proposal) throw new Error(whyNot(input, choice?.error ?? ''))
   const arranged = previewAfter ? prepareEnclosurePreview(proposal.design, boards, 'keep') : proposal.design
   designer.camera.framed = false
-  designer.edit(arranged, resize ? 'Resize case and arrange boards' : 'Auto arrange boards')
+  designer.takeLayout(arranged, resize ? 'Resize case and arrange boards' : 'Auto arrange boards')
   designer.update({
-    layoutChoice: 'keep',
     selectedBoard: null,
     selectedCase: null,
     placementMode: 'orbit',

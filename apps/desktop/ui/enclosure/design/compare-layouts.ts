@@ -11,11 +11,13 @@ export async function compareLayouts(designer: EnclosureDesigner): Promise<void>
   designer.update({ layoutProposals: await designer.searchLayouts(design, boards) })
 }
 
-export function applyLayout({ camera, edit, update }: EnclosureDesigner, { design }: EnclosureLayoutProposal): void {
+export function applyLayout(
+  { camera, takeLayout, update }: EnclosureDesigner,
+  { design }: EnclosureLayoutProposal,
+): void {
   camera.framed = false // the boards may lie somewhere else altogether
-  edit(design, 'Arrange boards and port openings')
+  takeLayout(design, 'Arrange boards and port openings')
   update({
-    layoutChoice: 'keep',
     notice: 'Layout applied to the draft. Review fit and preview before export. Undo restores the previous layout.',
   })
 }

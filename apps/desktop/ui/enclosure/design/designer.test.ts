@@ -42,6 +42,14 @@ test('a design is checked, shown, built and saved, and nobody saves over another
   expect(state()).toMatchObject({ dirty: false, notice: 'Undid: Interior dimensions' })
   designer.restoreHistory(true)
 
+  designer.set({ layoutChoice: 'ports' })
+  designer.takeLayout({ ...state().design!, confirmed: true }, 'Auto arrange boards')
+  expect(state().layoutChoice).toBe('keep')
+  designer.restoreHistory()
+  expect(state().layoutChoice).toBe('ports')
+  designer.restoreHistory(true)
+  expect(state().layoutChoice).toBe('keep')
+
   await designer.run('Preparing preview…', () => makePreview(designer, 'keep', true))
   expect(state()).toMatchObject({ error: '', step: 'Review', preview: { verificationPending: false }, archive: null })
   await designer.run('Applying enclosure…', () => build(designer))

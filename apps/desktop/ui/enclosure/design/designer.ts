@@ -21,6 +21,7 @@ import {
   type DesignerModels,
   type DesignerState,
   INITIAL_STATE,
+  type LayoutChoice,
   mountingBoards,
 } from './designer-state.ts'
 import { enclosureErrorMessage } from './error-message.ts'
@@ -59,6 +60,8 @@ export function createEnclosureDesigner({ core, projectId }: { core: MechanicalC
   const closing = new AbortController()
   const camera: Camera = { scene: null, framed: false, restored: null, drawn: new Set() }
   const sourceRevisions = new Map<string, string>()
+  /** By arranged designs of the history: how the boards were to be laid out before. */
+  const choicesBefore = new WeakMap<EnclosureDesign, LayoutChoice>()
   let recovery: EnclosureRecoveryStore | null = null
   let viewKey: string | null = null
   let check: { timer: ReturnType<typeof setTimeout>; abort: AbortController } | null = null
@@ -171,6 +174,15 @@ export function createEnclosureDesigner({ core, projectId }: { core: MechanicalC
     layouts.cancel()
     set({ layoutProposals: null })
     if (history.commit(next, label)) applyDraft(next)
+  }
+
+  /** Takes a layout that was found for the boards, which stay there from then on, unless it is undone. */
+  function takeLayout(next: EnclosureDesign, label?: string): void {
+    const { layoutChoice } = state()
+    const before = history.current
+    edit(next, label)
+    if (history.current && history.current !== before) choicesBefore.set(history.current, layoutChoice)
+    set({ layoutChoice: 'keep' })
   }
 
   /** Makes it the working design, and lets go of all that was known of the one before. */
@@ -327,9 +339,13 @@ export function createEnclosureDesigner({ core, projectId }: { core: MechanicalC
   function restoreHistory(redo = false): void {
     if (actionsDisabled(state())) return
     const label = redo ? history.redoLabel : history.undoLabel
+    const left = history.current
     const design = redo ? history.redo() : history.undo()
     if (!design) return
     applyDraft(design)
+    const arranged = redo ? history.current : left
+    const choiceBefore = arranged && choicesBefore.get(arranged)
+    if (choiceBefore) set({ layoutChoice: redo ? 'keep' : choiceBefore })
     set({ notice: `${redo ? 'Redid' : 'Undid'}: ${label}` })
   }
 
@@ -417,6 +433,7 @@ export function createEnclosureDesigner({ core, projectId }: { core: MechanicalC
     run,
     searchLayouts,
     edit,
+    takeLayout,
     applyDraft,
     space,
     save,

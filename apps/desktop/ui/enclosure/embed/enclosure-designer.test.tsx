@@ -88,4 +88,11 @@ test('changes that were never saved wait for a decision when others have saved m
   await button('Restore draft').click()
   await button('Done').click()
   await expect.element(clearance).toHaveValue('1.5')
+
+  await button('More options').click()
+  button('Save draft').element().focus()
+  await userEvent.keyboard('{Control>}z{/Control}') // and so the button goes
+  await expect.element(designer).toHaveFocus()
+  await userEvent.keyboard('{Control>}y{/Control}')
+  await expect.element(button('Save draft')).toBeVisible()
 })
