@@ -44,7 +44,7 @@ export function FitLegend({ designer }: { designer: EnclosureDesigner }) {
       )}
       {focusedIssue && (
         <>
-          <p className="text-sm">Selected: {[...new Set(names)].join(', ')}</p>
+          {names.length > 0 && <p className="text-sm">Selected: {[...new Set(names)].join(', ')}</p>}
           <Button
             size="sm"
             onClick={() => {
