@@ -13,7 +13,7 @@ import { suggestPlacement } from '../../apps/desktop/ui/placement/geometry/moves
 import { compare } from '../compare.ts'
 
 /** What the placement editor looks for all the time, on a board with as many parts as it takes. */
-export default async function findings() {
+export default async function arrange() {
   const session = crowdedBoard(1500)
   const boxes = session.parts.map((part) => worldGeometry(part).bounds)
   const sweepBoxes = { 'sweep over boxes': () => sweep(boxes) }
