@@ -33,7 +33,8 @@ export function ShoppingItemRow({ item, options, onPatch, onRemove, isStop = tru
   const [ownDraft, setOwnDraft] = useState<ShoppingDraft>()
   const { value: draft, set: setDraft } = props.draftState ?? { value: ownDraft, set: setOwnDraft }
   const [isOpen, setOpen] = useState(draft !== undefined)
-  const [isBusy, setBusy] = useState(false)
+  const [saves, setSaves] = useState<'status' | 'edits' | null>(null)
+  const isBusy = saves !== null
   const [failure, setFailure] = useState('')
   const rowRef = useRef<HTMLDivElement>(null)
 
@@ -72,7 +73,7 @@ export function ShoppingItemRow({ item, options, onPatch, onRemove, isStop = tru
   }
 
   async function changeStatus(status: CartItem['status']) {
-    setBusy(true)
+    setSaves('status')
     setFailure('')
     onHold?.(true)
     try {
@@ -85,7 +86,7 @@ export function ShoppingItemRow({ item, options, onPatch, onRemove, isStop = tru
     } catch (error) {
       setFailure(`${cloudErrorMessage(error)} Choose the status again to retry.`)
     } finally {
-      setBusy(false)
+      setSaves(null)
     }
   }
 
@@ -137,7 +138,8 @@ export function ShoppingItemRow({ item, options, onPatch, onRemove, isStop = tru
         </p>
       )}
       {draft && (
-        <div hidden={!isOpen} inert={!isOpen}>
+        // With a new status it closes: what was typed until then would be lost.
+        <div hidden={!isOpen} inert={!isOpen || saves === 'status'}>
           <ItemEditor
             item={item}
             draft={draft}
@@ -146,7 +148,7 @@ export function ShoppingItemRow({ item, options, onPatch, onRemove, isStop = tru
             onSave={(patch) => onPatch(seenChange(patch, draft.base))}
             onRemove={onRemove}
             onClose={close}
-            onBusy={setBusy}
+            onBusy={(isSaving) => setSaves(isSaving ? 'edits' : null)}
           />
         </div>
       )}

@@ -39,9 +39,11 @@ async function openList(items: CartItem[]) {
     cart,
     sent: [] as [string, unknown][],
     refuse: undefined as number | undefined,
+    /** Until then nobody gets an answer to a change. */
+    answers: Promise.resolve(),
     status: { available: true, signedIn: true, orgs: [], activeOrgId: 'team' } as object,
   }
-  const { options, cloudChanged } = coreThat((request, body) => {
+  const { options, cloudChanged } = coreThat(async (request, body) => {
     const [verb, path = ''] = request.split(' ')
     if (path === '/tools/bom_read') return { result: { json: BOM } }
     if (path === '/cloud/status') return team.status
@@ -49,6 +51,7 @@ async function openList(items: CartItem[]) {
     if (!path.startsWith('/projects/p/shopping-list')) return {}
     if (verb === 'GET') return { cart: structuredClone(team.cart) }
     team.sent.push([request, body])
+    await team.answers
     const status = team.refuse
     team.refuse = undefined
     if (status) return Response.json({ error: 'Changed.' }, { status })
@@ -217,6 +220,19 @@ test('the arrow keys lead through all suppliers, and a status is changed in plac
   expect(team.sent).toEqual([
     ['PATCH /projects/p/shopping-list/items/P2999', { status: 'ordered', seen: { status: 'needed' } }],
   ])
+})
+
+test('an open item takes no text while its status is saved: it closes afterwards', async () => {
+  const { team } = await openList([item('LM358')])
+  await button(/^Edit LM358/).click()
+  const editor = notes.element().closest('form')!.parentElement!
+  let answer = () => {}
+  team.answers = new Promise((resolve) => (answer = resolve))
+  await page.getByLabelText('Order status for LM358').selectOptions('Ordered')
+  await expect.poll(() => editor.inert).toBe(true)
+  answer()
+  await expect.element(button(/^Edit LM358.*Ordered$/)).toBeVisible()
+  expect(editor.isConnected).toBe(false)
 })
 
 test.each(THEME_IDS)('the list can be read and operated by everybody: %s', async (theme) => {
