@@ -89,6 +89,12 @@ test('changes that were never saved wait for a decision when others have saved m
   await button('Done').click()
   await expect.element(clearance).toHaveValue('1.5')
 
+  await button('Collapse enclosure controls').click()
+  await page.getByLabelText('Enclosure file to import').upload(new File(['solid'], 'case.obj'))
+  await expect.element(page.getByRole('alert')).toBeVisible()
+  await button('Dismiss enclosure notice').click()
+  await button('Expand enclosure controls').click()
+
   await button('More options').click()
   button('Save draft').element().focus()
   await userEvent.keyboard('{Control>}z{/Control}') // and so the button goes

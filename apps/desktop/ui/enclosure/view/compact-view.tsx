@@ -43,14 +43,24 @@ export function CompactView({ designer }: { designer: EnclosureDesigner }) {
 }
 
 function Notice({ designer: { set, view } }: { designer: EnclosureDesigner }) {
-  const notice = useStore(view, (state) => state.notice)
-  if (!notice) return null
+  const { connectionsOpen, error, generatorCollapsed, notice, reviewOpen } = useStore(view)
+  const isCardAway = connectionsOpen || reviewOpen || generatorCollapsed // otherwise that tells what went wrong
+  const problem = isCardAway ? error : ''
+  if (!problem && !notice) return null
   return (
     <div className="zq-enclosure-notice zq-float">
-      <p role="status" className="min-w-0 flex-1 wrap-anywhere">
-        {notice}
+      <p
+        key={problem ? 'problem' : 'notice'}
+        role={problem ? 'alert' : 'status'}
+        className="min-w-0 flex-1 wrap-anywhere whitespace-pre-line"
+      >
+        {problem || notice}
       </p>
-      <IconButton title="Dismiss enclosure notice" size="sm" onClick={() => set({ notice: '' })}>
+      <IconButton
+        title="Dismiss enclosure notice"
+        size="sm"
+        onClick={() => set(problem ? { error: '' } : { notice: '' })}
+      >
         <Icon name="close" width={16} height={16} aria-hidden />
       </IconButton>
     </div>
