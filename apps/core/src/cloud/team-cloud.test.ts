@@ -4,6 +4,7 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { promisify } from 'node:util'
 import { test as base, expect } from 'vitest'
+import { hasGit } from '../../../../tests/program.ts'
 import { testWith } from '../../../../tests/served-routes.ts'
 import { advance } from '../base/clock.ts'
 import { Repository } from './repository.ts'
@@ -43,7 +44,7 @@ const append = (cloud: TeamCloud, word: string) =>
     draft.write(LIST, `${(await draft.read(LIST))?.toString() ?? ''}${word} `)
   })
 
-test('everybody changes the same file at once, and nobody loses anything', async ({ team }) => {
+test.runIf(hasGit)('everybody changes the same file at once, and nobody loses anything', async ({ team }) => {
   const members = ['ada', 'ben', 'cleo'].map(team.member)
   const words = Array.from({ length: 9 }, (_, index) => `w${index}`)
   await Promise.all(words.map((word, index) => append(members[index % 3]!, word)))
@@ -52,94 +53,108 @@ test('everybody changes the same file at once, and nobody loses anything', async
   expect(await git('--git-dir', team.shared, 'log', '--format=%an', 'orvenix')).toMatch(/ada|ben|cleo/)
 })
 
-test('nothing that the repository brings along is run or followed', async ({ team: { shared, member, root } }) => {
-  const proof = join(root, 'proof')
-  const hook = `#!/bin/sh\necho hook >> ${proof}\n`
-  await mkdir(join(shared, 'hooks'), { recursive: true })
-  for (const name of [
-    'pre-receive',
-    'update',
-    'post-receive',
-    'post-update',
-    'reference-transaction',
-    'proc-receive',
-  ]) {
-    await writeFile(join(shared, 'hooks', name), hook)
-    await chmod(join(shared, 'hooks', name), 0o755)
-  }
-  const program = join(shared, 'hooks/update')
-  for (const name of ['core.alternateRefsCommand', 'core.fsmonitor', 'uploadpack.packObjectsHook', 'core.sshCommand']) {
-    await git('--git-dir', shared, 'config', name, program)
-  }
-  await writeFile(join(shared, 'objects/info/alternates'), `${join(shared, 'objects')}\n`)
-  // A link in place of a list, to a file of this computer.
-  const secret = join(root, 'secret')
-  await writeFile(secret, 'secret')
-  const other = join(root, 'work')
-  await git('clone', '--quiet', shared, other)
-  await mkdir(join(other, 'organisations/team'), { recursive: true })
-  await symlink(secret, join(other, LIST))
-  await git('-C', other, 'add', '.')
-  await git('-C', other, '-c', 'user.name=x', '-c', 'user.email=x@x', 'commit', '--quiet', '-m', 'Link')
-  await git(
-    '-C',
-    other,
-    '-c',
-    'core.hooksPath=/dev/null',
-    'push',
-    '--quiet',
-    '--receive-pack=git -c core.hooksPath=/dev/null receive-pack',
-    'origin',
-    'HEAD:orvenix',
-  )
-  await rm(proof, { force: true })
-
-  const ada = member('ada')
-  expect(await textOf(ada)).toBe(secret) // where it leads, not what lies there
-  await append(ada, 'own')
-  expect(await textOf(member('ben'))).toContain('own')
-  expect(await readdir(root)).not.toContain('proof')
-})
-
-test('without a way to the others there is the last state to read, and changes are refused', async ({ team }) => {
-  const ada = team.member('ada')
-  await append(ada, 'first')
-  await rename(team.shared, `${team.shared}.away`)
-  await expect(append(ada, 'second')).rejects.toMatchObject({ code: 'cloud_unreachable' })
-  expect(await ada.state()).toEqual({
-    isReadable: true,
-    problem: expect.stringMatching(/cloud: '.*shared\.git' .*repository\.$/),
-  })
-  expect(await textOf(ada)).toBe('first ')
-  expect(await textOf(team.member('ada'))).toBe('first ') // after another start
-  await expect(textOf(team.member('ben'))).rejects.toMatchObject({ code: 'cloud_unreachable' })
-  await rename(`${team.shared}.away`, team.shared)
-  advance(20_000)
-  expect(await ada.state()).toEqual({ isReadable: true })
-  await append(ada, 'third')
-  expect(await textOf(ada)).toBe('first third ')
-})
-
-test('a damaged clone is made anew, and never taken for an empty cloud', async ({ team: { member, root } }) => {
-  await append(member('ben'), 'first')
-  await textOf(member('ada'))
-  const objects = join(root, 'ada/objects')
-  for (const name of await readdir(objects, { recursive: true })) {
-    if (/^..\/.{38}$/.test(name)) {
-      await chmod(join(objects, name), 0o600)
-      await truncate(join(objects, name), 0)
+test.runIf(hasGit)(
+  'nothing that the repository brings along is run or followed',
+  async ({ team: { shared, member, root } }) => {
+    const proof = join(root, 'proof')
+    const hook = `#!/bin/sh\necho hook >> ${proof}\n`
+    await mkdir(join(shared, 'hooks'), { recursive: true })
+    for (const name of [
+      'pre-receive',
+      'update',
+      'post-receive',
+      'post-update',
+      'reference-transaction',
+      'proc-receive',
+    ]) {
+      await writeFile(join(shared, 'hooks', name), hook)
+      await chmod(join(shared, 'hooks', name), 0o755)
     }
-  }
-  const ada = member('ada')
-  await append(ada, 'second').catch(() => append(ada, 'second'))
-  expect(await textOf(member('ben'))).toBe('first second ')
-})
+    const program = join(shared, 'hooks/update')
+    for (const name of [
+      'core.alternateRefsCommand',
+      'core.fsmonitor',
+      'uploadpack.packObjectsHook',
+      'core.sshCommand',
+    ]) {
+      await git('--git-dir', shared, 'config', name, program)
+    }
+    await writeFile(join(shared, 'objects/info/alternates'), `${join(shared, 'objects')}\n`)
+    // A link in place of a list, to a file of this computer.
+    const secret = join(root, 'secret')
+    await writeFile(secret, 'secret')
+    const other = join(root, 'work')
+    await git('clone', '--quiet', shared, other)
+    await mkdir(join(other, 'organisations/team'), { recursive: true })
+    await symlink(secret, join(other, LIST))
+    await git('-C', other, 'add', '.')
+    await git('-C', other, '-c', 'user.name=x', '-c', 'user.email=x@x', 'commit', '--quiet', '-m', 'Link')
+    await git(
+      '-C',
+      other,
+      '-c',
+      'core.hooksPath=/dev/null',
+      'push',
+      '--quiet',
+      '--receive-pack=git -c core.hooksPath=/dev/null receive-pack',
+      'origin',
+      'HEAD:orvenix',
+    )
+    await rm(proof, { force: true })
+
+    const ada = member('ada')
+    expect(await textOf(ada)).toBe(secret) // where it leads, not what lies there
+    await append(ada, 'own')
+    expect(await textOf(member('ben'))).toContain('own')
+    expect(await readdir(root)).not.toContain('proof')
+  },
+)
+
+test.runIf(hasGit)(
+  'without a way to the others there is the last state to read, and changes are refused',
+  async ({ team }) => {
+    const ada = team.member('ada')
+    await append(ada, 'first')
+    await rename(team.shared, `${team.shared}.away`)
+    await expect(append(ada, 'second')).rejects.toMatchObject({ code: 'cloud_unreachable' })
+    expect(await ada.state()).toEqual({
+      isReadable: true,
+      problem: expect.stringMatching(/cloud: '.*shared\.git' .*repository\.$/),
+    })
+    expect(await textOf(ada)).toBe('first ')
+    expect(await textOf(team.member('ada'))).toBe('first ') // after another start
+    await expect(textOf(team.member('ben'))).rejects.toMatchObject({ code: 'cloud_unreachable' })
+    await rename(`${team.shared}.away`, team.shared)
+    advance(20_000)
+    expect(await ada.state()).toEqual({ isReadable: true })
+    await append(ada, 'third')
+    expect(await textOf(ada)).toBe('first third ')
+  },
+)
+
+test.runIf(hasGit)(
+  'a damaged clone is made anew, and never taken for an empty cloud',
+  async ({ team: { member, root } }) => {
+    await append(member('ben'), 'first')
+    await textOf(member('ada'))
+    const objects = join(root, 'ada/objects')
+    for (const name of await readdir(objects, { recursive: true })) {
+      if (/^..\/.{38}$/.test(name)) {
+        await chmod(join(objects, name), 0o600)
+        await truncate(join(objects, name), 0)
+      }
+    }
+    const ada = member('ada')
+    await append(ada, 'second').catch(() => append(ada, 'second'))
+    expect(await textOf(member('ben'))).toBe('first second ')
+  },
+)
 
 const shared = await mkdtemp(join(tmpdir(), 'garden-lab-'))
-await git('init', '--quiet', '--bare', shared)
+if (hasGit) await git('init', '--quiet', '--bare', shared)
 const withTeam = testWith({ authMode: 'tallvine', teamCloud: shared })
 
-withTeam('people add themselves to the team when they sign in', async ({ app }) => {
+withTeam.runIf(hasGit)('people add themselves to the team when they sign in', async ({ app }) => {
   const { pending } = await app.read('/v1/auth/login', { method: 'POST' })
   const join = (fields: object) =>
     app.ask('/sign-in', { method: 'POST', body: new URLSearchParams({ ...fields }).toString() })

@@ -41,7 +41,12 @@ async function lamp(client: CoreClient, files: Record<string, string | object>) 
   const write = (path: string, content: string | object) =>
     client.writeFile(id, path, typeof content === 'string' ? content : JSON.stringify(content))
   for (const [path, content] of Object.entries(files)) await write(path, content)
-  const exported = (args: object) => runTool(client, 'export_bom', { projectId: id, ...args }, 'failed')
+  // On a busy computer it goes on as a job, whose refusal is a failure.
+  const exported = (args: object) =>
+    runTool(client, 'export_bom', { projectId: id, ...args }, 'failed').catch((error: Error) => ({
+      isError: true,
+      text: error.message,
+    }))
   return { id, write, exported, read: () => readProjectBom(client, id) }
 }
 
