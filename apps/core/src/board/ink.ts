@@ -28,7 +28,7 @@ export const INK = {
 export const PEN = 0.1524
 
 /** On one sheet, for each is drawn in lines of its own. A few texts whose values hold each other would fill the memory. */
-const MOST_LETTERS = 100_000
+const MOST_LETTERS = 50_000
 
 /** Collects what is drawn on a sheet: areas come below all lines, and lines of one colour together. */
 export class SheetDrawing {

@@ -30,7 +30,7 @@ export type ShownText = (text: string, layer: string, own?: Variables) => string
 const BRACED_BARS = 20210606
 
 /** On a whole board, for each is drawn in lines of its own. The largest have some ten thousand. */
-const MOST_LETTERS = 200_000
+const MOST_LETTERS = 50_000
 
 /**
  * What texts of a board can name: its title block, the project's variables, of which the board keeps a copy, its parts, and its

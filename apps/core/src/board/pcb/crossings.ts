@@ -2,40 +2,40 @@ import type { Point, Polygon } from '@orvenix/common/polygons'
 
 /** Combining areas takes as long as their edges cross each other often: this many take about a second. */
 const MOST_CROSSINGS = 200_000
-/** Edges that lie side by side without crossing are looked at no longer than this. */
-const MOST_PAIRS = 100_000_000
-
-interface Edge {
-  from: Point
-  to: Point
-  /** Its reach along the way that is swept, and across it. */
-  start: number
-  end: number
-  low: number
-  high: number
-}
+/** Where shapes lie side by side, an edge crosses hardly more others. */
+const MOST_FOR_EACH = 5
+/** So many pairs of edges tell how often all of them cross. */
+const PAIRS = 2_000_000
+/** Fewer could be chance. */
+const LEAST_HITS = 10
 
 /** Whether edges cross each other so often that nobody can have meant it: a small file may hold a minute's work so. */
 export function crossTooOften(polygons: Polygon[]): boolean {
-  if (!mayCrossOften(polygons)) return false
-  const edges = edgesOf(polygons)
-  let crossings = 0
-  let pairs = 0
-  let open: Edge[] = []
-  for (const edge of edges) {
-    open = open.filter((other) => other.end >= edge.start)
-    pairs += open.length
-    if (pairs > MOST_PAIRS) return false
-    for (const other of open) if (cross(edge, other)) crossings++
-    if (crossings > MOST_CROSSINGS) return true
-    open.push(edge)
+  const ends = new Uint32Array(polygons.length)
+  let count = 0
+  for (const [index, polygon] of polygons.entries()) ends[index] = count += polygon.length
+  if (count ** 2 < MOST_CROSSINGS || !mayCrossOften(polygons)) return false
+  const edgeAt = (number: number): [Point, Point] => {
+    let [low, high] = [0, ends.length - 1]
+    while (low < high) {
+      const middle = (low + high) >> 1
+      if (ends[middle]! > number) high = middle
+      else low = middle + 1
+    }
+    const polygon = polygons[low]!
+    const at = number - ends[low]! + polygon.length
+    return [polygon.at(at - 1)!, polygon[at]!]
   }
-  return false
+  let seed = 1
+  const anyEdge = () => edgeAt((seed = (seed * 48_271) % 2_147_483_647) % count)
+  let hits = 0
+  for (let pair = 0; pair < PAIRS; pair++) if (cross(anyEdge(), anyEdge())) hits++
+  const crossings = (hits / PAIRS) * (count ** 2 / 2)
+  return hits > LEAST_HITS && crossings > Math.max(MOST_CROSSINGS, MOST_FOR_EACH * count)
 }
 
 /** Lines that lie anyhow cross about as often as the square of their length says, over pi times the room they lie in. */
 function mayCrossOften(polygons: Polygon[]) {
-  if (polygons.reduce((sum, polygon) => sum + polygon.length, 0) ** 2 < MOST_CROSSINGS) return false
   let [left, top, right, bottom, length] = [Infinity, Infinity, -Infinity, -Infinity, 0]
   for (const polygon of polygons) {
     let [x, y] = polygon.at(-1) ?? [0, 0]
@@ -49,29 +49,7 @@ function mayCrossOften(polygons: Polygon[]) {
   return length ** 2 > MOST_CROSSINGS * (right - left) * (bottom - top)
 }
 
-/** In the order in which they begin, along the way on which they are shorter. */
-function edgesOf(polygons: Polygon[]): Edge[] {
-  const ends = polygons.flatMap((polygon) =>
-    polygon.map((to, index): [Point, Point] => [polygon.at(index - 1) as Point, to]),
-  )
-  const reach = (axis: 0 | 1) => ends.reduce((sum, [from, to]) => sum + Math.abs(from[axis] - to[axis]), 0)
-  const [along, across] = reach(0) < reach(1) ? ([0, 1] as const) : ([1, 0] as const)
-  return ends
-    .map(([from, to]) => ({
-      from,
-      to,
-      start: Math.min(from[along], to[along]),
-      end: Math.max(from[along], to[along]),
-      low: Math.min(from[across], to[across]),
-      high: Math.max(from[across], to[across]),
-    }))
-    .toSorted((a, b) => a.start - b.start)
-}
-
-const cross = (a: Edge, b: Edge) =>
-  a.low < b.high &&
-  b.low < a.high &&
-  side(a.from, a.to, b.from) * side(a.from, a.to, b.to) < 0 &&
-  side(b.from, b.to, a.from) * side(b.from, b.to, a.to) < 0
+const cross = ([from, to]: [Point, Point], [start, end]: [Point, Point]) =>
+  side(from, to, start) * side(from, to, end) < 0 && side(start, end, from) * side(start, end, to) < 0
 
 const side = ([x, y]: Point, [toX, toY]: Point, [atX, atY]: Point) => (toX - x) * (atY - y) - (toY - y) * (atX - x)
