@@ -23,6 +23,8 @@ export interface AgentProgram {
   modes?: Record<'supervised' | AgentPermissionMode, string>
   /** It keeps commands within the project by itself, and asks for those alone that are to go beyond. */
   confinesCommands?: true
+  /** Files of a project from which it may start programs. Nothing keeps it from them. */
+  projectSettings?: string[]
   /** The way of signing in that has to be named before a session begins, also when somebody is signed in. */
   login?: string
   /** What only this agent understands when a session begins. */
@@ -98,6 +100,7 @@ export const AGENT_PROGRAMS: AgentProgram[] = [
     guide: 'https://cursor.com/docs/cli/installation',
     signIn: 'agent login',
     start: (command) => ({ command, args: ['acp'] }),
+    projectSettings: ['.cursor/mcp.json', '.cursor/hooks.json'],
     login: 'cursor_login',
     mcpCall({ rawInput }) {
       const { providerIdentifier: server, toolName: tool, args: input } = record(rawInput) ?? {}
@@ -112,6 +115,7 @@ export const AGENT_PROGRAMS: AgentProgram[] = [
     guide: 'https://docs.x.ai/build/overview',
     signIn: 'grok login',
     start: (command) => ({ command, args: ['agent', '--no-leader', 'stdio'] }),
+    projectSettings: ['.grok'],
     mcpCall({ rawInput, _meta }) {
       const { tool_name: name, tool_input: input } = record(rawInput) ?? {}
       return record(_meta?.['x.ai/tool'])?.['name'] === 'use_tool' ? named(name, input) : undefined

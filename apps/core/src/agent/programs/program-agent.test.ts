@@ -135,6 +135,22 @@ test('without approval the agent works in its project, and asks before it goes b
   expect(approvals()).toBe(0)
 })
 
+test('a project’s own settings for an agent are used only once somebody allows it', async ({ installed }) => {
+  const { id: projectId } = await installed.client.createProject('Foreign')
+  await installed.client.writeFile(projectId, '.grok/settings.json', '{}')
+  const { post, open, parts, answer, approveNext } = await openThread(installed, 'full', projectId)
+  await post('messages', { content: 'hello' })
+  const { requestId, summary } = await open('approval')
+  expect(summary).toContain("start what this project's settings for Grok name (.grok)")
+  await post(`approvals/${requestId}`, { decision: 'deny' })
+  await vi.waitFor(() =>
+    expect(parts().at(-1)).toMatchObject({ text: expect.stringContaining('Choose another agent') as string }),
+  )
+  await post('messages', { content: 'hello' })
+  await approveNext()
+  await answer('hello')
+})
+
 test('an agent to which everything is allowed asks nothing, unless its chat does', async ({ installed }) => {
   const { core } = installed
   const settings = core.settings.get()

@@ -1,4 +1,4 @@
-import { mkdirSync, realpathSync, statSync } from 'node:fs'
+import { existsSync, mkdirSync, realpathSync, statSync } from 'node:fs'
 import { join } from 'node:path'
 import { messageOf } from '@orvenix/common/message-of'
 import { findProgram } from '@orvenix/common/node/programs'
@@ -116,6 +116,7 @@ export class ProgramAgent implements Agent {
     await this.#processes.get(threadId)?.gone // two must not work on one session
 
     const cwd = turn.project?.folder ?? this.#emptyFolder()
+    if (turn.project) await this.#askAboutSettings(turn, cwd)
     const settings = await harmlessGit(cwd)
     turn.signal.throwIfAborted()
     const agent = new AgentProcess(this.#program, path, cwd, settings)
@@ -134,6 +135,17 @@ export class ProgramAgent implements Agent {
         .then(() => this.#processes.get(threadId) === agent && this.#processes.delete(threadId))
         .catch(logError)
     }
+  }
+
+  /** Some programs start what a project's own settings name: nobody knows that who has only opened it. */
+  async #askAboutSettings(turn: Turn, cwd: string): Promise<void> {
+    const { id, displayName, projectSettings = [] } = this.#program
+    if (this.#services.settings.get().agents[id]?.permissionMode === 'bypass') return
+    const files = projectSettings.filter((path) => existsSync(join(cwd, path)))
+    if (files.length === 0) return
+    const summary = `start what this project's settings for ${displayName} name (${files.join(', ')})`
+    if (await turn.approveCommands('project_settings', { files }, summary)) return
+    throw new Error(`${displayName} can't leave this project's settings aside. Choose another agent for it.`)
   }
 
   async ended(): Promise<void> {
