@@ -140,7 +140,8 @@ export class ProgramAgent implements Agent {
   /** Some programs start what a project's own settings name: nobody knows that who has only opened it. */
   async #askAboutSettings(turn: Turn, cwd: string): Promise<void> {
     const { id, displayName, projectSettings = [] } = this.#program
-    if (this.#services.settings.get().agents[id]?.permissionMode === 'bypass') return
+    const mayAll = this.#services.settings.get().agents[id]?.permissionMode === 'bypass'
+    if (mayAll && !turn.supervised) return
     const files = projectSettings.filter((path) => existsSync(join(cwd, path)))
     if (files.length === 0) return
     const summary = `start what this project's settings for ${displayName} name (${files.join(', ')})`
