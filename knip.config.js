@@ -4,7 +4,12 @@
  * Built ahead for screens to come, as are exports whose comment begins with "@ahead". Whoever uses one of them strikes it out;
  * what no screen will need any more goes, with its tests.
  */
-const builtAhead = ['ui/enclosure/fit/issue-groups.ts', 'data/accessors/project-share.ts']
+const builtAhead = [
+  'ui/enclosure/fit/issue-groups.ts',
+  'data/accessors/project-share.ts',
+  'ui/review/changes/diff-drawing.ts',
+  'ui/review/changes/diff-report.ts',
+]
 
 /** @type {import('knip').KnipConfig} */
 export default {

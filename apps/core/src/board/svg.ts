@@ -1,12 +1,6 @@
 import type { Box } from '@orvenix/common/polygons'
 import { pathData, type PathPoint, type Shape } from './shapes.ts'
 
-/** Text for the inside of an element or a double-quoted attribute; control characters can't stand in an SVG at all. */
-export function escaped(text: string): string {
-  const entities: Record<string, string> = { '&': '&amp;', '<': '&lt;', '>': '&gt;', '"': '&quot;' }
-  return text.replace(/[&<>"]/g, (mark) => entities[mark] ?? '').replace(/[^\P{C}\n\t]/gu, ' ')
-}
-
 export function short(value: number): string {
   const rounded = Math.round(value * 1000) / 1000
   return Number.isFinite(rounded) ? String(rounded) : '0'

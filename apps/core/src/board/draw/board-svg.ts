@@ -1,10 +1,11 @@
 import { PCB_SVG_COORDINATE_SYSTEM } from '@orvenix/model/receipts'
 import { bounds, type Box, type Point } from '@orvenix/common/polygons'
 import { remembered } from '@orvenix/common/remembered'
+import { escaped } from '@orvenix/common/xml'
 import { holeShape, padShapes, type BoardPad } from '../pcb/pads.ts'
 import type { BoardPart, BoardScene } from '../pcb/scene.ts'
 import { flatten, pathData, type Shape } from '../shapes.ts'
-import { coloured, escaped, paths, short, strokeWidth, svgDocument } from '../svg.ts'
+import { coloured, paths, short, strokeWidth, svgDocument } from '../svg.ts'
 
 /** A made board: solder mask over copper, bare pads, printed texts. What lies on the back shines through. */
 const MADE = {

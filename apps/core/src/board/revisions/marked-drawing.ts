@@ -1,5 +1,5 @@
+import { escaped } from '@orvenix/common/xml'
 import type { PartChange } from '@orvenix/model/board-workspace'
-import { escaped } from '../svg.ts'
 
 const COLOURS = { added: '#16a34a', removed: '#dc2626', moved: '#d97706', changed: '#d97706' }
 

@@ -1,3 +1,4 @@
+import { escaped } from '@orvenix/common/xml'
 import type { PartPosition } from '../../../data/accessors/saved-parts.ts'
 import type { DrawingBox } from '../viewer/svg-geometry.ts'
 
@@ -43,6 +44,3 @@ export function partShape(svg: string, { ref, box, hull }: DrawnPart, { x, y, ro
 }
 
 const attribute = (tag: string, name: string): string => new RegExp(` ${name}="([^"]*)"`).exec(tag)?.[1] ?? ''
-
-const ESCAPES: Record<string, string> = { '&': '&amp;', '<': '&lt;', '>': '&gt;', '"': '&quot;' }
-const escaped = (text: string): string => text.replace(/[&<>"]/g, (character) => ESCAPES[character]!)
