@@ -9,6 +9,7 @@ const builtAhead = [
   'data/accessors/project-share.ts',
   'ui/review/changes/diff-drawing.ts',
   'ui/review/changes/diff-report.ts',
+  'ui/review/updates/widgets.tsx',
 ]
 
 /** @type {import('knip').KnipConfig} */

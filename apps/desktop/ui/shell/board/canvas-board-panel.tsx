@@ -59,6 +59,7 @@ function Controls({ navigation, ...panel }: Panel & { navigation?: ReactNode }) 
   const isBoards = area === 'boards'
   const { toolbar } = VIEW_FACTS[tab]
   const showsTools = isBoards && !toolbar
+  const toolSlot = toolbar && <div key={toolbar} {...{ [toolbar]: '' }} />
   return (
     <div ref={tellBarHeight} className="zq-canvas-bar zq-board-controls">
       <div className="zq-float zq-toolbar [&>hr:last-child]:hidden">
@@ -73,8 +74,9 @@ function Controls({ navigation, ...panel }: Panel & { navigation?: ReactNode }) 
         {area === 'review' && tab === 'diff' && projectId && HostedReview && (
           <HostedReview key={projectId} projectId={projectId} />
         )}
-        {toolbar && <div key={toolbar} {...{ [toolbar]: '' }} />}
+        {area !== 'review' && toolSlot}
       </div>
+      {area === 'review' && toolSlot /* not a tool: what the views are about */}
       {showsTools ? (
         <div className="zq-float zq-toolbar ml-auto empty:hidden [&>hr:last-child]:hidden">
           <ComparisonToggle {...panel} />

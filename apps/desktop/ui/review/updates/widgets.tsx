@@ -1,0 +1,166 @@
+import type { ReactNode } from 'react'
+import { cn } from '../../kit/cn.ts'
+import { Disclosure } from '../../kit/disclosure.tsx'
+import { Icon, type IconName } from '../../kit/icon.tsx'
+import { useToolbarSlot } from '../../kit/toolbar-slot.ts'
+
+/** What the views of a review are about. It stands in the bar above them, or at their top where there is no such bar. */
+export function ReviewScope({ children }: { children: ReactNode }) {
+  const inBar = useToolbarSlot('data-review-scope-slot')
+  return inBar(
+    <div className="flex min-w-0">
+      <label className="zq-float zq-toolbar min-w-0 gap-1.5 px-3 text-sm text-muted">
+        <span className="flex-none">Scope:</span>
+        {children}
+      </label>
+    </div>,
+  )
+}
+
+interface DesignSourcesProps {
+  /** What is known of the two sources. */
+  pcb: string
+  schematic: string
+  /** How they stand to each other. */
+  status: string
+  note: string
+  action: ReactNode
+  children?: ReactNode
+}
+
+/** The saved files from which everything else is made. */
+export const ReviewDesignSources = ({ pcb, schematic, status, note, action, children }: DesignSourcesProps) => (
+  <section aria-label="Design sources" className="zq-card @container p-4">
+    <h2 className="sr-only">Design sources</h2>
+    <div className="grid items-center gap-x-5 gap-y-4 @lg:grid-cols-2 @4xl:grid-cols-[1fr_1fr_2fr_auto]">
+      <Source icon="pcb" name="PCB" text={pcb} />
+      <Source icon="compose" name="Schematic" text={schematic} />
+      <div className="@4xl:border-s @4xl:border-line @4xl:ps-5">
+        <Standing status={status} note={note} />
+      </div>
+      <div className="@lg:justify-self-end">{action}</div>
+    </div>
+    {children && <div className="mt-2 -mb-2">{children}</div>}
+  </section>
+)
+
+const Source = ({ icon, name, text }: { icon: IconName; name: string; text: string }) => (
+  <div className="flex min-w-0 items-center gap-3">
+    <Icon name={icon} width={20} height={20} className="flex-none text-muted" aria-hidden />
+    <div className="zq-lines">
+      <h3 className="text-base">{name}</h3>
+      <small>{text}</small>
+    </div>
+  </div>
+)
+
+interface StandingProps {
+  status: string
+  warning?: boolean
+  note?: string | undefined
+}
+
+const Standing = ({ status, warning = false, note }: StandingProps) => (
+  <>
+    <p className={cn('flex items-baseline gap-2 text-base font-medium', warning && 'text-warning')}>
+      <i className="zq-dot" data-tone={warning ? 'warning' : undefined} aria-hidden />
+      {status}
+    </p>
+    {note && <p className="zq-hint mt-0.5 ps-5.5">{note}</p>}
+  </>
+)
+
+export interface ReviewUpdateRow {
+  key: string
+  item: string
+  icon: IconName
+  status: string
+  /** Somebody should look at it. */
+  warning: boolean
+  note?: string
+  /** What is to be known before acting on it. */
+  details?: ReactNode
+  /** The ways on. */
+  actions: ReactNode
+}
+
+interface UpdateTableProps {
+  title: string
+  rows: readonly ReviewUpdateRow[]
+  /** Folded away behind a line that says how its rows stand. */
+  collapsed?: boolean
+  summaryStatus?: string
+  summaryWarning?: boolean
+}
+
+/** How saved files stand to the design from which they were made. */
+export function ReviewUpdateTable(props: UpdateTableProps) {
+  const { title, rows, collapsed = false, summaryStatus, summaryWarning = false } = props
+  const table = (
+    <div className="zq-card">
+      <table className="zq-table" aria-label={`${title} source review`}>
+        <thead>
+          <tr>
+            <th scope="col">Item</th>
+            <th scope="col">Status</th>
+            <th scope="col" className="text-end">
+              Update
+            </th>
+          </tr>
+        </thead>
+        <tbody>
+          {rows.map(({ key, ...row }) => (
+            <UpdateRow key={key} {...row} />
+          ))}
+        </tbody>
+      </table>
+    </div>
+  )
+  return (
+    <section aria-label={title}>
+      {collapsed ? (
+        <Disclosure label={title} icon="shield" badge={summaryStatus} warning={summaryWarning} className="px-0">
+          {table}
+        </Disclosure>
+      ) : (
+        <>
+          <h2 className="mb-2 text-base">{title}</h2>
+          {table}
+        </>
+      )}
+    </section>
+  )
+}
+
+const UpdateRow = ({ item, icon, status, warning, note, details, actions }: Omit<ReviewUpdateRow, 'key'>) => (
+  <tr>
+    <th scope="row" className="static w-64 bg-transparent whitespace-normal text-fg">
+      <span className="flex items-center gap-2 text-base">
+        <Icon name={icon} width={28} height={28} className="flex-none p-1 text-muted" aria-hidden />
+        {item}
+      </span>
+    </th>
+    <td className="py-2">
+      <div className="flex flex-wrap items-start gap-x-3">
+        <div className="min-w-0 flex-[1_1_18rem]">
+          <Standing {...{ status, warning, note }} />
+        </div>
+        {details && (
+          <Disclosure variant="compact" label="Source details" icon="folder">
+            <p className="zq-hint w-72 max-w-full">{details}</p>
+          </Disclosure>
+        )}
+      </div>
+    </td>
+    <td className="text-end">
+      <div className="flex flex-wrap items-center justify-end gap-2">{actions}</div>
+    </td>
+  </tr>
+)
+
+export const ReviewKeepNote = () => (
+  <p className="zq-status">
+    <Icon name="shield" width={14} height={14} aria-hidden />
+    Keeping a saved file does not mark the design as checked.
+  </p>
+)
