@@ -10,6 +10,7 @@ const builtAhead = [
   'ui/review/changes/diff-drawing.ts',
   'ui/review/changes/diff-report.ts',
   'ui/review/updates/widgets.tsx',
+  'ui/artwork/**',
 ]
 
 /** @type {import('knip').KnipConfig} */

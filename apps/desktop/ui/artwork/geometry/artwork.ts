@@ -1,0 +1,49 @@
+import type { ResolvedArtOptions } from './options.ts'
+
+/** A decoded picture, row by row from its upper left corner. */
+export interface ArtGrayImage {
+  width: number
+  height: number
+  /** 0 is black, 255 white. */
+  pixels: Uint8Array | Uint8ClampedArray
+  /** Red, green, blue and alpha of each pixel, for art in colours. */
+  rgba?: Uint8Array | Uint8ClampedArray | undefined
+}
+
+/** One mark on the board, in millimetres. Ids are made of its text, so the order of the fields counts. */
+export type ArtPrimitive = ArtCircle | ArtRect | ArtLine
+
+export interface ArtCircle {
+  kind: 'circle'
+  x: number
+  y: number
+  /** The diameter. */
+  d: number
+  color?: string
+}
+
+export interface ArtRect {
+  kind: 'rect'
+  /** The upper left corner. */
+  x: number
+  y: number
+  w: number
+  h: number
+}
+
+/** With round ends, which reach half its width beyond it. */
+export interface ArtLine {
+  kind: 'line'
+  x1: number
+  y1: number
+  x2: number
+  y2: number
+  w: number
+}
+
+export interface ArtConversion {
+  /** With the pitch that was needed. */
+  options: ResolvedArtOptions
+  /** What is left within the image's crop and the board's edge. */
+  clipped: ArtPrimitive[]
+}

@@ -1,0 +1,10 @@
+import '@orvenix/model/no-eval'
+import type { ArtGrayImage } from './artwork.ts'
+import { renderPreview, type ArtPreviewRequest } from './preview.ts'
+
+let image: ArtGrayImage | null = null
+
+addEventListener('message', ({ data }: MessageEvent<ArtPreviewRequest>) => {
+  if (data.kind === 'image') image = data.image
+  else postMessage(renderPreview(image, data.id, data.options))
+})
