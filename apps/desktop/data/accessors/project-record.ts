@@ -3,7 +3,7 @@ import { useQueryClient } from '@tanstack/react-query'
 import { useMemo } from 'react'
 import type { CoreClient } from '../connection/client.ts'
 import { fileText } from '../connection/file-text.ts'
-import { CoreHttpError, existing } from '../connection/http-error.ts'
+import { existing, hasChangedMeanwhile } from '../connection/http-error.ts'
 import { useCoreClient } from '../connection/provider.tsx'
 import { projectTextKey, writeAnswer } from '../connection/query-keys.ts'
 import { sha256Blob } from '../inspections/digests.ts'
@@ -59,7 +59,7 @@ export function projectRecord<T>(
       await core.writeFile(projectId, path, text, saved && saved.sha256)
       return value
     } catch (error) {
-      if (!hasChanged(error) || triesLeft === 0) throw error
+      if (!hasChangedMeanwhile(error) || triesLeft === 0) throw error
       return save(change, triesLeft - 1)
     }
   }
@@ -90,6 +90,3 @@ export function useProjectRecord<T>(
     }
   }, [client, cache, projectId, path, parse, textOf])
 }
-
-/** Also when another program has saved the file at the very moment at which the core service was to write it. */
-const hasChanged = (error: unknown) => error instanceof CoreHttpError && [409, 412].includes(error.status)

@@ -44,6 +44,10 @@ export function knownReason(error: Error | null): string | undefined {
   return error?.constructor === Error ? error.message : undefined // others are of the page's own making
 }
 
+/** Others have saved the file that was to be replaced, also when another program did so at the very moment of writing. */
+export const hasChangedMeanwhile = (error: unknown): boolean =>
+  error instanceof CoreHttpError && [409, 412].includes(error.status)
+
 const isMissing = (error: unknown): boolean => error instanceof CoreHttpError && error.status === 404
 
 /** What is being read; null when there is no such thing. */
