@@ -11,6 +11,7 @@ const builtAhead = [
   'ui/review/changes/diff-report.ts',
   'ui/review/updates/widgets.tsx',
   'ui/artwork/**',
+  'data/accessors/artwork.ts',
 ]
 
 /** @type {import('knip').KnipConfig} */
