@@ -37,6 +37,9 @@ export const CAD_RUNTIME_REPOSITORY = `https://code.${CLOUD_DOMAIN}/tallvine/cad
 /** Under which terms the footprints may be used that come with the application. */
 export const KICAD_LIBRARY_LICENSE_URL = 'https://www.kicad.org/libraries/license/'
 
+/** Where the board house that prints in colors explains how to design for it. */
+export const COLOR_SILKSCREEN_HELP_URL = 'https://jlcpcb.com/help'
+
 /** The web dashboard that belongs to a cloud API. In development the API runs on port 4000 or on this computer. */
 export function dashboardUrlFor(apiOrigin: string): string {
   if (!URL.canParse(apiOrigin)) return `${WEB_APP_ORIGIN}/dashboard`
