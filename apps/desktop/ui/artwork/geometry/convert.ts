@@ -1,5 +1,5 @@
 import type { ArtConversion, ArtGrayImage, ArtPrimitive } from './artwork.ts'
-import { resolveArtOptions, type RawArtOptions } from './options.ts'
+import { resolveArtOptions, SMALLEST_COLOR_DOT, type RawArtOptions } from './options.ts'
 import { clipToOutline } from './outline.ts'
 import { rasterize } from './rasterize.ts'
 import { sourceMap, type SourceMap } from './source-map.ts'
@@ -12,6 +12,10 @@ const HALVINGS = 20
 /** The marks that make an image on a board. Fails with a sentence for the user. */
 export function convertImage(image: ArtGrayImage, raw: RawArtOptions): ArtConversion {
   const options = resolveArtOptions(raw)
+  if (raw.pitchMm === undefined && options.style === 'realistic') {
+    // On a small board the cells would be so small that not even a black one gets a dot that can be made.
+    options.pitchMm = Math.max(options.pitchMm, options.minFeatureMm / SMALLEST_COLOR_DOT)
+  }
   let marks = rasterize(image, options)
   for (let retry = 0; marks.length > MAX_PRIMITIVES && retry < MAX_RETRIES; retry++) {
     options.pitchMm *= COARSER

@@ -27,6 +27,7 @@ export const DEFAULT_MARGIN_MM = 2
 /** Of the cell, which is as wide as the pitch, the smallest opaque dot of a coloured picture takes this much. */
 export const SMALLEST_COLOR_DOT = 0.55
 const CELLS_ACROSS = 90
+const TINY = 1e-9
 
 interface BoardFinish {
   mask: string
@@ -115,7 +116,7 @@ export function resolveArtOptions(raw: RawArtOptions): ResolvedArtOptions {
   const minFeatureMm = Math.max(MIN_FEATURE_MM, raw.minFeatureMm ?? DEFAULT_FEATURE_MM)
   const marginMm = Math.max(0, raw.marginMm ?? DEFAULT_MARGIN_MM)
   const usable = Math.min(widthMm, heightMm) - 2 * marginMm
-  if (usable <= minFeatureMm) throw new Error('board is too small for the margin and minimum feature size')
+  if (usable <= minFeatureMm + TINY) throw new Error('board is too small for the margin and minimum feature size')
 
   const isMulticolor = raw.colorMode === 'multicolor'
   const finest = isMulticolor ? minFeatureMm / SMALLEST_COLOR_DOT : minFeatureMm
