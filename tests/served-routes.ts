@@ -22,52 +22,58 @@ export interface TestApp {
   client: CoreClient
 }
 
+/** Lends the routes of a core service with folders of its own. */
+export async function withRoutes(
+  options: Partial<CoreOptions>,
+  provide: (app: TestApp) => Promise<void>,
+): Promise<void> {
+  vi.spyOn(console, 'log').mockImplementation(() => {})
+  const root = await mkdtemp(join(tmpdir(), 'orvenix-core-'))
+  const projectsFolder = join(root, 'projects')
+  await mkdir(projectsFolder)
+  const token = 'a'.repeat(64)
+  const home = join(root, 'home')
+  const samples = join(root, 'samples')
+  const wrong: unknown[] = []
+  const core = await openCore({
+    home,
+    projectsFolder,
+    samples,
+    token,
+    authMode: 'local',
+    stop: () => {},
+    ...options,
+    tools: (options.tools ?? TOOLS).map((tool) => checkAnswers(tool, wrong)),
+  })
+  const app = createApp(core)
+  checkEvents(core, wrong)
+  const ask = async (path: string, { json, ...init }: Asked = {}) => {
+    const body = json === undefined ? init.body : JSON.stringify(json)
+    return app.request(path, { ...init, body, headers: { authorization: `Bearer ${token}` } })
+  }
+  try {
+    await provide({
+      core,
+      ask,
+      async read(path, init) {
+        const answer = await ask(path, init)
+        if (!answer.ok) throw new Error(`${answer.status} ${await answer.text()}`)
+        return answer.json()
+      },
+      client: new CoreClient({ baseUrl: '', token, fetch: (path, init) => ask(path as string, init) }),
+    })
+    expect(wrong).toEqual([])
+  } finally {
+    await closeCore(core)
+    await rm(root, { recursive: true, force: true, maxRetries: 5 })
+  }
+}
+
 /** `app` has folders of its own and no port. It is made anew for each test. */
 export const test = base.extend<{ options: Partial<CoreOptions>; app: TestApp }>({
   /** What the core service gets beside its folders. */
   options: {},
-  app: async ({ options }, provide) => {
-    vi.spyOn(console, 'log').mockImplementation(() => {})
-    const root = await mkdtemp(join(tmpdir(), 'orvenix-core-'))
-    const projectsFolder = join(root, 'projects')
-    await mkdir(projectsFolder)
-    const token = 'a'.repeat(64)
-    const home = join(root, 'home')
-    const samples = join(root, 'samples')
-    const wrong: unknown[] = []
-    const core = await openCore({
-      home,
-      projectsFolder,
-      samples,
-      token,
-      authMode: 'local',
-      stop: () => {},
-      ...options,
-      tools: (options.tools ?? TOOLS).map((tool) => checkAnswers(tool, wrong)),
-    })
-    const app = createApp(core)
-    checkEvents(core, wrong)
-    const ask = async (path: string, { json, ...init }: Asked = {}) => {
-      const body = json === undefined ? init.body : JSON.stringify(json)
-      return app.request(path, { ...init, body, headers: { authorization: `Bearer ${token}` } })
-    }
-    try {
-      await provide({
-        core,
-        ask,
-        async read(path, init) {
-          const answer = await ask(path, init)
-          if (!answer.ok) throw new Error(`${answer.status} ${await answer.text()}`)
-          return answer.json()
-        },
-        client: new CoreClient({ baseUrl: '', token, fetch: (path, init) => ask(path as string, init) }),
-      })
-      expect(wrong).toEqual([])
-    } finally {
-      await closeCore(core)
-      await rm(root, { recursive: true, force: true, maxRetries: 5 })
-    }
-  },
+  app: ({ options }, provide) => withRoutes(options, provide),
 })
 
 /** The same with options. (Vitest's own `override` would reach the next test files of the worker too.) */

@@ -70,6 +70,7 @@ const answers: [route: string, record: z.ZodType | null, body?: unknown][] = [
   ['GET /projects/:id/board-checks', BoardChecks],
   ['GET /projects/:id/order', ProjectOrder],
   ['GET /projects/:id/status', ProjectShareSnapshot],
+  ['POST /projects/:id/share/preview', ProjectShareSnapshot],
   ['GET /projects/:id/finish-it', FinishItState],
   ['POST /projects/:id/finish-it/stop', z.object({ session: z.null() })],
   ['GET /projects/:id/notes', z.object({ content: z.string() })],
@@ -127,6 +128,13 @@ const elsewhere = [
   'GET /cloud/inventory',
   'POST /cloud/inventory',
   'POST /cloud/inventory/:item/adjust',
+  'GET /projects/:id/share', // sharing.test.ts
+  'PUT /projects/:id/share',
+  'DELETE /projects/:id/share',
+  'GET /projects/:id/contributions',
+  'PUT /projects/:id/contributions/:source',
+  'GET /shared-projects/:share',
+  'GET /shared-projects/:share/status',
   'GET /cloud/status', // team-projects.test.ts
   'GET /cloud/team-projects',
   'GET /cloud/team-projects/:id/boards',

@@ -25,7 +25,9 @@ import { Runs } from './agent/runs.ts'
 import type { Cloud } from './cloud/cloud.ts'
 import { openCloud } from './cloud/open-cloud.ts'
 import type { People } from './cloud/people.ts'
+import { Contributions } from './cloud/contributions.ts'
 import { Inventory } from './cloud/inventory.ts'
+import { ProjectShares } from './cloud/project-shares.ts'
 import { ShoppingLists } from './cloud/shopping-lists.ts'
 import type { SignIn } from './cloud/sign-in.ts'
 import { TeamProjects } from './cloud/team-projects.ts'
@@ -82,6 +84,8 @@ export interface Core extends CoreOptions {
   shoppingLists: ShoppingLists
   inventory: Inventory
   teamProjects: TeamProjects
+  projectShares: ProjectShares
+  contributions: Contributions
   toolSessions: ToolSessions
 }
 
@@ -111,6 +115,8 @@ export async function openCore(options: CoreOptions): Promise<Core> {
     people,
     shoppingLists: new ShoppingLists({ cloud, signIn, settings, projects }),
     inventory: new Inventory({ cloud, signIn, settings }),
+    projectShares: new ProjectShares({ cloud, signIn, settings, projects }),
+    contributions: new Contributions({ cloud, signIn, settings, projects }),
     events,
     projects,
     jobs: new Jobs(options.home, events),

@@ -17,8 +17,10 @@ export interface CloudFiles {
 export interface Cloud {
   /** `problem`: why nothing can be read anew or changed at the moment. What was there last may still be readable. */
   state(): Promise<{ isReadable: boolean; problem?: string | undefined }>
-  /** The files as they are now. */
+  /** The files as they were a moment ago. */
   files(): Promise<CloudFiles>
+  /** The files as they are now, for what others may have withdrawn. Fails where nobody can tell. */
+  filesNow(): Promise<CloudFiles>
   /**
    * Saves what `edit` writes, all of it or nothing. Where somebody else was quicker, `edit` is asked again, with the files as
    * they are then: it may do nothing but look at them and write. `title` says what has been done.

@@ -28,6 +28,8 @@ export class FolderCloud implements Cloud {
     },
   })
 
+  filesNow = () => this.files()
+
   change<T>(_title: string, edit: (draft: CloudDraft) => Promise<T>): Promise<T> {
     return this.#oneAtATime(async () => {
       const draft = new CloudDraft(await this.files())

@@ -13,7 +13,7 @@ const MOST_REFUSALS = 8
 const MOST_COURTESY_MS = 1000
 /** How long readers wait for what is new. */
 const PATIENCE_MS = 4000
-/** How long whoever changes something waits for a sign of it. */
+/** How long whoever changes something, or has to know what holds now, waits for a sign of it. */
 const MOST_SILENCE_MS = 30_000
 const NO_ANSWER = 'It hasn’t answered yet.'
 
@@ -54,12 +54,17 @@ export class TeamCloud implements Cloud {
     throw this.#unreachable()
   }
 
+  async filesNow(): Promise<CloudFiles> {
+    await this.#fetchInTime()
+    if (this.#known && !this.#problem) return this.#known.files
+    throw this.#unreachable()
+  }
+
   change<T>(title: string, edit: (draft: CloudDraft) => Promise<T>): Promise<T> {
     return this.#oneAtATime(async () => {
       await this.#giveWay()
       const began = Date.now()
-      const isLate = sleep(MOST_SILENCE_MS, true, { ref: false })
-      if (await Promise.race([this.#fetch(), isLate])) throw this.#unreachable(NO_ANSWER)
+      await this.#fetchInTime()
       for (let refusals = 0; ;) {
         if (this.#problem || !this.#known) throw this.#unreachable()
         const { commit: parent, files } = this.#known
@@ -81,6 +86,11 @@ export class TeamCloud implements Cloud {
         await sleep(100 * refusals) // somebody else may be at it at this moment
       }
     })
+  }
+
+  async #fetchInTime(): Promise<void> {
+    const isLate = sleep(MOST_SILENCE_MS, true, { ref: false })
+    if (await Promise.race([this.#fetch(), isLate])) throw this.#unreachable(NO_ANSWER)
   }
 
   /** Whoever changes one thing after another would always be there before those who have just been too late. */

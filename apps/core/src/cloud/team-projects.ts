@@ -1,35 +1,30 @@
 import { randomUUID } from 'node:crypto'
 import { readFile } from 'node:fs/promises'
 import { join } from 'node:path'
-import { someText, uuid } from '@orvenix/model/fields'
 import { PCB_PATH, SCHEMATIC_PATH } from '@orvenix/model/project-files'
-import {
+import type {
   ContributionBoards,
-  type ContributionReceipt,
-  EditableBoardFiles,
+  ContributionReceipt,
   TeamRole,
-  type TeamProjects as TeamProjectList,
+  TeamProjects as TeamProjectList,
 } from '@orvenix/model/sharing'
-import * as z from 'zod'
 import { timestamp } from '../base/clock.ts'
+import { Refusal } from '../base/refusal.ts'
 import type { Projects } from '../projects/projects.ts'
 import type { Project } from '../projects/project.ts'
-import { Refusal } from '../base/refusal.ts'
 import { acting, type Session } from './acting.ts'
-import { type Cloud, type CloudDraft, cloudRecord } from './cloud.ts'
+import type { Cloud, CloudDraft, CloudFiles } from './cloud.ts'
 import { ACCOUNTS } from './sign-in.ts'
-
-const TeamProject = z.object({
-  id: uuid,
-  name: someText,
-  /** What each account may do, by its subject. */
-  roles: z.record(z.string(), TeamRole),
-  boards: ContributionBoards.shape.boards,
-})
-type TeamProject = z.infer<typeof TeamProject>
-
-/** Names this cloud in the copies of its boards. It has no port: that changes with every start. */
-const CLOUD_ORIGIN = 'http://127.0.0.1'
+import {
+  BOARD_FILES,
+  boardFilesPath,
+  CLOUD_ORIGIN,
+  notShared,
+  roleIn,
+  TEAM_PROJECTS,
+  TEAM_PROJECTS_PATH,
+  type TeamProject,
+} from './team-project.ts'
 
 /** What the sample accounts share at first: boards of the sample projects, by their folders. One isn't published yet. */
 const SAMPLES: { name: string; roles: TeamRole[]; boards: Record<string, string | null> }[] = [
@@ -56,12 +51,7 @@ interface Given extends Session {
   projects: Projects
 }
 
-const PROJECTS = cloudRecord(z.array(TeamProject))
-const PATH = 'team-projects.json'
-const BOARD_FILES = cloudRecord(EditableBoardFiles)
-const pathOf = (revision: string) => `boards/${revision}.json`
-
-/** The projects that accounts share in the cloud. Each published revision of a board is a file that never changes. */
+/** The projects that accounts share in the cloud. */
 export class TeamProjects {
   readonly #core: Given
 
@@ -72,55 +62,60 @@ export class TeamProjects {
   /** Those that the signed-in account can reach. */
   async list(): Promise<TeamProjectList> {
     const { subject } = acting(this.#core).account
-    const projects = (await this.#all()).flatMap(({ id, name, roles, boards }) => {
-      const publishedAt = boards.map((board) => board.publishedAt ?? '').reduce((a, b) => (a > b ? a : b), '')
-      return roles[subject] ? [{ id, name, role: roles[subject], publishedAt: publishedAt || null }] : []
+    const projects = (await this.#read()).all.flatMap((project) => {
+      const { id, name, page, boards } = project
+      const role = roleIn(project, subject)
+      const latest = boards.map((board) => board.publishedAt ?? '').reduce((a, b) => (a > b ? a : b), '')
+      return role ? [{ id, name, role, publishedAt: page?.publishedAt ?? (latest || null) }] : []
     })
     return { projects }
   }
 
   async boards(projectId: string): Promise<ContributionBoards> {
-    const { role, boards } = await this.#find(projectId)
-    return { role, boards }
+    const { role, project } = await this.#find(projectId)
+    return { role, boards: project.boards }
   }
 
   /** Makes a project of its own of the latest revision, which knows where it comes from. */
   async copyBoard(projectId: string, boardId: string): Promise<Project> {
-    const { role, boards } = await this.#find(projectId)
+    const { role, project, files } = await this.#find(projectId)
     if (role === 'viewer') throw new Refusal(403, 'view_only', 'You can view this project, but not edit its boards.')
-    const board = boards.find(({ id }) => id === boardId)
+    const board = project.boards.find(({ id }) => id === boardId)
     if (!board) throw new Refusal(404, 'board_not_found', 'The shared project has no such board.')
     const { name, revision } = board
-    if (!revision) throw new Refusal(409, 'not_published', `The files of "${name}" aren’t shared yet.`)
-    const files = await BOARD_FILES.read(await this.#core.cloud.files(), pathOf(revision))
-    if (!files) throw new Refusal(404, 'board_not_found', `The files of "${name}" are missing.`)
+    if (!revision) throw new Refusal(409, 'not_published', `The files of “${name}” aren’t shared yet.`)
+    const design = await BOARD_FILES.read(files, boardFilesPath(revision))
+    if (!design) throw new Refusal(404, 'board_not_found', `The files of “${name}” are missing.`)
     const source: ContributionReceipt = { apiOrigin: CLOUD_ORIGIN, projectId, boardId, revision }
     return this.#core.projects.create({ name }, async (_project, writer) => {
-      await writer.write(PCB_PATH, files.pcb)
-      if (files.schematic !== undefined) await writer.write(SCHEMATIC_PATH, files.schematic)
+      await writer.write(PCB_PATH, design.pcb)
+      if (design.schematic !== undefined) await writer.write(SCHEMATIC_PATH, design.schematic)
       return { contributionSource: source, contributions: { main: source } }
     })
   }
 
-  async #find(projectId: string): Promise<TeamProject & { role: TeamRole }> {
+  async #find(projectId: string): Promise<{ project: TeamProject; role: TeamRole; files: CloudFiles }> {
     const { subject } = acting(this.#core).account
-    const project = (await this.#all()).find(({ id }) => id === projectId)
-    const role = project?.roles[subject]
-    if (project && role) return { ...project, role }
-    throw new Refusal(404, 'team_project_not_found', 'No such project is shared with this account.')
+    const { all, files } = await this.#read()
+    const project = all.find(({ id }) => id === projectId)
+    const role = project && roleIn(project, subject)
+    if (role) return { project, role, files }
+    throw notShared()
   }
 
-  async #all(): Promise<TeamProject[]> {
+  async #read(): Promise<{ all: TeamProject[]; files: CloudFiles }> {
     const { cloud, samples } = this.#core
-    const known = await PROJECTS.read(await cloud.files(), PATH)
-    if (known || samples === undefined) return known ?? []
-    return cloud.change('Share the samples', async (draft) => {
-      const before = await PROJECTS.read(draft, PATH)
+    const files = await cloud.filesNow()
+    const known = await TEAM_PROJECTS.read(files, TEAM_PROJECTS_PATH)
+    if (known || samples === undefined) return { all: known ?? [], files }
+    const all = await cloud.change('Share the samples', async (draft) => {
+      const before = await TEAM_PROJECTS.read(draft, TEAM_PROJECTS_PATH)
       if (before) return before
       const projects = await Promise.all(SAMPLES.map((sample) => publishSample(draft, samples, sample)))
-      PROJECTS.write(draft, PATH, projects)
+      TEAM_PROJECTS.write(draft, TEAM_PROJECTS_PATH, projects)
       return projects
     })
+    return { all, files: await cloud.files() }
   }
 }
 
@@ -141,7 +136,13 @@ async function publishSample(
     }
   })
   const members = ACCOUNTS.map(({ subject }, index) => [subject, roles[index] ?? 'viewer'] as const)
-  return { id: randomUUID(), name, roles: Object.fromEntries(members), boards: await Promise.all(published) }
+  return {
+    id: randomUUID(),
+    name,
+    roles: Object.fromEntries(members),
+    boards: await Promise.all(published),
+    publications: 0,
+  }
 }
 
 /** Keeps the board's files as a new revision. */
@@ -150,6 +151,6 @@ async function publish(draft: CloudDraft, folder: string): Promise<string> {
     [PCB_PATH, SCHEMATIC_PATH].map((path) => readFile(join(folder, path), 'utf8')),
   )
   const revision = randomUUID()
-  BOARD_FILES.write(draft, pathOf(revision), { pcb, schematic })
+  BOARD_FILES.write(draft, boardFilesPath(revision), { pcb, schematic })
   return revision
 }

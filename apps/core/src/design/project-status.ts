@@ -7,15 +7,31 @@ import { Board, inspectBoardSources } from '../projects/boards.ts'
 import { timestamp } from '../base/clock.ts'
 import type { ReadableProject } from '../projects/project.ts'
 
-/** What the saved files tell of each board. Without pictures: whoever publishes the boards adds them. */
+/** What the saved files tell of each board, without pictures. */
 export async function projectStatus(project: ReadableProject, name: string): Promise<ProjectShareSnapshot> {
+  const boards = await boardStates(project, name)
+  return snapshotOf(
+    name,
+    boards.map(({ state }) => state),
+  )
+}
+
+export const snapshotOf = (name: string, boards: SharedBoard[]): ProjectShareSnapshot => ({
+  schema: 'tallvine.project-share.v1',
+  name: name.slice(0, 120),
+  capturedAt: timestamp(),
+  boards,
+})
+
+/** The same with where each board comes from. */
+export async function boardStates(
+  project: ReadableProject,
+  name: string,
+): Promise<{ found: InspectedBoardSource; state: SharedBoard }[]> {
   const { sources, manifestSha256 } = await inspectBoardSources(project, name)
-  return {
-    schema: 'tallvine.project-share.v1',
-    name: name.slice(0, 120),
-    capturedAt: timestamp(),
-    boards: await Promise.all(sources.map((row) => boardStatus(project, row, manifestSha256))),
-  }
+  return Promise.all(
+    sources.map(async (found) => ({ found, state: await boardStatus(project, found, manifestSha256) })),
+  )
 }
 
 async function boardStatus(

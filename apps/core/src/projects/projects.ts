@@ -239,11 +239,18 @@ export class Projects {
     return new Set(entries.flatMap(({ id }, index) => (manifests[index] ? [] : [id])))
   }
 
-  /** Changes top-level fields of the manifest; undefined takes one away. What a newer version has added stays. */
-  async update(project: Project, fields: Partial<ProjectManifest>): Promise<void> {
+  /**
+   * Changes top-level fields of the manifest; undefined takes one away. What a newer version has added stays. Fields that
+   * follow from what holds now are given as a function.
+   */
+  async update(
+    project: Project,
+    fields: Partial<ProjectManifest> | ((now: ProjectManifest) => Partial<ProjectManifest>),
+  ): Promise<void> {
     await project.change(async (writer) => {
       const stored = recordIn(MANIFEST, await project.read(MANIFEST), z.looseObject({}))
-      const manifest = { ...stored, ...fields, id: project.id, updatedAt: timestamp() }
+      const changes = typeof fields === 'function' ? fields(checked(stored, ProjectManifest)) : fields
+      const manifest = { ...stored, ...changes, id: project.id, updatedAt: timestamp() }
       checked(manifest, ProjectManifest)
       await writer.write(MANIFEST, textOf(manifest))
     })

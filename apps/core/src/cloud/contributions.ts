@@ -1,0 +1,169 @@
+import { randomUUID } from 'node:crypto'
+import { sha256 } from '@orvenix/common/node/sha256'
+import type { LocalContributionState } from '@orvenix/model/core-answers'
+import type { ProjectManifest } from '@orvenix/model/projects'
+import { type ContributionReceipt, EditableBoardFiles, type TeamRole } from '@orvenix/model/sharing'
+import { timestamp } from '../base/clock.ts'
+import { notYet, Refusal } from '../base/refusal.ts'
+import type { Project } from '../projects/project.ts'
+import type { Projects } from '../projects/projects.ts'
+import { acting, type Session } from './acting.ts'
+import type { Cloud, CloudFiles } from './cloud.ts'
+import { baseRevision, type LocalBoard, localBoards } from './local-boards.ts'
+import { publishBoard, readPage, writePage } from './shared-page.ts'
+import { showProject } from './shown-project.ts'
+import {
+  BOARD_FILES,
+  boardFilesPath,
+  CLOUD_ORIGIN,
+  notShared,
+  readTeamProjects,
+  republished,
+  roleIn,
+  type TeamBoard,
+  type TeamProject,
+  teamProjectOf,
+  writeTeamProject,
+} from './team-project.ts'
+
+interface Given extends Session {
+  cloud: Cloud
+  projects: Projects
+}
+
+/** How a project on this computer stands to the one that is shared. */
+interface Tie {
+  team: TeamProject
+  role: TeamRole
+  sharedOf: (board: LocalBoard) => TeamBoard | undefined
+}
+
+/** The boards whose design files a project shares, and those of which it is a copy. */
+export class Contributions {
+  readonly #core: Given
+
+  constructor(core: Given) {
+    this.#core = core
+  }
+
+  async state(project: Project): Promise<LocalContributionState> {
+    const { manifest, boards } = await this.#look(project)
+    const { team, role, sharedOf } = await this.#tie(project, manifest, await this.#core.cloud.files())
+    const rows = boards.map((board) => {
+      const shared = sharedOf(board)
+      return {
+        sourceId: board.sourceId,
+        id: shared?.id ?? board.sourceId,
+        name: shared?.name ?? board.name,
+        revision: shared?.revision ?? null,
+        baseRevision: baseRevision(board, shared),
+        publishedAt: shared?.publishedAt,
+        publishedBy: shared?.publishedBy,
+        canPublish: refusalOf(role, board, shared) === undefined,
+        available: board.pcbPath !== undefined,
+      }
+    })
+    return { projectId: team.id, role, boards: rows }
+  }
+
+  /** Shares the board's design files as they are saved, unless somebody has published others since they were taken from there. */
+  async publish(project: Project, sourceId: string): Promise<void> {
+    const { account } = acting(this.#core)
+    const { manifest, boards } = await this.#look(project)
+    const saved = boards.find((board) => board.sourceId === sourceId)
+    if (!saved) throw new Refusal(404, 'board_not_found', 'This project has no such board.')
+    /** Who may do it can change until it is done, so this is asked twice. */
+    const check = async (files: CloudFiles, board: LocalBoard) => {
+      const { team, role, sharedOf } = await this.#tie(project, manifest, files)
+      const shared = sharedOf(board)
+      const refusal = refusalOf(role, board, shared)
+      if (refusal) throw refusal
+      if (!shared) throw noSuchBoard()
+      return { team, shared }
+    }
+    await check(await this.#core.cloud.files(), saved)
+    const { files, digests } = await readDesign(project, saved)
+    const [shown] = await showProject(project, manifest.name, (id) => id === sourceId)
+    if (!shown) throw noSuchBoard()
+
+    const receipt = await this.#core.cloud.change(`Publish the board ${saved.name}`, async (draft) => {
+      const { team, shared } = await check(draft, { ...saved, digests })
+      const revision = randomUUID()
+      BOARD_FILES.write(draft, boardFilesPath(revision), files)
+      const { displayName = account.subject } = account
+      const next = { ...shared, revision, digests, publishedAt: timestamp(), publishedBy: displayName }
+      const page = await readPage(draft, team.id)
+      if (page) {
+        const state = { ...shown.state, id: shared.id, name: shared.name }
+        const board = publishBoard(draft, team.id, { ...shown, state })
+        const all = page.boards.map((one) => (one.state.id === shared.id ? board : one))
+        await writePage(draft, team.id, { ...page, capturedAt: timestamp(), boards: all })
+      }
+      const all = team.boards.map((board) => (board === shared ? next : board))
+      await writeTeamProject(draft, republished({ ...team, boards: all }))
+      if (shared.revision) draft.remove(boardFilesPath(shared.revision))
+      return { apiOrigin: CLOUD_ORIGIN, projectId: team.id, boardId: shared.id, revision } satisfies ContributionReceipt
+    })
+    await this.#core.projects.update(project, ({ contributions }) => ({
+      contributions: { ...contributions, [sourceId]: receipt },
+    }))
+  }
+
+  async #look(project: Project) {
+    const manifest = await this.#core.projects.manifest(project)
+    return { manifest, boards: await localBoards(project, manifest) }
+  }
+
+  async #tie(project: Project, { contributionSource }: ProjectManifest, files: CloudFiles): Promise<Tie> {
+    const { subject } = acting(this.#core).account
+    const all = await readTeamProjects(files)
+    const team = contributionSource
+      ? all.find(({ id }) => id === contributionSource.projectId)
+      : teamProjectOf(all, project.id, subject)
+    const role = team && roleIn(team, subject)
+    if (!contributionSource && !team?.page) {
+      throw notYet('not_shared', 'Share the project first. Then its boards can be opened to contributors.')
+    }
+    if (!team || !role) throw notShared()
+    const idOf = ({ sourceId, receipt }: LocalBoard) => {
+      if (!contributionSource) return sourceId
+      return receipt?.projectId === team.id ? receipt.boardId : undefined
+    }
+    return { team, role, sharedOf: (board) => team.boards.find(({ id }) => id === idOf(board)) }
+  }
+}
+
+const noSuchBoard = () => new Refusal(404, 'board_not_found', 'The shared project has no such board any more.')
+
+/** Why this account can't publish the board now. */
+function refusalOf(role: TeamRole, board: LocalBoard, shared: TeamBoard | undefined): Refusal | undefined {
+  const { name } = board
+  if (role === 'viewer') return new Refusal(403, 'view_only', 'You can view this project, but not edit its boards.')
+  if (!board.pcbPath) return notYet('no_design_files', `There are no design files of “${name}” to share.`)
+  if (!shared) return noSuchBoard()
+  if (!shared.revision) {
+    return role === 'owner' ? undefined : notYet('not_published', `The owner doesn’t share the files of “${name}”.`)
+  }
+  if (baseRevision(board, shared) === shared.revision) return undefined
+  const who = shared.publishedBy ?? 'Somebody'
+  const message = `${who} has published another version of “${name}”. Get the latest copy and take your changes over to it: your files are kept.`
+  return notYet('newer_version', message)
+}
+
+async function readDesign(
+  project: Project,
+  { name, pcbPath = '', schematicPath }: LocalBoard,
+): Promise<{ files: EditableBoardFiles; digests: TeamBoard['digests'] }> {
+  const pcb = await project.read(pcbPath)
+  const schematic = schematicPath ? await project.read(schematicPath) : undefined
+  const { data: files, error } = EditableBoardFiles.safeParse({ pcb: pcb.toString(), schematic: schematic?.toString() })
+  if (!files) {
+    const isTooLarge = pcb.length + (schematic?.length ?? 0) > LARGE
+    const reason = isTooLarge ? 'they are too large' : (error.issues[0]?.message ?? 'they are damaged')
+    throw notYet('not_shareable', `The design files of “${name}” can’t be shared: ${reason}.`)
+  }
+  return { files, digests: { pcb: sha256(pcb), schematic: schematic && sha256(schematic) } }
+}
+
+/** In bytes. Only files above it can be refused for their size. */
+const LARGE = 5 * 2 ** 20

@@ -1,0 +1,190 @@
+import { randomBytes, randomUUID } from 'node:crypto'
+import type {
+  ProjectShareSnapshot,
+  ProjectShareState,
+  SharedProject,
+  SharedProjectStatus,
+} from '@orvenix/model/sharing'
+import { timestamp } from '../base/clock.ts'
+import { notYet, Refusal } from '../base/refusal.ts'
+import type { Project } from '../projects/project.ts'
+import type { Projects } from '../projects/projects.ts'
+import { acting, type Session } from './acting.ts'
+import type { Cloud, CloudDraft } from './cloud.ts'
+import { baseRevision, localBoards } from './local-boards.ts'
+import { loadBoard, publishBoard, readPage, writePage } from './shared-page.ts'
+import { showProject, snapshotWith } from './shown-project.ts'
+import {
+  boardFilesPath,
+  notShared,
+  readTeamProjects,
+  republished,
+  roleIn,
+  type SharedPage,
+  type TeamProject,
+  teamProjectOf,
+  writeTeamProject,
+} from './team-project.ts'
+
+type Visibility = 'restricted' | 'unlisted'
+
+interface Invitation {
+  projectId: string
+  /** The account that invites. */
+  by: string
+  subject: string
+  role: 'viewer' | 'contributor' | undefined
+}
+
+interface Given extends Session {
+  cloud: Cloud
+  projects: Projects
+}
+
+/** The read-only pages of this computer's projects, and those that others have published. */
+export class ProjectShares {
+  readonly #core: Given
+
+  constructor(core: Given) {
+    this.#core = core
+  }
+
+  /** Who can view the project's page. */
+  async state(project: Project): Promise<ProjectShareState> {
+    const { subject } = acting(this.#core).account
+    return stateOf(teamProjectOf(await readTeamProjects(await this.#core.cloud.files()), project.id, subject))
+  }
+
+  /** What publishing would show. Nothing leaves this computer. */
+  async preview(project: Project): Promise<ProjectShareSnapshot> {
+    const { name } = await this.#core.projects.manifest(project)
+    return snapshotWith(name, await showProject(project, name))
+  }
+
+  /** Publishes the project as it is saved. Without a `visibility` it stays open to those who could see it before. */
+  async publish(project: Project, visibility?: Visibility): Promise<ProjectShareState> {
+    const { subject } = acting(this.#core).account
+    const manifest = await this.#core.projects.manifest(project)
+    if (manifest.contributionSource) {
+      throw notYet('is_copy', 'This is a copy of a shared board. Publish an update of that board instead.')
+    }
+    const name = manifest.name.slice(0, 120)
+    const [shown, local] = await Promise.all([showProject(project, name), localBoards(project, manifest)])
+    return this.#core.cloud.change(`Publish ${name}`, async (draft) => {
+      const before = teamProjectOf(await readTeamProjects(draft), project.id, subject)
+      refuseOthers(before, subject)
+      if (!visibility && !before?.page) {
+        throw notYet('not_shared', 'This project isn’t shared any more. Choose who can view it.')
+      }
+      const team: TeamProject = before ?? {
+        id: randomUUID(),
+        name,
+        roles: { [subject]: 'owner' },
+        boards: [],
+        sourceId: project.id,
+        publications: 0,
+      }
+      const earlier = await readPage(draft, team.id)
+      const boards = shown.map((board) => {
+        const shared = team.boards.find(({ id }) => id === board.state.id)
+        const own = local.find(({ sourceId }) => sourceId === board.state.id)
+        // Somebody else has published this board since: the page goes on showing what he has made of it.
+        const isBehind = shared?.revision && own && baseRevision(own, shared) !== shared.revision
+        const newer = isBehind ? earlier?.boards.find(({ state }) => state.id === board.state.id) : undefined
+        return newer ?? publishBoard(draft, team.id, board)
+      })
+      await writePage(draft, team.id, { name, capturedAt: timestamp(), boards })
+      const next = republished({
+        ...team,
+        name,
+        boards: boards.map(({ state: { id, name: title } }) => ({
+          ...(team.boards.find((board) => board.id === id) ?? NOT_EDITABLE),
+          id,
+          name: title,
+        })),
+        page: { shareId: shareIdFor(team.page, visibility), publishedAt: timestamp(), revision: '' },
+      })
+      await writeTeamProject(draft, next)
+      removeBoardFiles(draft, team, next)
+      return stateOf(next)
+    })
+  }
+
+  /** Ends all access of others: to the page, and to the boards' design files. */
+  async withdraw(project: Project): Promise<ProjectShareState> {
+    const { subject } = acting(this.#core).account
+    const { name } = await this.#core.projects.manifest(project)
+    return this.#core.cloud.change(`Stop sharing ${name}`, async (draft) => {
+      const before = teamProjectOf(await readTeamProjects(draft), project.id, subject)
+      refuseOthers(before, subject)
+      if (!before) return stateOf(before)
+      const next = { ...before, page: undefined, boards: [] }
+      await writeTeamProject(draft, next)
+      await writePage(draft, before.id, undefined)
+      removeBoardFiles(draft, before, next)
+      return stateOf(next)
+    })
+  }
+
+  /** Says what somebody may do in a shared project; without a role he is shut out. Only the owner can. */
+  invite({ projectId, by, subject, role }: Invitation): Promise<void> {
+    return this.#core.cloud.change(role ? `Invite a ${role}` : 'Shut somebody out', async (draft) => {
+      const team = (await readTeamProjects(draft)).find(({ id }) => id === projectId)
+      if (!team || !roleIn(team, by)) throw notShared()
+      refuseOthers(team, by)
+      if (roleIn(team, subject) === 'owner') throw new Refusal(409, 'is_owner', 'The owner can’t be shut out.')
+      const { [subject]: _before, ...others } = team.roles
+      await writeTeamProject(draft, { ...team, roles: role ? { ...others, [subject]: role } : others })
+    })
+  }
+
+  /** What anybody who has the link may see. */
+  async shared(shareId: string): Promise<SharedProject> {
+    const { files, team, status } = await this.#byLink(shareId)
+    const content = await readPage(files, team.id)
+    if (!content) throw noPage()
+    const boards = await Promise.all(content.boards.map((board) => loadBoard(files, team.id, board)))
+    return { ...status, snapshot: snapshotWith(content.name, boards, content.capturedAt) }
+  }
+
+  async status(shareId: string): Promise<SharedProjectStatus> {
+    return (await this.#byLink(shareId)).status
+  }
+
+  async #byLink(shareId: string) {
+    const files = await this.#core.cloud.filesNow()
+    const team = (await readTeamProjects(files)).find(({ page }) => page?.shareId === shareId)
+    if (!team?.page) throw noPage()
+    const { publishedAt, revision } = team.page
+    return { files, team, status: { shareId, publishedAt, revision } }
+  }
+}
+
+const noPage = () => new Refusal(404, 'share_not_found', 'There is no shared project under this address.')
+
+const NOT_EDITABLE = { revision: null, publishedAt: null, publishedBy: null }
+
+function refuseOthers(team: TeamProject | undefined, subject: string): void {
+  if (!team || roleIn(team, subject) === 'owner') return
+  throw new Refusal(403, 'not_owner', 'Only the owner of this shared project can change who sees it.')
+}
+
+/** A link that has been closed never opens again. */
+function shareIdFor(page: SharedPage | undefined, visibility: Visibility | undefined): string | undefined {
+  if (visibility === 'restricted') return undefined
+  return page?.shareId ?? (visibility && randomBytes(24).toString('base64url'))
+}
+
+/** Takes away the design files of boards that are not shared any more. */
+function removeBoardFiles(draft: CloudDraft, before: TeamProject, after: TeamProject): void {
+  const kept = new Set(after.boards.map(({ revision }) => revision))
+  for (const { revision } of before.boards) if (revision && !kept.has(revision)) draft.remove(boardFilesPath(revision))
+}
+
+function stateOf(team: TeamProject | undefined): ProjectShareState {
+  if (!team?.page) return { visibility: 'private' }
+  const { shareId, publishedAt, revision } = team.page
+  return shareId
+    ? { visibility: 'unlisted', shareId, publishedAt, revision }
+    : { visibility: 'restricted', projectId: team.id, publishedAt, revision }
+}

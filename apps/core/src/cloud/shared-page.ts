@@ -1,0 +1,66 @@
+import { sha256 } from '@orvenix/common/node/sha256'
+import { Hash } from '@orvenix/model/fields'
+import { ProjectShareSnapshot, SharedBoard } from '@orvenix/model/sharing'
+import * as z from 'zod'
+import { type CloudDraft, type CloudFiles, cloudRecord } from './cloud.ts'
+import type { ShownBoard } from './shown-project.ts'
+
+/** A published board. Its pictures are files of their own, named by their digests: what hasn't changed isn't sent again. */
+export const PublishedBoard = z.strictObject({
+  state: SharedBoard,
+  preview: Hash.optional(),
+  model: Hash.optional(),
+})
+export type PublishedBoard = z.infer<typeof PublishedBoard>
+
+export const PublishedPage = z.strictObject({
+  name: ProjectShareSnapshot.shape.name,
+  capturedAt: ProjectShareSnapshot.shape.capturedAt,
+  boards: z.array(PublishedBoard),
+})
+export type PublishedPage = z.infer<typeof PublishedPage>
+
+const PAGES = cloudRecord(PublishedPage)
+const pagePath = (projectId: string) => `pages/${projectId}/page.json`
+const picturePath = (projectId: string, digest: string) => `pages/${projectId}/${digest}`
+
+/** What the page of a team project shows. */
+export const readPage = (files: CloudFiles, projectId: string): Promise<PublishedPage | undefined> =>
+  PAGES.read(files, pagePath(projectId))
+
+/** A picture or model that the page names. */
+export const readPicture = (files: CloudFiles, projectId: string, digest: string): Promise<Buffer | undefined> =>
+  files.read(picturePath(projectId, digest))
+
+/** Saves the board's pictures, for a page that will show it. */
+export function publishBoard(
+  draft: CloudDraft,
+  projectId: string,
+  { state, preview, model }: ShownBoard,
+): PublishedBoard {
+  const save = (data: Buffer | undefined) => {
+    if (!data) return undefined
+    const digest = sha256(data)
+    draft.write(picturePath(projectId, digest), data)
+    return digest
+  }
+  return { state, preview: save(preview), model: save(model) }
+}
+
+/** Replaces the page, or takes it away. Pictures that no board shows any more go, too. */
+export async function writePage(draft: CloudDraft, projectId: string, page: PublishedPage | undefined): Promise<void> {
+  const before = await readPage(draft, projectId)
+  if (page) PAGES.write(draft, pagePath(projectId), page)
+  else draft.remove(pagePath(projectId))
+  const shown = new Set(picturesOf(page))
+  for (const digest of picturesOf(before)) if (!shown.has(digest)) draft.remove(picturePath(projectId, digest))
+}
+
+const picturesOf = (page: PublishedPage | undefined) =>
+  (page?.boards ?? []).flatMap(({ preview, model }) => [preview, model].filter((digest) => digest !== undefined))
+
+/** A published board with its pictures. */
+export async function loadBoard(files: CloudFiles, projectId: string, board: PublishedBoard): Promise<ShownBoard> {
+  const load = (digest: string | undefined) => (digest ? readPicture(files, projectId, digest) : undefined)
+  return { state: board.state, preview: await load(board.preview), model: await load(board.model) }
+}

@@ -1,0 +1,126 @@
+import { execFile } from 'node:child_process'
+import { mkdtemp, readFile, rm } from 'node:fs/promises'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { promisify } from 'node:util'
+import { expect } from 'vitest'
+import { hasGit } from '../../../../tests/program.ts'
+import { type TestApp, test as base, withRoutes } from '../../../../tests/served-routes.ts'
+import { advance } from '../base/clock.ts'
+
+const lamp = await readFile(new URL('../board/fixtures/lamp.kicad_pcb', import.meta.url), 'utf8')
+const DRAWING =
+  '<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 4 2" width="4" height="2"><path d="M0 0h4v2"/></svg>'
+
+interface Member extends TestApp {
+  subject: string
+}
+
+/** Mira and Jonas, each with a core service of his own. They share their cloud through one repository. */
+const test = base.extend<{ repository: string; mira: Member; jonas: Member }>({
+  // oxlint-disable-next-line no-empty-pattern
+  repository: async ({}, provide) => {
+    const folder = await mkdtemp(join(tmpdir(), 'garden-lab-'))
+    await promisify(execFile)('git', ['init', '--quiet', '--bare', folder])
+    await provide(folder)
+    await rm(folder, { recursive: true, force: true, maxRetries: 5 })
+  },
+  mira: ({ repository }, provide) => withMember('Mira', repository, provide),
+  jonas: ({ repository }, provide) => withMember('Jonas', repository, provide),
+})
+
+const withMember = (name: string, teamCloud: string, provide: (member: Member) => Promise<void>) =>
+  withRoutes({ authMode: 'tallvine', teamCloud }, async (app) => {
+    const { signIn, people } = app.core
+    const account = await people!.join(name, `${name.toLowerCase()}@example.com`)
+    signIn.accounts = [account]
+    signIn.approve(signIn.begin().pending?.userCode ?? '', account.subject)
+    await provide({ ...app, subject: account.subject })
+  })
+
+async function makeProject({ client }: Member): Promise<string> {
+  const { id } = await client.createProject('Lamp')
+  await client.writeFile(id, 'board.kicad_pcb', lamp)
+  await client.writeFile(id, 'renders/pcb.svg', DRAWING)
+  await client.writeFile(id, 'renders/board.glb', 'glTF')
+  return id
+}
+
+test.runIf(hasGit)(
+  'whoever has the link sees what was published last, until it is withdrawn',
+  async ({ mira, jonas }) => {
+    const id = await makeProject(mira)
+    const gone = { status: 404, code: 'share_not_found' }
+    expect(await mira.client.getProjectShare(id)).toEqual({ visibility: 'private' })
+    await expect(mira.client.publishProjectShare(id, undefined, { updateOnly: true })).rejects.toMatchObject({
+      code: 'not_shared',
+    })
+
+    const first = await mira.client.publishProjectShare(id, 'unlisted')
+    if (first.visibility !== 'unlisted') throw new Error('It has no link.')
+    const seen = await jonas.client.getSharedProject(first.shareId)
+    expect(seen).toMatchObject({ revision: first.revision, snapshot: { name: 'Lamp', boards: [{ id: 'main' }] } })
+    const [board] = seen.snapshot.boards
+    expect(Buffer.from(board?.model?.dataBase64 ?? '', 'base64').toString()).toBe('glTF')
+    expect(board?.preview?.contentType).toBe('image/png')
+
+    await mira.client.writeFile(id, 'renders/board.glb', 'newer')
+    const second = await mira.client.publishProjectShare(id, undefined, { updateOnly: true })
+    expect(second).toMatchObject({ visibility: 'unlisted', shareId: first.shareId })
+    const { revision } = await jonas.client.getSharedProjectStatus(first.shareId)
+    expect(revision).not.toBe(first.revision)
+
+    expect(await mira.client.publishProjectShare(id, 'restricted')).toMatchObject({ visibility: 'restricted' })
+    await expect(jonas.client.getSharedProject(first.shareId)).rejects.toMatchObject(gone)
+    const third = await mira.client.publishProjectShare(id, 'unlisted')
+    if (third.visibility !== 'unlisted') throw new Error('It has no link.')
+    await expect(jonas.client.getSharedProject(first.shareId)).rejects.toMatchObject(gone)
+    await jonas.client.getSharedProject(third.shareId)
+
+    expect(await mira.client.disableProjectShare(id)).toEqual({ visibility: 'private' })
+    await expect(jonas.client.getSharedProjectStatus(third.shareId)).rejects.toMatchObject(gone)
+  },
+)
+
+test.runIf(hasGit)(
+  'two people work on one board, and neither overwrites what the other has published',
+  async ({ mira, jonas }) => {
+    const id = await makeProject(mira)
+    await expect(mira.client.localContributions(id)).rejects.toMatchObject({ code: 'not_shared' })
+    await mira.client.publishProjectShare(id, 'restricted')
+    expect((await jonas.client.listTeamProjects()).projects).toEqual([])
+    await mira.client.publishContribution(id, 'main')
+    const shared = await mira.client.localContributions(id)
+    expect(shared).toMatchObject({ role: 'owner', boards: [{ id: 'main', canPublish: true, publishedBy: 'Mira' }] })
+    expect(shared.boards[0]?.revision).toBe(shared.boards[0]?.baseRevision)
+
+    const { projectId } = shared
+    const asked = (by: Member, who: Member, role: 'viewer' | 'contributor' | undefined) =>
+      by.core.projectShares.invite({ projectId, by: by.subject, subject: who.subject, role })
+    await expect(asked(jonas, jonas, 'contributor')).rejects.toMatchObject({ status: 404 })
+    await asked(mira, jonas, 'viewer')
+    await expect(jonas.client.importTeamBoard(projectId, 'main')).rejects.toMatchObject({ code: 'view_only' })
+    await asked(mira, jonas, 'contributor')
+    const copy = await jonas.client.importTeamBoard(projectId, 'main')
+    expect(await jonas.client.readFile(copy.id, 'board.kicad_pcb')).toBe(lamp)
+
+    await jonas.client.writeFile(copy.id, 'board.kicad_pcb', `${lamp}\n`)
+    await jonas.client.publishContribution(copy.id, 'main')
+    await expect(mira.client.publishContribution(id, 'main')).rejects.toMatchObject({ code: 'newer_version' })
+    await mira.client.publishProjectShare(id, undefined, { updateOnly: true })
+    advance(20_000)
+    expect((await mira.client.localContributions(id)).boards).toMatchObject([
+      { canPublish: false, publishedBy: 'Jonas' },
+    ])
+
+    // She takes his version over by hand.
+    await mira.client.writeFile(id, 'board.kicad_pcb', `${lamp}\n`)
+    await mira.client.publishContribution(id, 'main')
+
+    await asked(mira, jonas, undefined)
+    await expect(jonas.client.publishContribution(copy.id, 'main')).rejects.toMatchObject({ status: 404 })
+    await expect(jonas.client.listTeamBoards(projectId)).rejects.toMatchObject({ status: 404 })
+    await mira.client.disableProjectShare(id)
+    expect(await mira.client.listTeamBoards(projectId)).toEqual({ role: 'owner', boards: [] })
+  },
+)

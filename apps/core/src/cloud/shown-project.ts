@@ -1,0 +1,87 @@
+import { directoryPrefix } from '@orvenix/common/project-paths'
+import { BOARD_MODEL_PATH, PCB_SVG_PATH } from '@orvenix/model/project-files'
+import { mapWithLimit } from '@orvenix/common/tasks'
+import type { ProjectShareSnapshot, SharedBoard } from '@orvenix/model/sharing'
+import { timestamp } from '../base/clock.ts'
+import { logError } from '../base/log-error.ts'
+import { boardStates, snapshotOf } from '../design/project-status.ts'
+import type { ReadableProject } from '../projects/project.ts'
+
+/** A board as a page shows it. */
+export interface ShownBoard {
+  /** Without its pictures. */
+  state: SharedBoard
+  /** A PNG picture of the PCB. */
+  preview?: Buffer | undefined
+  /** A 3D model as GLB. */
+  model?: Buffer | undefined
+}
+
+const MiB = 2 ** 20
+/** As Base64 it just fits into a `SharedBoard`. */
+const MOST_OF_MODEL = 10.5 * MiB
+/** As Base64 all pictures and models together fit into a snapshot. */
+const MOST_OF_ALL = 20.9 * MiB
+/** In pixels, enough to read the references on a large screen. */
+const LONGEST_SIDE = 1600
+const DRAWN_AT_ONCE = 2
+
+/**
+ * What a page of the project would show: pictures and models as they are saved, each with what is known of it. Where there is
+ * no room for all of them, pictures come first.
+ */
+export async function showProject(
+  project: ReadableProject,
+  name: string,
+  isWanted: (sourceId: string) => boolean = () => true,
+): Promise<ShownBoard[]> {
+  let room = MOST_OF_ALL
+  const takeRoom = (size: number) => {
+    const fits = size > 0 && size <= room
+    if (fits) room -= size
+    return fits
+  }
+  const wanted = (await boardStates(project, name)).filter(({ state }) => isWanted(state.id))
+  const boards = await mapWithLimit(wanted, DRAWN_AT_ONCE, async ({ found, state }) => {
+    const { source } = found
+    if (source.location !== 'project' || state.sourceState === 'unavailable') return { state }
+    const prefix = directoryPrefix(source.directory)
+    const drawing = (await project.find(prefix + PCB_SVG_PATH)) && (await project.read(prefix + PCB_SVG_PATH))
+    const picture = drawing && (await pictureOf(drawing))
+    const preview = picture && takeRoom(picture.length) ? picture : undefined
+    return { state, preview, modelPath: prefix + BOARD_MODEL_PATH }
+  })
+  const shown: ShownBoard[] = []
+  for (const { state, preview, modelPath } of boards) {
+    const size = (modelPath && (await project.find(modelPath))?.stats.size) || 0
+    const model = modelPath && size <= MOST_OF_MODEL && takeRoom(size) ? await project.read(modelPath) : undefined
+    shown.push({ state, preview, model })
+  }
+  return shown
+}
+
+/** A drawing that somebody has damaged is left out, as one that isn't there. */
+async function pictureOf(drawing: Buffer): Promise<Buffer | undefined> {
+  const { default: sharp } = await import('sharp') // takes long to load
+  return sharp(drawing, { unlimited: true })
+    .resize({ width: LONGEST_SIDE, height: LONGEST_SIDE, fit: 'inside' })
+    .png({ palette: true })
+    .toBuffer()
+    .catch((error: unknown) => {
+      logError(error)
+      return undefined
+    })
+}
+
+/** The record in which boards travel with their pictures. */
+export const snapshotWith = (name: string, boards: ShownBoard[], capturedAt = timestamp()): ProjectShareSnapshot => ({
+  ...snapshotOf(
+    name,
+    boards.map(({ state, preview, model }) => ({
+      ...state,
+      preview: preview ? { contentType: 'image/png', dataBase64: preview.toString('base64') } : null,
+      model: model ? { contentType: 'model/gltf-binary', dataBase64: model.toString('base64') } : null,
+    })),
+  ),
+  capturedAt,
+})

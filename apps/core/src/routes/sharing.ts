@@ -1,0 +1,35 @@
+import { type Context, Hono } from 'hono'
+import * as z from 'zod'
+import { checked, type Env } from '../base/request.ts'
+import type { Core } from '../core.ts'
+
+/** Either a new choice of viewers, or the same ones again. */
+const Publication = z
+  .object({ visibility: z.enum(['restricted', 'unlisted']).optional(), updateOnly: z.literal('true').optional() })
+  .refine(({ visibility, updateOnly }) => (visibility === undefined) !== (updateOnly === undefined), {
+    error: 'Name either a visibility or an update',
+  })
+
+/** What projects show to others, and the design files that several people work on. */
+export const sharingRoutes = ({
+  projects,
+  projectShares,
+  contributions,
+}: Pick<Core, 'projects' | 'projectShares' | 'contributions'>) => {
+  const projectOf = (c: Context<Env>) => projects.get(c.req.param('id') ?? '')
+  return new Hono<Env>()
+    .get('/projects/:id/share', async (c) => c.json(await projectShares.state(projectOf(c))))
+    .put('/projects/:id/share', async (c) => {
+      const { visibility } = checked(c.req.query(), Publication)
+      return c.json(await projectShares.publish(projectOf(c), visibility))
+    })
+    .delete('/projects/:id/share', async (c) => c.json(await projectShares.withdraw(projectOf(c))))
+    .post('/projects/:id/share/preview', async (c) => c.json(await projectShares.preview(projectOf(c))))
+    .get('/shared-projects/:share', async (c) => c.json(await projectShares.shared(c.req.param('share'))))
+    .get('/shared-projects/:share/status', async (c) => c.json(await projectShares.status(c.req.param('share'))))
+    .get('/projects/:id/contributions', async (c) => c.json(await contributions.state(projectOf(c))))
+    .put('/projects/:id/contributions/:source', async (c) => {
+      await contributions.publish(projectOf(c), c.req.param('source'))
+      return c.body(null, 204)
+    })
+}
