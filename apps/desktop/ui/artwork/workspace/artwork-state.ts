@@ -138,7 +138,17 @@ export const INITIAL_STATE: ArtworkState = {
   note: null,
 }
 
-const SETTING_NAMES = Object.keys(SETTINGS) as (keyof ArtworkSettings)[]
+export const SETTING_NAMES = Object.keys(SETTINGS) as (keyof ArtworkSettings)[]
+
+/** Stored settings, with what they lack. */
+export function settingsOf(stored: RawArtOptions & { lockProportions?: boolean }): ArtworkSettings {
+  const given = Object.fromEntries(
+    SETTING_NAMES.map((name) => [name, stored[name]]).filter(([, value]) => value != null),
+  )
+  const settings = { ...SETTINGS, inkColor: BOARD_FINISH[stored.color].silk, ...given }
+  const layers = settings.layers.length > 0 ? settings.layers : SETTINGS.layers
+  return { ...settings, layers, recolor: { ...ORIGINAL_RECOLOR, ...stored.recolor } }
+}
 
 /** The settings in ever the same order: their text tells whether they are the same. */
 export const draftSettings = (state: ArtworkSettings): ArtworkSettings =>

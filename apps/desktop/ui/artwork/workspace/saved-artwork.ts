@@ -4,6 +4,7 @@ import {
   BoardArtworkView,
   SavedBoardArtwork,
 } from '@orvenix/model/board-artwork'
+import * as z from 'zod'
 import type { ArtworkCore } from '../../../data/accessors/artwork.ts'
 import { projectRecord } from '../../../data/accessors/project-record.ts'
 import { sha256Blob } from '../../../data/inspections/digests.ts'
@@ -35,12 +36,18 @@ interface Order {
 export class ArtworkChangedError extends Error {
   /** What is saved now; null when there is nothing any more. */
   readonly savedText: string | null
+  /** It was this page after all, by a save that it hasn't heard of any more. */
+  readonly isOwn: boolean
 
   constructor(savedText: string | null) {
     super('Saved artwork changed elsewhere. Keep this draft and review the saved version before replacing it.')
     this.savedText = savedText
+    this.isOwn = savedText !== null && ownTexts.has(savedText)
   }
 }
+
+/** All that this page has tried to save: even if no answer came it may have been saved. */
+const ownTexts = new Set<string>()
 
 const asText = (text: string) => text
 const savedText = (client: FileCore, projectId: string) =>
@@ -63,6 +70,7 @@ export async function saveBoardArtwork(order: Order): Promise<LoadedArtwork> {
   }
   await saved.change((now) => {
     expectKnown(now)
+    ownTexts.add(text)
     return text
   })
   if ((await saved.read()) !== text) {
@@ -74,7 +82,8 @@ export async function saveBoardArtwork(order: Order): Promise<LoadedArtwork> {
 async function recordOf({ projectId, image, name, settings, view }: Order): Promise<SavedBoardArtwork> {
   const extension = name.slice(name.lastIndexOf('.') + 1).toLowerCase()
   if (!/^(?:png|jpe?g|webp|gif)$/.test(extension)) throw new Error('Choose a PNG, JPG, WebP or GIF artwork source.')
-  const checked = { settings: BoardArtworkSettings.parse(settings), view: BoardArtworkView.parse(view) }
+  const checked = z.object({ settings: BoardArtworkSettings, view: BoardArtworkView }).safeParse({ settings, view })
+  if (checked.error) throw new Error(UNUSUAL, { cause: checked.error })
   if (image.size < 1 || image.size > MAX_IMAGE_BYTES) throw new Error('Choose artwork between 1 byte and 12 MB.')
   const sha256 = await sha256Blob(image)
   const path = `artwork/sources/${sha256}.${extension}`
@@ -82,7 +91,7 @@ async function recordOf({ projectId, image, name, settings, view }: Order): Prom
     contract: 'tallvine.board-artwork.v1',
     owner: { projectId, board: 'root' },
     source: { path, name: basename(name), sha256, bytes: image.size },
-    ...checked,
+    ...checked.data,
     savedAt: new Date().toISOString(),
   })
 }
@@ -119,5 +128,6 @@ function parseRecord(text: string): SavedBoardArtwork {
   throw new Error(own?.message ?? UNREADABLE, { cause: error })
 }
 
+const UNUSUAL = 'These settings cannot be saved. Check the sizes of the board and the artwork.'
 const UNREADABLE =
   'Saved artwork settings could not be read. Keep your draft and retry after recovering the saved settings.'

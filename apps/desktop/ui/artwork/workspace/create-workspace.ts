@@ -1,0 +1,191 @@
+import { type ArtworkSession, artworkSessions } from './artwork-sessions.ts'
+import {
+  type ArtworkState,
+  artOptions,
+  draftSettings,
+  draftView,
+  INITIAL_STATE,
+  resolvedPlacement,
+  SETTING_NAMES,
+} from './artwork-state.ts'
+import type { ArtworkWorkspace } from './artwork-workspace.ts'
+import type { ArtworkDesk, ArtworkOptions } from './desk.ts'
+import { createAutosave } from './draft-autosave.ts'
+import { artDraftStore } from './draft-store.ts'
+import { createIntake, releaseUrl } from './image-loading.ts'
+import { createOutputs } from './outputs.ts'
+import { createPreview } from './preview.ts'
+import { restore } from './restore.ts'
+import { settingsChanges } from './settings-changes.ts'
+import { createStore } from 'zustand/vanilla'
+
+const NO_IMAGE = {
+  gray: null,
+  sourceImage: null,
+  sourceName: null,
+  sourceUrl: null,
+  svg: null,
+  overlaySvg: null,
+  placement: null,
+  savedImage: null,
+  savedSettings: null,
+} satisfies Partial<ArtworkState>
+
+const differ = (now: ArtworkState, before: ArtworkState, names: readonly (keyof ArtworkState)[]) =>
+  names.some((name) => now[name] !== before[name])
+
+const OPTIONS = SETTING_NAMES.filter((name) => name !== 'lockProportions')
+const DRAFT = ['sourceImage', ...SETTING_NAMES, 'zoom', 'placing'] as const
+const SESSION = [...DRAFT, 'loading', 'baseText', 'savedImage', 'savedSettings', 'savedBoardPreview'] as const
+
+/** The artwork of a project, or of none, for as long as its screen is open. */
+export function createArtworkWorkspace(options: ArtworkOptions): ArtworkWorkspace {
+  const { core, projectId } = options
+  const session = artworkSessions.get(core.baseUrl, projectId)
+  const view = createStore<ArtworkState>(() => startOf(session, projectId))
+  const state = view.getState
+  let loadId = 0
+  let isOpen = true
+
+  const watchLoads = () => {
+    const id = loadId
+    return () => id === loadId
+  }
+  const desk: ArtworkDesk = {
+    ...options,
+    view,
+    set: (change) => {
+      if (!isOpen) return
+      const next = { ...state(), ...change }
+      const isMoved = differ(next, state(), ['gray', 'placement', 'widthMm', 'heightMm', 'crop'])
+      view.setState(isMoved ? { ...change, resolvedPlacement: resolvedPlacement(next) } : change)
+    },
+    drafts: artDraftStore(core, projectId),
+    beginLoad: () => {
+      loadId++
+      return watchLoads()
+    },
+    watchLoads,
+  }
+  const { set } = desk
+  const autosave = createAutosave(desk)
+
+  const showPreview = (change: Pick<ArtworkState, 'svg' | 'overlaySvg'> & Partial<ArtworkState>) => {
+    const { svg, overlaySvg } = state()
+    set(change)
+    releaseUrl(svg)
+    releaseUrl(overlaySvg)
+  }
+  let preview: ReturnType<typeof createPreview> | undefined
+
+  function startPreview() {
+    preview = createPreview({
+      onResult: (result) =>
+        'svg' in result
+          ? showPreview({
+              svg: drawingUrl(result.svg),
+              overlaySvg: drawingUrl(result.overlaySvg),
+              marks: result.marks,
+              converting: false,
+            })
+          : showPreview({
+              svg: null,
+              overlaySvg: null,
+              converting: false,
+              error: result.error || 'Could not update artwork preview.',
+            }),
+      onStopped: (error) => set({ converting: false, error }),
+    })
+  }
+
+  function follow(now: ArtworkState, before: ArtworkState): void {
+    if (differ(now, before, ['gray', ...OPTIONS])) {
+      if (now.note) set({ note: null })
+      if (now.gray) {
+        set({ converting: true })
+        preview?.request(now.gray, artOptions(now))
+      }
+    }
+    if (now.hydrated && (!before.hydrated || differ(now, before, DRAFT))) autosave.keep()
+    if (!now.loading && differ(now, before, SESSION)) rememberSession(now)
+  }
+
+  function rememberSession(now: ArtworkState): void {
+    const { sourceImage: image, sourceName: name, draftDestination } = now
+    if (!image || name === null) return
+    const { baseText, savedImage, savedSettings, savedBoardPreview: boardPreview } = now
+    artworkSessions.set(core.baseUrl, projectId, {
+      image,
+      name,
+      settings: draftSettings(now),
+      view: draftView(now),
+      baseText,
+      savedImage,
+      savedSettings,
+      boardPreview,
+      ...(draftDestination !== null && { pendingProjectId: draftDestination }),
+    })
+  }
+
+  return {
+    projectId,
+    view,
+    open() {
+      startPreview()
+      const stop = view.subscribe(follow)
+      void restore(desk, session)
+      return () => {
+        stop()
+        loadId++
+        autosave.close()
+        preview?.close()
+        const { sourceUrl, svg, overlaySvg } = state()
+        for (const url of [sourceUrl, svg, overlaySvg]) releaseUrl(url)
+        isOpen = false
+      }
+    },
+    setProject: (project) => set({ project }),
+
+    set: (change) => set(change),
+    ...settingsChanges(desk),
+
+    ...createIntake(desk),
+    removeImage() {
+      const { busy, hydrated, sourceUrl } = state()
+      if (busy || !hydrated) return
+      desk.beginLoad()
+      preview?.cancel()
+      showPreview({ ...NO_IMAGE, loading: false, converting: false, zoom: 1, dragging: false, error: null, note: null })
+      releaseUrl(sourceUrl)
+      artworkSessions.remove(core.baseUrl, projectId)
+    },
+    retryRestore() {
+      set({ error: null })
+      void restore(desk, session)
+    },
+    retryDraftSave() {
+      desk.drafts.replaceForeign()
+      autosave.keep()
+    },
+    dismissNote: () => set({ note: null }),
+
+    ...createOutputs(desk, autosave.draft),
+  }
+}
+
+const drawingUrl = (svg: string) => URL.createObjectURL(new Blob([svg], { type: 'image/svg+xml' }))
+
+function startOf(session: ArtworkSession | null, projectId: string | null): ArtworkState {
+  if (!session) return { ...INITIAL_STATE, loading: projectId !== null }
+  const { settings, view, baseText, savedImage, savedSettings, boardPreview, pendingProjectId } = session
+  return {
+    ...INITIAL_STATE,
+    ...settings,
+    ...view,
+    baseText,
+    savedImage,
+    savedSettings,
+    savedBoardPreview: boardPreview,
+    draftDestination: pendingProjectId ?? null,
+  }
+}

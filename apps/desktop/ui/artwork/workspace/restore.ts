@@ -1,0 +1,59 @@
+import { messageOf } from '@orvenix/common/message-of'
+import type { BoardArtDraft } from '../geometry/draft-file.ts'
+import type { ArtworkSession } from './artwork-sessions.ts'
+import { draftSignature, draftView, settingsOf } from './artwork-state.ts'
+import type { ArtworkDesk } from './desk.ts'
+import { loadImage } from './image-loading.ts'
+import { loadBoardArtwork, type LoadedArtwork } from './saved-artwork.ts'
+
+/**
+ * Brings back what was kept: as the screen was left, else the draft, else the saved artwork. The saved artwork is looked at in
+ * any case, since nothing may be saved over what can't be read.
+ */
+export async function restore(desk: ArtworkDesk, session: ArtworkSession | null): Promise<void> {
+  const { view, set, drafts, core, projectId, beginLoad } = desk
+  const isCurrent = beginLoad()
+  set({ loading: true, hydrated: false, restoreFailed: false })
+  let hasImage = false
+  try {
+    if (session) {
+      if (!(await loadImage(desk, session.image, session.name, isCurrent))) return
+      hasImage = true
+    }
+    const draft = await drafts.load()
+    if (!isCurrent()) return
+    if (!session && draft) {
+      applyDraft(desk, draft)
+      if (draft.source) {
+        if (!(await loadImage(desk, draft.source, draft.sourceName ?? 'art.png', isCurrent))) return
+        hasImage = true
+      }
+    }
+    const saved = projectId === null ? null : await loadBoardArtwork(core, projectId)
+    if (!isCurrent()) return
+    if (!session) {
+      set({ baseText: saved && saved.text })
+      if (saved && draft && !draft.view) set(draftView(saved.record.view))
+      if (saved && !draft && !(await applySaved(desk, saved, isCurrent))) return
+    }
+    const isFound = session !== null || draft !== null || saved !== null
+    set({ hydrated: true, loading: false, saveStatus: isFound ? 'Saved artwork restored' : 'Ready' })
+  } catch (error) {
+    if (!isCurrent()) return
+    const saveStatus = hasImage
+      ? 'Draft kept · saved artwork could not be checked'
+      : 'Saved artwork could not be restored'
+    set({ restoreFailed: true, loading: false, saveStatus, error: messageOf(error) })
+  }
+
+  async function applySaved(into: ArtworkDesk, { record, image }: LoadedArtwork, isWanted: () => boolean) {
+    set({ ...settingsOf(record.settings), ...draftView(record.view) })
+    if (!(await loadImage(into, image, record.source.name, isWanted))) return false
+    set({ savedImage: image, savedSettings: draftSignature(view.getState()) })
+    return true
+  }
+}
+
+function applyDraft({ set }: ArtworkDesk, { options, view, lockProportions = true }: BoardArtDraft): void {
+  set({ ...settingsOf({ ...options, lockProportions }), ...(view ?? { zoom: 1, placing: true }) })
+}

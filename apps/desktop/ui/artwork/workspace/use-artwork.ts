@@ -1,0 +1,35 @@
+import { useEffect, useState } from 'react'
+import { useArtworkCore, useProjectRefresh } from '../../../data/accessors/artwork.ts'
+import { useBoardSources, useProject } from '../../../data/accessors/projects.ts'
+import { useRunTool } from '../../../data/accessors/tool-runs.ts'
+import { isUnreadable } from '../../../data/connection/http-error.ts'
+import type { ArtworkWorkspace } from './artwork-workspace.ts'
+import { createArtworkWorkspace } from './create-workspace.ts'
+
+const SKETCH = /^sketches\/.+\.(?:png|jpe?g|webp|gif)$/is
+
+/** The artwork of a project, or of none, for as long as the component is shown. Another project needs another component. */
+export function useArtworkWorkspace(projectId: string | null): ArtworkWorkspace {
+  const core = useArtworkCore()
+  const refreshProject = useProjectRefresh()
+  const { run: runTool } = useRunTool()
+  const [workspace] = useState(() => createArtworkWorkspace({ core, projectId, runTool, refreshProject }))
+  useEffect(() => workspace.open(), [workspace])
+
+  const { data: project } = useProject(projectId)
+  const sources = useBoardSources(projectId)
+  const boardsFailed = isUnreadable(sources)
+  const { isFetching: isCheckingBoards, data: { mode } = {} } = sources
+  useEffect(() => {
+    const paths = project?.files.map(({ path }) => path) ?? []
+    workspace.setProject({
+      name: project?.name,
+      sketches: paths.filter((path) => SKETCH.test(path)),
+      existingBoard: paths.includes('board.kicad_pcb'),
+      isSingleBoard: mode === 'single',
+      isCheckingBoards,
+      boardsFailed,
+    })
+  }, [workspace, project, mode, isCheckingBoards, boardsFailed])
+  return workspace
+}
