@@ -6,7 +6,6 @@
  */
 const builtAhead = [
   'ui/enclosure/fit/issue-groups.ts',
-  'data/accessors/project-share.ts',
   'ui/review/changes/diff-drawing.ts',
   'ui/review/changes/diff-report.ts',
   'ui/review/updates/widgets.tsx',
@@ -32,6 +31,7 @@ export default {
         'bridge/script/{chromium,electron}.ts',
         'ui/shell/boot.ts',
         'ui/specimen/{main,sections/*}.tsx',
+        'ui/review/sharing/share-project-dialog.tsx', // until the review tools open it
       ],
       project: ['**/*.{ts,tsx}', '!**/*.test.*'],
       ignore: builtAhead,

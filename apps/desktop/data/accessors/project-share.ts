@@ -1,10 +1,13 @@
-import { useQuery } from '@tanstack/react-query'
-import { useAccountKey } from './account-scope.ts'
+import type { ProjectShareState } from '@orvenix/model/sharing'
+import { useQuery, useQueryClient } from '@tanstack/react-query'
 import { useCoreClient } from '../connection/provider.tsx'
+import { writeAnswer } from '../connection/query-keys.ts'
+import { useAccountKey } from './account-scope.ts'
 
 /** Whether and with whom the project is shared. It can be changed in a browser meanwhile, so it is asked for all the time. */
 export function useProjectShareSettings(projectId: string, enabled = true) {
   const client = useCoreClient()
+  const cache = useQueryClient()
   const queryKey = useAccountKey('project-share', client.baseUrl, projectId)
   const query = useQuery({
     queryKey,
@@ -16,5 +19,22 @@ export function useProjectShareSettings(projectId: string, enabled = true) {
     refetchOnWindowFocus: true,
     retry: false,
   })
-  return { ...query, queryKey }
+  return {
+    ...query,
+    /** Shows everywhere what a change has answered. */
+    accept: (state: ProjectShareState) => writeAnswer(cache, queryKey, state),
+  }
+}
+
+/** What is published of a project, and for whom. Each change answers how the project is shared from then on. */
+export function useProjectPublishing(projectId: string) {
+  const client = useCoreClient()
+  return {
+    publish: (visibility: 'restricted' | 'unlisted') => client.publishProjectShare(projectId, visibility),
+    /** Shows the project as it is now to the same people. */
+    update: () => client.publishProjectShare(projectId, undefined, { updateOnly: true }),
+    withdraw: () => client.disableProjectShare(projectId),
+    /** What would be published. Nothing leaves this computer. */
+    preview: () => client.previewProjectShare(projectId),
+  }
 }

@@ -20,6 +20,8 @@ export const dateTimeText = formatter({
   hour: 'numeric',
   minute: '2-digit',
 })
+/** For a sentence, with the month's name. */
+export const dayAndTimeWithYearText = formatter({ dateStyle: 'medium', timeStyle: 'short' })
 export const fullTimeText = formatter({ dateStyle: 'full', timeStyle: 'medium' })
 
 /** A length of time as "42s" or "3m 5s". */

@@ -52,7 +52,9 @@ Object.assign(SCREENS, {
   inventory: inPlace(onDemand(async () => (await import('../parts/inventory/inventory-view.tsx')).InventoryView)),
   openSource: inPlace(onDemand(async () => (await import('../chat/catalog/open-source-view.tsx')).default)),
   drawing: inDialog(onDemand(async () => (await import('../drawings/viewer/drawing-dialog.tsx')).DrawingDialog)),
-  sharedProject: inDialog(null),
+  sharedProject: inDialog(
+    onDemand(async () => (await import('../review/sharing/shared-project-dialog.tsx')).SharedProjectDialog),
+  ),
   teamProjects: inDialog(
     onDemand(async () => (await import('../account/profile/team-projects-dialog.tsx')).TeamProjectsDialog),
   ),

@@ -1,0 +1,24 @@
+import { useQuery, useQueryClient } from '@tanstack/react-query'
+import { useCoreClient } from '../connection/provider.tsx'
+import { projectKey } from '../connection/query-keys.ts'
+import { useAccountKey } from './account-scope.ts'
+
+/** How the project's boards stand to the design files that its contributors share. */
+export function useContributions(projectId: string) {
+  const client = useCoreClient()
+  return useQuery({
+    queryKey: useAccountKey('contributions', client.baseUrl, projectId),
+    queryFn: () => client.localContributions(projectId),
+    refetchInterval: 5000, // others publish meanwhile
+  })
+}
+
+/** Shares a board's design files as they are now. The project keeps on which shared revision they are based. */
+export function usePublishContribution(projectId: string) {
+  const client = useCoreClient()
+  const cache = useQueryClient()
+  return async (sourceId: string) => {
+    await client.publishContribution(projectId, sourceId)
+    await cache.invalidateQueries({ queryKey: projectKey(projectId) })
+  }
+}

@@ -1,0 +1,222 @@
+import { useState } from 'react'
+import { useCloudAccount } from '../../../data/accessors/account-scope.ts'
+import { useBoardSources, useProject } from '../../../data/accessors/projects.ts'
+import { errorPayload } from '../../../data/connection/error-help.ts'
+import { Button } from '../../kit/button.tsx'
+import { Dialog } from '../../kit/dialog.tsx'
+import { Disclosure } from '../../kit/disclosure.tsx'
+import { FeedbackNotice } from '../../kit/feedback-notice.tsx'
+import { Field, Input, Select } from '../../kit/field.tsx'
+import { Icon } from '../../kit/icon.tsx'
+import { Spinner } from '../../kit/marks.tsx'
+import { dateTimeText } from '../../kit/times.ts'
+import { useUiStore } from '../../state/ui-store.ts'
+import { ContributionsDialog } from './contributions-dialog.tsx'
+import { SharedProjectContent } from './shared-project-content.tsx'
+import { ClipboardCopyError, type ProjectSharing, useProjectSharing, type Visibility } from './use-project-sharing.ts'
+
+interface Props {
+  projectId: string
+  onClose: () => void
+  /** Takes the user to the package that can be sent instead. */
+  onDownload: () => void
+}
+
+/** Publishes a page of the project, and says who may open it. */
+export function ShareProjectDialog(props: Props) {
+  const account = useCloudAccount()
+  return <ShareProjectForAccount key={account || 'signed-out'} account={account} {...props} />
+}
+
+function ShareProjectForAccount({ account, projectId, onClose, onDownload }: Props & { account: string }) {
+  const project = useProject(projectId).data
+  const boards = useBoardSources(projectId)
+  const sharing = useProjectSharing(projectId)
+  const [isEditingBoards, setEditingBoards] = useState(false)
+  const { saved, selected, isBusy, link, preview } = sharing
+  const isShared = saved !== undefined && saved.visibility !== 'private'
+
+  if (project?.manifest.contributionSource) return <ContributionsDialog projectId={projectId} onClose={onClose} />
+  if (isEditingBoards) return <ContributionsDialog projectId={projectId} onClose={() => setEditingBoards(false)} />
+
+  const boardCount = boards.data?.sources.length
+  return (
+    <>
+      <Dialog open title="Share project" closeDisabled={isBusy} onClose={onClose}>
+        <div className="flex flex-col gap-4">
+          <p className="font-medium wrap-anywhere">{project?.name ?? 'Project'}</p>
+          <VisibilityField sharing={sharing} />
+          {link && <SharedLink sharing={sharing} />}
+          <p className="zq-hint">
+            The shared page shows saved previews, 3D models and PCB checks.
+            {selected !== 'private' && ' Local edits aren’t shared automatically.'}
+            {isShared && ` Page updated ${dateTimeText(saved.publishedAt)}.`}
+          </p>
+          <section aria-label="Board design files" className="zq-card flex flex-wrap items-center gap-3 p-3">
+            <span className="min-w-0 flex-1 basis-60">
+              <b className="block font-medium">Board design files</b>
+              <span className="zq-hint">
+                {!saved
+                  ? 'Check project sharing before managing design files.'
+                  : isShared
+                    ? 'Choose which boards Contributors can download and update.'
+                    : 'Share the project first to enable design-file sharing.'}
+              </span>
+            </span>
+            <Button size="sm" disabled={isBusy || !isShared} onClick={() => setEditingBoards(true)}>
+              Manage files
+            </Button>
+          </section>
+          <Disclosure label="More options" variant="compact">
+            <div className="flex flex-wrap gap-2">
+              <Button size="sm" disabled={isBusy || !project || boards.isError} onClick={sharing.showPreview}>
+                Preview shared page
+              </Button>
+              <Button size="sm" disabled={isBusy} onClick={onDownload}>
+                Download review ZIP
+              </Button>
+            </div>
+            <p className="zq-hint">
+              {boardCount !== undefined && `${boardCount} ${boardCount === 1 ? 'board' : 'boards'}. `}
+              Chats stay private. Shared pages aren’t listed in Explore.
+            </p>
+          </Disclosure>
+          {sharing.error !== null && <SharingError sharing={sharing} hasAccount={account !== ''} />}
+          {sharing.notice && <FeedbackNotice tone="success">{sharing.notice}</FeedbackNotice>}
+          <div className="zq-actions">
+            {saved && (sharing.isChanged || selected !== 'private') && (
+              <Button variant={link ? 'secondary' : 'primary'} disabled={isBusy} onClick={sharing.save}>
+                {isBusy ? (
+                  <>
+                    <Spinner aria-hidden />
+                    Working…
+                  </>
+                ) : (
+                  saveLabel(saved.visibility, selected)
+                )}
+              </Button>
+            )}
+            <Button variant="ghost" disabled={isBusy} onClick={onClose}>
+              Done
+            </Button>
+          </div>
+        </div>
+      </Dialog>
+      {preview && (
+        <Dialog open className="w-wide" title="Shared page preview" onClose={sharing.closePreview}>
+          <p className="zq-hint mb-4">Local preview · nothing has been published.</p>
+          <SharedProjectContent snapshot={preview} />
+        </Dialog>
+      )}
+    </>
+  )
+}
+
+function saveLabel(saved: Visibility, selected: Visibility): string {
+  if (selected === 'private') return 'Save changes'
+  if (saved !== 'private') return 'Update shared page'
+  return selected === 'restricted' ? 'Publish for invited viewers' : 'Create link'
+}
+
+function VisibilityField({ sharing }: { sharing: ProjectSharing }) {
+  const { saved, selected, isBusy, isChecking } = sharing
+  return (
+    <Field label="Who can view" hint={<span role="status">{visibilityHint(sharing)}</span>}>
+      <Select
+        value={saved ? selected : 'unknown'}
+        disabled={isBusy || !saved}
+        onChange={({ target }) => sharing.select(target.value as Visibility)}
+      >
+        {!saved && <option value="unknown">{isChecking ? 'Checking access…' : 'Access unavailable'}</option>}
+        <option value="private">Not shared</option>
+        <option value="restricted">Invited people</option>
+        <option value="unlisted">Anyone with the link</option>
+      </Select>
+    </Field>
+  )
+}
+
+function visibilityHint({ saved, selected, isChanged, link, isChecking }: ProjectSharing): string {
+  if (!saved) return isChecking ? 'Checking sharing settings…' : 'Retry below to check link access.'
+  switch (selected) {
+    case 'private':
+      return isChanged
+        ? 'Save to turn off online viewing and design-file access. Downloaded copies remain.'
+        : 'Online viewing and design-file sharing are off.'
+    case 'restricted':
+      return 'Only you and invited people. Sign-in is required.'
+    case 'unlisted':
+      return link
+        ? 'Anyone with the link can view. No sign-in needed.'
+        : 'Create a link to let others view this project.'
+  }
+}
+
+const SharedLink = ({ sharing }: { sharing: ProjectSharing }) => (
+  <section aria-label="Shared link" className="flex flex-col gap-2">
+    <div className="flex gap-2">
+      <Input
+        readOnly
+        aria-label="Shared project link"
+        className="min-w-0 flex-1"
+        value={sharing.link ?? ''}
+        onFocus={({ currentTarget }) => currentTarget.select()}
+      />
+      <Button
+        variant={sharing.isCopied ? 'secondary' : 'primary'}
+        disabled={sharing.isBusy}
+        className={sharing.isCopied ? 'text-accent' : undefined}
+        onClick={sharing.copy}
+      >
+        <Icon name={sharing.isCopied ? 'check' : 'copy'} width={16} height={16} aria-hidden />
+        <span aria-live="polite">{sharing.isCopied ? 'Copied!' : 'Copy link'}</span>
+      </Button>
+    </div>
+    <div className="flex flex-wrap gap-2">
+      <Button size="sm" disabled={sharing.isBusy} onClick={sharing.openPage}>
+        Open shared page
+      </Button>
+      <Button size="sm" disabled={sharing.isBusy} onClick={sharing.openPeople}>
+        Manage people online
+      </Button>
+    </div>
+  </section>
+)
+
+function SharingError({ sharing, hasAccount }: { sharing: ProjectSharing; hasAccount: boolean }) {
+  const { error, isBusy, isFetching } = sharing
+  const { code, message } = errorPayload(error)
+  const isSignedOut = code === 'cloud_signed_out'
+  const canCopyAgain = error instanceof ClipboardCopyError && sharing.link !== null
+  return (
+    <FeedbackNotice
+      tone="error"
+      title={
+        isSignedOut
+          ? 'Sign in to share this project'
+          : sharing.hasFailedToLoad
+            ? 'Sharing settings could not be checked'
+            : 'Could not complete this action'
+      }
+      actions={
+        <>
+          {isSignedOut && (
+            <Button
+              size="sm"
+              onClick={() => useUiStore.getState().setProfileOpen(true, hasAccount ? 'expired' : 'sharing')}
+            >
+              Profile & account
+            </Button>
+          )}
+          <Button size="sm" disabled={isBusy || isFetching} onClick={canCopyAgain ? sharing.copy : sharing.retry}>
+            {canCopyAgain ? 'Try copying again' : 'Retry'}
+          </Button>
+        </>
+      }
+    >
+      {isSignedOut
+        ? 'Sign in to your Tallvine account to publish a shared page. You can preview it or download a review ZIP without signing in.'
+        : message}
+    </FeedbackNotice>
+  )
+}

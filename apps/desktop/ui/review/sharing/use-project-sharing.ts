@@ -1,0 +1,136 @@
+import type { ProjectShareSnapshot, ProjectShareState } from '@orvenix/model/sharing'
+import { useEffect, useState } from 'react'
+import { useAccountScope } from '../../../data/accessors/account-scope.ts'
+import { useProjectPublishing, useProjectShareSettings } from '../../../data/accessors/project-share.ts'
+import { useAuthStore } from '../../../data/connection/auth-store.ts'
+import { useCore } from '../../../data/connection/provider.tsx'
+import { copyText } from '../../widgets/clipboard.ts'
+import { peoplePageUrl, publicationKey, sharedPageUrl, webAppOrigin } from './share-links.ts'
+
+export type Visibility = ProjectShareState['visibility']
+
+const COPIED_MS = 3000
+
+const SAVED: Record<Visibility, string> = {
+  private: 'Project sharing is off.',
+  restricted: 'Shared page updated. Only invited people can open it.',
+  unlisted: 'Shared page updated. Anyone with the link can view it.',
+}
+
+/** The link couldn't be copied: the same again may help, asking for the settings wouldn't. */
+export class ClipboardCopyError extends Error {}
+
+/** Who may see the project, and everything that changes it. One thing at a time. */
+export function useProjectSharing(projectId: string) {
+  const { host } = useCore()
+  const isCurrent = useAccountScope()
+  const origin = webAppOrigin(useAuthStore(({ state }) => state?.dashboardUrl))
+  const settings = useProjectShareSettings(projectId)
+  const publishing = useProjectPublishing(projectId)
+  const [choice, setChoice] = useState<Visibility | null>(null)
+  const [isBusy, setBusy] = useState(false)
+  const [error, setError] = useState<unknown>(null)
+  const [preview, setPreview] = useState<ProjectShareSnapshot | null>(null)
+  // Each is about one publication, and no longer true of the next.
+  const [notice, setNotice] = useState<{ text: string; key: string } | null>(null)
+  const [copied, setCopied] = useState<{ link: string; key: string } | null>(null)
+
+  /** Undefined while it isn't certain who can see the project. */
+  const saved = settings.isError ? undefined : settings.data
+  const selected = choice ?? settings.data?.visibility ?? 'private'
+  const isChanged = saved !== undefined && selected !== saved.visibility
+  const link = saved && !isChanged ? sharedPageUrl(saved, origin) : null
+  const key = saved && publicationKey(saved)
+
+  useEffect(() => {
+    if (!copied) return undefined
+    const timer = setTimeout(() => setCopied(null), COPIED_MS)
+    return () => clearTimeout(timer)
+  }, [copied])
+
+  const forgetMessages = () => {
+    setError(null)
+    setNotice(null)
+    setCopied(null)
+  }
+
+  async function save() {
+    if (!saved || isBusy) return
+    setBusy(true)
+    forgetMessages()
+    try {
+      const state =
+        selected === 'private'
+          ? await publishing.withdraw()
+          : isChanged
+            ? await publishing.publish(selected)
+            : await publishing.update()
+      if (!isCurrent()) return
+      settings.accept(state)
+      setChoice(null)
+      setNotice({ text: SAVED[state.visibility], key: publicationKey(state) })
+    } catch (reason) {
+      if (!isCurrent()) return
+      setError(reason)
+      await settings.refetch()
+    } finally {
+      setBusy(false)
+    }
+  }
+
+  async function copy() {
+    if (!link || key === undefined) return
+    forgetMessages()
+    try {
+      await copyText(host, link)
+      setCopied({ link, key })
+    } catch {
+      setError(new ClipboardCopyError('Could not copy the link. Select the address and copy it manually.'))
+    }
+  }
+
+  async function showPreview() {
+    setBusy(true)
+    setError(null)
+    try {
+      setPreview(await publishing.preview())
+    } catch (reason) {
+      setError(reason)
+    } finally {
+      setBusy(false)
+    }
+  }
+
+  const open = (url: string | null | undefined) => url && void host.openExternal(url)
+  return {
+    saved,
+    selected,
+    isChanged,
+    link,
+    isBusy,
+    /** Whether the first answer is still on its way. */
+    isChecking: settings.data === undefined && !settings.isError,
+    isFetching: settings.isFetching,
+    error: error ?? settings.error,
+    hasFailedToLoad: error === null && settings.isError,
+    notice: notice !== null && notice.key === key ? notice.text : null,
+    isCopied: copied !== null && copied.link === link && copied.key === key,
+    preview,
+    closePreview: () => setPreview(null),
+    select: (visibility: Visibility) => {
+      setChoice(visibility)
+      setNotice(null)
+      setCopied(null)
+    },
+    retry: () => {
+      setError(null)
+      void settings.refetch()
+    },
+    save: () => void save(),
+    copy: () => void copy(),
+    showPreview: () => void showPreview(),
+    openPage: () => open(link),
+    openPeople: () => open(saved && peoplePageUrl(saved, origin)),
+  }
+}
+export type ProjectSharing = ReturnType<typeof useProjectSharing>
