@@ -41,6 +41,9 @@ export interface ArtLine {
   w: number
 }
 
+/** Only art in colours has some of its own. */
+export const colorOf = (mark: ArtPrimitive): string | undefined => (mark.kind === 'circle' ? mark.color : undefined)
+
 export interface ArtConversion {
   /** With the pitch that was needed. */
   options: ResolvedArtOptions

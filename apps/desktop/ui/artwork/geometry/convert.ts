@@ -1,10 +1,9 @@
 import type { ArtConversion, ArtGrayImage, ArtPrimitive } from './artwork.ts'
 import { resolveArtOptions, SMALLEST_COLOR_DOT, type RawArtOptions } from './options.ts'
 import { clipToOutline } from './outline.ts'
-import { rasterize } from './rasterize.ts'
+import { MAX_PRIMITIVES, rasterize } from './rasterize.ts'
 import { sourceMap, type SourceMap } from './source-map.ts'
 
-const MAX_PRIMITIVES = 12_000
 const MAX_RETRIES = 8
 const COARSER = 1.35
 const HALVINGS = 20

@@ -1,10 +1,8 @@
 import { fnv1a } from '@orvenix/common/fnv'
-import type { ArtConversion, ArtPrimitive } from './artwork.ts'
-import { BOARD_FINISH, type ResolvedArtOptions } from './options.ts'
+import { colorOf, type ArtPrimitive } from './artwork.ts'
+import type { ResolvedArtOptions } from './options.ts'
 import { cornerRadius, outlinePrimitives } from './outline.ts'
-
-/** Around the board, in the form that shows it on a dark ground. */
-const SURROUND_MM = 4
+import { EDGE_COLOR, EDGE_MM, GROUND_COLOR, previewLayers, SURROUND_MM } from './preview-layers.ts'
 
 /** The board as it would be made. `printOnly` leaves nothing but its colours, `boardOnly` takes away the ground around it. */
 export function previewSvg(
@@ -13,50 +11,45 @@ export function previewSvg(
   printOnly = false,
   boardOnly = false,
 ): string {
-  const { widthMm, heightMm, layers, colorMode, printedBackground, inkColor, fillCopper } = options
-  const finish = BOARD_FINISH[options.color]
-  const isMulticolor = colorMode === 'multicolor'
+  const { widthMm, heightMm, layers } = options
   const pad = printOnly || boardOnly ? 0 : SURROUND_MM
   const [width, height] = [widthMm + 2 * pad, heightMm + 2 * pad]
   const id = previewResourceId(options, art)
   const [clipId, maskId] = [`${id}-outline`, `${id}-mask`]
-  const isMasked = layers.includes('mask')
-
-  const marks = (fill: string) => art.map((mark) => primSvg(mark, fill)).join('')
   const board = `x="0" y="0" width="${widthMm}" height="${heightMm}"`
-  const area = (layer: string, fill: string, more = '') =>
-    `<rect data-layer="${layer}" ${board} fill="${fill}"${more}/>`
-  const copper = () => {
-    if (layers.includes('copper')) return `<g data-layer="copper">${marks(finish.copper)}</g>`
-    return fillCopper ? area('copper-fill', finish.copper) : ''
-  }
-  const solderMask = () =>
-    area('mask', finish.mask, ` fill-opacity="${isMulticolor ? 1 : 0.75}"${isMasked ? ` mask="url(#${maskId})"` : ''}`)
+
+  const drawn = previewLayers(options, printOnly).map((layer) => {
+    if (!layer) return ''
+    const { name, fill, opacity, covers } = layer
+    if (covers === 'marks') return `<g data-layer="${name}">${marksSvg(art, fill)}</g>`
+    const opaque = opacity === undefined ? '' : ` fill-opacity="${opacity}"`
+    const masked = covers === 'board' ? '' : ` mask="url(#${maskId})"`
+    return `<rect data-layer="${name}" ${board} fill="${fill}"${opaque}${masked}/>`
+  })
+  const mask = layers.includes('mask')
+    ? `<mask id="${maskId}" maskUnits="userSpaceOnUse" ${board}><rect ${board} fill="#fff"/>${marksSvg(art, '#000')}</mask>`
+    : ''
+  const ground = `<rect x="${-pad}" y="${-pad}" width="${width}" height="${height}" fill="${GROUND_COLOR}"/>`
+  const edge = `<path d="${outlinePath(options)}" fill="none" stroke="${EDGE_COLOR}" stroke-width="${EDGE_MM}"/>`
 
   return `<?xml version="1.0" encoding="UTF-8"?>
 <svg xmlns="http://www.w3.org/2000/svg" viewBox="${-pad} ${-pad} ${width} ${height}" width="${width}mm" height="${height}mm" data-layers="${layers.join(' ')}">
   <defs>
     <clipPath id="${clipId}" clipPathUnits="userSpaceOnUse">${outlineFill(options)}</clipPath>
-    ${isMasked ? `<mask id="${maskId}" maskUnits="userSpaceOnUse" ${board}><rect ${board} fill="#fff"/>${marks('#000')}</mask>` : ''}
+    ${mask}
   </defs>
-  ${pad ? `<rect x="${-pad}" y="${-pad}" width="${width}" height="${height}" fill="#111"/>` : ''}
+  ${pad ? ground : ''}
   <g clip-path="url(#${clipId})">
-    ${printOnly ? '' : area('fr4', finish.fr4)}
-    ${printOnly ? '' : copper()}
-    ${printOnly ? '' : solderMask()}
-    ${isMulticolor && printedBackground ? area('printed-background', printedBackground) : ''}
-    ${layers.includes('silk') ? `<g data-layer="silk">${isMulticolor ? art.map((mark) => primSvg(mark, (mark.kind === 'circle' && mark.color) || inkColor)).join('') : marks(inkColor)}</g>` : ''}
+    ${drawn.join('\n    ')}
   </g>
-  ${printOnly ? '' : `<path d="${outlinePath(options)}" fill="none" stroke="#0a0a0a" stroke-width="0.25"/>`}
+  ${printOnly ? '' : edge}
 </svg>
 `
 }
 
-/** The marks alone, to be laid over a drawing of the board. */
-export function artworkOverlaySvg({ options: { widthMm, heightMm }, clipped }: ArtConversion): string {
-  const marks = clipped.map((mark) => primSvg(mark, '#f4bd4f')).join('')
-  return `<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 ${widthMm} ${heightMm}" width="${widthMm}" height="${heightMm}" data-unapplied-artwork="true">${marks}</svg>`
-}
+/** Marks that have a colour of their own keep it. */
+const marksSvg = (art: readonly ArtPrimitive[], fill: string) =>
+  art.map((mark) => primSvg(mark, colorOf(mark) ?? fill)).join('')
 
 function primSvg(mark: ArtPrimitive, fill: string): string {
   if (mark.kind === 'circle') return `<circle cx="${mark.x}" cy="${mark.y}" r="${mark.d / 2}" fill="${fill}"/>`
@@ -77,7 +70,8 @@ function outlineFill(options: ResolvedArtOptions): string {
   return `<rect x="0" y="0" width="${widthMm}" height="${heightMm}"${corners}/>`
 }
 
-function outlinePath(options: ResolvedArtOptions): string {
+/** As the data of an SVG path. */
+export function outlinePath(options: ResolvedArtOptions): string {
   const chain = outlinePrimitives(options)
   const [{ x1, y1 }] = chain as [(typeof chain)[0]]
   return `M ${x1} ${y1}${chain.map(({ x2, y2 }) => ` L ${x2} ${y2}`).join('')} Z`

@@ -6,5 +6,5 @@ let image: ArtGrayImage | null = null
 
 addEventListener('message', ({ data }: MessageEvent<ArtPreviewRequest>) => {
   if (data.kind === 'image') image = data.image
-  else postMessage(renderPreview(image, data.id, data.options))
+  else void renderPreview(image, data).then((result) => postMessage(result))
 })

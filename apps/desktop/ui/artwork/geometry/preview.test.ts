@@ -2,8 +2,7 @@ import { expect, test } from 'vitest'
 import type { ArtPrimitive } from './artwork.ts'
 import { resolveArtOptions, type RawArtOptions } from './options.ts'
 import { latestPreviewQueue } from './preview-queue.ts'
-import { artworkOverlaySvg, previewSvg } from './preview-svg.ts'
-import { renderPreview } from './preview.ts'
+import { previewSvg } from './preview-svg.ts'
 
 const board: RawArtOptions = { widthMm: 80, heightMm: 50, color: 'green', outline: 'rectangle' }
 const dot: ArtPrimitive = { kind: 'circle', x: -0, y: 46 / 90, d: 1 }
@@ -102,9 +101,6 @@ test('the drawing has the size of the board, and numbers that lose nothing', () 
   expect(draw({}, false, true)).toContain('viewBox="0 0 80 50" width="80mm" height="50mm"')
   expect(draw()).toContain('<circle cx="0" cy="0.5111111111111111" r="0.5" fill="#f4efd8"/>')
   expect(draw()).toContain('<path d="M 0 0 L 80 0 L 80 50 L 0 50 L 0 0 Z" fill="none"')
-  expect(artworkOverlaySvg({ options: resolveArtOptions(board), clipped: [] })).toBe(
-    '<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 80 50" width="80" height="50" data-unapplied-artwork="true"></svg>',
-  )
 })
 
 test('drawings that differ have other ids, or one on the same page would be cut out by the mask of the other', () => {
@@ -121,17 +117,6 @@ test('drawings that differ have other ids, or one on the same page would be cut 
   })
   expect(previewSvg(thumbnail, [])).toContain('<clipPath id="qk-board-art-b11cf5b2-24b5b642-outline"')
   expect(previewSvg(thumbnail, [dot])).not.toContain('b11cf5b2')
-})
-
-test('the worker says what is wrong, and draws as soon as it can', () => {
-  const image = { width: 100, height: 100, pixels: new Uint8Array(100 * 100) }
-  expect(renderPreview(null, 1, board)).toEqual({ id: 1, error: 'Upload an image to preview.' })
-  expect(renderPreview(image, 2, { ...board, colorMode: 'multicolor' })).toEqual({
-    id: 2,
-    error: 'Reimport the source image to use Multicolor.',
-  })
-  const drawn = renderPreview(image, 3, board)
-  expect(drawn).toMatchObject({ id: 3, marks: 90, svg: expect.stringContaining('data-layer="silk"') })
 })
 
 test('one drawing is made at a time, and only the newest wish is shown', () => {

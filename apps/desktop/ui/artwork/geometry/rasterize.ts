@@ -6,6 +6,8 @@ import { darknessAt, sourceMap } from './source-map.ts'
 /** Of its cell, the largest dot takes this much. */
 const LARGEST_DOT = 0.92
 const TINY = 1e-9
+/** More marks make drawings and files too heavy. Who meets more asks for coarser ones, so nobody goes on to the last row. */
+export const MAX_PRIMITIVES = 12_000
 
 export function rasterize(image: ArtGrayImage, options: ResolvedArtOptions): ArtPrimitive[] {
   if (options.colorMode === 'multicolor') return colorHalftone(image, options)
@@ -29,7 +31,7 @@ export function halftone(image: ArtGrayImage, options: ResolvedArtOptions): ArtC
   const columns = Math.max(1, Math.floor(box.width / pitchMm))
   const rows = Math.max(1, Math.floor(box.height / pitchMm))
   const dots: ArtCircle[] = []
-  for (let row = 0; row < rows; row++) {
+  for (let row = 0; row < rows && dots.length <= MAX_PRIMITIVES; row++) {
     const y = box.y + (row + 0.5) * pitchMm
     for (let column = 0; column < columns; column++) {
       const x = box.x + (column + 0.5) * pitchMm
@@ -49,7 +51,7 @@ function colorHalftone(image: ArtGrayImage, options: ResolvedArtOptions): ArtCir
   const columns = Math.floor(box.width / pitchMm)
   const rows = Math.floor(box.height / pitchMm)
   const dots: ArtCircle[] = []
-  for (let row = 0; row < rows; row++) {
+  for (let row = 0; row < rows && dots.length <= MAX_PRIMITIVES; row++) {
     const y = box.y + (row + 0.5) * pitchMm
     for (let column = 0; column < columns; column++) {
       const x = box.x + (column + 0.5) * pitchMm
@@ -79,7 +81,7 @@ function hatch(image: ArtGrayImage, options: ResolvedArtOptions): ArtLine[] {
   const step = Math.max(minFeatureMm / 2, pitchMm / 4)
   const darkFrom = Math.max(0.12, options.threshold / 2)
   const lines: ArtLine[] = []
-  for (let row = 0; row < rows; row++) {
+  for (let row = 0; row < rows && lines.length <= MAX_PRIMITIVES; row++) {
     const y = box.y + (row + 0.5) * pitchMm
     let [start, sum, samples] = [0, 0, 0]
     const endAt = (end: number) => {
@@ -111,7 +113,7 @@ function threshold(image: ArtGrayImage, options: ResolvedArtOptions): ArtRect[] 
   const columns = Math.max(1, Math.floor(box.width / cell))
   const rows = Math.max(1, Math.floor(box.height / cell))
   const rects: ArtRect[] = []
-  for (let row = 0; row < rows; row++) {
+  for (let row = 0; row < rows && rects.length <= MAX_PRIMITIVES; row++) {
     const y = box.y + (row + 0.5) * cell
     let start = 0
     for (let column = 0; column <= columns; column++) {
