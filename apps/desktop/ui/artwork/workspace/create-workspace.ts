@@ -7,6 +7,7 @@ import {
   INITIAL_STATE,
   resolvedPlacement,
   SETTING_NAMES,
+  showPcbPreview,
 } from './artwork-state.ts'
 import type { ArtworkWorkspace } from './artwork-workspace.ts'
 import type { ArtworkDesk, ArtworkOptions } from './desk.ts'
@@ -81,10 +82,10 @@ export function createArtworkWorkspace(options: ArtworkOptions): ArtworkWorkspac
   function startPreview() {
     preview = createPreview({
       onResult: (result) =>
-        'svg' in result
+        'picture' in result
           ? showPreview({
-              svg: drawingUrl(result.svg),
-              overlaySvg: drawingUrl(result.overlaySvg),
+              svg: URL.createObjectURL(result.picture),
+              overlaySvg: result.overlay && URL.createObjectURL(result.overlay),
               marks: result.marks,
               converting: false,
             })
@@ -99,12 +100,11 @@ export function createArtworkWorkspace(options: ArtworkOptions): ArtworkWorkspac
   }
 
   function follow(now: ArtworkState, before: ArtworkState): void {
-    if (differ(now, before, ['gray', ...OPTIONS])) {
-      if (now.note) set({ note: null })
-      if (now.gray) {
-        set({ converting: true })
-        preview?.request(now.gray, artOptions(now))
-      }
+    const isChanged = differ(now, before, ['gray', ...OPTIONS])
+    if (isChanged && now.note) set({ note: null })
+    if (now.gray && (isChanged || (showPcbPreview(now) && !showPcbPreview(before)))) {
+      set({ converting: true })
+      preview?.request(now.gray, artOptions(now), showPcbPreview(now))
     }
     if (now.hydrated && (!before.hydrated || differ(now, before, DRAFT))) autosave.keep()
     if (!now.loading && differ(now, before, SESSION)) rememberSession(now)
@@ -172,8 +172,6 @@ export function createArtworkWorkspace(options: ArtworkOptions): ArtworkWorkspac
     ...createOutputs(desk, autosave.draft),
   }
 }
-
-const drawingUrl = (svg: string) => URL.createObjectURL(new Blob([svg], { type: 'image/svg+xml' }))
 
 function startOf(session: ArtworkSession | null, projectId: string | null): ArtworkState {
   if (!session) return { ...INITIAL_STATE, loading: projectId !== null }

@@ -16,8 +16,8 @@ export function createPreview({ onResult, onStopped }: Listeners) {
   let worker: Worker | undefined
   let sent: ArtGrayImage | null = null
   const post = (request: ArtPreviewRequest) => worker?.postMessage(request)
-  const queue = latestPreviewQueue<RawArtOptions, ArtPreviewResult>(
-    (id, options) => post({ kind: 'render', id, options }),
+  const queue = latestPreviewQueue<{ options: RawArtOptions; overlay: boolean }, ArtPreviewResult>(
+    (id, wish) => post({ kind: 'render', id, ...wish }),
     onResult,
   )
   try {
@@ -28,10 +28,11 @@ export function createPreview({ onResult, onStopped }: Listeners) {
     onStopped(messageOf(error) || 'Could not start artwork preview.')
   }
   return {
-    request(image: ArtGrayImage, options: RawArtOptions): void {
+    /** `overlay`: the marks alone are needed, too. */
+    request(image: ArtGrayImage, options: RawArtOptions, overlay: boolean): void {
       if (image !== sent) post({ kind: 'image', image })
       sent = image
-      queue.request(options)
+      queue.request({ options, overlay })
     },
     cancel: () => queue.cancel(),
     close: () => worker?.terminate(),
