@@ -7,6 +7,9 @@ declare const crypto: Crypto
 declare class TextEncoder {
   encode(text: string): Uint8Array<ArrayBuffer>
 }
+declare class TextDecoder {
+  decode(bytes: Uint8Array): string
+}
 declare function atob(base64: string): string
 declare function btoa(binary: string): string
 declare class URL {

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { buildZip, crc32 } from './zip.ts'
+import { buildZip, crc32, storedEntry } from './zip.ts'
 
 const bytes = (text: string) => new TextEncoder().encode(text)
 
@@ -39,4 +39,22 @@ test('entries bear the time that they are given, as the clock on the wall shows 
   for (const start of [10, 31 + 12]) {
     expect([view.getUint16(start, true), view.getUint16(start + 2, true)]).toEqual([time, date])
   }
+})
+
+test('an entry comes out of an archive as it went in, or not at all', () => {
+  const archive = buildZip([
+    { name: 'a', data: bytes('') },
+    { name: 'Ω.txt', data: bytes('copper') },
+    { name: 'packed', data: bytes('aaaa'), deflated: bytes('a') },
+  ])
+  const textOf = (name: string, from = archive) => {
+    const data = storedEntry(from, name)
+    return data && new TextDecoder().decode(data)
+  }
+  expect([textOf('a'), textOf('Ω.txt'), textOf('b')]).toEqual(['', 'copper', undefined])
+
+  const place = Buffer.from(archive).indexOf('copper')
+  const spoiled = [archive.subarray(0, -1), archive.subarray(9), archive.with(place, 0), new Uint8Array()]
+  for (const broken of spoiled) expect(() => textOf('Ω.txt', broken)).toThrow('damaged')
+  expect(() => textOf('packed')).toThrow('packed by another program')
 })

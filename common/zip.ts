@@ -12,6 +12,7 @@ const END_RECORD = 22
 const VERSION = 20
 const UTF8_NAMES = 0x0800
 const DEFLATED = 8
+const [LOCAL_MARK, CENTRAL_MARK, END_MARK] = [0x04034b50, 0x02014b50, 0x06054b50]
 
 /** A ZIP archive of up to 65,535 entries and 4 GiB. Without a time for them, equal entries give equal bytes. */
 export function buildZip(entries: readonly ZipEntry[], time?: Date): Uint8Array<ArrayBuffer> {
@@ -41,25 +42,58 @@ export function buildZip(entries: readonly ZipEntry[], time?: Date): Uint8Array<
     const name = names[index]!
     const stored = entry.deflated ?? entry.data
     const crc = crc32(entry.data)
-    view.setUint32(central, 0x02014b50, true)
+    view.setUint32(central, CENTRAL_MARK, true)
     view.setUint16(central + 4, VERSION, true)
     writeFields(central + 6, entry, crc, name.length)
     view.setUint32(central + 42, local, true)
     archive.set(name, central + CENTRAL_HEADER)
     central += CENTRAL_HEADER + name.length
 
-    view.setUint32(local, 0x04034b50, true)
+    view.setUint32(local, LOCAL_MARK, true)
     writeFields(local + 4, entry, crc, name.length)
     archive.set(name, local + LOCAL_HEADER)
     archive.set(stored, local + LOCAL_HEADER + name.length)
     local += LOCAL_HEADER + name.length + stored.length
   })
-  view.setUint32(central, 0x06054b50, true)
+  view.setUint32(central, END_MARK, true)
   view.setUint16(central + 8, entries.length, true)
   view.setUint16(central + 10, entries.length, true)
   view.setUint32(central + 12, directorySize, true)
   view.setUint32(central + 16, directoryStart, true)
   return archive
+}
+
+/**
+ * What an archive of `buildZip` stores under this name, or nothing. Fails if it is damaged, or if another program has packed it
+ * in a way of its own.
+ */
+export function storedEntry(archive: Uint8Array, name: string): Uint8Array | undefined {
+  const view = new DataView(archive.buffer, archive.byteOffset, archive.length)
+  const end = archive.length - END_RECORD
+  const check = (isSound: boolean) => {
+    if (!isSound) throw new Error('The ZIP archive is damaged, or was packed by another program.')
+  }
+  /** Whether a header of this length begins here. */
+  const isHeader = (at: number, length: number, mark: number) => at + length <= end && view.getUint32(at, true) === mark
+
+  check(end >= 0 && view.getUint32(end, true) === END_MARK)
+  let central = view.getUint32(end + 16, true)
+  for (let left = view.getUint16(end + 10, true); left > 0; left--) {
+    check(isHeader(central, CENTRAL_HEADER, CENTRAL_MARK))
+    const next = central + CENTRAL_HEADER + view.getUint16(central + 28, true)
+    if (new TextDecoder().decode(archive.subarray(central + CENTRAL_HEADER, next)) === name) {
+      const local = view.getUint32(central + 42, true)
+      check(isHeader(local, LOCAL_HEADER, LOCAL_MARK))
+      const start = local + LOCAL_HEADER + view.getUint16(local + 26, true)
+      const size = view.getUint32(central + 24, true)
+      const data = archive.subarray(start, start + size)
+      const isStored = view.getUint16(central + 10, true) === 0
+      check(isStored && data.length === size && crc32(data) === view.getUint32(central + 16, true))
+      return data
+    }
+    central = next
+  }
+  return undefined
 }
 
 /** In the local time, to two seconds: the date stands in the upper half. */

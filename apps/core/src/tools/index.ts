@@ -42,6 +42,7 @@ import { boardRevisionCompare, boardRevisionSave, boardRevisionTimeline } from '
 import { renderBoard } from './exports/render-board.ts'
 import { renderProductVideo } from './exports/render-video.ts'
 import { routeApply, routeCancel, routeRun, routeStatus } from './pcb/routing.ts'
+import { silkArt } from './pcb/silk-art.ts'
 import { schematicEdit } from './schematic/schematic-edit.ts'
 import { schematicFocus } from './schematic/schematic-focus.ts'
 import { schematicInspect } from './schematic/schematic-inspect.ts'
@@ -67,6 +68,7 @@ const DESIGN_TOOLS: Tool[] = [
   pcbEdit,
   boardAdd,
   boardAdopt,
+  silkArt,
   circuitBuild,
   schematicEdit,
   circuitSearchParts,
