@@ -27,6 +27,7 @@ export function readme(options: ResolvedArtOptions, marks: number): string {
     `Pitch: ${options.pitchMm.toFixed(3)} mm`,
     `Primitives: ${marks}`,
     ...(options.fillCopper && !layers.includes('copper') ? [COPPER_TO_THE_EDGE] : []),
+    ...(layers.includes('silk') && layers.includes('mask') ? [SILKSCREEN_IN_OPENINGS] : []),
     '',
     isMulticolor
       ? 'Do not order the Gerber files in gerbers/ and expect colored artwork: they describe a blank board.'
@@ -38,9 +39,12 @@ export function readme(options: ResolvedArtOptions, marks: number): string {
 const MONOTONE_COLORS =
   'Conventional Gerber files do not say which color the solder mask and the ink have: choose both when you order. The colors of the preview are approximate.'
 
-/** In KiCad's words, so that whoever meets its error finds it here. */
+// In KiCad's words, so that whoever meets its complaints finds them here.
 const COPPER_TO_THE_EDGE =
   'The copper on both sides reaches the edge of the board. KiCad reports this as "Board edge clearance violation" (copper edge clearance), and a board house may cut the copper back a little.'
+
+const SILKSCREEN_IN_OPENINGS =
+  'The silkscreen lies in the openings of the solder mask, where board houses usually leave it out. KiCad reports this as "Silkscreen clipped by solder mask" (silk over copper).'
 
 function colorEffect({ recolor }: ResolvedArtOptions): string {
   const { mode, amount, shadow, highlight } = recolor
