@@ -194,6 +194,42 @@ export function sharedSourceLabel(board: Pick<SharedBoard, 'sourceState' | 'sour
   }
 }
 
+/** What the saved check of a shared board tells. It never claims that the board is good. */
+export function sharedCheckLabel({ state, findingCount }: SharedBoard['checks']): string {
+  switch (state) {
+    case 'no-report':
+      return 'No saved PCB check'
+    case 'unavailable':
+      return 'Check source unavailable'
+    case 'unverified':
+      return 'Saved report · revision unverified'
+    case 'source-changed':
+      return 'PCB changed since check'
+    case 'source-unchanged':
+      if (!findingCount) return 'PCB-only report · no listed findings'
+      return `${findingCount} PCB ${findingCount === 1 ? 'finding' : 'findings'}`
+  }
+}
+
+/** What is known of the saved 3D model of a shared board. */
+export function sharedModelLabel({ modelState, model }: Pick<SharedBoard, 'modelState' | 'model'>): string {
+  switch (modelState) {
+    case 'unavailable':
+      return 'Model status unavailable'
+    case 'source-changed':
+      return 'PCB changed since export'
+    case 'artifact-changed':
+      return 'Model changed · unverified'
+    case 'source-unchanged':
+      return 'Saved · PCB unchanged'
+    case 'unverified':
+      return 'Saved · unverified'
+    case 'no-model':
+    case undefined:
+      return model ? 'Saved · unverified' : 'No saved model'
+  }
+}
+
 function embeddedLength(boards: SharedBoard[]): number {
   return boards.reduce(
     (sum, { preview, model }) => sum + (preview?.dataBase64.length ?? 0) + (model?.dataBase64.length ?? 0),

@@ -1,5 +1,5 @@
 import type { SharedBoard } from '@orvenix/model/sharing'
-import { sharedSourceLabel } from '@orvenix/model/sharing'
+import { sharedCheckLabel, sharedModelLabel, sharedSourceLabel } from '@orvenix/model/sharing'
 import { useBoardChecks, useBoardSources, useProject, useProjectStatus } from '../../../data/accessors/projects.ts'
 import { knownReason } from '../../../data/connection/http-error.ts'
 import { Button } from '../../kit/button.tsx'
@@ -13,7 +13,6 @@ import { isActiveProject } from '../../state/navigation.ts'
 import { useUiStore } from '../../state/ui-store.ts'
 import { ProjectViews } from '../summary/project-views.tsx'
 import { BoardCheckSection } from './board-check-section.tsx'
-import { sharedCheckLabel, sharedModelLabel } from './status-labels.ts'
 import { projectStatusIsEmpty, projectStatusTarget, type StatusCell } from './status-target.ts'
 
 /** What is saved about each board of the project, and whether it still is about the board as it is. */

@@ -1,41 +1,6 @@
 import type { BoardChecks } from '@orvenix/model/board-checks'
-import type { SharedBoard } from '@orvenix/model/sharing'
 
 // What saved files say of a board, in a few words. None of them claims that the board is good.
-
-export function sharedCheckLabel({ state, findingCount }: SharedBoard['checks']): string {
-  switch (state) {
-    case 'no-report':
-      return 'No saved PCB check'
-    case 'unavailable':
-      return 'Check source unavailable'
-    case 'unverified':
-      return 'Saved report · revision unverified'
-    case 'source-changed':
-      return 'PCB changed since check'
-    case 'source-unchanged':
-      if (!findingCount) return 'PCB-only report · no listed findings'
-      return `${findingCount} PCB ${findingCount === 1 ? 'finding' : 'findings'}`
-  }
-}
-
-export function sharedModelLabel({ modelState, model }: Pick<SharedBoard, 'modelState' | 'model'>): string {
-  switch (modelState) {
-    case 'unavailable':
-      return 'Model status unavailable'
-    case 'source-changed':
-      return 'PCB changed since export'
-    case 'artifact-changed':
-      return 'Model changed · unverified'
-    case 'source-unchanged':
-      return 'Saved · PCB unchanged'
-    case 'unverified':
-      return 'Saved · unverified'
-    case 'no-model':
-    case undefined:
-      return model ? 'Saved · unverified' : 'No saved model'
-  }
-}
 
 export function boardChecksLabel({ state, failing, regressions, mode }: BoardChecks): string {
   if (state === 'none') return 'A1-A9 not measured yet'

@@ -1,7 +1,8 @@
 import type { BoardChecks } from '@orvenix/model/board-checks'
 import type { InspectedBoardSource, ProjectBoardSources } from '@orvenix/model/assembly'
 import { expect, test } from 'vitest'
-import { boardChecksLabel, boardReviewLabel, sharedCheckLabel, sharedModelLabel } from './status-labels.ts'
+import { sharedCheckLabel, sharedModelLabel } from '@orvenix/model/sharing'
+import { boardChecksLabel, boardReviewLabel } from './status-labels.ts'
 import { projectStatusIsEmpty, projectStatusTarget, type StatusCell } from './status-target.ts'
 
 const measured: BoardChecks = {

@@ -1,5 +1,11 @@
 import { base64ToBytes } from '@orvenix/common/base64'
-import { type ProjectShareSnapshot, type SharedBoard, sharedSourceLabel } from '@orvenix/model/sharing'
+import {
+  type ProjectShareSnapshot,
+  type SharedBoard,
+  sharedCheckLabel,
+  sharedModelLabel,
+  sharedSourceLabel,
+} from '@orvenix/model/sharing'
 import { useMemo, useState } from 'react'
 import { Button } from '../../kit/button.tsx'
 import { cn } from '../../kit/cn.ts'
@@ -8,7 +14,6 @@ import { Select } from '../../kit/field.tsx'
 import { Icon } from '../../kit/icon.tsx'
 import { Tabs } from '../../kit/tabs.tsx'
 import { ModelCanvas } from '../../mechanical/embed/model-canvas.tsx'
-import { sharedCheckLabel, sharedModelLabel } from '../../overview/status/status-labels.ts'
 
 type View = 'pcb' | '3d'
 
