@@ -6,8 +6,6 @@
  */
 const builtAhead = [
   'ui/enclosure/fit/issue-groups.ts',
-  'ui/review/changes/diff-drawing.ts',
-  'ui/review/changes/diff-report.ts',
   'ui/review/updates/widgets.tsx',
   'ui/artwork/**',
   'data/accessors/artwork.ts',

@@ -83,6 +83,12 @@ function parseJson(text: string | null | undefined): { data: unknown; parseError
   }
 }
 
+/** Reads all files of a project that are on show again. It resolves once they are there. */
+export function useRefreshProjectFiles() {
+  const cache = useQueryClient()
+  return (projectId: string) => cache.invalidateQueries({ queryKey: projectDataKey('file', projectId) })
+}
+
 /** For actions: reads how a project is at this moment, whatever the screens still show of it. */
 export function useProjectReader() {
   const client = useCoreClient()

@@ -49,7 +49,7 @@ Object.assign(
     bom: onDemand(async () => (await import('../parts/shopping/shopping-list-tab.tsx')).ShoppingListTab),
     art: null,
     notes: NotesTab,
-    diff: null,
+    diff: onDemand(async () => (await import('../review/changes/diff-tab.tsx')).DiffTab),
     comments: null,
     updates: null,
     placement: onDemand(

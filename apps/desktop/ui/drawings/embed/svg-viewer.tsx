@@ -12,6 +12,7 @@ import {
 import { cn } from '../../kit/cn.ts'
 import { ComparisonControls } from '../selection/comparison-controls.ts'
 import { DrawingFrame } from '../viewer/drawing-frame.ts'
+import { type Fade, FadedDrawings } from '../viewer/faded-drawings.tsx'
 import { InlineDrawing } from '../viewer/inline-drawing.tsx'
 import { useKeptFocus } from '../viewer/kept-focus.ts'
 import { useLoadedDrawing } from '../viewer/loaded-drawing.ts'
@@ -47,6 +48,8 @@ export interface SvgViewerProps {
   fitLabel?: string | undefined
   /** Lies on paper, as schematics always do. */
   onPaper?: boolean
+  /** Shows two drawings over each other, for a slider between them. */
+  fade?: Fade | undefined
   focusRegion?: FocusRegion | undefined
   focusMotionEnabled?: boolean | undefined
   onRegionFocused?: (() => void) | undefined
@@ -72,6 +75,7 @@ export function SvgViewer({
   initialFit = 'sheet',
   fitLabel = 'Fit sheet',
   onPaper = false,
+  fade,
   focusRegion,
   focusMotionEnabled = true,
   onRegionFocused,
@@ -165,6 +169,7 @@ export function SvgViewer({
   useKeptFocus(overlayRef, isOverlaid)
   const overlaid = useMemo(() => (typeof overlay === 'function' ? overlay(box) : overlay), [overlay, box])
   const size = fit && { width: fit.width * zoom, height: fit.height * zoom }
+  const name = isSchematic ? 'Schematic drawing' : 'Board preview'
   return (
     <div
       ref={setElement}
@@ -211,14 +216,13 @@ export function SvgViewer({
             aria-busy={!isCurrent && !hasFailed}
           >
             {isInline && <InlineDrawing svg={svg} onMeasure={onMeasure} />}
-            {drawing && size && (
-              <SvgCanvas
-                name={isSchematic ? 'Schematic drawing' : 'Board preview'}
-                svg={drawing.svg}
-                image={drawing.image}
-                {...size}
-              />
-            )}
+            {drawing &&
+              size &&
+              (fade ? (
+                <FadedDrawings name={name} drawing={drawing} fade={fade} {...size} />
+              ) : (
+                <SvgCanvas name={name} svg={drawing.svg} image={drawing.image} {...size} />
+              ))}
             {(isInline || (drawing && !hasFailed)) && (
               // What lies over the drawing outlives its next version, and shows again once that is there.
               <div ref={overlayRef} className={isOverlaid ? 'contents' : 'invisible contents'}>

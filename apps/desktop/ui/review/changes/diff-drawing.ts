@@ -12,12 +12,12 @@ export interface DiffTarget {
 
 const CAPTION = /<text(?=[\s>])[^<>]*>(?:PCB|Schematic) · green added · red removed · amber moved\/changed<\/text\s*>/g
 
-/** @ahead The drawing without the caption that tells its colours: the page has a legend of its own. */
+/** The drawing without the caption that tells its colours: the page has a legend of its own. */
 export const diffPreviewSvg = (svg: string): string =>
   /<svg\s[^<>]*\bdata-board-diff\s*=\s*(["'])(?:pcb|schematic)\1/.test(svg) ? svg.replace(CAPTION, '') : svg
 
 /**
- * @ahead Shows the older revision at 0 percent, the newer one at 100, and both between them, in a drawing in which one lies
+ * Shows the older revision at 0 percent, the newer one at 100, and both between them, in a drawing in which one lies
  * over the other.
  */
 export function blendDiffOverlay(svg: string, percent: number): string {
@@ -39,7 +39,7 @@ const MARGIN = 3
 /** A small part isn't shown any larger. */
 const LEAST = { width: 16, height: 12 }
 
-/** @ahead Marks a part or a net, and moves the drawing's box to it. Not found, the drawing stays as it is. */
+/** Marks a part or a net, and moves the drawing's box to it. Not found, the drawing stays as it is. */
 export function selectDiffGeometry(
   svg: string,
   target: DiffTarget | null | undefined,

@@ -1,30 +1,43 @@
 import { record } from '@orvenix/common/record'
-import { type BoardDiffFiles, BoardDiffReport, BoardRevisionList, type RevisionEntry } from '@orvenix/model/board-diff'
+import {
+  BoardCheckpoint,
+  type BoardDiffFiles,
+  BoardDiffReport,
+  BoardRevisionList,
+  type RevisionEntry,
+} from '@orvenix/model/board-diff'
 
 export type DiffDrawing = 'pcb' | 'schematic'
 export type DiffMode = 'structured' | 'overlay' | 'side-by-side'
 
-/** @ahead By which key a report names each drawing. */
+/** By which key a report names each drawing. */
 export const FILE_KEYS = {
   pcb: { structured: 'pcbStructured', overlay: 'pcbOverlay', 'side-by-side': 'pcbSideBySide' },
   schematic: { structured: 'schematicStructured', overlay: 'schematicOverlay', 'side-by-side': 'schematicSideBySide' },
 } as const satisfies Record<DiffDrawing, Record<DiffMode, keyof BoardDiffFiles>>
 
-/** @ahead The last comparison, as its file holds it; null when that is no report at all. */
+/** The last comparison, as its file holds it; null when that is no report at all. */
 export const asReport = (json: unknown): BoardDiffReport | null =>
   record(json) && (BoardDiffReport.safeParse(json).data ?? null)
 
-/** @ahead What the core service has listed. Anything else is an empty list. */
-export function revisionsFrom(result: unknown): RevisionEntry[] {
-  const answer = record(result)
-  return BoardRevisionList.safeParse(answer && 'json' in answer ? answer.json : answer).data?.revisions ?? []
+/** What the core service has listed. Anything else is an empty list. */
+export const revisionsFrom = (result: unknown): RevisionEntry[] =>
+  BoardRevisionList.safeParse(answerIn(result)).data?.revisions ?? []
+
+/** The point that the core service has saved. */
+export const savedPointFrom = (result: unknown): RevisionEntry | undefined =>
+  BoardCheckpoint.pick({ revision: true }).safeParse(answerIn(result)).data?.revision
+
+function answerIn(result: unknown): unknown {
+  const envelope = record(result)
+  return envelope && 'json' in envelope ? envelope.json : result
 }
 
 const LABELS: Record<string, string> = { worktree: 'Current files', HEAD: 'Latest commit' }
 const SAVED = 'saved:'
 const SHORT = 8
 
-/** @ahead What a revision is called in lists. */
+/** What a revision is called in lists. */
 export function shortRef(ref: string): string {
   if (Object.hasOwn(LABELS, ref)) return LABELS[ref] ?? ref
   if (ref.startsWith(SAVED)) return `Saved point · ${ref.slice(SAVED.length, SAVED.length + SHORT)}`

@@ -1,0 +1,41 @@
+import { Button } from '../../kit/button.tsx'
+import type { Revisions } from './use-revisions.ts'
+
+interface Props {
+  revisions: Revisions
+  /** What the comparison on show had to leave out. */
+  problems: readonly string[] | undefined
+}
+
+/** What went wrong, and what has been done. */
+export function DiffNotices({ revisions, problems = [] }: Props) {
+  const { comparingFailure, savingFailure, listingFailure, isPointSaved, canAct, loadRevisions } = revisions
+  return (
+    <div className="grid flex-none gap-1 px-(--zq-canvas-gutter) py-1.5 text-sm empty:hidden">
+      {comparingFailure && (
+        <p role="alert" className="text-danger">
+          {comparingFailure}
+        </p>
+      )}
+      {savingFailure && (
+        <p role="alert" className="text-warning">
+          {savingFailure}
+        </p>
+      )}
+      {isPointSaved && <p role="status">Comparison point saved. Make a change, then compare it with Current files.</p>}
+      {listingFailure && (
+        <p role="alert" className="flex flex-wrap items-center gap-2 text-warning">
+          Could not load revision history. {listingFailure}
+          <Button size="sm" disabled={!canAct} onClick={() => void loadRevisions()}>
+            Retry revision history
+          </Button>
+        </p>
+      )}
+      {problems.map((problem) => (
+        <p key={problem} className="text-warning">
+          {problem}
+        </p>
+      ))}
+    </div>
+  )
+}
