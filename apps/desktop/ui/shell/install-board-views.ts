@@ -50,7 +50,7 @@ Object.assign(
     art: null,
     notes: NotesTab,
     diff: onDemand(async () => (await import('../review/changes/diff-tab.tsx')).DiffTab),
-    comments: null,
+    comments: onDemand(async () => (await import('../review/comments/review-comments.tsx')).ReviewComments),
     updates: null,
     placement: onDemand(
       async () => (await import('../placement/workspace/placement-tab.tsx')).PlacementTab,
