@@ -39,15 +39,15 @@ export class ArtworkChangedError extends Error {
   /** It was this page after all, by a save that it hasn't heard of any more. */
   readonly isOwn: boolean
 
-  constructor(savedText: string | null) {
+  constructor(client: FileCore, savedText: string | null) {
     super('Saved artwork changed elsewhere. Keep this draft and review the saved version before replacing it.')
     this.savedText = savedText
-    this.isOwn = savedText !== null && ownTexts.has(savedText)
+    this.isOwn = ownTexts.get(client) === savedText
   }
 }
 
-/** All that this page has tried to save: even if no answer came it may have been saved. */
-const ownTexts = new Set<string>()
+/** The record that this page has tried to save last: even if no answer came it may have been saved. */
+const ownTexts = new WeakMap<FileCore, string>()
 
 const asText = (text: string) => text
 const savedText = (client: FileCore, projectId: string) =>
@@ -60,7 +60,7 @@ export async function saveBoardArtwork(order: Order): Promise<LoadedArtwork> {
   const text = `${JSON.stringify(record, null, 2)}\n`
   const saved = savedText(client, projectId)
   const expectKnown = (now: string | null) => {
-    if (now !== expectedText) throw new ArtworkChangedError(now)
+    if (now !== expectedText) throw new ArtworkChangedError(client, now)
   }
 
   expectKnown(await saved.read())
@@ -70,7 +70,7 @@ export async function saveBoardArtwork(order: Order): Promise<LoadedArtwork> {
   }
   await saved.change((now) => {
     expectKnown(now)
-    ownTexts.add(text)
+    ownTexts.set(client, text)
     return text
   })
   if ((await saved.read()) !== text) {

@@ -1,0 +1,129 @@
+import { BOARD_ARTWORK_PATH } from '@orvenix/model/board-artwork'
+import { expect, vi } from 'vitest'
+import { artworkWindow, squarePicture } from '../../../../../tests/artwork-window.ts'
+import type { TestCore } from '../../../../../tests/core-process.ts'
+import { test } from '../../../../../tests/page-running-core.ts'
+import { isDraftSaved } from './artwork-state.ts'
+
+const DRAFT_PATH = 'board-art/draft.json'
+
+/** A project with a picture in its artwork, open in a window. */
+async function badge(core: TestCore) {
+  const here = artworkWindow(core)
+  const { id } = await here.client.createProject('Badge')
+  const artwork = await here.open(id)
+  await artwork.onFile(await squarePicture())
+  await artwork.rest()
+  return { ...here, id, artwork }
+}
+
+test('a draft comes back as it was, and a burst of edits is written once', async ({ core }) => {
+  const { client, id, artwork } = await badge(core)
+  const write = vi.spyOn(client, 'writeFile')
+  artwork.chooseOutline('circle')
+  for (let percent = 20; percent <= 60; percent++) artwork.set({ threshold: percent / 100 })
+  artwork.zoomIn()
+  await artwork.rest()
+  expect(write).toHaveBeenCalledOnce()
+  expect(artwork.state().saveStatus).toBe('Draft saved in project')
+  artwork.close()
+
+  const later = artworkWindow(core)
+  const read = vi.spyOn(later.client, 'writeFile')
+  const { state, removeImage, rest } = await later.open(id)
+  expect(state()).toMatchObject({ sourceName: 'logo.png', outline: 'circle', widthMm: 50, threshold: 0.6, zoom: 1.25 })
+  expect(state().marks).toBe(artwork.state().marks)
+  expect(read).not.toHaveBeenCalled()
+
+  removeImage()
+  await rest()
+  expect(await later.client.readJson(id, DRAFT_PATH)).toMatchObject({ source: null, sourceName: null })
+})
+
+test('edits outlive a page that ends before they are saved, also without a core service', async ({ core }) => {
+  const { client, id, artwork } = await badge(core)
+  artwork.toggleLayer('mask')
+  const second = await artworkWindow(core).open(id) // as after a reload: the first page saves no more
+  expect(second.state().layers).toEqual(['silk', 'mask'])
+
+  vi.spyOn(client, 'writeFile').mockRejectedValue(new Error('The core service is gone.'))
+  artwork.set({ invert: true })
+  await artwork.onFile(await squarePicture('other.png', 32))
+  await artwork.rest()
+  expect(artwork.state()).toMatchObject({ draftSaveError: 'The core service is gone.', saveStatus: 'Draft not saved' })
+  const third = await artworkWindow(core).open(id)
+  expect(third.state()).toMatchObject({
+    sourceName: 'other.png',
+    gray: { width: 32 },
+    invert: true,
+    draftSaveError: null,
+  })
+})
+
+test('a draft that another window has saved is replaced only when the user says so', async ({ core }) => {
+  const { client, id, artwork } = await badge(core)
+  const other = await artworkWindow(core).open(id)
+  other.set({ style: 'poster' })
+  await other.rest()
+  const theirs = await client.readFile(id, DRAFT_PATH)
+
+  for (const threshold of [0.3, 0.4]) {
+    artwork.set({ threshold })
+    await artwork.rest()
+    expect(artwork.state().draftSaveError).toMatch(/^Another window has saved a draft/)
+    expect(await client.readFile(id, DRAFT_PATH)).toBe(theirs)
+  }
+  expect((await artworkWindow(core).open(id)).state()).toMatchObject({ style: 'poster', threshold: 0.5 })
+
+  artwork.retryDraftSave()
+  await artwork.rest()
+  expect(artwork.state().draftSaveError).toBeNull()
+  expect(await client.readJson(id, DRAFT_PATH)).toMatchObject({ options: { threshold: 0.4 } })
+})
+
+test('saved artwork is found again, and nobody saves over what others have saved without knowing it', async ({
+  core,
+}) => {
+  const { client, id, artwork } = await badge(core)
+  const other = await artworkWindow(core).open(id)
+  await artwork.saveDraft()
+  expect(artwork.state()).toMatchObject({ error: null, note: { title: 'Artwork saved' } })
+  expect(isDraftSaved(artwork.state())).toBe(true)
+  const saved = await client.readFile(id, BOARD_ARTWORK_PATH)
+
+  other.chooseColor('black')
+  await other.rest()
+  await other.saveDraft()
+  expect(other.state().error).toMatch(/^Saved artwork changed elsewhere\./)
+  expect(isDraftSaved(other.state())).toBe(false)
+  expect(await client.readFile(id, BOARD_ARTWORK_PATH)).toBe(saved)
+  await other.saveDraft()
+  expect(await client.readJson(id, BOARD_ARTWORK_PATH)).toMatchObject({ settings: { color: 'black' } })
+
+  const copy = await client.createProject('Copy')
+  const record = JSON.parse(saved) as { source: { path: string } }
+  const { source } = record
+  await client.writeFile(copy.id, source.path, await client.readFileBlob(id, source.path))
+  await client.writeFile(
+    copy.id,
+    BOARD_ARTWORK_PATH,
+    JSON.stringify({ ...record, owner: { projectId: copy.id, board: 'root' } }),
+  )
+  const restored = await artworkWindow(core).open(copy.id)
+  expect(restored.state()).toMatchObject({ color: 'green', saveStatus: 'Draft saved in project' })
+  expect(isDraftSaved(restored.state())).toBe(true)
+})
+
+test('a broken picture ends in a sentence, and the artwork stays', async ({ core }) => {
+  const { artwork } = await badge(core)
+  const { sourceImage, svg } = artwork.state()
+  await artwork.onFile(new File(['no picture'], 'photo.jpg'))
+  expect(artwork.state()).toMatchObject({
+    error: 'We couldn’t read this image. Try another image or export it again as PNG.',
+    loading: false,
+    sourceImage,
+    svg,
+  })
+  await artwork.onFile(new File(['BM'], 'logo.bmp'))
+  expect(artwork.state().error).toBe('Choose a PNG, JPG, WebP, or GIF image.')
+})
