@@ -16,7 +16,7 @@ export default {
   ignoreExportsUsedInFile: true,
   tags: ['-ahead'],
   ignoreBinaries: ['Xvfb', 'reg', 'wine', 'xdg-mime', 'xdg-open'],
-  ignoreDependencies: ['tailwindcss', 'pako'], // the second until ui/artwork/ is shown
+  ignoreDependencies: ['tailwindcss'], // the second until ui/artwork/ is shown
   treatConfigHintsAsErrors: true,
   vitest: false, // it would take every test for a program
   workspaces: {
