@@ -1,8 +1,11 @@
 import { type CSSProperties, useState } from 'react'
 import { Field, Input } from './field.tsx'
+import { Tooltip } from './tooltip.tsx'
 
 interface Props {
   label: string
+  /** Stands above the field in place of the label, where that is a heading already. */
+  caption?: string
   /** As "#f4efd8"; null while none is chosen. */
   value: string | null
   onChange: (color: string) => void
@@ -12,7 +15,7 @@ interface Props {
 }
 
 /** A colour to pick from the system's wheel or to write down. */
-export function ColorField({ label, value, onChange, size, disabled, className }: Props) {
+export function ColorField({ label, caption = label, value, onChange, size, disabled, className }: Props) {
   const [edit, setEdit] = useState({ of: value, text: value ?? '' })
   if (edit.of !== value) setEdit({ of: value, text: value ?? '' })
   const isValid = isHexColor(edit.text) || (edit.text === '' && value === null)
@@ -22,7 +25,7 @@ export function ColorField({ label, value, onChange, size, disabled, className }
     if (isHexColor(text)) onChange(text.toLowerCase())
   }
   return (
-    <Field label={label} error={!isValid && 'Use # followed by six hex digits.'} className={className}>
+    <Field label={caption} error={!isValid && 'Use # followed by six hex digits.'} className={className}>
       <Input
         aria-label={`${label} hex`}
         aria-labelledby={undefined}
@@ -36,16 +39,18 @@ export function ColorField({ label, value, onChange, size, disabled, className }
         onChange={(event) => write(event.currentTarget.value)}
         before={
           <span className="relative grid flex-none">
-            <input
-              type="color"
-              aria-label={`${label} color wheel`}
-              className="peer absolute -inset-1.5 size-6 cursor-pointer opacity-0"
-              disabled={disabled}
-              value={value ?? '#ffffff'}
-              onChange={(event) => onChange(event.currentTarget.value)}
-            />
+            <Tooltip text="Color wheel · choose any color" className="peer absolute -inset-1.5 size-6">
+              <input
+                type="color"
+                aria-label={`${label} color wheel`}
+                className="size-full cursor-pointer opacity-0"
+                disabled={disabled}
+                value={value ?? '#ffffff'}
+                onChange={(event) => onChange(event.currentTarget.value)}
+              />
+            </Tooltip>
             <i
-              className="zq-swatch pointer-events-none outline-offset-2 outline-accent peer-focus-visible:outline-2"
+              className="zq-swatch pointer-events-none outline-offset-2 outline-accent peer-has-focus-visible:outline-2"
               style={{ '--swatch': value ?? 'transparent' } as CSSProperties}
             />
           </span>

@@ -9,6 +9,8 @@ interface Props {
   children?: ReactNode
   className?: string | undefined
   ariaLabel?: string | undefined
+  /** What it leads to is what one sees. */
+  current?: boolean
   /** Which edge of the button the menu keeps to. */
   align?: 'start' | 'end'
 }
@@ -17,7 +19,8 @@ interface Props {
 const FIELDS = 'input, select, textarea'
 
 /** A button with a menu below it. Arrow keys go through its rows; where it also holds fields, Tab does. */
-export function WorkspaceMenu({ label, children, className, ariaLabel, align = 'start' }: Props) {
+export function WorkspaceMenu(props: Props) {
+  const { label, children, className, ariaLabel, current = false, align = 'start' } = props
   const [open, setOpen] = useState(false)
   const [hasFields, setHasFields] = useState(false)
   const menuRef = useRef<HTMLDetailsElement>(null)
@@ -41,6 +44,7 @@ export function WorkspaceMenu({ label, children, className, ariaLabel, align = '
         {...tip}
         ref={summaryRef}
         aria-label={ariaLabel}
+        aria-current={current ? 'page' : undefined}
         className="zq-button"
         data-variant="ghost"
         data-size="sm"

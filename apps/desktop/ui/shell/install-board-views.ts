@@ -47,7 +47,7 @@ Object.assign(
     renders: RendersTab,
     files: FilesTab,
     bom: onDemand(async () => (await import('../parts/shopping/shopping-list-tab.tsx')).ShoppingListTab),
-    art: null,
+    art: onDemand(async () => (await import('../artwork/editor/art-tab.tsx')).ArtTab),
     notes: NotesTab,
     diff: onDemand(async () => (await import('../review/changes/diff-tab.tsx')).DiffTab),
     comments: onDemand(async () => (await import('../review/comments/review-comments.tsx')).ReviewComments),

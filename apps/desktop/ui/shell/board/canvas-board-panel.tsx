@@ -134,10 +134,15 @@ function BoardTools({ tab, order, drawing, openOrder }: Panel) {
     order && SCREENS.orderFlow && { label: 'Order options', run: openOrder },
   ].filter((tool) => !!tool)
   if (tools.length === 0) return null
+  const shown = tools.find((tool) => tool.current)
   return (
     <>
       <hr />
-      <WorkspaceMenu ariaLabel="More board tools" label={<Icon name="more" aria-hidden />}>
+      <WorkspaceMenu
+        ariaLabel={shown ? `More board tools: ${shown.label}` : 'More board tools'}
+        current={shown !== undefined}
+        label={<Icon name="more" aria-hidden />}
+      >
         <p className="zq-menu-caption">Board tools</p>
         {tools.map(({ label, run, current }) => (
           <button key={label} type="button" aria-current={current ? 'page' : undefined} onClick={run}>

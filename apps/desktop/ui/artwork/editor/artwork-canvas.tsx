@@ -1,0 +1,92 @@
+import type { CSSProperties } from 'react'
+import { useStore } from 'zustand'
+import { Button } from '../../kit/button.tsx'
+import { CanvasToolButton } from '../../kit/canvas-tool-button.tsx'
+import { WorkspaceMenu } from '../../kit/workspace-menu.tsx'
+import type { ArtworkState } from '../workspace/artwork-state.ts'
+import type { ArtworkWorkspace } from '../workspace/artwork-workspace.ts'
+import { ArtPlacementOverlay, BORDER_MM } from './placement-overlay.tsx'
+
+const ZOOM = { min: 0.5, max: 3 }
+
+interface Props {
+  workspace: ArtworkWorkspace
+}
+
+/** The finished board with the handles of the image, and below it the zoom and what is shown. */
+export function ArtworkCanvas({ workspace }: Props) {
+  const { view, set } = workspace
+  const state = useStore(view)
+  const { svg, sourceUrl, sourceName, zoom, previewAspect, placing, resolvedPlacement, layers } = state
+  return (
+    <figure className="zq-artwork-canvas">
+      <div className="zq-artwork-view" style={{ '--zoom': zoom, '--aspect': previewAspect } as CSSProperties}>
+        <div className="zq-artwork-surface">
+          <img
+            src={svg ?? undefined}
+            alt="PCB artwork preview"
+            draggable={false}
+            style={{ clipPath: boardShape(state) }}
+            onLoad={({ currentTarget: { naturalWidth, naturalHeight } }) => {
+              if (naturalWidth > 0 && naturalHeight > 0) set({ previewAspect: naturalWidth / naturalHeight })
+            }}
+          />
+          {placing && resolvedPlacement && (
+            <ArtPlacementOverlay
+              crop={state.crop}
+              value={resolvedPlacement}
+              onChange={(placement) => set({ placement })}
+              widthMm={state.widthMm}
+              heightMm={state.heightMm}
+              lock={state.lockProportions}
+              disabled={state.busy || state.loading || !state.hydrated}
+            />
+          )}
+        </div>
+      </div>
+      <div className="zq-artwork-foot">
+        <div className="zq-float zq-toolbar">
+          <CanvasToolButton
+            label="Zoom out"
+            icon="minus"
+            className="size-8"
+            disabled={zoom <= ZOOM.min}
+            onClick={workspace.zoomOut}
+          />
+          <output className="w-11 text-center text-sm tabular-nums">{Math.round(zoom * 100)}%</output>
+          <CanvasToolButton
+            label="Zoom in"
+            icon="plus"
+            className="size-8"
+            disabled={zoom >= ZOOM.max}
+            onClick={workspace.zoomIn}
+          />
+          <hr />
+          <Button variant="ghost" size="sm" onClick={workspace.zoomToFit}>
+            Fit
+          </Button>
+        </div>
+        {sourceUrl && (
+          <WorkspaceMenu label="Source image" className="zq-artwork-original">
+            <figure>
+              <img src={sourceUrl} alt={`Source: ${sourceName ?? 'uploaded image'}`} />
+              <figcaption className="zq-menu-caption">Source image</figcaption>
+            </figure>
+          </WorkspaceMenu>
+        )}
+      </div>
+      <figcaption>
+        Artwork preview · {layers.map((layer) => (layer === 'silk' ? 'silkscreen' : layer)).join(' + ')}
+      </figcaption>
+    </figure>
+  )
+}
+
+/** The picture has a dark surround, as files do. On the canvas the board lies on the canvas's own ground. */
+function boardShape({ outline, widthMm, heightMm }: ArtworkState): string {
+  const [width, height] = [widthMm + 2 * BORDER_MM, heightMm + 2 * BORDER_MM]
+  const percent = (length: number, of: number) => `${(100 * length) / of}%`
+  const radius = { rectangle: 0, rounded: 0.08, circle: 0.5 }[outline] * Math.min(widthMm, heightMm)
+  const inset = `${percent(BORDER_MM, height)} ${percent(BORDER_MM, width)}`
+  return `inset(${inset} round ${percent(radius, width)} / ${percent(radius, height)})`
+}

@@ -1,0 +1,47 @@
+import { useStore } from 'zustand'
+import { Button } from '../../kit/button.tsx'
+import { FeedbackNotice } from '../../kit/feedback-notice.tsx'
+import type { ArtworkWorkspace } from '../workspace/artwork-workspace.ts'
+
+/** The artwork couldn't be kept; it is still on the screen. */
+export function DraftNotice({ workspace }: { workspace: ArtworkWorkspace }) {
+  const { draftSaveError, draftSaving, hydrated, busy, loading } = useStore(workspace.view)
+  if (draftSaveError === null) return null
+  return (
+    <FeedbackNotice
+      tone="error"
+      title="Draft not saved"
+      actions={
+        <Button size="sm" disabled={draftSaving || !hydrated || busy || loading} onClick={workspace.retryDraftSave}>
+          {draftSaving ? 'Retrying draft save…' : 'Retry draft save'}
+        </Button>
+      }
+    >
+      <p>{draftSaveError}</p>
+      <p>Your changes are kept in this window. Retry to save them before closing the app.</p>
+    </FeedbackNotice>
+  )
+}
+
+/** What went wrong with the artwork that is on the screen. */
+export function ArtworkNotice({ workspace }: { workspace: ArtworkWorkspace }) {
+  const error = useStore(workspace.view, (state) => state.error)
+  const restoreFailed = useStore(workspace.view, (state) => state.restoreFailed)
+  if (!error) return null
+  return (
+    <FeedbackNotice
+      tone="error"
+      title="Artwork needs attention"
+      actions={
+        restoreFailed && (
+          <Button size="sm" onClick={workspace.retryRestore}>
+            Retry saved artwork
+          </Button>
+        )
+      }
+    >
+      <p>{error}</p>
+      {restoreFailed && <p>The draft stays visible. Retry before changing or saving it.</p>}
+    </FeedbackNotice>
+  )
+}

@@ -1,0 +1,68 @@
+import { type RefObject, useLayoutEffect, useRef } from 'react'
+import { useStore } from 'zustand'
+import { ConfirmationToast } from '../../kit/confirmation-toast.tsx'
+import { useFileDrop } from '../../kit/file-drop.ts'
+import { focusIfLost } from '../../kit/focus.ts'
+import { useArtworkWorkspace } from '../workspace/use-artwork.ts'
+import { ArtworkPreview } from './artwork-preview.tsx'
+import { ArtworkTools } from './artwork-tools.tsx'
+import './artwork.css'
+
+/** Turns a picture into artwork on a board: its tools at the left, the finished board beside them. */
+export function ArtworkScreen({ projectId }: { projectId: string | null }) {
+  const workspace = useArtworkWorkspace(projectId)
+  const hasImage = useStore(workspace.view, ({ gray }) => gray !== null)
+  const isBusy = useStore(workspace.view, ({ busy }) => busy)
+  const note = useStore(workspace.view, (state) => (state.error ? null : state.note))
+  const screenRef = useRef<HTMLDivElement>(null)
+  const inputRef = useRef<HTMLInputElement>(null)
+  const chooseImage = () => inputRef.current?.click()
+  const drop = useFileDrop(([file]) => void workspace.onFile(file), isBusy)
+  useFocusOnImage(screenRef, useStore(workspace.view, ({ loading }) => loading) ? null : hasImage)
+  return (
+    <div ref={screenRef} className="zq-artwork" data-over={drop.isOver || undefined} {...drop.props}>
+      <input
+        ref={inputRef}
+        type="file"
+        hidden
+        accept="image/png,image/jpeg,image/webp,image/gif"
+        aria-label="Choose artwork image"
+        onChange={({ currentTarget }) => {
+          const file = currentTarget.files?.[0]
+          currentTarget.value = '' // the same file can be chosen again
+          void workspace.onFile(file)
+        }}
+      />
+      <div className="zq-artwork-room">
+        {hasImage && <ArtworkTools workspace={workspace} isOver={drop.isOver} onChooseImage={chooseImage} />}
+        <ArtworkPreview workspace={workspace} isOver={drop.isOver} onChooseImage={chooseImage} />
+      </div>
+      {note && !note.persistent && (
+        <ConfirmationToast key={`${note.title}\n${note.message}`} title={note.title} onDismiss={workspace.dismissNote}>
+          {note.message}
+        </ConfirmationToast>
+      )}
+    </div>
+  )
+}
+
+/**
+ * The button that chooses the image stands elsewhere once there is one, and while it is read there is none. Whoever works with
+ * the keyboard finds themselves at the new one. `hasImage` is null in the meantime.
+ */
+function useFocusOnImage(screenRef: RefObject<HTMLElement | null>, hasImage: boolean | null) {
+  const isWorking = useRef(false)
+  useLayoutEffect(() => {
+    const screen = screenRef.current
+    if (!screen) return undefined
+    const note = ({ target }: FocusEvent) => {
+      isWorking.current = screen.contains(target as Node)
+    }
+    document.addEventListener('focusin', note)
+    return () => document.removeEventListener('focusin', note)
+  }, [screenRef])
+  useLayoutEffect(() => {
+    if (hasImage === null || !isWorking.current) return undefined
+    return focusIfLost(() => screenRef.current?.querySelector<HTMLElement>('[data-choose-image]'))
+  }, [screenRef, hasImage])
+}

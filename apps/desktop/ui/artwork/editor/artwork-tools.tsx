@@ -1,0 +1,143 @@
+import { useStore } from 'zustand'
+import { Button, IconButton } from '../../kit/button.tsx'
+import { FeedbackNotice } from '../../kit/feedback-notice.tsx'
+import { basename } from '../../kit/file-kinds.ts'
+import { Icon } from '../../kit/icon.tsx'
+import { Tooltip } from '../../kit/tooltip.tsx'
+import { WorkspaceMenu } from '../../kit/workspace-menu.tsx'
+import { useUiStore } from '../../state/ui-store.ts'
+import { BOARD_ARTWORK_PATH } from '@orvenix/model/board-artwork'
+import { hasCertainBoard, isDraftSaved, isUnavailable } from '../workspace/artwork-state.ts'
+import type { ArtworkWorkspace } from '../workspace/artwork-workspace.ts'
+import { ArtworkNotice, DraftNotice } from './artwork-notices.tsx'
+import { ArtworkSettings } from './artwork-settings.tsx'
+
+interface Props {
+  workspace: ArtworkWorkspace
+  /** A file is held above the screen. */
+  isOver: boolean
+  onChooseImage: () => void
+}
+
+/** The image, how it becomes artwork, and what is done with that. */
+export const ArtworkTools = ({ workspace, ...rest }: Props) => (
+  <aside aria-label="Artwork tools" className="zq-artwork-tools zq-panel zq-float">
+    <Head workspace={workspace} />
+    <div className="zq-body grid content-start gap-4 pt-1">
+      <DraftNotice workspace={workspace} />
+      <ArtworkNotice workspace={workspace} />
+      <SourceImage workspace={workspace} {...rest} />
+      <ArtworkSettings workspace={workspace} />
+    </div>
+    <Actions workspace={workspace} />
+  </aside>
+)
+
+function Head({ workspace: { projectId, view } }: Pick<Props, 'workspace'>) {
+  const name = useStore(view, ({ project }) => project.name)
+  const status = useStore(view, (state) => (isDraftSaved(state) ? 'Artwork saved to project' : state.saveStatus))
+  return (
+    <header className="zq-head">
+      <div className="zq-lines py-1.5">
+        <h2 className="text-base">Artwork tools</h2>
+        <Tooltip text="Artwork belongs to this project’s root board. Chat selection does not change its owner.">
+          <small className="truncate text-sm text-muted">
+            {projectId === null ? 'Unassigned artwork draft' : `Project artwork · ${name ?? 'this project'}`}
+          </small>
+        </Tooltip>
+      </div>
+      <p role="status" className="zq-hint max-w-36 pe-2 text-end">
+        {status}
+      </p>
+    </header>
+  )
+}
+
+function SourceImage({ workspace, isOver, onChooseImage }: Props) {
+  const { sourceName, sourceUrl, busy, loading, hydrated } = useStore(workspace.view)
+  return (
+    <div className="zq-artwork-source" data-over={isOver || undefined}>
+      <div className="flex items-center gap-3">
+        <span className="zq-artwork-thumb">
+          {sourceUrl ? <img src={sourceUrl} alt="" draggable={false} /> : <Icon name="image" aria-hidden />}
+        </span>
+        <div className="zq-lines">
+          <Tooltip text={sourceName ?? undefined}>
+            <b className="truncate font-medium">{basename(sourceName ?? '')}</b>
+          </Tooltip>
+          <small>or drag a picture here</small>
+        </div>
+        <IconButton
+          title="Remove image"
+          aria-description="Clears the saved artwork image. Board and color settings are kept."
+          disabled={busy || !hydrated}
+          onClick={workspace.removeImage}
+        >
+          <Icon name="trash" width={16} height={16} aria-hidden />
+        </IconButton>
+      </div>
+      <Button size="sm" data-choose-image="" disabled={busy || loading || !hydrated} onClick={onChooseImage}>
+        <Icon name="image" width={16} height={16} aria-hidden />
+        Replace image
+      </Button>
+      <p className="zq-hint text-xs">PNG, JPG, WebP, GIF · up to 12 MB</p>
+    </div>
+  )
+}
+
+function Actions({ workspace }: Pick<Props, 'workspace'>) {
+  const { projectId, view } = workspace
+  const state = useStore(view)
+  const { busy, colorMode, error, hydrated, note, project, restoreFailed } = state
+  const isOff = isUnavailable(state)
+  return (
+    <footer className="grid gap-2">
+      {!error && note?.persistent && (
+        <FeedbackNotice tone="success" title={note.title} onDismiss={workspace.dismissNote}>
+          {note.message}
+        </FeedbackNotice>
+      )}
+      <div className="flex gap-2">
+        <Button
+          variant="primary"
+          size="sm"
+          className="flex-1"
+          disabled={!hydrated || isOff || restoreFailed || (projectId !== null && !hasCertainBoard(project))}
+          onClick={() => void workspace.saveDraft()}
+        >
+          {busy ? 'Saving…' : 'Save artwork'}
+        </Button>
+        <WorkspaceMenu
+          className="zq-artwork-export"
+          align="end"
+          label={
+            <>
+              Export and save
+              <Icon name="chevronDown" width={14} height={14} aria-hidden />
+            </>
+          }
+        >
+          <button type="button" disabled={isOff} onClick={() => void workspace.downloadLocal()}>
+            {colorMode === 'multicolor' ? 'Download color reference ZIP' : 'Download standalone art Gerbers'}
+          </button>
+          <button type="button" disabled={isOff} onClick={() => void workspace.newProject()}>
+            Generate standalone art project
+          </button>
+          <button type="button" disabled={isOff || projectId === null} onClick={() => void workspace.saveExport()}>
+            Save export in project
+          </button>
+          {projectId !== null && (
+            <button type="button" onClick={() => useUiStore.getState().openProjectFile(BOARD_ARTWORK_PATH)}>
+              Show saved artwork settings
+            </button>
+          )}
+          <p className="zq-menu-caption">
+            Applying artwork to an existing circuit is not available yet. Standalone generation creates PCB and
+            fabrication files.
+          </p>
+        </WorkspaceMenu>
+      </div>
+      <p className="zq-hint text-xs">Save image and settings to this project.</p>
+    </footer>
+  )
+}
