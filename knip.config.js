@@ -7,8 +7,6 @@
 const builtAhead = [
   'ui/enclosure/fit/issue-groups.ts',
   'ui/review/updates/widgets.tsx',
-  'ui/artwork/**',
-  'data/accessors/artwork.ts',
 ]
 
 /** @type {import('knip').KnipConfig} */
@@ -16,7 +14,7 @@ export default {
   ignoreExportsUsedInFile: true,
   tags: ['-ahead'],
   ignoreBinaries: ['Xvfb', 'reg', 'wine', 'xdg-mime', 'xdg-open'],
-  ignoreDependencies: ['tailwindcss'], // the second until ui/artwork/ is shown
+  ignoreDependencies: ['tailwindcss'],
   treatConfigHintsAsErrors: true,
   vitest: false, // it would take every test for a program
   workspaces: {

@@ -203,7 +203,6 @@ export const usePcbPartsNear = (
     (client, id) => inspectPcbParts(client, id, { near: { x, y, radius: NEAR_MM } }, board),
   )
 
-/** @ahead */
 export const usePcbOutline = (projectId: Id, { enabled }: Options = {}) =>
   useInspection(projectDataKey('pcb-outline', projectId), projectId, enabled, inspectPcbOutline)
 

@@ -39,8 +39,12 @@ async function board({ disabled = false } = {}) {
   const send = (target: Element, type: string, x: number, y: number) =>
     target.dispatchEvent(
       new PointerEvent(type, {
-        ...{ bubbles: true, cancelable: true, pointerId: 1, isPrimary: true, button: 0 },
-        ...{ clientX: left + 10 * (x + 4), clientY: top + 10 * (y + 4) },
+        bubbles: true,
+        cancelable: true,
+        pointerId: 1,
+        isPrimary: true,
+        clientX: left + 10 * (x + 4),
+        clientY: top + 10 * (y + 4),
       }),
     )
   const grip = (element: Element) => {

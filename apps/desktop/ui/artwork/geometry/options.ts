@@ -10,14 +10,12 @@ export type ColorMode = NonNullable<Settings['colorMode']>
 export type ImageCrop = Settings['crop']
 export type ArtworkRecolor = NonNullable<Settings['recolor']>
 
-const { style, color, outline, layers, colorMode, crop, recolor } = BoardArtworkSettings.shape
+const { style, color, layers, colorMode, recolor } = BoardArtworkSettings.shape
 /** In the order in which screens offer them, as are the lists below. */
 export const ART_STYLES: readonly ArtStyle[] = style.options
 export const BOARD_COLORS: readonly BoardColor[] = color.options
-export const OUTLINE_KINDS: readonly OutlineKind[] = outline.options
 export const ART_LAYERS: readonly ArtLayer[] = layers.element.options
 export const COLOR_MODES: readonly ColorMode[] = colorMode.unwrap().options
-export const IMAGE_CROPS: readonly ImageCrop[] = crop.options
 export const RECOLOR_MODES: readonly ArtworkRecolor['mode'][] = recolor.unwrap().shape.mode.options
 
 /** Board houses print nothing finer. */
