@@ -4,7 +4,7 @@ import { Inflate } from 'pako'
 export interface RgbaRaster {
   width: number
   height: number
-  data: Uint8Array
+  data: Uint8Array<ArrayBuffer>
 }
 
 interface Layout {
