@@ -3,7 +3,7 @@ import { BOARD_MODEL_PATH, DRC_REPORT_PATH } from '@orvenix/model/project-files'
 import { BOARD_MODEL_REVISION_PATH, BoardModelRevision, PcbCheckSourceReceipt } from '@orvenix/model/receipts'
 import type { ProjectShareSnapshot, SharedBoard } from '@orvenix/model/sharing'
 import * as z from 'zod'
-import { Board, inspectBoardSources } from '../projects/boards.ts'
+import { Board, inspectBoardSources, type Source } from '../projects/boards.ts'
 import { timestamp } from '../base/clock.ts'
 import type { ReadableProject } from '../projects/project.ts'
 
@@ -66,6 +66,10 @@ export async function modelState(
   if (receipt.artifactSha256 !== (await board.project.sha256(path))) return 'artifact-changed'
   return receipt.sourceSha256 === pcbSha256 ? 'source-unchanged' : 'source-changed'
 }
+
+/** The saved 3D model, if it shows the board as it is. */
+export const currentModel = async (board: Board<ReadableProject>, pcbSha256: string): Promise<Source | undefined> =>
+  (await modelState(board, pcbSha256)) === 'source-unchanged' ? board.read(BOARD_MODEL_PATH) : undefined
 
 async function checkState(
   board: Board<ReadableProject>,

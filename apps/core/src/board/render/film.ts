@@ -23,15 +23,16 @@ const LAMPS = 64
 /** Frames in a scene: short ones keep all threads busy to the end, long ones need fewer key frames. */
 const SCENE = 15
 
-/** Everything that painting a video needs, and in which pieces that can be done. */
+/** Everything that painting a video needs, and in which pieces that can be done. The saved `glb` has the parts' real shapes. */
 export async function planFilm(
   board: BoardScene,
   name: string,
   wishes: VideoWishes,
+  glb?: Uint8Array,
 ): Promise<Film & { scenes: Scene[] }> {
   const { preset, durationSec, background, formats } = wishes
   const [width, height] = sizeOf(wishes)
-  const model = await makeModel(board, Math.max(width, height), LAMPS)
+  const model = await makeModel(board, Math.max(width, height), LAMPS, [0, 1], glb)
   const count = durationSec * RATE
   const shots = moments(preset, count, model, width, height, wishes.captions)
   // The poster shows the board whole: exploded views end so.

@@ -1,6 +1,7 @@
 import { BoardPictureFiles } from '@orvenix/model/outputs'
 import * as z from 'zod'
 import { inWorker } from '../../heavy/in-worker.ts'
+import { currentModel } from '../../design/project-status.ts'
 import { expectedPcb, expectedSourceSha256 } from '../../design/saved-pcb.ts'
 import { defineTool } from '../tool.ts'
 
@@ -19,8 +20,9 @@ export const renderBoard = defineTool({
   job: true,
   async run({ expectedSourceSha256: expected, view }, { board, project, signal, progress }) {
     const pcb = await expectedPcb(board, expected)
+    const model = await currentModel(board, pcb.sha256) // it has the parts' real shapes
     progress(0, `Picturing the board: ${view}`)
-    const { png, missing } = await inWorker('pictureBoard', { ...pcb, view }, signal)
+    const { png, missing } = await inWorker('pictureBoard', { ...pcb, glb: model?.data, view }, signal)
     const path = `renders/${view}.png`
     await project.change((writer) => {
       signal.throwIfAborted()

@@ -11,7 +11,7 @@ import * as z from 'zod'
 import { type Source } from '../../projects/boards.ts'
 import { timestamp } from '../../base/clock.ts'
 import { inWorker } from '../../heavy/in-worker.ts'
-import { modelState } from '../../design/project-status.ts'
+import { currentModel } from '../../design/project-status.ts'
 import { renderGlb } from '../pcb/pcb-renders.ts'
 import { expectedPcb, expectedSourceSha256 } from '../../design/saved-pcb.ts'
 import { defineTool, type ToolContext } from '../tool.ts'
@@ -43,10 +43,10 @@ export const renderProductVideo = defineTool({
     const { board, project, signal, progress } = at
     const pcb = await expectedPcb(board, expected)
     progress(0, 'Building the board')
-    const model = await currentModel(at, pcb)
+    const model = await modelOf(at, pcb)
     const formats = FORMATS.filter((format) => wishes.formats.includes(format))
     const { name } = await at.projects.manifest(project)
-    const film = { ...pcb, name, wishes: { ...wishes, formats } }
+    const film = { ...pcb, glb: model.data, name, wishes: { ...wishes, formats } }
     const { videos, poster, missing } = await inWorker('filmBoard', film, signal, { progress })
 
     const revision: ProductVideoInputRevision = {
@@ -54,7 +54,7 @@ export const renderProductVideo = defineTool({
       inputs: [{ path: BOARD_MODEL_PATH, sha256: model.sha256 }],
       outputs: videos.map(({ format, data }) => ({ path: PATHS[format], sha256: sha256(data) })),
     }
-    // The parts are painted from the PCB: the model may show other shapes of them.
+    // The model has the parts' shapes, the PCB all else.
     const filmed = { path: PCB_PATH, sha256: pcb.sha256 }
     const manifest = { generatedAt: timestamp(), boardSource: board.boardSource, filmed, revision }
     const { prefix } = board
@@ -75,9 +75,10 @@ export const renderProductVideo = defineTool({
 })
 
 /** The saved 3D model, by which everybody can tell whether the video still fits the board. It is made anew first if it doesn't. */
-async function currentModel(at: ToolContext, pcb: Source): Promise<Source> {
+async function modelOf(at: ToolContext, pcb: Source): Promise<Source> {
   const { board } = at
-  const isCurrent = (await modelState(board, pcb.sha256)) === 'source-unchanged'
-  if (!isCurrent) await renderGlb.run({ expectedSourceSha256: pcb.sha256 }, at)
+  const current = await currentModel(board, pcb.sha256)
+  if (current) return current
+  await renderGlb.run({ expectedSourceSha256: pcb.sha256 }, at)
   return board.read(BOARD_MODEL_PATH)
 }
