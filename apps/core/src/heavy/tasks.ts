@@ -41,6 +41,7 @@ import { staleCopper } from '../board/pcb/stale-copper.ts'
 import { flag } from '../board/read.ts'
 import { designRules } from '../board/pcb/rules.ts'
 import { readBoard } from '../board/pcb/scene.ts'
+import { compareDesigns, type RevisionFiles } from '../board/revisions/compare-designs.ts'
 import { comparedParts, partsReader, trackTexts } from '../board/revisions/compared-parts.ts'
 import { revisionReader } from '../board/revisions/revision-reader.ts'
 import { RouteRecording } from '../board/route/route-recording.ts'
@@ -224,6 +225,16 @@ export const TASKS = {
     const schematic = await schematicOf(at, settings)
     return { parts: partsOfSchematic(schematic), issues: schematic.issues.map(({ detail }) => detail) }
   },
+
+  /** The files of a schematic, as far as they can be read. */
+  listSheets: async (_input: object, at: At) => (await schematicOf(at, undefined)).files,
+
+  /** Sheets are asked for by the place of their revision, "0/" or "1/", and their path. */
+  compareDesigns: ({ revisions }: { revisions: [RevisionFiles, RevisionFiles] }, at: At) =>
+    compareDesigns(revisions, {
+      board: (data) => readRevision(bytesOf({ data })),
+      sheet: (revision, path) => readerOf(at)(`${revision}/${path}`),
+    }),
 
   partsOfPcb: async (pcb: Pcb) => partsOfBoard(readRevision(bytesOf(pcb))),
 

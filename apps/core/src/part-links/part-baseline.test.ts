@@ -10,6 +10,8 @@ const part = {
   y: 2,
   angle: 0,
   flipped: false,
+  fitted: true,
+  listed: true,
   pads: '1 smd rect',
   pins: [['1', 'SDA']] as [string, string][],
 }

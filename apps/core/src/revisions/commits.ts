@@ -16,34 +16,65 @@ export interface FileCommit {
 
 /** The latest commits that have changed a file, up to `last`, the newest first; none without Git or a repository. */
 export async function commitsOf(folder: string, path: string, most: number, last = 'HEAD'): Promise<FileCommit[]> {
-  if (!isInRepository(folder)) return []
   try {
-    const format = '--format=%cI%x00%s'
-    const list = await git(folder, ['rev-list', `--max-count=${most}`, format, last, '--', `./${path}`])
-    const commits = [...list.matchAll(/^commit (\w+)\n(.*)\0(.*)$/gm)]
-    const names = commits.map(([, sha]) => `${sha}:./${path}`)
+    const commits = await listed(folder, most, last, [`./${path}`])
+    const names = commits.map(({ sha }) => `${sha}:./${path}`)
     const blobs = await git(
       folder,
       ['cat-file', '--batch-check=%(objecttype) %(objectname) %(objectsize)'],
       names.join('\n'),
     )
     const found = blobs.split('\n')
-    return commits.flatMap(([, sha = '', date = '', title], index) => {
+    return commits.flatMap((commit, index) => {
       const [, blob, size] = /^blob (\w+) (\d+)$/.exec(found[index] ?? '') ?? []
-      if (!blob) return [] // the commit has removed the file
-      return [
-        {
-          sha,
-          title: title || sha.slice(0, 8),
-          date: new Date(date).toISOString(),
-          blob,
-          isTooLarge: Number(size) > constants.MAX_STRING_LENGTH,
-        },
-      ]
+      return blob ? [{ ...commit, blob, isTooLarge: isTooLarge(size) }] : [] // the commit has removed the file
     })
   } catch {
     return []
   }
+}
+
+const isTooLarge = (size: string | undefined) => Number(size) > constants.MAX_STRING_LENGTH
+
+export type Commit = Pick<FileCommit, 'sha' | 'title' | 'date'>
+
+/** The latest commits that have changed a board or a schematic in a folder of the project or below, the newest first. */
+export async function designCommits(folder: string, prefix: string, most: number): Promise<Commit[]> {
+  const within = prefix.replace(/[*?[\]\\]/g, '\\$&')
+  const files = ['kicad_pcb', 'kicad_sch'].map((ending) => `:(glob)${within}**/*.${ending}`)
+  return listed(folder, most, 'HEAD', files).catch(() => [])
+}
+
+async function listed(folder: string, most: number, last: string, paths: string[]): Promise<Commit[]> {
+  if (!isInRepository(folder)) return []
+  const list = await git(folder, ['rev-list', `--max-count=${most}`, '--format=%cI%x00%s', last, '--', ...paths])
+  return [...list.matchAll(/^commit (\w+)\n(.*)\0(.*)$/gm)].map(([, sha = '', date = '', title]) => ({
+    sha,
+    title: title || sha.slice(0, 8),
+    date: new Date(date).toISOString(),
+  }))
+}
+
+export interface CommittedFiles extends Commit {
+  /** Git's names of the files of a design, by their paths in the project. */
+  blobs: ReadonlyMap<string, string>
+}
+
+/** What KiCad reads of a design. */
+const OF_DESIGN = /\.kicad_(?:pcb|sch|pro|wks)$/i
+
+/** The designs in a folder as they were at a commit; undefined when there is no such commit. */
+export async function committedFiles(folder: string, ref: string): Promise<CommittedFiles | undefined> {
+  const [commit] = await listed(folder, 1, ref, []).catch(() => [])
+  if (!commit) return undefined
+  // Links aren't followed: they could lead anywhere.
+  const files = (await git(folder, ['ls-tree', '-r', '-l', '-z', commit.sha])).matchAll(
+    /100\d+ blob (\w+) +(\d+)\t([^\0]+)\0/g,
+  )
+  const blobs = [...files].flatMap(([, blob = '', size, path = '']) =>
+    OF_DESIGN.test(path) && !isTooLarge(size) ? [[path, blob] as const] : [],
+  )
+  return { ...commit, blobs: new Map(blobs) }
 }
 
 /** On a Mac without developer tools, merely asking Git makes the system offer them, again and again. */

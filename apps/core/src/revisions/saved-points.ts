@@ -62,15 +62,19 @@ export async function savedFile(project: ReadableProject, point: KnownPoint, pat
 }
 
 /** Saves files of the project as they are now, unless they are still those of the last point that has the same ones. */
-export const savePoint = (project: Project, label: string, paths: string[]): Promise<{ created: boolean }> =>
+export const savePoint = (
+  project: Project,
+  label: string,
+  paths: string[],
+): Promise<{ created: boolean; point: Pick<KnownPoint, 'id' | 'label' | 'savedAt'> }> =>
   project.change(async (writer) => {
     const files = await Promise.all(paths.map(async (path) => ({ path, data: await project.read(path) })))
     const { points } = await savedPoints(project)
     const last = points.findLast((point) => paths.every((path) => path in point.files))
-    if (last && (await holds(project, last, files))) return { created: false }
-    const point = { label, savedAt: timestamp(), files }
-    for (const [path, content] of await pointFiles(randomUUID(), point)) await writer.write(path, content)
-    return { created: true }
+    if (last && (await holds(project, last, files))) return { created: false, point: last }
+    const point = { id: randomUUID(), label, savedAt: timestamp(), files }
+    for (const [path, content] of await pointFiles(point.id, point)) await writer.write(path, content)
+    return { created: true, point }
   })
 
 /** The files of a saved point, in the order in which they have to be written. */

@@ -38,6 +38,7 @@ import { pcbPlace } from './pcb/pcb-place.ts'
 import { renderPcbDisplay } from './pcb/pcb-display.ts'
 import { renderPcbReadiness } from './pcb/pcb-readiness.ts'
 import { renderBoardLayers, renderGlb, renderPcbSvg } from './pcb/pcb-renders.ts'
+import { boardRevisionCheckpoint, boardRevisionDiff, boardRevisionList } from './project/design-revisions.ts'
 import { boardRevisionCompare, boardRevisionSave, boardRevisionTimeline } from './project/revisions.ts'
 import { renderBoard } from './exports/render-board.ts'
 import { renderProductVideo } from './exports/render-video.ts'
@@ -105,6 +106,9 @@ const DESIGN_TOOLS: Tool[] = [
   boardRevisionTimeline,
   boardRevisionCompare,
   boardRevisionSave,
+  boardRevisionList,
+  boardRevisionCheckpoint,
+  boardRevisionDiff,
   connectionList,
   connectionSuggest,
   connectionAdd,
@@ -134,7 +138,7 @@ const DESIGN_TOOLS: Tool[] = [
 export const TOOLS: Tool[] = [...DESIGN_TOOLS, loadToolset(DESIGN_TOOLS)]
 
 /** These leave the design as it is, and save what they make of it. */
-const SAVES_FILES = /^(?:render|export|verify)_/
+const SAVES_FILES = /^(?:render|export|verify)_|^board_revision_diff$/
 
 export function toolManifest(tools: Tool[]): ToolManifestEntry[] {
   return tools.map(({ name, toolset, title, description, args, readOnly, job }) => {

@@ -1,8 +1,9 @@
 import { child, num, parse, type KicadList } from '@orvenix/common/kicad/tree'
+import type { Point } from '@orvenix/common/polygons'
 import { withBracedBars } from '../pcb/board-texts.ts'
 import { namedParts } from '../pcb/drawn-parts.ts'
 import { padOffset, type BoardPad } from '../pcb/pads.ts'
-import { type BoardPart, type BoardScene, sceneOf } from '../pcb/scene.ts'
+import { type BoardPart, type BoardScene, sceneOf, type Track } from '../pcb/scene.ts'
 import { FOOTPRINTS, listsOfBoard, textIn } from '../pcb/written-lists.ts'
 import { plainText } from '../read.ts'
 
@@ -15,13 +16,16 @@ export interface ComparedPart extends Pick<
   pads: string
   /** Each pin with its net. */
   pins: [pin: string, net: string][]
+  fitted: boolean
+  /** Whether it has to be bought. */
+  listed: boolean
 }
 
 export const comparedParts = (scene: BoardScene): ComparedPart[] => namedParts(scene.parts).map(comparedPart(scene))
 
 const comparedPart =
   (board: Pick<BoardScene, 'version' | 'copper'>) =>
-  ({ ref, value, footprint, uuid, x, y, angle, flipped, pads }: BoardPart): ComparedPart => ({
+  ({ ref, value, footprint, uuid, x, y, angle, flipped, pads, attributes }: BoardPart): ComparedPart => ({
     ref,
     value: withBracedBars(value, board.version),
     footprint,
@@ -37,6 +41,9 @@ const comparedPart =
     pins: [
       ...new Map(pads.flatMap((pad) => (pad.number ? [[pad.number, withBracedBars(pad.net, board.version)]] : []))),
     ],
+    fitted: !attributes.includes('dnp'),
+    // Older versions say no more of a part than that there is nothing to buy.
+    listed: !['exclude_from_bom', 'virtual'].some((mark) => attributes.includes(mark)),
   })
 
 /**
@@ -66,18 +73,19 @@ function padText(
 const thousandths = (size: number) => Math.floor((size + 0.000637) * 1000)
 
 /** Every track as a text that is the same however it was drawn. Nets are left out: one may only have a new name. */
-export const trackTexts = ({ tracks }: BoardScene): string[] =>
-  tracks.map(({ layer, points, width }) => {
-    const [[x1, y1] = [0, 0], [x2, y2, ...middle] = [0, 0]] = points
-    const ends = [placeText(x1, y1), placeText(x2, y2)].sort()
-    return [layer, width.toFixed(3), ...ends, ...middle.map((value) => (value ?? 0).toFixed(2))].join(' ')
-  })
+export const trackTexts = ({ tracks }: BoardScene): string[] => tracks.map(trackText)
 
-const placeText = (x: number, y: number) => `${x.toFixed(3)},${y.toFixed(3)}`
+export function trackText({ layer, points, width }: Track): string {
+  const [[x1, y1] = [0, 0], [x2, y2, ...middle] = [0, 0]] = points
+  const ends = [placeText([x1, y1]), placeText([x2, y2])].sort()
+  return [layer, width.toFixed(3), ...ends, ...middle.map((value) => (value ?? 0).toFixed(2))].join(' ')
+}
+
+export const placeText = ([x, y]: Point): string => `${x.toFixed(3)},${y.toFixed(3)}`
 
 /** What of a board its parts are read with, and what of each part. */
 const OF_BOARD = new Set(['version', 'general', 'layers', 'setup', 'net'])
-const OF_PART = new Set(['at', 'layer', 'property', 'fp_text', 'uuid', 'tstamp', 'pad'])
+const OF_PART = new Set(['at', 'layer', 'property', 'fp_text', 'uuid', 'tstamp', 'attr', 'pad'])
 
 /**
  * Reads the parts of one revision after another. Most of a large board is copper and drawings, which take several times as

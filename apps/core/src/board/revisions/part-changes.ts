@@ -3,6 +3,7 @@ import type { ChangeCounts, PartChange } from '@orvenix/model/board-workspace'
 import { isGeneratedNet } from '@orvenix/model/net-names'
 import { inLibrary } from '../read.ts'
 import type { ComparedPart } from './compared-parts.ts'
+import { type NetMembers, netMembers, sameNets } from './same-nets.ts'
 
 /** In millimetres and degrees: what lies closer was only written with fewer digits. */
 export const SAME = 1e-3
@@ -10,10 +11,26 @@ export const SAME = 1e-3
 /** What has happened to the parts between two revisions, in the order of their references. */
 export function partChanges(older: ComparedPart[], newer: ComparedPart[]): PartChange[] {
   const pairs = pairedParts(older, newer)
-  const [before, after] = [netMembers(older, pairs), netMembers(newer)]
-  const [later, earlier] = [heirs(before, after), heirs(after, before)]
+  const known = older.map((part) => ({ ...part, ref: pairs.get(part.ref) ?? part.ref }))
+  const [before, after] = [netMembers(known), netMembers(newer)]
+  const same = sameNets(before, after)
+  const joinsNothing = (net: string, members: NetMembers) => (members.get(net)?.size ?? 0) < 2
+  // Of a net that somebody has named, the new name is told with each of its parts: nothing else here does.
   const isSameNet = (from: string, to: string) =>
-    from === to || (isGeneratedNet(from) && isGeneratedNet(to) && later.get(from) === to && earlier.get(to) === from)
+    from === to ||
+    (isGeneratedNet(from) &&
+      isGeneratedNet(to) &&
+      (same.get(from) === to || (joinsNothing(from, before) && joinsNothing(to, after))))
+  return changesOf(older, newer, pairs, isSameNet)
+}
+
+/** The same with the newer reference of each part that is still there, and another view of which nets are the same. */
+export function changesOf(
+  older: ComparedPart[],
+  newer: ComparedPart[],
+  pairs: ReadonlyMap<string, string>,
+  isSameNet: SameNet,
+): PartChange[] {
   const found = new Set(pairs.values())
   const changes: PartChange[] = [
     ...newer.flatMap(({ ref }) => (found.has(ref) ? [] : [{ kind: 'added' as const, toRef: ref, reasons: [] }])),
@@ -38,7 +55,7 @@ export function changeCounts(changes: PartChange[]): ChangeCounts {
  * The newer reference of each older part that is still there. One that has lost its reference is known by what KiCad calls it
  * in the file, or by standing where it stood.
  */
-function pairedParts(older: ComparedPart[], newer: ComparedPart[]): Map<string, string> {
+export function pairedParts(older: ComparedPart[], newer: ComparedPart[]): Map<string, string> {
   const pairs = new Map<string, string>()
   const refs = new Set(newer.map(({ ref }) => ref))
   const known = new Set(older.map(({ ref }) => ref))
@@ -109,40 +126,4 @@ function hasSameNets(from: ComparedPart, to: ComparedPart, isSameNet: SameNet): 
     const before = nets.get(pin)
     return before === undefined || isSameNet(before, net)
   })
-}
-
-type Members = Map<string, Set<string>>
-
-/** The pins of each net that KiCad has named, under the newer references. */
-function netMembers(parts: ComparedPart[], newerRefs?: ReadonlyMap<string, string>): Members {
-  const members: Members = new Map()
-  for (const { ref, pins } of parts) {
-    for (const [pin, net] of pins) {
-      if (net === '' || !isGeneratedNet(net)) continue
-      const known = members.get(net) ?? new Set()
-      members.set(net, known.add(`${newerRefs?.get(ref) ?? ref} ${pin}`))
-    }
-  }
-  return members
-}
-
-/**
- * For each net the one among others that goes on with it: that of the same name, or else that with most of its pins. KiCad names
- * such a net after its pins, and each version in another way, so a new name says nothing. A pin alone has nobody to go on with.
- */
-function heirs(nets: Members, others: Members): Map<string, string> {
-  const netOf = new Map([...others].flatMap(([net, pins]) => [...pins].map((pin) => [pin, net] as const)))
-  const isAlone = (pins: Set<string> | undefined) => pins?.size === 1
-  return new Map(
-    [...nets].flatMap(([net, pins]) => {
-      const shares = new Map<string, number>()
-      for (const pin of pins) {
-        const other = netOf.get(pin)
-        if (other === undefined || isAlone(others.get(other)) !== isAlone(pins)) continue
-        shares.set(other, (shares.get(other) ?? 0) + (other === net ? Infinity : 1))
-      }
-      const [heir] = [...shares].toSorted(([, a], [, b]) => b - a)
-      return heir ? [[net, heir[0]] as const] : []
-    }),
-  )
 }

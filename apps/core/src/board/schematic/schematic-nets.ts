@@ -1,10 +1,12 @@
 import { remembered } from '@orvenix/common/remembered'
+import type { Point } from '@orvenix/common/polygons'
 import { Groups } from '../groups.ts'
 import type { Schematic, SchematicSheet } from './schematic.ts'
 import { unitLetters } from './sheet-variables.ts'
 import {
   RANKS,
   joinSheet,
+  placeKey,
   netText,
   type Joints,
   type NetLabel,
@@ -71,8 +73,8 @@ export function namesOnSheet(schematic: Schematic, sheet: SchematicSheet): Map<s
   return names
 }
 
-/** All nets of a schematic that reach a part's pin. */
-export function schematicNets(schematic: Schematic): SchematicNet[] {
+/** All nets that reach a part's pin, by what stands for them among the places. */
+const netsByGroup = remembered((schematic: Schematic): Map<string, SchematicNet> => {
   const joints = jointsOf(schematic)
   const labels = bestLabels(joints)
   const [nets, supplies] = [new Map<string, NetPin[]>(), new Map<string, NetPin[]>()]
@@ -82,12 +84,21 @@ export function schematicNets(schematic: Schematic): SchematicNet[] {
     if (members) members.push(pin)
     else known.set(net, [pin])
   }
-  return [...nets].map(([net, pins]) => {
-    const label = labels.get(net)
-    const name = label?.name ?? generatedName(pins)
-    return { name, named: label !== undefined, pins, supplies: supplies.get(net) ?? [] }
-  })
-}
+  return new Map(
+    [...nets].map(([net, pins]) => {
+      const label = labels.get(net)
+      const name = label?.name ?? generatedName(pins)
+      return [net, { name, named: label !== undefined, pins, supplies: supplies.get(net) ?? [] }]
+    }),
+  )
+})
+
+/** All nets of a schematic that reach a part's pin. */
+export const schematicNets = (schematic: Schematic): SchematicNet[] => [...netsByGroup(schematic).values()]
+
+/** The name of the net that lies at a place of a sheet; undefined where no part is joined. */
+export const netAt = (schematic: Schematic, { identity }: SchematicSheet, place: Point): string | undefined =>
+  netsByGroup(schematic).get(jointsOf(schematic).groups.find(`${identity}@${placeKey(place)}`))?.name
 
 const before = (a: NetLabel, b: NetLabel) =>
   a.rank !== b.rank ? a.rank < b.rank : a.depth !== b.depth ? a.depth < b.depth : a.name < b.name
