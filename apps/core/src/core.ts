@@ -31,6 +31,7 @@ import { ProjectShares } from './cloud/project-shares.ts'
 import { ShoppingLists } from './cloud/shopping-lists.ts'
 import type { SignIn } from './cloud/sign-in.ts'
 import { TeamProjects } from './cloud/team-projects.ts'
+import { Visitors } from './cloud/visitors.ts'
 import { Threads } from './agent/threads.ts'
 import { ToolSessions } from './agent/tool-sessions.ts'
 import { TOOLS } from './tools/index.ts'
@@ -86,6 +87,7 @@ export interface Core extends CoreOptions {
   teamProjects: TeamProjects
   projectShares: ProjectShares
   contributions: Contributions
+  visitors: Visitors
   toolSessions: ToolSessions
 }
 
@@ -117,6 +119,7 @@ export async function openCore(options: CoreOptions): Promise<Core> {
     inventory: new Inventory({ cloud, signIn, settings }),
     projectShares: new ProjectShares({ cloud, signIn, settings, projects }),
     contributions: new Contributions({ cloud, signIn, settings, projects }),
+    visitors: new Visitors(options.home),
     events,
     projects,
     jobs: new Jobs(options.home, events),
@@ -143,6 +146,7 @@ export async function openCore(options: CoreOptions): Promise<Core> {
     teamProjects: new TeamProjects({ ...services, samples: people ? undefined : options.samples }),
     toolSessions,
   }
+  signIn.sharingAddress = () => core.remote.address() ?? signIn.address
   if (!coreId) {
     await installSamples(core)
     identity.set({ coreId: core.coreId }) // last, so that the next start goes on with what was interrupted

@@ -10,9 +10,9 @@ import { notYet, Refusal } from '../base/refusal.ts'
 import type { Project } from '../projects/project.ts'
 import type { Projects } from '../projects/projects.ts'
 import { acting, type Session } from './acting.ts'
-import type { Cloud, CloudDraft } from './cloud.ts'
+import type { Cloud, CloudDraft, CloudFiles } from './cloud.ts'
 import { baseRevision, localBoards } from './local-boards.ts'
-import { loadBoard, publishBoard, readPage, writePage } from './shared-page.ts'
+import { loadBoard, type PublishedPage, publishBoard, readPage, writePage } from './shared-page.ts'
 import { showProject, snapshotWith } from './shown-project.ts'
 import {
   boardFilesPath,
@@ -34,6 +34,12 @@ interface Invitation {
   by: string
   subject: string
   role: 'viewer' | 'contributor' | undefined
+}
+
+export interface OpenPage extends SharedPage {
+  team: TeamProject
+  content: PublishedPage
+  files: CloudFiles
 }
 
 interface Given extends Session {
@@ -140,23 +146,36 @@ export class ProjectShares {
 
   /** What anybody who has the link may see. */
   async shared(shareId: string): Promise<SharedProject> {
-    const { files, team, status } = await this.#byLink(shareId)
-    const content = await readPage(files, team.id)
-    if (!content) throw noPage()
+    const { files, team, content, publishedAt, revision } = await this.open({ shareId })
     const boards = await Promise.all(content.boards.map((board) => loadBoard(files, team.id, board)))
-    return { ...status, snapshot: snapshotWith(content.name, boards, content.capturedAt) }
+    return { shareId, publishedAt, revision, snapshot: snapshotWith(content.name, boards, content.capturedAt) }
   }
 
   async status(shareId: string): Promise<SharedProjectStatus> {
-    return (await this.#byLink(shareId)).status
+    const { publishedAt, revision } = await this.open({ shareId })
+    return { shareId, publishedAt, revision }
   }
 
-  async #byLink(shareId: string) {
+  /** A published page, for whoever has its link or is invited. */
+  async open(by: { shareId: string } | { projectId: string; subjects: string[] }): Promise<OpenPage> {
     const files = await this.#core.cloud.filesNow()
-    const team = (await readTeamProjects(files)).find(({ page }) => page?.shareId === shareId)
-    if (!team?.page) throw noPage()
-    const { publishedAt, revision } = team.page
-    return { files, team, status: { shareId, publishedAt, revision } }
+    const team = (await readTeamProjects(files)).find((one) =>
+      'shareId' in by
+        ? one.page?.shareId === by.shareId
+        : one.id === by.projectId && by.subjects.some((subject) => roleIn(one, subject)),
+    )
+    const content = team?.page && (await readPage(files, team.id))
+    if (!content) throw noPage()
+    return { ...team.page!, team, content, files }
+  }
+
+  /** The project whose owner wants to see who can view it. */
+  async owned(by: ({ shareId: string } | { projectId: string }) & { subject: string }): Promise<TeamProject> {
+    const team = (await readTeamProjects(await this.#core.cloud.filesNow())).find((one) =>
+      'shareId' in by ? one.page?.shareId === by.shareId : one.id === by.projectId,
+    )
+    if (!team || roleIn(team, by.subject) !== 'owner') throw noPage()
+    return team
   }
 }
 

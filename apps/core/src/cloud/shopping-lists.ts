@@ -39,8 +39,8 @@ export class ShoppingLists {
   }
 
   /** The page of the cloud. */
-  get dashboard(): string | undefined {
-    return this.#core.signIn.state().dashboardUrl
+  get dashboard(): string {
+    return `${this.#core.signIn.sharingAddress()}/dashboard`
   }
 
   async read(project: Project): Promise<ShoppingList> {

@@ -1,4 +1,6 @@
+import { randomBytes } from 'node:crypto'
 import { join } from 'node:path'
+import { sha256 } from '@orvenix/common/node/sha256'
 import type { CloudStatus } from '@orvenix/model/core-answers'
 import { type AuthState, Principal } from '@orvenix/model/sign-in'
 import * as z from 'zod'
@@ -10,6 +12,8 @@ import { typedCode } from '../base/typed-code.ts'
 
 const CODE_MS = 10 * 60_000
 const CODE_LETTERS = 'BCDFGHJKLMNPQRSTVWXZ'
+
+const newKey = () => randomBytes(24).toString('base64url')
 
 /** Who can sign in to the cloud that this core service keeps in a folder. */
 export const ACCOUNTS: Principal[] = [
@@ -30,6 +34,11 @@ export class SignIn {
   #error?: string
   /** Where this core service is reached; its sign-in page lies there. */
   address = 'http://127.0.0.1'
+  /** Where browsers reach the pages of what is shared. */
+  sharingAddress: () => string = () => this.address
+  #toldAddress?: string
+  /** The end of the dashboard's address, which lets one browser in as the account that is signed in here. */
+  #browserKey = newKey()
   /** Who can sign in, as far as the sign-in page has asked for it. */
   accounts = ACCOUNTS
 
@@ -44,9 +53,12 @@ export class SignIn {
   state(): AuthState {
     const mode = this.#mode
     if (mode === 'local') return { mode, status: 'signed_in' }
-    const dashboardUrl = `${this.address}/dashboard`
+    this.#toldAddress = this.sharingAddress()
+    const dashboardUrl = `${this.#toldAddress}/dashboard`
     const principal = this.account()
-    if (principal) return { mode, status: 'signed_in', principal, dashboardUrl }
+    if (principal) {
+      return { mode, status: 'signed_in', principal, dashboardUrl: `${dashboardUrl}/${this.#browserKey}` }
+    }
     if (this.#pending && this.#pending.expires <= now()) {
       this.#pending = undefined
       this.#error = 'The sign-in code has expired. Start again to get a new one.'
@@ -111,6 +123,24 @@ export class SignIn {
     return this.#change({})
   }
 
+  /** The account for which a browser comes with this key. The next one needs another. */
+  accountOfBrowser(key: string): Principal | undefined {
+    if (sha256(key) !== sha256(this.#browserKey)) return undefined
+    this.#browserKey = newKey()
+    this.#tell()
+    return this.account()
+  }
+
+  /** Tells the windows when the shared pages are reached under another address, such as in another network. */
+  followAddress(): void {
+    if (this.#toldAddress !== this.sharingAddress()) this.#tell()
+  }
+
+  #tell(): void {
+    this.#events.emit({ topic: 'auth.state', state: this.state() })
+    this.#events.emit({ topic: 'cloud.changed' })
+  }
+
   #change(next: {
     account?: Principal | undefined
     pending?: { code: string; expires: number }
@@ -120,6 +150,7 @@ export class SignIn {
       this.#pending = next.pending
       this.#error = next.error
       this.#account.set({ account: next.account ?? null })
+      this.#browserKey = newKey()
     }
     const state = this.state()
     this.#events.emit({ topic: 'auth.state', state })

@@ -61,14 +61,19 @@ export class TeamProjects {
 
   /** Those that the signed-in account can reach. */
   async list(): Promise<TeamProjectList> {
-    const { subject } = acting(this.#core).account
-    const projects = (await this.#read()).all.flatMap((project) => {
-      const { id, name, page, boards } = project
-      const role = roleIn(project, subject)
+    const reached = await this.reached(acting(this.#core).account.subject)
+    const projects = reached.map(({ project: { id, name, page, boards }, role }) => {
       const latest = boards.map((board) => board.publishedAt ?? '').reduce((a, b) => (a > b ? a : b), '')
-      return role ? [{ id, name, role, publishedAt: page?.publishedAt ?? (latest || null) }] : []
+      return { id, name, role, publishedAt: page?.publishedAt ?? (latest || null) }
     })
     return { projects }
+  }
+
+  async reached(subject: string): Promise<{ project: TeamProject; role: TeamRole }[]> {
+    return (await this.#read()).all.flatMap((project) => {
+      const role = roleIn(project, subject)
+      return role ? [{ project, role }] : []
+    })
   }
 
   async boards(projectId: string): Promise<ContributionBoards> {

@@ -3,7 +3,7 @@ import type { Server } from 'node:http'
 import { createAdaptorServer } from '@hono/node-server'
 import { messageOf } from '@orvenix/common/message-of'
 import { createTaskQueue } from '@orvenix/common/tasks'
-import type { CoreEndpoint, RemoteStatus } from '@orvenix/model/devices'
+import { type CoreEndpoint, endpointBaseUrl, type RemoteStatus, type TailscaleState } from '@orvenix/model/devices'
 import type { RemoteSettings, Settings } from '@orvenix/model/settings'
 import type { Hono } from 'hono'
 import { logError } from '../base/log-error.ts'
@@ -30,6 +30,8 @@ export class RemoteAccess {
   #app?: Hono<Env>
   /** Why it couldn't be opened the last time. */
   #failure?: string | undefined
+  /** As it was when somebody last asked. */
+  #tailscale: TailscaleState | null = null
 
   constructor({ settings }: { settings: StoredRecord<Settings> }) {
     this.#settings = settings
@@ -39,6 +41,7 @@ export class RemoteAccess {
   async serve(app: Hono<Env>): Promise<void> {
     this.#app = app
     await this.follow(this.#settings.get().remote).catch(logError)
+    if (this.#listener) this.status().catch(logError) // what it learns belongs to the address
   }
 
   /** Opens, moves or closes the listener. Where it can't be opened this fails, and devices keep the way that they have. */
@@ -72,7 +75,7 @@ export class RemoteAccess {
 
   async status(): Promise<RemoteStatus> {
     const setting = this.#settings.get().remote
-    const tailscale = await inspectTailscale(this.#listener?.port)
+    const tailscale = (this.#tailscale = await inspectTailscale(this.#listener?.port))
     const { host, port } = this.#listener ?? setting
     const preferred = setting.preferredEndpointKind
     return {
@@ -84,6 +87,15 @@ export class RemoteAccess {
       endpoints: endpointsOf({ host, port, preferred, tailscale }),
       tailscale, // a relay isn't named: there is none that this core service could dial
     }
+  }
+
+  /** Where others are to reach this computer; undefined while nobody can. */
+  address(): string | undefined {
+    if (!this.#listener) return undefined
+    const { host, port } = this.#listener
+    const preferred = this.#settings.get().remote.preferredEndpointKind
+    const [first] = endpointsOf({ host, port, preferred, tailscale: this.#tailscale })
+    return first && endpointBaseUrl(first)
   }
 
   async endpoints(): Promise<CoreEndpoint[]> {

@@ -15,6 +15,7 @@ export const cloudRoutes = ({
 }: Pick<Core, 'cloud' | 'projects' | 'settings' | 'signIn' | 'teamProjects'>) =>
   new Hono<Env>()
     .get('/cloud/status', async (c) => {
+      signIn.followAddress()
       const { isReadable, problem } = await cloud.state()
       const orgs = signIn.organisations()
       const { dashboardUrl } = signIn.state()

@@ -15,10 +15,14 @@ export const sharingRoutes = ({
   projects,
   projectShares,
   contributions,
-}: Pick<Core, 'projects' | 'projectShares' | 'contributions'>) => {
+  signIn,
+}: Pick<Core, 'projects' | 'projectShares' | 'contributions' | 'signIn'>) => {
   const projectOf = (c: Context<Env>) => projects.get(c.req.param('id') ?? '')
   return new Hono<Env>()
-    .get('/projects/:id/share', async (c) => c.json(await projectShares.state(projectOf(c))))
+    .get('/projects/:id/share', async (c) => {
+      signIn.followAddress() // the page makes links of it
+      return c.json(await projectShares.state(projectOf(c)))
+    })
     .put('/projects/:id/share', async (c) => {
       const { visibility } = checked(c.req.query(), Publication)
       return c.json(await projectShares.publish(projectOf(c), visibility))

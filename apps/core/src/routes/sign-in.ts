@@ -1,15 +1,16 @@
 import { messageOf } from '@orvenix/common/message-of'
 import { text } from '@orvenix/model/fields'
-import { type Context, Hono } from 'hono'
+import { Hono } from 'hono'
 import { html } from 'hono/html'
 import * as z from 'zod'
 import type { Core } from '../core.ts'
-import { Refusal } from '../base/refusal.ts'
 import { checked, type Env, formFields, jsonBody } from '../base/request.ts'
+import { admitBrowser } from './browsers.ts'
+import { errorPage, webPage } from './web-page.ts'
 
 const LoginInput = z.object({ email: z.string().optional(), password: z.string().optional() })
 
-export const signInRoutes = ({ signIn }: Pick<Core, 'signIn'>) =>
+export const signInRoutes = ({ signIn, visitors }: Pick<Core, 'signIn' | 'visitors'>) =>
   new Hono<Env>()
     .get('/v1/auth/state', (c) => c.json(signIn.state()))
     .post('/v1/auth/login', async (c) => {
@@ -18,65 +19,55 @@ export const signInRoutes = ({ signIn }: Pick<Core, 'signIn'>) =>
       return c.json(signIn.fail('This core service knows no passwords. Sign in with the code in your browser.'))
     })
     .post('/v1/auth/logout', (c) => {
+      const account = signIn.account()
+      if (account) visitors.forget(account.subject)
       signIn.end()
       return c.body(null, 204)
     })
 
-/** The pages of the cloud. The user approves a sign-in there; whoever knows the code may open it. */
-export const cloudPages = ({ signIn, people }: Pick<Core, 'signIn' | 'people'>) => {
-  const place = people
+/** Where the cloud is kept, and what that means for secrets. */
+export const cloudPlace = ({ people }: Pick<Core, 'people'>): string =>
+  people
     ? 'Your team shares its cloud through a Git repository. Whoever can write there belongs to the team and can read all of it, also what stands under somebody’s own name.'
     : 'This core service keeps its cloud in a folder of this computer.'
-  const dashboard = (c: Context) =>
-    c.html(page('Your cloud', html`<p>${place} All that it holds is shown in the application.</p>`))
+
+/** Where the user approves a sign-in. Whoever knows the code may open it. */
+export const signInPages = (core: Pick<Core, 'coreId' | 'signIn' | 'people' | 'visitors'>) => {
+  const { signIn, people, visitors } = core
   return new Hono<Env>()
-    .get('/dashboard', dashboard)
-    .get('/dashboard/inventory', dashboard)
-    .use('/sign-in', async (c, next) => {
-      await next()
-      c.header('x-frame-options', 'DENY') // no other page may lay itself over the buttons
-    })
+    .onError(errorPage)
     .get('/sign-in', async (c) => {
       try {
         if (people) signIn.accounts = await people.list()
       } catch (error) {
-        return c.html(page('Sign in', html`<p>${messageOf(error)}</p>`), 503)
+        return webPage(c, 'Sign in', html`<p>${messageOf(error)}</p>`, { status: 503 })
       }
-      return c.html(
-        page(
-          'Sign in',
-          html`
-            <p>${place} Choose the account that the application with this code may use.</p>
-            <form method="post">
-              <label>Code <input name="code" required value="${c.req.query('code') ?? ''}" /></label>
-              ${signIn.accounts.map(
-                ({ subject, displayName, email }) =>
-                  html`<button name="account" value="${subject}">${displayName}<small>${email}</small></button>`,
-              )}
-            </form>
-            ${people && newMember(c.req.query('code'))}
-          `,
-        ),
-      )
+      const content = html`
+        <p>${cloudPlace(core)} Choose the account that the application with this code may use.</p>
+        <form method="post">
+          <label>Code <input name="code" required value="${c.req.query('code') ?? ''}" /></label>
+          ${signIn.accounts.map(
+            ({ subject, displayName, email }) =>
+              html`<button name="account" value="${subject}">${displayName}<small>${email}</small></button>`,
+          )}
+        </form>
+        ${people && newMember(c.req.query('code'))}
+      `
+      return webPage(c, 'Sign in', content)
     })
     .post('/sign-in', async (c) => {
       const { code = '', account = '', name = '', email = '' } = await formFields(c)
-      try {
-        signIn.check(code) // before a stranger is added to the team
-        let subject = account
-        if (people && !account) {
-          const member = checked({ name: name.trim(), email: email.trim() }, NewMember)
-          subject = (await people.join(member.name, member.email)).subject
-        }
-        if (people) signIn.accounts = await people.list()
-        signIn.approve(code, subject)
-      } catch (error) {
-        if (!(error instanceof Refusal)) throw error
-        return c.html(page('Sign in', html`<p>${error.message}</p>`), 404)
+      signIn.check(code) // before a stranger is added to the team
+      let subject = account
+      if (people && !account) {
+        const member = checked({ name: name.trim(), email: email.trim() }, NewMember)
+        subject = (await people.join(member.name, member.email)).subject
       }
-      return c.html(
-        page('Sign in', html`<p>You are signed in. You can close this page and go back to the application.</p>`),
-      )
+      if (people) signIn.accounts = await people.list()
+      signIn.approve(code, subject)
+      admitBrowser(c, core, visitors.admit({ subject })) // it has shown the code, too
+      const done = html`<p>You are signed in. You can close this page and go back to the application.</p>`
+      return webPage(c, 'Sign in', done)
     })
 }
 
@@ -94,35 +85,3 @@ const newMember = (code = '') => html`
     <button>Join the team</button>
   </form>
 `
-
-const page = (title: string, content: unknown) =>
-  html`<!doctype html>
-    <html lang="en">
-      <meta charset="utf-8" />
-      <meta name="viewport" content="width=device-width" />
-      <title>${title}</title>
-      <style>
-        body {
-          max-width: 26rem;
-          margin: 15vh auto;
-          padding: 0 1rem;
-          font: 1rem/1.5 system-ui;
-          color-scheme: light dark;
-        }
-        input,
-        button {
-          display: block;
-          width: 100%;
-          box-sizing: border-box;
-          margin: 0.5rem 0;
-          padding: 0.75rem;
-          font: inherit;
-          text-align: left;
-        }
-        small {
-          display: block;
-        }
-      </style>
-      <h1>${title}</h1>
-      ${content}
-    </html>`

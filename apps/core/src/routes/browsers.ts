@@ -1,0 +1,46 @@
+import type { Context } from 'hono'
+import { getCookie, setCookie } from 'hono/cookie'
+import { Refusal } from '../base/refusal.ts'
+import { BROWSER_DAYS, type Visitor } from '../cloud/visitors.ts'
+import type { Core } from '../core.ts'
+
+/**
+ * Cookies don't tell ports apart, and several core services can run on one computer. Who is invited to several projects has a
+ * cookie for each.
+ */
+const cookieName = ({ coreId }: Pick<Core, 'coreId'>, projectId = '') =>
+  `orvenix-${coreId.slice(0, 8)}${projectId && `-${projectId}`}`
+
+type Known = Pick<Core, 'coreId' | 'visitors'>
+
+/** The account whose own browser it is that asks. */
+export const ownVisitor = (c: Context, core: Known): Visitor | undefined => {
+  const visitor = core.visitors.find(getCookie(c, cookieName(core)) ?? '')
+  return visitor?.projectId === undefined ? visitor : undefined
+}
+
+/** The accounts with whose eyes it may look at this project. */
+export function subjectsOf(c: Context, core: Known, projectId: string): string[] {
+  const guest = core.visitors.find(getCookie(c, cookieName(core, projectId)) ?? '')
+  return [ownVisitor(c, core), guest?.projectId === projectId ? guest : undefined].flatMap((one) => one?.subject ?? [])
+}
+
+/** From now on the browser shows this secret with each request. Pages of other websites can't send it along with a form. */
+export const admitBrowser = (c: Context, core: Pick<Core, 'coreId'>, secret: string, projectId?: string): void =>
+  setCookie(c, cookieName(core, projectId), secret, {
+    httpOnly: true,
+    sameSite: 'Lax',
+    maxAge: BROWSER_DAYS * 24 * 60 * 60,
+  })
+
+/** The application asks under the same addresses, with its token. */
+export const isBrowser = (c: Context): boolean =>
+  !c.req.header('authorization') && (c.req.header('accept') ?? '').includes('text/html')
+
+/** Pages of other programs on this computer count as the same site, so their forms would bring the cookie along. */
+export function refuseOtherPages(c: Context): void {
+  const origin = c.req.header('origin') ?? ''
+  // Without the scheme: a private network's HTTPS ends before this service.
+  if (URL.canParse(origin) && new URL(origin).host === c.req.header('host')) return
+  throw new Refusal(403, 'foreign_page', 'This can only be done on the page itself.')
+}

@@ -1,0 +1,181 @@
+import { text } from '@orvenix/model/fields'
+import type { TeamRole } from '@orvenix/model/sharing'
+import type { Principal } from '@orvenix/model/sign-in'
+import { type Context, Hono } from 'hono'
+import { html } from 'hono/html'
+import * as z from 'zod'
+import { notYet, Refusal } from '../base/refusal.ts'
+import { checked, type Env, formFields } from '../base/request.ts'
+import type { TeamProject } from '../cloud/team-project.ts'
+import { INVITATION_DAYS } from '../cloud/visitors.ts'
+import type { Core } from '../core.ts'
+import { admitBrowser, isBrowser, ownVisitor, refuseOtherPages } from './browsers.ts'
+import { errorPage, webPage } from './web-page.ts'
+
+const Invited = z.enum(['viewer', 'contributor'])
+
+/** What an owner can do on the page of invited people: one form each. */
+const Change = z.discriminatedUnion('do', [
+  z.object({ do: z.literal('invite'), subject: z.string(), role: Invited }),
+  z.object({ do: z.literal('join'), name: text(1, 80), email: z.email(), role: Invited }),
+  z.object({ do: z.literal('remove'), subject: z.string() }),
+  z.object({ do: z.literal('link'), subject: z.string() }),
+])
+
+/** Where owners choose who sees a project, and the invited come in. */
+export const peoplePages = (core: Pick<Core, 'coreId' | 'people' | 'projectShares' | 'signIn' | 'visitors'>) => {
+  const { people, projectShares, signIn, visitors } = core
+  const accounts = async () => (people ? people.list() : signIn.accounts)
+
+  const ownerOf = (c: Context): string => {
+    const visitor = ownVisitor(c, core)
+    if (visitor) return visitor.subject
+    throw notYet(
+      'not_signed_in',
+      'This browser isn’t signed in. Press “Open tallvine dashboard” in the account window of the application, then come back here.',
+    )
+  }
+
+  const invited = (c: Context) => {
+    const visitor = visitors.invited(c.req.param('secret') ?? '')
+    const { subject, projectId } = visitor ?? {}
+    if (subject !== undefined && projectId) return projectShares.open({ projectId, subjects: [subject] })
+    throw new Refusal(404, 'invitation_used', 'This link has been used or is too old. Ask for another one.')
+  }
+
+  /** Whoever is known under this address stays who he is. */
+  const newcomer = async ({ name, email }: { name: string; email: string }): Promise<string> => {
+    if (!people) throw new Refusal(403, 'fixed_accounts', 'Only a team’s cloud takes in other people.')
+    return (await people.join(name.trim(), email)).subject
+  }
+
+  const peoplePage = async (c: Context, { id, name, roles, page }: TeamProject, note: unknown = '') => {
+    const all = await accounts()
+    const members = Object.entries(roles).map(([subject, role]) => {
+      const account = all.find((one) => one.subject === subject) ?? { subject }
+      return memberRow(id, account, role)
+    })
+    const others = all.filter(({ subject }) => !Object.hasOwn(roles, subject))
+    const content = html`
+      ${note}
+      <p>
+        ${page?.shareId ? 'Anyone with the link can view this project.' : 'Only the people below can view this project.'}
+      </p>
+      <p class="muted">Contributors can also edit the boards whose design files are shared, in the application.</p>
+      <p><a href="/projects/${id}">Open the page</a></p>
+      <ul>
+        ${members}
+      </ul>
+      ${others.length > 0 && colleagueForm(id, others)} ${people && newcomerForm(id)}
+    `
+    return webPage(c, `Who can view ${name}`, content, { look: 'wide' })
+  }
+
+  return new Hono<Env>()
+    .onError(errorPage)
+    .get('/projects', async (c, next) => {
+      const { share: projectId, shareLink: shareId } = c.req.query()
+      if (!isBrowser(c)) return next()
+      if (!projectId && !shareId) return c.redirect('/dashboard')
+      const subject = ownerOf(c)
+      return peoplePage(
+        c,
+        await projectShares.owned(projectId ? { projectId, subject } : { shareId: shareId!, subject }),
+      )
+    })
+    .post('/people/:id', async (c) => {
+      refuseOtherPages(c)
+      const by = ownerOf(c)
+      const projectId = c.req.param('id')
+      const change = checked(await formFields(c), Change)
+      const project = await projectShares.owned({ projectId, subject: by })
+      if (change.do === 'link') {
+        if (!Object.hasOwn(project.roles, change.subject))
+          throw new Refusal(404, 'not_invited', 'Invite this person first.')
+        const secret = visitors.invite({ subject: change.subject, projectId })
+        return peoplePage(c, project, invitation(`${signIn.sharingAddress()}/invitations/${secret}`))
+      }
+      const subject = change.do === 'join' ? await newcomer(change) : change.subject
+      const role = change.do === 'remove' ? undefined : change.role
+      await projectShares.invite({ projectId, by, subject, role })
+      return c.redirect(`/projects?share=${projectId}`, 303)
+    })
+    .get('/invitations/:secret', async (c) => {
+      const { content } = await invited(c)
+      const form = html`
+        <p>
+          You are invited to view this project. This link lets one browser in: open it where you want to see the
+          project.
+        </p>
+        <form method="post"><button>Open it in this browser</button></form>
+      `
+      return webPage(c, content.name, form)
+    })
+    .post('/invitations/:secret', async (c) => {
+      refuseOtherPages(c)
+      const { team } = await invited(c)
+      const secret = visitors.accept(c.req.param('secret'))
+      if (secret) admitBrowser(c, core, secret, team.id)
+      return c.redirect(`/projects/${team.id}`, 303)
+    })
+}
+
+const nameOf = ({ subject, displayName, email }: Principal) => displayName ?? email ?? subject
+
+const roleChoice = (label: string, role: TeamRole = 'viewer') => html`
+  <select name="role" aria-label="${label}">
+    <option value="viewer">Viewer</option>
+    <option value="contributor" ${role === 'contributor' ? 'selected' : ''}>Contributor</option>
+  </select>
+`
+
+function memberRow(projectId: string, account: Principal, role: TeamRole) {
+  const tools = html`
+    <form class="row" method="post" action="/people/${projectId}">
+      <input type="hidden" name="subject" value="${account.subject}" />
+      ${roleChoice(`What ${nameOf(account)} can do`, role)}
+      <button name="do" value="invite">Save</button>
+      <button name="do" value="link">Make a link</button>
+      <button name="do" value="remove">Remove</button>
+    </form>
+  `
+  return html`
+    <li>
+      ${nameOf(account)}<small>${account.email}</small>
+      ${role === 'owner' ? html`<small>Owner</small>` : tools}
+    </li>
+  `
+}
+
+const colleagueForm = (projectId: string, others: Principal[]) => html`
+  <section>
+    <h2>Invite a colleague</h2>
+    <form class="row" method="post" action="/people/${projectId}">
+      <select name="subject" aria-label="Colleague">
+        ${others.map((account) => html`<option value="${account.subject}">${nameOf(account)}</option>`)}
+      </select>
+      ${roleChoice('What this colleague can do')}
+      <button name="do" value="invite">Invite</button>
+    </form>
+  </section>
+`
+
+const newcomerForm = (projectId: string) => html`
+  <section>
+    <h2>Invite somebody new</h2>
+    <form method="post" action="/people/${projectId}">
+      <label>Name <input name="name" required maxlength="80" /></label>
+      <label>E-mail address <input name="email" type="email" required /></label>
+      ${roleChoice('What this person can do')}
+      <button name="do" value="join">Invite</button>
+    </form>
+  </section>
+`
+
+const invitation = (link: string) => html`
+  <section>
+    <h2>Send this link</h2>
+    <input readonly value="${link}" aria-label="Invitation link" />
+    <p>It lets one browser in, once, within ${INVITATION_DAYS} days. Make another for each further one.</p>
+  </section>
+`

@@ -1,0 +1,144 @@
+import { readFile } from 'node:fs/promises'
+import { join } from 'node:path'
+import { sharedCheckLabel, sharedModelLabel, sharedSourceLabel, type TeamRole } from '@orvenix/model/sharing'
+import { type Context, Hono } from 'hono'
+import { html } from 'hono/html'
+import { notYet, Refusal } from '../base/refusal.ts'
+import type { Env } from '../base/request.ts'
+import type { OpenPage } from '../cloud/project-shares.ts'
+import { type PublishedBoard, readPicture } from '../cloud/shared-page.ts'
+import type { Core } from '../core.ts'
+import { admitBrowser, isBrowser, ownVisitor, subjectsOf } from './browsers.ts'
+import { cloudPlace } from './sign-in.ts'
+import { errorPage, guard, webPage } from './web-page.ts'
+
+/** Draws 3D models in the page. The build puts it beside the core service. */
+const MODEL_VIEW = join(import.meta.dirname, '../web/model-view.js')
+
+const FILE_TYPES = { png: 'image/png', glb: 'model/gltf-binary' }
+
+const ROLES: Record<TeamRole, string> = {
+  owner: 'Yours',
+  contributor: 'You can edit its boards, in the application',
+  viewer: 'You can view it',
+}
+
+const HOW_TO_COME_IN =
+  'If you were invited, open the link that you were sent. If you use the application, press “Open tallvine dashboard” in its account window: that signs this browser in.'
+
+/** What others see of shared projects, in any browser and without the application. */
+export const sharedPages = (
+  core: Pick<Core, 'coreId' | 'people' | 'projectShares' | 'signIn' | 'teamProjects' | 'visitors'>,
+) => {
+  const { projectShares, signIn, teamProjects, visitors } = core
+
+  const dashboard = async (c: Context) => {
+    const visitor = ownVisitor(c, core)
+    const reached = visitor ? await teamProjects.reached(visitor.subject) : []
+    const projects = reached.map(({ project: { id, name, page }, role }) => {
+      const title = page ? html`<a href="/projects/${id}">${name}</a>` : name
+      const manage = role === 'owner' && page ? html`<a href="/projects?share=${id}">Manage people</a>` : ''
+      return html`<li>${title}<small>${ROLES[role]}</small>${manage}</li>`
+    })
+    const content = html`
+      <p>${cloudPlace(core)} Lists and stock are shown in the application.</p>
+      ${visitor ? '' : html`<p>${HOW_TO_COME_IN}</p>`}
+      <ul>
+        ${projects}
+      </ul>
+    `
+    return webPage(c, 'Your cloud', content)
+  }
+
+  /** The page of a project to which the browser's account is invited. Who isn't doesn't learn whether there is one. */
+  const openInvited = async (c: Context): Promise<OpenPage> => {
+    const projectId = c.req.param('id') ?? ''
+    const closed = new Refusal(403, 'not_invited', `This page is for invited people only. ${HOW_TO_COME_IN}`)
+    const subjects = subjectsOf(c, core, projectId)
+    if (subjects.length === 0) throw closed
+    return projectShares.open({ projectId, subjects }).catch((error: unknown) => {
+      throw error instanceof Refusal && error.status === 404 ? closed : error
+    })
+  }
+  const openLinked = (c: Context) => projectShares.open({ shareId: c.req.param('share') ?? '' })
+
+  return new Hono<Env>()
+    .onError(errorPage)
+    .get('/dashboard', dashboard)
+    .get('/dashboard/inventory', dashboard)
+    .on('GET', ['/dashboard/:key', '/dashboard/:key/inventory'], (c) => {
+      const account = signIn.accountOfBrowser(c.req.param('key'))
+      if (account) admitBrowser(c, core, visitors.admit({ subject: account.subject }))
+      guard(c)
+      return c.redirect('/dashboard')
+    })
+    .get('/share/:share', async (c) => projectPage(c, await openLinked(c), `/share/${c.req.param('share')}`))
+    .get('/share/:share/:file', async (c) => pageFile(c, await openLinked(c)))
+    .get('/projects/:id', async (c, next) => {
+      if (!isBrowser(c)) return next()
+      return projectPage(c, await openInvited(c), `/projects/${c.req.param('id')}/shown`)
+    })
+    .get('/projects/:id/shown/:file', async (c) => pageFile(c, await openInvited(c)))
+    .get('/web/model-view.js', async (c) => {
+      const program = await readFile(MODEL_VIEW).catch(() => undefined)
+      if (!program) throw notYet('not_built', 'The view for 3D models is missing.')
+      return c.body(new Uint8Array(program), 200, { 'content-type': 'text/javascript', 'cache-control': 'no-cache' })
+    })
+}
+
+function projectPage(c: Context, { content, publishedAt, revision }: OpenPage, files: string) {
+  const { name, boards } = content
+  const hasModels = boards.some(({ model }) => model)
+  const body = html`
+    <p class="muted">
+      ${boards.length} ${boards.length === 1 ? 'board' : 'boards'} · Read-only · Published
+      <time datetime="${publishedAt}">${dateLabel(publishedAt)}</time> · revision ${revision}
+    </p>
+    ${boards.map((board) => boardSection(board, files))}
+    <section class="muted">PCB checks do not establish manufacturing approval.</section>
+    ${hasModels ? html`<script type="module" src="/web/model-view.js"></script>` : ''}
+  `
+  return webPage(c, name, body, { look: 'wide' })
+}
+
+function boardSection({ state, preview, model }: PublishedBoard, files: string) {
+  const picture = `${files}/${preview}.png`
+  return html`
+    <section>
+      <h2>${state.name}</h2>
+      <small>${sharedSourceLabel(state)}</small>
+      <small>Saved PCB checks · ${sharedCheckLabel(state.checks)}</small>
+      <small>Saved 3D · ${sharedModelLabel({ modelState: state.modelState })}</small>
+      ${
+        preview
+          ? html`<a class="picture" href="${picture}"
+              ><img src="${picture}" alt="Saved PCB preview of ${state.name}" loading="lazy"
+            /></a>`
+          : html`<p>No saved preview</p>`
+      }
+      ${
+        model
+          ? html`<p>
+              <a href="${files}/${model}.glb" data-model="${state.name}" download="${state.name}.glb"
+                >Download the 3D model</a
+              >
+            </p>`
+          : ''
+      }
+    </section>
+  `
+}
+
+/** A picture or a model, as long as the page shows it. */
+async function pageFile(c: Context, { team, content, files }: OpenPage) {
+  const [digest = '', ending = ''] = (c.req.param('file') ?? '').split('.')
+  const isShown = content.boards.some((board) => (ending === 'png' ? board.preview : board.model) === digest)
+  const data = isShown && Object.hasOwn(FILE_TYPES, ending) ? await readPicture(files, team.id, digest) : undefined
+  if (!data) throw new Refusal(404, 'file_not_found', 'The page doesn’t show this any more. Load it again.')
+  guard(c)
+  return c.body(new Uint8Array(data), 200, { 'content-type': FILE_TYPES[ending as keyof typeof FILE_TYPES] })
+}
+
+/** The reader's own clock isn't known here. */
+const dateLabel = (time: string) =>
+  `${new Intl.DateTimeFormat('en-GB', { dateStyle: 'medium', timeStyle: 'short', timeZone: 'UTC' }).format(new Date(time))} UTC`
