@@ -35,12 +35,14 @@ test('marks of one size share an aperture, and lie in a frame that points up', (
     dot(1, 1, 0.2),
   ]
   const layer = writeGerberLayer({ functionComment: '', fileFunction: '', primitives, heightMm: 50 })
-  expect(layer.split('\n').slice(8)).toEqual([
-    ...['%ADD10C,0.200000*%', '%ADD11R,4X2*%', '%ADD12C,0.200001*%'],
-    ...['D10*', 'X1000000Y49000000D03*', 'X0Y0D03*', 'X0Y50000000D02*', 'X10000000Y50000000D01*'],
-    ...['D11*', 'X12000000Y29000000D03*', 'D12*', 'X1000000Y49000000D03*', 'D10*', 'X1000000Y49000000D03*'],
-    ...['M02*', ''],
-  ])
+  const expected = `
+    %ADD10C,0.200000*% %ADD11R,4X2*% %ADD12C,0.200001*%
+    D10* X1000000Y49000000D03* X0Y0D03* X0Y50000000D02* X10000000Y50000000D01*
+    D11* X12000000Y29000000D03*
+    D12* X1000000Y49000000D03*
+    D10* X1000000Y49000000D03*
+    M02*`
+  expect(layer.trim().split('\n').slice(8)).toEqual(expected.trim().split(/\s+/))
 })
 
 test.each<[ArtLayer[], art: string[], filled: string[]]>([
