@@ -3,6 +3,9 @@ import { expect, vi } from 'vitest'
 import { artworkWindow, squarePicture } from '../../../../../tests/artwork-window.ts'
 import type { TestCore } from '../../../../../tests/core-process.ts'
 import { test } from '../../../../../tests/page-running-core.ts'
+import { runTool } from '../../../data/connection/run-tool.ts'
+import { acceptedResult } from '../../../data/inspections/tool-reply.ts'
+import { useUiStore } from '../../state/ui-store.ts'
 import { isDraftSaved } from './artwork-state.ts'
 
 const DRAFT_PATH = 'board-art/draft.json'
@@ -126,4 +129,57 @@ test('a broken picture ends in a sentence, and the artwork stays', async ({ core
   })
   await artwork.onFile(new File(['BM'], 'logo.bmp'))
   expect(artwork.state().error).toBe('Choose a PNG, JPG, WebP, or GIF image.')
+})
+
+test('a board made of artwork is one for every other view, and a refusal is told', async ({ core }) => {
+  useUiStore.setState(useUiStore.getInitialState(), true)
+  const { client, artwork } = await badge(core)
+  await artwork.newProject()
+  expect(artwork.state().error).toBeNull()
+  const { activeProjectId: made, boardTab } = useUiStore.getState()
+  expect(boardTab).toBe('art')
+  const { name, files } = await client.getProject(made!)
+  expect(name).toBe('Art logo.png')
+  expect(files.map(({ path }) => path)).toEqual(
+    expect.arrayContaining([
+      'board-art/artwork.zip',
+      'board-art/draft.json',
+      'board-art/preview.svg',
+      'board.kicad_pcb',
+      'sketches/logo.png',
+    ]),
+  )
+  acceptedResult(await runTool(client, 'render_pcb_svg', { projectId: made }, 'stopped'), 'refused')
+  expect(await client.readFile(made!, 'renders/pcb.svg')).toContain('<svg')
+
+  await artwork.newProject()
+  expect(artwork.state().note).toMatchObject({ title: 'Art project created', persistent: true })
+
+  const refusing = artworkWindow(core, {
+    runTool: async () => ({ status: 'done', result: { isError: true, text: 'There is no room for a board.' } }),
+  })
+  const { newProject, state } = await refusing.open(made)
+  await newProject()
+  expect(state()).toMatchObject({ error: 'There is no room for a board.', note: null })
+})
+
+test('artwork without a project gets one when it is saved', async ({ core }) => {
+  useUiStore.setState(useUiStore.getInitialState(), true)
+  const { client, open, reopen } = artworkWindow(core)
+  const { onFile, rest, saveDraft, state, close } = await open(null)
+  await onFile(await squarePicture())
+  await rest()
+  expect(state().saveStatus).toBe('Unassigned draft saved on this device')
+  const write = vi.spyOn(client, 'writeFile').mockRejectedValueOnce(new Error('No space is left on the disk.'))
+  await saveDraft()
+  expect(state().error).toBe('No space is left on the disk.')
+  write.mockRestore()
+  await saveDraft()
+  close()
+
+  const { activeProjectId: owner } = useUiStore.getState()
+  const names = (await client.listProjects()).map(({ name }) => name)
+  expect(names.filter((name) => name === 'Artwork draft')).toHaveLength(1)
+  expect(isDraftSaved((await reopen(owner)).state())).toBe(true)
+  expect((await open(null)).state().sourceName).toBe('logo.png')
 })
