@@ -70,8 +70,6 @@ export interface ArtworkState extends ArtworkSettings, BoardArtworkView {
   /** Artwork is being saved or made into files. */
   busy: boolean
   exportingImage: boolean
-  /** Files are being dragged over the screen. */
-  dragging: boolean
 
   saveStatus: string
   draftSaving: boolean
@@ -130,7 +128,6 @@ export const INITIAL_STATE: ArtworkState = {
   converting: false,
   busy: false,
   exportingImage: false,
-  dragging: false,
   saveStatus: 'Loading saved artwork…',
   draftSaving: false,
   draftSaveError: null,

@@ -16,7 +16,6 @@ export type ArtworkChoices = Pick<
   | 'placing'
   | 'savedBoardPreview'
   | 'previewAspect'
-  | 'dragging'
 >
 
 /** The artwork of one project, or of none, as screens see it: they read `view` and call the rest. */

@@ -155,7 +155,7 @@ export function createArtworkWorkspace(options: ArtworkOptions): ArtworkWorkspac
       if (busy || !hydrated) return
       desk.beginLoad()
       preview?.cancel()
-      showPreview({ ...NO_IMAGE, loading: false, converting: false, zoom: 1, dragging: false, error: null, note: null })
+      showPreview({ ...NO_IMAGE, loading: false, converting: false, zoom: 1, error: null, note: null })
       releaseUrl(sourceUrl)
       artworkSessions.remove(core.baseUrl, projectId)
     },
