@@ -18,16 +18,19 @@ export interface BoardArtDraft extends DraftSettings {
   source: Blob | null
 }
 
-/** What takes a while with a large image: a draft is read from its file, or an image written as it stands in one. */
-export type DraftTask = { read: Blob } | { encode: Blob }
+/** What takes a while with a large image: reading a draft's file, writing an image as it stands in one, or copying it. */
+export type DraftTask = { read: Blob } | { encode: Blob } | { copy: Blob }
 export type DraftAnswer<Task extends DraftTask> = Task extends { read: Blob } ? BoardArtDraft : Blob
 
 export async function runDraftTask<Task extends DraftTask>(task: Task): Promise<DraftAnswer<Task>> {
-  const answer = 'read' in task ? parseArtDraft(await task.read.text()) : await base64File(task.encode)
-  return answer as DraftAnswer<Task>
+  return (await answerTo(task)) as DraftAnswer<Task>
 }
 
-const base64File = async (image: Blob) => new Blob([bytesToBase64(new Uint8Array(await image.arrayBuffer()))])
+async function answerTo(task: DraftTask): Promise<BoardArtDraft | Blob> {
+  if ('read' in task) return parseArtDraft(await task.read.text())
+  if ('copy' in task) return new Blob([await task.copy.arrayBuffer()])
+  return new Blob([bytesToBase64(new Uint8Array(await task.encode.arrayBuffer()))])
+}
 
 const UNSUPPORTED = 'Unsupported Board Art draft.'
 const Choices = BoardArtworkSettings.pick({ style: true, outline: true, crop: true }).partial()

@@ -2,17 +2,9 @@ import { computerOf } from '@orvenix/common/loopback'
 import { record } from '@orvenix/common/record'
 import type { ArtworkCore } from '../../../data/accessors/artwork.ts'
 import { sha256Blob } from '../../../data/inspections/digests.ts'
-import { callWorker } from '../../kit/worker-call.ts'
-import {
-  type BoardArtDraft,
-  checkedSettings,
-  type DraftAnswer,
-  draftFile,
-  type DraftSettings,
-  type DraftTask,
-  runDraftTask,
-} from '../geometry/draft-file.ts'
+import { type BoardArtDraft, checkedSettings, draftFile, type DraftSettings } from '../geometry/draft-file.ts'
 import { deviceDraft, deviceDrafts, type DraftFile, projectDraft } from './draft-places.ts'
+import { draftTask, encoded } from './draft-tasks.ts'
 import { PersistentDraft } from './persistent-draft.ts'
 
 /** Edits that aren't in the draft's file yet. They are kept on this device at once, for the case that the page ends. */
@@ -139,29 +131,3 @@ function createArtDraftStore(core: ArtworkCore, projectId: string | null) {
     },
   }
 }
-
-/** Images in base64, each encoded once. */
-const encodedImages = new WeakMap<Blob, Promise<Blob>>()
-
-function encoded(image: Blob): Promise<Blob> {
-  const text = encodedImages.get(image) ?? draftTask({ encode: image })
-  encodedImages.set(image, text)
-  text.catch(() => encodedImages.delete(image))
-  return text
-}
-
-/** Up to here the page doesn't notice it. */
-const SMALL = 500_000
-
-async function draftTask<Task extends DraftTask>(task: Task): Promise<DraftAnswer<Task>> {
-  if (('read' in task ? task.read : task.encode).size <= SMALL) return runDraftTask(task)
-  const reply = await callWorker<{ answer: DraftAnswer<Task> } | { error: string }>(
-    () => new Worker(new URL('../geometry/draft-worker.ts', import.meta.url), { type: 'module' }),
-    task,
-    { messages: { failed: UNREADABLE, timedOut: UNREADABLE, cancelled: UNREADABLE } },
-  )
-  if ('error' in reply) throw new Error(reply.error)
-  return reply.answer
-}
-
-const UNREADABLE = 'The artwork draft could not be processed. Reload the app and try again.'

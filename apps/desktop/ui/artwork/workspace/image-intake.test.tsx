@@ -1,12 +1,11 @@
 import { expect, test } from 'vitest'
 import { decodeGray } from './image-intake.ts'
 
-async function picture(width: number, height: number, type = 'image/png'): Promise<Uint8Array<ArrayBuffer>> {
+function picture(width: number, height: number, type = 'image/png'): Promise<Blob> {
   const context = new OffscreenCanvas(width, height).getContext('2d')!
   context.fillStyle = '#f00'
   context.fillRect(0, 0, width / 2, height)
-  const file = await context.canvas.convertToBlob({ type, quality: 1 })
-  return new Uint8Array(await file.arrayBuffer())
+  return context.canvas.convertToBlob({ type, quality: 1 })
 }
 
 test('a picture becomes gray as on white paper, and keeps its colours', async () => {
@@ -24,6 +23,6 @@ test('a large picture is reduced to what a board can show', async () => {
 })
 
 test.each([
-  ['a text', new TextEncoder().encode('not a picture'), /^only PNG is supported/],
+  ['a text', 'not a picture', /^only PNG is supported/],
   ['a file of more than 12 MB', new Uint8Array(12 * 1024 * 1024 + 1), /^image is larger than 12 MB$/],
-])('refuses %s', (_case, bytes, message) => expect(decodeGray(bytes)).rejects.toThrow(message))
+])('refuses %s', (_case, content, message) => expect(decodeGray(new Blob([content]))).rejects.toThrow(message))

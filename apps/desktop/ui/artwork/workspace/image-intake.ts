@@ -17,9 +17,10 @@ export function sniffImageMime(bytes: Uint8Array): ImageMime | null {
 }
 
 /** A picture as artwork is made of it, decoded beside the page. */
-export async function decodeGray(bytes: Uint8Array<ArrayBuffer>): Promise<ArtGrayImage> {
-  if (bytes.length > MAX_BYTES) throw new Error('image is larger than 12 MB')
-  const file = new Blob([bytes], { type: sniffImageMime(bytes) ?? 'image/jpeg' })
+export async function decodeGray(picture: Blob): Promise<ArtGrayImage> {
+  if (picture.size > MAX_BYTES) throw new Error('image is larger than 12 MB')
+  const start = new Uint8Array(await picture.slice(0, 16).arrayBuffer())
+  const file = picture.slice(0, picture.size, sniffImageMime(start) ?? 'image/jpeg')
   const failed = 'could not decode image'
   const reply = await callWorker<{ image: ArtGrayImage } | { error: string }>(
     () => new Worker(new URL('../geometry/decode-worker.ts', import.meta.url), { type: 'module' }),

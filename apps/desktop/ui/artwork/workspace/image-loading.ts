@@ -1,6 +1,7 @@
 import { messageOf } from '@orvenix/common/message-of'
 import type { ArtworkState } from './artwork-state.ts'
 import type { ArtworkDesk } from './desk.ts'
+import { draftTask } from './draft-tasks.ts'
 import { decodeGray } from './image-intake.ts'
 import { MAX_IMAGE_BYTES } from './saved-artwork.ts'
 
@@ -17,8 +18,7 @@ export async function loadImage(
   isCurrent: () => boolean,
   change: Partial<ArtworkState> = {},
 ): Promise<boolean> {
-  const bytes = new Uint8Array(await image.arrayBuffer())
-  const gray = await decodeGray(bytes).catch((cause: unknown) => {
+  const gray = await decodeGray(image).catch((cause: unknown) => {
     throw new Error(UNREADABLE, { cause })
   })
   if (!isCurrent()) return false
@@ -41,8 +41,7 @@ export function createIntake(desk: ArtworkDesk) {
     const isCurrent = beginLoad()
     set({ error: null, loading: true })
     try {
-      // A copy: the file may be moved or changed before it is saved.
-      const image = new Blob([await (await read()).arrayBuffer()])
+      const image = await draftTask({ copy: await read() }) // the file may be moved or changed before it is saved
       await loadImage(desk, image, name, isCurrent, { placement: null, zoom: 1 })
     } catch (error) {
       if (isCurrent()) set({ error: messageOf(error) })
