@@ -4,7 +4,7 @@
  * Built ahead for screens to come, as are exports whose comment begins with "@ahead". Whoever uses one of them strikes it out;
  * what no screen will need any more goes, with its tests.
  */
-const builtAhead = ['ui/enclosure/fit/issue-groups.ts', 'ui/review/updates/widgets.tsx']
+const builtAhead = ['ui/enclosure/fit/issue-groups.ts']
 
 /** @type {import('knip').KnipConfig} */
 export default {

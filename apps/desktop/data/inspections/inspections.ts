@@ -131,7 +131,7 @@ export function useOutputRevisions(projectId: Id, targets: readonly OutputRevisi
   return targets.map(({ path }) => ({ path, data: data?.[path], isFetching, isPending, isError, refetch }))
 }
 
-/** @ahead What "keep this version" would keep. Its failures say why there is nothing to keep, so it isn't tried again. */
+/** What "keep this version" would keep. Its failures say why there is nothing to keep, so it isn't tried again. */
 export function useKeptOutputIdentity(projectId: Id, kind: KeptOutputKind, { enabled }: Options = {}) {
   const client = useCoreClient()
   return useQuery({

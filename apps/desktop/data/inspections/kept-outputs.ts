@@ -32,7 +32,7 @@ export interface KeptOutputChoice extends KeptOutputIdentity {
 
 type Client = Pick<CoreClient, 'readFile' | 'readFileBlob' | 'inspectBoardSources'>
 
-/** @ahead Under this key the UI store keeps the choice. `endpoint` is the core service's base URL. */
+/** Under this key the UI store keeps the choice. `endpoint` is the core service's base URL. */
 export const keptOutputKey = (endpoint: string, projectId: string, kind: KeptOutputKind): string =>
   JSON.stringify([endpoint.replace(/\/$/, ''), projectId, kind])
 
@@ -67,7 +67,7 @@ export async function inspectKeptOutputIdentity(
   return { sourceSha256, artifactSha256: saved.artifactSha256, receiptSha256: await sha256Text(text) }
 }
 
-/** @ahead Keeps the output, unless it or its PCB changes meanwhile: so everything is read twice. */
+/** Keeps the output, unless it or its PCB changes meanwhile: so everything is read twice. */
 export async function captureKeptOutput(
   client: Client,
   projectId: string,

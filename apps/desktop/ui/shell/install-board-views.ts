@@ -51,7 +51,7 @@ Object.assign(
     notes: NotesTab,
     diff: onDemand(async () => (await import('../review/changes/diff-tab.tsx')).DiffTab),
     comments: onDemand(async () => (await import('../review/comments/review-comments.tsx')).ReviewComments),
-    updates: null,
+    updates: onDemand(async () => (await import('../review/updates/review-updates.tsx')).ReviewUpdates),
     placement: onDemand(
       async () => (await import('../placement/workspace/placement-tab.tsx')).PlacementTab,
       'Opening placement workspace…',

@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
 import type { ProjectBoardSources } from '@orvenix/model/assembly'
-import { type Check, type OutputChecks, outputFreshness } from './output-freshness.ts'
+import type { Check } from '../../../data/accessors/certain.ts'
+import { type OutputChecks, outputFreshness } from './output-freshness.ts'
 import type { SavedOutput } from './saved-outputs.ts'
 
 const is = <Answer>(data?: Answer): Check<Answer> => ({ data, isFetching: false, isError: false })

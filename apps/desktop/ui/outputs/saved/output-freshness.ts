@@ -15,7 +15,7 @@ import {
   outputRevisionLabel,
   type OutputRevisionResult,
 } from '../../../data/inspections/output-revisions.ts'
-import { certain } from '../../../data/accessors/certain.ts'
+import { certain, type Check } from '../../../data/accessors/certain.ts'
 import { type VideoInputState, videoInputsNeedReview } from '../../../data/inspections/video-check.ts'
 import { videoInputLabel } from '../../mechanical/video/video.ts'
 import type { SavedOutput } from './saved-outputs.ts'
@@ -29,13 +29,6 @@ export interface Freshness {
   warning: boolean
   /** It is being asked, so that the warning isn't the last word. */
   checking?: boolean
-}
-
-/** A question to the project's files: `data` is the last answer, also while it is asked again. */
-export interface Check<Answer> {
-  data?: Answer | undefined
-  isFetching: boolean
-  isError: boolean
 }
 
 /** Everything that has been asked about a project's outputs. */

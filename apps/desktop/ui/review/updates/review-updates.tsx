@@ -1,0 +1,49 @@
+import { ASSEMBLY_MANIFEST_PATH } from '@orvenix/model/assembly'
+import type { FileEntry } from '@orvenix/model/projects'
+import { useBoardSources, useProject } from '../../../data/accessors/projects.ts'
+import { CoreHttpError, knownReason } from '../../../data/connection/http-error.ts'
+import { EmptyState } from '../../kit/empty-state.tsx'
+import { LoadError } from '../../kit/load-error.tsx'
+import { Loading } from '../../kit/loading.tsx'
+import { useUiStore } from '../../state/ui-store.ts'
+import { AssemblyReviewUpdates } from './assembly-review-updates.tsx'
+import { SingleBoardUpdates } from './single-board-updates.tsx'
+import { useSteady } from './steady.ts'
+
+/** Which saved outputs and checks of the open project no longer belong to its saved design, and the ways on from there. */
+export function ReviewUpdates() {
+  const projectId = useUiStore((ui) => ui.activeProjectId)
+  const sources = useBoardSources(projectId)
+  const project = useProject(projectId)
+  const { isFetching, isError } = useSteady([sources])(sources)
+  const { data, error } = sources
+  if (!projectId) return <EmptyState icon="checkCircle" title="No project selected" />
+
+  if (data?.mode === 'assembly') {
+    return (
+      <AssemblyReviewUpdates
+        key={projectId}
+        projectId={projectId}
+        data={data}
+        checking={isFetching}
+        failed={isError}
+        onRetry={() => void sources.refetch()}
+      />
+    )
+  }
+  // A core service without board sources knows of no assemblies. Only the project's files can tell that it has one board.
+  const isUnknown = error instanceof CoreHttpError && error.status === 404
+  if (!data && (!isError || (isUnknown && project.isPending))) return <Loading />
+  if (!data && !(isUnknown && project.data && !isAssembly(project.data.files))) {
+    const retry = () => {
+      void sources.refetch()
+      void project.refetch()
+    }
+    return <LoadError title="Could not inspect project board sources" reason={knownReason(error)} onRetry={retry} />
+  }
+  return (
+    <SingleBoardUpdates key={projectId} projectId={projectId} scopeReady={Boolean(data) && !isFetching && !isError} />
+  )
+}
+
+const isAssembly = (files: readonly FileEntry[]) => files.some(({ path }) => path === ASSEMBLY_MANIFEST_PATH)
