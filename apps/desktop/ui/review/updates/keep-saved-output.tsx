@@ -70,11 +70,11 @@ export function KeepSavedOutput({ projectId, kind, eligible }: Props) {
       role="group"
       tabIndex={-1}
       aria-label={`Saved version choice for ${NAMES[kind]}`}
-      className="grid justify-items-end gap-1"
+      className="grid max-w-56 justify-items-end gap-1"
     >
       {isKept ? (
         <>
-          <div className="flex items-center gap-2">
+          <div className="flex items-center">
             <span className="font-medium text-warning">Kept saved version</span>
             <Button variant="ghost" size="sm" onClick={review}>
               Review choice

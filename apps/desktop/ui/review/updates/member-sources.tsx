@@ -1,8 +1,8 @@
 import type { InspectedBoardSource } from '@orvenix/model/assembly'
 import { Button } from '../../kit/button.tsx'
-import { Disclosure } from '../../kit/disclosure.tsx'
 import { Icon } from '../../kit/icon.tsx'
 import type { AssemblyReviewRow } from './assembly-review-rows.ts'
+import { SyncDetails } from './sync-details.tsx'
 import { ReviewDesignSources } from './widgets.tsx'
 
 interface Props {
@@ -57,39 +57,37 @@ export function MemberSources({ row, source, hasSchematic, unavailable, ...on }:
         </Button>
       }
     >
-      <Disclosure variant="compact" label="Source details & sync" className="zq-hint max-w-prose">
+      <SyncDetails
+        onReviewPcb={() => on.onAsk(TO_PCB(name))}
+        onReviewSchematic={() => on.onAsk(TO_SCHEMATIC(name))}
+        actions={
+          <>
+            <Button variant="ghost" size="sm" disabled={unavailable} onClick={on.onOpenDefinition}>
+              Open project definition
+            </Button>
+            {hasSchematic && (
+              <Button variant="ghost" size="sm" disabled={unavailable} onClick={on.onOpenSchematic}>
+                Open schematic
+              </Button>
+            )}
+          </>
+        }
+      >
         <p>
           {name} · {note}
         </p>
-        <p>{whereabouts(source)}</p>
+        {source?.reason === undefined && <p>{whereabouts(source)}</p> /* else the note gives the reason */}
         <Origin source={source} />
         <p>
           Review the intended source direction with the agent. Matching output receipts do not establish PCB–schematic
           equivalence or assembly compatibility.
         </p>
-        <div className="flex flex-wrap gap-2">
-          <Button size="sm" onClick={() => on.onAsk(TO_PCB(name))}>
-            Review schematic → PCB
-          </Button>
-          <Button size="sm" onClick={() => on.onAsk(TO_SCHEMATIC(name))}>
-            Review PCB → schematic
-          </Button>
-          <Button variant="ghost" size="sm" disabled={unavailable} onClick={on.onOpenDefinition}>
-            Open project definition
-          </Button>
-          {hasSchematic && (
-            <Button variant="ghost" size="sm" disabled={unavailable} onClick={on.onOpenSchematic}>
-              Open schematic
-            </Button>
-          )}
-        </div>
-      </Disclosure>
+      </SyncDetails>
     </ReviewDesignSources>
   )
 }
 
 function whereabouts(declared: InspectedBoardSource | undefined): string {
-  if (declared?.reason) return declared.reason
   return declared?.source.location === 'project'
     ? `Source folder: ${declared.source.directory}`
     : 'Resolve the source before opening its design.'

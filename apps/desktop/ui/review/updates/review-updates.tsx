@@ -42,7 +42,14 @@ export function ReviewUpdates() {
     return <LoadError title="Could not inspect project board sources" reason={knownReason(error)} onRetry={retry} />
   }
   return (
-    <SingleBoardUpdates key={projectId} projectId={projectId} scopeReady={Boolean(data) && !isFetching && !isError} />
+    <SingleBoardUpdates
+      key={projectId}
+      projectId={projectId}
+      scopeReady={data !== undefined && !isFetching && !isError}
+      onRecheck={() => {
+        if (data && isError) void sources.refetch() // else what depends on them would stay switched off
+      }}
+    />
   )
 }
 

@@ -1,8 +1,8 @@
 import { Button } from '../../kit/button.tsx'
-import { Disclosure } from '../../kit/disclosure.tsx'
 import { Icon } from '../../kit/icon.tsx'
 import { isActiveProject } from '../../state/navigation.ts'
 import { useUiStore } from '../../state/ui-store.ts'
+import { SyncDetails } from './sync-details.tsx'
 import { ReviewDesignSources } from './widgets.tsx'
 
 interface Props {
@@ -42,7 +42,7 @@ export function SingleBoardSources({ projectId, hasPcb, hasSchematic, onAsk }: P
         </Button>
       }
     >
-      <Disclosure variant="compact" label="Source details & sync" className="zq-hint max-w-prose">
+      <SyncDetails onReviewPcb={() => onAsk(TO_PCB)} onReviewSchematic={() => onAsk(TO_SCHEMATIC)}>
         <p>
           A newer timestamp does not identify which design should change. Generated-output freshness does not establish
           schematic/PCB equivalence.
@@ -51,15 +51,7 @@ export function SingleBoardSources({ projectId, hasPcb, hasSchematic, onAsk }: P
           Ask the agent to review the intended direction and native source changes before saving. Some native preview
           tools also save the live schematic; the review must explain that before running them.
         </p>
-        <div className="flex flex-wrap gap-2">
-          <Button size="sm" onClick={() => onAsk(TO_PCB)}>
-            Review schematic → PCB
-          </Button>
-          <Button size="sm" onClick={() => onAsk(TO_SCHEMATIC)}>
-            Review PCB → schematic
-          </Button>
-        </div>
-      </Disclosure>
+      </SyncDetails>
     </ReviewDesignSources>
   )
 }

@@ -1,6 +1,6 @@
 import type { FileEntry } from '@orvenix/model/projects'
 import { useState } from 'react'
-import { useBoardSources, useProject } from '../../../data/accessors/projects.ts'
+import { useProject } from '../../../data/accessors/projects.ts'
 import { isUnreadable, knownReason } from '../../../data/connection/http-error.ts'
 import type { KeptOutputKind } from '../../../data/inspections/kept-outputs.ts'
 import { Button } from '../../kit/button.tsx'
@@ -22,22 +22,23 @@ interface Props {
   projectId: string
   /** Whether the project is known to have one board. */
   scopeReady: boolean
+  /** Called when the user has everything looked at again. */
+  onRecheck: () => void
 }
 
 /** What was made from the project's one board, and whether it still belongs to it. */
-export function SingleBoardUpdates({ projectId, scopeReady }: Props) {
-  const project = useProject(projectId)
+export function SingleBoardUpdates(props: Props) {
+  const project = useProject(props.projectId)
   const { data, error, refetch } = project
   if (isUnreadable(project)) {
     return (
       <LoadError title="Could not load project updates" reason={knownReason(error)} onRetry={() => void refetch()} />
     )
   }
-  return data ? <Updates {...{ projectId, scopeReady }} files={data.files} /> : <Loading />
+  return data ? <Updates {...props} files={data.files} /> : <Loading />
 }
 
-function Updates({ projectId, scopeReady, files }: Props & { files: readonly FileEntry[] }) {
-  const boards = useBoardSources(projectId)
+function Updates({ projectId, scopeReady, onRecheck, files }: Props & { files: readonly FileEntry[] }) {
   const saved = useSavedFiles(projectId, files, scopeReady)
   const [previewPath, setPreviewPath] = useState<string | null>(null)
   const { hasPcb, hasSchematic, drawing, model, image, video, enclosure, drc, erc } = saved
@@ -61,7 +62,7 @@ function Updates({ projectId, scopeReady, files }: Props & { files: readonly Fil
   useAssistantSurface(surface)
 
   const recheck = () => {
-    if (boards.isError) void boards.refetch() // else what depends on them would stay switched off
+    onRecheck()
     saved.recheck()
   }
   const open = (label: string, tab: BoardTab, disabled = false) => (

@@ -15,7 +15,7 @@ interface Props {
 
 /** What both reviews of updates have in common: of one board, and of an assembly. */
 export const UpdatesPage = ({ scope, actions, onRecheck, isRechecking = false, children }: Props) => (
-  <div data-testid="review-updates" className="zq-page grid h-full content-start gap-4">
+  <div data-testid="review-updates" className="zq-page grid min-h-full content-start gap-4">
     <ReviewScope>{scope}</ReviewScope>
     <header className="flex flex-wrap items-end gap-2">
       <div className="min-w-0 flex-[1_1_16rem]">

@@ -134,26 +134,28 @@ export function ReviewUpdateTable(props: UpdateTableProps) {
 
 const UpdateRow = ({ item, icon, status, warning, note, details, actions }: Omit<ReviewUpdateRow, 'key'>) => (
   <tr>
-    <th scope="row" className="static w-64 bg-transparent whitespace-normal text-fg">
+    <th scope="row" className="static w-40 bg-transparent whitespace-normal text-fg @6xl:w-64">
       <span className="flex items-center gap-2 text-base">
-        <Icon name={icon} width={28} height={28} className="flex-none p-1 text-muted" aria-hidden />
+        <Icon name={icon} width={28} height={28} className="-ms-1 flex-none p-1 text-muted" aria-hidden />
         {item}
       </span>
     </th>
     <td className="py-2">
-      <div className="flex flex-wrap items-start gap-x-3">
-        <div className="min-w-0 flex-[1_1_18rem]">
+      <div className="@6xl:flex @6xl:gap-3">
+        <div className="min-w-0 flex-1">
           <Standing {...{ status, warning, note }} />
         </div>
         {details && (
-          <Disclosure variant="compact" label="Source details" icon="folder">
-            <p className="zq-hint w-72 max-w-full">{details}</p>
-          </Disclosure>
+          <div className="ps-5.5 @6xl:w-72 @6xl:ps-0 @6xl:[&_summary]:ms-auto [&_summary]:whitespace-nowrap [&_summary]:text-muted">
+            <Disclosure variant="compact" label="Source details" icon="folder">
+              <p className="zq-hint">{details}</p>
+            </Disclosure>
+          </div>
         )}
       </div>
     </td>
-    <td className="text-end">
-      <div className="flex flex-wrap items-center justify-end gap-2">{actions}</div>
+    <td className="text-end @6xl:w-86">
+      <div className="flex flex-wrap items-start justify-end gap-2">{actions}</div>
     </td>
   </tr>
 )
