@@ -16,16 +16,26 @@ const [LOCAL_MARK, CENTRAL_MARK, END_MARK] = [0x04034b50, 0x02014b50, 0x06054b50
 
 /** A ZIP archive of up to 65,535 entries and 4 GiB. Without a time for them, equal entries give equal bytes. */
 export function buildZip(entries: readonly ZipEntry[], time?: Date): Uint8Array<ArrayBuffer> {
+  const pieces = zipPieces(entries, time)
+  const archive = new Uint8Array(pieces.reduce((size, piece) => size + piece.length, 0))
+  let end = 0
+  for (const piece of pieces) {
+    archive.set(piece, end)
+    end += piece.length
+  }
+  return archive
+}
+
+/** The same archive in the pieces that follow each other in it. The entries' own bytes are among them, not copies. */
+export function zipPieces(entries: readonly ZipEntry[], time?: Date): Uint8Array[] {
   const names = entries.map((entry) => new TextEncoder().encode(entry.name))
   const namesSize = names.reduce((size, name) => size + name.length, 0)
-  const dataSize = entries.reduce((size, { data, deflated = data }) => size + deflated.length, 0)
-  const directoryStart = entries.length * LOCAL_HEADER + namesSize + dataSize
   const directorySize = entries.length * CENTRAL_HEADER + namesSize
-  const archive = new Uint8Array(directoryStart + directorySize + END_RECORD)
-  const view = new DataView(archive.buffer)
+  const directory = new Uint8Array(directorySize + END_RECORD)
+  const view = new DataView(directory.buffer)
 
   /** What the entry's header before its data and the one in the directory have in common. */
-  function writeFields(at: number, { data, deflated }: ZipEntry, crc: number, nameLength: number) {
+  function writeFields(view: DataView, at: number, { data, deflated }: ZipEntry, crc: number, nameLength: number) {
     view.setUint16(at, VERSION, true)
     view.setUint16(at + 2, UTF8_NAMES, true)
     view.setUint16(at + 4, deflated ? DEFLATED : 0, true)
@@ -37,30 +47,32 @@ export function buildZip(entries: readonly ZipEntry[], time?: Date): Uint8Array<
   }
 
   let local = 0
-  let central = directoryStart
-  entries.forEach((entry, index) => {
+  let central = 0
+  const pieces = entries.flatMap((entry, index) => {
     const name = names[index]!
     const stored = entry.deflated ?? entry.data
     const crc = crc32(entry.data)
     view.setUint32(central, CENTRAL_MARK, true)
     view.setUint16(central + 4, VERSION, true)
-    writeFields(central + 6, entry, crc, name.length)
+    writeFields(view, central + 6, entry, crc, name.length)
     view.setUint32(central + 42, local, true)
-    archive.set(name, central + CENTRAL_HEADER)
+    directory.set(name, central + CENTRAL_HEADER)
     central += CENTRAL_HEADER + name.length
 
-    view.setUint32(local, LOCAL_MARK, true)
-    writeFields(local + 4, entry, crc, name.length)
-    archive.set(name, local + LOCAL_HEADER)
-    archive.set(stored, local + LOCAL_HEADER + name.length)
-    local += LOCAL_HEADER + name.length + stored.length
+    const header = new Uint8Array(LOCAL_HEADER + name.length)
+    const headerView = new DataView(header.buffer)
+    headerView.setUint32(0, LOCAL_MARK, true)
+    writeFields(headerView, 4, entry, crc, name.length)
+    header.set(name, LOCAL_HEADER)
+    local += header.length + stored.length
+    return [header, stored]
   })
   view.setUint32(central, END_MARK, true)
   view.setUint16(central + 8, entries.length, true)
   view.setUint16(central + 10, entries.length, true)
   view.setUint32(central + 12, directorySize, true)
-  view.setUint32(central + 16, directoryStart, true)
-  return archive
+  view.setUint32(central + 16, local, true)
+  return [...pieces, directory]
 }
 
 /**

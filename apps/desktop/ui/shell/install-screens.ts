@@ -13,6 +13,7 @@ import { FreshStartActions } from '../projects/home/fresh-start-actions.tsx'
 import { ProjectActionDialog } from '../projects/home/project-action-dialog.tsx'
 import { ProjectHome } from '../projects/home/project-home.tsx'
 import { ProjectPickerDialog } from '../projects/home/project-picker-dialog.tsx'
+import { HostedReviewTools } from '../review/package/hosted-review-tools.tsx'
 import { SCREENS, type Screens } from '../state/screens.ts'
 import { inConversation, inDialog, inDialogOf, inPlace, inRow } from './guards.tsx'
 
@@ -30,7 +31,7 @@ Object.assign(SCREENS, {
   promoteIdea: inDialog(CreateIdeaProjectDialog),
   projectAction: inDialog(ProjectActionDialog),
   projectActivity: inRow(ProjectActivity),
-  hostedReview: inRow(null),
+  hostedReview: inRow(HostedReviewTools),
   sketchPad: inDialogOf(
     'sketchOpen',
     onDemand(async () => (await import('../projects/sketches/sketch-pad.tsx')).SketchPad),

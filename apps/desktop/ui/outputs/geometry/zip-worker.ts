@@ -1,5 +1,6 @@
-import { buildZip, type ZipEntry } from '@orvenix/common/zip'
+import { type ZipEntry, zipPieces } from '@orvenix/common/zip'
 
 addEventListener('message', ({ data }: MessageEvent<ZipEntry[]>) => {
-  postMessage(new Blob([buildZip(data)], { type: 'application/zip' }))
+  // In pieces: a whole archive would be in memory a second time.
+  postMessage(new Blob(zipPieces(data, new Date()) as BlobPart[], { type: 'application/zip' }))
 })

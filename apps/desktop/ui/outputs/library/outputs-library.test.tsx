@@ -1,5 +1,5 @@
 import { THEME_IDS } from '@orvenix/common/themes'
-import { buildZip } from '@orvenix/common/zip'
+import { storedEntry } from '@orvenix/common/zip'
 import { beforeEach, expect, vi } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
 import { render } from 'vitest-browser-react'
@@ -109,9 +109,9 @@ test('several files are saved as one ZIP, under their places in the project', as
     .toEqual(['Tallvine-outputs.zip'])
 
   const zip = saved.mock.lastCall?.[0] as Blob
-  const entries = Object.entries(LISTS).map(([name, text]) => ({ name, data: new TextEncoder().encode(text) }))
-  const bytes = async () => [...new Uint8Array(await zip.arrayBuffer())]
-  expect([[...buildZip(entries)], [...buildZip(entries.toReversed())]]).toContainEqual(await bytes())
+  const archive = new Uint8Array(await zip.arrayBuffer())
+  const unpacked = Object.keys(LISTS).map((name) => [name, new TextDecoder().decode(storedEntry(archive, name))])
+  expect(Object.fromEntries(unpacked)).toEqual(LISTS)
 })
 
 test('the keyboard goes from picture to picture, selects with Space, and takes that back with Escape', async ({

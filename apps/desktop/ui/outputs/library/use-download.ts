@@ -4,10 +4,10 @@ import { useState } from 'react'
 import { useProjectReader } from '../../../data/accessors/projects.ts'
 import { offerDownload } from '../../kit/download.ts'
 import { basename } from '../../kit/file-kinds.ts'
-import { callWorker } from '../../kit/worker-call.ts'
 import { isActiveProject } from '../../state/navigation.ts'
 import { readOutputSelection } from '../saved/download-selection.ts'
 import type { SavedOutput } from '../saved/saved-outputs.ts'
+import { zipped } from '../saved/zipped.ts'
 
 /** Saves outputs on the user's computer: one as itself, several in a ZIP. `tell` gets what went wrong, null at a new try. */
 export function useDownload(projectId: string, tell: (error: string | null) => void) {
@@ -36,18 +36,3 @@ async function save(entries: ZipEntry[]): Promise<void> {
     offerDownload(new Blob([data], { type: 'application/octet-stream' }), basename(first.name))
   } else offerDownload(await zipped(entries), 'Tallvine-outputs.zip')
 }
-
-/** In a worker: the page would stand still for as long as it takes to go through all bytes. */
-const zipped = (entries: ZipEntry[]) =>
-  callWorker<Blob>(
-    () => new Worker(new URL('../geometry/zip-worker.ts', import.meta.url), { type: 'module' }),
-    entries,
-    {
-      transfer: entries.map(({ data }) => data.buffer as ArrayBuffer),
-      messages: {
-        failed: 'The ZIP file could not be made.',
-        timedOut: 'The ZIP file took too long.',
-        cancelled: 'The download was cancelled.',
-      },
-    },
-  )

@@ -60,7 +60,7 @@ const DEFINITION = ['orvenix.json', ASSEMBLY_MANIFEST_PATH]
 const NOTES = [NOTES_PATH, BOARD_COMMENTS_PATH]
 const SOURCES = ['circuit.netlist.json', PROJECT_PARTS_FILE, 'fp-lib-table', 'sym-lib-table']
 
-/** @ahead Which files of a project a review package holds. */
+/** Which files of a project a review package holds. */
 export function reviewPackageFiles(
   files: readonly FileEntry[],
   { mode, sources }: Pick<ProjectBoardSources, 'mode' | 'sources'>,

@@ -71,11 +71,13 @@ function Controls({ navigation, ...panel }: Panel & { navigation?: ReactNode }) 
         {isBoards && tab === 'placement' && <MemberBoardPicker {...panel} />}
         <ViewSwitcher {...panel} />
         {showsTools && <BoardTools {...panel} />}
-        {area === 'review' && tab === 'diff' && projectId && HostedReview && (
-          <HostedReview key={projectId} projectId={projectId} />
-        )}
         {area !== 'review' && toolSlot}
       </div>
+      {area === 'review' && tab === 'diff' && projectId && HostedReview && (
+        <div className="zq-float zq-toolbar">
+          <HostedReview key={projectId} projectId={projectId} />
+        </div>
+      )}
       {area === 'review' && toolSlot /* not a tool: what the views are about */}
       {showsTools ? (
         <div className="zq-float zq-toolbar ml-auto empty:hidden [&>hr:last-child]:hidden">
