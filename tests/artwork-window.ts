@@ -2,11 +2,12 @@ import { vi } from 'vitest'
 import { runTool } from '../apps/desktop/data/connection/run-tool.ts'
 import { CoreClient } from '../apps/desktop/data/connection/client.ts'
 import { artworkSessions } from '../apps/desktop/ui/artwork/workspace/artwork-sessions.ts'
+import { INITIAL_STATE } from '../apps/desktop/ui/artwork/workspace/artwork-state.ts'
 import { createArtworkWorkspace } from '../apps/desktop/ui/artwork/workspace/create-workspace.ts'
 import type { ArtworkOptions } from '../apps/desktop/ui/artwork/workspace/desk.ts'
 import type { TestCore } from './core-process.ts'
 
-const BOARDS = { existingBoard: false, isSingleBoard: true, isCheckingBoards: false, boardsFailed: false }
+const PROJECT = { ...INITIAL_STATE.project, isSingleBoard: true }
 
 /** A window in which artwork is opened, as if it were the first of its page. For tests that run in the browser. */
 export function artworkWindow(core: TestCore, options: Partial<ArtworkOptions> = {}) {
@@ -24,7 +25,7 @@ export function artworkWindow(core: TestCore, options: Partial<ArtworkOptions> =
       runTool: async (name, args) => ({ status: 'done', result: await runTool(client, name, args, 'stopped') }),
       ...options,
     })
-    workspace.setProject({ name: 'Badge', sketches: [], ...BOARDS })
+    workspace.setProject(PROJECT)
     const close = workspace.open()
     const state = workspace.view.getState
     const rest = () =>
@@ -33,7 +34,8 @@ export function artworkWindow(core: TestCore, options: Partial<ArtworkOptions> =
         return !loading && !converting && !draftSaving && !busy
       })
     await rest()
-    return { ...workspace, close, state, rest }
+    const hearOfDraft = (draftVersion: string) => workspace.setProject({ ...PROJECT, draftVersion })
+    return { ...workspace, close, state, rest, hearOfDraft }
   }
   return { client, open, reopen }
 }

@@ -27,6 +27,8 @@ export interface ArtworkProject {
   isCheckingBoards: boolean
   /** … or couldn't be. */
   boardsFailed: boolean
+  /** Another one for each time that the draft's file was written. */
+  draftVersion: string
 }
 
 /** What screens show of an artwork. Lengths are in millimetres on the board. */
@@ -107,6 +109,7 @@ export const INITIAL_STATE: ArtworkState = {
     isSingleBoard: false,
     isCheckingBoards: false,
     boardsFailed: false,
+    draftVersion: '',
   },
   gray: null,
   sourceImage: null,

@@ -84,6 +84,26 @@ test('a draft that another window has saved is replaced only when the user says 
   expect(await client.readJson(id, DRAFT_PATH)).toMatchObject({ options: { threshold: 0.4 } })
 })
 
+test('a window in which nothing is changed follows the draft of another one', async ({ core }) => {
+  const { id, artwork } = await badge(core)
+  const other = await artworkWindow(core).open(id)
+  artwork.hearOfDraft('first')
+  other.set({ style: 'poster' })
+  await other.rest()
+  artwork.hearOfDraft('second')
+  await vi.waitUntil(() => artwork.state().style === 'poster')
+  await artwork.rest()
+
+  other.removeImage()
+  await other.rest()
+  artwork.hearOfDraft('third')
+  await vi.waitUntil(() => artwork.state().gray === null)
+  await artwork.rest()
+  artwork.set({ invert: true })
+  await artwork.rest()
+  expect(artwork.state()).toMatchObject({ style: 'poster', draftSaveError: null, error: null })
+})
+
 test('saved artwork is found again, and nobody saves over what others have saved without knowing it', async ({
   core,
 }) => {
@@ -93,6 +113,8 @@ test('saved artwork is found again, and nobody saves over what others have saved
   expect(artwork.state()).toMatchObject({ error: null, note: { title: 'Artwork saved' } })
   expect(isDraftSaved(artwork.state())).toBe(true)
   const saved = await client.readFile(id, BOARD_ARTWORK_PATH)
+
+  expect(isDraftSaved((await artworkWindow(core).open(id)).state())).toBe(true)
 
   other.chooseColor('black')
   await other.rest()

@@ -1,5 +1,6 @@
 import { type ArtworkSession, artworkSessions } from './artwork-sessions.ts'
 import {
+  type ArtworkProject,
   type ArtworkState,
   artOptions,
   draftSettings,
@@ -27,7 +28,6 @@ const NO_IMAGE = {
   sourceUrl: null,
   svg: null,
   overlaySvg: null,
-  placement: null,
   savedImage: null,
   savedSettings: null,
 } satisfies Partial<ArtworkState>
@@ -67,6 +67,12 @@ export function createArtworkWorkspace(options: ArtworkOptions): ArtworkWorkspac
       return watchLoads()
     },
     watchLoads,
+    clearImage() {
+      const { sourceUrl } = state()
+      preview?.cancel()
+      showPreview({ ...NO_IMAGE, converting: false })
+      releaseUrl(sourceUrl)
+    },
   }
   const { set } = desk
   const autosave = createAutosave(desk)
@@ -110,6 +116,12 @@ export function createArtworkWorkspace(options: ArtworkOptions): ArtworkWorkspac
     if (!now.loading && differ(now, before, SESSION)) rememberSession(now)
   }
 
+  /** Another window has gone on with the artwork: as long as nothing is changed here, this one shows the same. */
+  async function followDraft({ draftVersion }: ArtworkProject): Promise<void> {
+    const { hydrated, busy, loading } = state()
+    if (hydrated && !busy && !loading && (await desk.drafts.follow(draftVersion))) await restore(desk, null)
+  }
+
   function rememberSession(now: ArtworkState): void {
     const { sourceImage: image, sourceName: name, draftDestination } = now
     if (!image || name === null) return
@@ -144,19 +156,21 @@ export function createArtworkWorkspace(options: ArtworkOptions): ArtworkWorkspac
         isOpen = false
       }
     },
-    setProject: (project) => set({ project }),
+    setProject(project) {
+      set({ project })
+      void followDraft(project)
+    },
 
     set: (change) => set(change),
     ...settingsChanges(desk),
 
     ...createIntake(desk),
     removeImage() {
-      const { busy, hydrated, sourceUrl } = state()
+      const { busy, hydrated } = state()
       if (busy || !hydrated) return
       desk.beginLoad()
-      preview?.cancel()
-      showPreview({ ...NO_IMAGE, loading: false, converting: false, zoom: 1, error: null, note: null })
-      releaseUrl(sourceUrl)
+      desk.clearImage()
+      set({ placement: null, loading: false, zoom: 1, error: null, note: null })
       artworkSessions.remove(core.baseUrl, projectId)
     },
     retryRestore() {

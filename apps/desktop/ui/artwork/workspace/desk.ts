@@ -24,4 +24,6 @@ export interface ArtworkDesk extends ArtworkOptions {
   beginLoad: () => () => boolean
   /** Tells whether anything has been loaded since this was asked for. */
   watchLoads: () => () => boolean
+  /** Board, colours and other settings stay. */
+  clearImage: () => void
 }

@@ -3,7 +3,7 @@ import { existing, hasChangedMeanwhile } from '../../../data/connection/http-err
 import { sha256Blob } from '../../../data/inspections/digests.ts'
 import { createDeviceDatabase } from '../../kit/device-db.ts'
 
-const ART_DRAFT_PATH = 'board-art/draft.json'
+export const ART_DRAFT_PATH = 'board-art/draft.json'
 
 /** Where the file of a draft lies. */
 export interface DraftFile {

@@ -45,6 +45,10 @@ function createArtDraftStore(core: ArtworkCore, projectId: string | null) {
   const own = new Set<string | null>()
   let savedSource: Blob | null = null
   let latest: BoardArtDraft | null = null
+  let hasUnsaved = false
+  /** How often this page has written the file, now and when the file was last seen to have changed. */
+  let [writes, seenWrites] = [0, 0]
+  let seenVersion: string | undefined
 
   const edits = new PersistentDraft<UnsavedEdits | typeof SAVED>({
     read: async () => null,
@@ -92,12 +96,28 @@ function createArtDraftStore(core: ArtworkCore, projectId: string | null) {
     const digest = await sha256Blob(next)
     if (digest !== known) {
       own.add(digest)
+      writes++
       if (latest) keepUnsaved(latest) // the page may end when this is saved, and not yet the next edits
       await replace(next)
       known = digest
       savedSource = source
     }
-    if (latest === value) keepEdits(SAVED)
+    if (latest !== value) return
+    hasUnsaved = false
+    keepEdits(SAVED)
+  }
+
+  /** Takes in what others have saved. */
+  async function catchUp(): Promise<boolean> {
+    const saved = await file.read()
+    const digest = saved && (await sha256Blob(saved))
+    if (!saved || digest === known) return false
+    const theirs = await draftTask({ read: saved })
+    if (hasUnsaved) return false
+    known = digest
+    savedSource = theirs.source
+    draft.stage(theirs)
+    return true
   }
 
   async function replace(next: Blob): Promise<void> {
@@ -119,10 +139,21 @@ function createArtDraftStore(core: ArtworkCore, projectId: string | null) {
     load: () => draft.load(),
     stage(value: BoardArtDraft) {
       latest = value
+      hasUnsaved = true
       draft.stage(value)
       keepUnsaved(value)
     },
     save: () => draft.save(),
+    /**
+     * Is to be told whenever the file may have changed; `version` names it as it is now. True: others have saved a draft, and since
+     * the user has changed nothing here it is the one to load now.
+     */
+    async follow(version: string): Promise<boolean> {
+      const isNews = seenVersion !== undefined && version !== seenVersion && writes === seenWrites
+      seenVersion = version
+      seenWrites = writes
+      return isNews && !hasUnsaved && catchUp().catch(() => false)
+    },
     /** The user knows that others have saved a draft, and wants to replace it. */
     replaceForeign() {
       if (foreign === undefined) return

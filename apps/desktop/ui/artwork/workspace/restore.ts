@@ -1,4 +1,5 @@
 import { messageOf } from '@orvenix/common/message-of'
+import { sha256Blob } from '../../../data/inspections/digests.ts'
 import type { BoardArtDraft } from '../geometry/draft-file.ts'
 import type { ArtworkSession } from './artwork-sessions.ts'
 import { draftSignature, draftView, settingsOf } from './artwork-state.ts'
@@ -11,7 +12,7 @@ import { loadBoardArtwork, type LoadedArtwork } from './saved-artwork.ts'
  * any case, since nothing may be saved over what can't be read.
  */
 export async function restore(desk: ArtworkDesk, session: ArtworkSession | null): Promise<void> {
-  const { view, set, drafts, core, projectId, beginLoad } = desk
+  const { view, set, drafts, core, projectId, beginLoad, clearImage } = desk
   const isCurrent = beginLoad()
   set({ loading: true, hydrated: false, restoreFailed: false })
   let hasImage = false
@@ -24,17 +25,21 @@ export async function restore(desk: ArtworkDesk, session: ArtworkSession | null)
     if (!isCurrent()) return
     if (!session && draft) {
       applyDraft(desk, draft)
-      if (draft.source) {
-        if (!(await loadImage(desk, draft.source, draft.sourceName ?? 'art.png', isCurrent))) return
-        hasImage = true
-      }
+      const { source, sourceName } = draft
+      if (!source) clearImage()
+      else if (!(await loadImage(desk, source, sourceName ?? 'art.png', isCurrent))) return
+      hasImage = source !== null
     }
     const saved = projectId === null ? null : await loadBoardArtwork(core, projectId)
     if (!isCurrent()) return
-    if (!session) {
-      set({ baseText: saved && saved.text })
-      if (saved && draft && !draft.view) set(draftView(saved.record.view))
-      if (saved && !draft && !(await applySaved(desk, saved, isCurrent))) return
+    if (!session) set({ baseText: saved && saved.text })
+    if (!session && saved) {
+      if (!draft && !(await applySaved(saved))) return
+      if (draft && !draft.view) set(draftView(saved.record.view))
+      const { sourceImage } = view.getState()
+      const isSavedImage = sourceImage && (await sha256Blob(sourceImage)) === saved.record.source.sha256
+      if (!isCurrent()) return
+      if (isSavedImage) set({ savedImage: sourceImage, savedSettings: savedSignature(saved) })
     }
     const isFound = session !== null || draft !== null || saved !== null
     set({ hydrated: true, loading: false, saveStatus: isFound ? 'Saved artwork restored' : 'Ready' })
@@ -46,13 +51,14 @@ export async function restore(desk: ArtworkDesk, session: ArtworkSession | null)
     set({ restoreFailed: true, loading: false, saveStatus, error: messageOf(error) })
   }
 
-  async function applySaved(into: ArtworkDesk, { record, image }: LoadedArtwork, isWanted: () => boolean) {
-    set({ ...settingsOf(record.settings), ...draftView(record.view) })
-    if (!(await loadImage(into, image, record.source.name, isWanted))) return false
-    set({ savedImage: image, savedSettings: draftSignature(view.getState()) })
-    return true
+  function applySaved({ record, image }: LoadedArtwork): Promise<boolean> {
+    set({ ...settingsOf(record.settings), ...record.view })
+    return loadImage(desk, image, record.source.name, isCurrent)
   }
 }
+
+const savedSignature = ({ record: { settings, view } }: LoadedArtwork) =>
+  draftSignature({ ...settingsOf(settings), ...view })
 
 function applyDraft({ set }: ArtworkDesk, { options, view, lockProportions = true }: BoardArtDraft): void {
   set({ ...settingsOf({ ...options, lockProportions }), ...(view ?? { zoom: 1, placing: true }) })

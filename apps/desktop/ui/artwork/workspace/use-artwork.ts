@@ -3,8 +3,10 @@ import { useArtworkCore, useProjectRefresh } from '../../../data/accessors/artwo
 import { useBoardSources, useProject } from '../../../data/accessors/projects.ts'
 import { useRunTool } from '../../../data/accessors/tool-runs.ts'
 import { isUnreadable } from '../../../data/connection/http-error.ts'
+import { fileVersion } from '../../mechanical/assembly/default-items.ts'
 import type { ArtworkWorkspace } from './artwork-workspace.ts'
 import { createArtworkWorkspace } from './create-workspace.ts'
+import { ART_DRAFT_PATH } from './draft-places.ts'
 
 const SKETCH = /^sketches\/.+\.(?:png|jpe?g|webp|gif)$/is
 
@@ -29,6 +31,7 @@ export function useArtworkWorkspace(projectId: string | null): ArtworkWorkspace 
       isSingleBoard: mode === 'single',
       isCheckingBoards,
       boardsFailed,
+      draftVersion: fileVersion(project?.files ?? [], ART_DRAFT_PATH),
     })
   }, [workspace, project, mode, isCheckingBoards, boardsFailed])
   return workspace
