@@ -1,7 +1,8 @@
 import { mkdir, readFile, rm } from 'node:fs/promises'
 import { dirname, join } from 'node:path'
-import { replaceFile } from '@orvenix/common/node/json-file'
+import { moveOver } from '@orvenix/common/node/move-over'
 import { createTaskQueue } from '@orvenix/common/tasks'
+import { writePartFile } from '../projects/part-file.ts'
 import { type Cloud, CloudDraft, type CloudFiles } from './cloud.ts'
 
 /** The cloud of one computer: a folder that nobody else changes. */
@@ -39,7 +40,7 @@ export class FolderCloud implements Cloud {
       for (const [path, data] of differences) {
         const file = join(this.#folder, path)
         await mkdir(dirname(file), { recursive: true, mode: 0o700 })
-        if (data) replaceFile(file, data, 0o600)
+        if (data) await moveOver(await writePartFile(dirname(file), [data], 0o600), file)
         else await rm(file, { force: true })
       }
       if (differences.length > 0) this.#changed()

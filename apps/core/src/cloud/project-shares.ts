@@ -1,10 +1,5 @@
 import { randomBytes, randomUUID } from 'node:crypto'
-import type {
-  ProjectShareSnapshot,
-  ProjectShareState,
-  SharedProject,
-  SharedProjectStatus,
-} from '@orvenix/model/sharing'
+import type { ProjectShareState, SharedProjectStatus } from '@orvenix/model/sharing'
 import { timestamp } from '../base/clock.ts'
 import { notYet, Refusal } from '../base/refusal.ts'
 import type { Project } from '../projects/project.ts'
@@ -13,7 +8,7 @@ import { acting, type Session } from './acting.ts'
 import type { Cloud, CloudDraft, CloudFiles } from './cloud.ts'
 import { baseRevision, localBoards } from './local-boards.ts'
 import { loadBoard, type PublishedPage, publishBoard, readPage, writePage } from './shared-page.ts'
-import { showProject, snapshotWith } from './shown-project.ts'
+import { type ShownProject, showProject } from './shown-project.ts'
 import {
   boardFilesPath,
   notShared,
@@ -62,9 +57,9 @@ export class ProjectShares {
   }
 
   /** What publishing would show. Nothing leaves this computer. */
-  async preview(project: Project): Promise<ProjectShareSnapshot> {
+  async preview(project: Project): Promise<ShownProject> {
     const { name } = await this.#core.projects.manifest(project)
-    return snapshotWith(name, await showProject(project, name))
+    return { name, capturedAt: timestamp(), boards: await showProject(project, name) }
   }
 
   /** Publishes the project as it is saved. Without a `visibility` it stays open to those who could see it before. */
@@ -145,10 +140,10 @@ export class ProjectShares {
   }
 
   /** What anybody who has the link may see. */
-  async shared(shareId: string): Promise<SharedProject> {
+  async shared(shareId: string): Promise<{ status: SharedProjectStatus; shown: ShownProject }> {
     const { files, team, content, publishedAt, revision } = await this.open({ shareId })
     const boards = await Promise.all(content.boards.map((board) => loadBoard(files, team.id, board)))
-    return { shareId, publishedAt, revision, snapshot: snapshotWith(content.name, boards, content.capturedAt) }
+    return { status: { shareId, publishedAt, revision }, shown: { ...content, boards } }
   }
 
   async status(shareId: string): Promise<SharedProjectStatus> {

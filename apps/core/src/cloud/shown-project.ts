@@ -2,9 +2,8 @@ import { directoryPrefix } from '@orvenix/common/project-paths'
 import { BOARD_MODEL_PATH, PCB_SVG_PATH } from '@orvenix/model/project-files'
 import { mapWithLimit } from '@orvenix/common/tasks'
 import type { ProjectShareSnapshot, SharedBoard } from '@orvenix/model/sharing'
-import { timestamp } from '../base/clock.ts'
 import { logError } from '../base/log-error.ts'
-import { boardStates, snapshotOf } from '../design/project-status.ts'
+import { boardStates } from '../design/project-status.ts'
 import type { ReadableProject } from '../projects/project.ts'
 
 /** A board as a page shows it. */
@@ -15,6 +14,13 @@ export interface ShownBoard {
   preview?: Buffer | undefined
   /** A 3D model as GLB. */
   model?: Buffer | undefined
+}
+
+/** What a page shows. */
+export interface ShownProject {
+  name: string
+  capturedAt: string
+  boards: ShownBoard[]
 }
 
 const MiB = 2 ** 20
@@ -73,15 +79,17 @@ async function pictureOf(drawing: Buffer): Promise<Buffer | undefined> {
     })
 }
 
-/** The record in which boards travel with their pictures. */
-export const snapshotWith = (name: string, boards: ShownBoard[], capturedAt = timestamp()): ProjectShareSnapshot => ({
-  ...snapshotOf(
-    name,
-    boards.map(({ state, preview, model }) => ({
-      ...state,
-      preview: preview ? { contentType: 'image/png', dataBase64: preview.toString('base64') } : null,
-      model: model ? { contentType: 'model/gltf-binary', dataBase64: model.toString('base64') } : null,
-    })),
-  ),
+/** The record in which boards travel with their pictures. `textOf` gives what stands for a picture or a model. */
+export const snapshotWith = (
+  { name, capturedAt, boards }: ShownProject,
+  textOf: (file: Buffer) => string,
+): ProjectShareSnapshot => ({
+  schema: 'tallvine.project-share.v1',
+  name: name.slice(0, 120),
   capturedAt,
+  boards: boards.map(({ state, preview, model }) => ({
+    ...state,
+    preview: preview ? { contentType: 'image/png', dataBase64: textOf(preview) } : null,
+    model: model ? { contentType: 'model/gltf-binary', dataBase64: textOf(model) } : null,
+  })),
 })

@@ -7,21 +7,16 @@ import { Board, inspectBoardSources, type Source } from '../projects/boards.ts'
 import { timestamp } from '../base/clock.ts'
 import type { ReadableProject } from '../projects/project.ts'
 
-/** What the saved files tell of each board, without pictures. */
+/** What the saved files tell of each board. Without pictures: whoever publishes the boards adds them. */
 export async function projectStatus(project: ReadableProject, name: string): Promise<ProjectShareSnapshot> {
   const boards = await boardStates(project, name)
-  return snapshotOf(
-    name,
-    boards.map(({ state }) => state),
-  )
+  return {
+    schema: 'tallvine.project-share.v1',
+    name: name.slice(0, 120),
+    capturedAt: timestamp(),
+    boards: boards.map(({ state }) => state),
+  }
 }
-
-export const snapshotOf = (name: string, boards: SharedBoard[]): ProjectShareSnapshot => ({
-  schema: 'tallvine.project-share.v1',
-  name: name.slice(0, 120),
-  capturedAt: timestamp(),
-  boards,
-})
 
 /** The same with where each board comes from. */
 export async function boardStates(

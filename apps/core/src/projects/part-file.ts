@@ -19,9 +19,10 @@ export const isPartFile = (name: string): boolean => PART_FILE.test(name)
 export async function writePartFile(
   folder: string,
   chunks: AsyncIterable<Uint8Array | string> | Iterable<Uint8Array | string>,
+  mode = 0o666,
 ): Promise<string> {
   const file = partPath(folder)
-  const handle = await open(file, 'wx', 0o666)
+  const handle = await open(file, 'wx', mode)
   try {
     // `write` may take a part only, as on a disk that is almost full.
     for await (const chunk of chunks) await handle.writeFile(chunk)

@@ -1,7 +1,10 @@
+import type { SharedProject } from '@orvenix/model/sharing'
 import { type Context, Hono } from 'hono'
 import * as z from 'zod'
 import { checked, type Env } from '../base/request.ts'
+import { snapshotWith } from '../cloud/shown-project.ts'
 import type { Core } from '../core.ts'
+import { jsonWithFiles } from './json-with-files.ts'
 
 /** Either a new choice of viewers, or the same ones again. */
 const Publication = z
@@ -28,8 +31,14 @@ export const sharingRoutes = ({
       return c.json(await projectShares.publish(projectOf(c), visibility))
     })
     .delete('/projects/:id/share', async (c) => c.json(await projectShares.withdraw(projectOf(c))))
-    .post('/projects/:id/share/preview', async (c) => c.json(await projectShares.preview(projectOf(c))))
-    .get('/shared-projects/:share', async (c) => c.json(await projectShares.shared(c.req.param('share'))))
+    .post('/projects/:id/share/preview', async (c) => {
+      const shown = await projectShares.preview(projectOf(c))
+      return jsonWithFiles((textOf) => snapshotWith(shown, textOf))
+    })
+    .get('/shared-projects/:share', async (c) => {
+      const { status, shown } = await projectShares.shared(c.req.param('share'))
+      return jsonWithFiles((textOf): SharedProject => ({ ...status, snapshot: snapshotWith(shown, textOf) }))
+    })
     .get('/shared-projects/:share/status', async (c) => c.json(await projectShares.status(c.req.param('share'))))
     .get('/projects/:id/contributions', async (c) => c.json(await contributions.state(projectOf(c))))
     .put('/projects/:id/contributions/:source', async (c) => {
