@@ -143,6 +143,7 @@ const elsewhere = [
   'GET /dashboard/inventory',
   'GET /dashboard/:key',
   'GET /dashboard/:key/inventory',
+  'GET /come-in',
   'GET /share/:share',
   'GET /share/:share/:file',
   'GET /projects',

@@ -1,8 +1,10 @@
 import type { Context } from 'hono'
 import { getCookie, setCookie } from 'hono/cookie'
+import { html } from 'hono/html'
 import { Refusal } from '../base/refusal.ts'
 import { BROWSER_DAYS, type Visitor } from '../cloud/visitors.ts'
 import type { Core } from '../core.ts'
+import { webPage } from './web-page.ts'
 
 /**
  * Cookies don't tell ports apart, and several core services can run on one computer. Who is invited to several projects has a
@@ -44,3 +46,25 @@ export function refuseOtherPages(c: Context): void {
   if (URL.canParse(origin) && new URL(origin).host === c.req.header('host')) return
   throw new Refusal(403, 'foreign_page', 'This can only be done on the page itself.')
 }
+
+/** For pages that this browser may not see as it is known now. */
+export const notSignedIn = (message: string): Refusal => new Refusal(403, 'not_signed_in', message)
+
+/** Tells in a page what is refused, and how somebody who uses the application comes in. */
+export const errorPage =
+  ({ signIn }: Pick<Core, 'signIn'>) =>
+  (error: Error, c: Context): Response | Promise<Response> => {
+    if (!(error instanceof Refusal)) throw error
+    const { pathname, search, host } = new URL(c.req.url)
+    const comeIn = `${signIn.address}/come-in?${new URLSearchParams({ to: pathname + search }).toString()}`
+    const isElsewhere = new URL(signIn.address).host !== host
+    const hint = html`
+      <p>
+        If you use the application, press “Open tallvine dashboard” in its account window: that signs this browser in.
+      </p>
+      ${isElsewhere && html`<p><a href="${comeIn}">The application runs on this computer</a></p>`}
+    `
+    const content = html`<p>${error.message}</p>
+      ${error.code === 'not_signed_in' && hint}`
+    return webPage(c, 'Not available', content, { status: error.status })
+  }

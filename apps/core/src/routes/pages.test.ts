@@ -79,7 +79,7 @@ test('only the invited see the page of a project, and only its owner invites', a
   await jonas.send(invitation, {})
   expect(await sees(jonas)).toBe(true)
   expect((await browser(app).send(invitation, {})).status).toBe(404)
-  expect((await jonas.send(`/people/${projectId}`, { ...invite, role: 'contributor' })).status).toBe(424)
+  expect((await jonas.send(`/people/${projectId}`, { ...invite, role: 'contributor' })).status).toBe(403)
 
   await mira.send(`/people/${projectId}`, { do: 'remove', subject: 'acc_jonas' })
   expect(await sees(jonas)).toBe(false)

@@ -4,13 +4,13 @@ import type { Principal } from '@orvenix/model/sign-in'
 import { type Context, Hono } from 'hono'
 import { html } from 'hono/html'
 import * as z from 'zod'
-import { notYet, Refusal } from '../base/refusal.ts'
+import { Refusal } from '../base/refusal.ts'
 import { checked, type Env, formFields } from '../base/request.ts'
 import type { TeamProject } from '../cloud/team-project.ts'
 import { INVITATION_DAYS } from '../cloud/visitors.ts'
 import type { Core } from '../core.ts'
-import { admitBrowser, isBrowser, ownVisitor, refuseOtherPages } from './browsers.ts'
-import { errorPage, webPage } from './web-page.ts'
+import { admitBrowser, errorPage, isBrowser, notSignedIn, ownVisitor, refuseOtherPages } from './browsers.ts'
+import { webPage } from './web-page.ts'
 
 const Invited = z.enum(['viewer', 'contributor'])
 
@@ -30,10 +30,7 @@ export const peoplePages = (core: Pick<Core, 'coreId' | 'people' | 'projectShare
   const ownerOf = (c: Context): string => {
     const visitor = ownVisitor(c, core)
     if (visitor) return visitor.subject
-    throw notYet(
-      'not_signed_in',
-      'This browser isn’t signed in. Press “Open tallvine dashboard” in the account window of the application, then come back here.',
-    )
+    throw notSignedIn('Only the owner of a project sees who can view it.')
   }
 
   const invited = (c: Context) => {
@@ -57,7 +54,6 @@ export const peoplePages = (core: Pick<Core, 'coreId' | 'people' | 'projectShare
     })
     const others = all.filter(({ subject }) => !Object.hasOwn(roles, subject))
     const content = html`
-      ${note}
       <p>
         ${page?.shareId ? 'Anyone with the link can view this project.' : 'Only the people below can view this project.'}
       </p>
@@ -66,13 +62,13 @@ export const peoplePages = (core: Pick<Core, 'coreId' | 'people' | 'projectShare
       <ul>
         ${members}
       </ul>
-      ${others.length > 0 && colleagueForm(id, others)} ${people && newcomerForm(id)}
+      ${note} ${others.length > 0 && colleagueForm(id, others)} ${people && newcomerForm(id)}
     `
     return webPage(c, `Who can view ${name}`, content, { look: 'wide' })
   }
 
   return new Hono<Env>()
-    .onError(errorPage)
+    .onError(errorPage(core))
     .get('/projects', async (c, next) => {
       const { share: projectId, shareLink: shareId } = c.req.query()
       if (!isBrowser(c)) return next()

@@ -1,6 +1,6 @@
 import { readFile } from 'node:fs/promises'
 import { join } from 'node:path'
-import { sharedCheckLabel, sharedModelLabel, sharedSourceLabel, type TeamRole } from '@orvenix/model/sharing'
+import { sharedCheckLabel, sharedModelLabel, sharedSourceLabel } from '@orvenix/model/sharing'
 import { type Context, Hono } from 'hono'
 import { html } from 'hono/html'
 import { notYet, Refusal } from '../base/refusal.ts'
@@ -8,52 +8,24 @@ import type { Env } from '../base/request.ts'
 import type { OpenPage } from '../cloud/project-shares.ts'
 import { type PublishedBoard, readPicture } from '../cloud/shared-page.ts'
 import type { Core } from '../core.ts'
-import { admitBrowser, isBrowser, ownVisitor, subjectsOf } from './browsers.ts'
-import { cloudPlace } from './sign-in.ts'
-import { errorPage, guard, webPage } from './web-page.ts'
+import { errorPage, isBrowser, notSignedIn, subjectsOf } from './browsers.ts'
+import { guard, webPage } from './web-page.ts'
 
 /** Draws 3D models in the page. The build puts it beside the core service. */
 const MODEL_VIEW = join(import.meta.dirname, '../web/model-view.js')
 
 const FILE_TYPES = { png: 'image/png', glb: 'model/gltf-binary' }
 
-const ROLES: Record<TeamRole, string> = {
-  owner: 'Yours',
-  contributor: 'You can edit its boards, in the application',
-  viewer: 'You can view it',
-}
-
-const HOW_TO_COME_IN =
-  'If you were invited, open the link that you were sent. If you use the application, press “Open tallvine dashboard” in its account window: that signs this browser in.'
-
 /** What others see of shared projects, in any browser and without the application. */
-export const sharedPages = (
-  core: Pick<Core, 'coreId' | 'people' | 'projectShares' | 'signIn' | 'teamProjects' | 'visitors'>,
-) => {
-  const { projectShares, signIn, teamProjects, visitors } = core
-
-  const dashboard = async (c: Context) => {
-    const visitor = ownVisitor(c, core)
-    const reached = visitor ? await teamProjects.reached(visitor.subject) : []
-    const projects = reached.map(({ project: { id, name, page }, role }) => {
-      const title = page ? html`<a href="/projects/${id}">${name}</a>` : name
-      const manage = role === 'owner' && page ? html`<a href="/projects?share=${id}">Manage people</a>` : ''
-      return html`<li>${title}<small>${ROLES[role]}</small>${manage}</li>`
-    })
-    const content = html`
-      <p>${cloudPlace(core)} Lists and stock are shown in the application.</p>
-      ${visitor ? '' : html`<p>${HOW_TO_COME_IN}</p>`}
-      <ul>
-        ${projects}
-      </ul>
-    `
-    return webPage(c, 'Your cloud', content)
-  }
+export const sharedPages = (core: Pick<Core, 'coreId' | 'projectShares' | 'signIn' | 'visitors'>) => {
+  const { projectShares } = core
 
   /** The page of a project to which the browser's account is invited. Who isn't doesn't learn whether there is one. */
   const openInvited = async (c: Context): Promise<OpenPage> => {
     const projectId = c.req.param('id') ?? ''
-    const closed = new Refusal(403, 'not_invited', `This page is for invited people only. ${HOW_TO_COME_IN}`)
+    const closed = notSignedIn(
+      'This page is for invited people only. If you are one, open the link that you were sent.',
+    )
     const subjects = subjectsOf(c, core, projectId)
     if (subjects.length === 0) throw closed
     return projectShares.open({ projectId, subjects }).catch((error: unknown) => {
@@ -63,15 +35,7 @@ export const sharedPages = (
   const openLinked = (c: Context) => projectShares.open({ shareId: c.req.param('share') ?? '' })
 
   return new Hono<Env>()
-    .onError(errorPage)
-    .get('/dashboard', dashboard)
-    .get('/dashboard/inventory', dashboard)
-    .on('GET', ['/dashboard/:key', '/dashboard/:key/inventory'], (c) => {
-      const account = signIn.accountOfBrowser(c.req.param('key'))
-      if (account) admitBrowser(c, core, visitors.admit({ subject: account.subject }))
-      guard(c)
-      return c.redirect('/dashboard')
-    })
+    .onError(errorPage(core))
     .get('/share/:share', async (c) => projectPage(c, await openLinked(c), `/share/${c.req.param('share')}`))
     .get('/share/:share/:file', async (c) => pageFile(c, await openLinked(c)))
     .get('/projects/:id', async (c, next) => {

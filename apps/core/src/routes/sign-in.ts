@@ -5,8 +5,9 @@ import { html } from 'hono/html'
 import * as z from 'zod'
 import type { Core } from '../core.ts'
 import { checked, type Env, formFields, jsonBody } from '../base/request.ts'
-import { admitBrowser } from './browsers.ts'
-import { errorPage, webPage } from './web-page.ts'
+import { admitBrowser, errorPage } from './browsers.ts'
+import { cloudPlace } from './dashboard.ts'
+import { webPage } from './web-page.ts'
 
 const LoginInput = z.object({ email: z.string().optional(), password: z.string().optional() })
 
@@ -25,17 +26,11 @@ export const signInRoutes = ({ signIn, visitors }: Pick<Core, 'signIn' | 'visito
       return c.body(null, 204)
     })
 
-/** Where the cloud is kept, and what that means for secrets. */
-export const cloudPlace = ({ people }: Pick<Core, 'people'>): string =>
-  people
-    ? 'Your team shares its cloud through a Git repository. Whoever can write there belongs to the team and can read all of it, also what stands under somebody’s own name.'
-    : 'This core service keeps its cloud in a folder of this computer.'
-
 /** Where the user approves a sign-in. Whoever knows the code may open it. */
 export const signInPages = (core: Pick<Core, 'coreId' | 'signIn' | 'people' | 'visitors'>) => {
   const { signIn, people, visitors } = core
   return new Hono<Env>()
-    .onError(errorPage)
+    .onError(errorPage(core))
     .get('/sign-in', async (c) => {
       try {
         if (people) signIn.accounts = await people.list()

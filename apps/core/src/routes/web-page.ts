@@ -1,7 +1,6 @@
 import { createHash } from 'node:crypto'
 import type { Context } from 'hono'
 import { html, raw } from 'hono/html'
-import { Refusal } from '../base/refusal.ts'
 
 const STYLE = `
 :root { color-scheme: light dark; --line: light-dark(#d9dedb, #343b38); --muted: light-dark(#5c6662, #a2aca8); --accent: light-dark(#0b6e4f, #5cc9a0); }
@@ -16,7 +15,7 @@ small { display: block; }
 section { margin-top: 2rem; padding-top: 1.5rem; border-top: 1px solid var(--line); }
 .picture { display: block; margin: .75rem 0; padding: 1rem; border: 1px solid var(--line); border-radius: .5rem; text-align: center; }
 .picture img { max-width: 100%; max-height: 70vh; }
-.model { height: min(70vh, 34rem); margin: .75rem 0; border: 1px solid var(--line); border-radius: .5rem; overflow: hidden; position: relative; touch-action: none; }
+.model { aspect-ratio: 4 / 3; max-height: 70vh; margin: .75rem 0; border: 1px solid var(--line); border-radius: .5rem; overflow: hidden; position: relative; touch-action: none; }
 .model canvas { display: block; width: 100%; height: 100%; }
 ul { margin: 1rem 0; padding: 0; list-style: none; }
 li { padding: .75rem 0; border-top: 1px solid var(--line); }
@@ -79,10 +78,4 @@ export function webPage(c: Context, title: string, content: unknown, { look = 'n
       </body>
     </html>`
   return c.html(page, status as 200)
-}
-
-/** What is refused is told in the page. */
-export function errorPage(error: Error, c: Context): Response | Promise<Response> {
-  if (!(error instanceof Refusal)) throw error
-  return webPage(c, 'Not available', html`<p>${error.message}</p>`, { status: error.status })
 }

@@ -1,0 +1,66 @@
+import type { TeamRole } from '@orvenix/model/sharing'
+import { type Context, Hono } from 'hono'
+import { html } from 'hono/html'
+import type { Env } from '../base/request.ts'
+import type { Core } from '../core.ts'
+import { admitBrowser, errorPage, notSignedIn, ownVisitor } from './browsers.ts'
+import { guard, webPage } from './web-page.ts'
+
+const ROLES: Record<TeamRole, string> = {
+  owner: 'Yours',
+  contributor: 'You can edit its boards, in the application',
+  viewer: 'You can view it',
+}
+
+/** Where the cloud is kept, and what that means for secrets. */
+export const cloudPlace = ({ people }: Pick<Core, 'people'>): string =>
+  people
+    ? 'Your team shares its cloud through a Git repository. Whoever can write there belongs to the team and can read all of it, also what stands under somebody’s own name.'
+    : 'This core service keeps its cloud in a folder of this computer.'
+
+/** The page of the cloud for whoever uses the application. Its address there lets a browser in. */
+export const dashboardPages = (core: Pick<Core, 'coreId' | 'people' | 'signIn' | 'teamProjects' | 'visitors'>) => {
+  const { signIn, teamProjects, visitors } = core
+
+  const dashboard = async (c: Context) => {
+    const visitor = ownVisitor(c, core)
+    const reached = visitor ? await teamProjects.reached(visitor.subject) : []
+    const projects = reached.map(({ project: { id, name, page }, role }) => {
+      const title = page ? html`<a href="/projects/${id}">${name}</a>` : name
+      const manage = role === 'owner' && page && html`<a href="/projects?share=${id}">Manage people</a>`
+      return html`<li>${title}<small>${ROLES[role]}</small>${manage}</li>`
+    })
+    const content = html`
+      <p>${cloudPlace(core)} Lists and stock are shown in the application.</p>
+      <ul>
+        ${projects}
+      </ul>
+    `
+    return webPage(c, 'Your cloud', content)
+  }
+
+  return (
+    new Hono<Env>()
+      .onError(errorPage(core))
+      .get('/dashboard', dashboard)
+      .get('/dashboard/inventory', dashboard)
+      .on('GET', ['/dashboard/:key', '/dashboard/:key/inventory'], (c) => {
+        const key = c.req.param('key')
+        const account = signIn.accountOfBrowser(key)
+        const secret = account ? visitors.admit({ subject: account.subject }) : visitors.accept(key)
+        if (secret) admitBrowser(c, core, secret)
+        guard(c)
+        const { to = '' } = c.req.query()
+        return c.redirect(/^\/projects[/?]/.test(to) ? to : '/dashboard')
+      })
+      // Cookies don't follow from this computer's own address to the one for others: whoever is known at the first is let in there.
+      .get('/come-in', (c) => {
+        const visitor = ownVisitor(c, core)
+        if (!visitor) throw notSignedIn('This browser isn’t signed in.')
+        guard(c)
+        const query = new URLSearchParams({ to: c.req.query('to') ?? '' })
+        const key = visitors.invite({ subject: visitor.subject })
+        return c.redirect(`${signIn.sharingAddress()}/dashboard/${key}?${query.toString()}`)
+      })
+  )
+}
