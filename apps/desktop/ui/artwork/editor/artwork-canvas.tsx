@@ -69,7 +69,7 @@ export function ArtworkCanvas({ workspace }: Props) {
         {sourceUrl && (
           <WorkspaceMenu label="Source image" className="zq-artwork-original">
             <figure>
-              <img src={sourceUrl} alt={`Source: ${sourceName ?? 'uploaded image'}`} />
+              <img src={sourceUrl} alt={`Source: ${sourceName ?? 'uploaded image'}`} decoding="async" />
               <figcaption className="zq-menu-caption">Source image</figcaption>
             </figure>
           </WorkspaceMenu>

@@ -58,8 +58,13 @@ function SourceImage({ workspace, isOver, onChooseImage }: Props) {
   return (
     <div className="zq-artwork-source" data-over={isOver || undefined}>
       <div className="flex items-center gap-3">
+        {/* Not decoded at once: for a large photo the page would stand still for seconds. */}
         <span className="zq-artwork-thumb">
-          {sourceUrl ? <img src={sourceUrl} alt="" draggable={false} /> : <Icon name="image" aria-hidden />}
+          {sourceUrl ? (
+            <img src={sourceUrl} alt="" draggable={false} decoding="async" />
+          ) : (
+            <Icon name="image" aria-hidden />
+          )}
         </span>
         <div className="zq-lines">
           <Tooltip text={sourceName ?? undefined}>
