@@ -2,7 +2,7 @@ import type { ArtConversion, ArtGrayImage, ArtPrimitive } from './artwork.ts'
 import { resolveArtOptions, SMALLEST_COLOR_DOT, type RawArtOptions } from './options.ts'
 import { clipToOutline } from './outline.ts'
 import { MAX_PRIMITIVES, rasterize } from './rasterize.ts'
-import { sourceMap, type SourceMap } from './source-map.ts'
+import { pointInArtworkCrop, sourceMap, type SourceMap } from './source-map.ts'
 
 const MAX_RETRIES = 8
 const COARSER = 1.35
@@ -30,12 +30,12 @@ export function convertImage(image: ArtGrayImage, raw: RawArtOptions): ArtConver
 
 /** What is within the image's crop: whole dots, and of lines and rectangles the part around their middle. */
 function cropped(mark: ArtPrimitive, map: SourceMap, minFeatureMm: number): ArtPrimitive | null {
-  if (mark.kind === 'circle') return map.inCrop(mark.x, mark.y, mark.d / 2) ? mark : null
+  if (mark.kind === 'circle') return pointInArtworkCrop(map, mark.x, mark.y, mark.d / 2) ? mark : null
   const isLine = mark.kind === 'line'
   const [left, right] = isLine ? [mark.x1, mark.x2] : [mark.x, mark.x + mark.w]
   const [top, bottom] = isLine ? [mark.y1, mark.y2] : [mark.y, mark.y + mark.h]
   const inset = isLine ? mark.w / 2 : 0
-  const isInside = (x: number) => map.inCrop(x, top, inset) && map.inCrop(x, bottom, inset)
+  const isInside = (x: number) => pointInArtworkCrop(map, x, top, inset) && pointInArtworkCrop(map, x, bottom, inset)
   const middle = (left + right) / 2
   if (!isInside(middle)) return null
   const [x1, x2] = [lastInside(middle, left, isInside), lastInside(middle, right, isInside)]

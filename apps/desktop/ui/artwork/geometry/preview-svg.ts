@@ -48,8 +48,11 @@ export function previewSvg(
 }
 
 /** Marks that have a colour of their own keep it. */
-const marksSvg = (art: readonly ArtPrimitive[], fill: string) =>
-  art.map((mark) => primSvg(mark, colorOf(mark) ?? fill)).join('')
+export function marksSvg(art: readonly ArtPrimitive[], fill: string): string {
+  let text = '' // grows faster than a list of texts is joined
+  for (const mark of art) text += primSvg(mark, colorOf(mark) ?? fill)
+  return text
+}
 
 function primSvg(mark: ArtPrimitive, fill: string): string {
   if (mark.kind === 'circle') return `<circle cx="${mark.x}" cy="${mark.y}" r="${mark.d / 2}" fill="${fill}"/>`

@@ -1,7 +1,7 @@
 import type { ArtCircle, ArtGrayImage, ArtLine, ArtPrimitive, ArtRect } from './artwork.ts'
 import { SMALLEST_COLOR_DOT, type ResolvedArtOptions } from './options.ts'
 import { luma, recolorRgb, type Rgb } from './recolor.ts'
-import { darknessAt, sourceMap } from './source-map.ts'
+import { darknessAt, imageX, imageY, pointInArtworkCrop, sourceMap } from './source-map.ts'
 
 /** Of its cell, the largest dot takes this much. */
 const LARGEST_DOT = 0.92
@@ -35,7 +35,7 @@ export function halftone(image: ArtGrayImage, options: ResolvedArtOptions): ArtC
     const y = box.y + (row + 0.5) * pitchMm
     for (let column = 0; column < columns; column++) {
       const x = box.x + (column + 0.5) * pitchMm
-      const d = darknessAt(image, options, map, x, y) * pitchMm * LARGEST_DOT
+      const d = darknessAt(image, options.invert, map, x, y) * pitchMm * LARGEST_DOT
       if (d >= minFeatureMm) dots.push({ kind: 'circle', x, y, d })
     }
   }
@@ -55,10 +55,11 @@ function colorHalftone(image: ArtGrayImage, options: ResolvedArtOptions): ArtCir
     const y = box.y + (row + 0.5) * pitchMm
     for (let column = 0; column < columns; column++) {
       const x = box.x + (column + 0.5) * pitchMm
-      if (!map.inCrop(x, y)) continue
-      const [imageX, imageY] = [Math.floor(map.imageX(x, y)), Math.floor(map.imageY(x, y))]
-      if (imageX < 0 || imageY < 0 || imageX >= width || imageY >= height) continue
-      const at = (imageY * width + imageX) * 4
+      if (!pointInArtworkCrop(map, x, y)) continue
+      const pixelX = Math.floor(imageX(map, x, y))
+      const pixelY = Math.floor(imageY(map, x, y))
+      if (pixelX < 0 || pixelY < 0 || pixelX >= width || pixelY >= height) continue
+      const at = (pixelY * width + pixelX) * 4
       const color: Rgb = [rgba[at] ?? 0, rgba[at + 1] ?? 0, rgba[at + 2] ?? 0]
       const lightness = luma(color) / 255
       const tone = invert ? 1 - lightness : lightness
@@ -92,7 +93,7 @@ function hatch(image: ArtGrayImage, options: ResolvedArtOptions): ArtLine[] {
       sum = samples = 0
     }
     for (let x = left; x <= right + TINY; x += step) {
-      const darkness = darknessAt(image, options, map, x, y)
+      const darkness = darknessAt(image, options.invert, map, x, y)
       if (darkness < darkFrom) {
         endAt(x)
         continue
@@ -118,7 +119,7 @@ function threshold(image: ArtGrayImage, options: ResolvedArtOptions): ArtRect[] 
     let start = 0
     for (let column = 0; column <= columns; column++) {
       const x = box.x + (column + 0.5) * cell
-      if (column < columns && darknessAt(image, options, map, x, y) >= options.threshold) continue
+      if (column < columns && darknessAt(image, options.invert, map, x, y) >= options.threshold) continue
       if (column > start) {
         rects.push({
           kind: 'rect',
