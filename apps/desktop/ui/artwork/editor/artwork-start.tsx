@@ -33,7 +33,7 @@ export const ArtworkStart = ({ projectId, sketches, disabled, restoring, onUploa
         <div className="grid justify-items-center gap-2 text-center">
           <h2 className="text-lg">Bring your artwork</h2>
           <p className="text-muted">Choose an image or drop it here.</p>
-          <Button variant="primary" className="mt-1" disabled={disabled} onClick={onUpload}>
+          <Button variant="primary" className="mt-1" data-choose-image="" disabled={disabled} onClick={onUpload}>
             <Icon name="plus" width={16} height={16} aria-hidden />
             Choose image
           </Button>
