@@ -1,6 +1,6 @@
 import { type KeyboardEvent, type PointerEvent, useEffect, useLayoutEffect, useRef, useState } from 'react'
 import type { ImageCrop } from '../geometry/options.ts'
-import type { ArtPlacement } from '../geometry/placement.ts'
+import { type ArtPlacement, normalizedDegrees } from '../geometry/placement.ts'
 import { draggedPlacement, type Grip, type PlacementDrag } from './placement-drag.ts'
 
 /** Around the board, as in the picture of it that lies below. */
@@ -11,6 +11,8 @@ const ROUNDED_CORNER = 0.12
 const STEM = 18
 const KNOB_RADIUS = 5
 const CORNER = 10
+/** Around the middle of a handle, also where nothing of it is drawn: fingers are wider. */
+const REACH = 14
 
 const CORNERS = [
   { cornerX: -1, cornerY: -1 },
@@ -18,6 +20,8 @@ const CORNERS = [
   { cornerX: 1, cornerY: 1 },
   { cornerX: -1, cornerY: 1 },
 ] as const satisfies Grip[]
+
+const CURSORS = ['ew-resize', 'nwse-resize', 'ns-resize', 'nesw-resize']
 
 const ARROWS: Record<string, readonly [x: number, y: number]> = {
   ArrowRight: [1, 0],
@@ -91,6 +95,7 @@ export function ArtPlacementOverlay({ crop, value, onChange, widthMm, heightMm, 
   })
 
   const { widthMm: width, heightMm: height } = value
+  const knobY = -height / 2 - STEM * pixel
   const radius = {
     circle: { rx: width / 2, ry: height / 2 },
     rounded: { rx: ROUNDED_CORNER * Math.min(width, height) },
@@ -121,22 +126,38 @@ export function ArtPlacementOverlay({ crop, value, onChange, widthMm, heightMm, 
         />
         <g className="zq-artwork-knob" {...grip('rotate')}>
           <title>Drag to rotate; Shift snaps to 15°</title>
-          <circle cy={-height / 2 - STEM * pixel} r={KNOB_RADIUS * pixel} />
+          <circle className="zq-artwork-reach" cy={knobY} r={REACH * pixel} />
+          <circle cy={knobY} r={KNOB_RADIUS * pixel} />
         </g>
-        {CORNERS.map((corner) => (
-          <g key={`${corner.cornerX} ${corner.cornerY}`} className="zq-artwork-corner" {...grip(corner)}>
-            <title>Drag corner to resize artwork</title>
-            <rect
-              x={(corner.cornerX * width - CORNER * pixel) / 2}
-              y={(corner.cornerY * height - CORNER * pixel) / 2}
-              width={CORNER * pixel}
-              height={CORNER * pixel}
-            />
-          </g>
-        ))}
+        {CORNERS.map((corner) => {
+          const [x, y] = [(corner.cornerX * width) / 2, (corner.cornerY * height) / 2]
+          return (
+            <g
+              key={`${corner.cornerX} ${corner.cornerY}`}
+              className="zq-artwork-corner"
+              style={{ cursor: cursorOf(corner, value.rotationDeg) }}
+              {...grip(corner)}
+            >
+              <title>Drag corner to resize artwork</title>
+              <circle className="zq-artwork-reach" cx={x} cy={y} r={REACH * pixel} />
+              <rect
+                x={x - (CORNER * pixel) / 2}
+                y={y - (CORNER * pixel) / 2}
+                width={CORNER * pixel}
+                height={CORNER * pixel}
+              />
+            </g>
+          )
+        })}
       </g>
     </svg>
   )
+}
+
+/** The arrow that points along the diagonal of the corner, however the image is turned. */
+function cursorOf({ cornerX, cornerY }: (typeof CORNERS)[number], rotationDeg: number): string | undefined {
+  const degrees = normalizedDegrees(rotationDeg + 45 * cornerX * cornerY)
+  return CURSORS[Math.round(degrees / 45) % CURSORS.length]
 }
 
 /** Where the pointer is on the board. */

@@ -1,10 +1,10 @@
-import { useDeferredValue, useId, useMemo, useRef } from 'react'
+import { useDeferredValue, useId, useRef } from 'react'
 import { Button } from '../../kit/button.tsx'
 import { useRovingFocus } from '../../kit/roving-focus.ts'
 import { Slider } from '../../kit/slider.tsx'
 import type { ArtGrayImage } from '../geometry/artwork.ts'
 import { type ArtworkRecolor, ORIGINAL_RECOLOR } from '../geometry/options.ts'
-import { recolorThumbnails } from './recolor-thumbnails.ts'
+import { RecolorThumbnail } from './recolor-thumbnail.tsx'
 
 const EFFECTS = [
   { mode: 'original', label: 'Original' },
@@ -28,8 +28,7 @@ export function ArtRecolorControls({ image, value, onChange }: Props) {
   const titleId = useId()
   const effectsRef = useRef<HTMLDivElement>(null)
   const onKeyDown = useRovingFocus(effectsRef)
-  const drawnValue = useDeferredValue(value) // the slider goes before the pictures
-  const thumbnails = useMemo(() => recolorThumbnails(image, drawnValue), [image, drawnValue])
+  const shown = useDeferredValue(value) // the slider goes before the pictures
   const restore = () => onChange({ ...ORIGINAL_RECOLOR })
   const percent = Math.round(value.amount * 100)
   return (
@@ -54,7 +53,7 @@ export function ArtRecolorControls({ image, value, onChange }: Props) {
             className="zq-card text-center text-sm"
             onClick={() => (mode === 'original' ? restore() : onChange({ ...value, mode }))}
           >
-            {thumbnails && <img src={thumbnails[mode]} alt="" draggable={false} className="block w-full" />}
+            {image?.rgba && <RecolorThumbnail image={image} {...shown} mode={mode} />}
             <span className="block py-1">{label}</span>
           </button>
         ))}

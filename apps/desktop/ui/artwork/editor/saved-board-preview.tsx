@@ -117,7 +117,7 @@ function ProposedArtwork({ workspace, box, bounds: { minX, minY }, picture }: Pr
     <svg
       data-canvas-tools=""
       viewBox={`${box.x} ${box.y} ${box.width} ${box.height}`}
-      className="absolute inset-0 size-full"
+      className="pointer-events-none absolute inset-0 size-full"
     >
       <image href={picture} x={minX} y={minY} width={widthMm} height={heightMm} />
       {placing && resolvedPlacement && (
