@@ -13,7 +13,7 @@ const VERSION = 7
 const FIELDS = Object.keys(INITIAL_PERSISTED_FIELDS) as (keyof PersistedUiFields)[]
 
 /** The fields that the storage holds. What it lacks, or can't be read, keeps its initial value. */
-export function readRecord(storage: TextStorage): Partial<PersistedUiFields> {
+export function readRecord(storage: Pick<TextStorage, 'getItem'>): Partial<PersistedUiFields> {
   try {
     const text = storage.getItem(UI_THEME_STORAGE_KEY)
     const stored = text ? record(JSON.parse(text)) : null

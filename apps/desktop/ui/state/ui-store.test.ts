@@ -56,6 +56,20 @@ test('a restart brings back where the user was and what they were writing', () =
   })
 })
 
+test('an output that is kept in one window stays kept, whatever another one remembers', () => {
+  const windows = new EventTarget()
+  vi.stubGlobal('addEventListener', windows.addEventListener.bind(windows))
+  const storage = storageWith()
+  const here = createUiStore(storage)
+  const there = createUiStore(storage)
+  vi.unstubAllGlobals()
+  const choice = { sourceSha256: 'a', artifactSha256: 'b', receiptSha256: 'c', keptAt: '' }
+  here.getState().setKeptOutputChoice('drawing', choice)
+  windows.dispatchEvent(Object.assign(new Event('storage'), { key: KEY, newValue: storage.getItem(KEY) }))
+  there.getState().setDraft('t1', 'Hello')
+  expect(createUiStore(storage).getState().keptOutputChoices).toEqual({ drawing: choice })
+})
+
 test('the stored record has the form that other versions read', () => {
   const storage = storageWith()
   createUiStore(storage).getState().setDraft('t1', 'Hello')

@@ -1,3 +1,4 @@
+import { UI_THEME_STORAGE_KEY } from '@orvenix/common/themes'
 import { create } from 'zustand'
 import { historyLocation, recordWorkspaceHistory, sameWorkspaceLocation } from './locations.ts'
 import { draftOperations, type DraftOperations } from './draft-operations.ts'
@@ -38,7 +39,22 @@ export function createUiStore(storage: TextStorage | null = pageStorage()) {
       ...schematicFocusOperations(write),
     }
   })
-  if (storage) store.subscribe(recordWriter(storage))
+  if (!storage) return store
+
+  const remember = recordWriter(storage)
+  let isFromElsewhere = false
+  store.subscribe((state) => {
+    if (!isFromElsewhere) remember(state)
+  })
+  // Each window writes the whole record. What the user has decided in one must outlast the next write of another.
+  globalThis.addEventListener?.('storage', ({ key, newValue }) => {
+    if (key !== UI_THEME_STORAGE_KEY) return
+    const { keptOutputChoices: kept } = readRecord({ getItem: () => newValue })
+    if (!kept || JSON.stringify(kept) === JSON.stringify(store.getState().keptOutputChoices)) return
+    isFromElsewhere = true
+    store.setState({ keptOutputChoices: kept })
+    isFromElsewhere = false
+  })
   return store
 }
 
