@@ -143,12 +143,15 @@ testWith({ tools: [inspect] })(
     const { session } = await client.startFinishIt(projectId)
     expect((await client.startFinishIt(projectId)).session.id).toBe(session.id)
     expect(await client.listThreads()).toHaveLength(1)
-    await vi.waitFor(async () => expect((await client.getFinishIt(projectId)).session?.currentMilestone).toBe('build'))
+    const atWork = () =>
+      vi.waitFor(async () => expect((await client.getFinishIt(projectId)).session?.currentMilestone).toBe('build'))
+    await atWork()
     await client.stopFinishIt(projectId)
     expect(await ended(client, projectId)).toMatchObject({ status: 'stopped', currentMilestone: 'build', runId: null })
     expect((await client.getThread(session.threadId)).run).toMatchObject({ status: 'aborted' })
 
     expect((await client.startFinishIt(projectId)).session.id).not.toBe(session.id)
+    await atWork() // from here on it saves nothing more, as if it had crashed
     const next = await openCore({ ...core })
     expect(await next.finishIt.state(next.projects.get(projectId))).toMatchObject({ session: { status: 'failed' } })
     await closeCore(next)
