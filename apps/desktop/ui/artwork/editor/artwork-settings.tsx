@@ -1,9 +1,11 @@
+import { useRef } from 'react'
 import { useStore } from 'zustand'
 import { CheckLine } from '../../kit/check-box.tsx'
 import { Disclosure } from '../../kit/disclosure.tsx'
 import { Field, FieldGroup, Select } from '../../kit/field.tsx'
 import { Segment } from '../../kit/segment.tsx'
 import { Slider } from '../../kit/slider.tsx'
+import { useKeptFocus } from '../../kit/use-kept-focus.ts'
 import { ART_LAYERS, type ArtLayer, type ImageCrop, type OutlineKind } from '../geometry/options.ts'
 import type { ArtworkWorkspace } from '../workspace/artwork-workspace.ts'
 import { STYLE_HELP, STYLES } from './art-styles.ts'
@@ -37,8 +39,11 @@ export function ArtworkSettings({ workspace }: Props) {
   const state = useStore(workspace.view)
   const { set } = workspace
   const { colorMode, invert, recolor } = state
+  const boxRef = useRef<HTMLFieldSetElement>(null)
+  const isOff = state.busy || state.loading || state.restoreFailed
+  useKeptFocus(boxRef, isOff)
   return (
-    <fieldset disabled={state.busy || state.loading || state.restoreFailed} className="grid min-w-0 gap-4">
+    <fieldset ref={boxRef} disabled={isOff} className="grid min-w-0 gap-4">
       {state.project.sketches.length > 0 && <OtherSketch workspace={workspace} />}
       <PositionAndSize workspace={workspace} />
       <ArtColorControls

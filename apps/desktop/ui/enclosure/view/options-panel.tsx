@@ -21,7 +21,7 @@ import { OptionsFooter } from './options-footer.tsx'
 import { RecoveryPrompt } from './recovery-prompt.tsx'
 import { revealEnclosureControl } from './reveal-control.ts'
 import { PositionBoard } from './position-board.tsx'
-import { useKeptFocus } from './use-kept-focus.ts'
+import { useKeptFocus } from '../../kit/use-kept-focus.ts'
 import { WorkflowSteps } from './workflow-steps.tsx'
 
 interface Props {
