@@ -11,6 +11,7 @@ import { partRoom, type Room, roomAround } from './part-boxes.ts'
 import { partShape, type PartShape, type PartSurface } from './part-surfaces.ts'
 import { isBareHole, padShapes } from '../pcb/pads.ts'
 import type { BoardPart, BoardScene } from '../pcb/scene.ts'
+import { boardLooks, lit } from '../render/looks.ts'
 import { lightOf } from '../render/materials.ts'
 
 export interface BoardModel {
@@ -27,12 +28,12 @@ const LARGEST_MODEL = 10 * 1024 * 1024
 /** Nobody sees more in a model, and large boards are half as large with it. */
 const DETAIL = 0.02
 
-const COLOURS = {
-  board: '#2f6b3a',
-  edge: '#b9ae7e',
-  copper: '#3e8049',
-  pad: '#d5b271',
-  print: '#e6ebdf',
+const EDGE = '#b9ae7e'
+
+/** In a viewer's light boards look best a little paler than in a picture. */
+function coloursOf(scene: BoardScene) {
+  const { mask, finish, print } = boardLooks(scene)
+  return { board: lit(mask[1], 1.05), copper: lit(mask[1], 1.3), pad: lit(finish, 0.9), print: lit(print, 0.95) }
 }
 
 /**
@@ -44,14 +45,15 @@ export async function boardModel(scene: BoardScene): Promise<BoardModel> {
   const areas = await loadAreas(DETAIL)
   const model = new Model(areas)
   const { thickness } = scene
+  const colours = coloursOf(scene)
   const solid = boardSolid(scene, areas, drilled(scene))
   await setImmediate()
-  model.node('board_PCB').prism(solid, 0, thickness, COLOURS.board, COLOURS.edge)
+  model.node('board_PCB').prism(solid, 0, thickness, colours.board, EDGE)
   await setImmediate()
   // Viewers can't tell surfaces apart that are closer than this.
   const { minX, minY, maxX, maxY } = scene.box
   const step = Math.max(0.02, Math.hypot(maxX - minX, maxY - minY) * 4e-4)
-  await addSurfaces(scene, model, areas, solid, step)
+  await addSurfaces(scene, colours, model, areas, solid, step)
   const onPads = 3 * step
 
   const undrawn: string[] = []
@@ -82,7 +84,14 @@ const drilled = (scene: BoardScene): Polygon[] =>
   })
 
 /** Copper, print and pads on both sides, each a little above the one below it. */
-async function addSurfaces(scene: BoardScene, model: Model, areas: Areas, solid: Polygon[], step: number) {
+async function addSurfaces(
+  scene: BoardScene,
+  colours: ReturnType<typeof coloursOf>,
+  model: Model,
+  areas: Areas,
+  solid: Polygon[],
+  step: number,
+) {
   const [front, back] = [scene.copper[0], scene.copper.at(-1)]
   const edge = boardEdges(scene)
   for (const [side, copper] of [
@@ -100,13 +109,13 @@ async function addSurfaces(scene: BoardScene, model: Model, areas: Areas, solid:
     const facing = side === 'F' ? 1 : -1
     const copperAreas = areas.combine(outlinesOf(copperOn(scene, copper)), pads, solid)
     await setImmediate()
-    model.node('board_copper').sheet(copperAreas, height(1), facing, COLOURS.copper)
+    model.node('board_copper').sheet(copperAreas, height(1), facing, colours.copper)
     await setImmediate()
     // Print never covers a pad: it lies below.
     const print = areas.combine(outlinesOf(drawnOn(scene, `${side}.SilkS`), 4), [], edge)
     await setImmediate()
-    model.node('board_silkscreen').sheet(print, height(2), facing, COLOURS.print)
-    model.node('board_pads').sheet(pads, height(3), facing, COLOURS.pad)
+    model.node('board_silkscreen').sheet(print, height(2), facing, colours.print)
+    model.node('board_pads').sheet(pads, height(3), facing, colours.pad)
     await setImmediate()
   }
 }

@@ -1,13 +1,12 @@
-import { child, children } from '@orvenix/common/kicad/tree'
 import type { Box } from '@orvenix/common/polygons'
 import sharp from 'sharp'
 import { partHoles } from '../draw/board-layers.ts'
 import { isFitted, partBody } from '../draw/bodies.ts'
 import { copperOn, drawnOn } from '../draw/layer-shapes.ts'
 import { isBareHole, padShapes } from '../pcb/pads.ts'
-import { plainText, textOf } from '../read.ts'
 import type { BoardPart, BoardScene } from '../pcb/scene.ts'
 import { circlePoints, filled, type Shape } from '../shapes.ts'
+import { boardLooks, lit, TIN } from './looks.ts'
 import { inOwnDirections } from './parts.ts'
 import { textShapes, textWidth } from '../stroke-text.ts'
 import { coloured, paths, short } from '../svg.ts'
@@ -20,18 +19,6 @@ export interface Texture {
   perMm: number
 }
 
-/** Colours of solder masks by the names that KiCad offers, each over the bare board and over copper. */
-const MASKS: Record<string, [board: string, copper: string]> = {
-  green: ['#0f4426', '#1c6a39'],
-  black: ['#131416', '#25272b'],
-  blue: ['#0d2c5e', '#17458a'],
-  red: ['#6a1216', '#94201f'],
-  purple: ['#33174f', '#4c2573'],
-  yellow: ['#a8841a', '#c9a32e'],
-  white: ['#dcdcd6', '#ecece8'],
-}
-const GOLD = '#ecc463'
-const TIN = '#d0d3d5'
 const BARE = '#a39a6c'
 const HOLE = '#0b0b0a'
 
@@ -43,7 +30,7 @@ const LARGEST = 4096
 /** One face of the made board: mask over copper, bare pads, print. */
 export async function faceTexture(scene: BoardScene, side: 'F' | 'B', finest: number): Promise<Texture> {
   const layer = side === 'F' ? scene.copper[0] : scene.copper.at(-1)
-  const { mask, finish, print } = looks(scene)
+  const { mask, finish, print } = boardLooks(scene)
   const pads = scene.parts.flatMap((part) =>
     part.pads
       .filter((pad) => !isBareHole(pad))
@@ -64,13 +51,13 @@ export async function faceTexture(scene: BoardScene, side: 'F' | 'B', finest: nu
   ])
   // The copper is thicker than the mask: one edge catches the light, the other lies in shade.
   const relief = (offset: number, brightness: number) =>
-    `<g transform="translate(${offset} ${offset})">${coloured(shaded(mask[1], brightness), copper)}</g>`
+    `<g transform="translate(${offset} ${offset})">${coloured(lit(mask[1], brightness), copper)}</g>`
   const colour = [
     `<rect ${EVERYWHERE} fill="${mask[0]}"/>`,
     relief(0.045, 0.55),
     relief(-0.045, 1.3),
     coloured(mask[1], copper),
-    coloured(shaded(mask[0], 0.8), vias),
+    coloured(lit(mask[0], 0.8), vias),
     coloured(finish, windows),
     coloured(print, paths(drawnOn(scene, `${side}.SilkS`))),
     coloured(BARE, paths(open.flatMap(({ pad }) => padShapes(pad, pad.maskMargin)))),
@@ -83,24 +70,6 @@ export async function faceTexture(scene: BoardScene, side: 'F' | 'B', finest: nu
   const [rgb, grey] = await Promise.all([raster(size, colour, 3), raster(size, `<rect ${EVERYWHERE}/>${metal}`, 1)])
   const raw = (channels: 1 | 3) => ({ raw: { width: size.width, height: size.height, channels } })
   return withCopies(size, await sharp(rgb, raw(3)).joinChannel(grey, raw(1)).raw().toBuffer())
-}
-
-/** Mask, finish and print as the board's list of layers names them. */
-function looks(scene: BoardScene): { mask: [string, string]; finish: string; print: string } {
-  const stack = child(child(scene.root, 'setup') ?? [], 'stackup') ?? []
-  const layer = children(stack, 'layer').find((entry) => plainText(entry[1]) === 'F.Mask')
-  const name = textOf(layer, 'color').toLowerCase()
-  const isPlain = /tin|silver|hal|hasl/i.test(textOf(stack, 'copper_finish'))
-  return {
-    mask: MASKS[name] ?? MASKS['green']!,
-    finish: isPlain ? TIN : GOLD,
-    print: name === 'white' ? '#1c1c1c' : '#f1f3ec',
-  }
-}
-
-function shaded(colour: string, brightness: number): string {
-  const parts = [1, 3, 5].map((at) => Math.min(255, Math.round(parseInt(colour.slice(at, at + 2), 16) * brightness)))
-  return `rgb(${parts.join(' ')})`
 }
 
 /** What is printed on the parts of one side: names of chips, values, where the first pin is. */
