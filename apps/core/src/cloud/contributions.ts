@@ -66,6 +66,22 @@ export class Contributions {
     return { projectId: team.id, role, boards: rows }
   }
 
+  /**
+   * Notes which boards have become the shared ones, such as by copying somebody's update into the project: what is edited from
+   * then on is based on it.
+   */
+  async noteTakenOver(project: Project): Promise<void> {
+    const { manifest, boards } = await this.#look(project)
+    const { team, sharedOf } = await this.#tie(project, manifest, await this.#core.cloud.files())
+    const receipts = boards.flatMap((board) => {
+      const shared = sharedOf(board)
+      const revision = baseRevision(board, shared)
+      const isNew = revision !== null && revision !== board.receipt?.revision
+      return shared && isNew ? [[board.sourceId, receiptFor(team, shared, revision)] as const] : []
+    })
+    if (receipts.length > 0) await this.#keep(project, Object.fromEntries(receipts))
+  }
+
   /** Shares the board's design files as they are saved, unless somebody has published others since they were taken from there. */
   async publish(project: Project, sourceId: string): Promise<void> {
     const { account } = acting(this.#core)
@@ -96,16 +112,20 @@ export class Contributions {
       if (page) {
         const state = { ...shown.state, id: shared.id, name: shared.name }
         const board = publishBoard(draft, team.id, { ...shown, state })
-        const all = page.boards.map((one) => (one.state.id === shared.id ? board : one))
+        const all = replaced(page.boards, (one) => one.state.id === shared.id, board)
         await writePage(draft, team.id, { ...page, capturedAt: timestamp(), boards: all })
       }
-      const all = team.boards.map((board) => (board === shared ? next : board))
+      const all = replaced(team.boards, ({ id }) => id === shared.id, next)
       await writeTeamProject(draft, republished({ ...team, boards: all }))
       if (shared.revision) draft.remove(boardFilesPath(shared.revision))
-      return { apiOrigin: CLOUD_ORIGIN, projectId: team.id, boardId: shared.id, revision } satisfies ContributionReceipt
+      return receiptFor(team, shared, revision)
     })
-    await this.#core.projects.update(project, ({ contributions }) => ({
-      contributions: { ...contributions, [sourceId]: receipt },
+    await this.#keep(project, { [sourceId]: receipt })
+  }
+
+  #keep(project: Project, receipts: Record<string, ContributionReceipt>): Promise<void> {
+    return this.#core.projects.update(project, ({ contributions }) => ({
+      contributions: { ...contributions, ...receipts },
     }))
   }
 
@@ -125,12 +145,27 @@ export class Contributions {
       throw notYet('not_shared', 'Share the project first. Then its boards can be opened to contributors.')
     }
     if (!team || !role) throw notShared()
-    const idOf = ({ sourceId, receipt }: LocalBoard) => {
-      if (!contributionSource) return sourceId
-      return receipt?.projectId === team.id ? receipt.boardId : undefined
+    const sharedOf = ({ sourceId, name, receipt }: LocalBoard) => {
+      if (contributionSource) {
+        return team.boards.find(({ id }) => receipt?.projectId === team.id && id === receipt.boardId)
+      }
+      const added = { id: sourceId, name, revision: null, publishedAt: null, publishedBy: null } // since the last publication
+      return team.boards.find(({ id }) => id === sourceId) ?? (role === 'owner' ? added : undefined)
     }
-    return { team, role, sharedOf: (board) => team.boards.find(({ id }) => id === idOf(board)) }
+    return { team, role, sharedOf }
   }
+}
+
+const receiptFor = (team: TeamProject, { id: boardId }: TeamBoard, revision: string): ContributionReceipt => ({
+  apiOrigin: CLOUD_ORIGIN,
+  projectId: team.id,
+  boardId,
+  revision,
+})
+
+/** The list with this one in the place of the old one, or at its end. */
+function replaced<T>(all: T[], isOld: (one: T) => boolean, next: T): T[] {
+  return all.some(isOld) ? all.map((one) => (isOld(one) ? next : one)) : [...all, next]
 }
 
 const noSuchBoard = () => new Refusal(404, 'board_not_found', 'The shared project has no such board any more.')

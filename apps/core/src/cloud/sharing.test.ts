@@ -1,5 +1,5 @@
 import { execFile } from 'node:child_process'
-import { mkdtemp, readFile, rm } from 'node:fs/promises'
+import { cp, mkdtemp, readFile, rm } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { promisify } from 'node:util'
@@ -104,6 +104,13 @@ test.runIf(hasGit)(
     const copy = await jonas.client.importTeamBoard(projectId, 'main')
     expect(await jonas.client.readFile(copy.id, 'board.kicad_pcb')).toBe(lamp)
 
+    // With the folder of her project he still isn't its owner.
+    await cp(mira.core.projects.get(id).folder, join(jonas.core.projects.folder, 'Lamp of Mira'), { recursive: true })
+    const hers = await jonas.client.openFolder(join(jonas.core.projects.folder, 'Lamp of Mira'))
+    expect(await jonas.client.getProjectShare(hers.id)).toMatchObject({ visibility: 'restricted' })
+    await expect(jonas.client.publishProjectShare(hers.id, 'unlisted')).rejects.toMatchObject({ code: 'not_owner' })
+    await expect(jonas.client.disableProjectShare(hers.id)).rejects.toMatchObject({ code: 'not_owner' })
+
     await jonas.client.writeFile(copy.id, 'board.kicad_pcb', `${lamp}\n`)
     await jonas.client.publishContribution(copy.id, 'main')
     await expect(mira.client.publishContribution(id, 'main')).rejects.toMatchObject({ code: 'newer_version' })
@@ -113,8 +120,10 @@ test.runIf(hasGit)(
       { canPublish: false, publishedBy: 'Jonas' },
     ])
 
-    // She takes his version over by hand.
+    // She takes his version over by hand, and goes on from there.
     await mira.client.writeFile(id, 'board.kicad_pcb', `${lamp}\n`)
+    await mira.client.getProjectShare(id)
+    await mira.client.writeFile(id, 'board.kicad_pcb', `${lamp}\n\n`)
     await mira.client.publishContribution(id, 'main')
 
     await asked(mira, jonas, undefined)

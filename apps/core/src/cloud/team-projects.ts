@@ -1,4 +1,5 @@
 import { randomUUID } from 'node:crypto'
+import { existsSync } from 'node:fs'
 import { readFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { PCB_PATH, SCHEMATIC_PATH } from '@orvenix/model/project-files'
@@ -20,6 +21,7 @@ import {
   boardFilesPath,
   CLOUD_ORIGIN,
   notShared,
+  readTeamProjects,
   roleIn,
   TEAM_PROJECTS,
   TEAM_PROJECTS_PATH,
@@ -111,18 +113,19 @@ export class TeamProjects {
   async #read(): Promise<{ all: TeamProject[]; files: CloudFiles }> {
     const { cloud, samples } = this.#core
     const files = await cloud.filesNow()
-    const known = await TEAM_PROJECTS.read(files, TEAM_PROJECTS_PATH)
-    if (known || samples === undefined) return { all: known ?? [], files }
-    const all = await cloud.change('Share the samples', async (draft) => {
-      const before = await TEAM_PROJECTS.read(draft, TEAM_PROJECTS_PATH)
-      if (before) return before
+    const known = await readTeamProjects(files)
+    if (samples === undefined || !existsSync(samples) || known.some(isSample)) return { all: known, files }
+    await cloud.change('Share the samples', async (draft) => {
+      const before = await readTeamProjects(draft)
+      if (before.some(isSample)) return
       const projects = await Promise.all(SAMPLES.map((sample) => publishSample(draft, samples, sample)))
-      TEAM_PROJECTS.write(draft, TEAM_PROJECTS_PATH, projects)
-      return projects
+      TEAM_PROJECTS.write(draft, TEAM_PROJECTS_PATH, [...projects, ...before])
     })
-    return { all, files: await cloud.files() }
+    return this.#read()
   }
 }
+
+const isSample = ({ sourceId }: TeamProject) => sourceId === undefined
 
 async function publishSample(
   draft: CloudDraft,

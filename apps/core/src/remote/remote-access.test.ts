@@ -29,6 +29,7 @@ test('a port that is taken is refused, and devices keep the one that they know',
   await first.leave()
   await access.follow(remote)
   expect((await access.status()).error).toBeUndefined()
+  expect(access.address()).toBe(`http://127.0.0.1:${first.port}`)
 
   await expect(access.follow(at(second.port))).rejects.toThrow('another program does')
   expect(await answers(first.port)).toBe('here')
@@ -41,4 +42,5 @@ test('a port that is taken is refused, and devices keep the one that they know',
 
   await access.follow({ ...remote, enabled: false })
   expect(await answers(second.port)).toBe('nobody')
+  expect(access.address()).toBeUndefined()
 })

@@ -1,8 +1,9 @@
+import { join } from 'node:path'
 import { expect } from 'vitest'
 import { type TestApp, testWith } from '../../../../tests/served-routes.ts'
 import { createApp } from '../server.ts'
 
-const test = testWith({ authMode: 'tallvine' })
+const test = testWith({ authMode: 'tallvine', samples: join(import.meta.dirname, '../../samples') })
 
 const DRAWING =
   '<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 4 2" width="4" height="2"><path d="M0 0h4v2"/></svg>'
@@ -67,6 +68,7 @@ test('only the invited see the page of a project, and only its owner invites', a
   await mira.ask(dashboardUrl.replace('http://127.0.0.1', ''))
   await jonas.ask(dashboardUrl.replace('http://127.0.0.1', '')) // it was good for one browser
   expect([await sees(mira), await sees(jonas)]).toEqual([true, false])
+  expect((await mira.ask('/dashboard')).text).toContain('Lamp')
   expect((await jonas.ask(people)).text).not.toContain('Lamp')
 
   const invite = { do: 'invite', subject: 'acc_jonas', role: 'viewer' }

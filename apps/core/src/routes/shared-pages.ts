@@ -59,7 +59,10 @@ function projectPage(c: Context, { content, publishedAt, revision }: OpenPage, f
       <time datetime="${publishedAt}">${dateLabel(publishedAt)}</time> · revision ${revision}
     </p>
     ${boards.map((board) => boardSection(board, files))}
-    <section class="muted">PCB checks do not establish manufacturing approval.</section>
+    <section class="muted">
+      ${boards.some(({ preview }) => preview) && 'Saved preview · image freshness is unverified. '} PCB checks do not
+      establish manufacturing approval.
+    </section>
     ${hasModels ? html`<script type="module" src="/web/model-view.js"></script>` : ''}
   `
   return webPage(c, name, body, { look: 'wide' })
@@ -67,6 +70,7 @@ function projectPage(c: Context, { content, publishedAt, revision }: OpenPage, f
 
 function boardSection({ state, preview, model }: PublishedBoard, files: string) {
   const picture = `${files}/${preview}.png`
+  const isTooLarge = !['no-model', 'unavailable', undefined].includes(state.modelState) // else it would have come along
   return html`
     <section>
       <h2>${state.name}</h2>
@@ -87,7 +91,7 @@ function boardSection({ state, preview, model }: PublishedBoard, files: string) 
                 >Download the 3D model</a
               >
             </p>`
-          : ''
+          : isTooLarge && html`<p>The saved 3D model is too large for this page.</p>`
       }
     </section>
   `

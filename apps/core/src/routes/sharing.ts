@@ -1,6 +1,7 @@
 import type { SharedProject } from '@orvenix/model/sharing'
 import { type Context, Hono } from 'hono'
 import * as z from 'zod'
+import { logError } from '../base/log-error.ts'
 import { checked, type Env } from '../base/request.ts'
 import { snapshotWith } from '../cloud/shown-project.ts'
 import type { Core } from '../core.ts'
@@ -24,7 +25,9 @@ export const sharingRoutes = ({
   return new Hono<Env>()
     .get('/projects/:id/share', async (c) => {
       signIn.followAddress() // the page makes links of it
-      return c.json(await projectShares.state(projectOf(c)))
+      const state = await projectShares.state(projectOf(c))
+      if (state.visibility !== 'private') await contributions.noteTakenOver(projectOf(c)).catch(logError)
+      return c.json(state)
     })
     .put('/projects/:id/share', async (c) => {
       const { visibility } = checked(c.req.query(), Publication)
