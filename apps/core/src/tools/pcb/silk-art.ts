@@ -61,7 +61,7 @@ async function readPackage(project: Project): Promise<{ pcb: Uint8Array; setting
     )
   }
   const [pcb, settings] = [entry(PCB_PATH), entry(KICAD_PROJECT_PATH)]
-  if (!pcb || !settings || !isBoard(Buffer.from(pcb)) || !soundRecord(settings, z.looseObject({}))) {
+  if (!pcb || !settings || !isBoard(Buffer.from(pcb.subarray(0, 64))) || !soundRecord(settings, z.looseObject({}))) {
     throw new Error(`${PACKAGE} is damaged, or no artwork. ${SAVE_IT} again.`)
   }
   return { pcb, settings }

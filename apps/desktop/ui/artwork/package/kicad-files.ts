@@ -22,13 +22,20 @@ const LAYER_TABLE = [
 export function writeKicadPcb(options: ResolvedArtOptions, art: readonly ArtPrimitive[]): string {
   const { layers, fillCopper } = options
   const fill = fillCopper && !layers.includes('copper') ? [filledBoardRect(options)] : []
-  const drawn: [layer: string, marks: readonly ArtPrimitive[]][] = [
-    ['Edge.Cuts', outlinePrimitives(options)],
-    ['F.Cu', fill],
-    ['B.Cu', fill],
-    ...layers.map((layer): [string, readonly ArtPrimitive[]] => [KICAD_LAYERS[layer], art]),
+  const drawnArt = art.map(graphic) // once for all layers
+  const drawn: [layer: string, graphics: string[]][] = [
+    ['Edge.Cuts', outlinePrimitives(options).map(graphic)],
+    ['F.Cu', fill.map(graphic)],
+    ['B.Cu', fill.map(graphic)],
+    ...layers.map((layer): [string, string[]] => [KICAD_LAYERS[layer], drawnArt]),
   ]
-  const items = drawn.flatMap(([layer, marks]) => marks.map((mark) => ({ layer, mark })))
+  let number = 0
+  const items = drawn.flatMap(([layer, graphics]) =>
+    graphics.map((text) => {
+      const id = (++number).toString(16).padStart(12, '0')
+      return `${text}\t\t(layer "${layer}")\n\t\t(uuid "00000000-0000-4000-8000-${id}")\n\t)\n`
+    }),
+  )
   return `(kicad_pcb
 \t(version 20241229)
 \t(generator "tallvine")
@@ -49,11 +56,12 @@ ${LAYER_TABLE.map((row) => `\t\t(${row})\n`).join('')}\t)
 \t\t(allow_soldermask_bridges_in_footprints no)
 \t)
 \t(net 0 "")
-${items.map(({ layer, mark }, index) => graphic(mark, layer, index + 1)).join('')})
+${items.join('')})
 `
 }
 
-function graphic(mark: ArtPrimitive, layer: string, number: number): string {
+/** The beginning of an item, up to where its layer stands. */
+function graphic(mark: ArtPrimitive): string {
   const isLine = mark.kind === 'line'
   return `\t(gr_${mark.kind}
 ${shape(mark)}
@@ -61,10 +69,7 @@ ${shape(mark)}
 \t\t\t(width ${isLine ? n(mark.w) : 0})
 \t\t\t(type default)
 \t\t)
-${isLine ? '' : '\t\t(fill yes)\n'}\t\t(layer "${layer}")
-\t\t(uuid "00000000-0000-4000-8000-${number.toString(16).padStart(12, '0')}")
-\t)
-`
+${isLine ? '' : '\t\t(fill yes)\n'}`
 }
 
 function shape(mark: ArtPrimitive): string {
