@@ -1,3 +1,4 @@
+import { type KicadList, parse } from '@orvenix/common/kicad/tree'
 import { messageOf } from '@orvenix/common/message-of'
 import type { BoardDiff, BoardDiffSummary } from '@orvenix/model/board-diff'
 import type { BoardScene } from '../pcb/scene.ts'
@@ -43,13 +44,14 @@ export async function compareDesigns(
 ): Promise<DesignComparison> {
   const problems: string[] = []
   const pcbs = await inBoth(revisions, 'pcb', problems, ({ pcb }) => board(pcb ?? Buffer.from('(kicad_pcb)')))
+  const parseSheet = parseOnce() // most sheets are the same in both
   const schematics = await inBoth(
     revisions,
     'schematic',
     problems,
     async ({ title, schematic, settings }, revision) => {
       const read = (path: string) => (schematic ? sheet(revision, path) : Promise.resolve('(kicad_sch)'))
-      const found = await readSchematic(read, schematic, settings)
+      const found = await readSchematic(read, schematic, settings, parseSheet)
       problems.push(...found.issues.map(({ detail }) => `${title}: ${detail}`))
       return found
     },
@@ -66,6 +68,15 @@ export async function compareDesigns(
       ...(schematic && diffDrawings('schematic', drawnSchematics(schematics), schematic, told.diff)),
     },
     problems,
+  }
+}
+
+function parseOnce(): (text: string) => KicadList {
+  const known = new Map<string, KicadList>()
+  return (text) => {
+    const tree = known.get(text) ?? parse(text)
+    known.set(text, tree)
+    return tree
   }
 }
 

@@ -7,10 +7,11 @@ export function comparedSymbols(schematic: Schematic): ComparedPart[] {
   const parts = new Map<string, ComparedPart>()
   for (const sheet of schematic.sheets) {
     for (const { ref, value, footprint, uuid, power, dnp, inBom } of sheet.symbols) {
-      // Several symbols can be units of one part, and one that has no number yet is none.
-      if (power || ref === '' || ref.endsWith('?') || parts.has(ref)) continue
+      // Several symbols can be units of one part.
+      if (power || ref === '' || parts.has(ref)) continue
       const use = { fitted: !dnp && !sheet.dnp, listed: inBom && sheet.inBom }
-      parts.set(ref, { ref, value, footprint, uuid, ...NOWHERE, pads: '', pins: [], ...use })
+      const about = { value: written(value), footprint: written(footprint) }
+      parts.set(ref, { ref, ...about, uuid, ...NOWHERE, pads: '', pins: [], ...use })
     }
   }
   for (const { name, pins } of schematicNets(schematic)) {
@@ -21,3 +22,6 @@ export function comparedSymbols(schematic: Schematic): ComparedPart[] {
 
 /** Parts are only known again by their places where they have any. */
 const NOWHERE = { x: NaN, y: NaN, angle: 0, flipped: false }
+
+/** Older versions write "~" for no text. */
+const written = (text: string) => (text === '~' ? '' : text)

@@ -68,16 +68,16 @@ export function designDiff(design: ComparedDesign): { diff: BoardDiff; summary: 
   const documents = [design.pcb, design.schematic].filter((document) => document !== undefined)
   const refs = new Set(documents.flatMap(({ older, newer }) => [...older.keys(), ...newer.keys()]))
   for (const ref of [...refs].toSorted(compareReferences)) {
-    const before = documents.flatMap(({ older }) => older.get(ref) ?? [])
-    const after = documents.flatMap(({ newer }) => newer.get(ref) ?? [])
-    const [part] = [...after, ...before]
+    const reasons = reasonsOf(ref, design)
+    if (reasons.length === 0) continue
+    const [part] = documents.flatMap(({ older, newer }) => newer.get(ref) ?? older.get(ref) ?? [])
     const listed = { ref, ...(part?.value && { value: part.value }) }
-    if (before.length === 0) components.added.push(listed)
-    else if (after.length === 0) components.removed.push(listed)
+    const state = stateOf(documents.map(({ older, newer }) => [older.has(ref), newer.has(ref)]))
+    if (state === 'added') components.added.push(listed)
+    else if (state === 'removed') components.removed.push(listed)
     else {
-      const reasons = reasonsOf(ref, design)
-      if (reasons.length > 0) components.changed.push({ ref, reasons })
-      if (reasons.length > 0 && reasons.every(isPlacing)) moved++
+      components.changed.push({ ref, reasons })
+      if (reasons.every(isPlacing)) moved++
     }
   }
   const nets = netDiff(documents)
@@ -95,12 +95,21 @@ export function designDiff(design: ComparedDesign): { diff: BoardDiff; summary: 
   }
 }
 
+/** What has come or gone in any document is new or gone, unless another one tells it otherwise. */
+function stateOf(documents: [before: boolean, after: boolean][]): 'added' | 'removed' | 'changed' {
+  const [isAdded, isRemoved] = [
+    documents.some(([before, after]) => after && !before),
+    documents.some(([before, after]) => before && !after),
+  ]
+  return isAdded === isRemoved ? 'changed' : isAdded ? 'added' : 'removed'
+}
+
 const isPlacing = (reason: string) => /^(?:moved|turned|on the (?:back|front)$)/.test(reason)
 
 /** What has changed of a part. What both documents have to agree on is told with the one in which it has changed. */
 function reasonsOf(ref: string, { pcb, schematic }: ComparedDesign): string[] {
-  const onBoard = pcb && reasonsIn(ref, pcb, 'the board')
-  const inSchematic = schematic && reasonsIn(ref, schematic, 'the schematic')
+  const onBoard = pcb && reasonsIn(ref, pcb, 'on the board')
+  const inSchematic = schematic && reasonsIn(ref, schematic, 'in the schematic')
   const isInBoth = pcb?.newer.has(ref) && schematic?.newer.has(ref)
   return [
     ...(onBoard ?? []).map((reason) =>
@@ -116,9 +125,9 @@ function reasonsOf(ref: string, { pcb, schematic }: ComparedDesign): string[] {
 /** What a PCB takes over from its schematic. */
 const isShared = (reason: string) => /^(?:value|footprint|nets|was|now|no longer)\b/.test(reason)
 
-function reasonsIn(ref: string, { older, newer, changes }: ComparedDocument, document: string): string[] {
+function reasonsIn(ref: string, { older, newer, changes }: ComparedDocument, place: string): string[] {
   const [from, to, change] = [older.get(ref), newer.get(ref), changes.get(ref)]
-  if (!from || !to) return from ? [`gone from ${document}`] : to ? [`new in ${document}`] : []
+  if (!from || !to) return from ? [`no longer ${place}`] : to ? [`new ${place}`] : []
   return [
     ...(change?.kind === 'renamed' ? [`was ${change.fromRef}`] : []),
     ...(change?.reasons ?? []).map((reason) => (reason === 'moved' ? `moved ${change?.distance} mm` : reason)),
@@ -142,8 +151,9 @@ function netDiff(documents: ComparedDocument[]): BoardDiff['nets'] {
     const added = new Set(pins.flatMap((of) => [...(of.after ?? [])].filter((pin) => !of.before?.has(pin))))
     const removed = new Set(pins.flatMap((of) => [...(of.before ?? [])].filter((pin) => !of.after?.has(pin))))
     if (added.size + removed.size === 0 || Math.max(before.size, after.size) < 2) continue
-    if (before.size === 0) nets.added.push({ name, nodes: nodesOf(after) })
-    else if (after.size === 0) nets.removed.push({ name, nodes: nodesOf(before) })
+    const state = stateOf(pins.map((of) => [of.before !== undefined, of.after !== undefined]))
+    if (state === 'added') nets.added.push({ name, nodes: nodesOf(after) })
+    else if (state === 'removed') nets.removed.push({ name, nodes: nodesOf(before) })
     else {
       nets.changed.push({
         name,

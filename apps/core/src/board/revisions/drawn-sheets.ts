@@ -100,7 +100,8 @@ function drawnSheets(schematic: Schematic, places: ReadonlyMap<string, SheetPlac
       texts.push({ at: at(pointOf(label, 'at')), size: TEXT, text: plainText(label[1]) })
     }
     for (const symbol of sheet.symbols) {
-      if (symbol.power) texts.push({ at: at([symbol.x, symbol.y]), size: TEXT, text: symbol.value })
+      if (symbol.power || symbol.ref === '')
+        texts.push({ at: at([symbol.x, symbol.y]), size: TEXT, text: symbol.value })
       else parts.push(drawnSymbol(symbol, at))
     }
   }

@@ -12,6 +12,7 @@ const LIBRARY = `(lib_symbols
     (pin passive line (at 0 -10 0) (name "IO") (number "2") (alternate "SDA" passive line))))
   (symbol "DUAL" (symbol "DUAL_1_1" ${pin('1', 'IN', 0)}) (symbol "DUAL_2_1" ${pin('2', 'IN', 0)}))
   (symbol "NC" (symbol "NC_1_1" ${pin('1', 'NC', 0, 'no_connect')} ${pin('2', 'NC', 0, 'no_connect')}))
+  (symbol "VSS" (power) (symbol "VSS_1_1" (pin power_in line (at 0 0 0) hide (name "GND") (number "1"))))
   (symbol "GND" (power) (symbol "GND_1_1" ${pin('1', 'GND', 0, 'power_in')})))`
 
 const part = (ref: string, x: number, y: number, library = 'T', more = '') =>
@@ -26,11 +27,13 @@ const below = (ref: string, bus: string, wire: string) =>
   label(bus, 0, 0, 'hierarchical_label') + part(ref, 9, 9) + label(wire, 9, 9)
 
 /** The nets of a root sheet and of those below it, each with its pins. */
-async function netsOf(root: string, sheets: Record<string, string> = {}, settings?: unknown) {
+async function netsOf(root: string, sheets: Record<string, string> = {}, settings?: unknown, version = 20250114) {
   const texts: Record<string, string> = { board: root, ...sheets }
   const read = (path: string) => {
-    const content = texts[path.replace('.kicad_sch', '')]
-    return Promise.resolve(content && `(kicad_sch (version 20250114) (uuid "root") ${LIBRARY} ${content})`)
+    const name = path.replace('.kicad_sch', '')
+    const content = texts[name]
+    const saved = name === 'board' ? version : 20211123
+    return Promise.resolve(content && `(kicad_sch (version ${saved}) (uuid "root") ${LIBRARY} ${content})`)
   }
   const nets = schematicNets(await readSchematic(read, 'board.kicad_sch', settings))
   return nets.map(({ name, pins }) =>
@@ -67,6 +70,12 @@ test.each<[string, string, string[]]>([
     ['GND R11 R21'],
   ],
 ])('a net is named %s', async (_case, content, nets) => expect(await netsOf(content)).toEqual(nets))
+
+test('the first sheet tells whether supplies are named by their values or by their pins', async () => {
+  const inside = part('R1', 0, 0) + part('#PWR1', 0, 0, 'VSS')
+  expect(await netsOf(sheet('A'), { A: inside })).toEqual(['VSS R11'])
+  expect(await netsOf(sheet('A'), { A: inside }, undefined, 20211123)).toEqual(['GND R11'])
+})
 
 test('the pin of a sheet reaches hierarchical labels there, and no others', async () => {
   const root = sheet('A', label('IN', 0, 0, 'pin'), label('OUT', 5, 0, 'pin')) + part('R1', 0, 0) + part('R2', 5, 0)

@@ -1,4 +1,5 @@
 import { remembered } from '@orvenix/common/remembered'
+import { num } from '@orvenix/common/kicad/tree'
 import type { Point } from '@orvenix/common/polygons'
 import { Groups } from '../groups.ts'
 import type { Schematic, SchematicSheet } from './schematic.ts'
@@ -26,7 +27,9 @@ export interface SchematicNet {
 
 const jointsOf = remembered((schematic: Schematic) => {
   const joints: Joints = { groups: new Groups(), labels: [], pins: [], open: [], written: [] }
-  for (const sheet of schematic.sheets) joinSheet(sheet, schematic.busAliases, joints)
+  const top = schematic.sheets.find(({ hierarchyPath }) => hierarchyPath === '/')
+  const version = top ? num(top.root, 'version') : 0
+  for (const sheet of schematic.sheets) joinSheet(sheet, schematic.busAliases, version, joints)
   // The mark may stand at the end of a wire, also on the sheet above.
   const { groups } = joints
   const open = new Set(joints.open.map((place) => groups.find(place)))

@@ -108,6 +108,7 @@ export async function readSchematic(
   read: (path: string) => Promise<string | undefined>,
   rootFile = SCHEMATIC_PATH,
   settings?: unknown,
+  parseSheet = parse,
 ): Promise<Schematic> {
   const trees = new Map<string, KicadList>()
   const issues: SchematicIssue[] = []
@@ -116,7 +117,7 @@ export async function readSchematic(
     if (known) return known
     const text = await read(path)
     if (text === undefined) throw new Error('missing')
-    const tree = parse(text)
+    const tree = parseSheet(text)
     if (tree[0] !== 'kicad_sch') throw new Error('This file is not a KiCad schematic.')
     trees.set(path, tree)
     return tree

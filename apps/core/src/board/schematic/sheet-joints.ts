@@ -1,4 +1,4 @@
-import { child, children, num, type KicadList } from '@orvenix/common/kicad/tree'
+import { child, children, type KicadList } from '@orvenix/common/kicad/tree'
 import type { Point } from '@orvenix/common/polygons'
 import type { Groups } from '../groups.ts'
 import { cornersOf, plainText, pointOf, textOf } from '../read.ts'
@@ -62,10 +62,17 @@ export const netText = (text: string): string => text.replaceAll('/', '{slash}')
 /** What lies at the same place of a sheet has the same key. */
 export const placeKey = ([x, y]: Point): string => `${Math.round(x * 1e4)},${Math.round(y * 1e4)}`
 
+/**
+ * Since KiCad 8 the value of every power symbol names its net, before that a hidden pin did. The first sheet decides for all:
+ * others may still lie there as an older version has saved them.
+ */
+const VALUES_NAME_NETS = 20230221
+
 /** Joins what hangs together on one sheet, and its nets with those of the sheets above and below. */
 export function joinSheet(
   sheet: SchematicSheet,
   aliases: BusAliases,
+  rootVersion: number,
   { groups, labels, pins, open, written }: Joints,
 ): void {
   const { identity, root } = sheet
@@ -147,8 +154,7 @@ export function joinSheet(
     join(place, text, rank)
   }
 
-  // Since KiCad 8 the value of every power symbol names its net, before that a hidden pin did.
-  const valueNamesNet = num(root, 'version') >= 20230221
+  const valueNamesNet = rootVersion >= VALUES_NAME_NETS
   for (const symbol of sheet.symbols) {
     const value = expanded(symbol.value, firstOf(symbolVariables(symbol), variables))
     const supply = child(symbol.library, 'power')?.[1] === 'local' ? 'local supply' : 'supply'
