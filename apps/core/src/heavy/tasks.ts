@@ -41,6 +41,7 @@ import { staleCopper } from '../board/pcb/stale-copper.ts'
 import { flag } from '../board/read.ts'
 import { designRules } from '../board/pcb/rules.ts'
 import { readBoard } from '../board/pcb/scene.ts'
+import { withoutFills } from '../board/pcb/written-lists.ts'
 import { compareDesigns, type RevisionFiles } from '../board/revisions/compare-designs.ts'
 import { comparedParts, partsReader, trackTexts } from '../board/revisions/compared-parts.ts'
 import { revisionReader } from '../board/revisions/revision-reader.ts'
@@ -232,7 +233,7 @@ export const TASKS = {
   /** Sheets are asked for by the place of their revision, "0/" or "1/", and their path. */
   compareDesigns: ({ revisions }: { revisions: [RevisionFiles, RevisionFiles] }, at: At) =>
     compareDesigns(revisions, {
-      board: (data) => readRevision(bytesOf({ data })),
+      board: (data) => readRevision(withoutFills(bytesOf({ data }))),
       sheet: (revision, path) => readerOf(at)(`${revision}/${path}`),
     }),
 

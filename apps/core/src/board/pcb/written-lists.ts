@@ -60,6 +60,21 @@ export function listsOfBoard(data: Buffer): WrittenList[] {
   return lists
 }
 
+/** The same board without the copper with which KiCad has filled its areas: that is often half of the file. */
+export function withoutFills(data: Buffer): Buffer {
+  const pieces: Buffer[] = []
+  let copied = 0
+  for (const { name, start } of listsOfBoard(data)) {
+    if (name !== 'zone') continue
+    goThroughLists(data, start, (from, to) => {
+      if (nameAt(data, from) !== 'filled_polygon') return
+      pieces.push(data.subarray(copied, from))
+      copied = to
+    })
+  }
+  return Buffer.concat([...pieces, data.subarray(copied)])
+}
+
 export const textIn = ({ data, start, end }: WrittenList): string => data.toString('utf8', start, end)
 
 export const readList = (list: WrittenList): KicadList => parse(textIn(list))

@@ -43,7 +43,7 @@ export async function compareDesigns(
   { board, sheet }: DesignReader,
 ): Promise<DesignComparison> {
   const problems: string[] = []
-  const pcbs = await inBoth(revisions, 'pcb', problems, ({ pcb }) => board(pcb ?? Buffer.from('(kicad_pcb)')))
+  const pcbs = await inBoth(revisions, 'pcb', problems, ({ pcb }) => board(pcb ?? Buffer.from('(kicad_pcb )')))
   const parseSheet = parseOnce() // most sheets are the same in both
   const schematics = await inBoth(
     revisions,
