@@ -1,9 +1,10 @@
 import type { ArtGrayImage, ArtPrimitive } from '../../apps/desktop/ui/artwork/geometry/artwork.ts'
 import { resolveArtOptions, type RawArtOptions } from '../../apps/desktop/ui/artwork/geometry/options.ts'
 import { marksSvg } from '../../apps/desktop/ui/artwork/geometry/preview-svg.ts'
-import type { ArtPreviewResult } from '../../apps/desktop/ui/artwork/geometry/preview.ts'
 import { halftone } from '../../apps/desktop/ui/artwork/geometry/rasterize.ts'
+import { type ArtworkState, INITIAL_STATE } from '../../apps/desktop/ui/artwork/workspace/artwork-state.ts'
 import { createPreview } from '../../apps/desktop/ui/artwork/workspace/preview.ts'
+import { createStore } from 'zustand/vanilla'
 import { compare, holdingUpThePage } from '../compare.ts'
 
 const PITCH_MM = 0.6
@@ -34,13 +35,19 @@ export default async function artwork() {
 
   // As large as pictures are kept for artwork.
   const kept = photograph(2000, 1500)
-  let show: (result: ArtPreviewResult) => void = () => {}
-  const preview = createPreview({ onResult: (result) => show(result), onStopped: console.error })
+  const { widthMm, heightMm } = board
+  const view = createStore<ArtworkState>(() => ({ ...INITIAL_STATE, widthMm, heightMm, gray: kept }))
+  const preview = createPreview({ view, set: (change) => view.setState(change) })
   let step = 0
   const slide = () => {
-    preview.request(kept, { ...board, inkColor: `#${String(100_000 + step++)}` }, false)
-    return new Promise<ArtPreviewResult>((resolve) => {
-      show = resolve
+    view.setState({ inkColor: `#${String(100_000 + step++)}` })
+    preview.update()
+    return new Promise<void>((resolve) => {
+      const stop = view.subscribe(({ converting }) => {
+        if (converting) return
+        stop()
+        resolve()
+      })
     })
   }
   await compare('One step of a slider, until the preview has changed', {

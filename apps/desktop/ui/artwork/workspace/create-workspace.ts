@@ -1,8 +1,8 @@
+import { createStore } from 'zustand/vanilla'
 import { type ArtworkSession, artworkSessions } from './artwork-sessions.ts'
 import {
   type ArtworkProject,
   type ArtworkState,
-  artOptions,
   draftSettings,
   draftView,
   INITIAL_STATE,
@@ -14,20 +14,17 @@ import type { ArtworkWorkspace } from './artwork-workspace.ts'
 import type { ArtworkDesk, ArtworkOptions } from './desk.ts'
 import { createAutosave } from './draft-autosave.ts'
 import { artDraftStore } from './draft-store.ts'
-import { createIntake, releaseUrl } from './image-loading.ts'
+import { createIntake } from './image-loading.ts'
 import { createOutputs } from './outputs.ts'
-import { createPreview } from './preview.ts'
+import { createPreview, releaseUrl } from './preview.ts'
 import { restore } from './restore.ts'
 import { settingsChanges } from './settings-changes.ts'
-import { createStore } from 'zustand/vanilla'
 
 const NO_IMAGE = {
   gray: null,
   sourceImage: null,
   sourceName: null,
   sourceUrl: null,
-  svg: null,
-  overlaySvg: null,
   savedImage: null,
   savedSettings: null,
 } satisfies Partial<ArtworkState>
@@ -68,50 +65,20 @@ export function createArtworkWorkspace(options: ArtworkOptions): ArtworkWorkspac
     },
     watchLoads,
     clearImage() {
-      const { sourceUrl } = state()
-      preview?.cancel()
-      showPreview({ ...NO_IMAGE, converting: false })
-      releaseUrl(sourceUrl)
+      releaseUrl(state().sourceUrl)
+      set(NO_IMAGE)
+      preview?.clear()
     },
   }
   const { set } = desk
   const autosave = createAutosave(desk)
 
-  const showPreview = (change: Pick<ArtworkState, 'svg' | 'overlaySvg'> & Partial<ArtworkState>) => {
-    const { svg, overlaySvg } = state()
-    set(change)
-    releaseUrl(svg)
-    releaseUrl(overlaySvg)
-  }
   let preview: ReturnType<typeof createPreview> | undefined
-
-  function startPreview() {
-    preview = createPreview({
-      onResult: (result) =>
-        'picture' in result
-          ? showPreview({
-              svg: URL.createObjectURL(result.picture),
-              overlaySvg: result.overlay && URL.createObjectURL(result.overlay),
-              marks: result.marks,
-              converting: false,
-            })
-          : showPreview({
-              svg: null,
-              overlaySvg: null,
-              converting: false,
-              error: result.error || 'Could not update artwork preview.',
-            }),
-      onStopped: (error) => set({ converting: false, error }),
-    })
-  }
 
   function follow(now: ArtworkState, before: ArtworkState): void {
     const isChanged = differ(now, before, ['gray', ...OPTIONS])
     if (isChanged && now.note) set({ note: null })
-    if (now.gray && (isChanged || (showPcbPreview(now) && !showPcbPreview(before)))) {
-      set({ converting: true })
-      preview?.request(now.gray, artOptions(now), showPcbPreview(now))
-    }
+    if (isChanged || (showPcbPreview(now) && !showPcbPreview(before))) preview?.update()
     if (now.hydrated && (!before.hydrated || differ(now, before, DRAFT))) autosave.keep()
     if (!now.loading && differ(now, before, SESSION)) rememberSession(now)
   }
@@ -143,7 +110,7 @@ export function createArtworkWorkspace(options: ArtworkOptions): ArtworkWorkspac
     projectId,
     view,
     open() {
-      startPreview()
+      preview = createPreview(desk)
       const stop = view.subscribe(follow)
       void restore(desk, session)
       return () => {
@@ -151,8 +118,7 @@ export function createArtworkWorkspace(options: ArtworkOptions): ArtworkWorkspac
         loadId++
         autosave.close()
         preview?.close()
-        const { sourceUrl, svg, overlaySvg } = state()
-        for (const url of [sourceUrl, svg, overlaySvg]) releaseUrl(url)
+        releaseUrl(state().sourceUrl)
         isOpen = false
       }
     },

@@ -3,6 +3,7 @@ import type { ArtworkState } from './artwork-state.ts'
 import type { ArtworkDesk } from './desk.ts'
 import { draftTask } from './draft-tasks.ts'
 import { decodeGray } from './image-intake.ts'
+import { releaseUrl } from './preview.ts'
 import { MAX_IMAGE_BYTES } from './saved-artwork.ts'
 
 const UNREADABLE = 'We couldn’t read this image. Try another image or export it again as PNG.'
@@ -26,8 +27,6 @@ export async function loadImage(
   set({ ...change, gray, sourceImage: image, sourceName: name, sourceUrl: URL.createObjectURL(image) })
   return true
 }
-
-export const releaseUrl = (url: string | null) => url !== null && URL.revokeObjectURL(url)
 
 /** The ways in which the user brings an image. */
 export function createIntake(desk: ArtworkDesk) {

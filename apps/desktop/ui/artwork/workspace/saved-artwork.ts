@@ -4,7 +4,6 @@ import {
   BoardArtworkView,
   SavedBoardArtwork,
 } from '@orvenix/model/board-artwork'
-import * as z from 'zod'
 import type { ArtworkCore } from '../../../data/accessors/artwork.ts'
 import { projectRecord } from '../../../data/accessors/project-record.ts'
 import { sha256Blob } from '../../../data/inspections/digests.ts'
@@ -82,18 +81,19 @@ export async function saveBoardArtwork(order: Order): Promise<LoadedArtwork> {
 async function recordOf({ projectId, image, name, settings, view }: Order): Promise<SavedBoardArtwork> {
   const extension = name.slice(name.lastIndexOf('.') + 1).toLowerCase()
   if (!/^(?:png|jpe?g|webp|gif)$/.test(extension)) throw new Error('Choose a PNG, JPG, WebP or GIF artwork source.')
-  const checked = z.object({ settings: BoardArtworkSettings, view: BoardArtworkView }).safeParse({ settings, view })
-  if (checked.error) throw new Error(UNUSUAL, { cause: checked.error })
   if (image.size < 1 || image.size > MAX_IMAGE_BYTES) throw new Error('Choose artwork between 1 byte and 12 MB.')
   const sha256 = await sha256Blob(image)
   const path = `artwork/sources/${sha256}.${extension}`
-  return SavedBoardArtwork.parse({
+  const { data, error } = SavedBoardArtwork.safeParse({
     contract: 'tallvine.board-artwork.v1',
     owner: { projectId, board: 'root' },
     source: { path, name: basename(name), sha256, bytes: image.size },
-    ...checked.data,
+    settings,
+    view,
     savedAt: new Date().toISOString(),
   })
+  if (error) throw new Error(UNUSUAL, { cause: error })
+  return data
 }
 
 const isWhole = async (image: Blob, { source }: SavedBoardArtwork): Promise<boolean> =>
