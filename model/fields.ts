@@ -1,3 +1,4 @@
+import { counted } from '@orvenix/common/counted'
 import * as z from 'zod'
 
 /** Text of `min` to `max` UTF-16 units. (zod's own `.min` and `.max` count code points.) */
@@ -5,7 +6,7 @@ export const text = (min: number, max = Infinity) =>
   z.string().refine((value) => value.length >= min && value.length <= max, { error: lengthRule(min, max) })
 
 function lengthRule(min: number, max: number): string {
-  if (max === Infinity) return `Use at least ${min} character${min === 1 ? '' : 's'}`
+  if (max === Infinity) return `Use at least ${counted(min, 'character')}`
   return min === 0 ? `Use at most ${max} characters` : `Use ${min} to ${max} characters`
 }
 

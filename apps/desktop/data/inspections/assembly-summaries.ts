@@ -1,3 +1,4 @@
+import { counted } from '@orvenix/common/counted'
 import { directoryPrefix } from '@orvenix/common/project-paths'
 import { mapWithLimit } from '@orvenix/common/tasks'
 import { type BoardSourceSelection, ProjectBoardSources } from '@orvenix/model/assembly'
@@ -142,7 +143,7 @@ export function assemblyCheckSummaryLabel(summary?: AssemblyCheckSummary | null)
     case 'source-unchanged': {
       const { findingCount } = summary
       if (findingCount === 0) return 'PCB-only report · no listed findings'
-      return `DRC · ${findingCount} finding${findingCount === 1 ? '' : 's'}`
+      return `DRC · ${counted(findingCount, 'finding')}`
     }
   }
 }

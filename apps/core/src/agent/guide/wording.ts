@@ -60,9 +60,6 @@ export function bulleted(lines: string[], most: number, total = lines.length): s
   return shown.map((line) => `- ${line}`).join('\n')
 }
 
-/** "1 track", "2 tracks". */
-export const counted = (count: number, what: string): string => `${count} ${what}${count === 1 ? '' : 's'}`
-
 /** Those of the examples that share the most words with a request; none when it has nothing to do with them. */
 export function closest(request: string, examples: string[]): string[] {
   const wanted = tellingWords(request)

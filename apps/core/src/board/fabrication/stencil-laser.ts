@@ -1,3 +1,4 @@
+import { counted } from '@orvenix/common/counted'
 import { type Point, rect } from '@orvenix/common/polygons'
 import type { LaserStencilPreset } from '@orvenix/model/laser-stencils'
 import { loadAreas } from '../pcb/areas.ts'
@@ -49,9 +50,7 @@ export async function laserStencils(scene: BoardScene, settings: LaserSettings):
     files,
     apertureCount: stencils.reduce((sum, { openings }) => sum + openings.length, 0),
     warnings: [
-      ...(lost > 0
-        ? [`${lost} ${lost === 1 ? 'opening is' : 'openings are'} too small for this shrink and left out.`]
-        : []),
+      ...(lost > 0 ? [`${counted(lost, 'opening is', 'openings are')} too small for this shrink and left out.`] : []),
       ...(held > 0 ? [`Paste may stay in ${held} narrow ${held === 1 ? 'opening' : 'openings'}.`] : []),
     ].map((message) => ({ message })),
   }

@@ -1,3 +1,4 @@
+import { counted } from '@orvenix/common/counted'
 import sharp from 'sharp'
 import type { BoardScene } from '../pcb/scene.ts'
 import { textShapes, textWidth } from '../stroke-text.ts'
@@ -24,7 +25,7 @@ export function captionsOf(
   const ink = background === 'dark' ? '#f2f3f4' : '#22262b'
   const [chip] = parts.filter(({ ref }) => /^(U|IC)/.test(ref)).toSorted((a, b) => b.pads.length - a.pads.length)
   const size = `${Math.round(box.maxX - box.minX)} x ${Math.round(box.maxY - box.minY)} mm`
-  const layers = `${copper.length} ${copper.length === 1 ? 'layer' : 'layers'}`
+  const layers = counted(copper.length, 'layer')
   const facts = [size, layers, chip?.value].filter(Boolean).join('  /  ')
   return Promise.all([
     caption(name, height / 18, ink, width, height * 0.82),

@@ -1,3 +1,4 @@
+import { counted } from '@orvenix/common/counted'
 import { Button } from '../../kit/button.tsx'
 import { Icon } from '../../kit/icon.tsx'
 import { Tooltip } from '../../kit/tooltip.tsx'
@@ -13,7 +14,7 @@ interface Props {
 /** Opens and closes the comments, in the tool bar of their drawing. */
 export function CommentControls({ comments, place, onClose }: Props) {
   const { pins, commentMode, isOpen, isSavingPin, edit } = comments
-  const count = `${pins.length} ${pins.length === 1 ? 'pin' : 'pins'}`
+  const count = counted(pins.length, 'pin')
   return (
     <>
       <Tooltip text="Pin a question to this drawing">

@@ -1,3 +1,4 @@
+import { counted } from '@orvenix/common/counted'
 import type { BoardComment } from '@orvenix/model/comments'
 import { use, useEffect, useRef } from 'react'
 import { Button, IconButton } from '../../kit/button.tsx'
@@ -143,7 +144,7 @@ function Footer({ pending, next, selected, edit, ask, isSaving, statusFailure }:
               : `The first ${next.length} of ${unanswered} fit into one request. Ask about the others afterwards.`}
           </p>
           <Button variant="primary" size="sm" onClick={() => ask(next)}>
-            Ask Tallvine about {next.length} {next.length === 1 ? 'pin' : 'pins'}
+            Ask Tallvine about {counted(next.length, 'pin')}
           </Button>
         </>
       ) : (

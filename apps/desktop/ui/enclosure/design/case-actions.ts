@@ -1,3 +1,4 @@
+import { counted } from '@orvenix/common/counted'
 import type { EnclosureDesign } from '@orvenix/model/enclosure'
 import type { EnclosureBoardInput } from '@orvenix/model/enclosure-fit'
 import { offerDownload } from '../../kit/download.ts'
@@ -110,9 +111,9 @@ function arrangementNotice(count: number, { design, unresolved }: EnclosureLayou
   const { width, depth, height } = design.space
   const ports = unresolved.length
   return [
-    `Arranged ${count} board${count === 1 ? '' : 's'}.`,
+    `Arranged ${counted(count, 'board')}.`,
     ...(resize ? [`Case sized to ${width} × ${depth} × ${height} mm inside. Previous size limit removed.`] : []),
-    ...(ports > 0 ? [`${ports} port connection${ports === 1 ? '' : 's'} need review.`] : []),
+    ...(ports > 0 ? [`${counted(ports, 'port connection')} need review.`] : []),
     'Preview to check the fit. Undo restores your previous layout.',
   ].join(' ')
 }

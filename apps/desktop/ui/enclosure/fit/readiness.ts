@@ -1,3 +1,4 @@
+import { counted } from '@orvenix/common/counted'
 import type { EnclosureFitReport } from '@orvenix/model/enclosure-fit'
 
 export interface EnclosureReadiness {
@@ -42,7 +43,7 @@ export function enclosureReadiness(
   }
   const blockers = report.issues.filter(({ severity }) => severity === 'error').length
   if (report.status === 'blocked' || blockers > 0) {
-    const what = blockers > 0 ? `${blockers} blocking issue${blockers === 1 ? '' : 's'} below` : 'the failed fit check'
+    const what = blockers > 0 ? `${counted(blockers, 'blocking issue')} below` : 'the failed fit check'
     return {
       kind: 'blocked',
       title: 'Cannot export yet',

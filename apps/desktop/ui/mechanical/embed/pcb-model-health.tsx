@@ -1,10 +1,9 @@
+import { counted } from '@orvenix/common/counted'
 import { Button } from '../../kit/button.tsx'
 import { DisclosureSummary } from '../../kit/disclosure-summary.tsx'
 import { Icon } from '../../kit/icon.tsx'
 import { useUiStore } from '../../state/ui-store.ts'
 import type { PcbModels } from '../models/pcb-models.ts'
-
-const boardsText = (count: number): string => `${count} ${count === 1 ? 'board' : 'boards'}`
 
 /** How far the detailed models of boards are loaded, and what to do when they can't be. */
 export function PcbModelHealth(props: PcbModels) {
@@ -18,7 +17,7 @@ export function PcbModelHealth(props: PcbModels) {
     return (
       <p role="status" className="flex items-center gap-2 text-sm text-muted">
         <Icon name="cube" width={18} height={18} aria-hidden />
-        {boardsText(loaded)} visible
+        {counted(loaded, 'board')} visible
       </p>
     )
   }
@@ -34,8 +33,8 @@ export function PcbModelHealth(props: PcbModels) {
         {loading
           ? `Loading boards · ${loaded} of ${requested}`
           : unavailable > 0
-            ? `${boardsText(unavailable)} need a 3D model`
-            : `${boardsText(loaded)} visible`}
+            ? `${counted(unavailable, 'board')} need a 3D model`
+            : `${counted(loaded, 'board')} visible`}
       </b>
       {loading && <p className="text-muted">Loaded boards stay visible while the others load.</p>}
       {hasProblem && (

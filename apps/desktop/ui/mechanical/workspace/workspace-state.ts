@@ -1,3 +1,4 @@
+import { counted } from '@orvenix/common/counted'
 import type { ListedItem } from '../assembly/designer-boards.ts'
 import type { SceneMode } from '../scene/scene-types.ts'
 
@@ -65,7 +66,7 @@ export function matchingParts(items: readonly ListedItem[], search: string): Lis
 
 export function partCount(items: readonly ListedItem[], search: string): string {
   if (search.trim()) return `${matchingParts(items, search).length} / ${items.length}`
-  return `${items.length} part${items.length === 1 ? '' : 's'}`
+  return counted(items.length, 'part')
 }
 
 interface Corner {

@@ -1,3 +1,4 @@
+import { counted } from '@orvenix/common/counted'
 import type { FileEntry } from '@orvenix/model/projects'
 import { useEffect, useMemo, useRef } from 'react'
 import { formatFileSize } from '../../kit/byte-size.ts'
@@ -48,9 +49,7 @@ export function FileTree({ projectId, files, ...shown }: Props) {
               isFiltering ? 'Files matching your search out of all project files' : 'Total saved files in this project'
             }
           >
-            <small role="status">
-              {isFiltering ? `${found} of ${files.length} files` : `${found} ${found === 1 ? 'file' : 'files'}`}
-            </small>
+            <small role="status">{isFiltering ? `${found} of ${files.length} files` : counted(found, 'file')}</small>
           </Tooltip>
         </div>
         <IconButton title="Open saved outputs" size="sm" onClick={() => openOutputs(projectId)}>

@@ -1,3 +1,4 @@
+import { counted } from '@orvenix/common/counted'
 import { useState } from 'react'
 import type { FileEntry } from '@orvenix/model/projects'
 import { useProject } from '../../../data/accessors/projects.ts'
@@ -49,9 +50,7 @@ function Renders({ projectId }: { projectId: string }) {
       <div className="flex items-center gap-3">
         {button}
         {error}
-        <span className="ml-auto text-sm text-muted">
-          {images.length} {images.length === 1 ? 'image' : 'images'}
-        </span>
+        <span className="ml-auto text-sm text-muted">{counted(images.length, 'image')}</span>
       </div>
       <div className="mt-4 grid grid-cols-[repeat(auto-fill,minmax(220px,1fr))] gap-3">
         {images.map(({ path }) => (

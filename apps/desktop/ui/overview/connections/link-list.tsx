@@ -1,3 +1,4 @@
+import { counted } from '@orvenix/common/counted'
 import type { DeclaredPartLink, ListedPartLink, PartLinkSuggestion } from '@orvenix/model/board-workspace'
 import type { PartEndpoint } from '@orvenix/model/part-links'
 import { pinCheckLabel } from '@orvenix/model/pin-map'
@@ -70,7 +71,7 @@ const endsOf = ({ a, b }: { a: PartEndpoint; b: PartEndpoint }) => `${a.ref} ↔
 const keyOf = (link: Entry) => ('state' in link ? link.id : `${link.source} ${link.id}`)
 
 function stateText({ state, pins = [], check }: ListedPartLink): string {
-  const count = pins.length > 0 && ` · ${pins.length} pin${pins.length === 1 ? '' : 's'}`
+  const count = pins.length > 0 && ` · ${counted(pins.length, 'pin')}`
   const conflict = check.status === 'conflict' && ` · ${pinCheckLabel(check)}`
   return [LINK_STATE_LABEL[state], count, conflict].filter(Boolean).join('')
 }

@@ -1,3 +1,4 @@
+import { counted } from '@orvenix/common/counted'
 import type { BoardPart, ListedPartLink } from '@orvenix/model/board-workspace'
 import type { PartEndpoint } from '@orvenix/model/part-links'
 import { type PinKind, type PinMap, type PinMapCheck, sameEndpoint } from '@orvenix/model/pin-map'
@@ -41,7 +42,7 @@ export function markersFor({ parts, board, links, otherBoard, nameOf, candidates
       return [{ ref, tone, chip: `→ ${first.peer.ref}${elsewhere}${more}` }]
     }
     const shared = candidates.get(ref)
-    if (shared) return [{ ref, tone: 'candidate', chip: `${shared} shared net${shared === 1 ? '' : 's'}` }]
+    if (shared) return [{ ref, tone: 'candidate', chip: counted(shared, 'shared net') }]
     return connector ? [{ ref, tone: 'connector' }] : []
   })
 }

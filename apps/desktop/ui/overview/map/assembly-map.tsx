@@ -1,3 +1,4 @@
+import { counted } from '@orvenix/common/counted'
 import type { ProjectBoardSources } from '@orvenix/model/assembly'
 import { type KeyboardEvent, useMemo, useRef } from 'react'
 import { useProject } from '../../../data/accessors/projects.ts'
@@ -266,5 +267,3 @@ function countLine({ assembly, sources }: ProjectBoardSources): string {
     counted(connections, 'connection'),
   ].join(' · ')
 }
-
-const counted = (count: number, word: string) => `${count} ${word}${count === 1 ? '' : 's'}`

@@ -1,3 +1,4 @@
+import { counted } from '@orvenix/common/counted'
 import type { SharedBoard } from '@orvenix/model/sharing'
 import { sharedCheckLabel, sharedModelLabel, sharedSourceLabel } from '@orvenix/model/sharing'
 import { useBoardChecks, useBoardSources, useProject, useProjectStatus } from '../../../data/accessors/projects.ts'
@@ -77,7 +78,7 @@ export function ProjectStatus({ projectId }: { projectId: string }) {
   const built = data?.assembly?.instances.length ?? count
   const boardCount = isEmpty
     ? 'No saved boards'
-    : `${built} ${built === 1 ? 'board' : 'boards'}${built === count ? '' : ` · ${count} source designs`}`
+    : `${counted(built, 'board')}${built === count ? '' : ` · ${count} source designs`}`
   const isWaiting = !status.data || isEmpty === undefined || (isEmpty && isChecking)
   return (
     <div className="zq-page flex h-full flex-col gap-4" data-testid="project-status">

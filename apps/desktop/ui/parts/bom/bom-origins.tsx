@@ -1,3 +1,4 @@
+import { counted } from '@orvenix/common/counted'
 import type { BomLine, ProjectBomSnapshot } from '@orvenix/model/bill-of-materials'
 import { certain } from '../../../data/accessors/certain.ts'
 import { useBoardSources } from '../../../data/accessors/projects.ts'
@@ -45,8 +46,8 @@ export function BomOrigins({ snapshot, lines, open, onOpenChange, hardwareState,
         <div className="flex flex-col gap-1 border-b border-line px-3 py-2">
           <p>Where this parts list comes from — design files and extra hardware, not suppliers.</p>
           <p className="text-muted">
-            {lines.length} {lines.length === 1 ? 'BOM line groups' : 'BOM lines group'} {mountedParts + hardwareParts}{' '}
-            listed parts per complete build. Build quantity multiplies these quantities.
+            {counted(lines.length, 'BOM line groups', 'BOM lines group')} {mountedParts + hardwareParts} listed parts
+            per complete build. Build quantity multiplies these quantities.
           </p>
           {refreshFailed && (
             <Warning>

@@ -1,3 +1,4 @@
+import { counted } from '@orvenix/common/counted'
 import type { ProjectBoardSources } from '@orvenix/model/assembly'
 import type { BomLine, BomSourceCoverage, ProjectBomSnapshot } from '@orvenix/model/bill-of-materials'
 import { type AssemblySelection, captureAssemblySourceSelection } from '../../../data/inspections/assembly.ts'
@@ -42,15 +43,13 @@ export function bomOrigins({
   }
 }
 
-const boardsText = (count: number) => `${count} ${count === 1 ? 'board' : 'boards'}`
-
 export function originsBadge(
   { boards, hardwareParts, attention }: BomOriginSummary,
   hardware: HardwareStatus,
   refreshFailed: boolean,
 ): string {
   return [
-    boardsText(boards),
+    counted(boards, 'board'),
     hardwareParts > 0 && `${hardwareParts} hardware parts`,
     attention > 0 && (attention === 1 ? '1 design needs review' : `${attention} designs need review`),
     hardware === 'error' && 'Hardware unreadable',
@@ -69,7 +68,7 @@ export function hardwareText(status: HardwareStatus, parts: number): string {
 
 export function originDetail(source: BomSourceCoverage): string {
   const { multiplier, componentCount } = source
-  const boards = boardsText(multiplier)
+  const boards = counted(multiplier, 'board')
   switch (originCase(source)) {
     case 'excluded':
       return 'Not included'

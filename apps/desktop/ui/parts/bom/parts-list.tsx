@@ -1,3 +1,4 @@
+import { counted } from '@orvenix/common/counted'
 import { messageOf } from '@orvenix/common/message-of'
 import { useMemo, useRef, useState } from 'react'
 import type { useProjectBom } from '../../../data/accessors/project-bom.ts'
@@ -89,7 +90,7 @@ export function PartsList({ projectId, bom, hardware }: Props) {
     show(line.id)
   }
 
-  const count = `${lines.length} ${lines.length === 1 ? 'BOM line' : 'BOM lines'} · ${partsPerBuild.toLocaleString()} parts per build`
+  const count = `${counted(lines.length, 'BOM line')} · ${partsPerBuild.toLocaleString()} parts per build`
   return (
     <div
       ref={scroll.refs.pageRef}

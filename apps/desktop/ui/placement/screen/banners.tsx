@@ -1,8 +1,9 @@
+import { counted } from '@orvenix/common/counted'
 import { useStore } from 'zustand'
 import { Button } from '../../kit/button.tsx'
 import type { PlacementController } from '../workspace/controller.ts'
 import type { PlacementPreview } from '../workspace/workspace-state.ts'
-import { counted, fmt } from './numbers.ts'
+import { fmt } from './numbers.ts'
 
 /** What is to be settled before the draft can be edited again: a proposal, or a part that waits for another. */
 export function Banners({ workspace }: { workspace: PlacementController }) {

@@ -1,8 +1,8 @@
+import { counted } from '@orvenix/common/counted'
 import { useStore } from 'zustand'
 import { Button } from '../../kit/button.tsx'
 import type { PlacementController } from '../workspace/controller.ts'
 import { shownSession } from '../workspace/workspace-state.ts'
-import { counted } from './numbers.ts'
 
 /** In the classic layout: what is selected, and what there is to look at. */
 export function PlacementFooter({ workspace: { setInspector, view } }: { workspace: PlacementController }) {

@@ -1,3 +1,4 @@
+import { counted } from '@orvenix/common/counted'
 import { useMemo } from 'react'
 import { useStore } from 'zustand'
 import { cn } from '../../kit/cn.ts'
@@ -8,7 +9,7 @@ import { RECOVERY_FAILED } from '../drafts/recovery.ts'
 import type { PlacementController } from '../workspace/controller.ts'
 import { netNames, type PlacementState, shownSession, visibleEdges } from '../workspace/workspace-state.ts'
 import { EditingToolbar } from './editing-toolbar.tsx'
-import { counted, sizeText } from './numbers.ts'
+import { sizeText } from './numbers.ts'
 
 interface Props {
   workspace: PlacementController

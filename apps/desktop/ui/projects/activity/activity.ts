@@ -1,3 +1,4 @@
+import { counted } from '@orvenix/common/counted'
 import { record } from '@orvenix/common/record'
 import type { Job, JobStatus } from '@orvenix/model/jobs'
 import type { ToolManifestEntry } from '@orvenix/model/tools'
@@ -56,8 +57,6 @@ export function activityGroups(jobs: readonly ProjectJobRow[], tools: readonly T
   }
   return groups
 }
-
-const counted = (count: number, one: string) => `${count} ${one}${count === 1 ? '' : 's'}`
 
 /** How the job goes or went, in a line. */
 export function activityOutcome(job: Job): string {

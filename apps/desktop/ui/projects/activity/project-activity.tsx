@@ -1,3 +1,4 @@
+import { counted } from '@orvenix/common/counted'
 import { useRef, useState } from 'react'
 import { Button } from '../../kit/button.tsx'
 import { Icon } from '../../kit/icon.tsx'
@@ -35,7 +36,7 @@ export function ProjectActivity({ projectId }: { projectId: string }) {
         </Button>
       </Tooltip>
       <span role="status" className="sr-only">
-        {busy > 0 && `${busy} ${busy === 1 ? 'task' : 'tasks'} at work`}
+        {busy > 0 && `${counted(busy, 'task')} at work`}
       </span>
       {isOpen && (
         <ActivityPanel

@@ -1,3 +1,4 @@
+import { counted } from '@orvenix/common/counted'
 import { useRef } from 'react'
 import { cn } from '../../kit/cn.ts'
 import { useRovingFocus } from '../../kit/roving-focus.ts'
@@ -25,7 +26,7 @@ export function SourceTiles({ rows, attention, disabled, onChoose }: Props) {
     >
       {rows.map(({ sourceId, name, status, warning, instances }) => {
         const needsLook = attention.has(sourceId)
-        const count = `${instances.length} ${instances.length === 1 ? 'board' : 'boards'}`
+        const count = counted(instances.length, 'board')
         return (
           <button
             key={sourceId}

@@ -1,3 +1,4 @@
+import { counted } from '@orvenix/common/counted'
 import type { CheckFinding } from '../../../data/inspections/check-reports.ts'
 import type { BadgeTone } from '../../kit/marks.tsx'
 
@@ -31,12 +32,8 @@ export function severityOptions(findings: readonly CheckFinding[]): { value: str
 /** How many pass the search, and how grave all of them are. Those that the designer has excluded stay among them. */
 export function findingCounts(findings: readonly CheckFinding[], passing: number): string {
   const numberOf = (severity: string) =>
-    findings.filter((finding) => finding.severity.toLowerCase() === severity).length
-  const counted = (severity: string) => {
-    const number = numberOf(severity)
-    return `${number} ${severity}${number === 1 ? '' : 's'}`
-  }
-  const words = [`${passing} of ${findings.length} saved findings`, counted('error'), counted('warning')]
+    counted(findings.filter((finding) => finding.severity.toLowerCase() === severity).length, severity)
+  const words = [`${passing} of ${findings.length} saved findings`, numberOf('error'), numberOf('warning')]
   return [...words, ...excludedCount(findings)].join(' · ')
 }
 
