@@ -17,7 +17,7 @@ interface Props {
 export function DiffHelp({ drawing, mode, isOpen, onToggle, canOpen, onOpenNative }: Props) {
   return (
     <div className="flex flex-wrap items-start gap-x-6">
-      <p className="zq-hint py-1">Saved comparison snapshot. After editing, choose Compare again.</p>
+      <p className="zq-hint py-1.5">Saved comparison snapshot. After editing, choose Compare again.</p>
       <Disclosure label="Drawing guide" variant="compact" open={isOpen} onToggle={onToggle} className="max-w-180">
         <DiffLegend mode={mode} />
         <p className="zq-hint">

@@ -24,12 +24,14 @@ export function DiffNotices({ revisions, problems = [] }: Props) {
       )}
       {isPointSaved && <p role="status">Comparison point saved. Make a change, then compare it with Current files.</p>}
       {listingFailure && (
-        <p role="alert" className="flex flex-wrap items-center gap-2 text-warning">
-          Could not load revision history. {listingFailure}
+        <div className="flex flex-wrap items-center gap-2">
+          <p role="alert" className="text-warning">
+            Could not load revision history. {listingFailure}
+          </p>
           <Button size="sm" disabled={!canAct} onClick={() => void loadRevisions()}>
             Retry revision history
           </Button>
-        </p>
+        </div>
       )}
       {problems.map((problem) => (
         <p key={problem} className="text-warning">
