@@ -57,7 +57,8 @@ test('art in colors comes as a drawing, beside files of a blank board that say s
 test.each([
   [{ layers: ['silk'] }, 'copper edge clearance'],
   [{ layers: ['silk', 'mask'], fillCopper: false }, 'silk over copper'],
-  [{ layers: ['copper'] }, undefined],
+  [{ layers: ['copper'] }, 'copper edge clearance'],
+  [{ layers: ['copper'], outline: 'rectangle' }, undefined],
 ] as [Partial<RawArtOptions>, string | undefined][])('of %j the readme tells what KiCad reports', (options, told) => {
   const reported = /\((copper edge clearance|silk over copper)\)/.exec(
     open({ ...badge, ...options }).textOf('README.txt'),

@@ -26,7 +26,7 @@ export function readme(options: ResolvedArtOptions, marks: number): string {
     `Minimum feature: ${options.minFeatureMm} mm (typical fab silkscreen floor is 0.15 mm)`,
     `Pitch: ${options.pitchMm.toFixed(3)} mm`,
     `Primitives: ${marks}`,
-    ...(options.fillCopper && !layers.includes('copper') ? [COPPER_TO_THE_EDGE] : []),
+    ...copperAtTheEdge(options),
     ...(layers.includes('silk') && layers.includes('mask') ? [SILKSCREEN_IN_OPENINGS] : []),
     '',
     isMulticolor
@@ -40,11 +40,16 @@ const MONOTONE_COLORS =
   'Conventional Gerber files do not say which color the solder mask and the ink have: choose both when you order. The colors of the preview are approximate.'
 
 // In KiCad's words, so that whoever meets its complaints finds them here.
-const COPPER_TO_THE_EDGE =
-  'The copper on both sides reaches the edge of the board. KiCad reports this as "Board edge clearance violation" (copper edge clearance), and a board house may cut the copper back a little.'
-
 const SILKSCREEN_IN_OPENINGS =
   'The silkscreen lies in the openings of the solder mask, where board houses usually leave it out. KiCad reports this as "Silkscreen clipped by solder mask" (silk over copper).'
+
+function copperAtTheEdge({ layers, fillCopper, outline }: ResolvedArtOptions): string[] {
+  const isArt = layers.includes('copper')
+  if (isArt ? outline === 'rectangle' : !fillCopper) return [] // on rectangles the art keeps its margin
+  return [
+    `${isArt ? 'The copper can reach' : 'The copper on both sides reaches'} the edge of the board. KiCad reports this as "Board edge clearance violation" (copper edge clearance), and a board house may cut the copper back a little.`,
+  ]
+}
 
 function colorEffect({ recolor }: ResolvedArtOptions): string {
   const { mode, amount, shadow, highlight } = recolor
