@@ -115,6 +115,8 @@ test.runIf(hasGit)(
     await jonas.client.publishContribution(copy.id, 'main')
     await expect(mira.client.publishContribution(id, 'main')).rejects.toMatchObject({ code: 'newer_version' })
     await mira.client.publishProjectShare(id, undefined, { updateOnly: true })
+    const { content } = await mira.core.projectShares.open({ projectId, subjects: [mira.subject] })
+    expect(content.boards[0]?.preview).toBeUndefined() // as he has published it, without a picture
     advance(20_000)
     expect((await mira.client.localContributions(id)).boards).toMatchObject([
       { canPublish: false, publishedBy: 'Jonas' },

@@ -7,6 +7,7 @@ import * as z from 'zod'
 import { Refusal } from '../base/refusal.ts'
 import { checked, type Env, formFields } from '../base/request.ts'
 import type { TeamProject } from '../cloud/team-project.ts'
+import { People } from '../cloud/people.ts'
 import { INVITATION_DAYS } from '../cloud/visitors.ts'
 import type { Core } from '../core.ts'
 import { admitBrowser, errorPage, isBrowser, notSignedIn, ownVisitor, refuseOtherPages } from './browsers.ts'
@@ -23,9 +24,13 @@ const Change = z.discriminatedUnion('do', [
 ])
 
 /** Where owners choose who sees a project, and the invited come in. */
-export const peoplePages = (core: Pick<Core, 'coreId' | 'people' | 'projectShares' | 'signIn' | 'visitors'>) => {
-  const { people, projectShares, signIn, visitors } = core
-  const accounts = async () => (people ? people.list() : signIn.accounts)
+export const peoplePages = (
+  core: Pick<Core, 'cloud' | 'coreId' | 'people' | 'projectShares' | 'signIn' | 'visitors'>,
+) => {
+  const { projectShares, signIn, visitors } = core
+  // The cloud of one computer has accounts of its own beside those that are added.
+  const people = core.people ?? new People(core.cloud)
+  const accounts = async () => [...(core.people ? [] : signIn.accounts), ...(await people.list())]
 
   const ownerOf = (c: Context): string => {
     const visitor = ownVisitor(c, core)
@@ -38,12 +43,6 @@ export const peoplePages = (core: Pick<Core, 'coreId' | 'people' | 'projectShare
     const { subject, projectId } = visitor ?? {}
     if (subject !== undefined && projectId) return projectShares.open({ projectId, subjects: [subject] })
     throw new Refusal(404, 'invitation_used', 'This link has been used or is too old. Ask for another one.')
-  }
-
-  /** Whoever is known under this address stays who he is. */
-  const newcomer = async ({ name, email }: { name: string; email: string }): Promise<string> => {
-    if (!people) throw new Refusal(403, 'fixed_accounts', 'Only a team’s cloud takes in other people.')
-    return (await people.join(name.trim(), email)).subject
   }
 
   const peoplePage = async (c: Context, { id, name, roles, page }: TeamProject, note: unknown = '') => {
@@ -62,7 +61,7 @@ export const peoplePages = (core: Pick<Core, 'coreId' | 'people' | 'projectShare
       <ul>
         ${members}
       </ul>
-      ${note} ${others.length > 0 && colleagueForm(id, others)} ${people && newcomerForm(id)}
+      ${note} ${others.length > 0 && colleagueForm(id, others)} ${newcomerForm(id)}
     `
     return webPage(c, `Who can view ${name}`, content, { look: 'wide' })
   }
@@ -91,7 +90,8 @@ export const peoplePages = (core: Pick<Core, 'coreId' | 'people' | 'projectShare
         const secret = visitors.invite({ subject: change.subject, projectId })
         return peoplePage(c, project, invitation(`${signIn.sharingAddress()}/invitations/${secret}`))
       }
-      const subject = change.do === 'join' ? await newcomer(change) : change.subject
+      const subject =
+        change.do === 'join' ? (await people.join(change.name.trim(), change.email)).subject : change.subject
       const role = change.do === 'remove' ? undefined : change.role
       await projectShares.invite({ projectId, by, subject, role })
       return c.redirect(`/projects?share=${projectId}`, 303)

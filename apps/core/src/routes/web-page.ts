@@ -3,7 +3,7 @@ import type { Context } from 'hono'
 import { html, raw } from 'hono/html'
 
 const STYLE = `
-:root { color-scheme: light dark; --line: light-dark(#d9dedb, #343b38); --muted: light-dark(#5c6662, #a2aca8); --accent: light-dark(#0b6e4f, #5cc9a0); }
+:root { color-scheme: light dark; background: light-dark(#fff, #121513); --line: light-dark(#d9dedb, #343b38); --muted: light-dark(#5c6662, #a2aca8); --accent: light-dark(#0b6e4f, #5cc9a0); }
 body { max-width: 60rem; margin: 0 auto; padding: 2rem 1rem 4rem; font: 1rem/1.5 system-ui, sans-serif; overflow-wrap: break-word; }
 body.narrow { max-width: 26rem; padding-top: 15vh; }
 h1 { margin: 0 0 .25rem; font-size: 1.6rem; line-height: 1.25; }
@@ -73,8 +73,10 @@ export function webPage(c: Context, title: string, content: unknown, { look = 'n
         ${STYLE_ELEMENT}
       </head>
       <body class="${look}">
-        <h1>${title}</h1>
-        ${content}
+        <main>
+          <h1>${title}</h1>
+          ${content}
+        </main>
       </body>
     </html>`
   return c.html(page, status as 200)
