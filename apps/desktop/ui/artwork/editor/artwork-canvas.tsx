@@ -1,7 +1,7 @@
 import type { CSSProperties } from 'react'
 import { useStore } from 'zustand'
-import { Button } from '../../kit/button.tsx'
 import { CanvasToolButton } from '../../kit/canvas-tool-button.tsx'
+import { Toolbar } from '../../kit/toolbar.tsx'
 import { WorkspaceMenu } from '../../kit/workspace-menu.tsx'
 import type { ArtworkState } from '../workspace/artwork-state.ts'
 import type { ArtworkWorkspace } from '../workspace/artwork-workspace.ts'
@@ -45,27 +45,15 @@ export function ArtworkCanvas({ workspace }: Props) {
         </div>
       </div>
       <div className="zq-artwork-foot">
-        <div className="zq-float zq-toolbar">
-          <CanvasToolButton
-            label="Zoom out"
-            icon="minus"
-            className="size-8"
-            disabled={zoom <= ZOOM.min}
-            onClick={workspace.zoomOut}
-          />
+        <Toolbar
+          label="Zoom"
+          className="zq-float"
+          groups={[[{ label: 'Fit', icon: 'fit', onClick: workspace.zoomToFit }]]}
+        >
+          <CanvasToolButton label="Zoom out" icon="minus" disabled={zoom <= ZOOM.min} onClick={workspace.zoomOut} />
           <output className="w-11 text-center text-sm tabular-nums">{Math.round(zoom * 100)}%</output>
-          <CanvasToolButton
-            label="Zoom in"
-            icon="plus"
-            className="size-8"
-            disabled={zoom >= ZOOM.max}
-            onClick={workspace.zoomIn}
-          />
-          <hr />
-          <Button variant="ghost" size="sm" onClick={workspace.zoomToFit}>
-            Fit
-          </Button>
-        </div>
+          <CanvasToolButton label="Zoom in" icon="plus" disabled={zoom >= ZOOM.max} onClick={workspace.zoomIn} />
+        </Toolbar>
         {sourceUrl && (
           <WorkspaceMenu label="Source image" className="zq-artwork-original">
             <figure>

@@ -77,7 +77,7 @@ export function ArtRecolorControls({ image, value, onChange }: Props) {
                   <span className="zq-field" data-size="sm">
                     <input
                       type="color"
-                      className="zq-artwork-tone"
+                      aria-label={label}
                       value={value[key]}
                       onChange={(event) => onChange({ ...value, [key]: event.currentTarget.value })}
                     />
