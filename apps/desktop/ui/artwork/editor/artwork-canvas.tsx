@@ -1,4 +1,4 @@
-import type { CSSProperties } from 'react'
+import { type CSSProperties, type UIEvent, useLayoutEffect, useRef } from 'react'
 import { useStore } from 'zustand'
 import { CanvasToolButton } from '../../kit/canvas-tool-button.tsx'
 import { Toolbar } from '../../kit/toolbar.tsx'
@@ -18,9 +18,14 @@ export function ArtworkCanvas({ workspace }: Props) {
   const { view, set } = workspace
   const state = useStore(view)
   const { svg, sourceUrl, sourceName, zoom, previewAspect, placing, resolvedPlacement, layers } = state
+  const keptMiddle = useKeptMiddle(zoom, previewAspect)
   return (
     <figure className="zq-artwork-canvas">
-      <div className="zq-artwork-view" style={{ '--zoom': zoom, '--aspect': previewAspect } as CSSProperties}>
+      <div
+        {...keptMiddle}
+        className="zq-artwork-view"
+        style={{ '--zoom': zoom, '--aspect': previewAspect } as CSSProperties}
+      >
         <div className="zq-artwork-surface">
           <img
             src={svg ?? undefined}
@@ -68,6 +73,26 @@ export function ArtworkCanvas({ workspace }: Props) {
       </figcaption>
     </figure>
   )
+}
+
+/** Whoever zooms goes on seeing what was in the middle. */
+function useKeptMiddle(zoom: number, aspect: number) {
+  const ref = useRef<HTMLDivElement>(null)
+  const middle = useRef({ x: 0.5, y: 0.5 })
+  useLayoutEffect(() => {
+    const view = ref.current
+    if (!view) return
+    const { clientWidth, clientHeight, scrollWidth, scrollHeight } = view
+    const { x, y } = middle.current
+    view.scrollTo(x * scrollWidth - clientWidth / 2, y * scrollHeight - clientHeight / 2)
+  }, [zoom, aspect])
+  const onScroll = ({ currentTarget: view }: UIEvent<HTMLDivElement>) => {
+    middle.current = {
+      x: (view.scrollLeft + view.clientWidth / 2) / view.scrollWidth,
+      y: (view.scrollTop + view.clientHeight / 2) / view.scrollHeight,
+    }
+  }
+  return { ref, onScroll }
 }
 
 /** The picture has a dark surround, as files do. On the canvas the board lies on the canvas's own ground. */
