@@ -162,8 +162,8 @@ async function timerExtras(): Promise<Files> {
 /** The points at which the timer's board was saved. */
 async function timerHistory(): Promise<Files> {
   const points = usbTimerHistory.map(async ({ label, savedAt, design, pcb }) => {
-    const data = Buffer.from((await boardFiles(design, pcb)).get(PCB_PATH) ?? '')
-    return pointFiles(idOf('saved point', label), { label, savedAt, files: [{ path: PCB_PATH, data }] })
+    const files = [...(await boardFiles(design, pcb))].map(([path, text]) => ({ path, data: Buffer.from(text) }))
+    return pointFiles(idOf('saved point', label), { label, savedAt, files })
   })
   return Object.fromEntries((await Promise.all(points)).flat())
 }

@@ -6,6 +6,7 @@ import { assemblyOf } from '../../../../../tests/board-project.ts'
 import { hasGit } from '../../../../../tests/program.ts'
 import { test, type TestApp } from '../../../../../tests/served-routes.ts'
 import { runTool } from '../../../../desktop/data/connection/run-tool.ts'
+import { savePoint } from '../../revisions/saved-points.ts'
 import { pcbToolJson } from '../../../../desktop/data/inspections/tool-reply.ts'
 import { type DiffTarget, selectDiffGeometry } from '../../../../desktop/ui/review/changes/diff-drawing.ts'
 
@@ -34,8 +35,14 @@ async function lampProject({ core, client }: TestApp, folder = '') {
     folder: core.projects.get(id).folder,
     list: async () => BoardRevisionList.parse(await call('list', { limit: 40 })).revisions,
     save: async (label: string) => BoardCheckpoint.parse(await call('checkpoint', { label })),
-    saveBoardOnly: () =>
-      client.callTool('board_revision_save', { projectId: id, pcbPath: 'board.kicad_pcb', label: 'PCB' }),
+    saveInHistory: async () =>
+      pcbToolJson(
+        await client.callTool('board_revision_save', {
+          projectId: id,
+          pcbPath: `${folder}board.kicad_pcb`,
+          label: 'Saved',
+        }),
+      ),
     compare: async (from: string, to = 'worktree') => {
       await call('diff', { from, to })
       const report = BoardDiffReport.parse(JSON.parse(await read(BOARD_DIFF_PATH)))
@@ -50,11 +57,12 @@ const higher = (text = '') => text.replaceAll('"Value" "330"', '"Value" "470"')
 test.for(['', 'lamp/'])(
   'tells and draws what has changed in a design since a point was saved, in "%s"',
   async (folder, { app }) => {
-    const { id, board, write, list, save, compare } = await lampProject(app, folder)
+    const { id, board, write, list, save, saveInHistory, compare } = await lampProject(app, folder)
     expect(await list()).toEqual([{ ref: 'worktree', title: 'Current files' }])
     const { revision, created } = await save('Lamp · before next edit')
     expect(created).toBe(true)
     expect(await save('Again')).toEqual({ revision, created: false })
+    expect(await saveInHistory()).toMatchObject({ created: false })
     expect((await list()).map(({ ref }) => ref)).toEqual(['worktree', revision.ref])
 
     const same = await compare(revision.ref)
@@ -97,11 +105,11 @@ test.for(['', 'lamp/'])(
 )
 
 test('says what a point lacks, and leaves no drawing of an earlier comparison', async ({ app }) => {
-  const { id, saveBoardOnly, save, write, list, compare } = await lampProject(app)
+  const { id, save, write, list, compare } = await lampProject(app)
   const { revision } = await save('Both')
   await compare(revision.ref)
   await write('board.kicad_pcb', higher(pcb))
-  await saveBoardOnly()
+  await savePoint(app.core.projects.get(id), 'PCB', ['board.kicad_pcb'])
   const [, boardOnly] = await list()
   const { report, drawings } = await compare(boardOnly!.ref)
   expect(report.documents).toEqual({ pcb: true, schematic: false })

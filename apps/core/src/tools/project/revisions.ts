@@ -1,12 +1,17 @@
+import { posix } from 'node:path'
+import { directoryPrefix } from '@orvenix/common/project-paths'
 import { BoardTimeline, RevisionComparison, RevisionSaved, type TimelineEntry } from '@orvenix/model/board-workspace'
 import { PcbPath } from '@orvenix/model/paths'
+import { PCB_PATH } from '@orvenix/model/project-files'
 import { text } from '@orvenix/model/fields'
 import { mapWithLimit } from '@orvenix/common/tasks'
 import * as z from 'zod'
 import { listsOfBoard } from '../../board/pcb/written-lists.ts'
+import { Board } from '../../projects/boards.ts'
 import { linkImpacts } from '../../part-links/link-impacts.ts'
 import { savedLinks } from '../../part-links/saved-links.ts'
 import { compareRevisions, countChanges, problemOf, viewOf, whyUnread } from '../../revisions/compare.ts'
+import { designFiles } from '../../revisions/designs.ts'
 import { boardHistory, type Revision, revisionNamed } from '../../revisions/revisions.ts'
 import { savePoint } from '../../revisions/saved-points.ts'
 import { defineTool } from '../tool.ts'
@@ -100,17 +105,20 @@ export const boardRevisionSave = defineTool({
   name: 'board_revision_save',
   toolset: 'revisions',
   title: 'Save a revision of a board',
-  description: 'Keeps a board file as it is now, so that later changes can be compared with it.',
+  description: 'Keeps a board file and its schematic as they are now, so that later changes can be compared with them.',
   args: z.object({ pcbPath, label: text(1, 200).describe('What it is called in the history.') }),
   answer: RevisionSaved,
   forAgents: ({ created }) => (created ? 'Saved.' : 'Nothing has changed since the last one.'),
-  async run({ pcbPath: path, label }, { project, events }) {
+  async run({ pcbPath: path, label }, { project, events, signal }) {
     try {
       listsOfBoard(await project.read(path))
     } catch (error) {
       throw new Error(whyUnread(path, error)) // nothing could ever be compared with it
     }
-    const saved = await savePoint(project, label, [path])
+    const directory = posix.dirname(path)
+    const isWorkedOn = path === directoryPrefix(directory) + PCB_PATH // others have no schematic of ours
+    const files = isWorkedOn ? await designFiles(new Board(project, directory), signal) : [path]
+    const saved = await savePoint(project, label, files)
     // The board is the same, but not its history: whoever shows that looks again.
     if (saved.created) events.emit({ topic: 'project.changed', projectId: project.id, paths: [path] })
     return saved
