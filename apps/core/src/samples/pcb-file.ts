@@ -91,7 +91,7 @@ function placeOf(ref: string, { places }: PcbDesign): PartPlace {
 
 function attributes({ pads, isHole }: Footprint): string {
   if (isHole) return 'board_only exclude_from_pos_files exclude_from_bom'
-  return pads.some(({ drill, number }) => drill && number !== 'S1') ? 'through_hole' : 'smd'
+  return pads.some(({ drill }) => drill) ? 'through_hole' : 'smd'
 }
 
 function padText(pad: FootprintPad, angle: number, net: string, id: string): string {
