@@ -1,9 +1,18 @@
 import { messageOf } from '@orvenix/common/message-of'
+import type { ArtGrayImage } from './artwork.ts'
 import { decodeImage, type DecodeRequest } from './decode-image.ts'
 
+/** `copy` is there to be handed on to another worker: the page would stand still while it made one. */
+export type DecodeReply = { image: ArtGrayImage; copy: ArtGrayImage } | { error: string }
+
 addEventListener('message', ({ data }: MessageEvent<DecodeRequest>) => {
+  const reply = (answer: DecodeReply, transfer: Transferable[] = []) => postMessage(answer, { transfer })
   decodeImage(data).then(
-    (image) => postMessage({ image }, { transfer: [image.pixels.buffer, image.rgba.buffer] }),
-    (error: unknown) => postMessage({ error: messageOf(error) }),
+    (image) => {
+      const copy = structuredClone(image)
+      const buffers = [image, copy].flatMap(({ pixels, rgba }) => [pixels.buffer, rgba.buffer])
+      reply({ image, copy }, buffers)
+    },
+    (error: unknown) => reply({ error: messageOf(error) }),
   )
 })

@@ -1,6 +1,6 @@
 import type { ArtCircle, ArtGrayImage, ArtLine, ArtPrimitive, ArtRect } from './artwork.ts'
 import { SMALLEST_COLOR_DOT, type ResolvedArtOptions } from './options.ts'
-import { luma, recolorRgb, type Rgb } from './recolor.ts'
+import { luma, recoloring, type Rgb } from './recolor.ts'
 import { darknessAt, imageX, imageY, pointInArtworkCrop, sourceMap } from './source-map.ts'
 
 /** Of its cell, the largest dot takes this much. */
@@ -46,7 +46,8 @@ export function halftone(image: ArtGrayImage, options: ResolvedArtOptions): ArtC
 function colorHalftone(image: ArtGrayImage, options: ResolvedArtOptions): ArtCircle[] {
   const { width, height, rgba } = image
   if (!rgba) throw new Error('Reimport the source image to use Multicolor.')
-  const { pitchMm, minFeatureMm, invert, recolor } = options
+  const { pitchMm, minFeatureMm, invert } = options
+  const recolor = recoloring(options.recolor)
   const [box, map] = [artBox(options), sourceMap(image, options)]
   const columns = Math.floor(box.width / pitchMm)
   const rows = Math.floor(box.height / pitchMm)
@@ -65,13 +66,13 @@ function colorHalftone(image: ArtGrayImage, options: ResolvedArtOptions): ArtCir
       const tone = invert ? 1 - lightness : lightness
       const widest = SMALLEST_COLOR_DOT + (LARGEST_DOT - SMALLEST_COLOR_DOT) * tone
       const d = pitchMm * widest * Math.sqrt((rgba[at + 3] ?? 0) / 255)
-      if (d >= minFeatureMm) dots.push({ kind: 'circle', x, y, d, color: hex(recolorRgb(color, recolor)) })
+      if (d >= minFeatureMm) dots.push({ kind: 'circle', x, y, d, color: hex(recolor(color)) })
     }
   }
   return dots
 }
 
-const hex = (rgb: Rgb) => `#${rgb.map((value) => value.toString(16).padStart(2, '0')).join('')}`
+const hex = ([red, green, blue]: Rgb) => `#${((1 << 24) | (red << 16) | (green << 8) | blue).toString(16).slice(1)}`
 
 /** Horizontal lines, the thicker the darker. */
 function hatch(image: ArtGrayImage, options: ResolvedArtOptions): ArtLine[] {

@@ -1,5 +1,6 @@
 import type { ArtGrayImage } from '../geometry/artwork.ts'
 import type { DecodeRequest } from '../geometry/decode-image.ts'
+import type { DecodeReply } from '../geometry/decode-worker.ts'
 import { checkPixels, isPng } from '../geometry/decode-png.ts'
 import { callWorker } from '../../kit/worker-call.ts'
 
@@ -16,18 +17,29 @@ export function sniffImageMime(bytes: Uint8Array): ImageMime | null {
   return text(0, 3) === 'RIF' && text(8, 10) === 'WE' ? 'image/webp' : null
 }
 
+/** What the decoding worker has copied, by the image. */
+const copies = new WeakMap<ArtGrayImage, ArtGrayImage>()
+
+/** To be handed on to another worker. The page would stand still while it copied a large image itself. */
+export function takeCopy(image: ArtGrayImage): ArtGrayImage {
+  const copy = copies.get(image) ?? structuredClone(image)
+  copies.delete(image)
+  return copy
+}
+
 /** A picture as artwork is made of it, decoded beside the page. */
 export async function decodeGray(picture: Blob): Promise<ArtGrayImage> {
   if (picture.size > MAX_BYTES) throw new Error('image is larger than 12 MB')
   const start = new Uint8Array(await picture.slice(0, 16).arrayBuffer())
   const file = picture.slice(0, picture.size, sniffImageMime(start) ?? 'image/jpeg')
   const failed = 'could not decode image'
-  const reply = await callWorker<{ image: ArtGrayImage } | { error: string }>(
+  const reply = await callWorker<DecodeReply>(
     () => new Worker(new URL('../geometry/decode-worker.ts', import.meta.url), { type: 'module' }),
     { file, isSafe: await isSafe(file) } satisfies DecodeRequest,
     { messages: { failed, timedOut: failed, cancelled: failed } },
   )
   if ('error' in reply) throw new Error(reply.error)
+  copies.set(reply.image, reply.copy)
   return reply.image
 }
 
