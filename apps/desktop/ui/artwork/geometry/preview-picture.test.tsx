@@ -58,16 +58,16 @@ test('the worker keeps the image, and answers each request with a picture or wit
       worker.postMessage(request)
     })
   try {
-    expect(await ask({ kind: 'render', id: 1, options: board })).toEqual({
+    expect(await ask({ kind: 'render', id: 1, options: board, pixels: 400 })).toEqual({
       id: 1,
       error: 'Upload an image to preview.',
     })
     worker.postMessage({ kind: 'image', image: { ...image, rgba: undefined } })
-    expect(await ask({ kind: 'render', id: 2, options: { ...board, colorMode: 'multicolor' } })).toEqual({
+    expect(await ask({ kind: 'render', id: 2, options: { ...board, colorMode: 'multicolor' }, pixels: 400 })).toEqual({
       id: 2,
       error: 'Reimport the source image to use Multicolor.',
     })
-    const drawn = await ask({ kind: 'render', id: 3, options: board, overlay: true })
+    const drawn = await ask({ kind: 'render', id: 3, options: board, pixels: 400, overlay: true })
     expect(drawn).toMatchObject({ id: 3, picture: expect.any(Blob), overlay: expect.any(Blob) })
   } finally {
     worker.terminate()

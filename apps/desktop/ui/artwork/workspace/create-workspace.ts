@@ -78,7 +78,9 @@ export function createArtworkWorkspace(options: ArtworkOptions): ArtworkWorkspac
   function follow(now: ArtworkState, before: ArtworkState): void {
     const isChanged = differ(now, before, ['gray', ...OPTIONS])
     if (isChanged && now.note) set({ note: null })
-    if (isChanged || (showPcbPreview(now) && !showPcbPreview(before))) preview?.update()
+    // Seen closely, or on the board's own drawing, it takes another picture.
+    const isSeenAnew = now.zoom > before.zoom || (showPcbPreview(now) && !showPcbPreview(before))
+    if (isChanged || isSeenAnew) preview?.update()
     if (now.hydrated && (!before.hydrated || differ(now, before, DRAFT))) autosave.keep()
     if (!now.loading && differ(now, before, SESSION)) rememberSession(now)
   }

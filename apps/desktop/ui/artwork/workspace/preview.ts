@@ -1,10 +1,13 @@
 import { messageOf } from '@orvenix/common/message-of'
 import type { ArtGrayImage } from '../geometry/artwork.ts'
-import type { RawArtOptions } from '../geometry/options.ts'
-import type { ArtPreviewRequest, ArtPreviewResult } from '../geometry/preview.ts'
+import type { ArtPreviewRequest, ArtPreviewResult, PreviewWish } from '../geometry/preview.ts'
 import { latestPreviewQueue } from '../geometry/preview-queue.ts'
 import { artOptions, type ArtworkState, showPcbPreview } from './artwork-state.ts'
 import type { ArtworkDesk } from './desk.ts'
+import { takeCopy } from './image-intake.ts'
+
+/** Larger pictures would take too long to follow a slider. */
+const MOST_PIXELS = 4096
 
 export const releaseUrl = (url: string | null) => url !== null && URL.revokeObjectURL(url)
 
@@ -12,11 +15,13 @@ export const releaseUrl = (url: string | null) => url !== null && URL.revokeObje
 export function createPreview({ view, set }: Pick<ArtworkDesk, 'view' | 'set'>) {
   let worker: Worker | undefined
   let sent: ArtGrayImage | null = null
-  const post = (request: ArtPreviewRequest) => worker?.postMessage(request)
-  const queue = latestPreviewQueue<{ options: RawArtOptions; overlay: boolean }, ArtPreviewResult>(
-    (id, wish) => post({ kind: 'render', id, ...wish }),
-    commit,
-  )
+  let isDrawing = false
+  let isOutdated = false
+  const post = (request: ArtPreviewRequest, transfer: Transferable[] = []) => worker?.postMessage(request, transfer)
+  const queue = latestPreviewQueue<PreviewWish, ArtPreviewResult>((id, wish) => {
+    isDrawing = true
+    post({ kind: 'render', id, ...wish })
+  }, commit)
   const stop = (error: string) => {
     worker?.terminate()
     worker = undefined
@@ -24,7 +29,11 @@ export function createPreview({ view, set }: Pick<ArtworkDesk, 'view' | 'set'>) 
   }
   try {
     worker = new Worker(new URL('../geometry/preview-worker.ts', import.meta.url), { type: 'module' })
-    worker.addEventListener('message', ({ data }: MessageEvent<ArtPreviewResult>) => queue.complete(data.id, data))
+    worker.addEventListener('message', ({ data }: MessageEvent<ArtPreviewResult>) => {
+      isDrawing = false
+      queue.complete(data.id, data)
+      if (isOutdated) update()
+    })
     worker.addEventListener('error', () => stop('Artwork preview stopped. Reload the app to try again.'))
   } catch (error) {
     stop(messageOf(error) || 'Could not start artwork preview.')
@@ -43,16 +52,29 @@ export function createPreview({ view, set }: Pick<ArtworkDesk, 'view' | 'set'>) 
     releaseUrl(before.overlaySvg)
   }
 
-  return {
-    /** Draws the artwork as it is now. */
-    update(): void {
-      const state = view.getState()
-      if (!worker || !state.gray) return
-      if (state.gray !== sent) post({ kind: 'image', image: state.gray })
+  /** Draws the artwork as it is now. */
+  function update(): void {
+    const state = view.getState()
+    if (!worker || !state.gray) return
+    set({ converting: true })
+    // The queue drops a drawing that is outdated when it comes. While something is dragged all of them would be, and none be seen.
+    isOutdated = isDrawing
+    if (isDrawing) return
+    if (state.gray !== sent) {
+      const image = takeCopy(state.gray)
+      post({ kind: 'image', image }, [image.pixels.buffer, ...(image.rgba ? [image.rgba.buffer] : [])])
       sent = state.gray
-      set({ converting: true })
-      queue.request({ options: artOptions(state), overlay: showPcbPreview(state) })
-    },
+    }
+    const pixels = Math.max(innerWidth, innerHeight) * devicePixelRatio * state.zoom
+    queue.request({
+      options: artOptions(state),
+      pixels: Math.min(MOST_PIXELS, Math.ceil(pixels)),
+      overlay: showPcbPreview(state),
+    })
+  }
+
+  return {
+    update,
     clear(): void {
       queue.cancel()
       show(null, null)
