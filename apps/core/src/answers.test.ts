@@ -149,7 +149,7 @@ const elsewhere = [
   'GET /projects',
   'GET /projects/:id',
   'GET /projects/:id/shown/:file',
-  'GET /web/model-view.js',
+  'GET /web/:file',
   'POST /people/:id',
   'GET /invitations/:secret',
   'POST /invitations/:secret',

@@ -3,7 +3,7 @@ import { join } from 'node:path'
 import { sharedCheckLabel, sharedModelLabel, sharedSourceLabel } from '@orvenix/model/sharing'
 import { type Context, Hono } from 'hono'
 import { html } from 'hono/html'
-import { notYet, Refusal } from '../base/refusal.ts'
+import { Refusal } from '../base/refusal.ts'
 import type { Env } from '../base/request.ts'
 import type { OpenPage } from '../cloud/project-shares.ts'
 import { type PublishedBoard, readPicture } from '../cloud/shared-page.ts'
@@ -11,8 +11,8 @@ import type { Core } from '../core.ts'
 import { errorPage, isBrowser, notSignedIn, subjectsOf } from './browsers.ts'
 import { guard, webPage } from './web-page.ts'
 
-/** Draws 3D models in the page. The build puts it beside the core service. */
-const MODEL_VIEW = join(import.meta.dirname, '../web/model-view.js')
+/** What runs in the page. The build puts it beside the core service. */
+const PROGRAMS = join(import.meta.dirname, '../web')
 
 const FILE_TYPES = { png: 'image/png', glb: 'model/gltf-binary' }
 
@@ -43,10 +43,12 @@ export const sharedPages = (core: Pick<Core, 'coreId' | 'projectShares' | 'signI
       return projectPage(c, await openInvited(c), `/projects/${c.req.param('id')}/shown`)
     })
     .get('/projects/:id/shown/:file', async (c) => pageFile(c, await openInvited(c)))
-    .get('/web/model-view.js', async (c) => {
-      const program = await readFile(MODEL_VIEW).catch(() => undefined)
-      if (!program) throw notYet('not_built', 'The view for 3D models is missing.')
-      return c.body(new Uint8Array(program), 200, { 'content-type': 'text/javascript', 'cache-control': 'no-cache' })
+    .get('/web/:file', async (c) => {
+      const file = c.req.param('file')
+      const program = /^[\w-]+\.js$/.test(file) && (await readFile(join(PROGRAMS, file)).catch(() => undefined))
+      if (!program) throw new Refusal(404, 'file_not_found', 'There is no such file.')
+      const headers = { 'content-type': 'text/javascript', 'cache-control': 'max-age=3600' }
+      return c.body(new Uint8Array(program), 200, headers)
     })
 }
 
