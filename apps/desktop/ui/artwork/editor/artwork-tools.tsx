@@ -1,3 +1,4 @@
+import { BOARD_ARTWORK_PATH } from '@orvenix/model/board-artwork'
 import { useStore } from 'zustand'
 import { Button, IconButton } from '../../kit/button.tsx'
 import { FeedbackNotice } from '../../kit/feedback-notice.tsx'
@@ -6,8 +7,7 @@ import { Icon } from '../../kit/icon.tsx'
 import { Tooltip } from '../../kit/tooltip.tsx'
 import { WorkspaceMenu } from '../../kit/workspace-menu.tsx'
 import { useUiStore } from '../../state/ui-store.ts'
-import { BOARD_ARTWORK_PATH } from '@orvenix/model/board-artwork'
-import { hasCertainBoard, isDraftSaved, isUnavailable } from '../workspace/artwork-state.ts'
+import { type ArtworkProject, hasCertainBoard, isDraftSaved, isUnavailable } from '../workspace/artwork-state.ts'
 import type { ArtworkWorkspace } from '../workspace/artwork-workspace.ts'
 import { ArtworkNotice, DraftNotice } from './artwork-notices.tsx'
 import { ArtworkSettings } from './artwork-settings.tsx'
@@ -103,15 +103,17 @@ function Actions({ workspace }: Pick<Props, 'workspace'>) {
         </FeedbackNotice>
       )}
       <div className="flex gap-2">
-        <Button
-          variant="primary"
-          size="sm"
-          className="flex-1"
-          disabled={!hydrated || isOff || restoreFailed || (projectId !== null && !hasCertainBoard(project))}
-          onClick={() => void workspace.saveDraft()}
-        >
-          {busy ? 'Saving…' : 'Save artwork'}
-        </Button>
+        <Tooltip text={projectId === null ? undefined : whyUnsavable(project)} className="flex-1">
+          <Button
+            variant="primary"
+            size="sm"
+            className="w-full"
+            disabled={!hydrated || isOff || restoreFailed || (projectId !== null && !hasCertainBoard(project))}
+            onClick={() => void workspace.saveDraft()}
+          >
+            {busy ? 'Saving…' : 'Save artwork'}
+          </Button>
+        </Tooltip>
         <WorkspaceMenu
           className="zq-artwork-export"
           align="end"
@@ -145,4 +147,10 @@ function Actions({ workspace }: Pick<Props, 'workspace'>) {
       <p className="zq-hint text-xs">Save image and settings to this project.</p>
     </footer>
   )
+}
+
+/** What keeps artwork from being saved for longer than a moment. */
+function whyUnsavable({ boardsFailed, isCheckingBoards, isSingleBoard }: ArtworkProject): string | undefined {
+  if (boardsFailed) return 'The boards of this project could not be read.'
+  return isSingleBoard || isCheckingBoards ? undefined : 'Artwork can be saved in projects with a single board.'
 }
