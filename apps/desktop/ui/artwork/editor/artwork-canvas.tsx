@@ -3,9 +3,11 @@ import { useStore } from 'zustand'
 import { CanvasToolButton } from '../../kit/canvas-tool-button.tsx'
 import { Toolbar } from '../../kit/toolbar.tsx'
 import { WorkspaceMenu } from '../../kit/workspace-menu.tsx'
+import { cornerRadius } from '../geometry/outline.ts'
+import { SURROUND_MM } from '../geometry/preview-layers.ts'
 import type { ArtworkState } from '../workspace/artwork-state.ts'
 import type { ArtworkWorkspace } from '../workspace/artwork-workspace.ts'
-import { ArtPlacementOverlay, BORDER_MM } from './placement-overlay.tsx'
+import { ArtPlacementOverlay } from './placement-overlay.tsx'
 
 const ZOOM = { min: 0.5, max: 3 }
 
@@ -96,10 +98,11 @@ function useKeptMiddle(zoom: number, aspect: number) {
 }
 
 /** The picture has a dark surround, as files do. On the canvas the board lies on the canvas's own ground. */
-function boardShape({ outline, widthMm, heightMm }: ArtworkState): string {
-  const [width, height] = [widthMm + 2 * BORDER_MM, heightMm + 2 * BORDER_MM]
+function boardShape(board: ArtworkState): string {
+  const { widthMm, heightMm } = board
+  const [width, height] = [widthMm + 2 * SURROUND_MM, heightMm + 2 * SURROUND_MM]
   const percent = (length: number, of: number) => `${(100 * length) / of}%`
-  const radius = { rectangle: 0, rounded: 0.08, circle: 0.5 }[outline] * Math.min(widthMm, heightMm)
-  const inset = `${percent(BORDER_MM, height)} ${percent(BORDER_MM, width)}`
+  const radius = cornerRadius(board)
+  const inset = `${percent(SURROUND_MM, height)} ${percent(SURROUND_MM, width)}`
   return `inset(${inset} round ${percent(radius, width)} / ${percent(radius, height)})`
 }

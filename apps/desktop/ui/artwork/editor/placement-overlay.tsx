@@ -1,11 +1,9 @@
 import { type KeyboardEvent, type PointerEvent, useEffect, useLayoutEffect, useRef, useState } from 'react'
 import type { ImageCrop } from '../geometry/options.ts'
 import { type ArtPlacement, normalizedDegrees } from '../geometry/placement.ts'
+import { SURROUND_MM } from '../geometry/preview-layers.ts'
+import { CROP_CORNER } from '../geometry/source-map.ts'
 import { draggedPlacement, type Grip, type PlacementDrag } from './placement-drag.ts'
-
-/** Around the board, as in the picture of it that lies below. */
-export const BORDER_MM = 4
-const ROUNDED_CORNER = 0.12
 
 // In pixels of the screen
 const STEM = 18
@@ -98,7 +96,7 @@ export function ArtPlacementOverlay({ crop, value, onChange, widthMm, heightMm, 
   const knobY = -height / 2 - STEM * pixel
   const radius = {
     circle: { rx: width / 2, ry: height / 2 },
-    rounded: { rx: ROUNDED_CORNER * Math.min(width, height) },
+    rounded: { rx: CROP_CORNER * Math.min(width, height) },
     none: {},
   }[crop]
   return (
@@ -106,7 +104,7 @@ export function ArtPlacementOverlay({ crop, value, onChange, widthMm, heightMm, 
       ref={layerRef}
       role="group"
       aria-label="Drag, resize, or rotate artwork"
-      viewBox={`${-BORDER_MM} ${-BORDER_MM} ${widthMm + 2 * BORDER_MM} ${heightMm + 2 * BORDER_MM}`}
+      viewBox={`${-SURROUND_MM} ${-SURROUND_MM} ${widthMm + 2 * SURROUND_MM} ${heightMm + 2 * SURROUND_MM}`}
       className="zq-artwork-handles"
       data-disabled={disabled || undefined}
     >

@@ -15,8 +15,9 @@ import { EmptyState } from '../../kit/empty-state.tsx'
 import { LoadError } from '../../kit/load-error.tsx'
 import { Loading } from '../../kit/loading.tsx'
 import { Spinner } from '../../kit/marks.tsx'
+import { SURROUND_MM } from '../geometry/preview-layers.ts'
 import type { ArtworkWorkspace } from '../workspace/artwork-workspace.ts'
-import { ArtPlacementOverlay, BORDER_MM } from './placement-overlay.tsx'
+import { ArtPlacementOverlay } from './placement-overlay.tsx'
 import { savedBoardStatus } from './saved-board-status.ts'
 
 interface Props {
@@ -122,10 +123,10 @@ function ProposedArtwork({ workspace, box, bounds: { minX, minY }, picture }: Pr
       <image href={picture} x={minX} y={minY} width={widthMm} height={heightMm} />
       {placing && resolvedPlacement && (
         <svg
-          x={minX - BORDER_MM}
-          y={minY - BORDER_MM}
-          width={widthMm + 2 * BORDER_MM}
-          height={heightMm + 2 * BORDER_MM}
+          x={minX - SURROUND_MM}
+          y={minY - SURROUND_MM}
+          width={widthMm + 2 * SURROUND_MM}
+          height={heightMm + 2 * SURROUND_MM}
           className="overflow-visible"
         >
           <ArtPlacementOverlay

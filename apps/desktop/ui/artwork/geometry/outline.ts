@@ -12,14 +12,17 @@ const CIRCLE_STEPS = 72
 const CORNER_STEPS = 8
 
 const shorterSide = ({ widthMm, heightMm }: Board) => Math.min(widthMm, heightMm)
-export const cornerRadius = (board: Board): number => 0.08 * shorterSide(board)
+export function cornerRadius(board: Board): number {
+  const share = board.outline === 'circle' ? 0.5 : board.outline === 'rounded' ? 0.08 : 0
+  return share * shorterSide(board)
+}
 
 export function pointInOutline(x: number, y: number, board: Board): boolean {
   const { outline, widthMm, heightMm } = board
   if (outline === 'circle') {
     return (x - widthMm / 2) ** 2 + (y - heightMm / 2) ** 2 <= (shorterSide(board) / 2) ** 2 + TINY
   }
-  return roundedContains(x, y, widthMm, heightMm, outline === 'rounded' ? cornerRadius(board) : 0)
+  return roundedContains(x, y, widthMm, heightMm, cornerRadius(board))
 }
 
 function roundedContains(x: number, y: number, width: number, height: number, radius: number): boolean {

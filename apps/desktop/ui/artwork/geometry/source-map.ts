@@ -2,6 +2,8 @@ import type { ArtGrayImage } from './artwork.ts'
 import type { ResolvedArtOptions } from './options.ts'
 import { fitArtPlacement, type ArtPlacement } from './placement.ts'
 
+/** The radius of a rounded crop's corners, as a part of its shorter side. */
+export const CROP_CORNER = 0.12
 const TINY = 1e-9
 
 /** Where points of the board lie in the image, and whether they are within its crop. */
@@ -59,7 +61,7 @@ function isWithin({ placement, crop }: SourceMap, u: number, v: number, inset: n
   const halfWidth = placement.widthMm / 2 - inset
   const halfHeight = placement.heightMm / 2 - inset
   if (halfWidth < 0 || halfHeight < 0 || u > halfWidth || v > halfHeight) return false
-  const radius = Math.max(0, 0.12 * shorter - inset)
+  const radius = Math.max(0, CROP_CORNER * shorter - inset)
   return Math.hypot(Math.max(0, u - (halfWidth - radius)), Math.max(0, v - (halfHeight - radius))) <= radius + TINY
 }
 
