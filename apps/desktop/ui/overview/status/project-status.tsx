@@ -14,6 +14,7 @@ import { isActiveProject } from '../../state/navigation.ts'
 import { useUiStore } from '../../state/ui-store.ts'
 import { ProjectViews } from '../summary/project-views.tsx'
 import { BoardCheckSection } from './board-check-section.tsx'
+import { CheckAllBoards } from './check-all-boards.tsx'
 import { projectStatusIsEmpty, projectStatusTarget, type StatusCell } from './status-target.ts'
 
 /** What is saved about each board of the project, and whether it still is about the board as it is. */
@@ -107,6 +108,7 @@ export function ProjectStatus({ projectId }: { projectId: string }) {
           <Icon name="refresh" width={16} height={16} aria-hidden />
           Refresh
         </Button>
+        {isAssembly && <CheckAllBoards boards={data} disabled={hasFailed} onChecked={refresh} />}
       </header>
       {hasFailed ? (
         <LoadError
