@@ -6,8 +6,8 @@ import type { Project } from '../projects/project.ts'
 import type { Projects } from '../projects/projects.ts'
 import { acting, type Session } from './acting.ts'
 import type { Cloud, CloudDraft, CloudFiles } from './cloud.ts'
-import { baseRevision, localBoards } from './local-boards.ts'
-import { loadBoard, type PublishedPage, publishBoard, readPage, writePage } from './shared-page.ts'
+import { baseRevision, type LocalBoard, localBoards } from './local-boards.ts'
+import { loadBoards, type PublishedPage, publishBoard, readPage, writePage } from './shared-page.ts'
 import { type ShownProject, showProject } from './shown-project.ts'
 import {
   boardFilesPath,
@@ -77,31 +77,23 @@ export class ProjectShares {
       if (!visibility && !before?.page) {
         throw notYet('not_shared', 'This project isn’t shared any more. Choose who can view it.')
       }
-      const team: TeamProject = before ?? {
-        id: randomUUID(),
-        name,
-        roles: { [subject]: 'owner' },
-        boards: [],
-        sourceId: project.id,
-        publications: 0,
-      }
+      const team = before ?? newTeamProject(project, name, subject)
       const earlier = await readPage(draft, team.id)
       const boards = shown.map((board) => {
-        const shared = team.boards.find(({ id }) => id === board.state.id)
-        const own = local.find(({ sourceId }) => sourceId === board.state.id)
-        // Somebody else has published this board since: the page goes on showing what he has made of it.
-        const isBehind = shared?.revision && own && baseRevision(own, shared) !== shared.revision
-        const newer = isBehind ? earlier?.boards.find(({ state }) => state.id === board.state.id) : undefined
-        return newer ?? publishBoard(draft, team.id, board)
+        const newer = local.some((own) => own.sourceId === board.state.id && isBehind(own, team))
+        return (
+          (newer && earlier?.boards.find(({ state }) => state.id === board.state.id)) ||
+          publishBoard(draft, team.id, board)
+        )
       })
       await writePage(draft, team.id, { name, capturedAt: timestamp(), boards })
       const next = republished({
         ...team,
         name,
-        boards: boards.map(({ state: { id, name: title } }) => ({
-          ...(team.boards.find((board) => board.id === id) ?? NOT_EDITABLE),
-          id,
-          name: title,
+        boards: boards.map(({ state }) => ({
+          ...(boardIn(team, state.id) ?? NOT_EDITABLE),
+          id: state.id,
+          name: state.name,
         })),
         page: { shareId: shareIdFor(team.page, visibility), publishedAt: timestamp(), revision: '' },
       })
@@ -142,7 +134,7 @@ export class ProjectShares {
   /** What anybody who has the link may see. */
   async shared(shareId: string): Promise<{ status: SharedProjectStatus; shown: ShownProject }> {
     const { files, team, content, publishedAt, revision } = await this.open({ shareId })
-    const boards = await Promise.all(content.boards.map((board) => loadBoard(files, team.id, board)))
+    const boards = await loadBoards(files, team.id, content.boards)
     return { status: { shareId, publishedAt, revision }, shown: { ...content, boards } }
   }
 
@@ -177,6 +169,23 @@ export class ProjectShares {
 const noPage = () => new Refusal(404, 'share_not_found', 'There is no shared project under this address.')
 
 const NOT_EDITABLE = { revision: null, publishedAt: null, publishedBy: null }
+
+const boardIn = (team: TeamProject, boardId: string) => team.boards.find(({ id }) => id === boardId)
+
+const newTeamProject = ({ id: sourceId }: Project, name: string, owner: string): TeamProject => ({
+  id: randomUUID(),
+  name,
+  roles: { [owner]: 'owner' },
+  boards: [],
+  sourceId,
+  publications: 0,
+})
+
+/** Whether somebody else has published the board since: then the page goes on showing what he has made of it. */
+function isBehind(own: LocalBoard, team: TeamProject): boolean {
+  const shared = boardIn(team, own.sourceId)
+  return !!shared?.revision && baseRevision(own, shared) !== shared.revision
+}
 
 function refuseOthers(team: TeamProject | undefined, subject: string): void {
   if (!team || roleIn(team, subject) === 'owner') return

@@ -3,7 +3,7 @@ import { Hash } from '@orvenix/model/fields'
 import { ProjectShareSnapshot, SharedBoard } from '@orvenix/model/sharing'
 import * as z from 'zod'
 import { type CloudDraft, type CloudFiles, cloudRecord } from './cloud.ts'
-import type { ShownBoard } from './shown-project.ts'
+import { type ShownBoard, snapshotRoom } from './shown-project.ts'
 
 /** A published board. Its pictures are files of their own, named by their digests: what hasn't changed isn't sent again. */
 export const PublishedBoard = z.strictObject({
@@ -59,8 +59,22 @@ export async function writePage(draft: CloudDraft, projectId: string, page: Publ
 const picturesOf = (page: PublishedPage | undefined) =>
   (page?.boards ?? []).flatMap(({ preview, model }) => [preview, model].filter((digest) => digest !== undefined))
 
-/** A published board with its pictures. */
-export async function loadBoard(files: CloudFiles, projectId: string, board: PublishedBoard): Promise<ShownBoard> {
-  const load = (digest: string | undefined) => (digest ? readPicture(files, projectId, digest) : undefined)
-  return { state: board.state, preview: await load(board.preview), model: await load(board.model) }
+/**
+ * Published boards with their pictures. Several people have published them, so together they may be more than a snapshot takes:
+ * then the last models are left out.
+ */
+export async function loadBoards(
+  files: CloudFiles,
+  projectId: string,
+  boards: PublishedBoard[],
+): Promise<ShownBoard[]> {
+  const takeRoom = snapshotRoom()
+  const load = async (digest: string | undefined) => {
+    const file = digest && (await readPicture(files, projectId, digest))
+    return file && takeRoom(file.length) ? file : undefined
+  }
+  const loaded: ShownBoard[] = []
+  for (const { state, preview } of boards) loaded.push({ state, preview: await load(preview) })
+  for (const [index, { model }] of boards.entries()) loaded[index]!.model = await load(model)
+  return loaded
 }

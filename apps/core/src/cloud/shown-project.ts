@@ -32,6 +32,16 @@ const MOST_OF_ALL = 20.9 * MiB
 const LONGEST_SIDE = 1600
 const DRAWN_AT_ONCE = 2
 
+/** Tells of each further file whether it still fits into a snapshot. */
+export function snapshotRoom(): (size: number) => boolean {
+  let room = MOST_OF_ALL
+  return (size) => {
+    const fits = size > 0 && size <= room
+    if (fits) room -= size
+    return fits
+  }
+}
+
 /**
  * What a page of the project would show: pictures and models as they are saved, each with what is known of it. Where there is
  * no room for all of them, pictures come first.
@@ -41,12 +51,7 @@ export async function showProject(
   name: string,
   isWanted: (sourceId: string) => boolean = () => true,
 ): Promise<ShownBoard[]> {
-  let room = MOST_OF_ALL
-  const takeRoom = (size: number) => {
-    const fits = size > 0 && size <= room
-    if (fits) room -= size
-    return fits
-  }
+  const takeRoom = snapshotRoom()
   const wanted = (await boardStates(project, name)).filter(({ state }) => isWanted(state.id))
   const boards = await mapWithLimit(wanted, DRAWN_AT_ONCE, async ({ found, state }) => {
     const { source } = found

@@ -47,7 +47,8 @@ export const dashboardPages = (core: Pick<Core, 'coreId' | 'people' | 'signIn' |
       .on('GET', ['/dashboard/:key', '/dashboard/:key/inventory'], (c) => {
         const key = c.req.param('key')
         const account = signIn.accountOfBrowser(key)
-        const secret = account ? visitors.admit({ subject: account.subject }) : visitors.accept(key)
+        const isGuest = visitors.invited(key)?.projectId !== undefined // these come in elsewhere
+        const secret = account ? visitors.admit({ subject: account.subject }) : !isGuest && visitors.accept(key)
         if (secret) admitBrowser(c, core, secret)
         guard(c)
         const { to = '' } = c.req.query()
