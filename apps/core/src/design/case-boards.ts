@@ -1,5 +1,6 @@
 import { posix } from 'node:path'
 import type { BoardPlacement } from '@orvenix/model/enclosure'
+import { LatestAnswers } from '../base/latest-answers.ts'
 import type { DesignBoard } from '../board/fit/design-plan.ts'
 import { inWorker } from '../heavy/in-worker.ts'
 import { Board } from '../projects/boards.ts'
@@ -9,8 +10,7 @@ import type { RealShapes } from '../kicad/part-shapes.ts'
 type CaseBoard = Omit<DesignBoard, 'placement'>
 
 /** Boards that were looked at lately: while a case is designed, each change of it asks for the same ones. */
-const KEPT = 40
-const known = new Map<string, Promise<CaseBoard>>()
+const known = new LatestAnswers<CaseBoard>(40)
 
 /** A board for a case, as it is saved now; nothing without its file. */
 export async function caseBoard(
@@ -24,15 +24,7 @@ export async function caseBoard(
   const shapes = await shapesOf(pcb.sha256)
   // Real shapes of a board are only ever added.
   const key = `${pcb.sha256} ${shapes?.refs.length ?? 0}`
-  let found = known.get(key)
-  if (!found) {
-    // Others may wait for it when whoever has asked first no longer does.
-    found = inWorker('caseBoard', { ...pcb, shapes }, new AbortController().signal)
-    known.set(key, found)
-    found.catch(() => known.delete(key))
-    for (const old of [...known.keys()].slice(0, -KEPT)) known.delete(old)
-  }
-  return found
+  return known.get(key) ?? known.keep(key, inWorker('caseBoard', { ...pcb, shapes }, new AbortController().signal))
 }
 
 /** All boards of a design. */

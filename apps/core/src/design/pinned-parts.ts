@@ -2,6 +2,7 @@ import { worldPoint } from '@orvenix/common/kicad/pose'
 import type { CommentAnchor } from '@orvenix/model/comments'
 import { PCB_PATH } from '@orvenix/model/project-files'
 import * as z from 'zod'
+import { LatestAnswers } from '../base/latest-answers.ts'
 import type { PartPlace } from '../board/pcb/part-places.ts'
 import { inWorker } from '../heavy/in-worker.ts'
 import type { Board } from '../projects/boards.ts'
@@ -70,9 +71,8 @@ function placedAt(anchor: CommentAnchor, place: [number, number]): CommentAnchor
   }
 }
 
-const KEPT = 8
 /** By the hash of their board: its comments are listed more often than it is saved. */
-const known = new Map<string, Promise<PartPlace[]>>()
+const known = new LatestAnswers<PartPlace[]>(8)
 
 async function partsOf(board: Board): Promise<PartPlace[]> {
   const saved = await board.project.sha256(board.prefix + PCB_PATH)
@@ -82,7 +82,5 @@ async function partsOf(board: Board): Promise<PartPlace[]> {
   const { data, sha256 } = await board.read(PCB_PATH) // which may have been saved anew since
   // A comment outlives a damaged board.
   const reading = inWorker('partPlaces', { data }, new AbortController().signal, { leaves: data }).catch(() => [])
-  known.set(sha256, reading)
-  for (const old of [...known.keys()].slice(0, -KEPT)) known.delete(old)
-  return reading
+  return known.keep(sha256, reading)
 }
