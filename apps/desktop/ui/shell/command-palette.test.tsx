@@ -56,6 +56,8 @@ test('on the canvas every word counts, in any order, and views open in their are
   open()
   await userEvent.keyboard('status')
   await expect.poll(() => items()[0]).toBe('Status')
+  await userEvent.keyboard('{Control>}a{/Control}place')
+  await expect.poll(() => items()[0]).toBe('Placement')
 })
 
 test('of two projects with one name the chosen one opens', async () => {

@@ -33,19 +33,23 @@ export const withEveryWord = (terms: string, query: string): number =>
       .every((word) => terms.toLowerCase().includes(word)),
   )
 
-/** What the query leaves, the best matches first; groups without any are left out. */
+/**
+ * What the query leaves, the best matches first, and of equal ones those that are called so; groups without any are left
+ * out.
+ */
 export function filterPalette(
   groups: PaletteGroup[],
   query: string,
   score: (terms: string, query: string) => number = defaultFilter,
 ): PaletteGroup[] {
   const text = query.trim()
+  const isCalledSo = ({ label }: PaletteItem) => label.toLowerCase().startsWith(text.toLowerCase())
   const scored = groups.map((group) => ({
     group,
     items: group.items
       .map((item) => ({ item, score: text ? score(item.terms, text) : 1 }))
       .filter((entry) => entry.score > 0)
-      .toSorted((a, b) => b.score - a.score),
+      .toSorted((a, b) => b.score - a.score || Number(isCalledSo(b.item)) - Number(isCalledSo(a.item))),
   }))
   return scored
     .filter(({ items }) => items.length > 0)
