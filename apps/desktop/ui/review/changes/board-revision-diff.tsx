@@ -79,7 +79,11 @@ export function BoardRevisionDiff({ board, sourceLabel, scopeReady, onOpenNative
     />
   )
   return (
-    <div ref={rootRef} data-testid="board-diff" className="@container flex h-full min-h-100 flex-col bg-bg">
+    <div
+      ref={rootRef}
+      data-testid="board-diff"
+      className="@container flex h-full min-h-100 flex-col bg-bg max-[800px]:min-h-190"
+    >
       <RevisionBar revisions={revisions} status={comparisonStatus(report)} />
       {report && (
         <ViewBar

@@ -31,14 +31,14 @@ export function ChangePanel({ id, panelRef, title, groups, selection, onSelect, 
       id={id}
       aria-label="Revision changes"
       tabIndex={-1}
-      className="zq-panel w-72 flex-none border-l border-border bg-panel @max-3xl:w-full @max-3xl:max-h-1/2 @max-3xl:border-t @max-3xl:border-l-0"
+      className="zq-panel w-72 flex-none overflow-y-auto border-l border-border bg-panel @max-3xl:w-full @max-3xl:max-h-1/2 @max-3xl:border-t @max-3xl:border-l-0"
     >
       <header className="zq-head">
         <Tooltip cut text={title} className="min-w-0">
           <h2 className="truncate text-base">{title}</h2>
         </Tooltip>
       </header>
-      <div ref={bodyRef} className="zq-body flex-1 px-1.5" onKeyDown={onKeyDown}>
+      <div ref={bodyRef} className="zq-body min-h-40 flex-1 px-1.5" onKeyDown={onKeyDown}>
         <p className="zq-hint px-2.5">
           {groups.length > 0
             ? 'Click a change to highlight and zoom. Click again or press Esc to clear.'

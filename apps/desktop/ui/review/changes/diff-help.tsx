@@ -16,8 +16,8 @@ interface Props {
 /** How old the comparison is, and how its drawings are to be read. */
 export function DiffHelp({ drawing, mode, isOpen, onToggle, canOpen, onOpenNative }: Props) {
   return (
-    <div className="flex flex-wrap items-start gap-x-6">
-      <p className="zq-hint py-1.5">Saved comparison snapshot. After editing, choose Compare again.</p>
+    <div className="flex flex-wrap items-baseline gap-x-6">
+      <p className="zq-hint">Saved comparison snapshot. After editing, choose Compare again.</p>
       <Disclosure label="Drawing guide" variant="compact" open={isOpen} onToggle={onToggle} className="max-w-180">
         <DiffLegend mode={mode} />
         <p className="zq-hint">

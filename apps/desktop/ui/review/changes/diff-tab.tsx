@@ -3,7 +3,6 @@ import { useState } from 'react'
 import { certain } from '../../../data/accessors/certain.ts'
 import { useBoardSources } from '../../../data/accessors/projects.ts'
 import { rootBoard } from '../../../data/connection/board-ref.ts'
-import { isUnreadable } from '../../../data/connection/http-error.ts'
 import { captureAssemblySourceSelection, memberBoard } from '../../../data/inspections/assembly.ts'
 import { Button } from '../../kit/button.tsx'
 import { EmptyState } from '../../kit/empty-state.tsx'
@@ -23,10 +22,10 @@ export function DiffTab() {
   const sources = useBoardSources(projectId)
   const { data } = sources
   if (!projectId) return <EmptyState title="Pick a project to compare revisions" />
-  if (isUnreadable(sources)) {
+  if (!data) {
+    if (!sources.isError) return <Loading />
     return <ReadError title="Could not verify board scope for comparison" query={sources} />
   }
-  if (!data) return <Loading />
   const isCertain = certain(sources) !== undefined
   if (data.mode === 'assembly') {
     return <AssemblyDiff {...{ projectId, data, isCertain }} isChecking={sources.isFetching} />

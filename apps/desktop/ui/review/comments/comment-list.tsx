@@ -1,9 +1,10 @@
 import type { BoardComment, CommentStatus, CommentView } from '@orvenix/model/comments'
-import { useRef } from 'react'
+import { type KeyboardEvent, useRef } from 'react'
 import { commentAnchorLabel } from '../../drawings/pins/comment-anchors.ts'
 import { Button } from '../../kit/button.tsx'
 import { Icon } from '../../kit/icon.tsx'
 import { useRovingFocus } from '../../kit/roving-focus.ts'
+import { cardDestination } from '../../outputs/library/card-keys.ts'
 import { hasUnverifiedOrigin } from './comment-filter.ts'
 
 const VIEW_NAMES: Record<CommentView, string> = { pcb: 'PCB', schematic: 'Schematic', '3d': '3D', product: 'Product' }
@@ -18,10 +19,19 @@ interface Props {
   onStatus: (comment: BoardComment, status: CommentStatus) => void
 }
 
-/** Questions with their answers. Their buttons are one tab stop. */
+/** Questions with their answers. Their buttons are one tab stop, and arrow keys lead from one comment to the next. */
 export function CommentList({ comments, ...actions }: Props) {
   const listRef = useRef<HTMLUListElement>(null)
-  const onKeyDown = useRovingFocus(listRef)
+  const moveInRow = useRovingFocus(listRef)
+  const onKeyDown = (event: KeyboardEvent<HTMLElement>) => {
+    if (event.key !== 'ArrowUp' && event.key !== 'ArrowDown') return moveInRow(event)
+    const buttons = [...event.currentTarget.querySelectorAll('button')]
+    const places = buttons.map((button) => button.getBoundingClientRect())
+    const to = cardDestination(places, buttons.indexOf(event.target as HTMLButtonElement), event.key)
+    if (to === undefined) return
+    event.preventDefault()
+    buttons[to]?.focus()
+  }
   return (
     <ul ref={listRef} className="zq-card mt-4 select-text" aria-label="Comments" onKeyDown={onKeyDown}>
       {comments.map((comment) => (

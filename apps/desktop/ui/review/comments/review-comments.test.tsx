@@ -14,7 +14,10 @@ const button = (name: string) => page.getByRole('button', { name, exact: true })
 const question = (name: string) => page.getByRole('heading', { name })
 const anchor = { view: 'pcb', coordinateSystem: 'kicad-pcb-mm', x: 110, y: 80, xMm: 110, yMm: 80 } as const
 
-beforeEach(() => useUiStore.setState(useUiStore.getInitialState(), true))
+beforeEach(async () => {
+  useUiStore.setState(useUiStore.getInitialState(), true)
+  await page.viewport(1440, 920)
+})
 
 const show = (client: CoreClient) =>
   render(
@@ -37,6 +40,9 @@ test('a pinned question is answered by an agent, resolved and opened again', asy
   await call('comment_answer', { commentId: comment.id, answer: 'Yes, half an ampere.' })
   await expect.element(page.getByText('Yes, half an ampere.')).toBeVisible()
   expect(await seriousProblems()).toEqual([])
+  ;(button('Resolve').first().element() as HTMLElement).focus()
+  await userEvent.keyboard('{ArrowDown}')
+  await expect.element(button('Resolve').last()).toHaveFocus()
 
   await button('Resolve').last().click()
   await expect.element(question('Enough for the lamp?')).not.toBeInTheDocument()

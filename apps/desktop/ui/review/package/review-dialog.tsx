@@ -93,7 +93,11 @@ export function ReviewDialog({ projectId, view, options, setOptions, onClose }: 
           </p>
         </>
       )}
-      {error !== null && <ErrorNotice error={error} />}
+      {error !== null && (
+        <div className="mt-4">
+          <ErrorNotice error={error} />
+        </div>
+      )}
       <div className="zq-actions mt-5 border-t border-line pt-4">
         <Button disabled={isBusy} onClick={() => open('diff')}>
           Review local changes

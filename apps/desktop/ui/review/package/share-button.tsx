@@ -30,7 +30,7 @@ export function ShareButton({ projectId, onClick }: { projectId: string; onClick
         onClick={onClick}
       >
         {icon ? <Icon name={icon} width={16} height={16} aria-hidden /> : <Spinner aria-hidden />}
-        {text}
+        <span className="max-[600px]:hidden">{text}</span>
       </Button>
     </Tooltip>
   )
