@@ -88,7 +88,9 @@ export const peoplePages = (
         if (!Object.hasOwn(project.roles, change.subject))
           throw new Refusal(404, 'not_invited', 'Invite this person first.')
         const secret = visitors.invite({ subject: change.subject, projectId })
-        return peoplePage(c, project, invitation(`${signIn.sharingAddress()}/invitations/${secret}`))
+        const address = signIn.sharingAddress()
+        const isLocal = address === signIn.address
+        return peoplePage(c, project, invitation(`${address}/invitations/${secret}`, isLocal))
       }
       const subject =
         change.do === 'join' ? (await people.join(change.name.trim(), change.email)).subject : change.subject
@@ -168,10 +170,17 @@ const newcomerForm = (projectId: string) => html`
   </section>
 `
 
-const invitation = (link: string) => html`
+const invitation = (link: string, isLocal: boolean) => html`
   <section>
     <h2>Send this link</h2>
     <input readonly value="${link}" aria-label="Invitation link" />
     <p>It lets one browser in, once, within ${INVITATION_DAYS} days. Make another for each further one.</p>
+    ${
+      isLocal &&
+      html`<p>
+        It works on this computer only. For others, turn on remote access in the application’s settings, then make it
+        again.
+      </p>`
+    }
   </section>
 `

@@ -18,7 +18,21 @@ const FILE_TYPES = { png: 'image/png', glb: 'model/gltf-binary' }
 
 /** What others see of shared projects, in any browser and without the application. */
 export const sharedPages = (core: Pick<Core, 'coreId' | 'projectShares' | 'signIn' | 'visitors'>) => {
-  const { projectShares } = core
+  const { projectShares, signIn } = core
+
+  /** For whoever would pass on an address that leads others nowhere. */
+  const noteOnAddress = (c: Context) => {
+    const { host, pathname } = new URL(c.req.url)
+    if (host !== new URL(signIn.address).host) return ''
+    const address = signIn.sharingAddress()
+    const link = `${address}${pathname}`
+    return address === signIn.address
+      ? html`<p>
+          This address works on this computer only. Others can open the page once you turn on remote access in the
+          application’s settings.
+        </p>`
+      : html`<p>This address works on this computer only. Others open <a href="${link}">${link}</a>.</p>`
+  }
 
   /** The page of a project to which the browser's account is invited. Who isn't doesn't learn whether there is one. */
   const openInvited = async (c: Context): Promise<OpenPage> => {
@@ -36,11 +50,13 @@ export const sharedPages = (core: Pick<Core, 'coreId' | 'projectShares' | 'signI
 
   return new Hono<Env>()
     .onError(errorPage(core))
-    .get('/share/:share', async (c) => projectPage(c, await openLinked(c), `/share/${c.req.param('share')}`))
+    .get('/share/:share', async (c) =>
+      projectPage(c, await openLinked(c), `/share/${c.req.param('share')}`, noteOnAddress(c)),
+    )
     .get('/share/:share/:file', async (c) => pageFile(c, await openLinked(c)))
     .get('/projects/:id', async (c, next) => {
       if (!isBrowser(c)) return next()
-      return projectPage(c, await openInvited(c), `/projects/${c.req.param('id')}/shown`)
+      return projectPage(c, await openInvited(c), `/projects/${c.req.param('id')}/shown`, noteOnAddress(c))
     })
     .get('/projects/:id/shown/:file', async (c) => pageFile(c, await openInvited(c)))
     .get('/web/:file', async (c) => {
@@ -52,7 +68,7 @@ export const sharedPages = (core: Pick<Core, 'coreId' | 'projectShares' | 'signI
     })
 }
 
-function projectPage(c: Context, { content, publishedAt, revision }: OpenPage, files: string) {
+function projectPage(c: Context, { content, publishedAt, revision }: OpenPage, files: string, note: unknown) {
   const { name, boards } = content
   const hasModels = boards.some(({ model }) => model)
   const body = html`
@@ -60,7 +76,7 @@ function projectPage(c: Context, { content, publishedAt, revision }: OpenPage, f
       ${boards.length} ${boards.length === 1 ? 'board' : 'boards'} · Read-only · Published
       <time datetime="${publishedAt}">${dateLabel(publishedAt)}</time> · revision ${revision}
     </p>
-    ${boards.map((board) => boardSection(board, files))}
+    ${note} ${boards.map((board) => boardSection(board, files))}
     <section class="muted">
       ${boards.some(({ preview }) => preview) && 'Saved preview · image freshness is unverified. '} PCB checks do not
       establish manufacturing approval.
