@@ -9,6 +9,8 @@ interface Props {
   row: AssemblyReviewRow
   source: InspectedBoardSource | undefined
   hasSchematic: boolean
+  /** Whether nothing is more urgent than the question about the sources. */
+  isMainAction: boolean
   /** Nothing can be said of any board now. */
   unavailable: boolean
   /** Drafts a question about this board for the agent. */
@@ -28,7 +30,7 @@ const COMPARE = (name: string) =>
 const RESOLVE = (name: string) => `Review ${name}. Explain missing files, source changes and which boards are affected.`
 
 /** The PCB and the schematic of one board of an assembly. */
-export function MemberSources({ row, source, hasSchematic, unavailable, ...on }: Props) {
+export function MemberSources({ row, source, hasSchematic, isMainAction, unavailable, ...on }: Props) {
   const { name, note, board, status, instances } = row
   const relation = () => {
     if (unavailable) return 'Source check unavailable'
@@ -47,7 +49,7 @@ export function MemberSources({ row, source, hasSchematic, unavailable, ...on }:
       }
       action={
         <Button
-          variant={board && !row.previewCurrent ? 'secondary' : 'primary' /* opening the board comes first */}
+          variant={isMainAction ? 'primary' : 'secondary'}
           size="sm"
           disabled={unavailable}
           onClick={() => on.onAskAboutBoard(board ? COMPARE(name) : RESOLVE(name))}

@@ -27,6 +27,8 @@ interface Props {
 export function MemberUpdates({ projectId, data, row, saved, surface, isCheckingDrawing, unavailable }: Props) {
   const { sourceId, name, board, selection } = row
   const { source, hasSchematic, model, drc, image, video } = saved
+  /** Whether the board has to be opened for a new drawing. */
+  const isOutdated = board !== null && !row.previewCurrent && !isCheckingDrawing
   const [previewPath, setPreviewPath] = useState<string | null>(null)
   const previewed = !unavailable && [image, video].find((output) => output && output.path === previewPath)
 
@@ -79,7 +81,7 @@ export function MemberUpdates({ projectId, data, row, saved, surface, isChecking
       warning: row.warning,
       note: 'Saved PCB drawing · electrical checks stay separate.',
       actions: view('Open board', 'pcb', {
-        variant: row.previewCurrent ? 'secondary' : 'primary',
+        variant: isOutdated ? 'primary' : 'secondary',
         disabled: unavailable || !selection || isCheckingDrawing,
       }),
     },
@@ -129,6 +131,7 @@ export function MemberUpdates({ projectId, data, row, saved, surface, isChecking
     <>
       <MemberSources
         {...{ row, source, hasSchematic, unavailable }}
+        isMainAction={!isOutdated}
         onAskAboutBoard={askAboutBoard}
         onAsk={(question) => askAboutSurface(surface, question)}
         onOpenDefinition={openDefinition}
