@@ -14,7 +14,8 @@ import { type NetMembers, netMembers, sameNets } from './same-nets.ts'
 export interface ComparedDocument {
   older: ReadonlyMap<string, ComparedPart>
   newer: ReadonlyMap<string, ComparedPart>
-  changes: ReadonlyMap<string, PartChange>
+  /** What has changed of the parts that are in both, as far as anything has. */
+  reasons: ReadonlyMap<string, string[]>
   /** What they call a part of the older one. */
   refOf: (ref: string) => string
   /** What they call a net of either. */
@@ -37,10 +38,17 @@ export function comparedDocument({ older, newer }: Pair<ComparedPart[]>, named?:
     from === to || same.get(from) === to || (!joins(from, before) && !joins(to, after))
   const olderName = (net: string) => (isGeneratedNet(net) && generated(same.get(net))) || net
   const byRef = (parts: ComparedPart[]) => new Map(parts.map((part) => [part.ref, part]))
+  const changes = new Map(changesOf(older, latest, pairs, isSameNet).map((change) => [nameOf(change), change]))
+  const now = byRef(latest)
+  const reasons = known.flatMap((part) => {
+    const other = now.get(part.ref)
+    const found = other ? reasonsOf(part, other, changes.get(part.ref)) : []
+    return found.length > 0 ? [[part.ref, found] as const] : []
+  })
   return {
     older: byRef(known.map((part) => withNets(part, olderName))),
-    newer: byRef(latest),
-    changes: new Map(changesOf(older, latest, pairs, isSameNet).map((change) => [nameOf(change), change])),
+    newer: now,
+    reasons: new Map(reasons),
     refOf,
     netOf: (net, side) => (side === 'older' ? olderName(net) : isGeneratedNet(net) ? aliasOf(net) : net),
   }
@@ -55,6 +63,13 @@ const withNets = (part: ComparedPart, netOf: (net: string) => string): ComparedP
 
 const nameOf = ({ toRef, fromRef }: PartChange) => toRef ?? fromRef ?? ''
 
+const reasonsOf = (from: ComparedPart, to: ComparedPart, change: PartChange | undefined): string[] => [
+  ...(change?.kind === 'renamed' ? [`was ${change.fromRef}`] : []),
+  ...(change?.reasons ?? []).map((reason) => (reason === 'moved' ? `moved ${change?.distance} mm` : reason)),
+  ...(from.fitted !== to.fitted ? [`${to.fitted ? 'now' : 'no longer'} fitted`] : []),
+  ...(from.listed !== to.listed ? [`${to.listed ? 'now' : 'no longer'} in the parts list`] : []),
+]
+
 /** What of a design can be compared. */
 export interface ComparedDesign {
   pcb?: ComparedDocument | undefined
@@ -68,7 +83,7 @@ export function designDiff(design: ComparedDesign): { diff: BoardDiff; summary: 
   const documents = [design.pcb, design.schematic].filter((document) => document !== undefined)
   const refs = new Set(documents.flatMap(({ older, newer }) => [...older.keys(), ...newer.keys()]))
   for (const ref of [...refs].toSorted(compareReferences)) {
-    const reasons = reasonsOf(ref, design)
+    const reasons = allReasons(ref, design)
     if (reasons.length === 0) continue
     const [part] = documents.flatMap(({ older, newer }) => newer.get(ref) ?? older.get(ref) ?? [])
     const listed = { ref, ...(part?.value && { value: part.value }) }
@@ -107,7 +122,7 @@ function stateOf(documents: [before: boolean, after: boolean][]): 'added' | 'rem
 const isPlacing = (reason: string) => /^(?:moved|turned|on the (?:back|front)$)/.test(reason)
 
 /** What has changed of a part. What both documents have to agree on is told with the one in which it has changed. */
-function reasonsOf(ref: string, { pcb, schematic }: ComparedDesign): string[] {
+function allReasons(ref: string, { pcb, schematic }: ComparedDesign): string[] {
   const onBoard = pcb && reasonsIn(ref, pcb, 'on the board')
   const inSchematic = schematic && reasonsIn(ref, schematic, 'in the schematic')
   const isInBoth = pcb?.newer.has(ref) && schematic?.newer.has(ref)
@@ -125,15 +140,9 @@ function reasonsOf(ref: string, { pcb, schematic }: ComparedDesign): string[] {
 /** What a PCB takes over from its schematic. */
 const isShared = (reason: string) => /^(?:value|footprint|nets|was|now|no longer)\b/.test(reason)
 
-function reasonsIn(ref: string, { older, newer, changes }: ComparedDocument, place: string): string[] {
-  const [from, to, change] = [older.get(ref), newer.get(ref), changes.get(ref)]
-  if (!from || !to) return from ? [`no longer ${place}`] : to ? [`new ${place}`] : []
-  return [
-    ...(change?.kind === 'renamed' ? [`was ${change.fromRef}`] : []),
-    ...(change?.reasons ?? []).map((reason) => (reason === 'moved' ? `moved ${change?.distance} mm` : reason)),
-    ...(from.fitted !== to.fitted ? [`${to.fitted ? 'now' : 'no longer'} fitted`] : []),
-    ...(from.listed !== to.listed ? [`${to.listed ? 'now' : 'no longer'} in the parts list`] : []),
-  ]
+function reasonsIn(ref: string, { older, newer, reasons }: ComparedDocument, place: string): string[] {
+  if (older.has(ref) !== newer.has(ref)) return [older.has(ref) ? `no longer ${place}` : `new ${place}`]
+  return reasons.get(ref) ?? []
 }
 
 /** A net has changed when any of the documents says so. One that joins nothing says nothing. */

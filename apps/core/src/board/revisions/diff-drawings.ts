@@ -24,8 +24,12 @@ const LEAST_MARGIN = 3
 /** SVG texts, by what a report calls their files. */
 export type DiffDrawings = Partial<Record<keyof BoardDiffFiles, string>>
 
-/** A part, and where it stood before if it has changed. */
-type ShownPart = DrawnPart & { was?: Box | undefined }
+interface ShownPart extends DrawnPart {
+  /** What it is called in the drawing, where that isn't its newer reference. */
+  label?: string
+  /** Where a part that has changed stood before. */
+  was?: Box | undefined
+}
 
 interface Shown extends Omit<DrawnDesign, 'boxes' | 'parts'> {
   parts: ShownPart[]
@@ -68,7 +72,9 @@ export function diffDrawings(
 
 /** A drawing that calls parts and nets as the list of changes does. */
 function named(design: DrawnDesign, { refOf, netOf }: ComparedDocument, side: 'older' | 'newer'): DrawnDesign {
-  const parts = design.parts.map((part) => (side === 'older' ? { ...part, ref: refOf(part.ref) } : part))
+  const parts = design.parts.map((part) =>
+    side === 'older' ? { ...part, ref: refOf(part.ref), label: part.ref } : part,
+  )
   return { ...design, parts, lines: design.lines.map((line) => ({ ...line, net: netOf(line.net, side) })) }
 }
 
@@ -84,7 +90,6 @@ function highlights(
     removed: { lines: [], parts: [], texts: [] },
     added: { lines: [], parts: [], texts: [] },
   }
-  const changedParts = new Set(diff.components.changed.map(({ ref }) => ref))
   const changedNets = new Set(Object.values(diff.nets).flatMap((nets) => nets.map(({ name }) => name)))
   // Wires of a schematic are often only drawn in another way. On a board each piece of copper counts.
   const isNews = ({ net }: DrawnLine) => kind === 'pcb' || changedNets.has(net)
@@ -99,7 +104,7 @@ function highlights(
 
   const places = new Map(older.parts.map((part) => [part.ref, part.box]))
   for (const part of newer.parts) {
-    const state = !document.older.has(part.ref) ? 'added' : changedParts.has(part.ref) ? 'changed' : 'unchanged'
+    const state = !document.older.has(part.ref) ? 'added' : document.reasons.has(part.ref) ? 'changed' : 'unchanged'
     const was = state === 'changed' && kind === 'pcb' ? places.get(part.ref) : undefined
     layers[state].parts.push({ ...part, was })
   }
@@ -137,15 +142,15 @@ function linePaths(lines: DrawnLine[]): string {
   return content && `<g fill="none" stroke-linecap="round" stroke-linejoin="round">${content}</g>`
 }
 
-function partGroup({ ref, box, pads, was }: ShownPart, pen: { line: number; text: number }): string {
+function partGroup({ ref, label = ref, box, pads, was }: ShownPart, pen: { line: number; text: number }): string {
   const { minX, minY, maxX, maxY } = box
   if (!isPlace(minX, minY, maxX, maxY)) return ''
   const frame = outline(box, `fill-opacity="0.1" stroke-width="${pen.line}"`)
   const isMoved = was && isPlace(...Object.values(was)) && outline(was, '') !== outline(box, '')
   const before = isMoved ? outline(was, `fill="none" stroke-width="${pen.line}" stroke-dasharray="0.4"`) : ''
   const [width, height] = [maxX - minX, maxY - minY]
-  const size = Math.max(pen.text / 5, Math.min(pen.text, height * 0.8, (width * 1.5) / ref.length))
-  const name = textElement({ at: [(minX + maxX) / 2, (minY + maxY) / 2 + size / 3], size, text: ref }, 'middle')
+  const size = Math.max(pen.text / 5, Math.min(pen.text, height * 0.8, (width * 1.5) / label.length))
+  const name = textElement({ at: [(minX + maxX) / 2, (minY + maxY) / 2 + size / 3], size, text: label }, 'middle')
   const inside = pads && `<path d="${pads}" fill-opacity="0.4" stroke="none"/>`
   return `<g data-ref="${escaped(ref)}">${before}${frame}${inside}${name}</g>`
 }

@@ -1,9 +1,10 @@
-import { children, type KicadList } from '@orvenix/common/kicad/tree'
+import { children, type KicadList, num } from '@orvenix/common/kicad/tree'
 import { bounds, type Box, type Point, rect } from '@orvenix/common/polygons'
 import { plainText, pointOf, shapeOf } from '../read.ts'
 import { netAt } from '../schematic/schematic-nets.ts'
 import {
   type Schematic,
+  type SchematicPin,
   type SchematicSheet,
   type SchematicSymbol,
   sheetFields,
@@ -22,7 +23,7 @@ import {
 } from './drawn-design.ts'
 import { both, type Pair } from './pair.ts'
 
-const [WIRE, FRAME] = [0.2, 0.3]
+const [WIRE, FRAME, PIN] = [0.2, 0.3, 0.1]
 const TEXT = 1.5
 /** Between two sheets. */
 const GAP = 12
@@ -117,11 +118,18 @@ function drawnSymbol({ ref, x, y, drawings, node, pins }: SchematicSymbol, at: (
   return {
     ref,
     box: bounds([places.map(at)]),
-    pads: ends.map((end) => pathData({ points: pinMark(at(end)), closed: true })).join(''),
+    pads: pins.map((pin) => pathData({ points: pinBar(pin, node).map(at), closed: true })).join(''),
   }
 }
 
 const isShape = (item: KicadList[number]): item is KicadList =>
   typeof item !== 'string' && item[0] !== 'pin' && item[0] !== 'text'
 
-const pinMark = ([x, y]: Point): Point[] => corners({ minX: x - 0.3, minY: y - 0.3, maxX: x + 0.3, maxY: y + 0.3 })
+/** From where wires meet a pin to the symbol's body. */
+function pinBar(pin: SchematicPin, symbol: KicadList): Point[] {
+  const [[right, up], length] = [pointOf(pin.node, 'at'), num(pin.node, 'length')]
+  const angle = (num(pin.node, 'at', 3) * Math.PI) / 180
+  const inside = symbolPoint(symbol, right + length * Math.cos(angle), up + length * Math.sin(angle))
+  const { minX, minY, maxX, maxY } = bounds([[[pin.x, pin.y], inside]])
+  return corners({ minX: minX - PIN, minY: minY - PIN, maxX: maxX + PIN, maxY: maxY + PIN })
+}

@@ -117,6 +117,11 @@ test('says what a point lacks, and leaves no drawing of an earlier comparison', 
   expect(Object.keys(drawings)).toEqual(['pcbStructured', 'pcbOverlay', 'pcbSideBySide'])
   await expect(app.client.readFile(id, 'renders/diff/schematic.svg')).rejects.toMatchObject({ status: 404 })
 
+  await write('board.kicad_sch', schematic?.replace('../elsewhere', 'C:/elsewhere'))
+  expect((await compare(revision.ref)).report.problems?.at(-1)).toBe(
+    'Current files: The file of the sheet "Lost" is missing.',
+  )
+
   await write('board.kicad_pcb', pcb?.slice(0, 2000))
   await expect(compare(boardOnly!.ref)).rejects.toThrow(
     'The PCB of "Current files" can\'t be read: Incomplete KiCad file.',
