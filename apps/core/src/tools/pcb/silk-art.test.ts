@@ -2,7 +2,7 @@ import { buildZip } from '@orvenix/common/zip'
 import { expect } from 'vitest'
 import { test } from '../../../../../tests/served-routes.ts'
 import { runTool } from '../../../../desktop/data/connection/run-tool.ts'
-import { buildBoardArt } from '../../../../desktop/ui/artwork/package/board-art.ts'
+import { buildBoardArt } from '../../../../desktop/ui/artwork/geometry/package/board-art.ts'
 import type { RawArtOptions } from '../../../../desktop/ui/artwork/geometry/options.ts'
 
 const PACKAGE = 'board-art/artwork.zip'

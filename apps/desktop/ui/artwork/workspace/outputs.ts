@@ -6,14 +6,14 @@ import { useUiStore } from '../../state/ui-store.ts'
 import type { ArtGrayImage } from '../geometry/artwork.ts'
 import type { BoardArtDraft } from '../geometry/draft-file.ts'
 import type { RawArtOptions } from '../geometry/options.ts'
-import { artImageName, buildArtPng } from '../package/art-png.ts'
-import { buildBoardArt } from '../package/board-art.ts'
+import { artImageName } from '../geometry/package/art-png.ts'
 import { artworkSessions } from './artwork-sessions.ts'
 import { artOptions, draftSettings, draftSignature, draftView, hasCertainBoard } from './artwork-state.ts'
 import type { ArtworkWorkspace } from './artwork-workspace.ts'
 import type { ArtworkDesk } from './desk.ts'
 import { artDraftStore } from './draft-store.ts'
 import { buildSketchPngFile } from './image-intake.ts'
+import { makeOutput } from './make-output.ts'
 import { ArtworkChangedError, saveBoardArtwork } from './saved-artwork.ts'
 
 const NO_BOARD = 'Could not create artwork board.'
@@ -38,8 +38,8 @@ export function createOutputs(desk: ArtworkDesk, draft: () => BoardArtDraft): Ou
   }
 
   async function exportToProject(id: string, image: ArtGrayImage, options: RawArtOptions): Promise<void> {
-    const { zip, previewSvg } = buildBoardArt(image, options)
-    await core.writeFile(id, 'board-art/artwork.zip', new Blob([zip], { type: 'application/zip' }))
+    const { zip, previewSvg } = await makeOutput('package', image, options)
+    await core.writeFile(id, 'board-art/artwork.zip', zip)
     await core.writeFile(id, 'board-art/preview.svg', previewSvg)
   }
 
@@ -123,9 +123,9 @@ export function createOutputs(desk: ArtworkDesk, draft: () => BoardArtDraft): Ou
       const { gray, colorMode } = state()
       if (!gray) return
       try {
-        const { zip } = buildBoardArt(gray, artOptions(state()))
+        const { zip } = await makeOutput('package', gray, artOptions(state()))
         const name = colorMode === 'multicolor' ? 'tallvine-color-art-reference.zip' : 'tallvine-board-art.zip'
-        offerDownload(new Blob([zip], { type: 'application/zip' }), name)
+        offerDownload(zip, name)
       } catch (error) {
         set({ error: messageOf(error) })
       }
@@ -135,7 +135,7 @@ export function createOutputs(desk: ArtworkDesk, draft: () => BoardArtDraft): Ou
       if (!gray || busy) return
       set({ exportingImage: true })
       await perform(async () => {
-        offerDownload(await buildArtPng(gray, artOptions(state())), artImageName(sourceName))
+        offerDownload(await makeOutput('picture', gray, artOptions(state())), artImageName(sourceName))
       })
     },
     async saveExport() {

@@ -1,7 +1,7 @@
-import type { ArtGrayImage } from '../geometry/artwork.ts'
-import { convertImage } from '../geometry/convert.ts'
-import type { RawArtOptions } from '../geometry/options.ts'
-import { paintPreview } from '../geometry/preview-picture.ts'
+import type { ArtGrayImage } from '../artwork.ts'
+import { convertImage } from '../convert.ts'
+import type { RawArtOptions } from '../options.ts'
+import { paintPreview } from '../preview-picture.ts'
 
 const DOTS_PER_MM = 300 / 25.4
 const LONGEST_SIDE = 4096

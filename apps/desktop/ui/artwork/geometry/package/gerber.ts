@@ -1,6 +1,6 @@
-import type { ArtPrimitive } from '../geometry/artwork.ts'
-import type { ResolvedArtOptions } from '../geometry/options.ts'
-import { filledBoardRect, outlinePrimitives } from '../geometry/outline.ts'
+import type { ArtPrimitive } from '../artwork.ts'
+import type { ResolvedArtOptions } from '../options.ts'
+import { filledBoardRect, outlinePrimitives } from '../outline.ts'
 
 /** A text file of the package. */
 export interface GerberFile {
