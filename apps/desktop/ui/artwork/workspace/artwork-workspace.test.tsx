@@ -87,16 +87,15 @@ test('a draft that another window has saved is replaced only when the user says 
 test('a window in which nothing is changed follows the draft of another one', async ({ core }) => {
   const { id, artwork } = await badge(core)
   const other = await artworkWindow(core).open(id)
-  artwork.hearOfDraft('first')
   other.set({ style: 'poster' })
   await other.rest()
-  artwork.hearOfDraft('second')
+  artwork.hearOfDraft('another')
   await vi.waitUntil(() => artwork.state().style === 'poster')
   await artwork.rest()
 
   other.removeImage()
   await other.rest()
-  artwork.hearOfDraft('third')
+  artwork.hearOfDraft('one more')
   await vi.waitUntil(() => artwork.state().gray === null)
   await artwork.rest()
   artwork.set({ invert: true })

@@ -1,7 +1,6 @@
 import { createStore } from 'zustand/vanilla'
 import { type ArtworkSession, artworkSessions } from './artwork-sessions.ts'
 import {
-  type ArtworkProject,
   type ArtworkState,
   draftSettings,
   draftView,
@@ -82,13 +81,14 @@ export function createArtworkWorkspace(options: ArtworkOptions): ArtworkWorkspac
     const isSeenAnew = now.zoom > before.zoom || (showPcbPreview(now) && !showPcbPreview(before))
     if (isChanged || isSeenAnew) preview?.update()
     if (now.hydrated && (!before.hydrated || differ(now, before, DRAFT))) autosave.keep()
+    if (now.project !== before.project || now.hydrated !== before.hydrated) void followDraft(now)
     if (!now.loading && differ(now, before, SESSION)) rememberSession(now)
   }
 
   /** Another window has gone on with the artwork: as long as nothing is changed here, this one shows the same. */
-  async function followDraft({ draftVersion }: ArtworkProject): Promise<void> {
-    const { hydrated, busy, loading } = state()
-    if (hydrated && !busy && !loading && (await desk.drafts.follow(draftVersion))) await restore(desk, null)
+  async function followDraft({ hydrated, busy, loading, project }: ArtworkState): Promise<void> {
+    const isIdle = hydrated && !busy && !loading
+    if (isIdle && (await desk.drafts.follow(project.draftVersion))) await restore(desk, null)
   }
 
   function rememberSession(now: ArtworkState): void {
@@ -124,10 +124,7 @@ export function createArtworkWorkspace(options: ArtworkOptions): ArtworkWorkspac
         isOpen = false
       }
     },
-    setProject(project) {
-      set({ project })
-      void followDraft(project)
-    },
+    setProject: (project) => set({ project }),
 
     set: (change) => set(change),
     ...settingsChanges(desk),
