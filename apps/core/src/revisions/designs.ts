@@ -100,7 +100,8 @@ export async function designFiles(board: Board<ReadableProject>, signal: AbortSi
   const read = async (path: string) => (await currentFile(board, path))?.toString()
   // Of a schematic that can't be read, what there is of it is kept all the same.
   const sheets = await inWorker('listSheets', {}, signal, { read }).catch(() => [SCHEMATIC_PATH])
-  const paths = [PCB_PATH, KICAD_PROJECT_PATH, ...sheets].map((path) => board.prefix + path)
+  const paths = [PCB_PATH, ...sheets, KICAD_PROJECT_PATH].map((path) => board.prefix + path)
   const found = await Promise.all(paths.map((path) => board.project.find(path)))
-  return paths.filter((_path, index) => found[index])
+  const files = paths.filter((_path, index) => found[index])
+  return files[0]?.endsWith(KICAD_PROJECT_PATH) ? [] : files // settings alone are no design
 }
