@@ -19,25 +19,14 @@ interface Props {
 export function ArtworkCanvas({ workspace }: Props) {
   const { view, set } = workspace
   const state = useStore(view)
-  const { svg, sourceUrl, sourceName, zoom, previewAspect, placing, resolvedPlacement, layers } = state
-  const keptMiddle = useKeptMiddle(zoom, previewAspect)
+  const { picture, sourceUrl, sourceName, zoom, placing, resolvedPlacement, layers } = state
+  const aspect = picture ? picture.width / picture.height : 1
+  const keptMiddle = useKeptMiddle(zoom, aspect)
   return (
     <figure className="zq-artwork-canvas">
-      <div
-        {...keptMiddle}
-        className="zq-artwork-view"
-        style={{ '--zoom': zoom, '--aspect': previewAspect } as CSSProperties}
-      >
+      <div {...keptMiddle} className="zq-artwork-view" style={{ '--zoom': zoom, '--aspect': aspect } as CSSProperties}>
         <div className="zq-artwork-surface">
-          <img
-            src={svg ?? undefined}
-            alt="PCB artwork preview"
-            draggable={false}
-            style={{ clipPath: boardShape(state) }}
-            onLoad={({ currentTarget: { naturalWidth, naturalHeight } }) => {
-              if (naturalWidth > 0 && naturalHeight > 0) set({ previewAspect: naturalWidth / naturalHeight })
-            }}
-          />
+          {picture && <BoardPicture picture={picture} shape={boardShape(state)} />}
           {placing && resolvedPlacement && (
             <ArtPlacementOverlay
               crop={state.crop}
@@ -74,6 +63,27 @@ export function ArtworkCanvas({ workspace }: Props) {
         Artwork preview · {layers.map((layer) => (layer === 'silk' ? 'silkscreen' : layer)).join(' + ')}
       </figcaption>
     </figure>
+  )
+}
+
+interface PictureProps {
+  picture: ImageBitmap
+  /** What of it is shown, as a clip path. */
+  shape: string
+}
+
+function BoardPicture({ picture, shape }: PictureProps) {
+  const canvasRef = useRef<HTMLCanvasElement>(null)
+  useLayoutEffect(() => canvasRef.current?.getContext('2d')?.drawImage(picture, 0, 0), [picture])
+  return (
+    <canvas
+      ref={canvasRef}
+      role="img"
+      aria-label="PCB artwork preview"
+      width={picture.width}
+      height={picture.height}
+      style={{ clipPath: shape }}
+    />
   )
 }
 

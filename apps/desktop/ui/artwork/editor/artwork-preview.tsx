@@ -24,7 +24,7 @@ interface Props {
 export function ArtworkPreview({ workspace, isOver, onChooseImage }: Props) {
   const { projectId, view } = workspace
   const hasImage = useStore(view, ({ gray }) => gray !== null)
-  const hasPreview = useStore(view, ({ svg }) => svg !== null)
+  const hasPreview = useStore(view, ({ picture }) => picture !== null)
   const isLoading = useStore(view, ({ loading }) => loading)
   const isConverting = useStore(view, ({ converting }) => converting)
   const isOnPcb = useStore(view, showPcbPreview)
@@ -66,7 +66,7 @@ function Tools({ workspace }: Pick<Props, 'workspace'>) {
   const size = outline === 'circle' ? `Ø ${widthMm} mm` : `${widthMm} × ${heightMm} mm`
   return (
     <div className="zq-artwork-bar">
-      {state.svg !== null && (
+      {state.picture !== null && (
         <Toolbar
           label="Preview tools"
           className="zq-float"

@@ -68,7 +68,7 @@ test('the worker keeps the image, and answers each request with a picture or wit
       error: 'Reimport the source image to use Multicolor.',
     })
     const drawn = await ask({ kind: 'render', id: 3, options: board, pixels: 400, overlay: true })
-    expect(drawn).toMatchObject({ id: 3, picture: expect.any(Blob), overlay: expect.any(Blob) })
+    expect(drawn).toMatchObject({ id: 3, picture: expect.any(ImageBitmap), overlay: expect.any(Blob) })
   } finally {
     worker.terminate()
   }

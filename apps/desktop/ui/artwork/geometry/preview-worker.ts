@@ -6,5 +6,8 @@ let image: ArtGrayImage | null = null
 
 addEventListener('message', ({ data }: MessageEvent<ArtPreviewRequest>) => {
   if (data.kind === 'image') image = data.image
-  else void renderPreview(image, data).then((result) => postMessage(result))
+  else
+    void renderPreview(image, data).then((result) =>
+      postMessage(result, { transfer: 'picture' in result ? [result.picture] : [] }),
+    )
 })

@@ -17,7 +17,7 @@ export interface PreviewWish {
 }
 
 export type ArtPreviewResult =
-  | { id: number; picture: Blob; overlay: Blob | null; marks: number }
+  | { id: number; picture: ImageBitmap; overlay: Blob | null; marks: number }
   | { id: number; error: string }
 
 export async function renderPreview(
@@ -35,8 +35,9 @@ export async function renderPreview(
     ]
     return {
       id,
-      picture: await picture.convertToBlob(),
       overlay: marks && (await marks.convertToBlob()),
+      // Written as a file, it would take half as long again, and stop the page while it is read.
+      picture: picture.transferToImageBitmap(),
       marks: conversion.clipped.length,
     }
   } catch (error) {

@@ -45,13 +45,12 @@ export interface ArtworkState extends ArtworkSettings, BoardArtworkView {
   /** Where the image lies: `placement`, or as it is fitted to the board. Null without an image. */
   resolvedPlacement: ArtPlacement | null
 
-  /** The preview, as an address for pictures, and its marks alone, to be laid over a drawing of the board. */
-  svg: string | null
+  /** The preview. */
+  picture: ImageBitmap | null
+  /** The address of its marks alone, to be laid over a drawing of the board. */
   overlaySvg: string | null
   /** How many marks the preview has. */
   marks: number
-  /** Width by height of the preview as it was loaded. */
-  previewAspect: number
   /** The artwork is shown on the saved drawing of the board. */
   savedBoardPreview: boolean
 
@@ -116,10 +115,9 @@ export const INITIAL_STATE: ArtworkState = {
   sourceName: null,
   sourceUrl: null,
   resolvedPlacement: null,
-  svg: null,
+  picture: null,
   overlaySvg: null,
   marks: 0,
-  previewAspect: 1,
   savedBoardPreview: false,
   savedImage: null,
   savedSettings: null,
@@ -180,8 +178,8 @@ export const isDraftSaved = (state: ArtworkState): boolean =>
   draftSignature(state) === state.savedSettings
 
 /** Nothing can be made of the artwork now. */
-export const isUnavailable = ({ hydrated, gray, svg, busy, loading, converting }: ArtworkState): boolean =>
-  !hydrated || !gray || !svg || busy || loading || converting
+export const isUnavailable = ({ hydrated, gray, picture, busy, loading, converting }: ArtworkState): boolean =>
+  !hydrated || !gray || !picture || busy || loading || converting
 
 /** Whether the saved drawing of the board is shown in place of the artwork's own board. */
 export const showPcbPreview = ({ savedBoardPreview, project }: ArtworkState): boolean =>

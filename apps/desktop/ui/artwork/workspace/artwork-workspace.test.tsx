@@ -140,13 +140,13 @@ test('saved artwork is found again, and nobody saves over what others have saved
 
 test('a broken picture ends in a sentence, and the artwork stays', async ({ core }) => {
   const { artwork } = await badge(core)
-  const { sourceImage, svg } = artwork.state()
+  const { sourceImage, picture } = artwork.state()
   await artwork.onFile(new File(['no picture'], 'photo.jpg'))
   expect(artwork.state()).toMatchObject({
     error: 'We couldn’t read this image. Try another image or export it again as PNG.',
     loading: false,
     sourceImage,
-    svg,
+    picture,
   })
   await artwork.onFile(new File(['BM'], 'logo.bmp'))
   expect(artwork.state().error).toBe('Choose a PNG, JPG, WebP, or GIF image.')

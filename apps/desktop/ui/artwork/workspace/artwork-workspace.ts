@@ -15,7 +15,6 @@ export type ArtworkChoices = Pick<
   | 'lockProportions'
   | 'placing'
   | 'savedBoardPreview'
-  | 'previewAspect'
 >
 
 /** The artwork of one project, or of none, as screens see it: they read `view` and call the rest. */

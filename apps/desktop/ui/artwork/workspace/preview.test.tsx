@@ -6,8 +6,8 @@ import { createPreview } from './preview.ts'
 test('the preview follows what is dragged, though each drawing is outdated when it comes', async () => {
   const gray = { width: 40, height: 30, pixels: new Uint8Array(40 * 30) }
   const view = createStore<ArtworkState>(() => ({ ...INITIAL_STATE, gray }))
-  const shown = new Set<string>()
-  view.subscribe(({ svg }) => svg && shown.add(svg))
+  const shown = new Set<ImageBitmap>()
+  view.subscribe(({ picture }) => picture && shown.add(picture))
   const preview = createPreview({ view, set: (change) => view.setState(change) })
   for (const widthMm of [80, 81, 82, 83]) {
     view.setState({ widthMm })

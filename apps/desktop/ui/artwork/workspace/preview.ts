@@ -42,13 +42,13 @@ export function createPreview({ view, set }: Pick<ArtworkDesk, 'view' | 'set'>) 
   function commit(result: ArtPreviewResult): void {
     if ('error' in result) return show(null, null, { error: result.error || 'Could not update artwork preview.' })
     const { picture, overlay, marks } = result
-    show(URL.createObjectURL(picture), overlay && URL.createObjectURL(overlay), { marks })
+    show(picture, overlay && URL.createObjectURL(overlay), { marks })
   }
 
-  function show(svg: string | null, overlaySvg: string | null, change: Partial<ArtworkState> = {}): void {
+  function show(picture: ImageBitmap | null, overlaySvg: string | null, change: Partial<ArtworkState> = {}): void {
     const before = view.getState()
-    set({ ...change, svg, overlaySvg, converting: false })
-    releaseUrl(before.svg)
+    set({ ...change, picture, overlaySvg, converting: false })
+    before.picture?.close()
     releaseUrl(before.overlaySvg)
   }
 
