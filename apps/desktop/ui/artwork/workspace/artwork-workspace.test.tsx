@@ -86,21 +86,21 @@ test('a draft that another window has saved is replaced only when the user says 
 
 test('a window in which nothing is changed follows the draft of another one', async ({ core }) => {
   const { id, artwork } = await badge(core)
-  const other = await artworkWindow(core).open(id)
-  other.set({ style: 'poster' })
-  await other.rest()
-  artwork.hearOfDraft('another')
-  await vi.waitUntil(() => artwork.state().style === 'poster')
+  const idle = await artworkWindow(core).open(id)
+  artwork.set({ style: 'poster' })
   await artwork.rest()
+  idle.hearOfDraft('another')
+  await vi.waitUntil(() => idle.state().style === 'poster')
+  await idle.rest()
 
-  other.removeImage()
-  await other.rest()
-  artwork.hearOfDraft('one more')
-  await vi.waitUntil(() => artwork.state().gray === null)
+  artwork.removeImage()
   await artwork.rest()
-  artwork.set({ invert: true })
-  await artwork.rest()
-  expect(artwork.state()).toMatchObject({ style: 'poster', draftSaveError: null, error: null })
+  idle.hearOfDraft('one more')
+  await vi.waitUntil(() => idle.state().gray === null)
+  await idle.rest()
+  idle.set({ invert: true })
+  await idle.rest()
+  expect(idle.state()).toMatchObject({ style: 'poster', draftSaveError: null, error: null })
 })
 
 test('saved artwork is found again, and nobody saves over what others have saved without knowing it', async ({
