@@ -44,8 +44,9 @@ test('a pinned question is answered by an agent, resolved and opened again', asy
   await userEvent.keyboard('{ArrowDown}')
   await expect.element(button('Resolve').last()).toHaveFocus()
 
-  await button('Resolve').last().click()
+  await userEvent.keyboard('{Enter}')
   await expect.element(question('Enough for the lamp?')).not.toBeInTheDocument()
+  await expect.element(button('Resolve')).toHaveFocus()
   await userEvent.selectOptions(page.getByLabelText('Filter comments'), 'Resolved (1)')
   await button('Reopen').click()
   await expect.element(page.getByText('No resolved comments yet. Switch back to the active discussion.')).toBeVisible()

@@ -1,8 +1,9 @@
-import { useState } from 'react'
+import { useEffect, useRef, useState } from 'react'
 import { isUnreadable } from '../../../data/connection/http-error.ts'
 import { Button } from '../../kit/button.tsx'
 import { EmptyState } from '../../kit/empty-state.tsx'
 import { Select } from '../../kit/field.tsx'
+import { focusIfLost } from '../../kit/focus.ts'
 import { Loading } from '../../kit/loading.tsx'
 import { useAssistantSurface } from '../../state/assistant.ts'
 import { useUiStore } from '../../state/ui-store.ts'
@@ -81,36 +82,57 @@ interface CommentsProps {
   setFilter: (filter: CommentFilter) => void
 }
 
-function Comments({ discussion, filter, setFilter }: CommentsProps) {
-  const { source, isCertain, isReady, hasDrawing, list, comments, isSaving, savingError } = discussion
+function Comments(props: CommentsProps) {
+  const { source, isCertain, isReady, list } = props.discussion
   if (isUnreadable(source.sources)) {
     return <ReadError title="Could not verify comment source" query={source.sources} />
   }
-  if (isCertain && !isReady) return <UnavailableSource {...discussion} />
+  if (isCertain && !isReady) return <UnavailableSource {...props.discussion} />
   if (isUnreadable(list)) return <ReadError title="Could not load comments" query={list} />
   if (!list.data) return <Loading /> // those that are there stay while the boards are checked again
+  return <LoadedComments {...props} />
+}
 
+function LoadedComments({ discussion, filter, setFilter }: CommentsProps) {
+  const { source, hasDrawing, comments, openBoard, ask, setStatus, isSaving, savingError } = discussion
   const shown = comments.filter((comment) => passesFilter(comment, filter))
+  const boxRef = useRef<HTMLDivElement>(null)
+  /** The place of a comment that may leave the list with its new status, and the focus with it. */
+  const changedAt = useRef(0)
+  const count = shown.length
+  const countBefore = useRef(count)
+  useEffect(() => {
+    const hasLost = count < countBefore.current
+    countBefore.current = count
+    if (!hasLost) return undefined
+    return focusIfLost(() => {
+      const next = boxRef.current?.querySelectorAll('li')[Math.min(changedAt.current, count - 1)] ?? boxRef.current
+      return next?.querySelector<HTMLElement>('button:last-of-type')
+    })
+  }, [count])
   return (
-    <>
+    <div ref={boxRef} className="contents">
       {savingError && (
         <div className="mt-4">
           <ErrorNotice error={savingError} />
         </div>
       )}
-      {shown.length > 0 ? (
+      {count > 0 ? (
         <CommentList
           comments={shown}
           isSaving={isSaving}
           canShow={({ anchor }) => hasDrawing && hasPinOnDrawing(anchor, source.assembly)}
-          onShow={discussion.openBoard}
-          onAsk={discussion.ask}
-          onStatus={discussion.setStatus}
+          onShow={openBoard}
+          onAsk={ask}
+          onStatus={(comment, status) => {
+            changedAt.current = shown.indexOf(comment)
+            setStatus(comment, status)
+          }}
         />
       ) : (
         <NoComments {...{ discussion, filter, setFilter }} />
       )}
-    </>
+    </div>
   )
 }
 
