@@ -1,5 +1,5 @@
 import { ASSEMBLY_MANIFEST_PATH, type ProjectBoardSources } from '@orvenix/model/assembly'
-import { useState } from 'react'
+import { type ReactNode, useState } from 'react'
 import { certain } from '../../../data/accessors/certain.ts'
 import { useBoardSources } from '../../../data/accessors/projects.ts'
 import { rootBoard } from '../../../data/connection/board-ref.ts'
@@ -31,10 +31,7 @@ export function DiffTab() {
     return <AssemblyDiff {...{ projectId, data, isCertain }} isChecking={sources.isFetching} />
   }
   return (
-    <>
-      <ReviewScope>
-        <b className="font-medium text-fg">Main board</b>
-      </ReviewScope>
+    <Scoped scope={<b className="font-medium text-fg">Main board</b>}>
       <BoardRevisionDiff
         key={projectId}
         board={rootBoard(projectId)}
@@ -44,9 +41,19 @@ export function DiffTab() {
           if (isCertain && isActiveProject(projectId)) useUiStore.getState().setBoardTab(drawing)
         }}
       />
-    </>
+    </Scoped>
   )
 }
+
+/** Where there is no bar for it, the scope stands above the view. */
+const Scoped = ({ scope, children }: { scope: ReactNode; children: ReactNode }) => (
+  <div className="flex h-full flex-col bg-bg">
+    <div className="flex-none px-(--zq-canvas-gutter) py-2.5 empty:hidden">
+      <ReviewScope>{scope}</ReviewScope>
+    </div>
+    <div className="min-h-0 flex-1">{children}</div>
+  </div>
+)
 
 interface AssemblyProps {
   projectId: string
@@ -79,8 +86,8 @@ function AssemblyDiff({ projectId, data, isChecking, isCertain }: AssemblyProps)
     useUiStore.getState().setBoardTab(drawing)
   }
   return (
-    <>
-      <ReviewScope>
+    <Scoped
+      scope={
         <SourceSelect
           size="sm"
           aria-label="Board for Changes"
@@ -92,7 +99,8 @@ function AssemblyDiff({ projectId, data, isChecking, isCertain }: AssemblyProps)
           missing="Source definition changed · choose a board"
           onChoose={choose}
         />
-      </ReviewScope>
+      }
+    >
       {isAvailable && selection ? (
         <BoardRevisionDiff
           key={JSON.stringify([projectId, selection])}
@@ -113,6 +121,6 @@ function AssemblyDiff({ projectId, data, isChecking, isCertain }: AssemblyProps)
           {row?.reason ?? 'Choose an imported board source, or locate this board’s native files.'}
         </EmptyState>
       )}
-    </>
+    </Scoped>
   )
 }

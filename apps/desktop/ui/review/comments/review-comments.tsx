@@ -46,7 +46,9 @@ function ProjectComments({ projectId }: { projectId: string }) {
 
   return (
     <div className="zq-page h-full" data-testid="review-comments">
-      <CommentScope {...discussion} />
+      <div className="pb-3 empty:hidden">
+        <CommentScope {...discussion} />
+      </div>
       <header className="flex flex-wrap items-end gap-2">
         <div className="min-w-0 flex-[1_1_16rem]">
           <h1 className="text-xl">Comments</h1>
