@@ -45,7 +45,8 @@ export function deviceDraft(key: string): DraftFile {
     return file instanceof Blob ? file : null
   }
   return {
-    read,
+    // Where drafts can't be kept one can still work. The user hears of it when the first one is saved.
+    read: () => read().catch(() => null),
     async write(file, replaced) {
       const present = replaced === undefined ? null : await read()
       if (replaced !== undefined && (present && (await sha256Blob(present))) !== replaced) return false
