@@ -11,7 +11,7 @@ import { partRoom, type Room, roomAround } from './part-boxes.ts'
 import { partShape, type PartShape, type PartSurface } from './part-surfaces.ts'
 import { isBareHole, padShapes } from '../pcb/pads.ts'
 import type { BoardPart, BoardScene } from '../pcb/scene.ts'
-import { boardLooks, lit } from '../render/looks.ts'
+import { boardLooks, GREEN_MASK, lit } from '../render/looks.ts'
 import { lightOf } from '../render/materials.ts'
 
 export interface BoardModel {
@@ -30,10 +30,13 @@ const DETAIL = 0.02
 
 const EDGE = '#b9ae7e'
 
-/** In a viewer's light boards look best a little paler than in a picture. */
+/** The usual mask over the bare board and over copper. In a viewer's light boards look best a little paler than in a picture. */
+const GREEN = ['#2f6b3a', '#3e8049'] as const
+
 function coloursOf(scene: BoardScene) {
   const { mask, finish, print } = boardLooks(scene)
-  return { board: lit(mask[1], 1.05), copper: lit(mask[1], 1.3), pad: lit(finish, 0.9), print: lit(print, 0.95) }
+  const [board, copper] = mask === GREEN_MASK ? GREEN : [lit(mask[1], 1.05), lit(mask[1], 1.3)]
+  return { board, copper, pad: lit(finish, 0.9), print: lit(print, 0.95) }
 }
 
 /**

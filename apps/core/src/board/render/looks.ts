@@ -17,9 +17,11 @@ const [PALE, DARK] = ['#f1f3ec', '#1c1c1c']
 /** What shows through a thin mask. */
 const [LAMINATE, COPPER] = ['#1f1c12', '#8a5a34']
 
+export const GREEN_MASK: BoardLooks['mask'] = ['#0f4426', '#1c6a39']
+
 /** Masks by the names that KiCad offers. */
 const MASKS: Record<string, BoardLooks['mask']> = {
-  green: ['#0f4426', '#1c6a39'],
+  green: GREEN_MASK,
   black: ['#131416', '#25272b'],
   blue: ['#0d2c5e', '#17458a'],
   red: ['#6a1216', '#94201f'],
@@ -36,7 +38,7 @@ export function boardLooks(scene: BoardScene): BoardLooks {
       children(stack, 'layer').find((entry) => plainText(entry[1]) === name),
       'color',
     ).toLowerCase()
-  const mask = MASKS[colourOf('F.Mask')] ?? ownMask(colourOf('F.Mask')) ?? MASKS['green']!
+  const mask = MASKS[colourOf('F.Mask')] ?? ownMask(colourOf('F.Mask')) ?? GREEN_MASK
   const isPlain = /tin|silver|hal|hasl/i.test(textOf(stack, 'copper_finish'))
   const isPale = brightness(mask[1]) > 0.6
   const print = printColour(colourOf('F.SilkS'))
