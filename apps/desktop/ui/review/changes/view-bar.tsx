@@ -79,12 +79,7 @@ function BlendControls({ blend, onBlend }: Pick<Props, 'blend' | 'onBlend'>) {
   const [from, to] = [`${100 - blend}% From`, `${blend}% To`]
   return (
     <div role="group" aria-label="Compare revisions" className="flex items-center gap-3 text-sm">
-      <Segment
-        label="Compare revisions"
-        options={BLENDS}
-        value={String(blend)}
-        onChange={(id) => onBlend(Number(id))}
-      />
+      <Segment label="Shown revisions" options={BLENDS} value={String(blend)} onChange={(id) => onBlend(Number(id))} />
       <label className="zq-slider w-64 max-[1100px]:w-40">
         From
         <input
