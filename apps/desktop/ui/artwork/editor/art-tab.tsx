@@ -1,10 +1,10 @@
 import { useCore } from '../../../data/connection/provider.tsx'
 import { useUiStore } from '../../state/ui-store.ts'
-import { ArtworkScreen } from './artwork-screen.tsx'
+import { OwnedArtworkWorkspace } from './owned-artwork-workspace.tsx'
 
 /** The artwork of the open project, or the one that belongs to none. Each project of each core service begins afresh. */
 export function ArtTab() {
   const { baseUrl } = useCore()
   const projectId = useUiStore((ui) => ui.activeProjectId)
-  return <ArtworkScreen key={JSON.stringify([baseUrl, projectId])} projectId={projectId} />
+  return <OwnedArtworkWorkspace key={JSON.stringify([baseUrl, projectId])} projectId={projectId} />
 }

@@ -7,7 +7,7 @@ import { cornerRadius } from '../geometry/outline.ts'
 import { SURROUND_MM } from '../geometry/preview-layers.ts'
 import type { ArtworkState } from '../workspace/artwork-state.ts'
 import type { ArtworkWorkspace } from '../workspace/artwork-workspace.ts'
-import { ArtPlacementOverlay } from './placement-overlay.tsx'
+import { ArtPlacementOverlay } from './art-placement-overlay.tsx'
 
 const ZOOM = { min: 0.5, max: 3 }
 

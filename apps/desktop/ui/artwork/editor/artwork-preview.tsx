@@ -11,7 +11,7 @@ import { STYLE_LABELS } from './art-styles.ts'
 import { ArtworkCanvas } from './artwork-canvas.tsx'
 import { DraftNotice } from './artwork-notices.tsx'
 import { ArtworkStart } from './artwork-start.tsx'
-import { ArtSavedBoardPreview } from './saved-board-preview.tsx'
+import { ArtSavedBoardPreview } from './art-saved-board-preview.tsx'
 
 interface Props {
   workspace: ArtworkWorkspace

@@ -10,9 +10,9 @@ import { ART_LAYERS, type ArtLayer, type ImageCrop, type OutlineKind } from '../
 import type { ArtworkWorkspace } from '../workspace/artwork-workspace.ts'
 import { STYLE_HELP, STYLES } from './art-styles.ts'
 import { BoardDimensions } from './board-dimensions.tsx'
-import { ArtColorControls } from './color-controls.tsx'
-import { ArtPlacementControls } from './placement-controls.tsx'
-import { ArtRecolorControls } from './recolor-controls.tsx'
+import { ArtColorControls } from './art-color-controls.tsx'
+import { ArtPlacementControls } from './art-placement-controls.tsx'
+import { ArtRecolorControls } from './art-recolor-controls.tsx'
 
 const CROPS: Record<ImageCrop, string> = {
   none: 'None — full image',

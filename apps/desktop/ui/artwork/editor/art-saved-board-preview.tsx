@@ -17,7 +17,7 @@ import { Loading } from '../../kit/loading.tsx'
 import { Spinner } from '../../kit/marks.tsx'
 import { SURROUND_MM } from '../geometry/preview-layers.ts'
 import type { ArtworkWorkspace } from '../workspace/artwork-workspace.ts'
-import { ArtPlacementOverlay } from './placement-overlay.tsx'
+import { ArtPlacementOverlay } from './art-placement-overlay.tsx'
 import { savedBoardStatus } from './saved-board-status.ts'
 
 interface Props {

@@ -4,7 +4,7 @@ import { page } from 'vitest/browser'
 import { render } from 'vitest-browser-react'
 import type { ColorMode } from '../geometry/options.ts'
 import './artwork.css'
-import { ArtColorControls } from './color-controls.tsx'
+import { ArtColorControls } from './art-color-controls.tsx'
 
 test('a printed background is chosen, written down and taken away again', async () => {
   function Controls() {

@@ -9,7 +9,7 @@ import { ArtworkTools } from './artwork-tools.tsx'
 import './artwork.css'
 
 /** Turns a picture into artwork on a board: its tools at the left, the finished board beside them. */
-export function ArtworkScreen({ projectId }: { projectId: string | null }) {
+export function OwnedArtworkWorkspace({ projectId }: { projectId: string | null }) {
   const workspace = useArtworkWorkspace(projectId)
   const hasImage = useStore(workspace.view, ({ gray }) => gray !== null)
   const isBusy = useStore(workspace.view, ({ busy }) => busy)
@@ -20,7 +20,7 @@ export function ArtworkScreen({ projectId }: { projectId: string | null }) {
   const drop = useFileDrop(([file]) => void workspace.onFile(file), isBusy)
   useFocusOnImage(screenRef, useStore(workspace.view, ({ loading }) => loading) ? null : hasImage)
   return (
-    <div ref={screenRef} className="zq-artwork" data-over={drop.isOver || undefined} {...drop.props}>
+    <div ref={screenRef} className="zq-artwork" {...drop.props}>
       <input
         ref={inputRef}
         type="file"

@@ -3,7 +3,7 @@ import { expect, test, vi } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
 import { render } from 'vitest-browser-react'
 import type { ArtPlacement } from '../geometry/placement.ts'
-import { ArtPlacementOverlay } from './placement-overlay.tsx'
+import { ArtPlacementOverlay } from './art-placement-overlay.tsx'
 
 const start: ArtPlacement = { centerXmm: 40, centerYmm: 25, widthMm: 40, heightMm: 20, rotationDeg: 0 }
 const box = page.getByRole('button', { name: 'Move artwork; use arrow keys for fine positioning' })
