@@ -31,6 +31,7 @@ const PALE: typeof MADE = {
 }
 /** Around the board, so that its edge isn't cut. */
 const MARGIN = 2
+const RIM = 0.16
 
 /**
  * The board in its own coordinates. Every part is a group of class "bp-part" with its reference, which viewers emphasise or
@@ -60,6 +61,7 @@ function drawing(scene: BoardScene, colours: typeof MADE, groupOf: (part: BoardP
   const ordered = scene.parts.toSorted((a, b) => Number(b.flipped) - Number(a.flipped))
   const print = [...scene.drawings, ...scene.texts].filter(({ layer }) => layer === 'F.SilkS')
   const content =
+    coloured(colours.edge, paths(rimsBeyond(scene))) +
     board(scene, colours) +
     coloured(colours.backCopper, back === front ? '' : copper(back)) +
     coloured(colours.frontCopper, copper(front) + scene.vias.map((via) => disc(via, via.size)).join('')) +
@@ -67,6 +69,19 @@ function drawing(scene: BoardScene, colours: typeof MADE, groupOf: (part: BoardP
     ordered.map(groupOf).join('') +
     coloured(colours.print, paths(print))
   return svgDocument(drawingFrame(scene), content, ` data-tallvine-coordinate-system="${PCB_SVG_COORDINATE_SYSTEM}"`)
+}
+
+/** On a white page, light print beside the board needs a dark rim to be seen. */
+function rimsBeyond({ box, parts, drawings, texts }: BoardScene): Shape[] {
+  const isPrint = ({ layer }: { layer: string }) => layer.endsWith('.SilkS')
+  const printed = [
+    ...[...parts.flatMap((part) => part.drawings), ...drawings, ...texts].filter(isPrint),
+    ...parts.flatMap((part) => part.texts.filter(isPrint).flatMap((text) => text.shapes)),
+  ]
+  const isBeyond = ([x, y]: Point) => x < box.minX || x > box.maxX || y < box.minY || y > box.maxY
+  return printed
+    .filter(({ points }) => flatten(points).some(isBeyond))
+    .map((shape) => ({ ...shape, width: shape.width + RIM }))
 }
 
 /** What a drawing of the whole board shows: also what parts print beyond its edge. */
