@@ -1,4 +1,4 @@
-import { expect } from 'vitest'
+import { expect, vi } from 'vitest'
 import { testWith } from '../../../../tests/served-routes.ts'
 import { advance } from '../base/clock.ts'
 
@@ -30,3 +30,13 @@ test('a code lapses, and passwords are refused with a sentence', async ({ app })
   const answer = await app.read('/v1/auth/login', { method: 'POST', json: { email: 'mira', password: 'x' } })
   expect(answer).toMatchObject({ status: 'error', error: expect.stringContaining('no passwords') })
 })
+
+// Windows ask again whenever they are told of a change: one told for each question would never end.
+for (const authMode of ['local', 'tallvine'] as const) {
+  testWith({ authMode })(`asking for the cloud changes nothing in ${authMode} mode`, async ({ app }) => {
+    await app.read('/cloud/status')
+    const emit = vi.spyOn(app.core.events, 'emit')
+    await app.read('/cloud/status')
+    expect(emit).not.toHaveBeenCalled()
+  })
+}

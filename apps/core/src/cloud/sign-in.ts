@@ -133,6 +133,7 @@ export class SignIn {
 
   /** Tells the windows when the shared pages are reached under another address, such as in another network. */
   followAddress(): void {
+    if (this.#mode === 'local') return // no address is told, so none can be outdated
     if (this.#toldAddress !== this.sharingAddress()) this.#tell()
   }
 
