@@ -15,7 +15,7 @@ import { OutputRevision } from '@orvenix/model/outputs'
 import { receiptPath } from '@orvenix/model/receipts'
 import type * as z from 'zod'
 import { timestamp } from '../base/clock.ts'
-import type { Project, ProjectWriter, ReadableProject } from './project.ts'
+import { isProjectPath, type Project, type ProjectWriter, type ReadableProject } from './project.ts'
 import { recordAt, soundRecord } from './record-file.ts'
 import { Refusal } from '../base/refusal.ts'
 
@@ -55,8 +55,9 @@ export class Board<Of extends ReadableProject = Project> {
     return { path, data, sha256: sha256(data) }
   }
 
-  /** The same for a file that may not be there. */
+  /** The same for a file that may not be there. Schematics also name sheets that can't lie in any project, such as "C:/a". */
   async find(path: string): Promise<Source | undefined> {
+    if (!isProjectPath(this.prefix + path)) return undefined
     return (await this.project.find(this.prefix + path)) && this.read(path)
   }
 

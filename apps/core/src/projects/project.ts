@@ -477,9 +477,13 @@ export const internal = (path: string): Refusal =>
 
 const gone = (folder: string) => new Refusal(404, 'project_not_found', `The folder ${folder} is missing.`)
 
-function checkPath(path: string): void {
+/** Whether a file of a project can have this path. */
+export function isProjectPath(path: string): boolean {
   const isTooLong = path.split('/').some((name) => Buffer.byteLength(name) > 255) // for most disks
   const isRefused = process.platform === 'win32' && /[<>"|?*]/.test(path) // later, when the folder above is made already
-  if (!isPortablePath(path) || isTooLong || isRefused)
-    throw new Refusal(400, 'invalid_path', `"${path}" is no path inside a project.`)
+  return isPortablePath(path) && !isTooLong && !isRefused
+}
+
+function checkPath(path: string): void {
+  if (!isProjectPath(path)) throw new Refusal(400, 'invalid_path', `"${path}" is no path inside a project.`)
 }

@@ -1,4 +1,3 @@
-import { isPortablePath } from '@orvenix/common/project-paths'
 import type { RevisionEntry } from '@orvenix/model/board-diff'
 import { KICAD_PROJECT_PATH, PCB_PATH, SCHEMATIC_PATH } from '@orvenix/model/project-files'
 import { Refusal } from '../base/refusal.ts'
@@ -47,15 +46,11 @@ export function pointEntry({ id, label, savedAt }: Pick<KnownPoint, 'id' | 'labe
   return { ref: `saved:${id}`, title: `${label} · ${time}` }
 }
 
-/** A schematic may name sheets that can't lie in any project. */
-const currentFile = async (board: Board<ReadableProject>, path: string) =>
-  isPortablePath(path) ? (await board.find(path))?.data : undefined
-
 /** The revision that a caller names. */
 export async function designRevision(board: Board<ReadableProject>, ref: string): Promise<DesignRevision> {
   const { project, prefix } = board
   if (ref === CURRENT.ref) {
-    return { ...CURRENT, ...OWN, isWhole: true, read: (path) => currentFile(board, path) }
+    return { ...CURRENT, ...OWN, isWhole: true, read: async (path) => (await board.find(path))?.data }
   }
   const id = /^saved:(.+)$/s.exec(ref)?.[1]
   const point = id && (await savedPoint(project, id))
@@ -97,7 +92,7 @@ async function committedDesign(
 
 /** The files of a board's design as they are now: what a saved point has to hold for all of it to be compared. */
 export async function designFiles(board: Board<ReadableProject>, signal: AbortSignal): Promise<string[]> {
-  const read = async (path: string) => (await currentFile(board, path))?.toString()
+  const read = async (path: string) => (await board.find(path))?.data.toString()
   // Of a schematic that can't be read, what there is of it is kept all the same.
   const sheets = await inWorker('listSheets', {}, signal, { read }).catch(() => [SCHEMATIC_PATH])
   const paths = [PCB_PATH, ...sheets, KICAD_PROJECT_PATH].map((path) => board.prefix + path)

@@ -50,6 +50,12 @@ test('reports are about the board as it was checked, and the page reads every fi
     'parts/driver.kicad_sch',
     'elsewhere.kicad_sch',
   ])
+  // Such a sheet can't lie in any project.
+  await client.writeFile(id, 'board.kicad_sch', String(schematic).replace('../elsewhere', 'C:/elsewhere'))
+  expect(normalizeReport((await check('verify_erc')).report, 'erc').at(-1)).toMatchObject({
+    description: 'The file of the sheet "Lost" is missing.',
+    items: [{ description: 'C:/elsewhere.kicad_sch' }],
+  })
 
   await client.writeFile(id, 'board.kicad_pcb', `${pcb}\n`)
   expect(await inspectPcbCheckRevision(client, id)).toBe('source-changed')
