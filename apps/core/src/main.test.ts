@@ -10,6 +10,7 @@ import { setTimeout } from 'node:timers/promises'
 import { DaemonHandshake } from '@orvenix/model/core-service'
 import { expect, onTestFinished, vi } from 'vitest'
 import { startCore, type TestCore } from '../../../tests/core-process.ts'
+import { hasGit } from '../../../tests/program.ts'
 import { test } from '../../../tests/running-core.ts'
 import { CoreClient } from '../../desktop/data/connection/client.ts'
 
@@ -141,6 +142,21 @@ test.skipIf(process.platform === 'win32')('programs at work end with a core serv
   const next = await startCore({ folder })
   onTestFinished(() => next.stop())
   expect(existsSync(join(folder, 'home/kicad/work'))).toBe(false)
+})
+
+test.runIf(hasGit && process.platform !== 'win32')('so does Git, while it waits for the cloud of a team', async () => {
+  const listener = createServer().listen(0, '127.0.0.1')
+  onTestFinished(() => void listener.close())
+  await once(listener, 'listening')
+  const { port } = listener.address() as AddressInfo
+  const core = await startCore({ args: [], env: { ORVENIX_CLOUD: `http://127.0.0.1:${port}/team.git` } })
+  onTestFinished(() => core.stop())
+  const asked = once(listener, 'connection')
+  fetch(`${core.url}/sign-in`).catch(() => {}) // the page lists the team's members
+  const [socket] = (await asked) as [Socket]
+  const ended = once(socket.resume(), 'close')
+  process.kill(core.pid, 'SIGKILL')
+  await ended
 })
 
 test('projects that are put into the folder by hand are on the list: from the first question on, and while it runs', async ({

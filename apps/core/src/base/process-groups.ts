@@ -6,15 +6,18 @@ const ON_WINDOWS = process.platform === 'win32'
 /** For `spawn`: whatever the program starts belongs to a group that can be ended as a whole. */
 export const IN_GROUP = { detached: !ON_WINDOWS, windowsHide: true }
 
+/** KILL ends a program at once. Asked by TERM, one takes away its locks, which would keep others out for good. */
+type End = 'KILL' | 'TERM'
+
 /** Programs at work for this core service, by the number of their process. None outlives it, however that ends. */
-const groups = new Set<number>()
-if (ON_WINDOWS) process.on('exit', () => groups.forEach((pid) => endGroup(pid, true)))
+const groups = new Map<number, End>()
+if (ON_WINDOWS) process.on('exit', () => groups.forEach((_end, pid) => endGroup(pid, true)))
 
 /** To be called for a program that was started `IN_GROUP`. */
-export function watchGroup({ pid }: ChildProcess): void {
+export function watchGroup({ pid }: ChildProcess, end: End = 'KILL'): void {
   if (!pid) return // it could not be started
-  groups.add(pid)
-  tellGuard(`+ ${pid}`)
+  groups.set(pid, end)
+  tellGuard(`${end} ${pid}`)
 }
 
 /** To be called once the program has ended. On Windows nobody finds any more what it has left behind. */
@@ -25,21 +28,22 @@ export function forgetGroup(pid: number): void {
   tellGuard(`- ${pid}`)
 }
 
-/** Ends a program and everything that it has started, at once. */
+/** Ends a program and everything that it has started. */
 export function endGroup(pid: number, waits = false): void {
-  if (!groups.has(pid)) return // its number may belong to another program by now
+  const end = groups.get(pid)
+  if (!end) return // its number may belong to another program by now
   if (ON_WINDOWS) {
     const args = ['/pid', String(pid), '/t', '/f']
     if (waits) spawnSync('taskkill', args, { stdio: 'ignore', windowsHide: true })
     else execFile('taskkill', args, { windowsHide: true }, () => {})
     return
   }
-  kill(pid)
+  kill(pid, end)
 }
 
-function kill(group: number): void {
+function kill(group: number, end: End): void {
   try {
-    process.kill(-group, 'SIGKILL')
+    process.kill(-group, `SIG${end}`)
   } catch {
     // all of it has ended
   }
@@ -63,7 +67,11 @@ const BELOW = `below() {
 export async function groupsBelow(pid: number): Promise<() => void> {
   if (ON_WINDOWS || !groups.has(pid)) return () => {}
   const found = await promisify(execFile)('/bin/sh', ['-c', `${BELOW}; below ${pid}`]).catch(() => undefined)
-  return () => found?.stdout.split('\n').filter(Boolean).map(Number).forEach(kill)
+  return () =>
+    found?.stdout
+      .split('\n')
+      .filter(Boolean)
+      .forEach((group) => kill(Number(group), 'KILL'))
 }
 
 /**
@@ -73,12 +81,18 @@ export async function groupsBelow(pid: number): Promise<() => void> {
 const GUARD = `trap '' HUP INT TERM
 ${BELOW}
 groups=' '
+asked=' '
 while read -r change pid; do
   case $change in
-    +) groups="$groups$pid " ;;
-    -) groups="\${groups%% $pid *} \${groups#* $pid }" ;;
+    KILL) groups="$groups$pid " ;;
+    TERM) asked="$asked$pid " ;;
+    -) case $asked in
+      *" $pid "*) asked="\${asked%% $pid *} \${asked#* $pid }" ;;
+      *) groups="\${groups%% $pid *} \${groups#* $pid }" ;;
+    esac ;;
   esac
 done
+for pid in $asked; do kill -TERM "-$pid"; done
 for pid in $groups; do kill -STOP "-$pid"; done
 for pid in $groups $(below $groups); do kill -KILL "-$pid"; done`
 

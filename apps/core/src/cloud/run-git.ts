@@ -2,7 +2,7 @@ import { spawn } from 'node:child_process'
 import { once } from 'node:events'
 import { setTimeout as sleep } from 'node:timers/promises'
 import { foreignEnvironment } from '../base/foreign-programs.ts'
-import { IN_GROUP } from '../base/process-groups.ts'
+import { endGroup, forgetGroup, IN_GROUP, watchGroup } from '../base/process-groups.ts'
 
 /** How long Git may take. The first time it may have to fetch the boards of years. */
 const PATIENCE_MS = 10 * 60_000
@@ -75,6 +75,8 @@ export async function runGit(folder: string, args: string[], input?: Buffer): Pr
     cwd: folder,
     env: { ...foreignEnvironment(), ...ENVIRONMENT },
   })
+  // Ended at once, it would leave its locks, also those at the other end.
+  watchGroup(git, 'TERM')
   const answer: Buffer[] = []
   const complaints: Buffer[] = []
   git.stdout.on('data', (data: Buffer) => answer.push(data))
@@ -82,8 +84,7 @@ export async function runGit(folder: string, args: string[], input?: Buffer): Pr
   git.stdin.on('error', () => {}) // it has ended already, and says why
   const answered = once(git.stdout, 'close')
   const complained = once(git.stderr, 'close')
-  // Asked to end, it takes away its locks, also those at the other end. Ended at once, it would leave them there.
-  const late = setTimeout(() => endInOrder(git.pid), PATIENCE_MS)
+  const late = setTimeout(() => git.pid && endGroup(git.pid), PATIENCE_MS)
   git.stdin.end(input)
   try {
     const [code, signal] = (await once(git, 'exit')) as [number | null, string | null]
@@ -96,6 +97,7 @@ export async function runGit(folder: string, args: string[], input?: Buffer): Pr
     throw (error as NodeJS.ErrnoException).code === 'ENOENT' ? new GitFailure('Git is not installed.') : error
   } finally {
     clearTimeout(late)
+    if (git.pid) forgetGroup(git.pid)
   }
 }
 
@@ -111,14 +113,5 @@ const inShort = (said: string) =>
     .replaceAll(/^(?:fatal|error): /gm, '')
     .replace(/(?<=.)\nCould not read from remote repository\.[^]*$/, '')
     .replace(/[^.!?]$/, '$&.')
-
-function endInOrder(pid: number | undefined): void {
-  if (!pid) return
-  try {
-    process.kill(process.platform === 'win32' ? pid : -pid, 'SIGTERM')
-  } catch {
-    // it has just ended
-  }
-}
 
 const withoutPasswords = (text: string) => text.replaceAll(/(\w:\/\/)[^/@\s]*@/g, '$1')
