@@ -1,4 +1,5 @@
 import { DEFAULT_TRANSCRIPTION_URL } from '@orvenix/common/addresses'
+import { randomId } from '@orvenix/common/random-id'
 import type { SpeechStatus } from '@orvenix/model/speech'
 import { type ReactNode, useEffect, useRef, useState } from 'react'
 import { useSpeechSetup } from '../../../data/accessors/service.ts'
@@ -47,7 +48,7 @@ export function VoiceSetup({ language, status, native: { service, needsDownload 
   }
 
   async function prepare(): Promise<string> {
-    const id = crypto.randomUUID()
+    const id = randomId()
     preparation.current = id
     try {
       const answer = await service?.prepare(language, id)
