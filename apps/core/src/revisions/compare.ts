@@ -1,6 +1,7 @@
 import { messageOf } from '@orvenix/common/message-of'
 import { createTaskQueue } from '@orvenix/common/tasks'
 import type { BoardView, ChangeCounts, RevisionComparison } from '@orvenix/model/board-workspace'
+import { LatestAnswers } from '../base/latest-answers.ts'
 import { markedDrawing } from '../board/revisions/marked-drawing.ts'
 import { changeCounts, partChanges } from '../board/revisions/part-changes.ts'
 import { inWorker } from '../heavy/in-worker.ts'
@@ -8,16 +9,8 @@ import type { Revision } from './revisions.ts'
 
 /** Reads revisions, each once: the latest answers are kept. */
 function readings<Reading>(most: number, read: (revision: Revision) => Promise<Reading>) {
-  const known = new Map<string, Promise<Reading>>()
-  return (revision: Revision): Promise<Reading> => {
-    const reading = known.get(revision.content) ?? read(revision)
-    known.delete(revision.content)
-    known.set(revision.content, reading)
-    reading.catch(() => known.delete(revision.content))
-    const [oldest] = known.keys()
-    if (known.size > most && oldest !== undefined) known.delete(oldest)
-    return reading
-  }
+  const known = new LatestAnswers<Reading>(most)
+  return (revision: Revision) => known.get(revision.content) ?? known.keep(revision.content, read(revision))
 }
 
 // Whoever asks for a reading while it is under way shares it, so it goes on when one of them gives up.
