@@ -21,7 +21,7 @@ const database = createDeviceDatabase({
 export async function saveAutosave(key: string, pieces: string[]): Promise<void> {
   const storage = pageStorage()
   try {
-    await database.write(key, new Blob(pieces)) // a text would be compressed first, for which the page stops
+    await database.write(key, new File(pieces, '')) // a text would be compressed first, for which the page stops
     storage?.removeItem(key) // what was kept while the database failed
   } catch (error) {
     if (!storage) throw error
@@ -32,6 +32,19 @@ export async function saveAutosave(key: string, pieces: string[]): Promise<void>
       storage.setItem(key, await encodeAutosave(text))
     }
   }
+}
+
+/** The keys of all that is kept, the latest first. */
+export async function autosaveKeys(): Promise<string[]> {
+  const inStorage = Object.keys(pageStorage() ?? {})
+  const inDatabase = await database.keys().catch(() => [])
+  const times = await Promise.all(
+    inDatabase.map(async (key) => {
+      const value = await database.read(key)
+      return { key, time: value instanceof File ? value.lastModified : 0 }
+    }),
+  )
+  return [...inStorage, ...times.toSorted((one, other) => other.time - one.time).map(({ key }) => key)]
 }
 
 /** The text under the key; null when there is none. */

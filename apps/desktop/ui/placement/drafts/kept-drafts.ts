@@ -1,5 +1,6 @@
 import { createTaskQueue } from '@orvenix/common/tasks'
 import { createStore, type StoreApi } from 'zustand/vanilla'
+import { ownCopy, TAKEN_COPIES } from './device-copies.ts'
 import { type DraftState, isDirty } from './draft-state.ts'
 import { encodePlacementDraft } from './placement-draft.ts'
 import { type PlacementSource, placementSourceKey } from './placement-source.ts'
@@ -8,8 +9,10 @@ import { createRecovery, type PlacementRecovery } from './recovery.ts'
 export interface KeptDraft {
   /** Names the board in whatever revision. */
   board: string
-  /** Names its copy on this device. */
+  /** Names it among the copies on this device. */
   key: string
+  /** Whether such a name stands for the same board at another revision. */
+  isOtherRevision: (key: string) => boolean
   /** Has its unsaved edits, if there are any, copied once more. */
   keep: () => void
   state: StoreApi<DraftState>
@@ -18,6 +21,8 @@ export interface KeptDraft {
   knownFiles: Set<string | null>
   saveInTurn: ReturnType<typeof createTaskQueue>
 }
+
+const PREFIX = 'orvenix-placement-source:'
 
 const drafts = new Map<string, KeptDraft>()
 
@@ -43,7 +48,8 @@ export const placementDrafts = {
 
 function createKeptDraft(endpoint: string, source: PlacementSource): KeptDraft {
   const state = createStore<DraftState>(() => ({ history: null, savedRevision: -1, exported: null, recovery: '' }))
-  const key = `orvenix-placement-source:${placementSourceKey(endpoint, source)}`
+  const board = placementSourceKey(endpoint, { ...source, sha256: '' })
+  const key = PREFIX + placementSourceKey(endpoint, source)
   const recovery = createRecovery(key, (status) => state.setState({ recovery: status }))
   const keep = () => {
     const { history } = state.getState()
@@ -53,11 +59,12 @@ function createKeptDraft(endpoint: string, source: PlacementSource): KeptDraft {
     const { history, savedRevision } = now
     if (!history || (history === before.history && savedRevision === before.savedRevision)) return
     if (isDirty(now)) keep()
-    else void recovery.end(history === before.history).then(() => otherWindows?.postMessage(key))
+    else void recovery.end(history === before.history)
   })
   return {
-    board: placementSourceKey(endpoint, { ...source, sha256: '' }),
+    board,
     key,
+    isOtherRevision: (other) => other !== key && other.replace(/"[\da-f]{64}"/, '""') === PREFIX + board,
     keep,
     state,
     recovery,
@@ -66,16 +73,14 @@ function createKeptDraft(endpoint: string, source: PlacementSource): KeptDraft {
   }
 }
 
-/** All windows share one copy of a draft: who has saved theirs takes it away, also from those who haven't. */
-export const DRAFT_COPIES = 'placement-draft-copies'
-let otherWindows: BroadcastChannel | undefined
+let isGuarded = false
 
-/** From then on the page asks before it goes away with unsaved drafts, and keeps their copies when other windows end theirs. */
+/** From then on the page asks before it goes away with unsaved drafts, and keeps their copies when other windows take them. */
 export function guardDrafts(): void {
-  if (otherWindows) return
-  otherWindows = new BroadcastChannel(DRAFT_COPIES)
-  otherWindows.addEventListener('message', ({ data }) => {
-    for (const draft of drafts.values()) if (draft.key === data) draft.keep()
+  if (isGuarded) return
+  isGuarded = true
+  new BroadcastChannel(TAKEN_COPIES).addEventListener('message', ({ data }) => {
+    for (const draft of drafts.values()) if (ownCopy(draft.key) === data) draft.keep()
   })
   addEventListener('beforeunload', (event) => {
     for (const { recovery } of drafts.values()) void recovery.flush()

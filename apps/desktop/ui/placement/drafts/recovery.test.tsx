@@ -1,8 +1,9 @@
 import { afterEach, expect, test, vi } from 'vitest'
 import { importBoard } from '../geometry/board/import-board.ts'
 import { placementHistory } from '../workspace/history.ts'
-import { readAutosave, removeAutosave } from './autosave.ts'
-import { DRAFT_COPIES, guardDrafts, placementDrafts } from './kept-drafts.ts'
+import { readAutosave, removeAutosave, saveAutosave } from './autosave.ts'
+import { ownCopy, TAKEN_COPIES } from './device-copies.ts'
+import { guardDrafts, placementDrafts } from './kept-drafts.ts'
 import { createRecovery } from './recovery.ts'
 
 const SAVED = 'Recovery copy saved on this device'
@@ -49,14 +50,43 @@ test('a copy that could not be opened stays until something newer is safe', asyn
   expect(await next().read()).toBeNull()
 })
 
-test('unsaved edits stay safe when another window has saved its own', async () => {
+test('another window leaves alone what this one is working on, and takes what it leaves behind', async () => {
+  const key = crypto.randomUUID()
+  const { keep, flush, end, next } = started(key)
+  const copy = `${key} ${crypto.randomUUID()}`
+  await saveAutosave(copy, ['theirs'])
+  let close = () => {}
+  await new Promise<void>((resolve) => {
+    const open = () => {
+      resolve()
+      return new Promise<void>((end) => (close = end))
+    }
+    void navigator.locks.request(copy, open)
+  })
+  keep(() => ['mine'])
+  await flush()
+  expect(await next().read()).toBe('mine')
+  await end(true)
+  expect(await next().read()).toBeNull()
+
+  close()
+  const later = next()
+  expect(await later.read()).toBe('theirs')
+  later.keep(() => ['taken over'])
+  await later.flush()
+  expect(await readAutosave(copy)).toBeNull()
+  expect(await next().read()).toBe('taken over')
+})
+
+test('unsaved edits stay safe where windows can’t tell that others are open', async () => {
   guardDrafts()
   const { state, key } = placementDrafts.get('http://core', { projectId: 'p', path: 'board.kicad_pcb', sha256: 'a' })
+  const copy = ownCopy(key)
   state.setState({ history: placementHistory(importBoard('(kicad_pcb (footprint R))')) })
-  await vi.waitUntil(() => readAutosave(key))
-  await removeAutosave(key)
-  new BroadcastChannel(DRAFT_COPIES).postMessage(key)
-  await expect.poll(() => readAutosave(key)).not.toBeNull()
+  await vi.waitUntil(() => readAutosave(copy))
+  await removeAutosave(copy)
+  new BroadcastChannel(TAKEN_COPIES).postMessage(copy)
+  await expect.poll(() => readAutosave(copy)).not.toBeNull()
   state.setState({ savedRevision: 0 })
 })
 

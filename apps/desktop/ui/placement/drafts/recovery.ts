@@ -1,5 +1,6 @@
 import { createTaskQueue } from '@orvenix/common/tasks'
-import { readAutosave, removeAutosave, saveAutosave } from './autosave.ts'
+import { readAutosave, saveAutosave } from './autosave.ts'
+import { claimCopy, findCopy, ownCopy, removeCopy } from './device-copies.ts'
 
 /** With the time that writing takes, no more than the last 350 ms are lost when the page ends without notice. */
 const DELAY_MS = 200
@@ -13,7 +14,10 @@ type Unsaved = () => string[]
 export type PlacementRecovery = ReturnType<typeof createRecovery>
 
 /** The copy of a draft's unsaved state on this device. `onStatus` is told how it is doing, in words for the user. */
-export function createRecovery(key: string, onStatus: (status: string) => void) {
+export function createRecovery(draft: string, onStatus: (status: string) => void) {
+  const own = ownCopy(draft)
+  /** Copies from which the draft was opened. They go once something newer is safe. */
+  const found = new Set<string>()
   const oneAtATime = createTaskQueue()
   let latest: Unsaved | null = null
   let written: Unsaved | null = null
@@ -31,8 +35,10 @@ export function createRecovery(key: string, onStatus: (status: string) => void) 
     const unsaved = latest
     if (!unsaved || unsaved === written) return true
     try {
-      await saveAutosave(key, unsaved())
+      await claimCopy(own)
+      await saveAutosave(own, unsaved())
       written = unsaved
+      await removeFound()
       isSkipped = false
       if (latest === unsaved) onStatus('Recovery copy saved on this device')
     } catch {
@@ -42,9 +48,22 @@ export function createRecovery(key: string, onStatus: (status: string) => void) 
     return true
   }
 
+  async function removeFound(): Promise<void> {
+    for (const copy of found) {
+      if (copy !== own) await removeCopy(copy)
+      found.delete(copy)
+    }
+  }
+
   return {
-    /** Null when there is no copy. */
-    read: (): Promise<string | null> => oneAtATime(() => readAutosave(key)),
+    /** What a window has left behind of this draft, or of another that is `wanted`. Null when there is nothing. */
+    read: (isWanted = (other: string) => other === draft): Promise<string | null> =>
+      oneAtATime(async () => {
+        const copy = await findCopy(isWanted)
+        if (!copy) return null
+        found.add(copy)
+        return readAutosave(copy)
+      }),
     skip: () => {
       isSkipped = true
     },
@@ -66,7 +85,8 @@ export function createRecovery(key: string, onStatus: (status: string) => void) 
       return oneAtATime(async () => {
         if (latest || (isSkipped && !isSaved)) return
         try {
-          await removeAutosave(key)
+          await removeCopy(own)
+          await removeFound()
           written = null
           isSkipped = false
         } catch {

@@ -39,17 +39,29 @@ export function createOpening({ core, baseline, canvas, draft, run, view, set, f
     return fileText(await file.arrayBuffer())
   }
 
-  /** Goes on with the layout on which the user was working when the board was saved elsewhere. */
-  function goOn(): void {
+  /** The layout on which the user was working when the board was saved elsewhere, also before a crash. */
+  async function earlierLayout(signal: AbortSignal) {
     const earlier = placementDrafts.takeEarlier(core.baseUrl, baseline)
     const layout = earlier?.state.getState().history?.present
+    if (layout) return { layout, end: () => earlier.recovery.end(true) }
+    const copy = await draft.recovery.read(draft.isOtherRevision)
+    return copy && { layout: await opened(withoutDraft(copy), DEVICE_PLACEMENT_RECOVERY, signal) }
+  }
+
+  function tellSkipped(): void {
+    draft.recovery.skip()
+    set({ notice: restoredNotice(baseline.path, ['device recovery'], draftPath) })
+  }
+
+  async function goOn(signal: AbortSignal): Promise<void> {
+    const earlier = await earlierLayout(signal).catch(tellSkipped)
     const { history } = draft.state.getState()
-    if (!layout || !history) return
+    if (!earlier || !history || signal.aborted) return
     const session = copySession(history.present)
-    if (!carryOver(layout, session)) return
+    if (!carryOver(earlier.layout, session)) return void Promise.all([draft.recovery.end(true), earlier.end?.()])
     draft.state.setState({ history: commitPlacement(history, session) })
     set({ notice: CARRIED_OVER })
-    void draft.recovery.flush().then((isKept) => (isKept ? earlier.recovery.end(true) : undefined))
+    void draft.recovery.flush().then((isKept) => (isKept ? earlier.end?.() : undefined))
   }
 
   return {
@@ -75,8 +87,8 @@ export function createOpening({ core, baseline, canvas, draft, run, view, set, f
         if (skipped.includes('device recovery')) draft.recovery.skip()
         set({ source, error: null, notice: restoredNotice(source, skipped, draftPath) })
         draft.state.setState({ history: placementHistory(session), savedRevision: isRecovered ? -1 : 0 })
-        if (source === baseline.path) goOn()
         fit()
+        if (source === baseline.path) await goOn(signal)
       }),
 
     /** Opens a file of the project, or one from outside under its name. */

@@ -1,4 +1,4 @@
-import { expect, vi } from 'vitest'
+import { beforeEach, expect, vi } from 'vitest'
 import { boardProject } from '../../../../../tests/board-project.ts'
 import type { TestCore } from '../../../../../tests/core-process.ts'
 import { board, footprint, PLACEMENT_BOARD } from '../../../../../tests/placement-board.ts'
@@ -7,6 +7,7 @@ import { placementCore } from '../../../data/accessors/placement.ts'
 import { sha256Text } from '../../../data/inspections/digests.ts'
 import { openPlacementDraft } from '../../drawings/positioning/placement-entry.ts'
 import { useUiStore } from '../../state/ui-store.ts'
+import { ownCopy } from '../drafts/device-copies.ts'
 import { isDirty } from '../drafts/draft-state.ts'
 import { placementDrafts } from '../drafts/kept-drafts.ts'
 import { encodePlacementDraft } from '../drafts/placement-draft.ts'
@@ -23,7 +24,10 @@ vi.mock(import('../drafts/autosave.ts'), async (original) => ({
   saveAutosave: async (key, pieces) => void kept.set(key, pieces.join('')),
   removeAutosave: async (key) => void kept.delete(key),
   readAutosave: async (key) => kept.get(key) ?? null,
+  autosaveKeys: async () => [...kept.keys()].toReversed(),
 }))
+
+beforeEach(() => void vi.stubGlobal('navigator', {})) // Node 20 has none
 
 const PCB_PATH = 'board.kicad_pcb'
 
@@ -126,22 +130,27 @@ test('after a crash the copy on this device comes first, and one that cannot be 
   expect(recovered.state().notice).toBe('Recovered your placement edits from this device.')
   expect([recovered.places().R1, isDirty(recovered.state())]).toEqual([[112, 110], true])
   await recovered.save()
-  await vi.waitUntil(() => !kept.has(key))
+  await vi.waitUntil(() => kept.size === 0)
 })
 
-test('an arrangement outlives that KiCad saves the board', async ({ core }) => {
-  const { write, open, deviceKey } = await boardToPlace(core)
-  const copy = await deviceKey()
+test.for([
+  ['while it is open', false],
+  ['before a crash', true],
+])('an arrangement outlives that KiCad saves the board, %s', async ([, crashes], { core }) => {
+  const { client, write, open, baseline, deviceKey } = await boardToPlace(core)
+  const copy = ownCopy(await deviceKey())
   const before = await open()
   before.move('R1', 5)
   before.close()
+  await vi.waitUntil(() => kept.has(copy))
+  if (crashes) placementDrafts.takeEarlier(client.baseUrl, { ...(await baseline()), sha256: '' }) // as on a new page
   await write({ [PCB_PATH]: board(footprint('R1', 110, 110, '22k'), footprint('C1', 131, 110)) })
 
   const after = await open()
   expect(after.state().notice).toMatch(/^The saved PCB has changed\. Your arrangement was carried over to it/)
   expect([after.places(), isDirty(after.state())]).toEqual([{ R1: [115, 110], C1: [131, 110] }, true])
   await vi.waitUntil(() => !kept.has(copy))
-  expect(kept.has(await deviceKey())).toBe(true)
+  expect(kept.has(ownCopy(await deviceKey()))).toBe(true)
   after.undo()
   expect(after.places().R1).toEqual([110, 110])
 })
