@@ -11,7 +11,6 @@ import { caseRecord } from '../case/make-case.ts'
 import { misfits } from '../case/misfits.ts'
 import { placeBoard } from '../case/placed-board.ts'
 import { stepFile } from '../case/step-file.ts'
-import { stepPreview } from '../case/step-preview.ts'
 import { type DesignBoard, planDesign } from './design-plan.ts'
 import { checkExistingCase } from './existing-case.ts'
 import { fitReport } from './fit-report.ts'
@@ -20,7 +19,7 @@ import { issue } from './issues.ts'
 export interface CaseQuestion {
   design: EnclosureDesign
   boards: DesignBoard[]
-  /** The file of an existing case. */
+  /** The shape of an existing case, as an STL file. */
   source?: Uint8Array | undefined
 }
 
@@ -36,8 +35,7 @@ export async function checkDesign({ design, boards, source }: CaseQuestion): Pro
     return { report: fitReport(design, boards, { plan: planDesign(design, boards) }), meshes: {} }
   }
   if (!source) throw new Error('Choose the enclosure file first.')
-  const file = /\.ste?p$/i.test(design.source?.path ?? '') ? await stepPreview(source) : source
-  const { mesh, isClosed, issues } = await checkExistingCase(file, design, boards)
+  const { mesh, isClosed, issues } = await checkExistingCase(source, design, boards)
   const report = fitReport(design, boards, { more: issues })
   return { report: { ...report, geometry: { closed: isClosed } }, meshes: { base: mesh } }
 }

@@ -10,6 +10,7 @@ import * as z from 'zod'
 import { pending } from '../../board/fit/designed-case.ts'
 import type { DesignBoard } from '../../board/fit/design-plan.ts'
 import { timestamp } from '../../base/clock.ts'
+import { LatestAnswers } from '../../base/latest-answers.ts'
 import { caseBoard, caseBoards } from '../../design/case-boards.ts'
 import { expectedPcb, projectSettings } from '../../design/saved-pcb.ts'
 import { inWorker } from '../../heavy/in-worker.ts'
@@ -121,9 +122,21 @@ const save = ({ design, expectedDesignRevision }: Asked<'save'>, { project }: To
     return { designRevision: sha256(text) }
   })
 
+/** Shapes of STEP files, by the hash of the file: each change of a design asks for the same one. */
+const shapes = new LatestAnswers<Uint8Array>(2)
+
+async function shapeOf(data: Buffer, signal: AbortSignal): Promise<Uint8Array> {
+  const hash = sha256(data)
+  const shape = await (shapes.get(hash) ?? inWorker('previewStep', { data }, signal))
+  return shapes.keep(hash, Promise.resolve(shape))
+}
+
 interface Material {
   boards: DesignBoard[]
-  source: Buffer | undefined
+  /** The file of an existing case. */
+  file: Buffer | undefined
+  /** Its shape, as an STL file. */
+  source: Uint8Array | undefined
   /** Names the design, its boards and its case file as they are now. */
   revision: string
   sourceRevision: string | undefined
@@ -132,15 +145,16 @@ interface Material {
 async function materialOf(design: EnclosureDesign, at: ToolContext): Promise<Material> {
   const boards = await caseBoards(design.boards, boardAt(at))
   const path = design.mode === 'imported' ? design.source?.path : undefined
-  const file = path ? await at.project.find(path) : undefined
-  if (path && !file) throw new Error(`${path} is missing. Choose the enclosure file again.`)
-  if (file && file.stats.size > LARGEST_MB * 2 ** 20) {
+  const found = path ? await at.project.find(path) : undefined
+  if (path && !found) throw new Error(`${path} is missing. Choose the enclosure file again.`)
+  if (found && found.stats.size > LARGEST_MB * 2 ** 20) {
     throw new Error(`Choose an enclosure smaller than ${LARGEST_MB} MB.`)
   }
-  const source = path ? await at.project.read(path) : undefined
-  const sourceRevision = source && sha256(source)
+  const file = path ? await at.project.read(path) : undefined
+  const sourceRevision = file && sha256(file)
   const used = { design, boards: boards.map(({ fit }) => fit.pcbRevision), sourceRevision }
-  return { boards, source, revision: sha256(JSON.stringify(used)), sourceRevision }
+  const source = file && /\.ste?p$/i.test(path ?? '') ? await shapeOf(file, at.signal) : file
+  return { boards, file, source, revision: sha256(JSON.stringify(used)), sourceRevision }
 }
 
 async function look(
@@ -165,7 +179,7 @@ async function look(
 
 /** Case, boards and design in one file, for whoever prints it or goes on with it. */
 async function build({ design, expectedRevision }: Asked<'build'>, at: ToolContext): Promise<CadFitAnswer<'build'>> {
-  const { boards, source, revision } = await materialOf(design, at)
+  const { boards, file, source, revision } = await materialOf(design, at)
   if (revision !== expectedRevision) {
     throw new Error('A board or the design has changed since this preview. Make a new preview first.')
   }
@@ -178,7 +192,7 @@ async function build({ design, expectedRevision }: Asked<'build'>, at: ToolConte
     : { files: [] }
   const files = [
     ...made.map(({ name, data }) => ({ name: `${posix.basename(STEM)}${name}`, data: bytes(data) })),
-    ...(source && design.source ? [{ name: posix.basename(design.source.path), data: source }] : []),
+    ...(file && design.source ? [{ name: posix.basename(design.source.path), data: file }] : []),
     ...(await Promise.all(design.boards.map(async ({ path }) => ({ name: path, data: await at.project.read(path) })))),
     { name: ENCLOSURE_DESIGN_PATH, data: bytes(`${JSON.stringify(design, null, 2)}\n`) },
   ]
@@ -225,6 +239,6 @@ async function previewStep(
   if (!source) throw new Error(`${sourcePath} is missing.`)
   if (source.stats.size > LARGEST_MB * 2 ** 20) throw new Error(`This STEP file is larger than ${LARGEST_MB} MB.`)
   progress(0, 'Reads the STEP file')
-  const mesh = await inWorker('previewStep', { data: await project.read(sourcePath) }, signal)
+  const mesh = await shapeOf(await project.read(sourcePath), signal)
   return { mesh: Buffer.from(mesh).toString('base64'), format: 'stl' }
 }
