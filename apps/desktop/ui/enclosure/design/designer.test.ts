@@ -58,7 +58,14 @@ test('a design is checked, shown, built and saved, and nobody saves over another
 
   other.space('height', 50)
   await other.run('Saving settings…', other.save)
-  expect(other.state()).toMatchObject({ error: expect.stringContaining('saved elsewhere') as string, dirty: true })
+  expect(other.state()).toMatchObject({
+    error: expect.stringContaining('saved elsewhere') as string,
+    design: { space: { height: 31 } },
+    pendingRecovery: { design: { space: { height: 50 } } },
+  })
+  other.restoreDraft()
+  await other.run('Saving settings…', other.save)
+  expect(other.state()).toMatchObject({ error: '', dirty: false, savedDesign: { space: { height: 50 } } })
   other.close()
   designer.close()
 })

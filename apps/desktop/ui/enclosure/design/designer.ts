@@ -14,7 +14,12 @@ import { withModelBounds } from '../geometry/design-boards.ts'
 import { nativeEnclosureClearanceIssues } from '../geometry/model-clearance.ts'
 import { followReport } from '../fit/review-focus.ts'
 import { alignEnclosureMounts } from '../geometry/mounts.ts'
-import { enclosureRecoveryAction, enclosureRecoveryKey, EnclosureRecoveryStore } from '../recovery/recovery-copy.ts'
+import {
+  enclosureRecoveryAction,
+  type EnclosureRecoveryCopy,
+  enclosureRecoveryKey,
+  EnclosureRecoveryStore,
+} from '../recovery/recovery-copy.ts'
 import {
   actionsDisabled,
   type DesignerChoices,
@@ -103,7 +108,8 @@ export function createEnclosureDesigner({ core, projectId }: { core: MechanicalC
     }
   }
 
-  async function load(): Promise<void> {
+  /** With unsaved work that waits for the user, who chooses between it and what is loaded. */
+  async function load(waiting?: EnclosureRecoveryCopy): Promise<void> {
     const [status, project] = await Promise.all([call('status'), core.getProject(projectId)])
     if (!isOpen()) return
     const { designRevision: revision = null, board = null, capabilities = INITIAL_STATE.capabilities } = status
@@ -113,7 +119,7 @@ export function createEnclosureDesigner({ core, projectId }: { core: MechanicalC
     history.reset(saved)
     const paths = saved.boards.map(({ path }) => path)
     const confirmed = isSaved && saved.confirmed ? enclosureSelectionKey(paths) : null
-    const opened = openRecovery(saved, revision, project.path)
+    const opened = openRecovery(saved, revision, project.path, waiting)
     const { draft = null, ...found } = opened
     // In one step: whoever keeps the copy in step would otherwise take the waiting draft away.
     set({
@@ -140,12 +146,13 @@ export function createEnclosureDesigner({ core, projectId }: { core: MechanicalC
   }
 
   /** Takes the saved design once more. */
-  const reload = () => run('Loading enclosure…', load)
+  const reload = () => run('Loading enclosure…', () => load())
 
   function openRecovery(
     saved: EnclosureDesign,
     revision: string | null,
     path: string,
+    waiting?: EnclosureRecoveryCopy,
   ): Partial<DesignerState> & { draft?: EnclosureDesign } {
     let place: Partial<DesignerState> = {}
     try {
@@ -155,7 +162,7 @@ export function createEnclosureDesigner({ core, projectId }: { core: MechanicalC
       const { camera: restored, ...remembered } = rememberedView(viewKey)
       camera.restored = restored
       place = remembered
-      const copy = store.load()
+      const copy = waiting ?? store.load()
       const action = enclosureRecoveryAction(copy, saved, revision)
       if (action === 'discard') store.clear()
       recovery = store
@@ -166,7 +173,7 @@ export function createEnclosureDesigner({ core, projectId }: { core: MechanicalC
       return { ...place, draft: copy.design, notice }
     } catch {
       const recoveryWarning = 'Local draft recovery is unavailable. Save to the project before closing this workspace.'
-      return { ...place, recoveryWarning }
+      return { ...place, recoveryWarning, ...(waiting && { pendingRecovery: waiting, advanced: true }) }
     }
   }
 
@@ -212,9 +219,15 @@ export function createEnclosureDesigner({ core, projectId }: { core: MechanicalC
 
   async function save(next = state().design): Promise<void> {
     const design = MechanicalDesignSchema.parse(next)
-    const { designRevision: revision = null } = await call('save', {
-      design,
-      expectedDesignRevision: state().revision,
+    const { revision: baseRevision } = state()
+    const saving = call('save', { design, expectedDesignRevision: baseRevision })
+    const { designRevision: revision = null } = await saving.catch(async (error: unknown) => {
+      const saved = await call('status').catch(() => null)
+      // Others have saved meanwhile, and would keep every later try out as well.
+      if (saved && (saved.designRevision ?? null) !== baseRevision) {
+        await load({ version: 1, design, baseRevision, savedAt: Date.now() })
+      }
+      throw error
     })
     set({
       revision,
