@@ -1,15 +1,9 @@
 // Finds files, exports and dependencies that no program uses. What only tests use counts as unused, too.
 
-/**
- * Built ahead for screens to come, as are exports whose comment begins with "@ahead". Whoever uses one of them strikes it out;
- * what no screen will need any more goes, with its tests.
- */
-const builtAhead = ['ui/enclosure/fit/issue-groups.ts']
-
 /** @type {import('knip').KnipConfig} */
 export default {
   ignoreExportsUsedInFile: true,
-  tags: ['-ahead'],
+  tags: ['-ahead'], // built for screens to come; whoever uses it strikes out the tag
   ignoreBinaries: ['Xvfb', 'reg', 'wine', 'xdg-mime', 'xdg-open'],
   ignoreDependencies: ['tailwindcss'],
   treatConfigHintsAsErrors: true,
@@ -27,7 +21,6 @@ export default {
         'ui/review/sharing/share-project-dialog.tsx', // until the review tools open it
       ],
       project: ['**/*.{ts,tsx}', '!**/*.test.*'],
-      ignore: builtAhead,
     },
   },
 }

@@ -53,14 +53,11 @@ export function fitProblemGroups(issues: readonly EnclosureFitIssue[]): {
   problems: ProblemGroup[]
   methodIssues: EnclosureFitIssue[]
 } {
-  const methodIssues: EnclosureFitIssue[] = []
+  const methodIssues = enclosureReviewGroups(issues).find(({ id }) => id === 'method')?.issues ?? []
   const groups = new Map<string, ProblemGroup>()
   for (const issue of issues) {
+    if (methodIssues.includes(issue)) continue
     const { severity, code } = issue
-    if (severity !== 'error' && topicFor(code) === 'method') {
-      methodIssues.push(issue)
-      continue
-    }
     const key = `${severity}:${code}`
     const group = groups.get(key)
     if (group) group.issues.push(issue)
