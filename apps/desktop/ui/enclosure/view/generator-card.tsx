@@ -8,6 +8,7 @@ import type { EnclosureDesigner } from '../design/designer.ts'
 import { actionsDisabled, type DesignerState, workflowOf } from '../design/designer-state.ts'
 import { enclosureFileLabel, enclosureSourceBoards } from '../geometry/board-files.ts'
 import { chooseBoards, openOptions, preview } from './preview-flow.ts'
+import { StopSearch } from './stop-search.tsx'
 
 /** The shortest way to a case: for which board, with how much room, and a look at it. */
 export function GeneratorCard({ designer }: { designer: EnclosureDesigner }) {
@@ -64,6 +65,7 @@ export function GeneratorCard({ designer }: { designer: EnclosureDesigner }) {
           >
             {previewLabel(state)}
           </Button>
+          {state.searching && <StopSearch designer={designer} />}
         </div>
       )}
     </aside>

@@ -7,6 +7,7 @@ import { build, continueFromBoards, download, makePreview } from '../design/case
 import type { EnclosureDesigner } from '../design/designer.ts'
 import { actionsDisabled, type DesignerState, readinessOf, workflowOf } from '../design/designer-state.ts'
 import { steps } from '../design/workflow.ts'
+import { StopSearch } from './stop-search.tsx'
 
 /** How far the case is, and the way on. */
 export function OptionsFooter({ designer }: { designer: EnclosureDesigner }) {
@@ -20,11 +21,7 @@ export function OptionsFooter({ designer }: { designer: EnclosureDesigner }) {
     <footer>
       <div className="flex min-h-7 items-center justify-between gap-2">
         <StatusLine state={state} />
-        {state.searching && (
-          <Button variant="ghost" size="sm" onClick={() => designer.layouts.cancel()}>
-            Stop
-          </Button>
-        )}
+        {state.searching && <StopSearch designer={designer} />}
       </div>
       <div className="mt-2.5 flex items-center gap-1">
         <div role="group" aria-label="Enclosure edit history" className="-ms-2 flex">
