@@ -20,6 +20,7 @@ export function FitReviewPanel({ designer }: { designer: EnclosureDesigner }) {
           </p>
         </FitProblem>
       )}
+      {!report && !fitError && <p role="status">{whatIsMissing(state)}</p>}
       {report && (
         <EnclosureFitReview
           report={report}
@@ -34,6 +35,12 @@ export function FitReviewPanel({ designer }: { designer: EnclosureDesigner }) {
       )}
     </>
   )
+}
+
+/** Why there is nothing to review yet, and what brings it about. */
+function whatIsMissing({ design, fitState, models }: DesignerState): string {
+  if (design?.boards.length === 0) return 'Choose a board for this case. Its fit is checked right away.'
+  return models.error || fitState || 'Checking fit…'
 }
 
 function PartPicker({ designer, state }: { designer: EnclosureDesigner; state: DesignerState }) {
