@@ -72,8 +72,8 @@ export const savePoint = (
     const { points } = await savedPoints(project)
     const last = points.findLast((point) => paths.every((path) => path in point.files))
     if (last && (await holds(project, last, files))) return { created: false, point: last }
-    const point = { id: randomUUID(), label, savedAt: timestamp(), files }
-    for (const [path, content] of await pointFiles(point.id, point)) await writer.write(path, content)
+    const point = { id: randomUUID(), label, savedAt: timestamp() }
+    for (const [path, content] of await pointFiles(point.id, { ...point, files })) await writer.write(path, content)
     return { created: true, point }
   })
 

@@ -42,24 +42,38 @@ test('shows each part on its own side of the board, and names one of which nothi
   expect((await seen(lamp, 'bottom')).pixels).toEqual((await seen(bare, 'bottom')).pixels)
 })
 
-test('shows a part as it is in the saved model', async () => {
-  const { parts, thickness } = readBoard(lamp)
-  const { x, y } = parts.find(({ ref }) => ref === 'R1')!
-  const metres = (across: number, down: number) => [(x + across) / 1000, (thickness + 3) / 1000, (y + down) / 1000]
-  const plate: MeshSurface = {
-    positions: [metres(-3, -3), metres(3, -3), metres(3, 3), metres(-3, 3)].flat(),
-    normals: [1, 2, 3, 4].flatMap(() => [0, 1, 0]),
-    indices: [0, 1, 2, 0, 2, 3],
-    colour: [1, 0, 0, 1],
-    roughness: 1,
-    metallic: 0,
-  }
+const { parts, thickness } = readBoard(lamp)
+const { x, y } = parts.find(({ ref }) => ref === 'R1')!
+const metres = (across: number, down: number) => [(x + across) / 1000, (thickness + 3) / 1000, (y + down) / 1000]
+/** A red plate above R1. */
+const plate: MeshSurface = {
+  positions: [metres(-3, -3), metres(3, -3), metres(3, 3), metres(-3, 3)].flat(),
+  normals: [1, 2, 3, 4].flatMap(() => [0, 1, 0]),
+  indices: [0, 1, 2, 0, 2, 3],
+  colour: [1, 0, 0, 1],
+  roughness: 1,
+  metallic: 0,
+}
+
+function modelWith(surface: MeshSurface): Promise<Uint8Array> {
   const document = new Document()
-  const mesh = new MeshBuilder(document).mesh('R1', [plate])
+  const mesh = new MeshBuilder(document).mesh('R1', [surface])
   document.createScene().addChild(document.createNode('R1').setMesh(mesh).setExtras(REAL_SHAPE))
+  return new NodeIO().writeBinary(document)
+}
+
+test('shows a part as it is in the saved model', async () => {
   const bare = lamp.replace(/\(fp_rect [^\n]*/, '').replace(/\(fp_line [^\n]*/, '')
-  const shown = await seen(bare, 'top', await new NodeIO().writeBinary(document))
+  const shown = await seen(bare, 'top', await modelWith(plate))
   expect(shown.missing).toEqual([])
   expect(shown.red).toBeGreaterThan(20)
   expect((await seen(lamp, 'top')).red).toBe(0)
+})
+
+test.for<[string, Partial<MeshSurface>]>([
+  ['without directions', { normals: [] }],
+  ['with a corner that is not there', { indices: [0, 1, 4] }],
+])('shows the usual body for a part %s', async ([, damage]) => {
+  const shown = await seen(lamp, 'top', await modelWith({ ...plate, ...damage }))
+  expect(shown.pixels).toEqual((await seen(lamp, 'top')).pixels)
 })

@@ -1,4 +1,5 @@
-import { type Node, NodeIO, type Primitive } from '@gltf-transform/core'
+import { type Node, NodeIO, type Primitive, type Scene, type TypedArray } from '@gltf-transform/core'
+import { BOARD_MODEL_PATH } from '@orvenix/model/project-files'
 import { lightOf, type Material } from './materials.ts'
 import type { Mesh, Vec } from './mesh.ts'
 
@@ -14,17 +15,26 @@ const BENDS = 16
 /** The parts of a saved model that look real in it, by their references. */
 export async function realParts(glb: Uint8Array): Promise<Map<string, Node[]>> {
   const parts = new Map<string, Node[]>()
-  const nodes = (await new NodeIO().readBinary(glb)).getRoot().listNodes()
   let room = MOST_TRIANGLES
-  const sized = nodes
-    .filter((node) => node.getExtras().realShape === true)
-    .map((node) => ({ node, triangles: primitivesOf(node).reduce((sum, { corners }) => sum + corners.length / 3, 0) }))
+  const sized = (await scenesIn(glb))
+    .flatMap((scene) => scene.listChildren())
+    .filter((node) => node.getExtras().realShape === true && primitivesOf(node).every(isWhole))
+    .map((node) => ({ node, triangles: primitivesOf(node).reduce((sum, primitive) => sum + sizeOf(primitive), 0) }))
   for (const { node, triangles } of sized.toSorted((a, b) => a.triangles - b.triangles)) {
     room -= triangles
     if (room < 0) break
     parts.set(node.getName(), [...(parts.get(node.getName()) ?? []), node])
   }
   return parts
+}
+
+/** The file may have come with a project from elsewhere. */
+async function scenesIn(glb: Uint8Array): Promise<Scene[]> {
+  try {
+    return (await new NodeIO().readBinary(glb)).getRoot().listScenes()
+  } catch {
+    throw new Error(`${BOARD_MODEL_PATH} is damaged. Make the 3D model anew.`)
+  }
 }
 
 /** Adds a part where it stands in the model. */
@@ -49,7 +59,22 @@ export function addRealPart(mesh: Mesh, nodes: Node[]): void {
   }
 }
 
-const primitivesOf = (node: Node) =>
+/** In triangles. Points that no triangle has take their time as well. */
+const sizeOf = ({ primitive, corners }: Surface) =>
+  Math.max(corners.length, primitive.getAttribute('POSITION')?.getCount() ?? 0) / 3
+
+/** Whether each corner is there, and faces somewhere. */
+function isWhole({ primitive, corners }: Surface): boolean {
+  const [points, normals] = ['POSITION', 'NORMAL'].map((name) => primitive.getAttribute(name)?.getCount() ?? 0)
+  return points === normals && corners.every((corner: number) => corner < points!)
+}
+
+interface Surface {
+  primitive: Primitive
+  corners: TypedArray
+}
+
+const primitivesOf = (node: Node): Surface[] =>
   (node.getMesh()?.listPrimitives() ?? []).map((primitive) => ({
     primitive,
     corners: primitive.getIndices()?.getArray() ?? new Uint16Array(),

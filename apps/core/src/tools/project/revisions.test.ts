@@ -22,7 +22,7 @@ async function lampProject({ core, client }: TestApp) {
     project,
     folder: project.folder,
     change: (text: string) => client.writeFile(id, pcbPath, text),
-    save: async (label: string) => (await call('save', { label })).created,
+    save: (label: string) => call('save', { label }),
     view: async () =>
       BoardView.parse(pcbToolJson(await client.callTool('board_view', { projectId: id, pcbPath, drawing: true }))),
     timeline: async (limit?: number) => BoardTimeline.parse(await call('timeline', { limit })),
@@ -34,7 +34,8 @@ async function lampProject({ core, client }: TestApp) {
 test('tells what has changed since a point that was saved', async ({ app }) => {
   const { save, change, timeline, compare, view } = await lampProject(app)
   expect((await timeline()).entries).toEqual([{ ref: 'worktree', kind: 'worktree', title: 'Current files' }])
-  expect([await save('First'), await save('Again')]).toEqual([true, false])
+  // Nothing else: the files themselves would be a hundred times as much.
+  expect([await save('First'), await save('Again')]).toEqual([{ created: true }, { created: false }])
   expect((await view()).baseline).toBeUndefined()
 
   await change(lamp.replace('(at 110 60 90)', '(at 113 64 90)').replace('"Value" "330"', '"Value" "470"'))
@@ -106,7 +107,7 @@ test('goes on without damaged points, and leaves them as they are', async ({ app
     expect.stringMatching(/^The saved point "Torn" is damaged: /),
   ])
   await expect(compare(`saved:${first}`, 'worktree')).rejects.toThrow('The saved point "Torn" is damaged')
-  expect(await save('After')).toBe(true)
+  expect(await save('After')).toEqual({ created: true })
   for (const file of damaged) expect(await readFile(file, 'utf8')).toBe('damaged')
 
   await change(lamp.slice(0, 2000))

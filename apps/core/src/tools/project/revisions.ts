@@ -118,9 +118,9 @@ export const boardRevisionSave = defineTool({
     const directory = posix.dirname(path)
     const isWorkedOn = path === directoryPrefix(directory) + PCB_PATH // others have no schematic of ours
     const files = isWorkedOn ? await designFiles(new Board(project, directory), signal) : [path]
-    const saved = await savePoint(project, label, files)
+    const { created } = await savePoint(project, label, files)
     // The board is the same, but not its history: whoever shows that looks again.
-    if (saved.created) events.emit({ topic: 'project.changed', projectId: project.id, paths: [path] })
-    return saved
+    if (created) events.emit({ topic: 'project.changed', projectId: project.id, paths: [path] })
+    return { created }
   },
 })
