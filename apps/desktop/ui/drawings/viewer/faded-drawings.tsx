@@ -20,13 +20,16 @@ interface Props extends Size {
  * they show.
  */
 export function FadedDrawings({ name, drawing, fade, width, height }: Props) {
-  const { drawing: second } = useLoadedDrawing(fade.into, drawing.view)
+  const { drawing: second, hasFailed } = useLoadedDrawing(fade.into, drawing.view)
+  const isThere = second?.svg === fade.into
+  // One of them alone would look as if nothing of the other were left.
+  if (!isThere && !hasFailed) return <Drawing />
   return (
     <>
       <div className="zq-svg-layer" style={{ opacity: 1 - fade.share }}>
         <SvgCanvas {...{ name, width, height }} svg={drawing.svg} image={drawing.image} />
       </div>
-      {second?.svg === fade.into && (
+      {isThere && (
         <div className="zq-svg-layer" style={{ opacity: fade.share }} aria-hidden>
           <SvgCanvas {...{ name, width, height }} svg={second.svg} image={second.image} />
         </div>
@@ -34,3 +37,10 @@ export function FadedDrawings({ name, drawing, fade, width, height }: Props) {
     </>
   )
 }
+
+const Drawing = () => (
+  <p role="status" className="zq-late absolute inset-0 flex items-center justify-center gap-2 text-sm text-muted">
+    <i className="zq-spin size-4" aria-hidden />
+    Drawing both revisions…
+  </p>
+)

@@ -2,6 +2,7 @@ import { BOARD_DIFF_PATH } from '@orvenix/model/board-diff'
 import { useCallback, useId, useMemo, useRef, useState } from 'react'
 import { type BoardRef, boardPath } from '../../../data/connection/board-ref.ts'
 import { isUnreadable } from '../../../data/connection/http-error.ts'
+import { cn } from '../../kit/cn.ts'
 import { EmptyState } from '../../kit/empty-state.tsx'
 import { useAssistantSurface } from '../../state/assistant.ts'
 import { ReadError } from '../../widgets/read-error.tsx'
@@ -30,8 +31,7 @@ interface Props {
 /** Compares two revisions of one board. It shows the last comparison until there is another. */
 export function BoardRevisionDiff({ board, sourceLabel, scopeReady, onOpenNative }: Props) {
   const { projectId } = board
-  const { file, report } = useReport(board)
-  const readAt = file.dataUpdatedAt
+  const { file, report, number } = useReport(board)
   const revisions = useRevisions({ board, sourceLabel, scopeReady, report })
   const { choice, hasHistory } = revisions
   const groups = useMemo(() => changeGroups(report?.diff), [report])
@@ -41,10 +41,10 @@ export function BoardRevisionDiff({ board, sourceLabel, scopeReady, onOpenNative
   const [blend, setBlend] = useState(50)
   const [isGuideOpen, setGuideOpen] = useState(false)
   const drawing = report ? shownDrawing(report, chosenDrawing) : chosenDrawing
-  /** It belongs to one reading of the report: with the next one nothing is selected. */
-  const [selected, setSelected] = useState<{ target: DiffTarget; readAt: number } | null>(null)
-  const selection = selected?.readAt === readAt ? selected.target : null
-  const select = useCallback((target: DiffTarget | null) => setSelected(target && { target, readAt }), [readAt])
+  /** It belongs to one comparison: with the next one nothing is selected. */
+  const [selected, setSelected] = useState<{ target: DiffTarget; number: number } | null>(null)
+  const selection = selected?.number === number ? selected.target : null
+  const select = useCallback((target: DiffTarget | null) => setSelected(target && { target, number }), [number])
 
   const rootRef = useRef<HTMLDivElement>(null)
   const listId = useId()
@@ -104,9 +104,12 @@ export function BoardRevisionDiff({ board, sourceLabel, scopeReady, onOpenNative
         <NoComparison hasHistory={hasHistory} />
       ) : (
         <div className="flex min-h-0 flex-1 @max-3xl:flex-col">
-          <div className="min-h-0 min-w-0 flex-1">
+          <div
+            // The assistant floats over the list, not over the drawing beside it.
+            className={cn('min-h-0 min-w-0 flex-1', list.isOpen && '[--zq-assistant-room:12px]')}
+          >
             <DiffDrawingPane
-              {...{ board, report, readAt, drawing, mode, blend, selection }}
+              {...{ board, report, number, drawing, mode, blend, selection }}
               onClear={() => select(null)}
             />
           </div>

@@ -14,8 +14,8 @@ import { useDiffDrawing } from './use-comparison.ts'
 interface Props {
   board: BoardRef
   report: BoardDiffReport
-  /** When the report was read. */
-  readAt: number
+  /** Another one for each report. */
+  number: number
   drawing: DiffDrawing
   mode: DiffMode
   /** How much of the newer revision shows, in percent. */
@@ -25,7 +25,7 @@ interface Props {
 }
 
 /** The drawing of a comparison. */
-export function DiffDrawingPane({ board, report, readAt, drawing, mode, blend, selection, onClear }: Props) {
+export function DiffDrawingPane({ board, report, number, drawing, mode, blend, selection, onClear }: Props) {
   const { path, file, svg, found, sides } = useDiffDrawing({ board, report, drawing, mode, selection })
   if (path && isUnreadable(file)) return <ReadError title="Could not load this comparison drawing" query={file} />
   if (path && file.isPending) return <Loading>Loading comparison…</Loading>
@@ -40,13 +40,13 @@ export function DiffDrawingPane({ board, report, readAt, drawing, mode, blend, s
     <SvgViewer
       svg={sides?.from ?? svg}
       fade={sides ? { into: sides.to, share: blend / 100 } : undefined}
-      viewKey={JSON.stringify([board.projectId, path, readAt, selection?.kind, selection?.id])}
+      viewKey={JSON.stringify([board.projectId, path, number, selection?.kind, selection?.id])}
       onPaper
       toolbar={
         <>
           {selection ? (
             <>
-              <span role="status" className="truncate px-2 text-sm">
+              <span role="status" className="max-w-60 flex-none truncate px-2 text-sm">
                 {found ? `Selected ${selection.id}` : `${selection.id}: no geometry in this view`}
               </span>
               <Button variant="ghost" size="sm" onClick={onClear}>

@@ -30,8 +30,13 @@ export function blendDiffOverlay(svg: string, percent: number): string {
 }
 
 const SELECTED = 'data-diff-selected'
-const BLUE = 'stroke:#2563eb!important;stroke-width:.65!important'
-const STYLE = `<style>[${SELECTED}] > rect{fill:#2563eb!important;fill-opacity:.2!important;${BLUE}}[${SELECTED}] > text{fill:#1d4ed8!important;font-weight:800}[${SELECTED}]:not(g){${BLUE}}</style>`
+const WIDEST_LINE = 0.65
+
+/** The nearer the drawing is shown, the thinner are the lines: else the outlines of small parts would cover them. */
+function markStyle({ height }: DrawingBox): string {
+  const blue = (width: number) => `stroke:#2563eb!important;stroke-width:${Math.min(WIDEST_LINE, width)}!important`
+  return `<style>[${SELECTED}] > rect{fill:#2563eb!important;fill-opacity:.2!important;${blue(height / 80)}}[${SELECTED}] > text{fill:#1d4ed8!important;font-weight:800}[${SELECTED}]:not(g){${blue(height / 40)}}</style>`
+}
 
 const FIRST_SVG = /<svg(?=[\s>])[^<>]*>/
 const END = '</svg>'
@@ -56,10 +61,11 @@ export function selectDiffGeometry(
   }
   const { marked, points } = markedDrawing(svg, target)
   if (points.length === 0) return { svg, found: false }
-  const { x, y, width, height } = frameOf(points, box)
+  const frame = frameOf(points, box)
+  const { x, y, width, height } = frame
   const framed = marked
     .replace(/(?<=\s)viewBox\s*=\s*(?:"[^"]*"|'[^']*')/, `viewBox="${x} ${y} ${width} ${height}"`)
-    .replace(FIRST_SVG, (tag) => tag + STYLE)
+    .replace(FIRST_SVG, (tag) => tag + markStyle(frame))
   return { svg: framed, found: true }
 }
 

@@ -50,6 +50,11 @@ test('a board is saved, changed and compared, and each change is shown in its dr
   await expect.element(slider).toHaveAttribute('aria-valuetext', '0% From, 100% To')
   expect(opacities()).toEqual(['0', '1'])
 
+  // Reading the same comparison again moves nothing.
+  await button('Compare').click()
+  await expect.element(button('Compare')).toBeEnabled()
+  await shown('Selected D1')
+
   // Escape takes back one thing at a time.
   await userEvent.keyboard('{Escape}')
   await shown('Click a change to locate it')

@@ -27,7 +27,7 @@ export function RevisionBar({ revisions, status }: Props) {
             <Select
               size="sm"
               aria-label="From revision"
-              className="max-w-72 text-fg"
+              className="field-sizing-content max-w-72 text-fg"
               value={choice.from}
               onChange={({ target }) => choose({ from: target.value })}
             >
@@ -39,7 +39,7 @@ export function RevisionBar({ revisions, status }: Props) {
             <Select
               size="sm"
               aria-label="To revision"
-              className="max-w-72 text-fg"
+              className="field-sizing-content max-w-72 text-fg"
               value={choice.to}
               onChange={({ target }) => choose({ to: target.value })}
             >

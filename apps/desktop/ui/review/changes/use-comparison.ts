@@ -1,5 +1,5 @@
 import { BOARD_DIFF_PATH, type BoardDiffReport } from '@orvenix/model/board-diff'
-import { useMemo } from 'react'
+import { useMemo, useState } from 'react'
 import { useProjectJson, useProjectText } from '../../../data/accessors/projects.ts'
 import { type BoardRef, boardPath } from '../../../data/connection/board-ref.ts'
 import { namesBoard } from '../../../data/inspections/assembly.ts'
@@ -7,15 +7,18 @@ import { diffPreviewSvg, type DiffTarget, selectDiffGeometry } from './diff-draw
 import { asReport, type DiffDrawing, type DiffMode, FILE_KEYS } from './diff-report.ts'
 import { overlaySides } from './overlay-sides.ts'
 
-/** The last comparison of the board. One of another board, or of an earlier assembly, counts as none. */
+/**
+ * The last comparison of the board. One of another board, or of an earlier assembly, counts as none. Its `number` changes with
+ * what it says, not whenever it is read again: that happens at any time while an agent works.
+ */
 export function useReport(board: BoardRef) {
   const { projectId, selection } = board
   const file = useProjectJson(projectId, boardPath(board, BOARD_DIFF_PATH))
-  const report = useMemo(() => {
-    const found = asReport(file.data)
-    return found && selection && !namesBoard(found.boardSource, projectId, selection) ? null : found
-  }, [file.data, projectId, selection])
-  return { file, report }
+  const found = useMemo(() => asReport(file.data), [file.data])
+  const report = found && selection && !namesBoard(found.boardSource, projectId, selection) ? null : found
+  const [last, setLast] = useState({ report, number: 0 })
+  if (report !== last.report) setLast({ report, number: last.number + 1 })
+  return { file, report, number: last.number }
 }
 
 /** The drawing on show: the chosen one, unless the comparison left it out. */
