@@ -11,7 +11,9 @@ const token = randomBytes(32).toString('hex')
 const { env } = process
 const settings = env['XDG_CONFIG_HOME'] || join(homedir(), '.config')
 
-const serve = ['dist/core/main.js', 'serve', '--local-auth', '--parent-pid', String(process.pid)]
+const hasAccounts = process.argv.includes('--accounts')
+const auth = hasAccounts ? [] : ['--local-auth']
+const serve = ['dist/core/main.js', 'serve', ...auth, '--parent-pid', String(process.pid)]
 const core = spawn(process.execPath, serve, {
   stdio: ['ignore', 'pipe', 'inherit'],
   // The folder is the one that the window would use, so that nothing is missing once there is a display.
@@ -31,4 +33,4 @@ console.log(`There is no display for a window. Open this address in a browser:
   ${address}
 
 From another computer, pass on both ports first: ssh ${passOn} …
-`)
+${hasAccounts ? '' : 'To share projects and shopping lists, start it with accounts: npm start -- --accounts\n'}`)

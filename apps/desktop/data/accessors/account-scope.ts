@@ -1,5 +1,6 @@
 import { useCallback, useEffect, useRef } from 'react'
-import { cloudAccountId, useAuthStore } from '../connection/auth-store.ts'
+import { cloudAccountId, hasTallvineSession, useAuthStore } from '../connection/auth-store.ts'
+import { CoreHttpError } from '../connection/http-error.ts'
 import type { ACCOUNT_DATA } from '../connection/query-keys.ts'
 
 /** The signed-in cloud account; empty without one. */
@@ -11,6 +12,19 @@ export function useAccountKey<const Narrower extends unknown[]>(
   ...narrower: Narrower
 ) {
   return [data, ...narrower, useCloudAccount()] as const
+}
+
+const POLL_MS = 5000 // others share, invite and publish meanwhile
+
+const SIGNED_OUT = JSON.stringify({ code: 'cloud_signed_out', message: 'Sign in to your Tallvine account first.' })
+
+/** Keeps asking what only an account is told. While nobody is signed in, the refusal is known without asking. */
+export function useAccountPolling<T>(ask: () => Promise<T>) {
+  const isSignedOut = useAuthStore(({ state }) => state !== null && !hasTallvineSession(state))
+  return {
+    queryFn: isSignedOut ? () => Promise.reject<T>(new CoreHttpError(401, '', SIGNED_OUT)) : ask,
+    refetchInterval: isSignedOut ? (false as const) : POLL_MS,
+  }
 }
 
 /**

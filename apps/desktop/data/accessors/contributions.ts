@@ -1,15 +1,14 @@
 import { useQuery, useQueryClient } from '@tanstack/react-query'
 import { useCoreClient } from '../connection/provider.tsx'
 import { projectKey } from '../connection/query-keys.ts'
-import { useAccountKey } from './account-scope.ts'
+import { useAccountKey, useAccountPolling } from './account-scope.ts'
 
 /** How the project's boards stand to the design files that its contributors share. */
 export function useContributions(projectId: string) {
   const client = useCoreClient()
   return useQuery({
+    ...useAccountPolling(() => client.localContributions(projectId)),
     queryKey: useAccountKey('contributions', client.baseUrl, projectId),
-    queryFn: () => client.localContributions(projectId),
-    refetchInterval: 5000, // others publish meanwhile
   })
 }
 

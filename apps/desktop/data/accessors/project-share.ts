@@ -2,7 +2,7 @@ import type { ProjectShareState } from '@orvenix/model/sharing'
 import { useQuery, useQueryClient } from '@tanstack/react-query'
 import { useCoreClient } from '../connection/provider.tsx'
 import { writeAnswer } from '../connection/query-keys.ts'
-import { useAccountKey } from './account-scope.ts'
+import { useAccountKey, useAccountPolling } from './account-scope.ts'
 
 /** Whether and with whom the project is shared. It can be changed in a browser meanwhile, so it is asked for all the time. */
 export function useProjectShareSettings(projectId: string, enabled = true) {
@@ -10,11 +10,10 @@ export function useProjectShareSettings(projectId: string, enabled = true) {
   const cache = useQueryClient()
   const queryKey = useAccountKey('project-share', client.baseUrl, projectId)
   const query = useQuery({
+    ...useAccountPolling(() => client.getProjectShare(projectId)),
     queryKey,
-    queryFn: () => client.getProjectShare(projectId),
     enabled,
     staleTime: 0,
-    refetchInterval: 5000,
     refetchIntervalInBackground: true,
     refetchOnWindowFocus: true,
     retry: false,

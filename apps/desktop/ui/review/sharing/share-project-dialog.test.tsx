@@ -111,6 +111,20 @@ test('what fails says what helps: another try to copy, signing in, asking again'
   expect(useUiStore.getState()).toMatchObject({ profileOpen: true, profileReason: 'expired' })
 })
 
+test('while nobody is signed in, the core service is not asked in vain', async () => {
+  const { requests } = await sharing({ visibility: 'private' })
+  await expect.element(whoCanView).toHaveValue('private')
+  useAuthStore.getState().setState({ mode: 'tallvine', status: 'signed_out' })
+  await expect.element(page.getByRole('alert')).toHaveTextContent(/^Sign in to share this project/)
+  const before = requests.length
+  await button('Retry').click()
+  await expect.element(button('Retry')).toBeEnabled()
+  expect(requests.slice(before)).not.toContain('GET /projects/p/share')
+
+  useAuthStore.getState().setState(SIGNED_IN)
+  await expect.element(whoCanView).toHaveValue('private')
+})
+
 test('nobody is told who can see the project while that is not known', async () => {
   const { answers } = await sharing({ visibility: 'private' })
   await expect.element(whoCanView).toHaveValue('private')
