@@ -1,7 +1,7 @@
 import { isPortablePath } from '@orvenix/common/project-paths'
 import { messageOf } from '@orvenix/common/message-of'
 import type * as z from 'zod'
-import { notYet } from '../base/refusal.ts'
+import { notYet, type Refusal } from '../base/refusal.ts'
 import { recordIn } from '../projects/record-file.ts'
 
 /** The files of the cloud at one moment. Their paths have "/" between names. */
@@ -68,6 +68,9 @@ export interface CloudRecord<T> {
   write(draft: CloudDraft, path: string, record: T): void
 }
 
+export const damaged = (reason: string): Refusal =>
+  notYet('damaged_record', `A file of your cloud is damaged: ${reason.replace(/\.$/, '')}.`)
+
 /** A damaged file is refused with its name: taken for none, the next change would replace what may be repaired. */
 export const cloudRecord = <T>(schema: z.ZodType<T>): CloudRecord<T> => ({
   async read(files, path) {
@@ -75,7 +78,7 @@ export const cloudRecord = <T>(schema: z.ZodType<T>): CloudRecord<T> => ({
     try {
       return data && recordIn(path, data, schema)
     } catch (error) {
-      throw notYet('damaged_record', `A file of your cloud is damaged: ${messageOf(error)}.`)
+      throw damaged(messageOf(error))
     }
   },
   // A line for each value, so that people see in the history what has changed.

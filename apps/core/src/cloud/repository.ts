@@ -2,7 +2,8 @@ import { existsSync } from 'node:fs'
 import { mkdir, readdir, readFile, rm } from 'node:fs/promises'
 import { join } from 'node:path'
 import { logError } from '../base/log-error.ts'
-import { endReading, readBlob } from '../revisions/git.ts'
+import { endReading, LARGEST_ANSWER, readBlob } from '../revisions/git.ts'
+import { damaged } from './cloud.ts'
 import { DamagedClone, GitFailure, otherEnd, runGit } from './run-git.ts'
 
 /** Whoever writes a change. */
@@ -65,8 +66,11 @@ export class Repository {
   async read(commit: string, path: string): Promise<Buffer | undefined> {
     const data = await readBlob(this.folder, `${commit}:${path}`)
     if (data) return data
-    const listed = await this.#git(['ls-tree', '--full-tree', commit, path])
-    if (listed.length === 0) return undefined
+    const listed = (await this.#git(['ls-tree', '--full-tree', '--long', commit, path])).toString()
+    if (listed === '') return undefined
+    const [, type, size] = /^\d+ (\w+) \w+ +(\w+)/.exec(listed) ?? []
+    if (type !== 'blob') throw damaged(`${path} is no file`)
+    if (Number(size) > LARGEST_ANSWER) throw damaged(`${path} is too large`)
     throw new DamagedClone(`${path} can't be read.`) // taken for none, the next change would replace it
   }
 

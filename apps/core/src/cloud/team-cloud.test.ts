@@ -110,6 +110,14 @@ test.runIf(hasGit)(
   },
 )
 
+test.runIf(hasGit)('a folder in the place of a file is no damage of the clone', async ({ team }) => {
+  const ada = team.member('ada')
+  await ada.change('Add a file', async (draft) => draft.write(`${LIST}/file`, 'text'))
+  const file = { code: 'damaged_record', message: expect.stringContaining(`${LIST} is no file`) }
+  await expect(textOf(ada)).rejects.toMatchObject(file)
+  expect((await (await ada.files()).read(`${LIST}/file`))?.toString()).toBe('text')
+})
+
 test.runIf(hasGit)(
   'without a way to the others there is the last state to read, and changes are refused',
   async ({ team }) => {

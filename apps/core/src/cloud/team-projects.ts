@@ -94,7 +94,7 @@ export class TeamProjects {
     const design = await BOARD_FILES.read(files, boardFilesPath(revision))
     if (!design) throw new Refusal(404, 'board_not_found', `The files of “${name}” are missing.`)
     const source: ContributionReceipt = { apiOrigin: CLOUD_ORIGIN, projectId, boardId, revision }
-    return this.#core.projects.create({ name }, async (_project, writer) => {
+    return this.#core.projects.create({ name: projectName(name) }, async (_project, writer) => {
       await writer.write(PCB_PATH, design.pcb)
       if (design.schematic !== undefined) await writer.write(SCHEMATIC_PATH, design.schematic)
       return { contributionSource: source, contributions: { main: source } }
@@ -124,6 +124,13 @@ export class TeamProjects {
     return this.#read()
   }
 }
+
+/** A board's name as a project can have it: others have written it, and it also names a folder. */
+const projectName = (name: string) =>
+  name
+    .replaceAll(/\p{Cc}+/gu, ' ')
+    .trim()
+    .slice(0, 80) || 'Shared board'
 
 const isSample = ({ sourceId }: TeamProject) => sourceId === undefined
 

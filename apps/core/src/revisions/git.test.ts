@@ -6,7 +6,7 @@ import { expect, onTestFinished, test } from 'vitest'
 import { hasGit } from '../../../../tests/program.ts'
 import { blobName, readBlob } from './git.ts'
 
-test.runIf(hasGit)('reads one file after another, and goes on after one that is missing', async () => {
+test.runIf(hasGit)('reads one file after another, and goes on after one that is missing or a folder', async () => {
   const folder = await mkdtemp(join(tmpdir(), 'orvenix-git-'))
   onTestFinished(() => rm(folder, { recursive: true, maxRetries: 5 }))
   execFileSync('git', ['init', '--quiet'], { cwd: folder })
@@ -16,6 +16,11 @@ test.runIf(hasGit)('reads one file after another, and goes on after one that is 
   )
   expect(files.map((data) => blobName(data, names[0]!))).toEqual(names)
 
-  const found = await Promise.all([...names, 'f'.repeat(40), ...names].map((name) => readBlob(folder, name)))
-  expect(found.map((data) => data?.toString())).toEqual([...files, undefined, ...files].map((data) => data?.toString()))
+  const tree = execFileSync('git', ['mktree'], { cwd: folder, input: `100644 blob ${names[0]}\ta` })
+    .toString()
+    .trim()
+  const wanted = [...names, 'f'.repeat(40), ...names, tree, ...names]
+  const found = await Promise.all(wanted.map((name) => readBlob(folder, name)))
+  const expected = [...files, undefined, ...files, undefined, ...files]
+  expect(found.map((data) => data?.toString())).toEqual(expected.map((data) => data?.toString()))
 })

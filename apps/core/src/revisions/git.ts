@@ -2,7 +2,7 @@ import { type ChildProcessWithoutNullStreams, execFile, spawn } from 'node:child
 import { createHash } from 'node:crypto'
 import { promisify } from 'node:util'
 
-const LARGEST_ANSWER = 128 * 1024 * 1024
+export const LARGEST_ANSWER = 128 * 1024 * 1024
 /** A repository that came with a project may make Git wait for ever. */
 const PATIENCE_MS = 60_000
 
@@ -26,7 +26,7 @@ export async function git(folder: string, args: string[], input = ''): Promise<s
   return (await run).stdout
 }
 
-/** A file as a repository keeps it; nothing when Git can't read it. */
+/** A file as a repository keeps it; nothing when Git can't read it, or when it is too large for anything. */
 export function readBlob(folder: string, blob: string): Promise<Buffer | undefined> {
   let reader = readers.get(folder)
   if (!reader) {
@@ -66,10 +66,11 @@ class BlobReader {
     this.#folder = folder
     this.#process = spawn('git', ['cat-file', '--batch'], { cwd: folder, env: { ...process.env, ...ENVIRONMENT } })
     const { stdin, stdout, stderr } = this.#process
-    stdout.on(
-      'data',
-      blobsIn((data) => this.#answer(data)),
+    const answers = blobsIn(
+      (data) => this.#answer(data),
+      () => this.#cutOff(),
     )
+    stdout.on('data', answers)
     stderr.resume()
     stdin.on('error', () => {}) // it has ended, which is heard below
     this.#process.on('error', () => this.#end())
@@ -95,6 +96,12 @@ class BlobReader {
     this.#process.stdin.end()
   }
 
+  /** Sooner than to hear all of what nobody wants. */
+  #cutOff(): void {
+    this.#process.stdout.destroy()
+    this.#process.kill()
+  }
+
   /** Whatever Git has failed at, the others may still be there. */
   #end(): void {
     clearTimeout(this.#idle)
@@ -105,8 +112,11 @@ class BlobReader {
   }
 }
 
-/** Finds the files in what `git cat-file --batch` writes: a line about each, its bytes, and a line break. */
-function blobsIn(found: (data: Buffer | undefined) => void): (chunk: Buffer) => void {
+/**
+ * Finds the files in what `git cat-file --batch` writes: a line about each, its bytes, and a line break. What follows
+ * something `unwanted`, such as a folder, is not understood.
+ */
+function blobsIn(found: (data: Buffer | undefined) => void, unwanted: () => void): (chunk: Buffer) => void {
   let about = ''
   let [body, length]: [Buffer | null, number] = [null, 0]
   return (chunk) => {
@@ -125,11 +135,12 @@ function blobsIn(found: (data: Buffer | undefined) => void): (chunk: Buffer) => 
       about += rest.toString('latin1', 0, end < 0 ? rest.length : end)
       if (end < 0) return
       rest = rest.subarray(end + 1)
-      const size = / blob (\d+)$/.exec(about)?.[1]
-      if (size === undefined) found(undefined)
+      const [, type, size] = / (\w+) (\d+)$/.exec(about) ?? []
+      about = ''
+      if (type === undefined) found(undefined)
+      else if (type !== 'blob' || Number(size) > LARGEST_ANSWER) return unwanted()
       // Shared with the thread that reads it, not copied there.
       else [body, length] = [Buffer.from(new SharedArrayBuffer(Number(size) + 1)), 0]
-      about = ''
     }
   }
 }
