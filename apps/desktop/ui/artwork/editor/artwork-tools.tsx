@@ -73,8 +73,8 @@ function SourceImage({ workspace, isOver, onChooseImage }: Props) {
           <small>or drag a picture here</small>
         </div>
         <IconButton
-          title="Remove image"
-          aria-description="Clears the saved artwork image. Board and color settings are kept."
+          aria-label="Remove image"
+          title="Remove image. Clears the saved artwork image. Board and color settings are kept."
           disabled={busy || !hydrated}
           onClick={workspace.removeImage}
         >

@@ -20,6 +20,8 @@ test.each([
   ['no name', { ...draft, sourceName: undefined }, 'Unsupported Board Art draft.'],
   ['no settings', { ...draft, options: undefined }, 'Unsupported Board Art draft.'],
   ['a colour that nobody can draw', { ...draft, options: { ...options, color: 'pink' } }, /color/],
+  ['a layer that isn’t one', { ...draft, options: { ...options, layers: ['silk', '" onload="'] } }, 'Unsupported'],
+  ['a threshold that is no number', { ...draft, options: { ...options, threshold: 'high' } }, 'Unsupported'],
   ['a board without a size', { ...draft, options: { ...options, widthMm: 0 } }, 'widthMm must be a positive number'],
   ['a view beyond its limits', { ...draft, view: { zoom: 9, placing: true } }, 'Unsupported Board Art draft.'],
   ['a lock that is no choice', { ...draft, lockProportions: 'yes' }, 'Invalid Board Art proportion lock.'],

@@ -33,7 +33,10 @@ async function answerTo(task: DraftTask): Promise<BoardArtDraft | Blob> {
 }
 
 const UNSUPPORTED = 'Unsupported Board Art draft.'
-const Choices = BoardArtworkSettings.pick({ style: true, outline: true, crop: true }).partial()
+/** What screens and files take as it is. Drafts come with projects from elsewhere, too. */
+const Choices = BoardArtworkSettings.pick({ style: true, outline: true, crop: true, invert: true, threshold: true })
+  .extend({ layers: BoardArtworkSettings.shape.layers.element.array() })
+  .partial()
 
 /** Fails with a sentence for the user. */
 export function parseArtDraft(text: string): BoardArtDraft {
@@ -46,12 +49,12 @@ export function parseArtDraft(text: string): BoardArtDraft {
 /** The same for a draft without its image. */
 export function checkedSettings(draft: unknown): DraftSettings {
   const { version, sourceName, options, view, lockProportions } = record(draft) ?? {}
-  if (version !== 1 || (sourceName !== null && typeof sourceName !== 'string') || !record(options)) {
+  if (version !== 1 || (sourceName !== null && typeof sourceName !== 'string') || !Choices.safeParse(options).success) {
     throw new Error(UNSUPPORTED)
   }
   resolveArtOptions(options as RawArtOptions)
   const shown = BoardArtworkView.optional().safeParse(view)
-  if (!shown.success || !Choices.safeParse(options).success) throw new Error(UNSUPPORTED)
+  if (!shown.success) throw new Error(UNSUPPORTED)
   if (lockProportions !== undefined && typeof lockProportions !== 'boolean') {
     throw new Error('Invalid Board Art proportion lock.')
   }
