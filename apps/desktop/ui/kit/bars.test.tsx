@@ -106,6 +106,34 @@ test('a floating panel is dragged by its head, keeps its place, and leaves by Es
   localStorage.removeItem('orvenix.panel-place.test')
 })
 
+test('a floating panel that a key has opened takes the focus, and hands it back', async () => {
+  function Canvas() {
+    const [isOpen, setOpen] = useState(false)
+    return (
+      <>
+        <button onClick={() => setOpen(true)}>Checks</button>
+        <button>Next</button>
+        {isOpen && (
+          <FloatingPanel title="Fit review" onClose={() => setOpen(false)}>
+            Nothing to review
+          </FloatingPanel>
+        )}
+      </>
+    )
+  }
+  await render(<Canvas />)
+  const panel = page.getByRole('region', { name: 'Fit review' })
+  await userEvent.tab()
+  await userEvent.keyboard('{Enter}')
+  await expect.element(panel).toHaveFocus()
+  await userEvent.keyboard('{Escape}')
+  await expect.element(button('Checks')).toHaveFocus()
+  await button('Next').click()
+  await button('Checks').click()
+  await expect.element(panel).toBeVisible()
+  await expect.element(button('Checks')).toHaveFocus()
+})
+
 test("a view's tools stand in the bar above it, or in the view where there is no such bar", async () => {
   function View() {
     return <main>{useToolbarSlot('data-placement-toolbar-slot')(<button>Arrange</button>)}</main>

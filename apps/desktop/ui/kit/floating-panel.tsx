@@ -3,6 +3,7 @@ import { IconButton } from './button.tsx'
 import { cn } from './cn.ts'
 import { Icon } from './icon.tsx'
 import { useDraggedPlace } from './use-dragged-place.ts'
+import { useFocusArrival } from './use-focus-arrival.ts'
 import { useFocusReturn } from './use-focus-return.ts'
 
 interface Props {
@@ -42,6 +43,7 @@ export function FloatingPanel(props: Props) {
   const titleId = useId()
   const startDrag = useDraggedPlace(panelRef, placeKey)
   useFocusReturn(panelRef)
+  useFocusArrival(panelRef)
   return (
     <Box
       ref={panelRef}

@@ -1,8 +1,11 @@
+import { useRef } from 'react'
 import { useStore } from 'zustand'
 import { cn } from '../../kit/cn.ts'
 import { IconButton } from '../../kit/button.tsx'
 import { Icon } from '../../kit/icon.tsx'
 import { Tabs } from '../../kit/tabs.tsx'
+import { useFocusArrival } from '../../kit/use-focus-arrival.ts'
+import { useFocusReturn } from '../../kit/use-focus-return.ts'
 import type { PlacementController } from '../workspace/controller.ts'
 import type { InspectorTab } from '../workspace/workspace-state.ts'
 import { BoardPanel } from './board-panel.tsx'
@@ -21,15 +24,26 @@ export function PlacementInspector({ workspace }: { workspace: PlacementControll
   const tab = useStore(view, (state) => state.inspector)
   const findings = useStore(view, ({ analysis, checking }) => (checking ? 0 : analysis.findings.length))
   const { title, label, Panel } = PANELS[tab]
+  const panelRef = useRef<HTMLElement>(null)
+  useFocusReturn(panelRef)
+  useFocusArrival(panelRef, tab)
   const tabs = (Object.keys(PANELS) as InspectorTab[]).map((id) => ({
     id,
     label: id === 'review' && findings > 0 ? `Checks (${findings})` : PANELS[id].label,
   }))
   return (
     <aside
+      ref={panelRef}
       aria-label="Placement inspector"
+      tabIndex={-1}
       data-side-panel={canvas || undefined}
       className={cn('zq-panel zq-placement-inspector', canvas && 'zq-float')}
+      onKeyDown={(event) => {
+        const { preview, swap } = view.getState() // Escape lets go of these first
+        if (event.key !== 'Escape' || event.defaultPrevented || !canvas || preview || swap !== null) return
+        event.preventDefault()
+        set({ inspectorOpen: false })
+      }}
     >
       <header className="zq-head">
         <h2>{title}</h2>
