@@ -113,6 +113,27 @@ test('where nothing had the focus, the dialog hands it on', async () => {
   await expect.element(page.getByLabelText('Message')).toHaveFocus()
 })
 
+test('a dialog that takes the place of another one gives the focus back to what opened that', async () => {
+  function Page() {
+    const [shown, setShown] = useState('')
+    return (
+      <>
+        <button onClick={() => setShown('Share')}>Open</button>
+        <Dialog open={shown === 'Share'} title="Share" onClose={() => setShown('')}>
+          <button onClick={() => setShown('Package')}>Download</button>
+        </Dialog>
+        <Dialog open={shown === 'Package'} title="Package" onClose={() => setShown('')} />
+      </>
+    )
+  }
+  await render(<Page />)
+  await page.getByRole('button', { name: 'Open' }).click()
+  await page.getByRole('button', { name: 'Download' }).click()
+  await expect.element(page.getByRole('dialog', { name: 'Package' })).toBeVisible()
+  await userEvent.keyboard('{Escape}')
+  await expect.element(page.getByRole('button', { name: 'Open' })).toHaveFocus()
+})
+
 test('a busy dialog stays open and takes the focus back afterwards', async () => {
   const onClose = vi.fn<() => void>()
   const moving = (busy: boolean) => (

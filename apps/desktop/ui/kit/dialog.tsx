@@ -49,7 +49,10 @@ function OpenDialog({
   /** What had the focus last, and all that is around it. */
   const lastPlace = useRef<HTMLElement[]>([])
   // Read before the first drawing: a field that focuses itself would be taken for the opener.
-  const [opener] = useState(() => document.activeElement)
+  const [openers] = useState(() => openersUpTo(document.activeElement))
+  useEffect(() => {
+    if (panelRef.current) openersOf.set(panelRef.current, openers)
+  }, [openers])
 
   useEffect(() => onTopWithoutFocus(panelRef.current, (panel) => (firstField(panel) ?? firstButton(panel)).focus()), [])
 
@@ -88,7 +91,8 @@ function OpenDialog({
       element !== document.body &&
       element.isConnected &&
       (!parent || parent.contains(element))
-    const target = [opener, fallbackFocus?.(), parent && firstButton(parent)].find(isInReach)
+    const [opener, ...earlier] = openers
+    const target = [opener, fallbackFocus?.(), ...earlier, parent && firstButton(parent)].find(isInReach)
     target?.focus()
   })
   useEffect(() => () => handFocusOn(), [])
@@ -130,6 +134,14 @@ function OpenDialog({
       </div>
     </div>
   )
+}
+
+const openersOf = new WeakMap<Element, readonly Element[]>()
+
+/** What opened a dialog. Where that lies in another one, which may have gone by then, what opened that one comes next. */
+function openersUpTo(element: Element | null): readonly Element[] {
+  const parent = element?.closest('[role="dialog"][aria-modal="true"]')
+  return element ? [element, ...((parent && openersOf.get(parent)) ?? [])] : []
 }
 
 /** On the next frame, if the dialog is on top and neither it nor a popup of its own has the focus. The result calls it off. */

@@ -37,7 +37,6 @@ function ShareProjectForAccount({ account, projectId, onClose, onDownload }: Pro
   const isShared = saved !== undefined && saved.visibility !== 'private'
 
   if (project?.manifest.contributionSource) return <ContributionsDialog projectId={projectId} onClose={onClose} />
-  if (isEditingBoards) return <ContributionsDialog projectId={projectId} onClose={() => setEditingBoards(false)} />
 
   const boardCount = boards.data?.sources.length
   return (
@@ -108,6 +107,7 @@ function ShareProjectForAccount({ account, projectId, onClose, onDownload }: Pro
           <SharedProjectContent snapshot={preview} />
         </Dialog>
       )}
+      {isEditingBoards && <ContributionsDialog projectId={projectId} onClose={() => setEditingBoards(false)} />}
     </>
   )
 }
