@@ -1,3 +1,4 @@
+import { counted } from '@orvenix/common/counted'
 import { type MouseEvent, useMemo } from 'react'
 import { useStore } from 'zustand'
 import { Input } from '../../kit/field.tsx'
@@ -43,7 +44,9 @@ export function ComponentList({ workspace }: { workspace: PlacementController })
         value={query}
         onChange={({ target }) => set({ query: target.value })}
       />
-      <p className="zq-hint mt-2">{parts.length} components · Shift-click to select several</p>
+      <p className="zq-hint mt-2">
+        <span role="status">{counted(parts.length, 'component')}</span> · Shift-click to select several
+      </p>
       <div className="zq-placement-components" onClickCapture={onClick}>
         <List
           label="Components"

@@ -43,6 +43,7 @@ test('a part is found, moved with keys and numbers, and the layout saved', async
 
   await userEvent.keyboard('v{ArrowRight}{Shift>}{ArrowRight}{/Shift}')
   await expect.element(field('X · mm')).toHaveValue('117')
+  await expect.element(page.getByText(/^R5 at X 117 mm, Y /)).toHaveRole('status')
   await field('X · mm').fill('116,25')
   await userEvent.keyboard('{Control>}z{/Control}') // belongs to the field
   await field('X · mm').fill('116,25')

@@ -12,6 +12,7 @@ import { Banners } from './banners.tsx'
 import { EditingToolbar } from './editing-toolbar.tsx'
 import { Messages } from './messages.tsx'
 import { fmt, sizeText } from './numbers.ts'
+import { SpokenPlace } from './spoken-place.tsx'
 import { ViewRow } from './view-row.tsx'
 
 interface Props {
@@ -27,6 +28,7 @@ export function PlacementStage({ workspace }: Props) {
       <ViewRow workspace={workspace} />
       <div className="zq-placement-board">
         <Board workspace={workspace} />
+        <SpokenPlace workspace={workspace} />
         {canvas && <Messages workspace={workspace} />}
         {canvas && <Banners workspace={workspace} />}
       </div>

@@ -1,0 +1,28 @@
+import { useEffect, useState } from 'react'
+import { useStore } from 'zustand'
+import type { PlacementController } from '../workspace/controller.ts'
+import { type PlacementState, singlePart } from '../workspace/workspace-state.ts'
+import { fmt } from './numbers.ts'
+
+/** Where the selected part stands, for whoever moves it with the keys and doesn't see it. */
+export function SpokenPlace({ workspace }: { workspace: PlacementController }) {
+  const place = useStore(workspace.view, placeText)
+  const [spoken, setSpoken] = useState('')
+  useEffect(() => {
+    const timer = setTimeout(() => setSpoken(place), 400) // a key that is held says only where the part has come to
+    return () => clearTimeout(timer)
+  }, [place])
+  return (
+    <p role="status" className="sr-only">
+      {spoken}
+    </p>
+  )
+}
+
+function placeText(state: PlacementState): string {
+  const part = singlePart(state)
+  if (!part) return state.selection.length > 1 ? `${state.selection.length} parts selected` : ''
+  const { gap } = state.context
+  const neighbour = gap && (gap.overlap ? `, overlaps ${gap.ref}` : `, ${fmt(gap.distance)} mm from ${gap.ref}`)
+  return `${part.ref} at X ${fmt(part.x)} mm, Y ${fmt(part.y)} mm, ${fmt(part.angle)}°${neighbour ?? ''}`
+}
