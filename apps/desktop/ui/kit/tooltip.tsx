@@ -52,7 +52,10 @@ export function Tooltip({ className, children, ...options }: TooltipProps) {
 function described(control: ReactNode, text: string | undefined): ReactNode {
   if (!isValidElement(control) || !text) return control
   const element = control as ReactElement<AriaAttributes>
-  return element.props['aria-label'] === text ? element : cloneElement(element, { 'aria-description': text })
+  const name = element.props['aria-label']
+  if (name === text) return element
+  const isRepeated = name && text.startsWith(`${name} · `)
+  return cloneElement(element, { 'aria-description': isRepeated ? text.slice(name.length + 3) : text })
 }
 
 const DELAY_MS = 400

@@ -64,6 +64,7 @@ function SelectionBar({ reference, references, onSelect, onClear, notice, status
           <Status
             notice={notice}
             text={notice ?? (reference === null ? invitation : `${reference} selected across views`)}
+            isPassing={references.length === 0 && !actions.onRetry}
           />
           {hasActions && <hr />}
           <Retry {...actions} name="Retry component inspection" />
@@ -111,10 +112,23 @@ function PaneBar({ reference, notice, status, label, onActions, onFocus, ...retr
 }
 
 /** Its place stays when there is nothing to say, so that screen readers hear what comes next. */
-const Status = ({ notice, text }: { notice: string | undefined; text: string }) => (
+const Status = ({
+  notice,
+  text,
+  isPassing = false,
+}: {
+  notice: string | undefined
+  text: string
+  /** It shows at each change of the view until the parts are known: too often to be read aloud. */
+  isPassing?: boolean
+}) => (
   <Tooltip cut text={notice} className="min-w-0">
     {/* In a narrow window a long notice would push what follows the bar into another line, and the board with it. */}
-    <span role="status" className="block truncate px-2 text-sm text-muted empty:hidden max-lg:max-w-60">
+    <span
+      role="status"
+      aria-live={isPassing ? 'off' : 'polite'}
+      className="block truncate px-2 text-sm text-muted empty:hidden max-lg:max-w-60"
+    >
       {text}
     </span>
   </Tooltip>

@@ -57,7 +57,12 @@ export function PreviewBar({ sight, onSight, hasModel, partSlot, status, error, 
       )}
       <span className="flex-1" />
       <Tooltip text={error ? messageOf(error) : undefined}>
-        <span role="status" className="zq-status" data-tone={error ? 'warning' : undefined}>
+        <span
+          role="status"
+          aria-live={status.endsWith('…') ? 'off' : 'polite'} // read aloud once it has come to an end
+          className="zq-status"
+          data-tone={error ? 'warning' : undefined}
+        >
           {status}
         </span>
       </Tooltip>
