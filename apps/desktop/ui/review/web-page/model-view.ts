@@ -11,18 +11,24 @@ for (const link of document.querySelectorAll<HTMLAnchorElement>('a[data-model]')
 async function open(link: HTMLAnchorElement, button: HTMLButtonElement): Promise<void> {
   const place = document.createElement('div')
   place.className = 'model'
-  button.disabled = true
+  button.onclick = null
+  button.ariaDisabled = 'true' // really disabled, it would lose the focus
   button.textContent = 'Opening the 3D model…'
   try {
     const [answer, { showModel }] = await Promise.all([fetch(link.href), import('./show-model.ts')])
     if (!answer.ok) throw new Error('This page has changed. Load it again.')
     const file = await answer.arrayBuffer()
+    const hasFocus = document.activeElement === button
     button.replaceWith(place)
     await showModel(file, place)
+    if (hasFocus) place.querySelector('canvas')?.focus({ preventScroll: true })
   } catch (error) {
+    const message = document.createElement('span')
+    message.role = 'alert'
+    message.textContent = error instanceof Error ? error.message : String(error)
     place.remove()
     button.remove()
-    link.before(error instanceof Error ? error.message : String(error), ' ')
+    link.before(message, ' ')
   }
 }
 
