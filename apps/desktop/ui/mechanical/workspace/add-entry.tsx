@@ -111,7 +111,7 @@ const Way = ({ icon, name, disabled, onClick, children }: WayProps) => (
 export const DropHint = ({ disabled, onClick }: { disabled: boolean; onClick: () => void }) => (
   <button
     type="button"
-    className="zq-mechanical-drop grid justify-items-center gap-1 text-sm text-muted"
+    className="zq-mechanical-drop grid justify-items-center gap-1 text-sm text-muted @max-[900.01px]:hidden"
     disabled={disabled}
     onClick={onClick}
   >
