@@ -57,8 +57,17 @@ async function drawnBoard(core: TestCore) {
   }
 }
 
+const FINDING = {
+  endpoint: '',
+  sourceSha256: '',
+  reportFingerprint: '',
+  point: { x: 0, y: 0 },
+  description: 'A short',
+  itemDescription: 'Pad 1 of C1',
+}
+
 test('a part is selected, moved with the arrow keys and put back', async ({ core }) => {
-  const { read, show, click, placeOfC1 } = await drawnBoard(core)
+  const { client, projectId, read, show, click, placeOfC1 } = await drawnBoard(core)
   const drawing = await read('renders/pcb.svg')
   const [x, y] = await placeOfC1()
   await click(x!, y!)
@@ -84,6 +93,12 @@ test('a part is selected, moved with the arrow keys and put back', async ({ core
 
   await show(null) // as on the way to the checks
   await show(<PcbTab />)
+  const edit = partEditView(client.baseUrl, { projectId })
+  edit.setState({ place: { x: x!, y: y! }, reference: 'C1', tools: 'parts' })
+  await expect.element(dialog.getByRole('button', { name: 'Revert last position' })).toBeVisible()
+  useUiStore.getState().openRootFinding({ ...FINDING, projectId })
+  await expect.element(dialog).not.toBeInTheDocument() // it would lie over what was found
+  await expect.element(bar.getByRole('button', { name: 'Revert last position' })).toBeVisible()
   await userEvent.keyboard('{Control>}z{/Control}')
   await expect.element(bar).toHaveTextContent('C1 is back')
   expect(await placeOfC1()).toEqual([x, y])

@@ -183,6 +183,10 @@ export function createPartEdit({ core, projectId, board }: Options) {
     leavePlace: () => {
       if (!isHeld()) choosePlace(null)
     },
+    /** Gives the drawing to something else that is shown on it. What is told of the last move stays. */
+    makeRoom: () => {
+      if (!isHeld()) set({ place: null, reference: null, tools: null })
+    },
     /** Chooses a part that is shown elsewhere, with the tools for its place. */
     async openPart(reference: string): Promise<void> {
       const found = await core.inspect(nameOf(reference)).catch(() => null)

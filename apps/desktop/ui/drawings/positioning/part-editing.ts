@@ -1,10 +1,11 @@
 import type { BoardSourceSelection } from '@orvenix/model/assembly'
-import { useMemo } from 'react'
+import { useEffect, useMemo } from 'react'
 import { useStore } from 'zustand'
 import { usePartCore, useSavedPart } from '../../../data/accessors/saved-parts.ts'
 import { usePcbPartsNear } from '../../../data/inspections/inspections.ts'
 import { parsePartPositionInput } from '../../../data/inspections/pcb-inspection.ts'
 import { useProjectExitGuard } from '../../state/navigation.ts'
+import { useUiStore } from '../../state/ui-store.ts'
 import { partScopeKey, usePartSelection } from '../selection/part-selection.ts'
 import { createPartEdit } from './part-edit.ts'
 import { isSamePosition, type PositionTexts, positionTexts } from './part-positions.ts'
@@ -34,6 +35,10 @@ export function usePartEditing({ projectId, board, canPosition, isEnabled = true
   }, [core, projectId, sourceId, manifestSha256])
   const state = useStore(edit.view)
   const { place, tools, move, busy, lastMove } = state
+  const finding = useUiStore((ui) => (board ? ui.assemblyFinding : ui.rootFinding))
+  useEffect(() => {
+    if (isEnabled && finding) edit.makeRoom()
+  }, [isEnabled, edit, finding])
 
   const scope = partScopeKey({ endpoint: core.baseUrl, projectId, sourceId, manifestSha256 })
   const selected = usePartSelection(({ selection }) => (selection?.scope === scope ? selection.ref : null))

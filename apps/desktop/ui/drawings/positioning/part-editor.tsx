@@ -1,10 +1,12 @@
 import type { FormEvent } from 'react'
+import type { SavedPart } from '../../../data/accessors/saved-parts.ts'
 import { Button } from '../../kit/button.tsx'
 import { DisclosureSummary } from '../../kit/disclosure-summary.tsx'
 import { FeedbackNotice } from '../../kit/feedback-notice.tsx'
 import { Field, Select } from '../../kit/field.tsx'
 import { Icon } from '../../kit/icon.tsx'
 import { Spinner } from '../../kit/marks.tsx'
+import { Tooltip } from '../../kit/tooltip.tsx'
 import { BOARD_VIEWS } from '../../state/board-views.ts'
 import { OpenInKicad } from '../../widgets/open-in-kicad.tsx'
 import { BoardChecksButton } from './board-checks-button.tsx'
@@ -47,30 +49,34 @@ export function PartEditor({ editing, onAsk }: Props) {
           {BOARD_VIEWS.placement && <CompareFootprint editing={editing} />}
         </>
       )}
-      <LastMove editing={editing} />
+      {!editing.outcome && <LastMove editing={editing} />}
     </>
   )
 }
 
 /** The way back, whichever part is looked at. */
-function LastMove({ editing: { edit, lastMove, canRevert } }: Pick<Props, 'editing'>) {
-  if (!lastMove) return null
+function LastMove({ editing }: Pick<Props, 'editing'>) {
+  if (!editing.lastMove) return null
   return (
     <div>
-      <Button variant="ghost" size="sm" className="-ml-2.5" disabled={!canRevert} onClick={edit.revert}>
-        Revert last position
-      </Button>
-      <p className="zq-hint">
-        Restore {lastMove.part.ref} to {positionInWords(lastMove.part)}. Available until the PCB changes; routing edits
-        are not undone.
-      </p>
+      <RevertButton editing={editing} />
+      <p className="zq-hint">{wayBack(editing.lastMove)}</p>
     </div>
   )
 }
 
+const RevertButton = ({ editing: { edit, canRevert } }: Pick<Props, 'editing'>) => (
+  <Button variant="ghost" size="sm" className="-ml-2.5" disabled={!canRevert} onClick={edit.revert}>
+    Revert last position
+  </Button>
+)
+
+const wayBack = ({ part }: SavedPart): string =>
+  `Restore ${part.ref} to ${positionInWords(part)}. Available until the PCB changes; routing edits are not undone.`
+
 /** How the last move has gone. It stays in sight, whatever else there is to say. */
 export function EditOutcome({ editing }: Pick<Props, 'editing'>) {
-  const { outcome, failure, isReminded, part } = editing
+  const { outcome, failure, isReminded, part, lastMove } = editing
   if (isReminded) return <FeedbackNotice tone="warning" title={unfinishedEdit(editing) ?? ''} />
   if (failure) {
     return (
@@ -85,7 +91,14 @@ export function EditOutcome({ editing }: Pick<Props, 'editing'>) {
         <p role="status" className="text-sm">
           {savedMessage(outcome)}
         </p>
-        <BoardChecksButton projectId={editing.projectId} board={editing.board} />
+        <div className="flex flex-wrap gap-2.5">
+          {lastMove && (
+            <Tooltip text={wayBack(lastMove)}>
+              <RevertButton editing={editing} />
+            </Tooltip>
+          )}
+          <BoardChecksButton projectId={editing.projectId} board={editing.board} />
+        </div>
       </>
     )
   )
