@@ -143,7 +143,8 @@ export function useTooltip({ text, keys, cut = false, eager = false }: TooltipOp
     },
     onClickCapture: (event: ReactMouseEvent) => {
       isAskedFor.current = false // whoever has pressed the control means what it does
-      if (has(event.currentTarget, OPENS)) hide()
+      // It has been read, and would lie over what the press brings. A tool without a word goes on telling its name.
+      if (!eager || has(event.currentTarget, OPENS)) hide()
     },
   }
   const label = text && anchor && createPortal(<FloatingLabel {...{ anchor, text, keys }} />, document.body)

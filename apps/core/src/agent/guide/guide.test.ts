@@ -28,12 +28,14 @@ test('a message of points alone keeps nobody waiting', () => {
   expect(plainWords(`${'. ! ,'.repeat(100_000)} move r4`)).toMatch(/move r4$/)
 })
 
-test.for<[words: string, example: string]>([
+test.for<[words: string, example: string | undefined]>([
   ['Can you show me the PCB, please?', 'draw the board'],
   ["I'd like to see the 3D model", 'draw the 3D view'],
   ['Where is U2 in the schematic?', 'show R4 on the schematic'],
   ["What's R4?", 'where is R4?'],
   ['Which components are on the board?', 'list the parts'],
+  ['Which parts do I need?', 'list the parts'],
+  ['Which parts are the most expensive?', undefined],
   ['what are the dimensions of the board?', 'how big is the board?'],
   ['Place R4 to 120,85.', 'move R4 to 120, 85'],
   ['ok, now move r4 by 2.5mm to the left', 'move R4 2 mm left'],

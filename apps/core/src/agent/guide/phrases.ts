@@ -43,7 +43,8 @@ export const PHRASES: Phrase[] = [
     run: (work, [reference = '']) => whereIs(work, reference),
   },
   {
-    when: /^(?:list|show|name|which|what|how many) parts\b|^what is on board$/,
+    // Whoever asks which parts are the dearest isn't answered by a list of all.
+    when: /^(?:list|show|name|which|what|how many) parts(?: (?:are|do|does|has|have|i|in|is|it|need|of|on|project|there|use|used|we|board)\b)*$|^what is on board$/,
     example: 'list the parts',
     tools: ['pcb_inspect'],
     run: listParts,

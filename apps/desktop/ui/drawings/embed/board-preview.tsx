@@ -111,7 +111,7 @@ function BoardModel({ mode, ...canvas }: BoardModelProps) {
 }
 
 const ModelNotes = ({ warnings }: { warnings: string[] }) => (
-  <details className="zq-float absolute right-(--zq-canvas-gutter) bottom-20 max-h-1/2 max-w-sm overflow-auto">
+  <details className="zq-float absolute right-(--zq-canvas-gutter) bottom-20 max-h-1/2 max-w-sm overflow-auto [&[open]>summary]:w-auto [&[open]>summary]:border-transparent">
     <DisclosureSummary label="Model export notes" icon="info" badge={warnings.length} variant="compact" />
     <div className="grid gap-2 px-3 pb-3 text-sm">
       <p>The following was noticed while preparing this preview.</p>

@@ -39,7 +39,7 @@ export function LayerList({ layers, hidden, onChange }: Props) {
             <i className="zq-swatch" style={{ '--swatch': colors[index] } as CSSProperties} />
             <span className="zq-lines">
               <span>{boardLayerLabel(name)}</span>
-              <small className="zq-ref text-xs text-muted">{name}</small>
+              {boardLayerLabel(name) !== name && <small className="zq-ref text-xs text-muted">{name}</small>}
             </span>
           </label>
         ))}

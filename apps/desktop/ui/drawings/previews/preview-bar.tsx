@@ -34,24 +34,27 @@ export function PreviewBar({ sight, onSight, hasModel, partSlot, status, error, 
     <div className="flex min-h-8 flex-none flex-wrap items-center gap-2 px-(--zq-canvas-gutter) pb-2">
       {sight && (
         <>
-          <Segment
-            label="Board side"
-            value={sight.side}
-            options={[
-              { id: 'top', label: 'Top', disabled },
-              { id: 'bottom', label: 'Bottom', disabled },
-            ]}
-            onChange={(side) => onSight({ ...sight, side, revision: sight.revision + 1 })}
-          />
-          <Segment
-            label="Board assembly"
-            value={sight.isAssembled ? 'assembled' : 'bare'}
-            options={[
-              { id: 'assembled', label: 'Assembled', disabled },
-              { id: 'bare', label: 'Bare board', disabled },
-            ]}
-            onChange={(choice) => onSight({ ...sight, isAssembled: choice === 'assembled' })}
-          />
+          <div className="zq-float zq-toolbar">
+            <Segment
+              label="Board side"
+              value={sight.side}
+              options={[
+                { id: 'top', label: 'Top', disabled },
+                { id: 'bottom', label: 'Bottom', disabled },
+              ]}
+              onChange={(side) => onSight({ ...sight, side, revision: sight.revision + 1 })}
+            />
+            <hr />
+            <Segment
+              label="Board assembly"
+              value={sight.isAssembled ? 'assembled' : 'bare'}
+              options={[
+                { id: 'assembled', label: 'Assembled', disabled },
+                { id: 'bare', label: 'Bare board', disabled },
+              ]}
+              onChange={(choice) => onSight({ ...sight, isAssembled: choice === 'assembled' })}
+            />
+          </div>
           {sight.isAssembled && <div ref={partSlot} className="flex min-w-0" />}
         </>
       )}

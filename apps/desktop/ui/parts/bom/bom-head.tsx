@@ -1,5 +1,5 @@
 /** Of the heading and of the lines, which are two tables. In pixels; the part's name takes the rest. */
-const WIDTHS = [64, 130, undefined, 100, 90, 120, 190, 48]
+const WIDTHS = [64, 'clamp(130px, 22vw, 340px)', undefined, 100, 90, 120, 190, 48]
 
 export const BomColumns = () => (
   <colgroup>
