@@ -1,3 +1,4 @@
+import { TALLVINE_APP_PROTOCOL } from '@orvenix/model/links'
 import type { TeamRole } from '@orvenix/model/sharing'
 import { type Context, Hono } from 'hono'
 import { html } from 'hono/html'
@@ -6,10 +7,11 @@ import type { Core } from '../core.ts'
 import { admitBrowser, errorPage, notSignedIn, ownVisitor } from './browsers.ts'
 import { guard, webPage } from './web-page.ts'
 
-const ROLES: Record<TeamRole, string> = {
-  owner: 'Yours',
-  contributor: 'You can edit its boards, in the application',
-  viewer: 'You can view it',
+const ROLES: Record<TeamRole, (projectId: string) => unknown> = {
+  owner: () => 'Yours',
+  contributor: (id) =>
+    html`You can <a href="${TALLVINE_APP_PROTOCOL}://project/${id}">edit its boards in the application</a>`,
+  viewer: () => 'You can view it',
 }
 
 /** Where the cloud is kept, and what that means for secrets. */
@@ -28,7 +30,7 @@ export const dashboardPages = (core: Pick<Core, 'coreId' | 'people' | 'signIn' |
     const projects = reached.map(({ project: { id, name, page }, role }) => {
       const title = page ? html`<a href="/projects/${id}">${name}</a>` : name
       const manage = role === 'owner' && page && html`<a href="/projects?share=${id}">Manage people</a>`
-      return html`<li>${title}<small>${ROLES[role]}</small>${manage}</li>`
+      return html`<li>${title}<small>${ROLES[role](id)}</small>${manage}</li>`
     })
     const content = html`
       <p>${cloudPlace(core)} Lists and stock are shown in the application.</p>
@@ -52,7 +54,7 @@ export const dashboardPages = (core: Pick<Core, 'coreId' | 'people' | 'signIn' |
         if (secret) admitBrowser(c, core, secret)
         guard(c)
         const { to = '' } = c.req.query()
-        return c.redirect(/^\/projects[/?]/.test(to) ? to : '/dashboard')
+        return c.redirect(/^\/projects[/?][\w/=-]+$/.test(to) ? to : '/dashboard')
       })
       // Cookies don't follow from this computer's own address to the one for others: whoever is known at the first is let in there.
       .get('/come-in', (c) => {

@@ -40,6 +40,7 @@ async function makeProject({ client }: TestApp, name: string): Promise<string> {
 
 test('the page of a link shows the project as text, and is gone with the link', async ({ app }) => {
   signIn(app, 'acc_mira')
+  app.core.signIn.address = HOST
   const id = await makeProject(app, '<script>alert(1)</script>')
   const share = await app.client.publishProjectShare(id, 'unlisted')
   const link = share.visibility === 'unlisted' ? `/share/${share.shareId}` : ''
@@ -47,6 +48,7 @@ test('the page of a link shows the project as text, and is gone with the link', 
   const page = await visitor.ask(link)
   expect(page.text).toContain('&lt;script&gt;alert(1)')
   expect(page.text).not.toContain('<script>alert')
+  expect(page.text).toContain(`href="tallvine:/${link}"`)
   expect(page.headers.get('content-security-policy')).toMatch(/default-src 'none'.*frame-ancestors 'none'/)
   const [picture = ''] = /\/share\/[^"]+\.png/.exec(page.text) ?? []
   expect((await visitor.ask(picture)).headers.get('content-type')).toBe('image/png')
@@ -69,6 +71,8 @@ test('only the invited see the page of a project, and only its owner invites', a
   await jonas.ask(dashboardUrl.replace('http://127.0.0.1', '')) // it was good for one browser
   expect([await sees(mira), await sees(jonas)]).toEqual([true, false])
   expect((await mira.ask('/dashboard')).text).toContain('Lamp')
+  const elsewhere = await mira.ask('/dashboard/used?to=%2Fprojects%2F%0D%0Ax%3A%20y')
+  expect(elsewhere.headers.get('location')).toBe('/dashboard')
   expect((await jonas.ask(people)).text).not.toContain('Lamp')
 
   const invite = { do: 'invite', subject: 'acc_jonas', role: 'viewer' }

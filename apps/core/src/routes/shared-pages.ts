@@ -1,5 +1,6 @@
 import { readFile } from 'node:fs/promises'
 import { join } from 'node:path'
+import { TALLVINE_APP_PROTOCOL } from '@orvenix/model/links'
 import { sharedCheckLabel, sharedModelLabel, sharedSourceLabel } from '@orvenix/model/sharing'
 import { type Context, Hono } from 'hono'
 import { html } from 'hono/html'
@@ -17,13 +18,14 @@ const PROGRAMS = join(import.meta.dirname, '../web')
 const FILE_TYPES = { png: 'image/png', glb: 'model/gltf-binary' }
 
 /** What others see of shared projects, in any browser and without the application. */
-export const sharedPages = (core: Pick<Core, 'coreId' | 'projectShares' | 'signIn' | 'visitors'>) => {
-  const { projectShares, signIn } = core
+export const sharedPages = (core: Pick<Core, 'coreId' | 'people' | 'projectShares' | 'signIn' | 'visitors'>) => {
+  const { people, projectShares, signIn } = core
+  const isOwnAddress = (c: Context) => new URL(c.req.url).host === new URL(signIn.address).host
 
   /** For whoever would pass on an address that leads others nowhere. */
   const noteOnAddress = (c: Context) => {
-    const { host, pathname } = new URL(c.req.url)
-    if (host !== new URL(signIn.address).host) return ''
+    if (!isOwnAddress(c)) return ''
+    const { pathname } = new URL(c.req.url)
     const address = signIn.sharingAddress()
     const link = `${address}${pathname}`
     return address === signIn.address
@@ -33,6 +35,11 @@ export const sharedPages = (core: Pick<Core, 'coreId' | 'projectShares' | 'signI
         </p>`
       : html`<p>This address works on this computer only. Others open <a href="${link}">${link}</a>.</p>`
   }
+
+  /** For applications that reach the cloud in which it lies: a team's, or the one on this computer. */
+  const wayIntoApplication = (c: Context) =>
+    (people || isOwnAddress(c)) &&
+    html`<p><a href="${TALLVINE_APP_PROTOCOL}:/${c.req.path}">Open in the application</a></p>`
 
   /** The page of a project to which the browser's account is invited. Who isn't doesn't learn whether there is one. */
   const openInvited = async (c: Context): Promise<OpenPage> => {
@@ -50,9 +57,10 @@ export const sharedPages = (core: Pick<Core, 'coreId' | 'projectShares' | 'signI
 
   return new Hono<Env>()
     .onError(errorPage(core))
-    .get('/share/:share', async (c) =>
-      projectPage(c, await openLinked(c), `/share/${c.req.param('share')}`, noteOnAddress(c)),
-    )
+    .get('/share/:share', async (c) => {
+      const notes = [wayIntoApplication(c), noteOnAddress(c)]
+      return projectPage(c, await openLinked(c), `/share/${c.req.param('share')}`, notes)
+    })
     .get('/share/:share/:file', async (c) => pageFile(c, await openLinked(c)))
     .get('/projects/:id', async (c, next) => {
       if (!isBrowser(c)) return next()
