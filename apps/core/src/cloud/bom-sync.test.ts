@@ -49,7 +49,7 @@ test('a parts list comes in once, and keeps what people have decided since', () 
   expect(second.summary).toEqual({ parts: 2, added: 0, removed: 1, matched: 2, pcbAdded: false })
   expect(inShort(second.cart)).toEqual([
     '5 Lamp PCB jlcpcb needed',
-    '13 10k mouser ordered',
+    '12 10k mouser ordered',
     '4 M3 long manual needed',
     '1 Tweezers manual needed',
   ])
@@ -65,4 +65,21 @@ test('a parts list comes in once, and keeps what people have decided since', () 
     '12 10k mouser ordered',
     '1 Tweezers manual needed',
   ])
+})
+
+test('what is ordered stays as it was ordered, and what is needed besides is still to order', () => {
+  const resistors = (count: number) => [
+    part('10k', Array.from({ length: count }, (_, index) => `R${index + 1}`).join(' ')),
+  ]
+  const first = sync(empty, resistors(10)).cart
+  let cart: SavedCart = { ...first, items: first.items.map((item) => ({ ...item, status: 'ordered' })) }
+  const after = (count: number) => {
+    ;({ cart } = sync(cart, resistors(count)))
+    return inShort(cart).slice(1)
+  }
+  const ORDERED = '10 10k jlcpcb ordered'
+  expect(after(15)).toEqual([ORDERED, '5 10k jlcpcb needed'])
+  expect(after(15)).toEqual([ORDERED, '5 10k jlcpcb needed'])
+  expect(after(17)).toEqual([ORDERED, '7 10k jlcpcb needed'])
+  expect(after(8)).toEqual([ORDERED])
 })

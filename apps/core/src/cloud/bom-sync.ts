@@ -20,6 +20,8 @@ const SavedItem = CartItem.extend({
       mpn: z.string().optional(),
       sku: z.string().optional(),
       quantity: z.int(),
+      /** The item that was ordered before more was needed than that. */
+      besides: z.string().optional(),
     })
     .optional(),
 })
@@ -31,15 +33,18 @@ export type SavedCart = z.infer<typeof SavedCart>
 
 /**
  * Takes a parts list into a shopping list. Items whose part is still needed keep their supplier, status and notes, and what
- * somebody has added to their quantity or taken from it. Those that are no longer needed go, unless they are ordered already
- * or the parts list may lack some: `isPartial`.
+ * somebody has added to their quantity or taken from it. What is ordered stays as it was ordered: an item of its own stands
+ * for what is needed besides. Those that are no longer needed go, unless they are ordered already or the parts list may lack
+ * some: `isPartial`.
  */
 export function withPartsList(
   cart: SavedCart,
   { lines, manifestSha256, coverage }: Pick<ProjectBomSnapshot, 'lines' | 'manifestSha256' | 'coverage'>,
   { isPartial, board, newId }: { isPartial: boolean; board: string; newId: () => string },
 ): { cart: SavedCart; summary: BomSyncSummary } {
-  const free = new Set(cart.items.filter(({ needed }) => needed))
+  const ids = new Map(cart.items.map((item) => [item.id, item]))
+  const firstOf = (item: SavedItem) => ids.get(item.needed?.besides ?? '') ?? item
+  const free = new Set(cart.items.filter((item) => item.needed && firstOf(item) === item))
   const found = new Map<SavedItem, BomLine>()
   const matched = new Map<BomLine, SavedItem>()
   // All that are just the same first, so that none of them is taken for another.
@@ -59,7 +64,7 @@ export function withPartsList(
       matched.set(line, item)
     }
   }
-  const kept = cart.items.filter((item) => !free.has(item) || isPartial || item.status !== 'needed')
+  const kept = cart.items.filter((item) => !free.has(firstOf(item)) || isPartial || item.status !== 'needed')
   const added = lines.filter((line) => !matched.has(line)).map((line) => newItem(line, cart, newId()))
   const hasBoard = manifestSha256 !== null || cart.items.some(({ kind }) => kind === 'pcb')
   const pcbAdded = !hasBoard && coverage.some(({ status }) => status !== 'missing')
@@ -75,16 +80,24 @@ export function withPartsList(
         },
       ]
     : []
-  const items = kept.map((item) => {
-    const line = found.get(item)
-    return line ? stillNeeded(item, line) : item
+  const items = kept.flatMap((item) => {
+    const line = found.get(firstOf(item))
+    if (!line) return item
+    return item === firstOf(item)
+      ? shared(
+          kept.filter((one) => firstOf(one) === item),
+          line,
+          newId,
+        )
+      : []
   })
+  const now = new Set(items.map(({ id }) => id))
   return {
     cart: { ...cart, items: [...pcb, ...items, ...added] },
     summary: {
       parts: lines.length,
-      added: added.length,
-      removed: cart.items.length - kept.length,
+      added: added.length + items.filter(({ id }) => !ids.has(id)).length,
+      removed: cart.items.filter(({ id }) => !now.has(id)).length,
       matched: matched.size,
       pcbAdded,
     },
@@ -133,8 +146,29 @@ function newItem(line: BomLine, { fabDestinationId }: SavedCart, id: string): Sa
   }
 }
 
-const stillNeeded = (item: SavedItem, line: BomLine): SavedItem => {
-  const needed = neededBy(line)
+/** The items of one line, the first one first. */
+function shared(items: SavedItem[], line: BomLine, newId: () => string): SavedItem[] {
+  const first = items[0]!
+  const open = items.filter(({ status }) => status === 'needed')
+  const ordered = items.filter((item) => !open.includes(item))
+  // Spare ones may be among them, and what somebody has in a drawer isn't ordered.
+  const covered = ordered.map(({ quantity, needed }) => Math.max(quantity, needed!.quantity))
+  let rest = Math.max(0, line.qty - covered.reduce((sum, quantity) => sum + quantity, 0))
+  const next = items.flatMap((item) => {
+    if (item.status !== 'needed') return stillNeeded(item, line, item.needed!.quantity)
+    const share = item === open.at(-1) ? rest : Math.min(rest, item.needed!.quantity)
+    rest -= share
+    return share > 0 || item === first ? stillNeeded(item, line, share) : []
+  })
+  if (rest === 0) return next
+  const { destinationId, kind } = first
+  const needed = { ...neededBy(line), quantity: rest, besides: first.id }
+  return [...next, { id: newId(), kind, ...described(line), quantity: rest, destinationId, status: 'needed', needed }]
+}
+
+const stillNeeded = (item: SavedItem, line: BomLine, quantity: number): SavedItem => {
+  const { besides } = item.needed ?? {}
+  const needed = { ...neededBy(line), quantity, ...(besides && { besides }) }
   const { sku, mpn, manufacturer, ...shown } = described(line)
   /** Somebody has chosen another one than the design. */
   const isChosen = (field: 'mpn' | 'sku') => item[field] && item[field] !== item.needed?.[field]
@@ -143,7 +177,7 @@ const stillNeeded = (item: SavedItem, line: BomLine): SavedItem => {
     ...shown,
     ...(!isChosen('mpn') && { mpn, manufacturer }),
     ...(!isChosen('sku') && { sku }),
-    quantity: Math.max(0, item.quantity + needed.quantity - (item.needed?.quantity ?? needed.quantity)),
+    quantity: Math.max(0, item.quantity + quantity - (item.needed?.quantity ?? quantity)),
     needed,
   }
 }
