@@ -1,6 +1,7 @@
 import { base64ToBytes, bytesToBase64 } from '@orvenix/common/base64'
 import { createDeviceDatabase } from '../../kit/device-db.ts'
 import { pageStorage } from '../../state/page-storage.ts'
+import { fileOfPieces } from './file-of-pieces.ts'
 
 const GZIP = 'placement-lab/gzip-v1'
 
@@ -21,7 +22,7 @@ const database = createDeviceDatabase({
 export async function saveAutosave(key: string, pieces: string[]): Promise<void> {
   const storage = pageStorage()
   try {
-    await database.write(key, new File(pieces, '')) // a text would be compressed first, for which the page stops
+    await database.write(key, fileOfPieces(pieces)) // a text would be compressed first, for which the page stops
     storage?.removeItem(key) // what was kept while the database failed
   } catch (error) {
     if (!storage) throw error

@@ -30,6 +30,16 @@ test('edits are there for the next page, also while one goes on editing', async 
   await expect.poll(() => next().read()).toBe(last)
 })
 
+test('of a long text, what has changed since the last copy is in the next one', async () => {
+  const { keep, flush, next } = started()
+  const pieces = Array.from({ length: 120 }, (_, index) => `${index} `)
+  for (const changed of [pieces, pieces.with(70, 'moved '), pieces.slice(0, 101)]) {
+    keep(() => changed)
+    await flush()
+    expect(await next().read()).toBe(changed.join(''))
+  }
+})
+
 test('a copy ends with the last unsaved edit, also one that is just being written', async () => {
   const { keep, flush, end, next } = started()
   keep(() => ['older'])
