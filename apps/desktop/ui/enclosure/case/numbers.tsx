@@ -4,13 +4,16 @@ import { NumberField } from '../../kit/number-field.tsx'
 interface NumberOptions {
   /** What it is called, where that isn't its key. */
   name?: string
+  /** The whole of its label, where that names the thing as well. */
+  label?: string
+  inputLabel?: string
   min?: number
   max?: number
 }
 
 interface Props<Key extends string> {
-  /** What they are the numbers of. */
-  of: string
+  /** What they are the numbers of, where their labels don't tell. */
+  of?: string
   fields: Record<Key, NumberOptions>
   values: NoInfer<{ readonly [One in Key]?: number | undefined }>
   onChange: (change: NoInfer<{ [One in Key]?: number }>, key: NoInfer<Key>) => void
@@ -20,13 +23,14 @@ interface Props<Key extends string> {
 export function Numbers<Key extends string>({ of, fields, values, onChange }: Props<Key>) {
   const options = Object.entries(fields) as [Key, NumberOptions][]
   return (
-    <div className={cn('grid items-end gap-2', options.length === 4 ? 'grid-cols-2' : 'grid-cols-3')}>
-      {options.map(([key, { name = key, ...limits }]) => (
+    <div className={cn('grid items-end gap-2', options.length % 3 === 0 ? 'grid-cols-3' : 'grid-cols-2')}>
+      {options.map(([key, { name = key, label = capitalized(name), inputLabel = of && `${of} ${name}`, min, max }]) => (
         <NumberField
-          {...limits}
           key={key}
-          label={name.charAt(0).toUpperCase() + name.slice(1)}
-          inputLabel={`${of} ${name}`}
+          label={label}
+          {...(inputLabel && { inputLabel })}
+          min={min}
+          max={max}
           size="sm"
           value={values[key] ?? 0}
           onChange={(value) => onChange({ [key]: value } as { [One in Key]?: number }, key)}
@@ -35,3 +39,5 @@ export function Numbers<Key extends string>({ of, fields, values, onChange }: Pr
     </div>
   )
 }
+
+const capitalized = (text: string) => text.charAt(0).toUpperCase() + text.slice(1)

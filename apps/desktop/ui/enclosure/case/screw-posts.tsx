@@ -15,10 +15,10 @@ type Mount = EnclosureDesign['mounts'][number]
 
 /** What the screws of a post are like, with what Undo calls each change. */
 const SCREW = {
-  headDiameter: { name: 'screw head diameter', min: 0.5, max: 40, label: 'Set screw head diameter' },
-  headHeight: { name: 'screw head height', min: 0.1, max: 20, label: 'Set screw head height' },
-  screwDiameter: { name: 'screw shaft diameter', min: 0.5, max: 20, label: 'Set screw shaft diameter' },
-  screwLength: { name: 'screw length below head', min: 0.5, max: 100, label: 'Set screw length' },
+  headDiameter: { name: 'screw head diameter', min: 0.5, max: 40, undo: 'Set screw head diameter' },
+  headHeight: { name: 'screw head height', min: 0.1, max: 20, undo: 'Set screw head height' },
+  screwDiameter: { name: 'screw shaft diameter', min: 0.5, max: 20, undo: 'Set screw shaft diameter' },
+  screwLength: { name: 'screw length below head', min: 0.5, max: 100, undo: 'Set screw length' },
 }
 
 const POST = {
@@ -71,7 +71,7 @@ export function ScrewPosts({ designer, design }: { designer: EnclosureDesigner; 
               of={`Mount ${number}`}
               values={mount}
               fields={SCREW}
-              onChange={(part, key) => change(part, SCREW[key].label)}
+              onChange={(part, key) => change(part, SCREW[key].undo)}
             />
             {!(mount.headDiameter && mount.headHeight && mount.screwDiameter && mount.screwLength) && (
               <p className="zq-hint">

@@ -4,7 +4,7 @@ import { Button } from '../../kit/button.tsx'
 import { CheckLine } from '../../kit/check-box.tsx'
 import { Disclosure } from '../../kit/disclosure.tsx'
 import { Field, Select } from '../../kit/field.tsx'
-import { NumberField } from '../../kit/number-field.tsx'
+import { Numbers } from '../case/numbers.tsx'
 import { enclosureFileLabel } from '../geometry/board-files.ts'
 import {
   LENGTH_LIMITS,
@@ -85,24 +85,14 @@ function CableBlock({ cable, onChange }: CableBlockProps) {
           <p className="zq-hint">
             Starting estimates — confirm for your cable. For ribbon cables, use the full width as the reserved diameter.
           </p>
-          <div className="grid grid-cols-2 items-end gap-2">
-            <NumberField
-              label="Cable space / width"
-              size="sm"
-              min={0.1}
-              max={50}
-              value={routing.diameter}
-              onChange={(diameter) => onChange({ ...cable, routing: { ...routing, diameter } }, 'Cable dimensions')}
-            />
-            <NumberField
-              label="Minimum bend radius"
-              size="sm"
-              min={0.1}
-              max={100}
-              value={routing.bendRadius}
-              onChange={(bendRadius) => onChange({ ...cable, routing: { ...routing, bendRadius } }, 'Cable dimensions')}
-            />
-          </div>
+          <Numbers
+            fields={{
+              diameter: { label: 'Cable space / width', min: 0.1, max: 50 },
+              bendRadius: { label: 'Minimum bend radius', min: 0.1, max: 100 },
+            }}
+            values={routing}
+            onChange={(change) => onChange({ ...cable, routing: { ...routing, ...change } }, 'Cable dimensions')}
+          />
         </>
       )}
       <Button
@@ -123,22 +113,14 @@ interface CableLengthProps {
 }
 
 const CableLength = ({ cable, onChange }: CableLengthProps) => (
-  <div className="grid grid-cols-2 items-end gap-2">
-    <NumberField
-      {...LENGTH_LIMITS}
-      label="Cable length"
-      size="sm"
-      value={cable.length}
-      onChange={(length) => onChange({ length })}
-    />
-    <NumberField
-      {...SLACK_LIMITS}
-      label="Bend / slack allowance"
-      size="sm"
-      value={cable.slack}
-      onChange={(slack) => onChange({ slack })}
-    />
-  </div>
+  <Numbers
+    fields={{
+      length: { ...LENGTH_LIMITS, label: 'Cable length' },
+      slack: { ...SLACK_LIMITS, label: 'Bend / slack allowance' },
+    }}
+    values={cable}
+    onChange={onChange}
+  />
 )
 
 /** How a port stands in a list of choices. */

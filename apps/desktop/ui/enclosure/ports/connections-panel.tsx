@@ -7,8 +7,8 @@ import { Button } from '../../kit/button.tsx'
 import { Disclosure } from '../../kit/disclosure.tsx'
 import { Select } from '../../kit/field.tsx'
 import { FloatingPanel } from '../../kit/floating-panel.tsx'
-import { NumberField } from '../../kit/number-field.tsx'
 import { Tooltip } from '../../kit/tooltip.tsx'
+import { Numbers } from '../case/numbers.tsx'
 import type { EnclosureDesigner } from '../design/designer.ts'
 import { actionsDisabled, mountingBoards } from '../design/designer-state.ts'
 import { enclosureFileLabel } from '../geometry/board-files.ts'
@@ -128,45 +128,29 @@ function CableItem({ cable, onChange }: CableItemProps) {
         <p className="zq-hint truncate">{`${boardName(from.boardPath)} → ${boardName(to.boardPath)}`}</p>
       </Tooltip>
       <p className={isWarning ? 'text-sm text-warning' : 'text-sm'}>{text}</p>
-      <CableOptions
-        cable={cable}
-        lengthName={`Cable length for ${ends}`}
-        slackName={`Extra cable room for ${ends}`}
-        onChange={onChange}
-      />
+      <CableOptions cable={cable} ends={ends} onChange={onChange} />
     </li>
   )
 }
 
 interface CableOptionsProps {
   cable: Pick<Cable, 'length' | 'slack'>
-  /** Names of the fields where there are several of them. */
-  lengthName?: string
-  slackName?: string
+  /** What the cable joins, where there are several of them: "J1 to J2". */
+  ends?: string
   onChange: (change: Partial<Pick<Cable, 'length' | 'slack'>>) => void
   note?: string
 }
 
-const CableOptions = ({ cable, lengthName, slackName, onChange, note }: CableOptionsProps) => (
+const CableOptions = ({ cable, ends, onChange, note }: CableOptionsProps) => (
   <Disclosure variant="compact" label="Cable options">
-    <div className="grid grid-cols-2 items-end gap-2">
-      <NumberField
-        {...LENGTH_LIMITS}
-        label="Cable length"
-        {...(lengthName && { inputLabel: lengthName })}
-        size="sm"
-        value={cable.length}
-        onChange={(length) => onChange({ length })}
-      />
-      <NumberField
-        {...SLACK_LIMITS}
-        label="Extra room"
-        {...(slackName && { inputLabel: slackName })}
-        size="sm"
-        value={cable.slack}
-        onChange={(slack) => onChange({ slack })}
-      />
-    </div>
+    <Numbers
+      fields={{
+        length: { ...LENGTH_LIMITS, label: 'Cable length', ...(ends && { inputLabel: `Cable length for ${ends}` }) },
+        slack: { ...SLACK_LIMITS, label: 'Extra room', ...(ends && { inputLabel: `Extra cable room for ${ends}` }) },
+      }}
+      values={cable}
+      onChange={onChange}
+    />
     {note && <p className="zq-hint">{note}</p>}
   </Disclosure>
 )

@@ -3,7 +3,7 @@ import { useStore } from 'zustand'
 import { Button } from '../../kit/button.tsx'
 import { CheckLine } from '../../kit/check-box.tsx'
 import { Disclosure } from '../../kit/disclosure.tsx'
-import { NumberField } from '../../kit/number-field.tsx'
+import { Numbers } from '../case/numbers.tsx'
 import { applyLayout, compareLayouts } from '../design/compare-layouts.ts'
 import type { EnclosureDesigner } from '../design/designer.ts'
 import { mountingBoards } from '../design/designer-state.ts'
@@ -114,24 +114,14 @@ function PrintArea({ design, onChange }: PlanProps) {
             Usable print area after brim and edge margin. Includes case walls and lid-screw mounts. Print the base and
             lid separately; check their placement in your slicer.
           </p>
-          <div className="grid grid-cols-2 items-end gap-2">
-            <NumberField
-              label="Print width"
-              size="sm"
-              min={1}
-              max={2000}
-              value={limit.width}
-              onChange={(width) => change({ ...limit, width })}
-            />
-            <NumberField
-              label="Print depth"
-              size="sm"
-              min={1}
-              max={2000}
-              value={limit.depth}
-              onChange={(depth) => change({ ...limit, depth })}
-            />
-          </div>
+          <Numbers
+            fields={{
+              width: { label: 'Print width', min: 1, max: 2000 },
+              depth: { label: 'Print depth', min: 1, max: 2000 },
+            }}
+            values={limit}
+            onChange={(size) => change({ ...limit, ...size })}
+          />
         </>
       )}
     </div>

@@ -11,6 +11,7 @@ import { CheckLine } from '../../kit/check-box.tsx'
 import { Disclosure } from '../../kit/disclosure.tsx'
 import { Field, Select } from '../../kit/field.tsx'
 import { NumberField } from '../../kit/number-field.tsx'
+import { Numbers } from '../case/numbers.tsx'
 import { WALLS } from '../design/walls.ts'
 import { enclosureFileLabel } from '../geometry/board-files.ts'
 import { EnclosureDimensionEvidence } from './dimension-evidence.tsx'
@@ -168,6 +169,8 @@ const SideField = ({ label, name, unset, value = '' as Edge, onChange }: SideFie
   </Field>
 )
 
+const SIZE_LIMITS = { min: 0.1, max: 2000 }
+
 const ASSUMED = { evidence: { kind: 'estimate' } } as const
 
 function CustomOpening({ connector, port, onChange }: PortProps) {
@@ -199,10 +202,14 @@ function CustomOpening({ connector, port, onChange }: PortProps) {
           <p className="zq-hint">
             Enter the opening before clearance is added. Check the actual connector and plug before printing.
           </p>
-          <div className="grid grid-cols-2 items-end gap-2">
-            <SizeField label="Opening width" value={aperture.width} onChange={(size) => resize({ width: size })} />
-            <SizeField label="Opening height" value={aperture.height} onChange={(size) => resize({ height: size })} />
-          </div>
+          <Numbers
+            fields={{
+              width: { ...SIZE_LIMITS, label: 'Opening width' },
+              height: { ...SIZE_LIMITS, label: 'Opening height' },
+            }}
+            values={aperture}
+            onChange={resize}
+          />
           <EnclosureDimensionEvidence
             label={`${port.ref} opening`}
             value={aperture.evidence}
@@ -237,27 +244,23 @@ function PlugCheck({ connector: { widthMm, heightMm }, port, onChange }: PortPro
             Replace these starting dimensions with your actual plug. Reach is the usable mating length from the plug
             shoulder; zero remains blocked. Removal space reserves extra room to pull the plug or card out.
           </p>
-          <div className="grid grid-cols-3 items-end gap-2">
-            <SizeField label="Plug width" value={plug.width} onChange={(width) => resize({ width })} />
-            <SizeField label="Plug height" value={plug.height} onChange={(height) => resize({ height })} />
-            <SizeField label="Plug depth" value={plug.depth} onChange={(depth) => resize({ depth })} />
-          </div>
-          <div className="grid grid-cols-2 items-end gap-2">
-            <NumberField
-              {...REACH_LIMITS}
-              label="Mating reach"
-              size="sm"
-              value={plug.reach}
-              onChange={(reach) => resize({ reach })}
-            />
-            <NumberField
-              {...REACH_LIMITS}
-              label="Removal space"
-              size="sm"
-              value={plug.travel ?? 0}
-              onChange={(travel) => resize({ travel })}
-            />
-          </div>
+          <Numbers
+            fields={{
+              width: { ...SIZE_LIMITS, label: 'Plug width' },
+              height: { ...SIZE_LIMITS, label: 'Plug height' },
+              depth: { ...SIZE_LIMITS, label: 'Plug depth' },
+            }}
+            values={plug}
+            onChange={resize}
+          />
+          <Numbers
+            fields={{
+              reach: { ...REACH_LIMITS, label: 'Mating reach' },
+              travel: { ...REACH_LIMITS, label: 'Removal space' },
+            }}
+            values={plug}
+            onChange={resize}
+          />
           <EnclosureDimensionEvidence
             label={`${port.ref} plug`}
             value={plug.evidence}
@@ -268,11 +271,3 @@ function PlugCheck({ connector: { widthMm, heightMm }, port, onChange }: PortPro
     </>
   )
 }
-
-interface SizeFieldProps {
-  label: string
-  value: number
-  onChange: (size: number) => void
-}
-
-const SizeField = (field: SizeFieldProps) => <NumberField {...field} size="sm" min={0.1} max={2000} />
