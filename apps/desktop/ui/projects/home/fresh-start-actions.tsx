@@ -22,8 +22,8 @@ export function FreshStartActions() {
   const { sketchPad: hasSketches, createProject: CreateProjectDialog } = SCREENS
   const hasArtwork = BOARD_VIEWS.art !== null
   return (
-    <div className="flex flex-col items-center gap-2 px-6 pb-4">
-      <div role="group" aria-label="Start your project" className="flex flex-wrap justify-center gap-1">
+    <div className="flex flex-col items-center gap-2 pb-4">
+      <div role="group" aria-label="Start your project" className="flex flex-wrap justify-center">
         {hasSketches && (
           <>
             <Start icon="compose" label="Draw a sketch" onClick={() => setSketchOpen(true, 'draw')} />
