@@ -13,8 +13,8 @@ type Props = Omit<ComponentProps<typeof Select>, 'value' | 'onChange' | 'aria-la
   label?: ReactNode
   /** Names it for who can't see where it stands, such as "Board source for exports". */
   'aria-label': string
-  /** What it says before a board is chosen. */
-  placeholder?: string
+  /** What it says before a board is chosen; null where there is always a choice. */
+  placeholder?: string | null
   /** Whether the choice can be taken back. */
   clearable?: boolean
   /** What is said of boards whose files can't be read. */
@@ -44,9 +44,11 @@ export function SourceSelect({
   const isMissing = value && missing !== null && !sources.some(({ source }) => source.id === value)
   const select = (
     <Select {...rest} value={value ?? ''} onChange={({ target }) => onChoose(target.value)}>
-      <option value="" disabled={!clearable}>
-        {placeholder}
-      </option>
+      {placeholder !== null && (
+        <option value="" disabled={!clearable}>
+          {placeholder}
+        </option>
+      )}
       {isMissing && (
         <option value={value} disabled>
           {missing}

@@ -6,6 +6,7 @@ import { useLivePreview } from '../../../data/previews/live-preview.ts'
 import { cn } from '../../kit/cn.ts'
 import { DisclosureSummary } from '../../kit/disclosure-summary.tsx'
 import { ModelCanvas } from '../../mechanical/embed/model-canvas.tsx'
+import { useIsKept } from '../../state/kept-output.ts'
 import { useOpenPart } from '../positioning/open-part.ts'
 import { combineBoardLayers, isLayerShownFirst } from '../previews/board-layers.ts'
 import { type BoardSight, FIRST_SIGHT, PreviewBar } from '../previews/preview-bar.tsx'
@@ -26,8 +27,10 @@ interface Props {
 /** A saved board as it will look, flat or turned at leisure, or layer by layer. */
 export function BoardPreview({ board, mode, enabled = true, onShowDrawing }: Props) {
   const showsLayers = mode === 'layers'
-  const pcb = useLivePreview('pcb', board, { enabled, foreground: mode === 'pcb' })
-  const model = useLivePreview('model', board, { enabled, foreground: !showsLayers })
+  const hidesDrawing = useIsKept(board, 'pcb-preview') && mode !== 'pcb'
+  const hidesModel = useIsKept(board, 'board-model') && showsLayers
+  const pcb = useLivePreview('pcb', board, { enabled: enabled && !hidesDrawing, foreground: mode === 'pcb' })
+  const model = useLivePreview('model', board, { enabled: enabled && !hidesModel, foreground: !showsLayers })
   const layers = useLivePreview('layers', board, { enabled, foreground: showsLayers })
   const current = showsLayers ? layers : model
   const { error, retry } = current

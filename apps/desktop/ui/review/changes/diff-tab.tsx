@@ -92,6 +92,7 @@ function AssemblyDiff({ projectId, data, isChecking, isCertain }: AssemblyProps)
           size="sm"
           aria-label="Board for Changes"
           label={null}
+          placeholder={null}
           sources={data.sources}
           value={sourceId}
           disabled={isChecking}

@@ -69,7 +69,7 @@ function CommentItem({
         <h2 className="mt-1 text-md whitespace-pre-wrap">{question}</h2>
         {answer && <p className="mt-0.5 max-w-180 text-md text-pretty whitespace-pre-wrap">{answer}</p>}
       </div>
-      <div className="-mr-2.5 flex flex-none flex-wrap" role="group" aria-label={question}>
+      <div className="-mx-2.5 flex flex-none flex-wrap" role="group" aria-label={question}>
         {canShow(comment) && (
           <Button variant="ghost" size="sm" onClick={() => onShow(comment)}>
             <Icon name="pin" width={16} height={16} aria-hidden />

@@ -22,7 +22,7 @@ export function CommentScope({ source, isLegacy, setLegacy, isSaving }: Discussi
         size="sm"
         aria-label="Comment board source"
         label={null}
-        placeholder="Choose a board source…"
+        placeholder={isLegacy || sourceId ? null : 'Choose a board source…'}
         sources={data.sources}
         value={isLegacy ? LEGACY : sourceId}
         missing={null}

@@ -72,7 +72,6 @@ export function AssemblyReviewUpdates({ projectId, data, checking, failed, onRet
         <Select
           size="sm"
           aria-label="Review board scope"
-          className="font-medium text-fg"
           value={scope}
           disabled={unavailable}
           onChange={({ target }) => setScope(target.value)}

@@ -1,15 +1,9 @@
 import { useRef, useState } from 'react'
 import { useProjectReader } from '../../../data/accessors/projects.ts'
-import { useCore } from '../../../data/connection/provider.tsx'
-import { useKeptOutputIdentity } from '../../../data/inspections/inspections.ts'
-import {
-  captureKeptOutput,
-  keptOutputKey,
-  type KeptOutputKind,
-  keptOutputMatches,
-} from '../../../data/inspections/kept-outputs.ts'
+import { captureKeptOutput, type KeptOutputKind, keptOutputMatches } from '../../../data/inspections/kept-outputs.ts'
 import { Button } from '../../kit/button.tsx'
 import { Tooltip } from '../../kit/tooltip.tsx'
+import { useKeptOutput } from '../../state/kept-output.ts'
 import { isActiveProject } from '../../state/navigation.ts'
 import { useUiStore } from '../../state/ui-store.ts'
 import { useSteady } from './steady.ts'
@@ -25,11 +19,8 @@ interface Props {
 
 /** Lets the user go on with an output whose PCB has changed. The choice ends with the next change of either. */
 export function KeepSavedOutput({ projectId, kind, eligible }: Props) {
-  const { baseUrl } = useCore()
   const reader = useProjectReader()
-  const key = keptOutputKey(baseUrl, projectId, kind)
-  const choice = useUiStore((ui) => ui.keptOutputChoices[key])
-  const identity = useKeptOutputIdentity(projectId, kind, { enabled: eligible && choice !== undefined })
+  const { key, choice, identity } = useKeptOutput(projectId, kind, eligible)
   const { data: current, isFetching, isError } = useSteady([identity])(identity)
   const [isSaving, setSaving] = useState(false)
   const [failure, setFailure] = useState<string>()
@@ -70,7 +61,7 @@ export function KeepSavedOutput({ projectId, kind, eligible }: Props) {
       role="group"
       tabIndex={-1}
       aria-label={`Saved version choice for ${NAMES[kind]}`}
-      className="grid max-w-56 justify-items-end gap-1"
+      className="grid max-w-56 justify-items-end gap-1 @max-xl:justify-items-start @max-xl:text-start"
     >
       {isKept ? (
         <>

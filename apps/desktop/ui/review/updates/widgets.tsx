@@ -9,7 +9,7 @@ export function ReviewScope({ children }: { children: ReactNode }) {
   const inBar = useToolbarSlot('data-review-scope-slot')
   return inBar(
     <div className="flex min-w-0">
-      <label className="zq-float zq-toolbar min-w-0 gap-1.5 px-3 text-sm text-muted">
+      <label className="zq-float zq-toolbar min-w-0 gap-1.5 px-3 text-sm text-muted [&_select]:field-sizing-content [&_select]:font-medium [&_select]:text-fg">
         <span className="flex-none">Scope:</span>
         {children}
       </label>
@@ -98,8 +98,8 @@ export function ReviewUpdateTable(props: UpdateTableProps) {
   const { title, rows, collapsed = false, summaryStatus, summaryWarning = false } = props
   const table = (
     <div className="zq-card">
-      <table className="zq-table" aria-label={`${title} source review`}>
-        <thead>
+      <table className="zq-table @max-xl:block" aria-label={`${title} source review`}>
+        <thead className="@max-xl:sr-only">
           <tr>
             <th scope="col">Item</th>
             <th scope="col">Status</th>
@@ -108,7 +108,7 @@ export function ReviewUpdateTable(props: UpdateTableProps) {
             </th>
           </tr>
         </thead>
-        <tbody>
+        <tbody className="@max-xl:block">
           {rows.map(({ key, ...row }) => (
             <UpdateRow key={key} {...row} />
           ))}
@@ -132,9 +132,10 @@ export function ReviewUpdateTable(props: UpdateTableProps) {
   )
 }
 
+/** Its cells stand below each other where there is no room for columns. */
 const UpdateRow = ({ item, icon, status, warning, note, details, actions }: Omit<ReviewUpdateRow, 'key'>) => (
-  <tr>
-    <th scope="row" className="static w-40 bg-transparent whitespace-normal text-fg @6xl:w-64">
+  <tr className="@max-xl:block @max-xl:border-b @max-xl:border-line @max-xl:py-2 @max-xl:last:border-0 @max-xl:*:block @max-xl:*:border-0 @max-xl:*:py-1">
+    <th scope="row" className="static w-40 bg-transparent whitespace-normal text-fg @max-xl:w-auto @6xl:w-64">
       <span className="flex items-center gap-2 text-base">
         <Icon name={icon} width={28} height={28} className="-ms-1 flex-none p-1 text-muted" aria-hidden />
         {item}
@@ -155,7 +156,7 @@ const UpdateRow = ({ item, icon, status, warning, note, details, actions }: Omit
       </div>
     </td>
     <td className="text-end @6xl:w-86">
-      <div className="flex flex-wrap items-start justify-end gap-2">{actions}</div>
+      <div className="flex flex-wrap items-start justify-end gap-2 @max-xl:justify-start">{actions}</div>
     </td>
   </tr>
 )

@@ -1,0 +1,21 @@
+import type { BoardRef } from '../../data/connection/board-ref.ts'
+import { useCore } from '../../data/connection/provider.tsx'
+import { useKeptOutputIdentity } from '../../data/inspections/inspections.ts'
+import { keptOutputKey, type KeptOutputKind, keptOutputMatches } from '../../data/inspections/kept-outputs.ts'
+import { useUiStore } from './ui-store.ts'
+
+/** The user's choice to go on with an output that is older than its board, and what it would be compared with now. */
+export function useKeptOutput(projectId: string, kind: KeptOutputKind, enabled = true) {
+  const { baseUrl } = useCore()
+  const key = keptOutputKey(baseUrl, projectId, kind)
+  const choice = useUiStore((ui) => ui.keptOutputChoices[key])
+  const identity = useKeptOutputIdentity(projectId, kind, { enabled: enabled && choice !== undefined })
+  return { key, choice, identity }
+}
+
+/** Whether an outdated output stays as it is until a view shows it. Boards of an assembly offer no such choice. */
+export function useIsKept({ projectId, selection }: BoardRef, kind: KeptOutputKind): boolean {
+  const { choice, identity } = useKeptOutput(projectId, kind, !selection)
+  if (selection || !choice) return false
+  return identity.data ? keptOutputMatches(choice, identity.data) : !identity.isError
+}
