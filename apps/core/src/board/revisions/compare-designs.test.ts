@@ -60,3 +60,26 @@ test('whatever a board calls its parts, and wherever it puts them, a drawing sta
     expect(svg).toContain('data-ref="R1&quot;&gt;&lt;script&gt;alert(&apos;1&apos;)&lt;/script&gt;"')
   }
 })
+
+test('what both revisions lack is told once', async () => {
+  const sheet = (name: string) =>
+    `(sheet (at 0 0) (size 9 9) (uuid ${name}) (property Sheetname ${name}) (property Sheetfile ${name}.kicad_sch))`
+  const schematics = [sheet('left') + sheet('right'), sheet('left')].map(
+    (sheets) => `(kicad_sch (uuid root) ${sheets})`,
+  )
+  const revision = (title: string): RevisionFiles => ({
+    title,
+    pcb: undefined,
+    schematic: 'board.kicad_sch',
+    settings: undefined,
+    isWhole: true,
+  })
+  const { problems } = await compareDesigns([revision('Before'), revision('Now')], {
+    board: () => expect.unreachable(),
+    sheet: (index, path) => Promise.resolve(path === 'board.kicad_sch' ? schematics[index] : undefined),
+  })
+  expect(problems).toEqual([
+    'The file of the sheet "left" is missing.',
+    'Before: The file of the sheet "right" is missing.',
+  ])
+})

@@ -45,17 +45,14 @@ export async function compareDesigns(
   const problems: string[] = []
   const pcbs = await inBoth(revisions, 'pcb', problems, ({ pcb }) => board(pcb ?? Buffer.from('(kicad_pcb )')))
   const parseSheet = parseOnce() // most sheets are the same in both
-  const schematics = await inBoth(
-    revisions,
-    'schematic',
-    problems,
-    async ({ title, schematic, settings }, revision) => {
-      const read = (path: string) => (schematic ? sheet(revision, path) : Promise.resolve('(kicad_sch)'))
-      const found = await readSchematic(read, schematic, settings, parseSheet)
-      problems.push(...found.issues.map(({ detail }) => `${title}: ${detail}`))
-      return found
-    },
-  )
+  const lacks: string[][] = []
+  const schematics = await inBoth(revisions, 'schematic', problems, async ({ schematic, settings }, revision) => {
+    const read = (path: string) => (schematic ? sheet(revision, path) : Promise.resolve('(kicad_sch)'))
+    const found = await readSchematic(read, schematic, settings, parseSheet)
+    lacks[revision] = found.issues.map(({ detail }) => detail)
+    return found
+  })
+  problems.push(...toldOnce(revisions, lacks))
 
   const onBoard = pcbs && both(pcbs, comparedParts)
   const pcb = onBoard && comparedDocument(onBoard)
@@ -69,6 +66,15 @@ export async function compareDesigns(
     },
     problems,
   }
+}
+
+/** What is the matter with a revision, by its title unless it is the same in both. */
+function toldOnce(revisions: RevisionFiles[], [older = [], newer = []]: string[][]): string[] {
+  const [before, after] = revisions.map(({ title }) => title)
+  return [
+    ...older.map((text) => (newer.includes(text) ? text : `${before}: ${text}`)),
+    ...newer.filter((text) => !older.includes(text)).map((text) => `${after}: ${text}`),
+  ]
 }
 
 function parseOnce(): (text: string) => KicadList {

@@ -33,11 +33,13 @@ export function DiffNotices({ revisions, problems = [] }: Props) {
           </Button>
         </div>
       )}
-      {problems.map((problem) => (
-        <p key={problem} className="text-warning">
-          {problem}
-        </p>
-      ))}
+      {problems.length > 0 && (
+        <ul aria-label="What the comparison leaves out" tabIndex={0} className="max-h-16 overflow-y-auto text-warning">
+          {problems.map((problem) => (
+            <li key={problem}>{problem}</li>
+          ))}
+        </ul>
+      )}
     </div>
   )
 }

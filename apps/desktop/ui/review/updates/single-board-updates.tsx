@@ -194,7 +194,7 @@ function Updates({ projectId, scopeReady, onRecheck, files }: Props & { files: r
           key={`${projectId} ${previewed.path}`}
           projectId={projectId}
           output={{ path: previewed.path, kind: previewed === video ? 'videos' : 'images' }}
-          status={previewed.status}
+          status={(previewed === video && video.inPreview) || previewed.status}
           warning={previewed.warning}
           onClose={() => setPreviewPath(null)}
         />

@@ -19,6 +19,7 @@ import {
   usePcbPreviewRevision,
   useVideoInputRevision,
 } from '../../../data/inspections/inspections.ts'
+import { videoInputLabel } from '../../mechanical/video/video.ts'
 import { overviewBoardImages } from '../../overview/summary/board-images.ts'
 import {
   drawingStanding,
@@ -59,7 +60,12 @@ export function useSavedFiles(projectId: string, files: readonly FileEntry[], sc
     drawing: { state: drawing.data, ...drawingStanding(steady(drawing), { hasPcb, hasFile: hasDrawing }) },
     model: { state: model.data, ...modelStanding(steady(model), { hasPcb, hasFile: hasModel }) },
     image: image && { path: image, ...imageStanding(steady(imageInputs), scopeReady, hasPcb) },
-    video: video && { path: video, state: videoInputs.data, ...videoStanding(steady(videoInputs)) },
+    video: video && {
+      path: video,
+      state: videoInputs.data,
+      ...videoStanding(steady(videoInputs)),
+      inPreview: videoInputs.isError ? 'Video inputs could not be checked' : videoInputLabel(videoInputs.data),
+    },
     enclosure: hasEnclosure && enclosureStanding(steady(enclosure)),
     drc: { state: drc.data, ...drcStanding(steady(drc), { hasPcb, hasFile: hasReport }) },
     erc: ercStanding(steady(order), has(ERC_REPORT_PATH)),
