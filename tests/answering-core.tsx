@@ -1,5 +1,6 @@
 import { notifyManager, type QueryClient, useQueryClient } from '@tanstack/react-query'
 import { type ReactNode, useLayoutEffect } from 'react'
+import { vi } from 'vitest'
 import type { AppHost } from '../apps/desktop/bridge/contract/app-host.ts'
 import { CoreClient } from '../apps/desktop/data/connection/client.ts'
 import { CoreProvider } from '../apps/desktop/data/connection/provider.tsx'
@@ -17,7 +18,7 @@ export function coreThat(answer: (request: string, body: unknown) => unknown, ho
       if (request === 'GET /later') return Response.json({})
       requests.push(request)
       const body = await answer(request, typeof init?.body === 'string' ? JSON.parse(init.body) : undefined)
-      return body instanceof Response ? body : Response.json(body)
+      return body instanceof Response ? body.clone() : Response.json(body) // it may be the answer to several
     },
   })
 
@@ -52,6 +53,16 @@ export function coreThat(answer: (request: string, body: unknown) => unknown, ho
     /** As when somebody has changed what lies in the cloud. */
     cloudChanged: () => cache.invalidateQueries({ queryKey: ['cloud'] }),
   }
+}
+
+/**
+ * For tests that prepare the answer to what they do next: screens that ask every few seconds would have it before. They still
+ * ask when they open, when the user comes back, and after a change.
+ */
+export function askOnlyOnOccasion(): void {
+  const { setInterval } = window
+  const often = (work: TimerHandler, ms = 0) => (ms < 1000 ? setInterval(work, ms) : 0)
+  vi.spyOn(window, 'setInterval').mockImplementation(often as typeof setInterval)
 }
 
 /**

@@ -3,7 +3,7 @@ import { beforeEach, expect, test, vi } from 'vitest'
 import { page } from 'vitest/browser'
 import { render } from 'vitest-browser-react'
 import { seriousProblems } from '../../../../../tests/accessibility.ts'
-import { coreThat } from '../../../../../tests/answering-core.tsx'
+import { askOnlyOnOccasion, coreThat } from '../../../../../tests/answering-core.tsx'
 import { useUiStore } from '../../state/ui-store.ts'
 import { ContributionsDialog } from './contributions-dialog.tsx'
 
@@ -32,6 +32,7 @@ async function designFiles(role: LocalContributionState['role'], boards: LocalCo
 
 const button = (name: string) => page.getByRole('button', { name, exact: true })
 
+beforeEach(askOnlyOnOccasion)
 beforeEach(() => useUiStore.setState({ ...useUiStore.getInitialState(), activeProjectId: 'p' }, true))
 
 test('files are shared after a question, which stays when that fails', async () => {

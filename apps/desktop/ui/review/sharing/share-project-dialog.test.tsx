@@ -5,7 +5,7 @@ import { page, userEvent } from 'vitest/browser'
 import { render } from 'vitest-browser-react'
 import { nullHost } from '../../../bridge/contract/app-host.ts'
 import { seriousProblems } from '../../../../../tests/accessibility.ts'
-import { coreThat } from '../../../../../tests/answering-core.tsx'
+import { askOnlyOnOccasion, coreThat } from '../../../../../tests/answering-core.tsx'
 import { useAuthStore } from '../../../data/connection/auth-store.ts'
 import { useUiStore } from '../../state/ui-store.ts'
 import { ShareProjectDialog } from './share-project-dialog.tsx'
@@ -61,6 +61,7 @@ async function sharing(share: ProjectShareState, manifest = {}) {
 const button = (name: string) => page.getByRole('button', { name, exact: true })
 const whoCanView = page.getByLabelText('Who can view')
 
+beforeEach(askOnlyOnOccasion)
 beforeEach(() => useUiStore.setState(useUiStore.getInitialState(), true))
 
 test('a project gets a page, the page is brought up to date, and goes again', async () => {
