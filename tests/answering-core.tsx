@@ -60,7 +60,7 @@ export function coreThat(answer: (request: string, body: unknown) => unknown, ho
  * ask when they open, when the user comes back, and after a change.
  */
 export function askOnlyOnOccasion(): void {
-  const { setInterval } = window
+  const setInterval = window.setInterval.bind(window)
   const often = (work: TimerHandler, ms = 0) => (ms < 1000 ? setInterval(work, ms) : 0)
   vi.spyOn(window, 'setInterval').mockImplementation(often as typeof setInterval)
 }

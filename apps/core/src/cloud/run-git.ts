@@ -101,8 +101,12 @@ export async function runGit(folder: string, args: string[], input?: Buffer): Pr
   }
 }
 
+/** Of this computer: what the other end says begins with "remote:". */
+const OF_FULL_DISK = /^(?!remote:).*(?:no space left on device|out of diskspace)/im
+
 function failure(said: string, code: number | null, signal: string | null): GitFailure {
   if (signal) return new GitFailure('It didn’t answer in time.')
+  if (OF_FULL_DISK.test(said)) return new GitFailure('No space is left on the disk.')
   const Failure = OF_LATENESS.test(said) ? TooLate : OF_DAMAGE.test(said) ? DamagedClone : GitFailure
   return new Failure(inShort(withoutPasswords(said)) || `Git ended with code ${code}.`)
 }
