@@ -23,7 +23,7 @@ function board(projectId: string) {
       if (expected !== `${saves}`) return Promise.reject(new Error('The board has changed.'))
       part = { ...part, ...position }
       saves++
-      return Promise.resolve({ affectedCopper: 0, possibleShorts: 0, notes: [] })
+      return Promise.resolve({ affectedCopper: 4, possibleShorts: 1, notes: [] })
     },
   }
   const open = () => createPartEdit({ core, projectId, board: undefined })
@@ -40,11 +40,13 @@ async function moveTo(x: number, { open, core }: ReturnType<typeof board>) {
 
 test('the last move can be taken back, once, also by a view that was opened later', async () => {
   const lamp = board('lamp')
-  await moveTo(5, lamp)
+  const { view } = await moveTo(5, lamp)
+  expect(view.getState().outcome).toMatchObject({ affectedCopper: 4, possibleShorts: 1 })
   expect(lamp.place()).toEqual([5, 2])
   const later = lamp.open()
   later.revert()
   await vi.waitFor(() => expect(later.view.getState().outcome).toMatchObject({ ref: 'C1', isRevert: true }))
+  expect(later.view.getState().outcome).toMatchObject({ affectedCopper: 0, possibleShorts: 0 })
   expect(lamp.place()).toEqual([1, 2])
   expect(later.view.getState().lastMove).toBeNull()
 })

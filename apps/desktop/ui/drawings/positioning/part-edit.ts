@@ -37,6 +37,9 @@ interface PartMove {
   texts: PositionTexts
 }
 
+/** Back at its place a part meets the copper that it had left: what it touched on the way isn't missing now. */
+const AS_BEFORE = { affectedCopper: 0, possibleShorts: 0 }
+
 const NO_NEWS = { outcome: null, failure: null, isReminded: false }
 
 const NOTHING: PartEditState = {
@@ -118,7 +121,7 @@ export function createPartEdit({ core, projectId, board }: Options) {
         )
       }
       const lastMove = isRevert ? null : { part: from.part, sourceSha256: found.sourceSha256 }
-      set({ move: null, lastMove, outcome: { ref, isRevert, ...effects } })
+      set({ move: null, lastMove, outcome: { ref, isRevert, ...effects, ...(isRevert && AS_BEFORE) } })
       follow(place, found)
     } catch (error) {
       const text = `Reload the part before retrying. ${messageOf(error)}`
