@@ -30,7 +30,11 @@ const selectPlace = (ui: UiState) => ({
 })
 
 /** The name of the view on show. */
-export function placeName({ workspaceArea, boardTab }: UiState): string | undefined {
+export function placeName(ui: UiState): string | undefined {
+  const { workspaceArea, boardTab } = ui
+  if (ui.orderFlowOpen) return 'Order review'
+  if (ui.inventoryOpen) return 'Parts Inventory'
+  if (ui.activeOpenSourceId !== null) return 'Open source project'
   const area = WORKSPACE_AREAS.find(({ id }) => id === workspaceArea)
   return area?.views.find(({ tab }) => tab === boardTab)?.label ?? area?.label
 }
