@@ -48,14 +48,8 @@ function EnclosureConnections({ design, boards, onChange, onClose, disabled }: P
       title="Connections"
       label="Board connections"
       closeLabel="Close connections"
-      className="zq-enclosure-connections max-h-[calc(100%-var(--top)-var(--foot)-56px)]"
+      className="zq-enclosure-connections max-h-[calc(100%-var(--top)-var(--foot)-var(--apply-room,56px))]"
       onClose={onClose}
-      footer={
-        <p className="zq-hint">
-          Cable guides estimate port spacing. Check matching plugs, electrical compatibility and the actual cable path
-          before making the case.
-        </p>
-      }
     >
       <p className="zq-hint">Choose a board and connector at each end to add a cable guide.</p>
       <fieldset disabled={disabled} className="mt-3 grid min-w-0 gap-3">
@@ -79,6 +73,10 @@ function EnclosureConnections({ design, boards, onChange, onClose, disabled }: P
           <p>Choose boards with readable connector references to add a cable.</p>
         )}
       </fieldset>
+      <p className="zq-hint mt-3">
+        Cable guides estimate port spacing. Check matching plugs, electrical compatibility and the actual cable path
+        before making the case.
+      </p>
     </FloatingPanel>
   )
 }
