@@ -29,7 +29,9 @@ export function Status({ state, children, action, onUndo, className }: Props) {
     <span className={cn('zq-status', className)} data-tone={face?.tone}>
       {face && <Icon name={face.icon} width={14} height={14} aria-hidden />}
       {state === 'checking' && <Spinner aria-hidden />}
-      <span role="status">{children}</span>
+      <span role="status" aria-live={state === 'checking' ? 'off' : 'polite'}>
+        {children}
+      </span>
       {action && (
         <Button variant="ghost" size="sm" disabled={action.disabled} onClick={action.onClick}>
           {action.label}

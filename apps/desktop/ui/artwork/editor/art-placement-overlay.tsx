@@ -1,4 +1,5 @@
 import { type KeyboardEvent, type PointerEvent, useEffect, useLayoutEffect, useRef, useState } from 'react'
+import { Spoken } from '../../kit/spoken.tsx'
 import type { ImageCrop } from '../geometry/options.ts'
 import { type ArtPlacement, normalizedDegrees } from '../geometry/placement.ts'
 import { SURROUND_MM } from '../geometry/preview-layers.ts'
@@ -100,57 +101,62 @@ export function ArtPlacementOverlay({ crop, value, onChange, widthMm, heightMm, 
     none: {},
   }[crop]
   return (
-    <svg
-      ref={layerRef}
-      role="group"
-      aria-label="Drag, resize, or rotate artwork"
-      viewBox={`${-SURROUND_MM} ${-SURROUND_MM} ${widthMm + 2 * SURROUND_MM} ${heightMm + 2 * SURROUND_MM}`}
-      className="zq-artwork-handles"
-      data-disabled={disabled || undefined}
-    >
-      <g transform={`translate(${value.centerXmm} ${value.centerYmm}) rotate(${value.rotationDeg})`}>
-        <path d={`M0 ${-height / 2}v${-STEM * pixel}`} />
-        <rect
-          ref={boxRef}
-          role="button"
-          tabIndex={disabled ? -1 : 0}
-          aria-label="Move artwork; use arrow keys for fine positioning"
-          aria-disabled={disabled || undefined}
-          {...{ x: -width / 2, y: -height / 2, width, height }}
-          {...radius}
-          className="zq-artwork-box"
-          {...grip('move')}
-          onKeyDown={onKeyDown}
-        />
-        <g className="zq-artwork-knob" {...grip('rotate')}>
-          <title>Drag to rotate; Shift snaps to 15°</title>
-          <circle className="zq-artwork-reach" cy={knobY} r={REACH * pixel} />
-          <circle cy={knobY} r={KNOB_RADIUS * pixel} />
+    <>
+      <svg
+        ref={layerRef}
+        role="group"
+        aria-label="Drag, resize, or rotate artwork"
+        viewBox={`${-SURROUND_MM} ${-SURROUND_MM} ${widthMm + 2 * SURROUND_MM} ${heightMm + 2 * SURROUND_MM}`}
+        className="zq-artwork-handles"
+        data-disabled={disabled || undefined}
+      >
+        <g transform={`translate(${value.centerXmm} ${value.centerYmm}) rotate(${value.rotationDeg})`}>
+          <path d={`M0 ${-height / 2}v${-STEM * pixel}`} />
+          <rect
+            ref={boxRef}
+            role="button"
+            tabIndex={disabled ? -1 : 0}
+            aria-label="Move artwork; use arrow keys for fine positioning"
+            aria-disabled={disabled || undefined}
+            {...{ x: -width / 2, y: -height / 2, width, height }}
+            {...radius}
+            className="zq-artwork-box"
+            {...grip('move')}
+            onKeyDown={onKeyDown}
+          />
+          <g className="zq-artwork-knob" {...grip('rotate')}>
+            <title>Drag to rotate; Shift snaps to 15°</title>
+            <circle className="zq-artwork-reach" cy={knobY} r={REACH * pixel} />
+            <circle cy={knobY} r={KNOB_RADIUS * pixel} />
+          </g>
+          {CORNERS.map((corner) => {
+            const [x, y] = [(corner.cornerX * width) / 2, (corner.cornerY * height) / 2]
+            return (
+              <g
+                key={`${corner.cornerX} ${corner.cornerY}`}
+                className="zq-artwork-corner"
+                style={{ cursor: cursorOf(corner, value.rotationDeg) }}
+                {...grip(corner)}
+              >
+                <title>Drag corner to resize artwork</title>
+                <circle className="zq-artwork-reach" cx={x} cy={y} r={REACH * pixel} />
+                <rect
+                  x={x - (CORNER * pixel) / 2}
+                  y={y - (CORNER * pixel) / 2}
+                  width={CORNER * pixel}
+                  height={CORNER * pixel}
+                />
+              </g>
+            )
+          })}
         </g>
-        {CORNERS.map((corner) => {
-          const [x, y] = [(corner.cornerX * width) / 2, (corner.cornerY * height) / 2]
-          return (
-            <g
-              key={`${corner.cornerX} ${corner.cornerY}`}
-              className="zq-artwork-corner"
-              style={{ cursor: cursorOf(corner, value.rotationDeg) }}
-              {...grip(corner)}
-            >
-              <title>Drag corner to resize artwork</title>
-              <circle className="zq-artwork-reach" cx={x} cy={y} r={REACH * pixel} />
-              <rect
-                x={x - (CORNER * pixel) / 2}
-                y={y - (CORNER * pixel) / 2}
-                width={CORNER * pixel}
-                height={CORNER * pixel}
-              />
-            </g>
-          )
-        })}
-      </g>
-    </svg>
+      </svg>
+      <Spoken>{`Artwork centre at X ${millimetres(value.centerXmm)}, Y ${millimetres(value.centerYmm)}`}</Spoken>
+    </>
   )
 }
+
+const millimetres = (length: number): string => `${Number(length.toFixed(1))} mm`
 
 /** The arrow that points along the diagonal of the corner, however the image is turned. */
 function cursorOf({ cornerX, cornerY }: (typeof CORNERS)[number], rotationDeg: number): string | undefined {

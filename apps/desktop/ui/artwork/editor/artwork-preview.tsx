@@ -43,7 +43,7 @@ export function ArtworkPreview({ workspace, isOver, onChooseImage }: Props) {
           !isWorking && <Start workspace={workspace} onChooseImage={onChooseImage} />
         )}
         {isWorking && (
-          <p role="status" className="zq-artwork-progress zq-late">
+          <p role="status" aria-live="off" className="zq-artwork-progress zq-late">
             <Spinner aria-hidden />
             {isLoading ? 'Reading image…' : 'Updating preview…'}
           </p>

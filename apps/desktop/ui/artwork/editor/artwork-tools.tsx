@@ -4,6 +4,7 @@ import { Button, IconButton } from '../../kit/button.tsx'
 import { FeedbackNotice } from '../../kit/feedback-notice.tsx'
 import { basename } from '../../kit/file-kinds.ts'
 import { Icon } from '../../kit/icon.tsx'
+import { livenessOf } from '../../kit/spoken.tsx'
 import { Tooltip } from '../../kit/tooltip.tsx'
 import { WorkspaceMenu } from '../../kit/workspace-menu.tsx'
 import { useUiStore } from '../../state/ui-store.ts'
@@ -46,7 +47,7 @@ function Head({ workspace: { projectId, view } }: Pick<Props, 'workspace'>) {
           </small>
         </Tooltip>
       </div>
-      <p role="status" className="zq-hint max-w-36 pe-2 text-end">
+      <p role="status" aria-live={livenessOf(status)} className="zq-hint max-w-36 pe-2 text-end">
         {status}
       </p>
     </header>

@@ -1,6 +1,7 @@
 import { messageOf } from '@orvenix/common/message-of'
 import type { Ref } from 'react'
 import { Segment } from '../../kit/segment.tsx'
+import { livenessOf } from '../../kit/spoken.tsx'
 import { Tooltip } from '../../kit/tooltip.tsx'
 import { PreviewRecovery } from '../embed/preview-error.tsx'
 
@@ -62,7 +63,7 @@ export function PreviewBar({ sight, onSight, hasModel, partSlot, status, error, 
       <Tooltip text={error ? messageOf(error) : undefined}>
         <span
           role="status"
-          aria-live={status.endsWith('…') ? 'off' : 'polite'} // read aloud once it has come to an end
+          aria-live={livenessOf(status)}
           className="zq-status"
           data-tone={error ? 'warning' : undefined}
         >

@@ -73,7 +73,9 @@ function Quantity({ item: { id, quantity, unit } }: { item: InventoryItem }) {
       <IconButton title="Use one" size="xs" disabled={adjust.isPending || quantity <= 0} onClick={() => step(-1)}>
         <Icon name="minus" width={14} height={14} />
       </IconButton>
-      <span className="min-w-8 text-center tabular-nums">{quantity}</span>
+      <span aria-live="polite" className="min-w-8 text-center tabular-nums">
+        {quantity}
+      </span>
       <IconButton title="Add one" size="xs" disabled={adjust.isPending} onClick={() => step(1)}>
         <Icon name="plus" width={14} height={14} />
       </IconButton>

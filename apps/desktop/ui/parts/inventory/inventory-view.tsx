@@ -1,4 +1,5 @@
 import { CLOUD_DOMAIN } from '@orvenix/common/addresses'
+import { counted } from '@orvenix/common/counted'
 import { type ReactNode, type Ref, useRef, useState } from 'react'
 import { useCloudAccount } from '../../../data/accessors/account-scope.ts'
 import { useCloudStatus, useInventory } from '../../../data/accessors/cloud.ts'
@@ -12,6 +13,7 @@ import { Icon } from '../../kit/icon.tsx'
 import { LoadError } from '../../kit/load-error.tsx'
 import { Loading } from '../../kit/loading.tsx'
 import { Spinner } from '../../kit/marks.tsx'
+import { Spoken } from '../../kit/spoken.tsx'
 import { useAssistantSurface } from '../../state/assistant.ts'
 import { useUiStore } from '../../state/ui-store.ts'
 import { cloudErrorMessage, isCloudSignedOut, NO_CLOUD } from '../shopping/cloud-failure.ts'
@@ -110,6 +112,7 @@ function InventoryViewForAccount() {
           </Button>
         </div>
       )}
+      <Spoken>{inventory.data ? `${counted(items.length, 'item')} listed` : ''}</Spoken>
       <div className="mt-3 min-h-40 flex-1">
         {inventory.isLoading ? (
           <Loading />

@@ -1,23 +1,13 @@
-import { useEffect, useState } from 'react'
 import { useStore } from 'zustand'
+import { Spoken } from '../../kit/spoken.tsx'
 import type { PlacementController } from '../workspace/controller.ts'
 import { type PlacementState, singlePart } from '../workspace/workspace-state.ts'
 import { fmt } from './numbers.ts'
 
 /** Where the selected part stands, for whoever moves it with the keys and doesn't see it. */
-export function SpokenPlace({ workspace }: { workspace: PlacementController }) {
-  const place = useStore(workspace.view, placeText)
-  const [spoken, setSpoken] = useState('')
-  useEffect(() => {
-    const timer = setTimeout(() => setSpoken(place), 400) // a key that is held says only where the part has come to
-    return () => clearTimeout(timer)
-  }, [place])
-  return (
-    <p role="status" className="sr-only">
-      {spoken}
-    </p>
-  )
-}
+export const SpokenPlace = ({ workspace }: { workspace: PlacementController }) => (
+  <Spoken>{useStore(workspace.view, placeText)}</Spoken>
+)
 
 function placeText(state: PlacementState): string {
   const part = singlePart(state)

@@ -1,3 +1,4 @@
+import { counted } from '@orvenix/common/counted'
 import { useEffect, useRef, useState } from 'react'
 import { isUnreadable } from '../../../data/connection/http-error.ts'
 import { Button } from '../../kit/button.tsx'
@@ -5,6 +6,7 @@ import { EmptyState } from '../../kit/empty-state.tsx'
 import { Select } from '../../kit/field.tsx'
 import { focusIfLost } from '../../kit/focus.ts'
 import { Loading } from '../../kit/loading.tsx'
+import { Spoken } from '../../kit/spoken.tsx'
 import { useAssistantSurface } from '../../state/assistant.ts'
 import { useUiStore } from '../../state/ui-store.ts'
 import { ErrorNotice } from '../../widgets/error-notice.tsx'
@@ -114,6 +116,7 @@ function LoadedComments({ discussion, filter, setFilter }: CommentsProps) {
   }, [count])
   return (
     <div ref={boxRef} className="contents">
+      <Spoken>{`${COMMENT_FILTERS[filter]}: ${counted(count, 'comment')}`}</Spoken>
       {savingError && (
         <div className="mt-4">
           <ErrorNotice error={savingError} />

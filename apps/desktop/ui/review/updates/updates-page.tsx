@@ -1,6 +1,7 @@
-import type { ReactNode } from 'react'
+import { type ReactNode, useState } from 'react'
 import { Button } from '../../kit/button.tsx'
 import { Icon } from '../../kit/icon.tsx'
+import { Spoken } from '../../kit/spoken.tsx'
 import { ReviewScope } from './widgets.tsx'
 
 interface Props {
@@ -14,20 +15,32 @@ interface Props {
 }
 
 /** What both reviews of updates have in common: of one board, and of an assembly. */
-export const UpdatesPage = ({ scope, actions, onRecheck, isRechecking = false, children }: Props) => (
-  <div data-testid="review-updates" className="zq-page grid min-h-full content-start gap-4">
-    <ReviewScope>{scope}</ReviewScope>
-    <header className="flex flex-wrap items-end gap-2">
-      <div className="min-w-0 flex-[1_1_16rem]">
-        <h1 className="text-xl">Review updates</h1>
-        <p className="text-muted">Review your design sources and choose which saved outputs to update.</p>
-      </div>
-      {actions}
-      <Button variant="ghost" size="sm" disabled={isRechecking} onClick={onRecheck}>
-        <Icon name="refresh" width={16} height={16} aria-hidden />
-        Recheck sources
-      </Button>
-    </header>
-    {children}
-  </div>
-)
+export function UpdatesPage({ scope, actions, onRecheck, isRechecking = false, children }: Props) {
+  const [hasRechecked, setRechecked] = useState(false)
+  return (
+    <div data-testid="review-updates" className="zq-page grid min-h-full content-start gap-4">
+      <ReviewScope>{scope}</ReviewScope>
+      <header className="flex flex-wrap items-end gap-2">
+        <div className="min-w-0 flex-[1_1_16rem]">
+          <h1 className="text-xl">Review updates</h1>
+          <p className="text-muted">Review your design sources and choose which saved outputs to update.</p>
+        </div>
+        {actions}
+        <Button
+          variant="ghost"
+          size="sm"
+          disabled={isRechecking}
+          onClick={() => {
+            setRechecked(true)
+            onRecheck()
+          }}
+        >
+          <Icon name="refresh" width={16} height={16} aria-hidden />
+          Recheck sources
+        </Button>
+        <Spoken>{hasRechecked && !isRechecking ? 'Sources rechecked' : ''}</Spoken>
+      </header>
+      {children}
+    </div>
+  )
+}
