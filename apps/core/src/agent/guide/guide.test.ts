@@ -6,7 +6,7 @@ import { assemblyOf, boardProject } from '../../../../../tests/board-project.ts'
 import { openChat, test } from '../../../../../tests/chat.ts'
 import { partsPrompt, shoppingListPrompt } from '../../../../desktop/ui/chat/composer/slash-commands.ts'
 import { PHRASES } from './phrases.ts'
-import { agrees, plainWords } from './wording.ts'
+import { agrees, closest, plainWords } from './wording.ts'
 import { startCore } from '../../../../../tests/core-process.ts'
 
 const lamp = await readFile('apps/core/src/board/fixtures/lamp.kicad_pcb', 'utf8')
@@ -51,6 +51,11 @@ test.for<[words: string, example: string | undefined]>([
   ['Can you make a case for this board?', 'make a case for the board'],
 ])('"%s" means "%s"', ([words, example]) => {
   expect(PHRASES.find(({ when }) => when.test(plainWords(words)))?.example).toBe(example)
+})
+
+test('whoever asks about the board is offered what tells something about it, not all that is "for" it', () => {
+  const examples = PHRASES.map(({ example }) => example)
+  expect(closest('What is this board for?', examples)).toContain('how big is the board?')
 })
 
 test.for<[answer: string, agreed: boolean | undefined]>([

@@ -70,7 +70,7 @@ export function closest(request: string, examples: string[]): string[] {
 
 /** All parts count as the same word; M3 is a screw. */
 const REFERENCE = /\b(?!m\d)[a-z]{1,3}\d+\b/g
-const SMALL_WORDS = /^(?:|make|is|are|it|to|on|in|by|how|what|where|do|mm|\d+)$/
+const SMALL_WORDS = /^(?:|make|is|are|it|to|on|in|by|for|how|what|where|do|mm|\d+)$/
 
 function tellingWords(text: string): Set<string> {
   const words = plainWords(text)
