@@ -52,6 +52,19 @@ test('a toolbar is one tab stop, at the tool used last, and arrow keys pass what
   await expect.element(button('Front')).toHaveFocus()
 })
 
+test('a choice that was off at first with all of its form is reached where it stands', async () => {
+  const sides = ['Front', 'Inner', 'Back'].map((label) => ({ id: label, label }))
+  const form = (disabled: boolean) => (
+    <fieldset disabled={disabled}>
+      <Segment label="Side" options={sides} value="Inner" onChange={nothing} />
+    </fieldset>
+  )
+  const { rerender } = await render(form(true))
+  await rerender(form(false))
+  await userEvent.tab()
+  await expect.element(button('Inner')).toHaveFocus()
+})
+
 test('a narrow toolbar gives up words first, then its last tools to a menu, and takes them back', async () => {
   const onPan = vi.fn<() => void>()
   const { rerender } = await render(<Placement width={800} onPan={onPan} />)

@@ -1,8 +1,9 @@
 import { type KeyboardEvent, type RefObject, useLayoutEffect, useRef } from 'react'
 import { tabDestination } from './tab-stops.ts'
 
+/** Those that are off with all of a form count: nothing tells when it is on again. */
 const CONTROLS =
-  ':is(button, a[href], summary, input[type="checkbox"]):not(:disabled, [role="tab"], .zq-workspace-menu-content *)'
+  ':is(button, a[href], summary, input[type="checkbox"]):not([disabled], [role="tab"], .zq-workspace-menu-content *)'
 
 const AS_IN_ROWS: Record<string, string> = { ArrowDown: 'ArrowRight', ArrowUp: 'ArrowLeft' }
 
