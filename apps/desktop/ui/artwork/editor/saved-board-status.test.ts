@@ -40,7 +40,7 @@ test.each<[string, Partial<SavedBoardFacts>, string, object?]>([
     'another size',
     { bounds: narrow },
     'Artwork canvas 80 × 50 mm · PCB 80 × 50 mm',
-    { widthMm: expect.closeTo(79.9996, 9) as number, heightMm: 50 },
+    { widthMm: 79.9996, heightMm: 50 },
   ],
 ])('the artwork is hidden for %s', (_case, change, text, fit = null as unknown as object) => {
   expect(savedBoardStatus({ ...board, ...change })).toEqual({ text, isPlaced: false, fit })

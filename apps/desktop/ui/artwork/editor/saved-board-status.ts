@@ -42,7 +42,7 @@ export function savedBoardStatus(facts: SavedBoardFacts): SavedBoardStatus {
   }
   if (!bounds) return hidden('Saved PCB · Artwork placement unavailable for this boundary')
 
-  const pcb = { widthMm: bounds.maxX - bounds.minX, heightMm: bounds.maxY - bounds.minY }
+  const pcb = { widthMm: distance(bounds.minX, bounds.maxX), heightMm: distance(bounds.minY, bounds.maxY) }
   const isSame = Math.max(Math.abs(pcb.widthMm - widthMm), Math.abs(pcb.heightMm - heightMm)) <= TOLERANCE_MM
   const fit = isSame ? null : pcb
   if (!facts.silkOnly) return { ...hidden('Saved PCB · Circuit preview supports silkscreen artwork'), fit }
@@ -55,5 +55,8 @@ export function savedBoardStatus(facts: SavedBoardFacts): SavedBoardStatus {
     : 'No visible marks at this size · Try Line hatch or Solid silhouette'
   return { text, isPlaced: true, fit }
 }
+
+/** To the nanometre, as boards are drawn: a subtraction makes 50.099999999999994 mm of 50.1 mm, and fields would show it. */
+const distance = (from: number, to: number): number => Number((to - from).toFixed(6))
 
 const rounded = (length: number): number => Number(length.toFixed(3))
