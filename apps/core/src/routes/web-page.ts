@@ -12,6 +12,7 @@ p { margin: .5rem 0; }
 a { color: var(--accent); }
 small, .muted { color: var(--muted); }
 small { display: block; }
+button small { color: inherit; }
 section { margin-top: 2rem; padding-top: 1.5rem; border-top: 1px solid var(--line); }
 .picture { display: block; margin: .75rem 0; padding: 1rem; border: 1px solid var(--line); border-radius: .5rem; text-align: center; }
 .picture img { max-width: 100%; max-height: 70vh; }

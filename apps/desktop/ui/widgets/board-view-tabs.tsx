@@ -24,7 +24,7 @@ export function BoardViewTabs({ value, disabled = false, assembly = false, onCha
   const view = tabs.find(({ id }) => id === value)?.id
   return (
     <div className="zq-board-view-tabs" inert={disabled}>
-      <Tabs tabs={tabs} value={view} onChange={onChange} />
+      <Tabs label="Board views" tabs={tabs} value={view} onChange={onChange} />
     </div>
   )
 }

@@ -121,7 +121,14 @@ function ViewSwitcher({ area, tab, sources }: Panel) {
   }
   const views = offeredViews(area, assembly)
   if (views.length < 2) return null
-  return <Tabs tabs={views.map(({ tab: id, label }) => ({ id, label }))} value={tab} onChange={setWorkspaceTab} />
+  return (
+    <Tabs
+      label="Views"
+      tabs={views.map(({ tab: id, label }) => ({ id, label }))}
+      value={tab}
+      onChange={setWorkspaceTab}
+    />
+  )
 }
 
 function BoardTools({ tab, order, drawing, openOrder }: Panel) {
