@@ -26,6 +26,8 @@ export interface ShownProject {
 const MiB = 2 ** 20
 /** As Base64 it just fits into a `SharedBoard`. */
 const MOST_OF_MODEL = 10.5 * MiB
+/** Ten times that of a large board. To draw more than this takes minutes and all memory, also where somebody meant it to. */
+const MOST_OF_DRAWING = 16 * MiB
 /** As Base64 all pictures and models together fit into a snapshot. */
 const MOST_OF_ALL = 20.9 * MiB
 /** In pixels, enough to read the references on a large screen. */
@@ -57,8 +59,9 @@ export async function showProject(
     const { source } = found
     if (source.location !== 'project' || state.sourceState === 'unavailable') return { state }
     const prefix = directoryPrefix(source.directory)
-    const drawing = (await project.find(prefix + PCB_SVG_PATH)) && (await project.read(prefix + PCB_SVG_PATH))
-    const picture = drawing && (await pictureOf(drawing))
+    const drawing = await project.find(prefix + PCB_SVG_PATH)
+    const isDrawable = drawing !== undefined && drawing.stats.size <= MOST_OF_DRAWING
+    const picture = isDrawable ? await pictureOf(await project.read(prefix + PCB_SVG_PATH)) : undefined
     const preview = picture && takeRoom(picture.length) ? picture : undefined
     return { state, preview, modelPath: prefix + BOARD_MODEL_PATH }
   })

@@ -25,7 +25,7 @@ export interface DialogProps {
   /** Without the usual width and padding. */
   bare?: boolean
   /** Takes the focus on closing when the element that opened the dialog can't have it back. */
-  fallbackFocus?: () => HTMLElement | null | undefined
+  fallbackFocus?: (() => HTMLElement | null | undefined) | undefined
 }
 
 export function Dialog(props: DialogProps) {

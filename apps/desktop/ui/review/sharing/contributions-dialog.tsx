@@ -17,6 +17,8 @@ import { useReturningFocus } from './use-returning-focus.ts'
 interface Props {
   projectId: string
   onClose: () => void
+  /** Takes the focus on closing when what opened the dialog has gone. */
+  fallbackFocus?: () => HTMLElement | null
 }
 
 /** Gives a shared project's contributors the design files of its boards, board by board. */
@@ -25,7 +27,7 @@ export function ContributionsDialog(props: Props) {
   return <ContributionsForAccount key={account || 'signed-out'} {...props} />
 }
 
-function ContributionsForAccount({ projectId, onClose }: Props) {
+function ContributionsForAccount({ projectId, onClose, fallbackFocus }: Props) {
   const publishFiles = usePublishContribution(projectId)
   const isCurrent = useAccountScope()
   const contributions = useContributions(projectId)
@@ -78,7 +80,7 @@ function ContributionsForAccount({ projectId, onClose }: Props) {
 
   return (
     <>
-      <Dialog open title="Board design files" closeDisabled={isBusy} onClose={onClose}>
+      <Dialog open title="Board design files" closeDisabled={isBusy} onClose={onClose} fallbackFocus={fallbackFocus}>
         <div className="flex flex-col gap-4">
           <p>
             Shared previews are view-only. For each board below, you can also share design files with all project

@@ -151,6 +151,14 @@ test('shows what a page would hold before there is one, and closes it alone', as
   expect(onClose).not.toHaveBeenCalled()
 })
 
+test('the design files lead back to where they were opened', async () => {
+  await sharing(published('1'))
+  await button('Manage files').click()
+  await expect.element(page.getByRole('dialog', { name: 'Board design files' })).toBeVisible()
+  await userEvent.keyboard('{Escape}')
+  await expect.element(button('Manage files')).toHaveFocus()
+})
+
 test('a downloaded copy of a shared board has its design files to publish instead', async () => {
   await sharing({ visibility: 'private' }, { contributionSource: { projectId: 'c' } })
   await expect.element(page.getByRole('dialog', { name: 'Board design files' })).toBeVisible()

@@ -1,4 +1,4 @@
-import { useState } from 'react'
+import { useRef, useState } from 'react'
 import { useCloudAccount } from '../../../data/accessors/account-scope.ts'
 import { useBoardSources, useProject } from '../../../data/accessors/projects.ts'
 import { errorPayload } from '../../../data/connection/error-help.ts'
@@ -33,6 +33,7 @@ function ShareProjectForAccount({ account, projectId, onClose, onDownload }: Pro
   const boards = useBoardSources(projectId)
   const sharing = useProjectSharing(projectId)
   const [isEditingBoards, setEditingBoards] = useState(false)
+  const manageFiles = useRef<HTMLButtonElement>(null)
   const { saved, selected, isBusy, link, preview } = sharing
   const isShared = saved !== undefined && saved.visibility !== 'private'
 
@@ -62,7 +63,7 @@ function ShareProjectForAccount({ account, projectId, onClose, onDownload }: Pro
                     : 'Share the project first to enable design-file sharing.'}
               </span>
             </span>
-            <Button size="sm" disabled={isBusy || !isShared} onClick={() => setEditingBoards(true)}>
+            <Button ref={manageFiles} size="sm" disabled={isBusy || !isShared} onClick={() => setEditingBoards(true)}>
               Manage files
             </Button>
           </section>
