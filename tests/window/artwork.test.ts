@@ -1,6 +1,6 @@
 import type { Page } from 'playwright'
 import { expect, vi } from 'vitest'
-import { test } from './window.ts'
+import { crash, test } from './window.ts'
 
 /** A picture of 16 × 16 pixels, with a black square on white. */
 const SQUARE = Buffer.from(
@@ -36,8 +36,7 @@ test('artwork outlives its core service and its window, and becomes a board', as
   expect(await mask(page, 'black').getAttribute('aria-pressed')).toBe('true')
 
   await mask(page, 'red').click()
-  host.kill('SIGKILL')
-  process.kill(restarted, 'SIGKILL')
+  await crash(page, host, restarted)
 
   desktop.start()
   const next = await desktop.page()

@@ -2,7 +2,7 @@ import { readdir, readFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import type { Page } from 'playwright'
 import { expect } from 'vitest'
-import { test } from './window.ts'
+import { crash, test } from './window.ts'
 
 async function openPlacement(page: Page) {
   const editor = page.getByTestId('placement-workspace')
@@ -38,8 +38,7 @@ test('an arrangement outlives a crash, and goes on as a board to be routed', asy
   await expect.poll(async () => Number(await y.inputValue())).toBe(before + 0.25)
   await expect.poll(() => page.evaluate(copiesOnDevice)).toBe(1)
   const pid = await page.evaluate(async () => (await window.orvenix?.coreInfo())?.status.pid)
-  host.kill('SIGKILL')
-  process.kill(Number(pid), 'SIGKILL')
+  await crash(page, host, Number(pid))
 
   desktop.start()
   const next = await desktop.page()
