@@ -42,6 +42,10 @@ test.each([
   [null, 'Compare a saved point or Git revision with current files.'],
   [{ diff: none }, 'No part or net changes in this saved comparison.'],
   [
+    { diff: none, documents: { pcb: false, schematic: true }, problems: ['The PCB can’t be read.'] },
+    'No part or net changes in this saved comparison. The PCB wasn’t compared.',
+  ],
+  [
     { diff, summary: { added: 2, removed: 0, changed: 1, moved: 4, netsAdded: 1, netsRemoved: 0, netsChanged: 1 } },
     'Saved comparison · +2 / −0 / ~1 parts · 4 moved · nets +1/−0/~1',
   ],

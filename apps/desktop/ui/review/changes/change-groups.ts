@@ -65,7 +65,16 @@ export function diffHeadline(report: BoardDiffReport | null): string {
   return `+${added} / −${removed} / ~${changed} parts · ${moved} moved · nets +${netsAdded}/−${netsRemoved}/~${netsChanged}`
 }
 
+/** Nothing is known of a document that couldn't be read. */
+function leftOut({ documents, problems = [] }: BoardDiffReport): string {
+  if (problems.length === 0) return ''
+  if (documents?.pcb === false) return ' The PCB wasn’t compared.'
+  return documents?.schematic === false ? ' The schematic wasn’t compared.' : ''
+}
+
 export function comparisonStatus(report: BoardDiffReport | null): string {
-  if (report && changeGroups(report.diff).length === 0) return 'No part or net changes in this saved comparison.'
+  if (report && changeGroups(report.diff).length === 0) {
+    return `No part or net changes in this saved comparison.${leftOut(report)}`
+  }
   return `${report ? 'Saved comparison · ' : ''}${diffHeadline(report)}`
 }
