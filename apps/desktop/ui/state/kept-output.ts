@@ -13,6 +13,10 @@ export function useKeptOutput(projectId: string, kind: KeptOutputKind, enabled =
   return { key, choice, identity }
 }
 
+/** Whether the user is looking at what could be kept. Nothing there is made anew under their hands. */
+export const useKeepingIsOffered = (): boolean =>
+  useUiStore(({ workspaceArea, boardTab }) => workspaceArea === 'review' && boardTab === 'updates')
+
 /** Whether an outdated output stays as it is until a view shows it. Boards of an assembly offer no such choice. */
 export function useIsKept({ projectId, selection }: BoardRef, kind: KeptOutputKind): boolean {
   const { choice, identity } = useKeptOutput(projectId, kind, !selection)

@@ -2,8 +2,7 @@ import type { BoardRef } from '../../../data/connection/board-ref.ts'
 import type { PreviewKind } from '../../../data/connection/preview-cache.ts'
 import { useBoardModelRevision, usePcbPreviewRevision } from '../../../data/inspections/inspections.ts'
 import { useLivePreview } from '../../../data/previews/live-preview.ts'
-import { useIsKept } from '../../state/kept-output.ts'
-import { useUiStore } from '../../state/ui-store.ts'
+import { useIsKept, useKeepingIsOffered } from '../../state/kept-output.ts'
 
 interface Props {
   board: BoardRef
@@ -38,7 +37,7 @@ const KEPT = { pcb: 'pcb-preview', model: 'board-model' } as const
 /** An outdated output that the user has chosen to keep is left as it is, and so is one while that choice is on offer. */
 function PrepareUnlessKept({ kind, board }: Props & { kind: keyof typeof KEPT }) {
   const { projectId } = board
-  const isOffered = useUiStore((ui) => ui.workspaceArea === 'review' && ui.boardTab === 'updates')
+  const isOffered = useKeepingIsOffered()
   const drawing = usePcbPreviewRevision(projectId, { enabled: isOffered && kind === 'pcb' })
   const model = useBoardModelRevision(projectId, { enabled: isOffered && kind === 'model' })
   const revision = kind === 'pcb' ? drawing : model
