@@ -31,13 +31,13 @@ const PENDING: AuthState = {
 }
 
 /** A core service with this sign-in, and the account window and the footer on it. */
-async function signedInAs(state: AuthState, host?: Partial<AppHost>) {
+async function signedInAs(state: AuthState, host?: Partial<AppHost>, afterLogin = PENDING) {
   const cloud = { state }
   const openExternal = vi.fn<(url: string) => void>()
   const { options, requests } = coreThat(
     (request) => {
       if (request === 'POST /v1/auth/logout') cloud.state = SIGNED_OUT
-      if (request === 'POST /v1/auth/login') cloud.state = PENDING
+      if (request === 'POST /v1/auth/login') cloud.state = afterLogin
       return request.includes('/v1/auth/') ? cloud.state : []
     },
     { ...nullHost, openExternal, ...host },
@@ -98,6 +98,17 @@ test('in local mode, signing in restarts the core service without it', async () 
   expect(setLocalAuth.mock.calls).toEqual([[false]])
   expect(requests).not.toContain('POST /v1/auth/login')
   await expect.element(page.getByText('Development options · Local mode')).toBeVisible()
+})
+
+test('where there are only local projects, the reason why nobody can sign in stays', async () => {
+  const local: AuthState = { mode: 'local', status: 'signed_in' }
+  await signedInAs(local, {}, { ...local, error: 'There are no accounts.' })
+  useUiStore.getState().setProfileOpen(true)
+  await button('Sign in with Tallvine').click()
+  await expect.element(page.getByRole('alert')).toHaveTextContent('There are no accounts.')
+  useAuthStore.getState().setState(local)
+  await expect.element(button('Sign in with Tallvine')).toBeEnabled()
+  await expect.element(page.getByRole('alert')).toHaveTextContent('There are no accounts.')
 })
 
 test('the menu at the foot of the chats leads to the account and the settings', async () => {

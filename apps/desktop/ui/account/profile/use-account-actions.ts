@@ -42,8 +42,13 @@ export function useAccountActions() {
   }
 
   const isLocal = () => useAuthStore.getState().state?.mode === 'local'
-  const signIn = (credentials?: Credentials) =>
-    isLocal() && host.setLocalAuth ? host.setLocalAuth(false) : session.signIn(credentials)
+  const signIn = async (credentials?: Credentials) => {
+    if (isLocal() && host.setLocalAuth) return host.setLocalAuth(false)
+    const answer = await session.signIn(credentials)
+    // Local mode keeps no failures: with the next look at its state the reason would be gone.
+    if (answer?.mode === 'local' && answer.error) throw new Error(answer.error)
+    return undefined
+  }
 
   return {
     isBusy,
