@@ -18,7 +18,7 @@ export function equalParts(footprint: Footprint, { node }: BoardPart): Footprint
   const areApart = places.every((place, index) =>
     places.slice(index + 1).every((next) => distance(place, next) > APART),
   )
-  if (!isRepeated || !areApart) return [footprint]
+  if (!isRepeated || !areApart || footprint.pads.length === 0) return [footprint]
 
   const pads = places.map((): Pad[] => [])
   for (const pad of footprint.pads) {

@@ -4,6 +4,7 @@ import { expect, test } from 'vitest'
 import { MeshBuilder, type MeshSurface } from '../draw/mesh-builder.ts'
 import { readBoard } from '../pcb/scene.ts'
 import { VIEWS } from './camera.ts'
+import { MATERIAL_LIST } from './materials.ts'
 import { makeModel } from './model.ts'
 import { Painter } from './painter.ts'
 import { REAL_SHAPE } from './real-parts.ts'
@@ -55,10 +56,13 @@ const plate: MeshSurface = {
   metallic: 0,
 }
 
-function modelWith(surface: MeshSurface): Promise<Uint8Array> {
+function modelWith(surface: MeshSurface, copies = 1): Promise<Uint8Array> {
   const document = new Document()
   const mesh = new MeshBuilder(document).mesh('R1', [surface])
-  document.createScene().addChild(document.createNode('R1').setMesh(mesh).setExtras(REAL_SHAPE))
+  const scene = document.createScene()
+  for (let copy = 0; copy < copies; copy++) {
+    scene.addChild(document.createNode('R1').setMesh(mesh).setExtras(REAL_SHAPE))
+  }
   return new NodeIO().writeBinary(document)
 }
 
@@ -68,6 +72,14 @@ test('shows a part as it is in the saved model', async () => {
   expect(shown.missing).toEqual([])
   expect(shown.red).toBeGreaterThan(20)
   expect((await seen(lamp, 'top')).red).toBe(0)
+})
+
+test('shows each shape once where several parts have the same name', async () => {
+  const board = readBoard(lamp)
+  const R1 = board.parts.find(({ ref }) => ref === 'R1')!
+  const glb = await modelWith(plate, 3)
+  const { materials } = await makeModel({ ...board, parts: [R1, R1, R1] }, WIDTH, 1, [0], glb)
+  expect(materials.filter((material) => material >= MATERIAL_LIST.length)).toHaveLength(3 * 2)
 })
 
 test.for<[string, Partial<MeshSurface>]>([

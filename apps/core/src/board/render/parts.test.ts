@@ -24,16 +24,25 @@ test('legs stand beside a chip, and below a plug', () => {
   expect(reachOf(2.54)).toBeLessThan(3.1)
 })
 
-test('sockets for a module leave the room between them to other parts', () => {
-  const row = (x: number) =>
-    [0, 2.54, 5.08].map((y) => `(pad "1" thru_hole circle (at ${x} ${y}) (size 1.7 1.7) (drill 1) (layers "*.Cu"))`)
+/** How far to the sides the body of a module reaches that has the same model at both of them. */
+function moduleWith(pads: string): number[] {
   const model = (x: number) => `(model "PinSocket_1x03.wrl" (offset (xyz ${x} 0 0)))`
   const body = '(fp_rect (start -12 -2) (end 12 7) (stroke (width 0.1) (type solid)) (layer "F.Fab"))'
-  const footprint = `(footprint "Own:Module" (layer "F.Cu") (at 0 0) ${body} ${row(-10).join('')} ${row(10).join('')} ${model(-10)} ${model(10)})`
+  const footprint = `(footprint "Own:Module" (layer "F.Cu") (at 0 0) ${body} ${pads} ${model(-10)} ${model(10)})`
   const board = readBoard(`(kicad_pcb (layers (0 "F.Cu" signal) (2 "B.Cu" signal) (35 "F.Fab" user)) ${footprint})`)
   const mesh = new Mesh([0, 0])
   addPart(mesh, board.parts[0]!, 1.6)
-  const across = mesh.positions.filter((_, index) => index % 3 === 0).map(Math.abs)
+  return mesh.positions.filter((_, index) => index % 3 === 0).map(Math.abs)
+}
+
+test('sockets for a module leave the room between them to other parts', () => {
+  const row = (x: number) =>
+    [0, 2.54, 5.08].map((y) => `(pad "1" thru_hole circle (at ${x} ${y}) (size 1.7 1.7) (drill 1) (layers "*.Cu"))`)
+  const across = moduleWith([...row(-10), ...row(10)].join(''))
   expect(Math.min(...across)).toBeGreaterThan(8)
   expect(Math.max(...across)).toBeLessThan(12)
+})
+
+test('without pads nothing tells where one of them ends: they stay in one piece', () => {
+  expect(Math.max(...moduleWith(''))).toBeCloseTo(12)
 })
