@@ -89,7 +89,7 @@ test.for(['', 'lamp/'])(
       diff: {
         components: { added: [], removed: [], changed: [{ ref: 'R1', reasons: ['moved 5 mm', 'value 330 → 470'] }] },
       },
-      problems: [revision.title, 'Current files'].map((title) => `${title}: The file of the sheet "Lost" is missing.`),
+      problems: ['The file of the sheet "Lost" is missing.'],
     })
     expect(report.boardSource).toEqual(board && { projectId: id, ...board })
     const shown = Object.entries(drawings).filter(([name, drawing]) => {
@@ -118,9 +118,7 @@ test('says what a point lacks, and leaves no drawing of an earlier comparison', 
   await expect(app.client.readFile(id, 'renders/diff/schematic.svg')).rejects.toMatchObject({ status: 404 })
 
   await write('board.kicad_sch', schematic?.replace('../elsewhere', 'C:/elsewhere'))
-  expect((await compare(revision.ref)).report.problems?.at(-1)).toBe(
-    'Current files: The file of the sheet "Lost" is missing.',
-  )
+  expect((await compare(revision.ref)).report.problems?.at(-1)).toBe('The file of the sheet "Lost" is missing.')
 
   await write('board.kicad_pcb', pcb?.slice(0, 2000))
   await expect(compare(boardOnly!.ref)).rejects.toThrow(
