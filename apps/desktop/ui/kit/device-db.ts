@@ -51,8 +51,8 @@ export function createDeviceDatabase({ name, store, messages }: Options) {
   }
 
   return {
-    /** Undefined when there is nothing under the key. */
     keys: async (): Promise<string[]> => (await run('readonly', (values) => values.getAllKeys())).map(String),
+    /** Undefined when there is nothing under the key. */
     read: (key: string): Promise<unknown> => run('readonly', (values) => values.get(key)),
     write: async (key: string, value: unknown): Promise<void> => {
       await run('readwrite', (values) => values.put(value, key))

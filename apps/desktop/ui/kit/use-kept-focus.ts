@@ -1,6 +1,9 @@
 import { type RefObject, useLayoutEffect, useRef } from 'react'
 
-/** A control that goes off loses the focus. It gets it back afterwards, unless the user has gone elsewhere meanwhile. */
+/**
+ * A control that goes off or out of sight loses the focus. It gets it back afterwards, unless the user has gone elsewhere
+ * meanwhile.
+ */
 export function useKeptFocus(boxRef: RefObject<HTMLElement | null>, isOff: boolean): void {
   const usedRef = useRef<HTMLElement | null>(null)
   useLayoutEffect(() => {

@@ -10,11 +10,11 @@ import {
   useState,
 } from 'react'
 import { cn } from '../../kit/cn.ts'
+import { useKeptFocus } from '../../kit/use-kept-focus.ts'
 import { ComparisonControls } from '../selection/comparison-controls.ts'
 import { DrawingFrame } from '../viewer/drawing-frame.ts'
 import { type Fade, FadedDrawings } from '../viewer/faded-drawings.tsx'
 import { InlineDrawing } from '../viewer/inline-drawing.tsx'
-import { useKeptFocus } from '../viewer/kept-focus.ts'
 import { useLoadedDrawing } from '../viewer/loaded-drawing.ts'
 import { SvgCanvas } from '../viewer/svg-canvas.tsx'
 import {
@@ -166,7 +166,7 @@ export function SvgViewer({
 
   const overlayRef = useRef<HTMLDivElement>(null)
   const isOverlaid = isInline || isCurrent
-  useKeptFocus(overlayRef, isOverlaid)
+  useKeptFocus(overlayRef, !isOverlaid)
   const overlaid = useMemo(() => (typeof overlay === 'function' ? overlay(box) : overlay), [overlay, box])
   const size = fit && { width: fit.width * zoom, height: fit.height * zoom }
   const name = isSchematic ? 'Schematic drawing' : 'Board preview'
