@@ -41,7 +41,7 @@ export function CheckAllBoards({ boards, disabled, onChecked }: Props) {
       const board = { sourceId: source.id, manifestSha256 }
       for (const kind of schematicPath ? ['drc', 'erc'] : ['drc']) {
         const failure = toolFailure(await run(kind, { projectId, board }))
-        if (failure) setFailures((known) => [...known, `${source.name}: ${failure}`])
+        if (failure) setFailures((known) => [...new Set([...known, `${source.name}: ${failure}`])])
       }
       onChecked()
     }
