@@ -1,3 +1,4 @@
+import { counted } from '@orvenix/common/counted'
 import { WEB_APP_ORIGIN } from '@orvenix/common/addresses'
 import { isBase64 } from '@orvenix/common/base64'
 import * as z from 'zod'
@@ -207,7 +208,7 @@ export function sharedCheckLabel({ state, findingCount }: SharedBoard['checks'])
       return 'PCB changed since check'
     case 'source-unchanged':
       if (!findingCount) return 'PCB-only report · no listed findings'
-      return `${findingCount} PCB ${findingCount === 1 ? 'finding' : 'findings'}`
+      return counted(findingCount, 'PCB finding')
   }
 }
 

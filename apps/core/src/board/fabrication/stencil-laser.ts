@@ -51,7 +51,7 @@ export async function laserStencils(scene: BoardScene, settings: LaserSettings):
     apertureCount: stencils.reduce((sum, { openings }) => sum + openings.length, 0),
     warnings: [
       ...(lost > 0 ? [`${counted(lost, 'opening is', 'openings are')} too small for this shrink and left out.`] : []),
-      ...(held > 0 ? [`Paste may stay in ${held} narrow ${held === 1 ? 'opening' : 'openings'}.`] : []),
+      ...(held > 0 ? [`Paste may stay in ${counted(held, 'narrow opening')}.`] : []),
     ].map((message) => ({ message })),
   }
 }

@@ -1,3 +1,4 @@
+import { counted } from '@orvenix/common/counted'
 import { rect } from '@orvenix/common/polygons'
 import { bodyOf, stl } from '../case/body.ts'
 import { loadAreas, solids } from '../pcb/areas.ts'
@@ -32,9 +33,7 @@ export async function printedStencils(scene: BoardScene, thickness: number): Pro
     const narrow = narrowest(stencil)
     return [
       ...(held > 0
-        ? [
-            `${stencil.side}: paste may stay in ${held} narrow ${held === 1 ? 'opening' : 'openings'} at ${thickness} mm.`,
-          ]
+        ? [`${stencil.side}: paste may stay in ${counted(held, 'narrow opening')} at ${thickness} mm.`]
         : []),
       ...(narrow < NOZZLE
         ? [

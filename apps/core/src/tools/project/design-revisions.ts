@@ -46,8 +46,10 @@ export const boardRevisionCheckpoint = defineTool({
   forScreens: true,
   async run({ label }, { board, project, events, signal }) {
     const paths = await designFiles(board, signal)
-    if (paths.length === 0) await refuseNoBoard(board)
-    if (paths.length === 0) throw new Error('There is no board and no schematic yet.')
+    if (paths.length === 0) {
+      await refuseNoBoard(board)
+      throw new Error('There is no board and no schematic yet.')
+    }
     const { created, point } = await savePoint(project, label, paths)
     // The files are the same, but not their history: whoever shows that looks again.
     if (created) events.emit({ topic: 'project.changed', projectId: project.id, paths: paths.slice(0, 1) })

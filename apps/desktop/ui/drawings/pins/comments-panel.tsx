@@ -122,7 +122,7 @@ function SelectedPin({ comments, comment }: { comments: DrawingComments; comment
 function Footer({ pending, next, selected, edit, ask, isSaving, statusFailure }: DrawingComments) {
   const addRef = useRef<HTMLButtonElement>(null)
   useEffect(() => focusIfLost(() => addRef.current), []) // it comes when the form of a new pin goes
-  const unanswered = `${pending.length} unanswered ${pending.length === 1 ? 'pin' : 'pins'}`
+  const unanswered = counted(pending.length, 'unanswered pin')
   return (
     <footer className="flex flex-col gap-2">
       <Button

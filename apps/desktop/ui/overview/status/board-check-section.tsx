@@ -1,3 +1,4 @@
+import { counted } from '@orvenix/common/counted'
 import type { BoardChecks } from '@orvenix/model/board-checks'
 import type { ReactNode } from 'react'
 import { boardChecksLabel, boardReviewLabel } from './status-labels.ts'
@@ -13,9 +14,7 @@ export function BoardCheckSection(checks: BoardChecks) {
       <Line isOpen={isOpen}>{boardChecksLabel(checks)}</Line>
       {review && <Line isOpen={review.state !== 'pass'}>{boardReviewLabel(review)}</Line>}
       {toConfirm > 0 && (
-        <Line isOpen>
-          {toConfirm} derived requirement{toConfirm === 1 ? '' : 's'} not yet confirmed against the circuit
-        </Line>
+        <Line isOpen>{counted(toConfirm, 'derived requirement')} not yet confirmed against the circuit</Line>
       )}
       <p className="zq-hint">
         Measured by the board workflow on the saved board{at && ` · ${localTime(at)}`}. Not a manufacturing approval.
