@@ -40,7 +40,9 @@ export interface OutputSource {
   sourceId?: string
   row?: InspectedBoardSource
   board: BoardRef
-  /** Whether outputs can be read or made now. */
+  /** Whether the board can be read, as far as is known. */
+  usable: boolean
+  /** Whether outputs can be read or made now: that is certain. */
   ready: boolean
   choose: (sourceId: string) => void
 }
@@ -68,9 +70,10 @@ export function useOutputSource(projectId: string | null): OutputSource {
 
   const isSettled = certain(sources) !== undefined
   const usable =
-    selection !== undefined &&
-    selection.manifestSha256 === data?.manifestSha256 &&
-    availableSource(data, selection.sourceId)?.pcbSha256 !== undefined
+    data?.mode === 'single' ||
+    (selection !== undefined &&
+      selection.manifestSha256 === data?.manifestSha256 &&
+      availableSource(data, selection.sourceId)?.pcbSha256 !== undefined)
 
   return {
     sources,
@@ -79,7 +82,8 @@ export function useOutputSource(projectId: string | null): OutputSource {
     sourceId,
     row,
     board: data && selection ? memberBoard(data, selection) : rootBoard(projectId ?? ''),
-    ready: isSettled && (data?.mode === 'single' || usable),
+    usable,
+    ready: isSettled && usable,
     choose: (id) => {
       if (!data?.manifestSha256 || !isSettled || !isActiveProject(projectId)) return
       setRequest({ projectId, board: { sourceId: id, manifestSha256: data.manifestSha256 } })

@@ -11,6 +11,7 @@ import { isActiveProject } from '../../state/navigation.ts'
 import { useUiStore } from '../../state/ui-store.ts'
 import { ReadError } from '../../widgets/read-error.tsx'
 import { SourceSelect } from '../../widgets/source-select.tsx'
+import { useSteady } from '../updates/steady.ts'
 import { ReviewScope } from '../updates/widgets.tsx'
 import { comparedSource } from './board-choice.ts'
 import { BoardRevisionDiff } from './board-revision-diff.tsx'
@@ -21,12 +22,12 @@ export function DiffTab() {
   const projectId = useUiStore((ui) => ui.activeProjectId)
   const sources = useBoardSources(projectId)
   const { data } = sources
+  const isCertain = certain(useSteady([sources])(sources)) !== undefined
   if (!projectId) return <EmptyState title="Pick a project to compare revisions" />
   if (!data) {
     if (!sources.isError) return <Loading />
     return <ReadError title="Could not verify board scope for comparison" query={sources} />
   }
-  const isCertain = certain(sources) !== undefined
   if (data.mode === 'assembly') {
     return <AssemblyDiff {...{ projectId, data, isCertain }} isChecking={sources.isFetching} />
   }

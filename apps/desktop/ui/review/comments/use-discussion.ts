@@ -7,6 +7,7 @@ import { buildCommentsAskPrompt, buildCommentsUserPrompt } from '../../drawings/
 import { askAboutSurface } from '../../state/assistant.ts'
 import { isActiveProject, useOutputSource } from '../../state/navigation.ts'
 import { useUiStore } from '../../state/ui-store.ts'
+import { useSteady } from '../updates/steady.ts'
 
 const NONE: readonly BoardComment[] = []
 
@@ -20,8 +21,8 @@ export function useDiscussion(projectId: string) {
   const [showsLegacy, setLegacy] = useState(false)
   const isLegacy = assembly && showsLegacy
   const board = assembly && !isLegacy ? source.board.selection : undefined
-  const isCertain = certain(sources) !== undefined
-  const isReady = isCertain && (!assembly || isLegacy || source.ready)
+  const isCertain = certain(useSteady([sources])(sources)) !== undefined
+  const isReady = isCertain && (isLegacy || source.usable)
   /** Whether there is a drawing with these pins. */
   const hasDrawing = !assembly || board !== undefined
 
