@@ -12,7 +12,7 @@ import { now } from './base/clock.ts'
 import { EventHub } from './base/events.ts'
 import { logError } from './base/log-error.ts'
 import { storedRecord, type StoredRecord } from './base/stored-record.ts'
-import { installSamples } from './samples/install-samples.ts'
+import { installSamples, sampleIds } from './samples/install-samples.ts'
 import { Jobs } from './base/jobs.ts'
 import { ProjectsFolder } from './projects/projects-folder.ts'
 import { Projects } from './projects/projects.ts'
@@ -111,14 +111,15 @@ export async function openCore(options: CoreOptions): Promise<Core> {
     () => events.emit({ topic: 'settings.changed' }),
   )
   const { cloud, signIn, people } = openCloud(options, events)
+  const sharing = { cloud, signIn, settings, projects, samples: sampleIds(options.samples) }
   const services = {
     signIn,
     cloud,
     people,
     shoppingLists: new ShoppingLists({ cloud, signIn, settings, projects }),
     inventory: new Inventory({ cloud, signIn, settings }),
-    projectShares: new ProjectShares({ cloud, signIn, settings, projects }),
-    contributions: new Contributions({ cloud, signIn, settings, projects }),
+    projectShares: new ProjectShares(sharing),
+    contributions: new Contributions(sharing),
     visitors: new Visitors(options.home),
     events,
     projects,

@@ -40,6 +40,8 @@ export interface OpenPage extends SharedPage {
 interface Given extends Session {
   cloud: Cloud
   projects: Projects
+  /** The ids of the sample projects. */
+  samples: Promise<ReadonlySet<string>>
 }
 
 /** The read-only pages of this computer's projects, and those that others have published. */
@@ -53,7 +55,14 @@ export class ProjectShares {
   /** Who can view the project's page. */
   async state(project: Project): Promise<ProjectShareState> {
     const { subject } = acting(this.#core).account
-    return stateOf(teamProjectOf(await readTeamProjects(await this.#core.cloud.files()), project.id, subject))
+    return stateOf(
+      teamProjectOf(
+        await readTeamProjects(await this.#core.cloud.files()),
+        project.id,
+        subject,
+        await this.#core.samples,
+      ),
+    )
   }
 
   /** What publishing would show. Nothing leaves this computer. */
@@ -72,7 +81,7 @@ export class ProjectShares {
     const name = manifest.name.slice(0, 120)
     const [shown, local] = await Promise.all([showProject(project, name), localBoards(project, manifest)])
     return this.#core.cloud.change(`Publish ${name}`, async (draft) => {
-      const before = teamProjectOf(await readTeamProjects(draft), project.id, subject)
+      const before = teamProjectOf(await readTeamProjects(draft), project.id, subject, await this.#core.samples)
       refuseOthers(before, subject)
       if (!visibility && !before?.page) {
         throw notYet('not_shared', 'This project isn’t shared any more. Choose who can view it.')
@@ -108,7 +117,7 @@ export class ProjectShares {
     const { subject } = acting(this.#core).account
     const { name } = await this.#core.projects.manifest(project)
     return this.#core.cloud.change(`Stop sharing ${name}`, async (draft) => {
-      const before = teamProjectOf(await readTeamProjects(draft), project.id, subject)
+      const before = teamProjectOf(await readTeamProjects(draft), project.id, subject, await this.#core.samples)
       refuseOthers(before, subject)
       if (!before) return stateOf(before)
       const next = { ...before, page: undefined, boards: [] }

@@ -7,10 +7,21 @@ import { expect } from 'vitest'
 import { hasGit } from '../../../../tests/program.ts'
 import { type TestApp, test as base, withRoutes } from '../../../../tests/served-routes.ts'
 import { advance } from '../base/clock.ts'
+import { sampleIds } from '../samples/install-samples.ts'
+import { type TeamProject, teamProjectOf } from './team-project.ts'
 
 const lamp = await readFile(new URL('../board/fixtures/lamp.kicad_pcb', import.meta.url), 'utf8')
 const DRAWING =
   '<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 4 2" width="4" height="2"><path d="M0 0h4v2"/></svg>'
+
+const SHARED: TeamProject = {
+  id: 'garden',
+  name: 'Garden',
+  roles: { mira: 'owner', jonas: 'viewer' },
+  boards: [],
+  page: { publishedAt: '2027-01-01T12:00:00Z', revision: '1' },
+  publications: 1,
+}
 
 interface Member extends TestApp {
   subject: string
@@ -135,3 +146,12 @@ test.runIf(hasGit)(
     expect(await mira.client.listTeamBoards(projectId)).toEqual({ role: 'owner', boards: [] })
   },
 )
+
+base('somebody who is invited to a colleague’s sample still has his own', async () => {
+  const samples = await sampleIds(join(import.meta.dirname, '../../samples'))
+  const [sample = ''] = samples
+  const mine = { ...SHARED, sourceId: sample }
+  expect(teamProjectOf([mine], sample, 'mira', samples)).toBe(mine)
+  expect(teamProjectOf([mine], sample, 'jonas', samples)).toBeUndefined()
+  expect(teamProjectOf([{ ...SHARED, sourceId: 'lamp' }], 'lamp', 'jonas', samples)).toBeDefined()
+})

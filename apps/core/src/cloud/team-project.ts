@@ -66,10 +66,19 @@ export function roleIn(project: TeamProject, subject: string): TeamRole | undefi
   return role === 'owner' || isOpen(project) ? role : undefined
 }
 
-/** The team project that shows this project's boards, the account's own before those of others. */
-export function teamProjectOf(all: TeamProject[], sourceId: string, subject: string): TeamProject | undefined {
+/**
+ * The team project that shows this project's boards, the account's own before those of others. A sample is on every computer, so
+ * that somebody else's is another project.
+ */
+export function teamProjectOf(
+  all: TeamProject[],
+  sourceId: string,
+  subject: string,
+  samples: ReadonlySet<string>,
+): TeamProject | undefined {
   const reached = all.filter((project) => project.sourceId === sourceId && roleIn(project, subject))
-  return reached.find((project) => roleIn(project, subject) === 'owner') ?? reached[0]
+  const own = reached.find((project) => roleIn(project, subject) === 'owner')
+  return own ?? (samples.has(sourceId) ? undefined : reached[0])
 }
 
 /** The same after something of it has been published. */

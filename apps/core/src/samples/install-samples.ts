@@ -1,10 +1,18 @@
-import { readdir } from 'node:fs/promises'
+import { readdir, readFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import type { RouteRuns } from '../design/route-runs.ts'
-import type { Projects } from '../projects/projects.ts'
+import { MANIFEST, type Projects } from '../projects/projects.ts'
 
 /** The file with the routing runs of the sample projects. What they have made lies in the projects. */
 export const SAMPLE_RUNS = 'route-runs.json'
+
+/** The ids of the sample projects: these are the same on every computer, but not the same projects. */
+export async function sampleIds(samples: string): Promise<ReadonlySet<string>> {
+  const folder = join(samples, 'projects')
+  const names = await readdir(folder).catch(() => [])
+  const manifests = names.map((name) => readFile(join(folder, name, MANIFEST), 'utf8').catch(() => '{}'))
+  return new Set((await Promise.all(manifests)).map((text) => (JSON.parse(text) as { id: string }).id))
+}
 
 /** Gives a new installation the sample projects. Folders that are there already stay as they are. */
 export async function installSamples({
