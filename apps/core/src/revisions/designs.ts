@@ -95,6 +95,7 @@ export async function designFiles(board: Board<ReadableProject>, signal: AbortSi
   const read = async (path: string) => (await board.find(path))?.data.toString()
   // Of a schematic that can't be read, what there is of it is kept all the same.
   const sheets = await inWorker('listSheets', {}, signal, { read }).catch(() => [SCHEMATIC_PATH])
+  signal.throwIfAborted()
   const paths = [PCB_PATH, ...sheets, KICAD_PROJECT_PATH].map((path) => board.prefix + path)
   const found = await Promise.all(paths.map((path) => board.project.find(path)))
   const files = paths.filter((_path, index) => found[index])
