@@ -4,6 +4,7 @@ import { existsSync } from 'node:fs'
 import { cp, mkdir, readdir, readFile, rename, rm, symlink, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { fileURLToPath } from 'node:url'
+import { moveOver } from '@orvenix/common/node/move-over'
 import { expect, vi } from 'vitest'
 import { hasGit, writeProgram } from '../../../../tests/program.ts'
 import { test, type TestApp } from '../../../../tests/served-routes.ts'
@@ -56,7 +57,7 @@ test.for([true, false])(
     const { home, projectsFolder } = app.core
     const idea = await app.read('/projects', { method: 'POST', json: { name: 'Untitled idea', draft: true } })
     const folder = join(projectsFolder, 'Lamp')
-    if (hasMoved) await rename(idea.path, folder)
+    if (hasMoved) await moveOver(idea.path, folder)
     const entry = { id: idea.id, folder, promotion: { from: idea.path, name: 'Lamp' } }
     await writeFile(join(home, 'projects.json'), JSON.stringify({ projects: [entry] }))
     const next = await openCore({ ...app.core })
@@ -99,9 +100,9 @@ test('projects that are moved, copied or taken off the list by hand stay what th
   )
   await app.read(`/projects/${id}`, { method: 'PATCH', json: { name: 'Clock' } })
   await app.ask(`/projects/${again.id}`, { method: 'DELETE' })
-  await rename(path, join(app.core.projectsFolder, 'moved'))
+  await moveOver(path, join(app.core.projectsFolder, 'moved'))
   expect(await listAfterLook(app)).toMatchObject([{ id, name: 'Clock', path: expect.stringMatching(/moved$/) }])
-  await rename(join(app.core.projectsFolder, 'moved'), join(app.core.projectsFolder, 'Moved')) // one name to some disks
+  await moveOver(join(app.core.projectsFolder, 'moved'), join(app.core.projectsFolder, 'Moved')) // one name to some disks
   expect(await listAfterLook(app)).toMatchObject([{ id, path: expect.stringMatching(/moved$/i) }])
   await cp(join(app.core.projectsFolder, 'Moved'), join(app.core.projectsFolder, 'copy'), { recursive: true })
   const both = await listAfterLook(app)
@@ -378,7 +379,7 @@ test('a folder is opened where it lies: a removed project, a design in KiCad, bu
   expect(await listAfterLook(app)).toEqual([])
   expect(await (await open(path)).json()).toMatchObject({ id, name: 'Timer' })
   await app.ask(`/projects/${id}`, { method: 'DELETE' })
-  await rename(path, `${path}, again`)
+  await moveOver(path, `${path}, again`)
   expect(await listAfterLook(app)).toMatchObject([{ id, path: `${path}, again` }])
 
   const design = join(app.core.home, 'Blinker')
