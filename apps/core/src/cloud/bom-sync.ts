@@ -42,8 +42,8 @@ export function withPartsList(
   { lines, manifestSha256, coverage }: Pick<ProjectBomSnapshot, 'lines' | 'manifestSha256' | 'coverage'>,
   { isPartial, board, newId }: { isPartial: boolean; board: string; newId: () => string },
 ): { cart: SavedCart; summary: BomSyncSummary } {
-  const ids = new Map(cart.items.map((item) => [item.id, item]))
-  const firstOf = (item: SavedItem) => ids.get(item.needed?.besides ?? '') ?? item
+  const byId = new Map(cart.items.map((item) => [item.id, item]))
+  const firstOf = (item: SavedItem) => byId.get(item.needed?.besides ?? '') ?? item
   const free = new Set(cart.items.filter((item) => item.needed && firstOf(item) === item))
   const found = new Map<SavedItem, BomLine>()
   const matched = new Map<BomLine, SavedItem>()
@@ -80,23 +80,19 @@ export function withPartsList(
         },
       ]
     : []
+  const together = new Map<SavedItem, SavedItem[]>()
+  for (const item of kept) together.set(firstOf(item), [...(together.get(firstOf(item)) ?? []), item])
   const items = kept.flatMap((item) => {
     const line = found.get(firstOf(item))
     if (!line) return item
-    return item === firstOf(item)
-      ? shared(
-          kept.filter((one) => firstOf(one) === item),
-          line,
-          newId,
-        )
-      : []
+    return item === firstOf(item) ? dividedAmong(together.get(item)!, line, newId) : []
   })
   const now = new Set(items.map(({ id }) => id))
   return {
     cart: { ...cart, items: [...pcb, ...items, ...added] },
     summary: {
       parts: lines.length,
-      added: added.length + items.filter(({ id }) => !ids.has(id)).length,
+      added: added.length + items.filter(({ id }) => !byId.has(id)).length,
       removed: cart.items.filter(({ id }) => !now.has(id)).length,
       matched: matched.size,
       pcbAdded,
@@ -146,8 +142,8 @@ function newItem(line: BomLine, { fabDestinationId }: SavedCart, id: string): Sa
   }
 }
 
-/** The items of one line, the first one first. */
-function shared(items: SavedItem[], line: BomLine, newId: () => string): SavedItem[] {
+/** Divides what a line needs among its items, the first one first. What is left becomes an item of its own. */
+function dividedAmong(items: SavedItem[], line: BomLine, newId: () => string): SavedItem[] {
   const first = items[0]!
   const open = items.filter(({ status }) => status === 'needed')
   const ordered = items.filter((item) => !open.includes(item))
