@@ -12,13 +12,13 @@ export function jsonWithFiles(make: (textOf: (file: Buffer) => string) => object
   const files: Buffer[] = []
   const mark = randomUUID()
   const text = JSON.stringify(make((file) => `${mark}${files.push(file)}`))
-  const [start = '', ...rest] = text.split(new RegExp(`${mark}\\d+`))
+  // In turns a text and the number of the file after it: what was made first needn't stand first in the record.
+  const parts = text.split(new RegExp(`${mark}(\\d+)`))
   function* pieces() {
-    yield start
-    for (const [index, after] of rest.entries()) {
-      const file = files[index]!
-      for (let at = 0; at < file.length; at += PIECE) yield file.toString('base64', at, at + PIECE)
-      yield after
+    for (const [index, part] of parts.entries()) {
+      const file = index % 2 === 1 ? files[Number(part) - 1] : undefined
+      if (!file) yield part
+      else for (let at = 0; at < file.length; at += PIECE) yield file.toString('base64', at, at + PIECE)
     }
   }
   const body = Readable.toWeb(Readable.from(pieces(), { objectMode: false })) as ReadableStream
