@@ -50,21 +50,25 @@ export function refuseOtherPages(c: Context): void {
 /** For pages that this browser may not see as it is known now. */
 export const notSignedIn = (message: string): Refusal => new Refusal(403, 'not_signed_in', message)
 
-/** Tells in a page what is refused, and how somebody who uses the application comes in. */
+/** Tells in a page how somebody who uses the application lets this browser in. */
+export function wayIn(c: Context, { signIn }: Pick<Core, 'signIn'>) {
+  const { pathname, search, host } = new URL(c.req.url)
+  const comeIn = `${signIn.address}/come-in?${new URLSearchParams({ to: pathname + search }).toString()}`
+  const isElsewhere = new URL(signIn.address).host !== host
+  return html`
+    <p>
+      If you use the application, press “Open tallvine dashboard” in its account window: that signs this browser in.
+    </p>
+    ${isElsewhere && html`<p><a href="${comeIn}">The application runs on this computer</a></p>`}
+  `
+}
+
+/** Tells in a page what is refused. */
 export const errorPage =
-  ({ signIn }: Pick<Core, 'signIn'>) =>
+  (core: Pick<Core, 'signIn'>) =>
   (error: Error, c: Context): Response | Promise<Response> => {
     if (!(error instanceof Refusal)) throw error
-    const { pathname, search, host } = new URL(c.req.url)
-    const comeIn = `${signIn.address}/come-in?${new URLSearchParams({ to: pathname + search }).toString()}`
-    const isElsewhere = new URL(signIn.address).host !== host
-    const hint = html`
-      <p>
-        If you use the application, press “Open tallvine dashboard” in its account window: that signs this browser in.
-      </p>
-      ${isElsewhere && html`<p><a href="${comeIn}">The application runs on this computer</a></p>`}
-    `
     const content = html`<p>${error.message}</p>
-      ${error.code === 'not_signed_in' && hint}`
+      ${error.code === 'not_signed_in' && wayIn(c, core)}`
     return webPage(c, 'Not available', content, { status: error.status })
   }

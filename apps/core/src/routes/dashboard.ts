@@ -4,7 +4,7 @@ import { type Context, Hono } from 'hono'
 import { html } from 'hono/html'
 import type { Env } from '../base/request.ts'
 import type { Core } from '../core.ts'
-import { admitBrowser, errorPage, notSignedIn, ownVisitor } from './browsers.ts'
+import { admitBrowser, errorPage, notSignedIn, ownVisitor, wayIn } from './browsers.ts'
 import { guard, webPage } from './web-page.ts'
 
 const ROLES: Record<TeamRole, (projectId: string) => unknown> = {
@@ -34,9 +34,13 @@ export const dashboardPages = (core: Pick<Core, 'coreId' | 'people' | 'signIn' |
     })
     const content = html`
       <p>${cloudPlace(core)} Lists and stock are shown in the application.</p>
-      <ul>
-        ${projects}
-      </ul>
+      ${
+        visitor
+          ? html`<ul>
+              ${projects}
+            </ul>`
+          : wayIn(c, core)
+      }
     `
     return webPage(c, 'Your cloud', content)
   }

@@ -71,6 +71,7 @@ test('only the invited see the page of a project, and only its owner invites', a
   await jonas.ask(dashboardUrl.replace('http://127.0.0.1', '')) // it was good for one browser
   expect([await sees(mira), await sees(jonas)]).toEqual([true, false])
   expect((await mira.ask('/dashboard')).text).toContain('Lamp')
+  expect((await jonas.ask('/dashboard')).text).toContain('signs this browser in')
   const elsewhere = await mira.ask('/dashboard/used?to=%2Fprojects%2F%0D%0Ax%3A%20y')
   expect(elsewhere.headers.get('location')).toBe('/dashboard')
   expect((await jonas.ask(people)).text).not.toContain('Lamp')
