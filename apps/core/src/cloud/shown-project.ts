@@ -1,6 +1,6 @@
 import { directoryPrefix } from '@orvenix/common/project-paths'
-import { BOARD_MODEL_PATH, PCB_SVG_PATH } from '@orvenix/model/project-files'
 import { mapWithLimit } from '@orvenix/common/tasks'
+import { BOARD_MODEL_PATH, PCB_SVG_PATH } from '@orvenix/model/project-files'
 import type { ProjectShareSnapshot, SharedBoard } from '@orvenix/model/sharing'
 import { logError } from '../base/log-error.ts'
 import { boardStates } from '../design/project-status.ts'

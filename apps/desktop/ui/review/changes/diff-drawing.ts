@@ -1,7 +1,7 @@
 import { escaped } from '@orvenix/common/xml'
 import { type DrawingBox, parseSvgViewBox, type Point } from '../../drawings/viewer/svg-geometry.ts'
 
-// Drawings of comparisons are changed as text: they can hold megabytes, and a new one is shown for each step of a slider.
+// Drawings of comparisons are changed as text: they can hold megabytes, and a new one is shown with each click on a change.
 
 /** A part by its reference or a net by its name, with the references of the parts that it joins. */
 export interface DiffTarget {
@@ -115,7 +115,7 @@ function markedDrawing(svg: string, { kind, id, refs = [] }: DiffTarget): { mark
         if (Number.isFinite(point.x) && Number.isFinite(point.y)) points.push(point)
       }
     }
-    return isFound ? `<${name}${text} data-diff-selected="true"${alone}>` : tag
+    return isFound ? `<${name}${text} ${SELECTED}="true"${alone}>` : tag
   })
   return { marked, points }
 }

@@ -46,7 +46,6 @@ export function useReviewPackage(projectId: string, options: ReviewPackageOption
     hasFailed: project.isError || boards.isError,
     isBusy,
     error,
-    clearError: () => setError(null),
     download,
     recheck: () => {
       void project.refetch()

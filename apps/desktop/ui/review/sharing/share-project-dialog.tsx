@@ -108,7 +108,13 @@ function ShareProjectForAccount({ account, projectId, onClose, onDownload }: Pro
           <SharedProjectContent snapshot={preview} />
         </Dialog>
       )}
-      {isEditingBoards && <ContributionsDialog projectId={projectId} onClose={() => setEditingBoards(false)} />}
+      {isEditingBoards && (
+        <ContributionsDialog
+          projectId={projectId}
+          onClose={() => setEditingBoards(false)}
+          fallbackFocus={() => manageFiles.current}
+        />
+      )}
     </>
   )
 }
