@@ -2,6 +2,9 @@ import * as z from 'zod'
 import { dateTime, Hash, someText, text } from './fields.ts'
 
 export const BOARD_ARTWORK_PATH = 'artwork/board-art.json'
+/** Of the picture from which artwork is made. */
+export const MAX_ARTWORK_IMAGE_BYTES = 12 * 1024 * 1024
+export const ARTWORK_ZOOM = { min: 0.5, max: 3 }
 
 const color = z.string().regex(/^#[0-9a-fA-F]{6}$/)
 const share = z.number().min(0).max(1)
@@ -50,7 +53,10 @@ export const BoardArtworkSettings = z.object({
 })
 export type BoardArtworkSettings = z.infer<typeof BoardArtworkSettings>
 
-export const BoardArtworkView = z.object({ zoom: z.number().min(0.5).max(3), placing: z.boolean() })
+export const BoardArtworkView = z.object({
+  zoom: z.number().min(ARTWORK_ZOOM.min).max(ARTWORK_ZOOM.max),
+  placing: z.boolean(),
+})
 export type BoardArtworkView = z.infer<typeof BoardArtworkView>
 
 /** The saved artwork of a project's root board, tied to its source image by hash. */
@@ -63,10 +69,7 @@ export const SavedBoardArtwork = z
       /** The name of the file that the user chose. */
       name: text(1, 255),
       sha256: Hash,
-      bytes: z
-        .int()
-        .positive()
-        .max(12 * 1024 * 1024),
+      bytes: z.int().positive().max(MAX_ARTWORK_IMAGE_BYTES),
     }),
     settings: BoardArtworkSettings,
     view: BoardArtworkView,

@@ -36,6 +36,7 @@ test('artwork outlives its core service and its window, and becomes a board', as
   expect(await mask(page, 'black').getAttribute('aria-pressed')).toBe('true')
 
   await mask(page, 'red').click()
+  await page.getByText('Draft saved in project').waitFor()
   await crash(page, host, restarted)
 
   desktop.start()

@@ -1,3 +1,4 @@
+import { ARTWORK_ZOOM } from '@orvenix/model/board-artwork'
 import { type CSSProperties, type UIEvent, useLayoutEffect, useRef } from 'react'
 import { useStore } from 'zustand'
 import { CanvasToolButton } from '../../kit/canvas-tool-button.tsx'
@@ -8,8 +9,6 @@ import { SURROUND_MM } from '../geometry/preview-layers.ts'
 import type { ArtworkState } from '../workspace/artwork-state.ts'
 import type { ArtworkWorkspace } from '../workspace/artwork-workspace.ts'
 import { ArtPlacementOverlay } from './art-placement-overlay.tsx'
-
-const ZOOM = { min: 0.5, max: 3 }
 
 interface Props {
   workspace: ArtworkWorkspace
@@ -46,9 +45,19 @@ export function ArtworkCanvas({ workspace }: Props) {
           className="zq-float"
           groups={[[{ label: 'Fit', icon: 'fit', onClick: workspace.zoomToFit }]]}
         >
-          <CanvasToolButton label="Zoom out" icon="minus" disabled={zoom <= ZOOM.min} onClick={workspace.zoomOut} />
+          <CanvasToolButton
+            label="Zoom out"
+            icon="minus"
+            disabled={zoom <= ARTWORK_ZOOM.min}
+            onClick={workspace.zoomOut}
+          />
           <output className="w-11 text-center text-sm tabular-nums">{Math.round(zoom * 100)}%</output>
-          <CanvasToolButton label="Zoom in" icon="plus" disabled={zoom >= ZOOM.max} onClick={workspace.zoomIn} />
+          <CanvasToolButton
+            label="Zoom in"
+            icon="plus"
+            disabled={zoom >= ARTWORK_ZOOM.max}
+            onClick={workspace.zoomIn}
+          />
         </Toolbar>
         {sourceUrl && (
           <WorkspaceMenu label="Source image" className="zq-artwork-original">

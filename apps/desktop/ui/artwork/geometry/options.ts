@@ -1,5 +1,5 @@
 import { BoardArtworkSettings } from '@orvenix/model/board-artwork'
-import { validateArtPlacement, type ArtPlacement } from './placement.ts'
+import { MARGIN_MM, validateArtPlacement, type ArtPlacement } from './placement.ts'
 
 type Settings = BoardArtworkSettings
 export type ArtStyle = Settings['style']
@@ -19,9 +19,8 @@ export const COLOR_MODES: readonly ColorMode[] = colorMode.unwrap().options
 export const RECOLOR_MODES: readonly ArtworkRecolor['mode'][] = recolor.unwrap().shape.mode.options
 
 /** Board houses print nothing finer. */
-export const MIN_FEATURE_MM = 0.15
-export const DEFAULT_FEATURE_MM = 0.2
-export const DEFAULT_MARGIN_MM = 2
+const MIN_FEATURE_MM = 0.15
+const DEFAULT_FEATURE_MM = 0.2
 /** Of the cell, which is as wide as the pitch, the smallest opaque dot of a coloured picture takes this much. */
 export const SMALLEST_COLOR_DOT = 0.55
 const CELLS_ACROSS = 90
@@ -112,7 +111,7 @@ export function resolveArtOptions(raw: RawArtOptions): ResolvedArtOptions {
   const widthMm = finitePositive(raw.widthMm, 'widthMm')
   const heightMm = finitePositive(raw.heightMm, 'heightMm')
   const minFeatureMm = Math.max(MIN_FEATURE_MM, raw.minFeatureMm ?? DEFAULT_FEATURE_MM)
-  const marginMm = Math.max(0, raw.marginMm ?? DEFAULT_MARGIN_MM)
+  const marginMm = Math.max(0, raw.marginMm ?? MARGIN_MM)
   const usable = Math.min(widthMm, heightMm) - 2 * marginMm
   if (usable <= minFeatureMm + TINY) throw new Error('board is too small for the margin and minimum feature size')
 

@@ -6,7 +6,8 @@ export type ArtPlacement = NonNullable<BoardArtworkSettings['placement']>
 type OutlineKind = BoardArtworkSettings['outline']
 type ImageCrop = BoardArtworkSettings['crop']
 
-const MARGIN_MM = 2
+/** Left free along the edge of the board, unless it is set otherwise. */
+export const MARGIN_MM = 2
 /** The sides of an image on the board. */
 export const SMALLEST_IMAGE_MM = 1
 export const LARGEST_IMAGE_MM = 800

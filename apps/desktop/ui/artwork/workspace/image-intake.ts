@@ -1,10 +1,9 @@
+import { MAX_ARTWORK_IMAGE_BYTES } from '@orvenix/model/board-artwork'
 import type { ArtGrayImage } from '../geometry/artwork.ts'
 import type { DecodeRequest } from '../geometry/decode-image.ts'
 import type { DecodeReply } from '../geometry/decode-worker.ts'
 import { checkPixels, isPng } from '../geometry/decode-png.ts'
 import { callWorker } from '../../kit/worker-call.ts'
-
-const MAX_BYTES = 12 * 1024 * 1024
 
 type ImageMime = 'image/png' | 'image/jpeg' | 'image/gif' | 'image/webp'
 
@@ -29,7 +28,7 @@ export function takeCopy(image: ArtGrayImage): ArtGrayImage {
 
 /** A picture as artwork is made of it, decoded beside the page. */
 export async function decodeGray(picture: Blob): Promise<ArtGrayImage> {
-  if (picture.size > MAX_BYTES) throw new Error('image is larger than 12 MB')
+  if (picture.size > MAX_ARTWORK_IMAGE_BYTES) throw new Error('image is larger than 12 MB')
   const start = new Uint8Array(await picture.slice(0, 16).arrayBuffer())
   const file = picture.slice(0, picture.size, sniffImageMime(start) ?? 'image/jpeg')
   const failed = 'could not decode image'

@@ -1,10 +1,10 @@
 import { messageOf } from '@orvenix/common/message-of'
+import { MAX_ARTWORK_IMAGE_BYTES } from '@orvenix/model/board-artwork'
 import type { ArtworkState } from './artwork-state.ts'
 import type { ArtworkDesk } from './desk.ts'
 import { draftTask } from './draft-tasks.ts'
 import { decodeGray } from './image-intake.ts'
 import { releaseUrl } from './preview.ts'
-import { MAX_IMAGE_BYTES } from './saved-artwork.ts'
 
 const UNREADABLE = 'We couldn’t read this image. Try another image or export it again as PNG.'
 
@@ -53,7 +53,7 @@ export function createIntake(desk: ArtworkDesk) {
       if (!file || !isOpen()) return
       await take(file.name, async () => {
         if (!/\.(?:png|jpe?g|webp|gif)$/i.test(file.name)) throw new Error('Choose a PNG, JPG, WebP, or GIF image.')
-        if (file.size > MAX_IMAGE_BYTES) throw new Error('Choose an image smaller than 12 MB.')
+        if (file.size > MAX_ARTWORK_IMAGE_BYTES) throw new Error('Choose an image smaller than 12 MB.')
         return file
       })
     },

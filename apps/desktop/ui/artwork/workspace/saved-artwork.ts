@@ -2,14 +2,13 @@ import {
   BOARD_ARTWORK_PATH,
   BoardArtworkSettings,
   BoardArtworkView,
+  MAX_ARTWORK_IMAGE_BYTES,
   SavedBoardArtwork,
 } from '@orvenix/model/board-artwork'
 import type { ArtworkCore } from '../../../data/accessors/artwork.ts'
 import { projectRecord } from '../../../data/accessors/project-record.ts'
 import { sha256Blob } from '../../../data/inspections/digests.ts'
 import { basename } from '../../kit/file-kinds.ts'
-
-export const MAX_IMAGE_BYTES = 12 * 1024 * 1024
 
 type FileCore = Pick<ArtworkCore, 'baseUrl' | 'readFileBlob' | 'writeFile'>
 
@@ -81,7 +80,8 @@ export async function saveBoardArtwork(order: Order): Promise<LoadedArtwork> {
 async function recordOf({ projectId, image, name, settings, view }: Order): Promise<SavedBoardArtwork> {
   const extension = name.slice(name.lastIndexOf('.') + 1).toLowerCase()
   if (!/^(?:png|jpe?g|webp|gif)$/.test(extension)) throw new Error('Choose a PNG, JPG, WebP or GIF artwork source.')
-  if (image.size < 1 || image.size > MAX_IMAGE_BYTES) throw new Error('Choose artwork between 1 byte and 12 MB.')
+  if (image.size < 1 || image.size > MAX_ARTWORK_IMAGE_BYTES)
+    throw new Error('Choose artwork between 1 byte and 12 MB.')
   const sha256 = await sha256Blob(image)
   const path = `artwork/sources/${sha256}.${extension}`
   const { data, error } = SavedBoardArtwork.safeParse({

@@ -1,3 +1,4 @@
+import { ARTWORK_ZOOM } from '@orvenix/model/board-artwork'
 import { BOARD_FINISH, type OutlineKind } from '../geometry/options.ts'
 import { fitArtPlacement, placementAfterBoardResize } from '../geometry/placement.ts'
 import type { ArtworkState } from './artwork-state.ts'
@@ -69,8 +70,8 @@ export function settingsChanges({ view, set }: Pick<ArtworkDesk, 'view' | 'set'>
       const board = { widthMm, heightMm }
       set({ ...board, outline: 'rectangle', ...fitted(board, rotation()) })
     },
-    zoomOut: () => set({ zoom: Math.max(0.5, state().zoom - ZOOM_STEP) }),
-    zoomIn: () => set({ zoom: Math.min(3, state().zoom + ZOOM_STEP) }),
+    zoomOut: () => set({ zoom: Math.max(ARTWORK_ZOOM.min, state().zoom - ZOOM_STEP) }),
+    zoomIn: () => set({ zoom: Math.min(ARTWORK_ZOOM.max, state().zoom + ZOOM_STEP) }),
     zoomToFit: () => set({ zoom: 1 }),
   }
 }

@@ -3,7 +3,7 @@ import { useArtworkCore, useProjectRefresh } from '../../../data/accessors/artwo
 import { useBoardSources, useProject } from '../../../data/accessors/projects.ts'
 import { useRunTool } from '../../../data/accessors/tool-runs.ts'
 import { isUnreadable } from '../../../data/connection/http-error.ts'
-import { fileVersion } from '../../mechanical/assembly/default-items.ts'
+import { fileVersion } from '../../../data/inspections/file-version.ts'
 import type { ArtworkWorkspace } from './artwork-workspace.ts'
 import { createArtworkWorkspace } from './create-workspace.ts'
 import { ART_DRAFT_PATH } from './draft-places.ts'

@@ -1,6 +1,6 @@
 import { ENCLOSURE_DESIGN_PATH } from '@orvenix/model/enclosure'
 import type { ProjectDetail } from '@orvenix/model/projects'
-import { fileVersion } from '../../mechanical/assembly/default-items.ts'
+import { fileVersion } from '../../../data/inspections/file-version.ts'
 import type { EnclosureDesigner } from './designer.ts'
 
 type Files = ProjectDetail['files']

@@ -5,6 +5,7 @@ import { createStore } from 'zustand/vanilla'
 import type { MechanicalCore } from '../../../data/accessors/mechanical.ts'
 import { projectRecord } from '../../../data/accessors/project-record.ts'
 import { runTool } from '../../../data/connection/run-tool.ts'
+import { fileVersion } from '../../../data/inspections/file-version.ts'
 import { enclosureErrorMessage } from '../../enclosure/design/error-message.ts'
 import { isSameJson, UndoHistory } from '../../kit/undo.ts'
 import type { PcbDisplayModel } from '../models/pcb-model-cache.ts'
@@ -20,7 +21,7 @@ import {
   parseMechanicalLayout,
 } from './assembly-items.ts'
 import { boardHeight, readCaseStatus } from './case-status.ts'
-import { boardsInNewCase, boardVersion, defaultItems, fileVersion, missingBoard, missingCase } from './default-items.ts'
+import { boardsInNewCase, boardVersion, defaultItems, missingBoard, missingCase } from './default-items.ts'
 import { type AssemblyDesigner, assemblyItems, designerModels, isDesignerBoard } from './designer-boards.ts'
 import { modelReader, modelSources } from './model-sources.ts'
 

@@ -2,6 +2,7 @@ import type { EnclosureToolResult } from '@orvenix/model/board-case'
 import { BOARD_MODEL_PATH, ENCLOSURE_PATH, PCB_PATH } from '@orvenix/model/project-files'
 import type { ProjectDetail } from '@orvenix/model/projects'
 import { Euler, MathUtils, Vector3 } from 'three'
+import { fileVersion } from '../../../data/inspections/file-version.ts'
 import { BOARD_ENVELOPE, type MechanicalItem, mechanicalItem, type Vector } from './assembly-items.ts'
 import { boardHeight } from './case-status.ts'
 
@@ -69,9 +70,3 @@ function placeAbove({ position, rotation, scale }: MechanicalItem, height: numbe
 /** Changes whenever the board, its model or its case does. */
 export const boardVersion = (files: Files): string =>
   [PCB_PATH, BOARD_MODEL_PATH, ENCLOSURE_PATH].map((path) => fileVersion(files, path)).join()
-
-/** Changes whenever the file does; empty when there is none. */
-export function fileVersion(files: Files, path: string): string {
-  const file = files.find((candidate) => candidate.path === path)
-  return file ? `${path} ${file.mtime} ${file.size}` : ''
-}
