@@ -45,11 +45,11 @@ test('a draft comes back as it was, and a burst of edits is written once', async
 
 test('edits outlive a page that ends before they are saved, also without a core service', async ({ core }) => {
   const { client, id, artwork } = await badge(core)
+  vi.spyOn(client, 'writeFile').mockRejectedValue(new Error('The core service is gone.'))
   artwork.toggleLayer('mask')
-  const second = await artworkWindow(core).open(id) // as after a reload: the first page saves no more
+  const second = await artworkWindow(core).open(id)
   expect(second.state().layers).toEqual(['silk', 'mask'])
 
-  vi.spyOn(client, 'writeFile').mockRejectedValue(new Error('The core service is gone.'))
   artwork.set({ invert: true })
   await artwork.onFile(await squarePicture('other.png', 32))
   await artwork.rest()
