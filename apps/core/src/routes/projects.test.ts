@@ -54,13 +54,15 @@ test('projects and ideas that get a taken name can be told apart by a number', a
 test.for([true, false])(
   'a promotion that was interrupted is ended by the next start (moved: %s)',
   async (hasMoved, { app }) => {
-    const { home, projectsFolder } = app.core
+    const { projectsFolder } = app.core
+    const home = join(app.core.home, 'new') // the other core service goes on writing its own list
+    await mkdir(home)
     const idea = await app.read('/projects', { method: 'POST', json: { name: 'Untitled idea', draft: true } })
     const folder = join(projectsFolder, 'Lamp')
     if (hasMoved) await moveOver(idea.path, folder)
     const entry = { id: idea.id, folder, promotion: { from: idea.path, name: 'Lamp' } }
     await writeFile(join(home, 'projects.json'), JSON.stringify({ projects: [entry] }))
-    const next = await openCore({ ...app.core })
+    const next = await openCore({ ...app.core, home })
     const [project, ...others] = await next.projects.list()
     expect([project, others]).toMatchObject([{ id: idea.id, name: 'Lamp', path: folder, isDraft: undefined }, []])
     await closeCore(next)

@@ -72,6 +72,7 @@ test('the form of an answer follows from the tool', async ({ app }) => {
   }
   const board = { sourceId: 'sensor', manifestSha256: sha256(assembly) }
   const _board = { projectId: project.id, ...board }
+  vi.useFakeTimers({ toFake: ['setTimeout'] }) // on a busy machine quick tools would be answered as jobs, too
 
   expect(await call('where', {})).toEqual([200, { result: { json: { board: '.' } } }])
   expect(await call('where', { of: 'member', board })).toEqual([

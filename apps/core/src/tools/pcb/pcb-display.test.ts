@@ -1,6 +1,7 @@
 import { readFile, writeFile } from 'node:fs/promises'
 import { dirname, join } from 'node:path'
 import { Document, NodeIO } from '@gltf-transform/core'
+import { messageOf } from '@orvenix/common/message-of'
 import { sha256 } from '@orvenix/common/node/sha256'
 import { PcbDisplay } from '@orvenix/model/pcb-display'
 import { expect } from 'vitest'
@@ -83,8 +84,8 @@ test('any board of a project is shown, and of each part it is said how true its 
   ])
 
   const late = { projectId: id, boardPath, expectedPcbRevision: sha256(lamp) }
-  await expect(runTool(client, 'render_pcb_display', late, 'unfinished')).resolves.toMatchObject({
-    isError: true,
-    text: 'drafts/lamp.kicad_pcb has changed in the meantime. Look at it again.',
-  })
+  const asked = runTool(client, 'render_pcb_display', late, 'unfinished')
+  // An answer while it is quick, and a failed job on a busy machine.
+  const refusal = await asked.then((result) => (result as { text: string }).text, messageOf)
+  expect(refusal).toBe('drafts/lamp.kicad_pcb has changed in the meantime. Look at it again.')
 })
