@@ -53,11 +53,9 @@ export const peoplePages = (
     })
     const others = all.filter(({ subject }) => !Object.hasOwn(roles, subject))
     const content = html`
-      <p>
-        ${page?.shareId ? 'Anyone with the link can view this project.' : 'Only the people below can view this project.'}
-      </p>
+      <p>${viewers(page)}</p>
       <p class="muted">Contributors can also edit the boards whose design files are shared, in the application.</p>
-      <p><a href="/projects/${id}">Open the page</a></p>
+      ${page && html`<p><a href="/projects/${id}">Open the page</a></p>`}
       <ul>
         ${members}
       </ul>
@@ -116,6 +114,11 @@ export const peoplePages = (
       if (secret) admitBrowser(c, core, secret, team.id)
       return c.redirect(`/projects/${team.id}`, 303)
     })
+}
+
+function viewers(page: TeamProject['page']): string {
+  if (!page) return 'This project has no page at the moment. Once you share it again, the people below can view it.'
+  return page.shareId ? 'Anyone with the link can view this project.' : 'Only the people below can view this project.'
 }
 
 const nameOf = ({ subject, displayName, email }: Principal) => displayName ?? email ?? subject
