@@ -56,8 +56,10 @@ test('a design is checked, shown, built and saved, and nobody saves over another
   expect(state()).toMatchObject({ error: '', archive: 'exports/enclosure.zip', dirty: false })
   expect(kept.size).toBe(0)
 
-  other.space('height', 50)
-  await other.run('Saving settings…', other.save)
+  other.space('height', 49)
+  const saving = other.run('Saving settings…', other.save)
+  other.space('height', 50) // a field may be left only now
+  await saving
   expect(other.state()).toMatchObject({
     error: expect.stringContaining('saved elsewhere') as string,
     design: { space: { height: 31 } },

@@ -225,7 +225,7 @@ export function createEnclosureDesigner({ core, projectId }: { core: MechanicalC
       const saved = await call('status').catch(() => null)
       // Others have saved meanwhile, and would keep every later try out as well.
       if (saved && (saved.designRevision ?? null) !== baseRevision) {
-        await load({ version: 1, design, baseRevision, savedAt: Date.now() })
+        await load({ version: 1, design: state().design ?? design, baseRevision, savedAt: Date.now() })
       }
       throw error
     })
