@@ -115,7 +115,7 @@ const save = ({ design, expectedDesignRevision }: Asked<'save'>, { project }: To
   project.change(async (writer): Promise<CadFitAnswer<'save'>> => {
     const saved = await savedDesign(project)
     if ((saved?.revision ?? null) !== expectedDesignRevision) {
-      throw new Error('The enclosure was saved elsewhere in the meantime. Open it again to see what has changed.')
+      throw new Error('The enclosure was saved elsewhere in the meantime. Look at that version before you save yours.')
     }
     const text = `${JSON.stringify(design, null, 2)}\n`
     await writer.write(ENCLOSURE_DESIGN_PATH, text)

@@ -28,7 +28,7 @@ interface Props {
 /** The artwork as a proposal over the saved drawing of the project's board, which stays as it is. */
 export function ArtSavedBoardPreview({ workspace, projectId }: Props) {
   const state = useStore(workspace.view)
-  const { layers, widthMm, heightMm, marks, overlaySvg } = state
+  const { layers, widthMm, heightMm, marks, overlayUrl } = state
   const board = useSavedBoard(projectId)
   const { sources, drawing, outline, receipt, live, svg } = board
   if (drawing.isError) {
@@ -54,7 +54,7 @@ export function ArtSavedBoardPreview({ workspace, projectId }: Props) {
   const silkOnly = layers.length === 1 && layers[0] === 'silk'
   const { text, isPlaced, fit } = savedBoardStatus({ ...board.facts, silkOnly, widthMm, heightMm, marks })
   const { bounds } = board.facts
-  const isShown = isPlaced && overlaySvg !== null
+  const isShown = isPlaced && overlayUrl !== null
   const isBusy = state.busy || state.loading || state.converting || !state.hydrated
   const actions = [
     sources.isError && { label: 'Retry source check', onClick: () => void sources.refetch() },
@@ -96,7 +96,7 @@ export function ArtSavedBoardPreview({ workspace, projectId }: Props) {
         svg={svg}
         viewKey={`${projectId}:artwork-pcb`}
         overlay={(box) =>
-          isShown && bounds && box && <ProposedArtwork {...{ workspace, box, bounds }} picture={overlaySvg} />
+          isShown && bounds && box && <ProposedArtwork {...{ workspace, box, bounds }} picture={overlayUrl} />
         }
       />
     </section>

@@ -48,7 +48,7 @@ export interface ArtworkState extends ArtworkSettings, BoardArtworkView {
   /** The preview. */
   picture: ImageBitmap | null
   /** The address of its marks alone, to be laid over a drawing of the board. */
-  overlaySvg: string | null
+  overlayUrl: string | null
   /** How many marks the preview has. */
   marks: number
   /** The artwork is shown on the saved drawing of the board. */
@@ -116,7 +116,7 @@ export const INITIAL_STATE: ArtworkState = {
   sourceUrl: null,
   resolvedPlacement: null,
   picture: null,
-  overlaySvg: null,
+  overlayUrl: null,
   marks: 0,
   savedBoardPreview: false,
   savedImage: null,

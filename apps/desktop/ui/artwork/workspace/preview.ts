@@ -45,11 +45,11 @@ export function createPreview({ view, set }: Pick<ArtworkDesk, 'view' | 'set'>) 
     show(picture, overlay && URL.createObjectURL(overlay), { marks })
   }
 
-  function show(picture: ImageBitmap | null, overlaySvg: string | null, change: Partial<ArtworkState> = {}): void {
+  function show(picture: ImageBitmap | null, overlayUrl: string | null, change: Partial<ArtworkState> = {}): void {
     const before = view.getState()
-    set({ ...change, picture, overlaySvg, converting: false })
+    set({ ...change, picture, overlayUrl, converting: false })
     before.picture?.close()
-    releaseUrl(before.overlaySvg)
+    releaseUrl(before.overlayUrl)
   }
 
   /** Draws the artwork as it is now. */

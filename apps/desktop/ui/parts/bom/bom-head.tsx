@@ -1,4 +1,4 @@
-/** Of the heading and of the lines, which are two tables. In pixels; the part's name takes the rest. */
+/** Of the heading and of the lines, which are two tables. Numbers are pixels; the part's name takes the rest. */
 const WIDTHS = [64, 'clamp(130px, 22vw, 340px)', undefined, 100, 90, 120, 190, 48]
 
 export const BomColumns = () => (
