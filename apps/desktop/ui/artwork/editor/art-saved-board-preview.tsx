@@ -16,6 +16,7 @@ import { LoadError } from '../../kit/load-error.tsx'
 import { Loading } from '../../kit/loading.tsx'
 import { Spinner } from '../../kit/marks.tsx'
 import { SURROUND_MM } from '../geometry/preview-layers.ts'
+import { isOccupied } from '../workspace/artwork-state.ts'
 import type { ArtworkWorkspace } from '../workspace/artwork-workspace.ts'
 import { ArtPlacementOverlay } from './art-placement-overlay.tsx'
 import { savedBoardStatus } from './saved-board-status.ts'
@@ -55,13 +56,12 @@ export function ArtSavedBoardPreview({ workspace, projectId }: Props) {
   const { text, isPlaced, fit } = savedBoardStatus({ ...board.facts, silkOnly, widthMm, heightMm, marks })
   const { bounds } = board.facts
   const isShown = isPlaced && overlayUrl !== null
-  const isBusy = state.busy || state.loading || state.converting || !state.hydrated
   const actions = [
     sources.isError && { label: 'Retry source check', onClick: () => void sources.refetch() },
     live.error && { label: 'Retry preview', disabled: live.updating, onClick: live.retry },
     fit && {
       label: 'Fit artwork to PCB',
-      disabled: isBusy,
+      disabled: isOccupied(state) || state.converting,
       onClick: () => workspace.fitToPcb(fit.widthMm, fit.heightMm),
     },
     outline.isError && { label: 'Retry boundary check', onClick: () => void outline.refetch() },
@@ -137,7 +137,7 @@ function ProposedArtwork({ workspace, box, bounds: { minX, minY }, picture }: Pr
             heightMm={heightMm}
             lock={state.lockProportions}
             // A preview on its way is no reason: arrow keys come faster.
-            disabled={state.busy || state.loading || !state.hydrated}
+            disabled={isOccupied(state)}
           />
         </svg>
       )}

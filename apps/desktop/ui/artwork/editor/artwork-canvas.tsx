@@ -6,7 +6,7 @@ import { Toolbar } from '../../kit/toolbar.tsx'
 import { WorkspaceMenu } from '../../kit/workspace-menu.tsx'
 import { cornerRadius } from '../geometry/outline.ts'
 import { SURROUND_MM } from '../geometry/preview-layers.ts'
-import type { ArtworkState } from '../workspace/artwork-state.ts'
+import { type ArtworkState, isOccupied } from '../workspace/artwork-state.ts'
 import type { ArtworkWorkspace } from '../workspace/artwork-workspace.ts'
 import { ArtPlacementOverlay } from './art-placement-overlay.tsx'
 
@@ -34,7 +34,7 @@ export function ArtworkCanvas({ workspace }: Props) {
               widthMm={state.widthMm}
               heightMm={state.heightMm}
               lock={state.lockProportions}
-              disabled={state.busy || state.loading || !state.hydrated}
+              disabled={isOccupied(state)}
             />
           )}
         </div>

@@ -1,18 +1,20 @@
 import { useStore } from 'zustand'
 import { Button } from '../../kit/button.tsx'
 import { FeedbackNotice } from '../../kit/feedback-notice.tsx'
+import { isOccupied } from '../workspace/artwork-state.ts'
 import type { ArtworkWorkspace } from '../workspace/artwork-workspace.ts'
 
 /** The artwork couldn't be kept; it is still on the screen. */
 export function DraftNotice({ workspace }: { workspace: ArtworkWorkspace }) {
-  const { draftSaveError, draftSaving, hydrated, busy, loading } = useStore(workspace.view)
+  const state = useStore(workspace.view)
+  const { draftSaveError, draftSaving } = state
   if (draftSaveError === null) return null
   return (
     <FeedbackNotice
       tone="error"
       title="Draft not saved"
       actions={
-        <Button size="sm" disabled={draftSaving || !hydrated || busy || loading} onClick={workspace.retryDraftSave}>
+        <Button size="sm" disabled={draftSaving || isOccupied(state)} onClick={workspace.retryDraftSave}>
           {draftSaving ? 'Retrying draft save…' : 'Retry draft save'}
         </Button>
       }

@@ -5,7 +5,7 @@ import { Icon } from '../../kit/icon.tsx'
 import { Spinner } from '../../kit/marks.tsx'
 import { Segment } from '../../kit/segment.tsx'
 import { Toolbar } from '../../kit/toolbar.tsx'
-import { isUnavailable, showPcbPreview } from '../workspace/artwork-state.ts'
+import { isOccupied, isUnavailable, showPcbPreview } from '../workspace/artwork-state.ts'
 import type { ArtworkWorkspace } from '../workspace/artwork-workspace.ts'
 import { STYLE_LABELS } from './art-styles.ts'
 import { ArtworkCanvas } from './artwork-canvas.tsx'
@@ -111,7 +111,8 @@ function Tools({ workspace }: Pick<Props, 'workspace'>) {
 }
 
 function Start({ workspace, onChooseImage }: Pick<Props, 'workspace' | 'onChooseImage'>) {
-  const { busy, error, gray, hydrated, loading, project, restoreFailed } = useStore(workspace.view)
+  const state = useStore(workspace.view)
+  const { error, gray, loading, project, restoreFailed } = state
   return (
     <div className="zq-artwork-beginning">
       {!gray && (
@@ -127,7 +128,7 @@ function Start({ workspace, onChooseImage }: Pick<Props, 'workspace' | 'onChoose
       <ArtworkStart
         projectId={workspace.projectId}
         sketches={project.sketches}
-        disabled={busy || loading || !hydrated}
+        disabled={isOccupied(state)}
         restoring={loading}
         onUpload={onChooseImage}
         onSketch={(path) => void workspace.onSketch(path)}

@@ -8,7 +8,13 @@ import { livenessOf } from '../../kit/spoken.tsx'
 import { Tooltip } from '../../kit/tooltip.tsx'
 import { WorkspaceMenu } from '../../kit/workspace-menu.tsx'
 import { useUiStore } from '../../state/ui-store.ts'
-import { type ArtworkProject, hasCertainBoard, isDraftSaved, isUnavailable } from '../workspace/artwork-state.ts'
+import {
+  type ArtworkProject,
+  hasCertainBoard,
+  isDraftSaved,
+  isOccupied,
+  isUnavailable,
+} from '../workspace/artwork-state.ts'
 import type { ArtworkWorkspace } from '../workspace/artwork-workspace.ts'
 import { ArtworkNotice, DraftNotice } from './artwork-notices.tsx'
 import { ArtworkSettings } from './artwork-settings.tsx'
@@ -55,7 +61,8 @@ function Head({ workspace: { projectId, view } }: Pick<Props, 'workspace'>) {
 }
 
 function SourceImage({ workspace, isOver, onChooseImage }: Props) {
-  const { sourceName, sourceUrl, busy, loading, hydrated } = useStore(workspace.view)
+  const state = useStore(workspace.view)
+  const { sourceName, sourceUrl, busy, hydrated } = state
   return (
     <div className="zq-artwork-source" data-over={isOver || undefined}>
       <div className="flex items-center gap-3">
@@ -82,7 +89,7 @@ function SourceImage({ workspace, isOver, onChooseImage }: Props) {
           <Icon name="trash" width={16} height={16} aria-hidden />
         </IconButton>
       </div>
-      <Button size="sm" data-choose-image="" disabled={busy || loading || !hydrated} onClick={onChooseImage}>
+      <Button size="sm" data-choose-image="" disabled={isOccupied(state)} onClick={onChooseImage}>
         <Icon name="image" width={16} height={16} aria-hidden />
         Replace image
       </Button>

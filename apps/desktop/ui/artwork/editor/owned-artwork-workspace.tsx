@@ -3,6 +3,7 @@ import { useStore } from 'zustand'
 import { ConfirmationToast } from '../../kit/confirmation-toast.tsx'
 import { useFileDrop } from '../../kit/file-drop.ts'
 import { focusIfLost } from '../../kit/focus.ts'
+import { isOccupied } from '../workspace/artwork-state.ts'
 import { useArtworkWorkspace } from '../workspace/use-artwork.ts'
 import { ArtworkPreview } from './artwork-preview.tsx'
 import { ArtworkTools } from './artwork-tools.tsx'
@@ -12,12 +13,11 @@ import './artwork.css'
 export function OwnedArtworkWorkspace({ projectId }: { projectId: string | null }) {
   const workspace = useArtworkWorkspace(projectId)
   const hasImage = useStore(workspace.view, ({ gray }) => gray !== null)
-  const isBusy = useStore(workspace.view, ({ busy }) => busy)
   const note = useStore(workspace.view, (state) => (state.error ? null : state.note))
   const screenRef = useRef<HTMLDivElement>(null)
   const inputRef = useRef<HTMLInputElement>(null)
   const chooseImage = () => inputRef.current?.click()
-  const drop = useFileDrop(([file]) => void workspace.onFile(file), isBusy)
+  const drop = useFileDrop(([file]) => void workspace.onFile(file), useStore(workspace.view, isOccupied))
   useFocusOnImage(screenRef, useStore(workspace.view, ({ loading }) => loading) ? null : hasImage)
   return (
     <div ref={screenRef} className="zq-artwork" {...drop.props}>

@@ -177,9 +177,12 @@ export const isDraftSaved = (state: ArtworkState): boolean =>
   state.sourceImage === state.savedImage &&
   draftSignature(state) === state.savedSettings
 
+/** No image can be taken in or moved now. */
+export const isOccupied = ({ hydrated, busy, loading }: ArtworkState): boolean => !hydrated || busy || loading
+
 /** Nothing can be made of the artwork now. */
-export const isUnavailable = ({ hydrated, gray, picture, busy, loading, converting }: ArtworkState): boolean =>
-  !hydrated || !gray || !picture || busy || loading || converting
+export const isUnavailable = (state: ArtworkState): boolean =>
+  isOccupied(state) || !state.gray || !state.picture || state.converting
 
 /** Whether the saved drawing of the board is shown in place of the artwork's own board. */
 export const showPcbPreview = ({ savedBoardPreview, project }: ArtworkState): boolean =>
