@@ -6,7 +6,6 @@ import { type IncomingMessage, request } from 'node:http'
 import { type AddressInfo, createServer, type Socket } from 'node:net'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import { setTimeout } from 'node:timers/promises'
 import { DaemonHandshake } from '@orvenix/model/core-service'
 import { expect, onTestFinished, vi } from 'vitest'
 import { startCore, type TestCore } from '../../../tests/core-process.ts'
@@ -183,20 +182,24 @@ test.for([
   [true, 'outlives its application when the settings ask for it'],
 ] as const)('%s: %s', async ([keepCoreRunning]) => {
   const application = spawn(process.execPath, ['-e', 'setTimeout(() => {}, 600_000)'])
-  const core = await startCore({ args: ['--local-auth', '--parent-pid', String(application.pid)] })
-  try {
-    const headers = { authorization: `Bearer ${core.token}` }
-    await fetch(`${core.url}/settings`, { method: 'PATCH', headers, body: JSON.stringify({ keepCoreRunning }) })
-    application.kill()
-    await once(application, 'exit')
-    if (keepCoreRunning) await setTimeout(1500) // long enough for it to miss its application
-    const answers = () =>
-      fetch(`${core.url}/health`).then(
-        () => true,
-        () => false,
-      )
-    await expect.poll(answers).toBe(keepCoreRunning)
-  } finally {
-    await core.stop()
+  onTestFinished(() => void application.kill())
+  const start = async () => {
+    const core = await startCore({ args: ['--local-auth', '--parent-pid', String(application.pid)] })
+    onTestFinished(() => core.stop())
+    return core
   }
+  const answers = ({ url }: TestCore) =>
+    fetch(`${url}/health`).then(
+      () => true,
+      () => false,
+    )
+  const core = await start()
+  const headers = { authorization: `Bearer ${core.token}` }
+  await fetch(`${core.url}/settings`, { method: 'PATCH', headers, body: JSON.stringify({ keepCoreRunning }) })
+  application.kill()
+  await once(application, 'exit')
+  // One that starts later misses the application later, too.
+  const ending = keepCoreRunning ? await start() : core
+  await expect.poll(() => answers(ending)).toBe(false)
+  expect(await answers(core)).toBe(keepCoreRunning)
 })
