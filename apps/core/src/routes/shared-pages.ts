@@ -1,5 +1,6 @@
 import { readFile } from 'node:fs/promises'
 import { join } from 'node:path'
+import { counted } from '@orvenix/common/counted'
 import { TALLVINE_APP_PROTOCOL } from '@orvenix/model/links'
 import { sharedCheckLabel, sharedModelLabel, sharedSourceLabel } from '@orvenix/model/sharing'
 import { type Context, Hono } from 'hono'
@@ -81,7 +82,7 @@ function projectPage(c: Context, { content, publishedAt, revision }: OpenPage, f
   const hasModels = boards.some(({ model }) => model)
   const body = html`
     <p class="muted">
-      ${boards.length} ${boards.length === 1 ? 'board' : 'boards'} · Read-only · Published
+      ${counted(boards.length, 'board')} · Read-only · Published
       <time datetime="${publishedAt}">${dateLabel(publishedAt)}</time> · revision ${revision}
     </p>
     ${note} ${boards.map((board) => boardSection(board, files))}

@@ -1,3 +1,4 @@
+import { counted } from '@orvenix/common/counted'
 import { record } from '@orvenix/common/record'
 import type { FileExport } from './export-kinds.ts'
 import { exportNotes, resultFiles, texts } from './gerber-package.ts'
@@ -22,7 +23,7 @@ const packedText = (result: unknown, missing: string[]) =>
 
 const openingsText = (count: unknown) =>
   typeof count === 'number' && Number.isFinite(count) && count >= 0
-    ? `${count} paste ${count === 1 ? 'opening' : 'openings'} exported. Review the saved stencil preview before use.`
+    ? `${counted(count, 'paste opening')} exported. Review the saved stencil preview before use.`
     : null
 
 /** What may go wrong with the files. */

@@ -1,3 +1,4 @@
+import { counted } from '@orvenix/common/counted'
 import { useRef } from 'react'
 import { Button } from '../../kit/button.tsx'
 import { Input, Select } from '../../kit/field.tsx'
@@ -6,7 +7,6 @@ import { Segment } from '../../kit/segment.tsx'
 import { Tooltip } from '../../kit/tooltip.tsx'
 import { FILTERS } from '../saved/saved-outputs.ts'
 import { isFiltered, NO_FILTER, scopeOfSource, sourceOfScope } from './library-view.ts'
-import { filesText, outputsText } from './output-texts.ts'
 import type { Library } from './use-library.ts'
 
 const ORDER_HINT =
@@ -39,7 +39,7 @@ export function LibraryFilters({ library }: { library: Library }) {
         />
         {isAssembly && <SourceFilter library={library} />}
         <span role="status" className="text-sm text-muted">
-          {cards.length} {outputsText(cards.length)} · {shown.length} {filesText(shown.length)}
+          {counted(cards.length, 'output')} · {counted(shown.length, 'file')}
         </span>
         {isFiltered(filter) && (
           <Button
@@ -63,7 +63,7 @@ export function LibraryFilters({ library }: { library: Library }) {
           <Icon name="filter" width={14} height={14} className="text-warning" aria-hidden />
           <b>Needs review filter is on</b>
           <span role="status" className="flex-1 text-muted">
-            Showing {cards.length} matching {outputsText(cards.length)}
+            Showing {counted(cards.length, 'matching output')}
           </span>
           <Button variant="ghost" size="sm" onClick={() => setFilter({ reviewOnly: false })}>
             <Icon name="close" width={14} height={14} aria-hidden />

@@ -1,3 +1,4 @@
+import { counted } from '@orvenix/common/counted'
 import { type KeyboardEvent, memo, useEffect, useRef, useState } from 'react'
 import { formatFileSize } from '../../kit/byte-size.ts'
 import { cn } from '../../kit/cn.ts'
@@ -12,7 +13,7 @@ import type { CardActions } from './card-actions.ts'
 import { cardDestination } from './card-keys.ts'
 import { CardCheckbox, FileTools, FormatSelect } from './file-tools.tsx'
 import type { ShownCard } from './library-view.ts'
-import { outputName, outputsText, timeText } from './output-texts.ts'
+import { outputName, timeText } from './output-texts.ts'
 import { StateLines } from './state-lines.tsx'
 
 interface Props {
@@ -54,9 +55,7 @@ export const OutputCards = memo(function OutputCards({ projectId, cards, actions
         <h2 id="output-cards" className="text-base">
           Images &amp; videos
         </h2>
-        <span className="zq-hint">
-          {cards.length} {outputsText(cards.length)}
-        </span>
+        <span className="zq-hint">{counted(cards.length, 'output')}</span>
       </div>
       <div
         ref={gridRef}

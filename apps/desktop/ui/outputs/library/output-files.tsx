@@ -1,3 +1,4 @@
+import { counted } from '@orvenix/common/counted'
 import { type KeyboardEvent, memo, useSyncExternalStore } from 'react'
 import { formatFileSize } from '../../kit/byte-size.ts'
 import { Icon } from '../../kit/icon.tsx'
@@ -7,7 +8,7 @@ import { fileAppearance } from '../explorer/file-kinds.ts'
 import type { CardActions } from './card-actions.ts'
 import { CardCheckbox, FileTools, FormatSelect } from './file-tools.tsx'
 import type { ShownCard } from './library-view.ts'
-import { outputName, outputsText, timeText } from './output-texts.ts'
+import { outputName, timeText } from './output-texts.ts'
 import { StateLines } from './state-lines.tsx'
 
 interface Props {
@@ -73,9 +74,7 @@ export const OutputFiles = memo(function OutputFiles({ cards, actions }: Props) 
         <h2 id="output-files" className="text-base">
           Models &amp; files
         </h2>
-        <span className="zq-hint">
-          {cards.length} {outputsText(cards.length)}
-        </span>
+        <span className="zq-hint">{counted(cards.length, 'output')}</span>
       </div>
       <Table
         label="Models & files"

@@ -2,9 +2,6 @@ import { basename } from '../../kit/file-kinds.ts'
 import { dateTimeText } from '../../kit/times.ts'
 import type { OutputTime, SavedOutput } from '../saved/saved-outputs.ts'
 
-export const filesText = (count: number): string => (count === 1 ? 'file' : 'files')
-export const outputsText = (count: number): string => (count === 1 ? 'output' : 'outputs')
-
 /** When it was made, and how that is known. */
 export function timeText({ value, ms, basis }: OutputTime): string {
   if (ms === 0) return 'Time unavailable'

@@ -1,3 +1,4 @@
+import { counted } from '@orvenix/common/counted'
 import type { OutputTrashResult } from '@orvenix/model/core-answers'
 import { useMemo } from 'react'
 import { formatFileSize } from '../../kit/byte-size.ts'
@@ -9,7 +10,6 @@ import { Spinner } from '../../kit/marks.tsx'
 import { useAssistantSurface } from '../../state/assistant.ts'
 import { useProjectExitGuard } from '../../state/navigation.ts'
 import { dateTimeText } from '../../kit/times.ts'
-import { filesText } from './output-texts.ts'
 import { type TrashItem, useTrash } from './use-trash.ts'
 
 interface Props {
@@ -96,7 +96,7 @@ export function OutputTrashDialog({ projectId, paths, onClose, onChanged }: Prop
           </Button>
           {moved.length > 0 && (
             <Button variant="primary" disabled={busy} onClick={() => void apply(moved)}>
-              {busy ? 'Restoring…' : `Restore ${moved.length} moved ${filesText(moved.length)}`}
+              {busy ? 'Restoring…' : `Restore ${counted(moved.length, 'moved file')}`}
             </Button>
           )}
           {!outcome && (
@@ -106,7 +106,7 @@ export function OutputTrashDialog({ projectId, paths, onClose, onChanged }: Prop
               onClick={() => void apply()}
             >
               {busy && (restores ? 'Restoring…' : 'Moving…')}
-              {!busy && `${restores ? 'Restore' : 'Move'} ${selected.length} ${filesText(selected.length)}`}
+              {!busy && `${restores ? 'Restore' : 'Move'} ${counted(selected.length, 'file')}`}
               {!busy && !restores && ' to Trash'}
             </Button>
           )}
@@ -183,7 +183,7 @@ function Outcome({ rows, action }: { rows: readonly OutputTrashResult[]; action:
   return (
     <div role="status" className="grid gap-2">
       <b>
-        {done} of {rows.length} {filesText(rows.length)} {action}.
+        {done} of {counted(rows.length, 'file')} {action}.
       </b>
       <ul className="max-h-[46vh] overflow-auto">
         {rows.map(({ ok, path, id, reason }) => (

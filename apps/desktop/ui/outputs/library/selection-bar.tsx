@@ -1,10 +1,10 @@
+import { counted } from '@orvenix/common/counted'
 import { IconButton, Button } from '../../kit/button.tsx'
 import { cn } from '../../kit/cn.ts'
 import { basename } from '../../kit/file-kinds.ts'
 import { Icon } from '../../kit/icon.tsx'
 import { Tooltip } from '../../kit/tooltip.tsx'
 import type { SavedOutput } from '../saved/saved-outputs.ts'
-import { filesText } from './output-texts.ts'
 import type { Library } from './use-library.ts'
 
 interface Props {
@@ -34,13 +34,11 @@ export function SelectionBar({ library, downloading, onDownload, onTrash, onClea
           }}
           onChange={() => select(isAll ? [] : shown.map(({ path }) => path))}
         />
-        Select all {shown.length} {filesText(shown.length)}
+        Select all {counted(shown.length, 'file')}
       </label>
       {count > 0 && (
         <div className="flex min-w-0 flex-1 flex-wrap items-center gap-x-2" data-testid="output-actions">
-          <b className="ml-3">
-            {count} {filesText(count)} selected
-          </b>
+          <b className="ml-3">{counted(count, 'file')} selected</b>
           <span className="min-w-0 flex-1 truncate text-muted">
             {count === 1 ? <OneFile file={selectedFiles[0]!} /> : 'Actions for the selected files'}
           </span>

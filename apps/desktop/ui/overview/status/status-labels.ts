@@ -1,3 +1,4 @@
+import { counted } from '@orvenix/common/counted'
 import type { BoardChecks } from '@orvenix/model/board-checks'
 
 // What saved files say of a board, in a few words. None of them claims that the board is good.
@@ -8,8 +9,7 @@ export function boardChecksLabel({ state, failing, regressions, mode }: BoardChe
   if (failing.length === 0) return 'A1-A9 pass'
   if (regressions.length > 0) return `A1-A9: newly failing ${regressions.join(', ')}`
   if (mode === 'strict') return `A1-A9 failing ${failing.join(', ')}`
-  const checks = failing.length === 1 ? 'check' : 'checks'
-  return `No new failure; ${failing.length} ${checks} failed before the work (${failing.join(', ')})`
+  return `No new failure; ${counted(failing.length, 'check')} failed before the work (${failing.join(', ')})`
 }
 
 export function boardReviewLabel({ state, open, mustFix = 0 }: NonNullable<BoardChecks['review']>): string {

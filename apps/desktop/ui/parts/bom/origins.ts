@@ -51,7 +51,7 @@ export function originsBadge(
   return [
     counted(boards, 'board'),
     hardwareParts > 0 && `${hardwareParts} hardware parts`,
-    attention > 0 && (attention === 1 ? '1 design needs review' : `${attention} designs need review`),
+    attention > 0 && counted(attention, 'design needs review', 'designs need review'),
     hardware === 'error' && 'Hardware unreadable',
     hardware === 'loading' && 'Reading hardware…',
     refreshFailed && 'Last read · Refresh failed',

@@ -1,3 +1,4 @@
+import { counted } from '@orvenix/common/counted'
 import type { BomSourceCoverage, ProjectBomSnapshot } from '@orvenix/model/core-answers'
 import type { BomSyncInput } from '@orvenix/model/shopping'
 import { type ReactNode, useState } from 'react'
@@ -171,6 +172,5 @@ const Coverage = ({ bom, children }: { bom: ProjectBomSnapshot; children: ReactN
 
 function sourceText({ status, multiplier, componentCount, reason }: BomSourceCoverage): string {
   if (status !== 'native-schematic') return reason || status
-  const boards = multiplier === 1 ? 'board' : 'boards'
-  return `${multiplier} declared ${boards} · ${componentCount * multiplier} included parts`
+  return `${counted(multiplier, 'declared board')} · ${componentCount * multiplier} included parts`
 }

@@ -1,3 +1,4 @@
+import { counted } from '@orvenix/common/counted'
 import type { Cart, CartItem } from '@orvenix/model/core-answers'
 import { CART_ITEM_STATUSES } from '@orvenix/model/shopping'
 import { useEffect, useMemo, useRef, useState } from 'react'
@@ -171,7 +172,7 @@ export function ShoppingList({ cart, cartUrl, shopping, editsKey, onReviewBom }:
         </span>
         {unsaved > 0 ? (
           <Button variant="ghost" size="sm" className="-my-1.5" disabled={isSaving} onClick={showAll}>
-            {unsaved} unsaved {unsaved === 1 ? 'edit' : 'edits'} · Show all items
+            {counted(unsaved, 'unsaved edit')} · Show all items
           </Button>
         ) : (
           <span>Open an item to edit</span>

@@ -1,3 +1,4 @@
+import { counted } from '@orvenix/common/counted'
 import { useRef, useState } from 'react'
 import { useCloudAccount } from '../../../data/accessors/account-scope.ts'
 import { useBoardSources, useProject } from '../../../data/accessors/projects.ts'
@@ -77,7 +78,7 @@ function ShareProjectForAccount({ account, projectId, onClose, onDownload }: Pro
               </Button>
             </div>
             <p className="zq-hint">
-              {boardCount !== undefined && `${boardCount} ${boardCount === 1 ? 'board' : 'boards'}. `}
+              {boardCount !== undefined && `${counted(boardCount, 'board')}. `}
               Chats stay private. Shared pages aren’t listed in Explore.
             </p>
           </Disclosure>

@@ -1,4 +1,5 @@
 import { base64ToBytes } from '@orvenix/common/base64'
+import { counted } from '@orvenix/common/counted'
 import {
   type ProjectShareSnapshot,
   type SharedBoard,
@@ -32,9 +33,7 @@ export function SharedProjectContent({ snapshot }: { snapshot: ProjectShareSnaps
     <div className="flex flex-col gap-4">
       <header>
         <h3 className="text-lg font-semibold wrap-anywhere">{snapshot.name}</h3>
-        <p className="text-sm text-muted">
-          {boards.length} {boards.length === 1 ? 'board' : 'boards'} · Read-only
-        </p>
+        <p className="text-sm text-muted">{counted(boards.length, 'board')} · Read-only</p>
       </header>
       {board ? (
         <>
