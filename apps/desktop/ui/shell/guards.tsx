@@ -10,8 +10,6 @@ import { ErrorDetails, MISSING_PART, reload } from './start/page-boundary.tsx'
 // Each screen gets an error boundary of its own: one that can't be drawn leaves the rest of the workspace as it is. What
 // stands in its place depends on where it would be.
 
-type Screen<Props> = ComponentType<Props> | null
-
 interface Failure<Props> {
   error: unknown
   retry: () => void
@@ -20,14 +18,14 @@ interface Failure<Props> {
 }
 
 /** For what fills a place of the workspace. */
-export const inPlace = <Props extends object>(Screen: Screen<Props>) =>
+export const inPlace = <Props extends object>(Screen: ComponentType<Props>) =>
   guarded(Screen, ({ error, retry }) => <BrokenPlace error={error} retry={retry} />)
 
-export const inPlaces = <Screens extends Record<string, Screen<never>>>(screens: Screens): Screens =>
+export const inPlaces = <Screens extends Record<string, ComponentType<never>>>(screens: Screens): Screens =>
   Object.fromEntries(Object.entries(screens).map(([name, Screen]) => [name, inPlace(Screen)])) as Screens
 
 /** For the conversation. The open chat is remembered: without a way out it would break again at every start. */
-export const inConversation = <Props extends object>(Screen: Screen<Props>) =>
+export const inConversation = <Props extends object>(Screen: ComponentType<Props>) =>
   guarded(Screen, function BrokenConversation({ error, retry }) {
     const isOpen = useUiStore((ui) => ui.activeThreadId !== null)
     const leave = () => useUiStore.getState().setActiveThread(null)
@@ -39,10 +37,10 @@ export const inConversation = <Props extends object>(Screen: Screen<Props>) =>
   })
 
 /** For a button or a badge among others: it is missing, and a notice would only be in the way. */
-export const inRow = <Props extends object>(Screen: Screen<Props>) => guarded(Screen, () => null)
+export const inRow = <Props extends object>(Screen: ComponentType<Props>) => guarded(Screen, () => null)
 
 /** For a dialog that is closed by whoever shows it. */
-export const inDialog = <Props extends { open?: boolean; onClose: () => void }>(Screen: Screen<Props>) =>
+export const inDialog = <Props extends { open?: boolean; onClose: () => void }>(Screen: ComponentType<Props>) =>
   guarded(Screen, ({ given: { open = true, onClose }, error, retry }) => (
     <BrokenDialog error={error} retry={retry} open={open} onClose={onClose} />
   ))
@@ -50,7 +48,7 @@ export const inDialog = <Props extends { open?: boolean; onClose: () => void }>(
 /** For a dialog that shows itself while the UI store says so. */
 export const inDialogOf = (
   flag: 'projectPickerOpen' | 'profileOpen' | 'settingsOpen' | 'sketchOpen' | 'whatsNewOpen',
-  Screen: Screen<object>,
+  Screen: ComponentType<object>,
 ) =>
   guarded(Screen, function BrokenWindow({ error, retry }) {
     const open = useUiStore((ui) => ui[flag])
@@ -58,11 +56,7 @@ export const inDialogOf = (
     return <BrokenDialog error={error} retry={retry} open={open} onClose={close} />
   })
 
-function guarded<Props extends object>(
-  Screen: Screen<Props>,
-  Instead: ComponentType<Failure<Props>>,
-): ComponentType<Props> | null {
-  if (!Screen) return null
+function guarded<Props extends object>(Screen: ComponentType<Props>, Instead: ComponentType<Failure<Props>>) {
   return function Guarded(props: Props) {
     // Elsewhere the same screen may have something else to show.
     const place = useUiStore(placeOf)

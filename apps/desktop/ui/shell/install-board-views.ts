@@ -56,7 +56,7 @@ Object.assign(
       async () => (await import('../placement/workspace/placement-tab.tsx')).PlacementTab,
       'Opening placement workspace…',
     ),
-    layers: BOARD_SCREENS.preview && AssemblyLayers,
+    layers: AssemblyLayers,
   } satisfies BoardViews),
 )
 

@@ -1,9 +1,8 @@
 import type { AppActions, Command } from './app-actions.ts'
-import { BOARD_ACTIONS, type BoardAction } from './board-actions.ts'
-import { AREA_SCREENS, BOARD_VIEWS, classicTabs, offeredAreas, offeredViews } from '../state/board-views.ts'
+import type { BoardAction } from './board-actions.ts'
+import { AREA_SCREENS, classicTabs, offeredAreas, offeredViews } from '../state/board-views.ts'
 import { hasComputers, openComputers, useSavedHosts } from './browser/use-saved-hosts.ts'
 import type { PaletteGroup, PaletteItem } from './palette-filter.ts'
-import { SCREENS } from '../state/screens.ts'
 import { numberedTabs } from './shortcuts.ts'
 import { type BoardTab, VIEW_FACTS, WORKSPACE_AREAS, workspaceAreaForView } from '../state/view-facts.ts'
 import { stencilThicknessMm, useUiStore } from '../state/ui-store.ts'
@@ -91,9 +90,7 @@ function boardCommands({ projectId, actions }: PaletteContext): PaletteItem[] {
     ['exportStencil', `Export solder stencil · ${thickness} mm`, 'export solder stencil'],
     ['exportLaserStencil', 'Export laser-cut stencil (0.1 mm Mylar)', 'export laser cut stencil mylar lightburn'],
   ]
-  return commands
-    .filter(([action]) => BOARD_VIEWS[BOARD_ACTIONS[action].tab])
-    .map(([action, label, terms]) => ({ id: terms, label, terms, run: actions[action] }))
+  return commands.map(([action, label, terms]) => ({ id: terms, label, terms, run: actions[action] }))
 }
 
 function actionCommands(context: PaletteContext): PaletteItem[] {
@@ -109,23 +106,16 @@ function actionCommands(context: PaletteContext): PaletteItem[] {
   })
 
   const commands = [
-    SCREENS.conversation &&
-      command(canvas ? 'New conversation' : 'New chat', 'new chat conversation', actions.newChat, 'Shift + O'),
-    SCREENS.conversation && !canvas && command('Finish it', 'finish it', actions.finishIt),
+    command(canvas ? 'New conversation' : 'New chat', 'new chat conversation', actions.newChat, 'Shift + O'),
+    !canvas && command('Finish it', 'finish it', actions.finishIt),
     ...(projectId && !canvas ? boardCommands(context) : []),
-    SCREENS.conversation && canvas && command('Ask Tallvine', 'ask tallvine assistant finish it', ui.focusComposer),
-    SCREENS.conversation &&
-      hasChat &&
-      command('Pin / unpin chat', 'pin unpin thread chat conversation', actions.pinThread, 'Shift + P'),
-    SCREENS.conversation &&
-      hasChat &&
-      command('Branch chat', 'branch thread chat conversation', actions.branchThread, 'Shift + D'),
-    SCREENS.sketchPad && command('Open sketch pad', 'open sketch pad drawing', actions.openSketch, 'Shift + S'),
-    SCREENS.settings && command('Settings', 'settings', actions.openSettings, ','),
-    SCREENS.whatsNew &&
-      hasReleaseNotes &&
-      command('What’s new', 'whats new release notes', () => ui.setWhatsNewOpen(true)),
-    SCREENS.inventory && command('Parts Inventory', 'parts inventory', () => ui.setInventoryOpen(true)),
+    canvas && command('Ask Tallvine', 'ask tallvine assistant finish it', ui.focusComposer),
+    hasChat && command('Pin / unpin chat', 'pin unpin thread chat conversation', actions.pinThread, 'Shift + P'),
+    hasChat && command('Branch chat', 'branch thread chat conversation', actions.branchThread, 'Shift + D'),
+    command('Open sketch pad', 'open sketch pad drawing', actions.openSketch, 'Shift + S'),
+    command('Settings', 'settings', actions.openSettings, ','),
+    hasReleaseNotes && command('What’s new', 'whats new release notes', () => ui.setWhatsNewOpen(true)),
+    command('Parts Inventory', 'parts inventory', () => ui.setInventoryOpen(true)),
     hasComputers(useSavedHosts.getState()) && command('Computers', 'computers paired remote switch', openComputers),
     openDashboard && command('Open Tallvine dashboard', 'open tallvine dashboard', openDashboard),
     command(

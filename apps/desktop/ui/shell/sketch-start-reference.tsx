@@ -9,8 +9,6 @@ import { Tooltip } from '../kit/tooltip.tsx'
 import { ProjectImage } from '../widgets/project-image.tsx'
 import { attachPicture } from '../chat/composer/attach-picture.ts'
 import { editableSketchPaths } from '../projects/sketches/sketch-files.ts'
-import { BOARD_VIEWS } from '../state/board-views.ts'
-import { SCREENS } from '../state/screens.ts'
 import { isActiveProject } from '../state/navigation.ts'
 import { useUiStore } from '../state/ui-store.ts'
 
@@ -111,15 +109,13 @@ function SketchTools({ projectId, path, onDeselect }: { projectId: string; path:
         Sketch
       </span>
       {tool('Use in message', () => attachPicture(projectId, path))}
-      {SCREENS.sketchPad &&
-        tool(isDrawing ? 'Open drawing copy' : 'Sketch tools', () =>
-          useUiStore.getState().setSketchOpen(true, 'draw', isDrawing ? path : null),
-        )}
-      {BOARD_VIEWS.files &&
-        tool('View file', () => {
-          useUiStore.getState().openProjectFile(path)
-          useUiStore.getState().setAssistantOpen(false)
-        })}
+      {tool(isDrawing ? 'Open drawing copy' : 'Sketch tools', () =>
+        useUiStore.getState().setSketchOpen(true, 'draw', isDrawing ? path : null),
+      )}
+      {tool('View file', () => {
+        useUiStore.getState().openProjectFile(path)
+        useUiStore.getState().setAssistantOpen(false)
+      })}
       {tool('Deselect', onDeselect)}
     </div>
   )

@@ -37,22 +37,24 @@ interface BoardScreenProps {
   previewUpdates: { board: BoardRef }
 }
 
-export type BoardViews = Record<BoardTab, BoardView | null>
-export type AreaScreens = Partial<Record<WorkspaceArea, AreaScreen | null>>
-export type BoardScreens = { [Name in keyof BoardScreenProps]: ComponentType<BoardScreenProps[Name]> | null }
+export type BoardViews = Record<BoardTab, BoardView>
+export type AreaScreens = Partial<Record<WorkspaceArea, AreaScreen>>
+export type BoardScreens = { [Name in keyof BoardScreenProps]: ComponentType<BoardScreenProps[Name]> }
+
+/** Until they are installed, and in tests of a single screen, places are empty. */
+type Installed<Screens> = { [Name in keyof Screens]: Screens[Name] | null }
 
 /**
- * The screen of each board view, or null while there is none. The shell's `install-board-views.ts` fills the three tables
- * when the workspace loads. Whatever leads to a view asks `isOffered`, or one of
- * the functions after it.
+ * The screen of each board view. The shell's `install-board-views.ts` fills the three tables when the workspace loads. Menus
+ * and shortcuts list the views with `offeredViews` and the functions after it.
  */
-export const BOARD_VIEWS = {} as BoardViews
+export const BOARD_VIEWS = {} as Installed<BoardViews>
 
 /** The same for the areas that have a screen of their own instead of board views. */
-export const AREA_SCREENS: AreaScreens = {}
+export const AREA_SCREENS: Installed<AreaScreens> = {}
 
 /** What the board panel shows in place of a single view, or beside the views. */
-export const BOARD_SCREENS = {} as BoardScreens
+export const BOARD_SCREENS = {} as Installed<BoardScreens>
 
 /** The overview stands in for the boards of an assembly, and leads from one to another. */
 export const areaOnShow = (area: WorkspaceArea, tab: BoardTab, assembly: boolean): WorkspaceArea =>

@@ -55,10 +55,10 @@ interface ScreenProps {
   teamProjects: Closable & { initialProjectId?: string }
 }
 
-export type Screens = { [Screen in keyof ScreenProps]: ComponentType<ScreenProps[Screen]> | null }
+export type Screens = { [Screen in keyof ScreenProps]: ComponentType<ScreenProps[Screen]> }
 
 /**
- * The screen of each place. No menu, button or shortcut leads to one that is null. The shell's own `install-screens.ts` fills
- * this table when the workspace loads: here, screens that lead to each other find it without importing each other.
+ * The screen of each place. The shell's own `install-screens.ts` fills this table when the workspace loads: here, screens that
+ * lead to each other find it without importing each other. Until then, and in tests of a single screen, places are empty.
  */
-export const SCREENS = {} as Screens
+export const SCREENS = {} as { [Screen in keyof Screens]: Screens[Screen] | null }

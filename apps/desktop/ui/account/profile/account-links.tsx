@@ -2,7 +2,6 @@ import { useState } from 'react'
 import { Button } from '../../kit/button.tsx'
 import { DisclosureSummary } from '../../kit/disclosure-summary.tsx'
 import { Icon } from '../../kit/icon.tsx'
-import { SCREENS } from '../../state/screens.ts'
 import { useUiStore } from '../../state/ui-store.ts'
 import { CloudAccount } from './cloud-account.tsx'
 
@@ -16,8 +15,7 @@ export const SharedProjects = ({ busy, onOpen }: { busy: boolean; onOpen: () => 
       <Icon name="chevronRight" width={14} height={14} aria-hidden />
     </button>
     <p className="zq-hint">
-      Signing in doesn’t publish projects or grant access.
-      {SCREENS.hostedReview && ' Manage each project’s access in Share.'}
+      Signing in doesn’t publish projects or grant access. Manage each project’s access in Share.
     </p>
   </div>
 )

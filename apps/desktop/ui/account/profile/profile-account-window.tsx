@@ -4,7 +4,6 @@ import { cloudAccountId, useAuthStore } from '../../../data/connection/auth-stor
 import { Button } from '../../kit/button.tsx'
 import { Dialog } from '../../kit/dialog.tsx'
 import { Badge, Spinner } from '../../kit/marks.tsx'
-import { SCREENS } from '../../state/screens.ts'
 import { type ProfileReason, useUiStore } from '../../state/ui-store.ts'
 import { AgentConnections, Organisation, SharedProjects } from './account-links.tsx'
 import { accountLabel } from './account-label.ts'
@@ -98,7 +97,7 @@ export function ProfileAccountWindow({ onShared }: { onShared: () => void }) {
         </p>
         <div className="flex flex-col gap-3 border-t border-line pt-3">
           <SharedProjects busy={isBusy} onOpen={onShared} />
-          {SCREENS.settings && <AgentConnections busy={isBusy} />}
+          <AgentConnections busy={isBusy} />
           {accountId && <Organisation key={accountId} dashboardUrl={state?.dashboardUrl} />}
           {localAllowed && (
             <DevelopmentOptions

@@ -9,7 +9,6 @@ import { Field, Select } from '../../kit/field.tsx'
 import { Spinner } from '../../kit/marks.tsx'
 import { dateTimeText } from '../../kit/times.ts'
 import { DownloadedCopyDialog } from '../../review/embed/downloaded-copy-dialog.tsx'
-import { SCREENS } from '../../state/screens.ts'
 import { useUiStore } from '../../state/ui-store.ts'
 import { Callout } from './callout.tsx'
 import { profileButton } from './profile-button.tsx'
@@ -61,8 +60,8 @@ function TeamProjectsForAccount({ account, onClose, initialProjectId }: Props & 
       >
         <div className="flex flex-col gap-4">
           <p>
-            Use the same account you accepted the invitation with. Open an editable board as a separate local project
-            {SCREENS.hostedReview ? '; use Publish in the copy’s toolbar to send an update.' : '.'}
+            Use the same account you accepted the invitation with. Open an editable board as a separate local project;
+            use Publish in the copy’s toolbar to send an update.
           </p>
           {(!account || initialProjectId !== undefined || failure !== null) && (
             <AccountCallout hasAccount={account !== ''} hasExpired={hasExpired} />

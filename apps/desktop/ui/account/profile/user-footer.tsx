@@ -9,7 +9,6 @@ import { MenuItem } from '../../kit/context-menu.tsx'
 import { Icon } from '../../kit/icon.tsx'
 import { Badge, Kbd } from '../../kit/marks.tsx'
 import { Tooltip } from '../../kit/tooltip.tsx'
-import { SCREENS } from '../../state/screens.ts'
 import { useUiStore } from '../../state/ui-store.ts'
 import { principalLabel } from './account-label.ts'
 import { Avatar } from './avatar.tsx'
@@ -50,18 +49,16 @@ function SignedInFooter({ state }: { state: AuthState }) {
           {isLocal && <LocalModeDot />}
         </button>
       </Tooltip>
-      {SCREENS.settings && (
-        <IconButton
-          title={`Settings (${settingsKeys})`}
-          size="sm"
-          onClick={() => {
-            setOpen(false)
-            setSettingsOpen(true)
-          }}
-        >
-          <Icon name="settings" width={16} height={16} aria-hidden />
-        </IconButton>
-      )}
+      <IconButton
+        title={`Settings (${settingsKeys})`}
+        size="sm"
+        onClick={() => {
+          setOpen(false)
+          setSettingsOpen(true)
+        }}
+      >
+        <Icon name="settings" width={16} height={16} aria-hidden />
+      </IconButton>
       {isOpen && (
         <AnchoredMenu
           anchorRef={buttonRef}
@@ -100,25 +97,24 @@ function Entries(props: { state: AuthState; settingsKeys: string; onClose: () =>
   const { mode, dashboardUrl } = props.state
   const { host } = useCore()
   const { setSettingsOpen, setInventoryOpen } = useUiStore.getState()
-  const entry = (isOffered: unknown, label: string, open: () => unknown, keys?: string) =>
-    Boolean(isOffered) && (
-      <MenuItem
-        onClick={() => {
-          props.onClose()
-          open()
-        }}
-      >
-        <span className="flex-1">{label}</span>
-        {keys && <Kbd>{keys}</Kbd>}
-      </MenuItem>
-    )
+  const entry = (label: string, open: () => unknown, keys?: string) => (
+    <MenuItem
+      onClick={() => {
+        props.onClose()
+        open()
+      }}
+    >
+      <span className="flex-1">{label}</span>
+      {keys && <Kbd>{keys}</Kbd>}
+    </MenuItem>
+  )
   return (
     <>
-      {entry(SCREENS.profile, 'Account', () => setSettingsOpen(true, 'auth'))}
-      {entry(SCREENS.settings, 'Settings', () => setSettingsOpen(true), props.settingsKeys)}
-      {entry(SCREENS.settings, 'Keyboard shortcuts', () => setSettingsOpen(true, 'shortcuts'))}
-      {entry(SCREENS.inventory, 'Parts Inventory', () => setInventoryOpen(true))}
-      {entry(mode !== 'local' && dashboardUrl, 'tallvine dashboard ↗', () => host.openExternal(dashboardUrl ?? ''))}
+      {entry('Account', () => setSettingsOpen(true, 'auth'))}
+      {entry('Settings', () => setSettingsOpen(true), props.settingsKeys)}
+      {entry('Keyboard shortcuts', () => setSettingsOpen(true, 'shortcuts'))}
+      {entry('Parts Inventory', () => setInventoryOpen(true))}
+      {mode !== 'local' && dashboardUrl && entry('tallvine dashboard ↗', () => host.openExternal(dashboardUrl))}
     </>
   )
 }

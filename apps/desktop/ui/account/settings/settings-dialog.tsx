@@ -8,7 +8,6 @@ import { Spinner } from '../../kit/marks.tsx'
 import { useRovingFocus } from '../../kit/roving-focus.ts'
 import { Status } from '../../kit/status.tsx'
 import { askAboutSurface } from '../../state/assistant.ts'
-import { SCREENS } from '../../state/screens.ts'
 import { SETTINGS_SECTIONS, type SettingsSection } from '../../state/tables.ts'
 import { useUiStore } from '../../state/ui-store.ts'
 import { RemoteBadge, RemoteSection } from '../remote/remote-section.tsx'
@@ -25,7 +24,7 @@ import { VoiceSection } from './voice-section.tsx'
 
 interface Section {
   label: string
-  /** Null: it has a window of its own, or there is none yet. */
+  /** Null: it has a window of its own. */
   Content: ComponentType<SectionProps> | null
   /** Stands beside the heading, and tells how things are. */
   Mark?: ComponentType
@@ -44,8 +43,6 @@ const SECTIONS: Record<SettingsSection, Section> = {
   privacy: { label: 'Privacy', Content: PrivacySection, saves: true },
   shortcuts: { label: 'Shortcuts', Content: ShortcutsSection, saves: false },
 }
-
-const isOffered = (id: SettingsSection) => (id === 'auth' ? Boolean(SCREENS.profile) : SECTIONS[id].Content !== null)
 
 /** The settings of this installation. What is changed waits for "Save"; all else follows what others save. */
 export const SettingsDialog = () => useUiStore((ui) => ui.settingsOpen) && <OpenSettings />
@@ -125,7 +122,7 @@ function OpenSettings() {
             onKeyDown={onNavKeyDown}
             className="flex w-46 flex-none flex-col gap-0.5 overflow-auto border-e border-line p-2 max-[600px]:w-full max-[600px]:flex-row max-[600px]:border-e-0 max-[600px]:border-b"
           >
-            {SETTINGS_SECTIONS.filter(isOffered).map((id) => (
+            {SETTINGS_SECTIONS.map((id) => (
               <button
                 key={id}
                 type="button"

@@ -6,7 +6,6 @@ import { Button } from '../../kit/button.tsx'
 import { ErrorNotice } from '../../widgets/error-notice.tsx'
 import { Icon } from '../../kit/icon.tsx'
 import { Tooltip } from '../../kit/tooltip.tsx'
-import { SCREENS } from '../../state/screens.ts'
 import { useUiStore } from '../../state/ui-store.ts'
 import type { AgentChoice } from './agent-choice.ts'
 import { AgentLogo } from './agent-logo.tsx'
@@ -59,7 +58,7 @@ export function AgentButton({ choice }: { choice: AgentChoice }) {
           defaultModel={choice.configuredModel}
           configuredModels={choice.pickerModels}
           onSelect={(id, model) => void choice.selectAgent(id, model)}
-          onOpenSettings={SCREENS.settings && (() => setSettingsOpen(true, 'agents'))}
+          onOpenSettings={() => setSettingsOpen(true, 'agents')}
           onClose={() => setAgentPickerOpen(false)}
           effort={{
             levels: effortLevels,

@@ -19,7 +19,7 @@ interface Props {
   /** The models that the user wants in the menu. */
   configuredModels: (id: AgentId) => readonly string[]
   onSelect: (id: AgentId, model: string) => void
-  onOpenSettings: (() => void) | null
+  onOpenSettings: () => void
   onClose: () => void
   effort: EffortProps
 }
@@ -27,12 +27,10 @@ interface Props {
 /** Which agent answers, with which model, and how hard it thinks. One section is open at a time. */
 export function AgentModelMenu({ anchorRef, agents, effort, onOpenSettings, onClose, ...chat }: Props) {
   const [expanded, setExpanded] = useState<AgentId | 'effort' | null>(null)
-  const openSettings =
-    onOpenSettings &&
-    (() => {
-      onClose()
-      onOpenSettings()
-    })
+  const openSettings = () => {
+    onClose()
+    onOpenSettings()
+  }
   return (
     <AnchoredMenu
       anchorRef={anchorRef}
@@ -65,17 +63,13 @@ export function AgentModelMenu({ anchorRef, agents, effort, onOpenSettings, onCl
         open={expanded === 'effort'}
         onToggle={(open) => setExpanded(open ? 'effort' : null)}
       />
-      {openSettings && (
-        <>
-          <div className="zq-menu-divider" />
-          <Item onClick={openSettings}>
-            <span className="flex items-center gap-2.5">
-              <Icon name="settings" width={16} height={16} aria-hidden />
-              Model settings
-            </span>
-          </Item>
-        </>
-      )}
+      <div className="zq-menu-divider" />
+      <Item onClick={openSettings}>
+        <span className="flex items-center gap-2.5">
+          <Icon name="settings" width={16} height={16} aria-hidden />
+          Model settings
+        </span>
+      </Item>
     </AnchoredMenu>
   )
 }
@@ -89,7 +83,7 @@ type SectionProps = Pick<Props, 'agentId' | 'model' | 'defaultModel' | 'configur
   disabled: boolean
   onToggle: (open: boolean) => void
   /** Leads to where it is said how. */
-  onInstall: (() => void) | null
+  onInstall: () => void
 }
 
 function AgentSection({
@@ -142,7 +136,7 @@ function AgentSection({
               {choice.detail && <span className="zq-hint block font-normal">{choice.detail}</span>}
             </Item>
           ))}
-          {standsIn(agent) && onInstall && (
+          {standsIn(agent) && (
             <Item onClick={onInstall}>
               Install {agentNames[agent.id]}
               <span className="zq-hint block font-normal">It answers in this place then.</span>

@@ -3,7 +3,6 @@ import type { ReactNode } from 'react'
 import { useStore } from 'zustand'
 import { useCore } from '../../../data/connection/provider.tsx'
 import { useSettings, useSpeechStatus, useTranscribeSpeech } from '../../../data/accessors/service.ts'
-import { SCREENS } from '../../state/screens.ts'
 import { useUiStore } from '../../state/ui-store.ts'
 import { draftText } from './composer-draft.ts'
 import { MicButton, VoiceBar } from '../voice/voice-controls.tsx'
@@ -62,7 +61,7 @@ function VoiceStrip({ dictation, voice }: PartProps) {
       shortcut={voice?.pushToTalkShortcut ?? 'Alt+Space'}
       platform={platform}
       onCancel={dictation.cancel}
-      onOpenSettings={SCREENS.settings && (() => useUiStore.getState().setSettingsOpen(true, 'voice'))}
+      onOpenSettings={() => useUiStore.getState().setSettingsOpen(true, 'voice')}
     />
   )
 }

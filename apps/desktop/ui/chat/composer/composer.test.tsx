@@ -188,7 +188,7 @@ test('agent, effort and permissions are chosen with the keyboard alone', async (
   await userEvent.keyboard('{Enter}')
   const effort = page.getByRole('menuitem', { name: /^Reasoning effort/ })
   await expect.element(effort).toBeVisible()
-  await userEvent.keyboard('{End}')
+  await userEvent.keyboard('{End}{ArrowUp}')
   await expect.element(effort).toHaveFocus()
   await userEvent.keyboard('{Enter}{ArrowDown}{ArrowDown}{Enter}')
   await expect.element(page.getByRole('menuitem', { name: 'Reasoning effort: Low' })).toHaveFocus()

@@ -9,7 +9,6 @@ import { Button } from '../../kit/button.tsx'
 import { userIsTyping } from '../../kit/keys.ts'
 import { ErrorNotice } from '../../widgets/error-notice.tsx'
 import { newChatDraftKey } from '../../state/draft-key.ts'
-import { SCREENS } from '../../state/screens.ts'
 import { useUiStore } from '../../state/ui-store.ts'
 import { useAgentChoice } from '../agents/agent-choice.ts'
 import { AgentButton, AgentSelectionNotice, AgentSetupNotice } from '../agents/agent-control.tsx'
@@ -182,7 +181,7 @@ export function Composer({ thread, loadingThread = false, onCreateThread, startM
         />
         <div className="zq-composer-tools flex items-center gap-0.5 p-1.5">
           <AttachButton draftKey={draftKey} onError={setError} />
-          {!startMode && SCREENS.sketchPad && <SketchButton />}
+          {!startMode && <SketchButton />}
           {voice.button}
           {thread && !isIdea && <PermissionsMenu key={thread.id} thread={thread} />}
           {isSingleBoard && <FinishItButton run={finishIt} inMenu={startMode} />}

@@ -2,7 +2,6 @@ import { useProject } from '../../../data/accessors/projects.ts'
 import { Button } from '../../kit/button.tsx'
 import { cn } from '../../kit/cn.ts'
 import { CircuitLogo } from '../../kit/pictures.tsx'
-import { SCREENS } from '../../state/screens.ts'
 import { useUiStore } from '../../state/ui-store.ts'
 
 /** What a chat shows before its first message. */
@@ -23,7 +22,7 @@ export function NewChatHero({ start }: { start: boolean }) {
       <p className="text-sm text-muted">Your PCB workspace</p>
       <h2 className={start ? 'text-2xl' : 'text-xl'}>{heading}</h2>
       <p className="max-w-96 text-pretty text-muted">{description}</p>
-      {!start && !isIdea && SCREENS.sketchPad && (
+      {!start && !isIdea && (
         <div role="group" aria-label="Start from a sketch" className="mt-3 flex flex-wrap justify-center gap-2">
           <Button size="sm" onClick={() => setSketchOpen(true, 'draw')}>
             Draw a sketch
@@ -33,9 +32,7 @@ export function NewChatHero({ start }: { start: boolean }) {
           </Button>
         </div>
       )}
-      {!start && !projectId && SCREENS.sketchPad && (
-        <p className="zq-hint mt-1">Saving a sketch creates a project automatically.</p>
-      )}
+      {!start && !projectId && <p className="zq-hint mt-1">Saving a sketch creates a project automatically.</p>}
     </div>
   )
 }

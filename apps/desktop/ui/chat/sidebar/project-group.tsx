@@ -3,7 +3,7 @@ import { IconButton } from '../../kit/button.tsx'
 import { cn } from '../../kit/cn.ts'
 import { Icon } from '../../kit/icon.tsx'
 import { RowTools } from '../../kit/lists/row-tools.tsx'
-import { type ProjectAction, SCREENS } from '../../state/screens.ts'
+import { type ProjectAction } from '../../state/screens.ts'
 import { useUiStore } from '../../state/ui-store.ts'
 import { atPointer, belowButton, useRowMenu } from './row-menu.tsx'
 import { ScrollingTitle } from './scrolling-title.tsx'
@@ -38,12 +38,8 @@ export function ProjectGroup(props: Props) {
       label: isPinned ? 'Unpin' : 'Pin',
       onClick: () => useUiStore.getState().setProjectPinned(projectId, !isPinned),
     },
-    ...(SCREENS.projectAction
-      ? [
-          { label: 'Rename', onClick: act('rename') },
-          { label: 'Delete', onClick: act('delete'), danger: true },
-        ]
-      : []),
+    { label: 'Rename', onClick: act('rename') },
+    { label: 'Delete', onClick: act('delete'), danger: true },
   ])
   const fold = () => onFold(!isOpen)
   const [hasBeenOpen, setHasBeenOpen] = useState(isOpen)

@@ -5,7 +5,6 @@ import { useRunTool } from '../../../data/accessors/tool-runs.ts'
 import { Button } from '../../kit/button.tsx'
 import { Icon } from '../../kit/icon.tsx'
 import { Tooltip } from '../../kit/tooltip.tsx'
-import { BOARD_VIEWS } from '../../state/board-views.ts'
 import { schematicFocusChoicesFromResult, schematicFocusFromResult } from '../../state/schematic-focus.ts'
 import { useFocusRequest } from '../../state/schematic-focus-request.ts'
 import { useUiStore } from '../../state/ui-store.ts'
@@ -15,7 +14,6 @@ export function FoundComponent({ output }: { output: unknown }) {
   const projectId = useUiStore((ui) => ui.activeProjectId)
   const choices = schematicFocusChoicesFromResult(output)
   const focus = schematicFocusFromResult(output)
-  if (!BOARD_VIEWS.schematic) return null
   return (
     <>
       {choices?.projectId === projectId && <ChooseSchematicSheet choices={choices} />}

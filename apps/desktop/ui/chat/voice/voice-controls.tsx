@@ -12,7 +12,7 @@ interface VoiceBarProps {
   shortcut: string
   platform: string
   onCancel: () => void
-  onOpenSettings: (() => void) | null
+  onOpenSettings: () => void
 }
 
 /** How dictation goes, in one line above the message. */
@@ -56,11 +56,9 @@ export function VoiceBar({ state, shortcut, platform, onCancel, onOpenSettings }
       {phase === 'idle' && (
         <>
           <span className="flex-1">{error}</span>
-          {onOpenSettings && (
-            <Button size="sm" className="-me-1.5 h-7 px-2" onClick={onOpenSettings}>
-              Voice settings
-            </Button>
-          )}
+          <Button size="sm" className="-me-1.5 h-7 px-2" onClick={onOpenSettings}>
+            Voice settings
+          </Button>
         </>
       )}
     </div>

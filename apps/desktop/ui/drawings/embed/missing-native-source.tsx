@@ -12,7 +12,6 @@ import { DisclosureSummary } from '../../kit/disclosure-summary.tsx'
 import { EmptyState } from '../../kit/empty-state.tsx'
 import { basename } from '../../kit/file-kinds.ts'
 import { askAboutSurface, useAssistantSurface } from '../../state/assistant.ts'
-import { BOARD_VIEWS } from '../../state/board-views.ts'
 import { attachToMessage } from '../../state/add-to-draft.ts'
 import { isActiveProject } from '../../state/navigation.ts'
 import { useUiStore } from '../../state/ui-store.ts'
@@ -153,14 +152,11 @@ const AgentAtWork = ({ label, onOpen }: { label: string; onOpen: () => void }) =
   </EmptyState>
 )
 
-const Candidate = ({ path, disabled, onOpen }: { path: string; disabled: boolean; onOpen: () => void }) =>
-  BOARD_VIEWS.files ? (
-    <Button variant="ghost" size="sm" className="zq-ref" disabled={disabled} onClick={onOpen}>
-      {path}
-    </Button>
-  ) : (
-    <span className="zq-ref px-2 text-sm">{path}</span>
-  )
+const Candidate = ({ path, disabled, onOpen }: { path: string; disabled: boolean; onOpen: () => void }) => (
+  <Button variant="ghost" size="sm" className="zq-ref" disabled={disabled} onClick={onOpen}>
+    {path}
+  </Button>
+)
 
 const openFile = (path: string) => useUiStore.getState().openProjectFile(path)
 

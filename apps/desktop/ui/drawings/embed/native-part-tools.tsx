@@ -3,7 +3,6 @@ import { Button } from '../../kit/button.tsx'
 import { Icon } from '../../kit/icon.tsx'
 import { Tooltip } from '../../kit/tooltip.tsx'
 import { askAboutSurface, useAssistantSurface } from '../../state/assistant.ts'
-import { BOARD_VIEWS } from '../../state/board-views.ts'
 import type { PartEditing } from '../positioning/part-editing.ts'
 import { EditOutcome, PartEditor } from '../positioning/part-editor.tsx'
 import { partSurface } from '../positioning/part-surface.ts'
@@ -66,21 +65,19 @@ export function NativePartTools({ editing, box, openAbove, visible = true }: Pro
           <Icon name="chevronDown" width={14} height={14} aria-hidden />
         </Button>
       </Tooltip>
-      {BOARD_VIEWS.placement && (
-        <Tooltip text="Preview a resize in a separate placement draft">
-          <Button
-            ref={openers.outline}
-            variant="ghost"
-            size="sm"
-            aria-haspopup="dialog"
-            aria-expanded={tools === 'outline'}
-            disabled={busy}
-            onClick={() => toggle('outline')}
-          >
-            Board size
-          </Button>
-        </Tooltip>
-      )}
+      <Tooltip text="Preview a resize in a separate placement draft">
+        <Button
+          ref={openers.outline}
+          variant="ghost"
+          size="sm"
+          aria-haspopup="dialog"
+          aria-expanded={tools === 'outline'}
+          disabled={busy}
+          onClick={() => toggle('outline')}
+        >
+          Board size
+        </Button>
+      </Tooltip>
       {tools && (
         <ToolsPopover
           {...{ mode: tools, openAbove, busy, visible }}

@@ -2,7 +2,6 @@ import { messageOf } from '@orvenix/common/message-of'
 import { PreviewInTrashError } from '../../../data/connection/preview-cache.ts'
 import { Button } from '../../kit/button.tsx'
 import { EmptyState } from '../../kit/empty-state.tsx'
-import { BOARD_VIEWS } from '../../state/board-views.ts'
 import { useUiStore } from '../../state/ui-store.ts'
 
 interface Props {
@@ -20,11 +19,9 @@ export function PreviewRecovery({ error, retry }: Props) {
     )
   }
   return (
-    BOARD_VIEWS.renders && (
-      <Button size="sm" onClick={() => useUiStore.getState().setBoardTab('renders')}>
-        Open outputs
-      </Button>
-    )
+    <Button size="sm" onClick={() => useUiStore.getState().setBoardTab('renders')}>
+      Open outputs
+    </Button>
   )
 }
 

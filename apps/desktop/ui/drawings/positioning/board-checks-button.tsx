@@ -4,7 +4,6 @@ import { useBoardSources } from '../../../data/accessors/projects.ts'
 import { restoreAssemblySelection } from '../../../data/inspections/assembly.ts'
 import { Button } from '../../kit/button.tsx'
 import { Tooltip } from '../../kit/tooltip.tsx'
-import { BOARD_VIEWS } from '../../state/board-views.ts'
 import { useUiStore } from '../../state/ui-store.ts'
 
 interface Props {
@@ -18,7 +17,6 @@ export function BoardChecksButton({ projectId, board }: Props) {
   const boards = certain(useBoardSources(projectId))
   const isActive = useUiStore((ui) => ui.activeProjectId === projectId)
   const saved = useUiStore((ui) => ui.assemblyBoardByProject[projectId])
-  if (!BOARD_VIEWS.drc) return null
   const chosen = boards && board ? restoreAssemblySelection(boards, saved) : null
   const isOwn = board
     ? chosen?.sourceId === board.sourceId && chosen.manifestSha256 === board.manifestSha256

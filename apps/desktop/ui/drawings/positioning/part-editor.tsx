@@ -7,7 +7,6 @@ import { Field, Select } from '../../kit/field.tsx'
 import { Icon } from '../../kit/icon.tsx'
 import { Spinner } from '../../kit/marks.tsx'
 import { Tooltip } from '../../kit/tooltip.tsx'
-import { BOARD_VIEWS } from '../../state/board-views.ts'
 import { OpenInKicad } from '../../widgets/open-in-kicad.tsx'
 import { BoardChecksButton } from './board-checks-button.tsx'
 import type { PartEditing } from './part-editing.ts'
@@ -46,7 +45,7 @@ export function PartEditor({ editing, onAsk }: Props) {
             <Icon name="sparkles" width={16} height={16} aria-hidden />
             Ask about {part.ref}
           </Button>
-          {BOARD_VIEWS.placement && <CompareFootprint editing={editing} />}
+          <CompareFootprint editing={editing} />
         </>
       )}
       {!editing.outcome && <LastMove editing={editing} />}

@@ -10,7 +10,7 @@ interface Props extends Omit<SchematicPreviewFacts, 'state'> {
   error: Error | null
   onUpdate: () => void
   /** Shows the sheet's file among the project's files. */
-  onOpenSource?: (() => void) | undefined
+  onOpenSource: () => void
   onRetryScope?: (() => void) | undefined
 }
 
@@ -33,11 +33,9 @@ export function SchematicPreviewStatus({ sourceState, error, onUpdate, onOpenSou
           label={<Icon name="more" width={16} height={16} aria-hidden />}
         >
           <p className="zq-menu-caption">Preview updates automatically from saved sheets.</p>
-          {onOpenSource && (
-            <button type="button" disabled={!hasSource} onClick={onOpenSource}>
-              Show schematic source
-            </button>
-          )}
+          <button type="button" disabled={!hasSource} onClick={onOpenSource}>
+            Show schematic source
+          </button>
           {onRetryScope && (
             <button type="button" onClick={onRetryScope}>
               Retry source check

@@ -1,4 +1,3 @@
-import { BOARD_VIEWS } from '../../state/board-views.ts'
 import { isActiveProject } from '../../state/navigation.ts'
 import { useUiStore } from '../../state/ui-store.ts'
 import { SchematicSheetNav } from '../embed/schematic-sheet-nav.tsx'
@@ -59,7 +58,7 @@ function DrawingStatus({ projectId, kind, drawing, isBusy }: Omit<Props, 'canvas
       sourceState={drawing.sheetState}
       hasSource={drawing.hasSource}
       updated={!isUpdating && error === null}
-      onOpenSource={BOARD_VIEWS.files ? openSource : undefined}
+      onOpenSource={openSource}
       {...status}
     />
   )

@@ -6,7 +6,6 @@ import { Button } from '../../kit/button.tsx'
 import { Icon } from '../../kit/icon.tsx'
 import { Tooltip } from '../../kit/tooltip.tsx'
 import { useAssistantSurface } from '../../state/assistant.ts'
-import { BOARD_VIEWS } from '../../state/board-views.ts'
 import { isActiveProject } from '../../state/navigation.ts'
 import { useUiStore } from '../../state/ui-store.ts'
 import { CommentPins } from '../embed/comment-pins.tsx'
@@ -152,7 +151,7 @@ export function DrawingView({ projectId, kind, active, drawing, svg, onSelectShe
           fitLabel={kind === 'pcb' ? 'Fit board' : undefined}
           toolbar={
             <>
-              {kind === 'pcb' && !canvas && BOARD_VIEWS.placement && (
+              {kind === 'pcb' && !canvas && (
                 <Button variant="ghost" size="sm" onClick={() => useUiStore.getState().setBoardTab('placement')}>
                   Edit placement
                 </Button>

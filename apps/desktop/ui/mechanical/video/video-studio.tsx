@@ -12,7 +12,6 @@ import { basename } from '../../kit/file-kinds.ts'
 import { LoadError } from '../../kit/load-error.tsx'
 import { useFileDownload } from '../../outputs/explorer/use-file-download.ts'
 import { useAssistantSurface } from '../../state/assistant.ts'
-import { isOffered } from '../../state/board-views.ts'
 import { isActiveProject } from '../../state/navigation.ts'
 import { useUiStore } from '../../state/ui-store.ts'
 import { ModelCanvas } from '../embed/model-canvas.tsx'
@@ -109,9 +108,7 @@ export function VideoStudio({ heading, board, sourceSha256, isCertain, isCheckin
       exportError={download.failure && `Could not download ${basename(download.failure.path)}. Try again.`}
       makeError={toolFailure(state)}
       hasMade={state.status === 'done' && !toolFailure(state)}
-      onPreviewGlb={
-        !selection && isOffered('boards', '3d', false) ? () => useUiStore.getState().setBoardTab('3d') : undefined
-      }
+      onPreviewGlb={!selection ? () => useUiStore.getState().setBoardTab('3d') : undefined}
       downloading={download.path}
       // All members call their files the same.
       onDownload={(path) => void download.download(path, selection && `${selection.sourceId}-${basename(path)}`)}

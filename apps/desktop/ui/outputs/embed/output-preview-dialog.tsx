@@ -8,7 +8,6 @@ import { BoardModelExportDetails } from '../../mechanical/embed/board-model-expo
 import { ModelCanvas } from '../../mechanical/embed/model-canvas.tsx'
 import { VideoSourceStatus } from '../../mechanical/embed/video-source-status.tsx'
 import { askAboutSurface, useAssistantSurface } from '../../state/assistant.ts'
-import { isOffered } from '../../state/board-views.ts'
 import { isActiveProject } from '../../state/navigation.ts'
 import { useUiStore } from '../../state/ui-store.ts'
 import { ProjectImage } from '../../widgets/project-image.tsx'
@@ -65,12 +64,10 @@ export function OutputPreviewDialog({ projectId, output, status, warning = false
       onClose={onClose}
       headerActions={
         <>
-          {isOffered('files', 'files', false) && (
-            <Button variant="ghost" size="sm" onClick={showFile}>
-              <Icon name="folderOpen" width={16} height={16} aria-hidden />
-              Show file
-            </Button>
-          )}
+          <Button variant="ghost" size="sm" onClick={showFile}>
+            <Icon name="folderOpen" width={16} height={16} aria-hidden />
+            Show file
+          </Button>
           <Button variant="ghost" size="sm" onClick={ask}>
             <Icon name="sparkles" width={16} height={16} aria-hidden />
             Ask about this output

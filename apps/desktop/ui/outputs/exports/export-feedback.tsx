@@ -12,8 +12,7 @@ import type { FileExports, LastExport } from './use-file-exports.ts'
 interface Props {
   exports: FileExports
   download: ReturnType<typeof useFileDownload>
-  /** Absent while there is no library. */
-  onOpenLibrary?: (() => void) | undefined
+  onOpenLibrary: () => void
 }
 
 const ICONS = { error: 'warning', progress: 'refresh', success: 'checkCircle' } as const
@@ -60,7 +59,7 @@ function Outcome({ exports, download, onOpenLibrary, last }: Props & { last: Las
           {tone === 'success' && made && <ExportNotes notes={made.notes} />}
         </div>
       </div>
-      {!busy && run.status === 'done' && (made || onOpenLibrary) && (
+      {!busy && run.status === 'done' && (
         <div className="zq-actions">
           {made && !packageError && (
             <Button disabled={download.path !== null} onClick={() => void download.download(made.path)}>
@@ -68,11 +67,9 @@ function Outcome({ exports, download, onOpenLibrary, last }: Props & { last: Las
               {`Download ${basename(made.path)}`}
             </Button>
           )}
-          {onOpenLibrary && (
-            <Button variant="ghost" onClick={onOpenLibrary}>
-              Open output library
-            </Button>
-          )}
+          <Button variant="ghost" onClick={onOpenLibrary}>
+            Open output library
+          </Button>
         </div>
       )}
       {made && download.failure?.path === made.path && (

@@ -8,9 +8,7 @@ import { Icon } from '../../kit/icon.tsx'
 import { LoadError } from '../../kit/load-error.tsx'
 import { Spinner } from '../../kit/marks.tsx'
 import { askAboutSurface, useAssistantSurface } from '../../state/assistant.ts'
-import { BOARD_VIEWS } from '../../state/board-views.ts'
 import { isActiveProject, type OutputSource } from '../../state/navigation.ts'
-import { SCREENS } from '../../state/screens.ts'
 import { type BoardTab, stencilThicknessMm, useUiStore } from '../../state/ui-store.ts'
 import { SourceSelect } from '../../widgets/source-select.tsx'
 import { useFileDownload } from '../explorer/use-file-download.ts'
@@ -59,18 +57,12 @@ export function ExportFiles({ projectId }: { projectId: string }) {
     )
   }
 
-  /** Leads to a view, if there is one. */
-  const to = (tab: BoardTab) =>
-    BOARD_VIEWS[tab]
-      ? () => {
-          if (isActiveProject(projectId)) useUiStore.getState().setBoardTab(tab)
-        }
-      : undefined
-  const toOrder = SCREENS.orderFlow
-    ? () => {
-        if (isActiveProject(projectId)) useUiStore.getState().setOrderFlowOpen(true)
-      }
-    : undefined
+  const to = (tab: BoardTab) => () => {
+    if (isActiveProject(projectId)) useUiStore.getState().setBoardTab(tab)
+  }
+  const toOrder = () => {
+    if (isActiveProject(projectId)) useUiStore.getState().setOrderFlowOpen(true)
+  }
   const toLibrary = to('renders')
   return (
     <div className="zq-page flex h-full flex-col gap-4" data-testid="export-files">
@@ -90,12 +82,10 @@ export function ExportFiles({ projectId }: { projectId: string }) {
             <Icon name="sparkles" width={17} height={17} aria-hidden />
             Ask about these export settings
           </Button>
-          {toLibrary && (
-            <Button onClick={toLibrary}>
-              <Icon name="library" width={17} height={17} aria-hidden />
-              Saved outputs
-            </Button>
-          )}
+          <Button onClick={toLibrary}>
+            <Icon name="library" width={17} height={17} aria-hidden />
+            Saved outputs
+          </Button>
         </div>
       </header>
       {assembly && (

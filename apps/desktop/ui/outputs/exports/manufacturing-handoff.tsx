@@ -5,9 +5,8 @@ import { Icon } from '../../kit/icon.tsx'
 
 interface Ways {
   disabled: boolean
-  /** Each is absent while there is no such screen. */
-  onChecks?: (() => void) | undefined
-  onOrder?: (() => void) | undefined
+  onChecks: () => void
+  onOrder: () => void
 }
 
 /** Says before an order whether the saved files allow one. */
@@ -72,25 +71,19 @@ export function ManufacturingHandoffView(props: ViewProps) {
           </p>
         </div>
       </div>
-      {(onChecks || onOrder || failed) && (
-        <div className="zq-actions">
-          {onChecks && (
-            <Button disabled={disabled} onClick={onChecks}>
-              Review design checks
-            </Button>
-          )}
-          {onOrder && (
-            <Button variant="ghost" disabled={disabled} onClick={onOrder}>
-              Order review
-            </Button>
-          )}
-          {failed && (
-            <Button variant="ghost" disabled={disabled || checking} onClick={onRetry}>
-              Retry readiness check
-            </Button>
-          )}
-        </div>
-      )}
+      <div className="zq-actions">
+        <Button disabled={disabled} onClick={onChecks}>
+          Review design checks
+        </Button>
+        <Button variant="ghost" disabled={disabled} onClick={onOrder}>
+          Order review
+        </Button>
+        {failed && (
+          <Button variant="ghost" disabled={disabled || checking} onClick={onRetry}>
+            Retry readiness check
+          </Button>
+        )}
+      </div>
     </section>
   )
 }

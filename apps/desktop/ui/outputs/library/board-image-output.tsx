@@ -12,7 +12,6 @@ import { Spinner } from '../../kit/marks.tsx'
 import { Segment } from '../../kit/segment.tsx'
 import { Status } from '../../kit/status.tsx'
 import { askAboutSurface, useAssistantSurface } from '../../state/assistant.ts'
-import { isOffered } from '../../state/board-views.ts'
 import { isActiveProject, type OutputSource, useOutputSource } from '../../state/navigation.ts'
 import { useUiStore } from '../../state/ui-store.ts'
 import { ErrorNotice } from '../../widgets/error-notice.tsx'
@@ -134,9 +133,7 @@ export function BoardImageOutput({ projectId, onAsk }: { projectId: string; onAs
           {source.assembly && !isReady && row?.status === 'available' && <ChooseAgain source={source} busy={busy} />}
           <div className="flex flex-wrap items-center justify-end gap-2">
             <span className="zq-ref min-w-0 flex-1 truncate text-muted">{path}</span>
-            {isPresent && isOffered('files', 'files', source.assembly) && (
-              <Button onClick={() => useUiStore.getState().openProjectFile(path)}>Open saved file</Button>
-            )}
+            {isPresent && <Button onClick={() => useUiStore.getState().openProjectFile(path)}>Open saved file</Button>}
             <Button
               variant="primary"
               disabled={!isReady || busy}

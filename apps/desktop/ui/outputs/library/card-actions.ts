@@ -6,11 +6,8 @@ import type { ShownCard } from './library-view.ts'
 export interface CardActions {
   toggle: (card: ShownCard) => void
   open: (card: ShownCard) => void
-  /** Whether there is anything that opens it. */
-  opens: (card: ShownCard) => boolean
   chooseFormat: (key: string, path: string) => void
-  /** Absent while there is no screen of the project's files. */
-  showInFiles?: ((file: SavedOutput) => void) | undefined
+  showInFiles: (file: SavedOutput) => void
   download: (file: SavedOutput) => void
   downloading: boolean
   moveToTrash: (file: SavedOutput) => void
@@ -27,20 +24,18 @@ export function useSteadyActions(actions: CardActions): CardActions {
   useLayoutEffect(() => {
     latest.current = actions
   })
-  const { downloading, opens, removalReason } = actions
-  const hasFiles = actions.showInFiles !== undefined
+  const { downloading, removalReason } = actions
   return useMemo(
     () => ({
       toggle: (card) => latest.current.toggle(card),
       open: (card) => latest.current.open(card),
-      opens,
       chooseFormat: (key, path) => latest.current.chooseFormat(key, path),
-      showInFiles: hasFiles ? (file) => latest.current.showInFiles?.(file) : undefined,
+      showInFiles: (file) => latest.current.showInFiles(file),
       download: (file) => latest.current.download(file),
       downloading,
       moveToTrash: (file) => latest.current.moveToTrash(file),
       removalReason,
     }),
-    [downloading, opens, removalReason, hasFiles],
+    [downloading, removalReason],
   )
 }

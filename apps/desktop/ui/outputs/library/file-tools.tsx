@@ -17,11 +17,9 @@ export function FileTools({ card: { file }, actions }: Props) {
   const reason = actions.removalReason(file.path)
   return (
     <span className="flex flex-none justify-end">
-      {actions.showInFiles && (
-        <IconButton title={`Show ${name} in Files`} size="xs" onClick={() => actions.showInFiles?.(file)}>
-          <Icon name="folderOpen" width={14} height={14} />
-        </IconButton>
-      )}
+      <IconButton title={`Show ${name} in Files`} size="xs" onClick={() => actions.showInFiles(file)}>
+        <Icon name="folderOpen" width={14} height={14} />
+      </IconButton>
       <IconButton
         title={`Download ${name}`}
         size="xs"

@@ -4,7 +4,6 @@ import { CanvasToolButton } from '../../kit/canvas-tool-button.tsx'
 import { Icon } from '../../kit/icon.tsx'
 import { Tooltip } from '../../kit/tooltip.tsx'
 import { WorkspaceMenu } from '../../kit/workspace-menu.tsx'
-import { isOffered } from '../../state/board-views.ts'
 import { isActiveProject } from '../../state/navigation.ts'
 import { useUiStore } from '../../state/ui-store.ts'
 import type { Library } from './use-library.ts'
@@ -75,14 +74,10 @@ interface MenuProps {
   ready: boolean
 }
 
-/** Leads to the screens where other outputs are made; those that don't exist are left out. */
+/** Leads to the screens where other outputs are made. */
 function CreateMenu({ projectId, library: { project, boards, isAssembly, hasPcb }, ready }: MenuProps) {
   const lacksPcb = ready && !isAssembly && !hasPcb
   const canMake = ready && (isAssembly || (hasPcb && certain(project) !== undefined))
-  const hasModels = isOffered('outputs', '3d', isAssembly)
-  const hasExports = isOffered('outputs', 'files', isAssembly)
-  if (!hasModels && !hasExports && !lacksPcb && !boards.isError) return null
-
   const go = (act: (ui: ReturnType<typeof useUiStore.getState>) => void) => () => {
     if (isActiveProject(projectId)) act(useUiStore.getState())
   }
@@ -115,23 +110,17 @@ function CreateMenu({ projectId, library: { project, boards, isAssembly, hasPcb 
           </button>
         </>
       )}
-      {hasModels && (
-        <>
-          <Tooltip text={lacksPcb ? 'Add a saved PCB first' : undefined}>
-            <button type="button" disabled={!canMake} onClick={go((ui) => ui.setBoardTab('3d'))}>
-              Open board model
-            </button>
-          </Tooltip>
-          <button type="button" disabled={!canMake} onClick={go((ui) => ui.setWorkspaceTab('3d'))}>
-            Make video…
-          </button>
-        </>
-      )}
-      {hasExports && (
-        <button type="button" onClick={go((ui) => ui.setWorkspaceTab('files'))}>
-          Export files…
+      <Tooltip text={lacksPcb ? 'Add a saved PCB first' : undefined}>
+        <button type="button" disabled={!canMake} onClick={go((ui) => ui.setBoardTab('3d'))}>
+          Open board model
         </button>
-      )}
+      </Tooltip>
+      <button type="button" disabled={!canMake} onClick={go((ui) => ui.setWorkspaceTab('3d'))}>
+        Make video…
+      </button>
+      <button type="button" onClick={go((ui) => ui.setWorkspaceTab('files'))}>
+        Export files…
+      </button>
     </WorkspaceMenu>
   )
 }

@@ -111,12 +111,10 @@ function Name({ card: shown, actions }: { card: ShownCard; actions: CardActions 
       </Tooltip>
     </>
   )
-  const face = 'flex w-full min-w-0 items-center gap-2 text-base'
-  if (!actions.opens(shown)) return <span className={face}>{name}</span>
   return (
     <button
       type="button"
-      className={face}
+      className="flex w-full min-w-0 items-center gap-2 text-base"
       aria-description={`Open ${outputName(file)}`}
       onClick={() => actions.open(shown)}
     >

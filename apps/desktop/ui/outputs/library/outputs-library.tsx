@@ -1,4 +1,4 @@
-import { type KeyboardEvent, useCallback, useDeferredValue, useMemo, useRef, useState } from 'react'
+import { type KeyboardEvent, useDeferredValue, useMemo, useRef, useState } from 'react'
 import { useRefreshOutputs } from '../../../data/accessors/project-blobs.ts'
 import { Button } from '../../kit/button.tsx'
 import { Dialog } from '../../kit/dialog.tsx'
@@ -8,7 +8,6 @@ import { basename } from '../../kit/file-kinds.ts'
 import { LoadError } from '../../kit/load-error.tsx'
 import { Spinner } from '../../kit/marks.tsx'
 import { useAssistantSurface } from '../../state/assistant.ts'
-import { isOffered } from '../../state/board-views.ts'
 import { isActiveProject } from '../../state/navigation.ts'
 import { useUiStore } from '../../state/ui-store.ts'
 import { OutputPreviewDialog } from '../embed/output-preview-dialog.tsx'
@@ -18,7 +17,6 @@ import { BoardImageOutput } from './board-image-output.tsx'
 import { useSteadyActions } from './card-actions.ts'
 import { LibraryFilters } from './library-filters.tsx'
 import { LibraryHead } from './library-head.tsx'
-import type { ShownCard } from './library-view.ts'
 import { OutputCards } from './output-cards.tsx'
 import { OutputFiles } from './output-files.tsx'
 import { OutputTrashDialog } from './output-trash-dialog.tsx'
@@ -72,27 +70,20 @@ export function OutputsLibrary({ projectId }: { projectId: string }) {
     () => [cards.filter(({ card }) => isPicture(card.primary)), cards.filter(({ card }) => !isPicture(card.primary))],
     [cards],
   )
-  const hasFilesView = isOffered('files', 'files', library.isAssembly)
   const showInFiles = ({ path }: SavedOutput) => useUiStore.getState().openProjectFile(path)
-  const opens = useCallback(
-    ({ card, file }: ShownCard) =>
-      hasFilesView || isPreviewed(file) || (file.kind === 'manufacturing' && card.files.length > 1),
-    [hasFilesView],
-  )
   const actions = useSteadyActions({
     toggle: ({ card, isSelected }) => {
       const paths = card.files.map((file) => file.path)
       library.select(isSelected ? [...selected].filter((path) => !paths.includes(path)) : [...selected, ...paths])
       setError(null)
     },
-    opens,
     open: ({ card, file }) => {
       if (file.kind === 'manufacturing' && card.files.length > 1) library.showLayers()
       else if (isPreviewed(file)) setPreviewPath(file.path)
-      else if (hasFilesView) showInFiles(file)
+      else showInFiles(file)
     },
     chooseFormat: library.chooseFormat,
-    showInFiles: hasFilesView ? showInFiles : undefined,
+    showInFiles,
     download: (file) => void download([file]),
     downloading,
     moveToTrash: (file) => setTrashing([file.path]),

@@ -15,7 +15,6 @@ import { Icon } from '../../kit/icon.tsx'
 import { useToolbarSlot } from '../../kit/toolbar-slot.ts'
 import { Tooltip } from '../../kit/tooltip.tsx'
 import { useAssistantSurface } from '../../state/assistant.ts'
-import { AREA_SCREENS, offeredAreas } from '../../state/board-views.ts'
 import { isActiveProject } from '../../state/navigation.ts'
 import { useUiStore } from '../../state/ui-store.ts'
 import { overviewBoardImages } from '../summary/board-images.ts'
@@ -171,9 +170,9 @@ export function AssemblyMap(props: Props) {
       {!boardPicker && (
         <ProjectViews
           views={[
-            AREA_SCREENS.status && { label: 'Status', onClick: () => useUiStore.getState().setWorkspaceArea('status') },
+            { label: 'Status', onClick: () => useUiStore.getState().setWorkspaceArea('status') },
             { label: 'Connections', current: true, onClick: () => camera.fit() },
-            offeredAreas(true).some(({ id }) => id === 'mechanical') && {
+            {
               label: '3D assembly',
               icon: 'cube',
               hint: 'Open the Mechanical workspace for assembly and enclosure',

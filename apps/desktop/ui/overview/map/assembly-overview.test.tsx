@@ -75,7 +75,7 @@ test('boards are chosen and arranged with the keyboard, and stay where they were
   await userEvent.keyboard('{ArrowRight}')
   await expect.element(lamp).toHaveFocus()
   await userEvent.keyboard('{Enter}')
-  await expect.element(tools('Lamp').getByRole('button', { name: 'Resolve source' })).toHaveFocus()
+  await expect.element(tools('Lamp').getByRole('button', { name: 'Review updates' })).toHaveFocus()
   // Between the two lines that a card shows, its name tells the source as well.
   const problems = (await seriousProblems()).filter((problem) => !problem.startsWith('label-content-name-mismatch'))
   expect(problems).toEqual([])

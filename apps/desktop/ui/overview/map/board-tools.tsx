@@ -9,7 +9,6 @@ import { AutomaticPreviewStatus } from '../../drawings/embed/automatic-preview-s
 import { Button } from '../../kit/button.tsx'
 import { Icon } from '../../kit/icon.tsx'
 import { WorkspaceMenu } from '../../kit/workspace-menu.tsx'
-import { BOARD_VIEWS } from '../../state/board-views.ts'
 import { isActiveProject } from '../../state/navigation.ts'
 import { useUiStore } from '../../state/ui-store.ts'
 import type { BoardTab } from '../../state/view-facts.ts'
@@ -34,12 +33,10 @@ export function BoardTools(props: Props) {
   return (
     <>
       <ShortName name={name} length={24} />
-      {BOARD_VIEWS.updates && (
-        <Button variant="ghost" size="sm" disabled={isOff} onClick={() => openView(selection, 'updates')}>
-          <Icon name="checkCircle" width={16} height={16} aria-hidden />
-          Review updates
-        </Button>
-      )}
+      <Button variant="ghost" size="sm" disabled={isOff} onClick={() => openView(selection, 'updates')}>
+        <Icon name="checkCircle" width={16} height={16} aria-hidden />
+        Review updates
+      </Button>
       {ownership !== 'unavailable' && (
         <Button variant="primary" size="sm" disabled={isOff} onClick={onOpen}>
           <Icon name="pcb" width={16} height={16} aria-hidden />
@@ -92,16 +89,14 @@ function MoreTools({ boards, node, selection, ownership, unavailable }: Props) {
         <p className="px-2.5 pb-1.5 text-sm text-muted">
           {source?.reason ?? 'Resolve this source before opening its PCB'}
         </p>
-        {BOARD_VIEWS.files && (
-          <button
-            type="button"
-            disabled={unavailable || manifestSha256 !== boards.manifestSha256}
-            onClick={openDefinition}
-          >
-            <Icon name="folderOpen" width={16} height={16} aria-hidden />
-            Open project definition
-          </button>
-        )}
+        <button
+          type="button"
+          disabled={unavailable || manifestSha256 !== boards.manifestSha256}
+          onClick={openDefinition}
+        >
+          <Icon name="folderOpen" width={16} height={16} aria-hidden />
+          Open project definition
+        </button>
         {source && <SourceDetails {...source} />}
         {shared}
       </WorkspaceMenu>
@@ -114,12 +109,10 @@ function MoreTools({ boards, node, selection, ownership, unavailable }: Props) {
       ariaLabel="More board actions"
       label={<Icon name="moreVertical" width={16} height={16} aria-hidden />}
     >
-      {BOARD_VIEWS.drc && (
-        <button type="button" disabled={unavailable || !isOwned} onClick={() => openView(selection, 'drc')}>
-          PCB checks
-        </button>
-      )}
-      {isOwned && BOARD_VIEWS['3d'] && (
+      <button type="button" disabled={unavailable || !isOwned} onClick={() => openView(selection, 'drc')}>
+        PCB checks
+      </button>
+      {isOwned && (
         <button type="button" disabled={unavailable} onClick={() => openView(selection, '3d')}>
           3D model
         </button>

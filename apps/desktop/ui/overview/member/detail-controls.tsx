@@ -5,7 +5,6 @@ import { Icon, type IconName } from '../../kit/icon.tsx'
 import { TaskButton } from '../../kit/task-button.tsx'
 import { useToolbarSlot } from '../../kit/toolbar-slot.ts'
 import { WorkspaceMenu } from '../../kit/workspace-menu.tsx'
-import { BOARD_SCREENS, BOARD_VIEWS } from '../../state/board-views.ts'
 import { isActiveProject } from '../../state/navigation.ts'
 import { useUiStore } from '../../state/ui-store.ts'
 import type { BoardTab } from '../../state/view-facts.ts'
@@ -75,9 +74,9 @@ export function DetailControls(props: Props) {
       )}
       {inAreaActions(
         <div className="zq-float zq-toolbar empty:hidden">
-          {BOARD_VIEWS.placement && task('Edit placement', 'pcb', open('placement'))}
-          {BOARD_VIEWS.cinema && task('Routing', 'route', open('cinema'))}
-          {BOARD_SCREENS.checks && task('Checks', 'checkCircle', props.onOpenChecks)}
+          {task('Edit placement', 'pcb', open('placement'))}
+          {task('Routing', 'route', open('cinema'))}
+          {task('Checks', 'checkCircle', props.onOpenChecks)}
         </div>,
       )}
     </>

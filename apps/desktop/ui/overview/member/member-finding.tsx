@@ -2,7 +2,6 @@ import { SavedFindingOverlay } from '../../drawings/embed/saved-finding-overlay.
 import { type DrawingBox, placeOnDrawing } from '../../drawings/viewer/svg-geometry.ts'
 import { Button } from '../../kit/button.tsx'
 import { askAboutSurface } from '../../state/assistant.ts'
-import { BOARD_SCREENS } from '../../state/board-views.ts'
 import type { AssemblyCheckFinding } from '../../state/findings.ts'
 import { isActiveProject } from '../../state/navigation.ts'
 import { useUiStore } from '../../state/ui-store.ts'
@@ -63,11 +62,9 @@ export function MemberFinding({ finding, ready, box, instanceName, directory, bu
       <Button size="sm" disabled={!ready || busy} onClick={ask}>
         Ask about finding
       </Button>
-      {BOARD_SCREENS.checks && (
-        <Button size="sm" variant="ghost" disabled={busy} onClick={() => isShown() && onOpenChecks()}>
-          Back to checks
-        </Button>
-      )}
+      <Button size="sm" variant="ghost" disabled={busy} onClick={() => isShown() && onOpenChecks()}>
+        Back to checks
+      </Button>
     </SavedFindingOverlay>
   )
 }

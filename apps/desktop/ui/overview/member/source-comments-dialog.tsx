@@ -5,7 +5,6 @@ import { Button } from '../../kit/button.tsx'
 import { Dialog } from '../../kit/dialog.tsx'
 import { EmptyState } from '../../kit/empty-state.tsx'
 import { Select, Textarea } from '../../kit/field.tsx'
-import { BOARD_VIEWS } from '../../state/board-views.ts'
 import { useUiStore } from '../../state/ui-store.ts'
 import { ErrorNotice } from '../../widgets/error-notice.tsx'
 import { ReadError } from '../../widgets/read-error.tsx'
@@ -41,10 +40,7 @@ function Content(comments: SourceComments) {
       useUiStore.getState().setBoardTab('updates')
     }
     return (
-      <EmptyState
-        title="Board source needs to be checked"
-        action={BOARD_VIEWS.updates && <Button onClick={review}>Review source</Button>}
-      >
+      <EmptyState title="Board source needs to be checked" action={<Button onClick={review}>Review source</Button>}>
         Return to source review before changing this discussion.
       </EmptyState>
     )

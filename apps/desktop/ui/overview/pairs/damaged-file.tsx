@@ -1,7 +1,6 @@
 import { Button } from '../../kit/button.tsx'
 import { EmptyState } from '../../kit/empty-state.tsx'
 import { askAboutSurface } from '../../state/assistant.ts'
-import { BOARD_VIEWS } from '../../state/board-views.ts'
 import { useUiStore } from '../../state/ui-store.ts'
 
 interface Props {
@@ -25,11 +24,9 @@ export const DamagedFile = ({ projectId, path, title, reason, repair, onRetry }:
         <Button onClick={() => askAboutSurface({ projectId, label: title, details: reason }, repair)}>
           Ask for a repair
         </Button>
-        {BOARD_VIEWS.files && (
-          <Button variant="ghost" onClick={() => useUiStore.getState().openProjectFile(path)}>
-            Open the file
-          </Button>
-        )}
+        <Button variant="ghost" onClick={() => useUiStore.getState().openProjectFile(path)}>
+          Open the file
+        </Button>
       </div>
     }
   >

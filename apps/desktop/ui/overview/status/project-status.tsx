@@ -9,7 +9,6 @@ import { Icon } from '../../kit/icon.tsx'
 import { LoadError } from '../../kit/load-error.tsx'
 import { timeOfDayText } from '../../kit/times.ts'
 import { useAssistantSurface } from '../../state/assistant.ts'
-import { AREA_SCREENS, BOARD_VIEWS, hasScreen } from '../../state/board-views.ts'
 import { isActiveProject } from '../../state/navigation.ts'
 import { useUiStore } from '../../state/ui-store.ts'
 import { ProjectViews } from '../summary/project-views.tsx'
@@ -51,10 +50,8 @@ export function ProjectStatus({ projectId }: { projectId: string }) {
     }),
   })
 
-  const targetOf = (board: SharedBoard, cell: StatusCell) => {
-    const target = data && projectStatusTarget(projectId, board, data, cell, chosen)
-    return target && BOARD_VIEWS[target.tab] ? target : null
-  }
+  const targetOf = (board: SharedBoard, cell: StatusCell) =>
+    data && projectStatusTarget(projectId, board, data, cell, chosen)
   const valueOf = (board: SharedBoard, cell: StatusCell, label: string, isWarning = false) => {
     const target = targetOf(board, cell)
     if (!target && cell !== 'design') return <span className={isWarning ? 'text-warning' : 'text-muted'}>{label}</span>
@@ -85,15 +82,15 @@ export function ProjectStatus({ projectId }: { projectId: string }) {
     <div className="zq-page flex h-full flex-col gap-4" data-testid="project-status">
       <ProjectViews
         views={[
-          AREA_SCREENS.overview && { label: 'Overview', onClick: () => setWorkspaceArea('overview') },
+          { label: 'Overview', onClick: () => setWorkspaceArea('overview') },
           { label: 'Status', current: true, onClick: () => {} },
           isAssembly
-            ? hasScreen('mechanical', 'cad', true) && {
+            ? {
                 label: '3D assembly',
                 icon: 'cube',
                 onClick: () => setWorkspaceArea('mechanical'),
               }
-            : BOARD_VIEWS['3d'] && { label: '3D', icon: 'cube', onClick: () => setBoardTab('3d') },
+            : { label: '3D', icon: 'cube', onClick: () => setBoardTab('3d') },
         ]}
       />
       <header className="flex flex-wrap items-end gap-x-4 gap-y-2">
@@ -125,7 +122,7 @@ export function ProjectStatus({ projectId }: { projectId: string }) {
         <EmptyState
           icon="checklist"
           title="No board to check yet"
-          action={AREA_SCREENS.overview && <Button onClick={() => setWorkspaceArea('overview')}>Go to overview</Button>}
+          action={<Button onClick={() => setWorkspaceArea('overview')}>Go to overview</Button>}
         >
           Add a schematic or PCB to see its saved checks and 3D status.
         </EmptyState>
@@ -174,11 +171,9 @@ export function ProjectStatus({ projectId }: { projectId: string }) {
           </div>
           {checks.data?.used && <BoardCheckSection {...checks.data} />}
           <footer className="flex flex-wrap items-center gap-x-4 gap-y-2 text-sm text-muted">
-            {BOARD_VIEWS.bom && (
-              <Button size="sm" onClick={() => setBoardTab('bom')}>
-                Parts & BOM
-              </Button>
-            )}
+            <Button size="sm" onClick={() => setBoardTab('bom')}>
+              Parts & BOM
+            </Button>
             {isAssembly && (
               <Button size="sm" onClick={() => setWorkspaceArea('overview')}>
                 Connection map

@@ -3,7 +3,7 @@ import { Icon } from '../../kit/icon.tsx'
 import { Toolbar } from '../../kit/toolbar.tsx'
 import { WorkspaceMenu } from '../../kit/workspace-menu.tsx'
 import { askAboutSurface } from '../../state/assistant.ts'
-import { BOARD_SCREENS, BOARD_VIEWS, hasScreen } from '../../state/board-views.ts'
+import { BOARD_SCREENS } from '../../state/board-views.ts'
 import { useUiStore } from '../../state/ui-store.ts'
 import type { BoardTab } from '../../state/view-facts.ts'
 import type { DesignFacts } from './overview-facts.ts'
@@ -28,7 +28,7 @@ export function DesignCard({ projectId, name, design, image, status, surface, se
   const { hasPcb, hasSchematic, view, label } = design
   const { setBoardTab } = useUiStore.getState()
   const target: BoardTab = hasPcb || hasSchematic ? view : 'files'
-  const open = () => BOARD_VIEWS[target] && setBoardTab(target)
+  const open = () => setBoardTab(target)
   const { importedBoard: ImportedBoard } = BOARD_SCREENS
   return (
     <figure className="flex h-full min-h-72 flex-col items-center gap-3">
@@ -76,12 +76,11 @@ function Tools({ design, surface, open }: Pick<Props, 'design' | 'surface'> & { 
   const { hasPcb, hasSchematic, view, label } = design
   const { setBoardTab, setWorkspaceArea } = useUiStore.getState()
   const other = view === 'schematic' ? 'pcb' : 'schematic'
-  const entry = (tab: BoardTab, text: string) =>
-    BOARD_VIEWS[tab] && (
-      <button type="button" onClick={() => setBoardTab(tab)}>
-        {text}
-      </button>
-    )
+  const entry = (tab: BoardTab, text: string) => (
+    <button type="button" onClick={() => setBoardTab(tab)}>
+      {text}
+    </button>
+  )
   return (
     <Toolbar
       label="Board actions"
@@ -112,11 +111,9 @@ function Tools({ design, surface, open }: Pick<Props, 'design' | 'surface'> & { 
       >
         {entry(other, other === 'pcb' ? 'PCB' : 'Schematic')}
         {entry('3d', '3D model')}
-        {hasScreen('mechanical', 'cad', false) && (
-          <button type="button" onClick={() => setWorkspaceArea('mechanical')}>
-            Enclosure
-          </button>
-        )}
+        <button type="button" onClick={() => setWorkspaceArea('mechanical')}>
+          Enclosure
+        </button>
         {entry('drc', 'Checks')}
       </WorkspaceMenu>
     </Toolbar>

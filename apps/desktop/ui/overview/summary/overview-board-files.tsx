@@ -1,6 +1,5 @@
 import { useState } from 'react'
 import { Button } from '../../kit/button.tsx'
-import { hasScreen } from '../../state/board-views.ts'
 import { useUiStore } from '../../state/ui-store.ts'
 import { WorkOnBoardDialog } from '../../review/embed/work-on-board-dialog.tsx'
 import { boardFileLabel } from '../pairs/part-lines.ts'
@@ -18,11 +17,9 @@ export function OverviewBoardFiles({ projectId, paths, onOpen }: Props) {
     <section aria-label="Saved board files" className="flex flex-col gap-3">
       <header className="flex items-center gap-3">
         <h2 className="flex-1 text-lg">Boards</h2>
-        {hasScreen('mechanical', 'cad', false) && (
-          <Button size="sm" onClick={() => useUiStore.getState().setWorkspaceArea('mechanical')}>
-            Open enclosure
-          </Button>
-        )}
+        <Button size="sm" onClick={() => useUiStore.getState().setWorkspaceArea('mechanical')}>
+          Open enclosure
+        </Button>
       </header>
       <div className="grid grid-cols-[repeat(auto-fill,minmax(260px,1fr))] gap-3">
         {paths.map((path) => (

@@ -17,7 +17,7 @@ export interface ProjectView {
 }
 
 /** The ways between the views of the whole project, in the bar above them. */
-export function ProjectViews({ views }: { views: readonly (ProjectView | false | null | undefined)[] }) {
+export function ProjectViews({ views }: { views: readonly ProjectView[] }) {
   const inAreaBar = useToolbarSlot('data-area-views-slot')
   const navRef = useRef<HTMLElement>(null)
   const onKeyDown = useRovingFocus(navRef)
@@ -25,25 +25,22 @@ export function ProjectViews({ views }: { views: readonly (ProjectView | false |
     <>
       <hr />
       <nav ref={navRef} aria-label="Project views" className="zq-tabs" onKeyDown={onKeyDown}>
-        {views.map(
-          (view) =>
-            view && (
-              <Tooltip key={view.label} text={view.hint}>
-                <button
-                  type="button"
-                  className="zq-tab"
-                  aria-current={view.current ? 'page' : undefined}
-                  aria-label={view.leadsTo}
-                  disabled={view.disabled}
-                  onClick={view.onClick}
-                >
-                  {view.icon && <Icon name={view.icon} width={16} height={16} aria-hidden />}
-                  {view.label}
-                  {view.leadsTo && <Icon name="chevronRight" width={14} height={14} aria-hidden />}
-                </button>
-              </Tooltip>
-            ),
-        )}
+        {views.map((view) => (
+          <Tooltip key={view.label} text={view.hint}>
+            <button
+              type="button"
+              className="zq-tab"
+              aria-current={view.current ? 'page' : undefined}
+              aria-label={view.leadsTo}
+              disabled={view.disabled}
+              onClick={view.onClick}
+            >
+              {view.icon && <Icon name={view.icon} width={16} height={16} aria-hidden />}
+              {view.label}
+              {view.leadsTo && <Icon name="chevronRight" width={14} height={14} aria-hidden />}
+            </button>
+          </Tooltip>
+        ))}
       </nav>
     </>,
   )

@@ -3,7 +3,6 @@ import { Button } from '../../kit/button.tsx'
 import { Dialog } from '../../kit/dialog.tsx'
 import { Icon } from '../../kit/icon.tsx'
 import { askAboutSurface } from '../../state/assistant.ts'
-import { BOARD_VIEWS } from '../../state/board-views.ts'
 import { useUiStore } from '../../state/ui-store.ts'
 import { ReadError } from '../../widgets/read-error.tsx'
 import { type NoteAction, noteAction } from './overview-facts.ts'
@@ -27,7 +26,6 @@ export function ReadinessDialog({ projectId, name, notes, order, open, onClose }
     setWorkspaceArea('outputs')
     setWorkspaceTab('files')
   }
-  const canGo = (place: NoteAction['place']) => BOARD_VIEWS[place === 'exports' ? 'files' : place]
   const ask = () => {
     const details = JSON.stringify({ notes, checks: order.data?.checks })
     askAboutSurface(
@@ -56,11 +54,9 @@ export function ReadinessDialog({ projectId, name, notes, order, open, onClose }
                 <li key={note} className="flex items-center gap-3">
                   <Icon name="warning" width={16} height={16} className="flex-none text-warning" aria-hidden />
                   <span className="min-w-0 flex-1">{note}</span>
-                  {canGo(place) && (
-                    <Button size="sm" onClick={() => go(place)}>
-                      {label}
-                    </Button>
-                  )}
+                  <Button size="sm" onClick={() => go(place)}>
+                    {label}
+                  </Button>
                 </li>
               )
             })}
@@ -71,11 +67,9 @@ export function ReadinessDialog({ projectId, name, notes, order, open, onClose }
               No current readiness notes. Review saved checks and source coverage before fabrication; this is not a
               compatibility or fit certification.
             </p>
-            {canGo('drc') && (
-              <Button className="self-start" onClick={() => go('drc')}>
-                Open checks
-              </Button>
-            )}
+            <Button className="self-start" onClick={() => go('drc')}>
+              Open checks
+            </Button>
           </>
         )}
         {order.data && (

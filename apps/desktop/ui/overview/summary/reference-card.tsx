@@ -3,8 +3,6 @@ import { Button } from '../../kit/button.tsx'
 import { Select } from '../../kit/field.tsx'
 import { basename } from '../../kit/file-kinds.ts'
 import { Toolbar } from '../../kit/toolbar.tsx'
-import { BOARD_VIEWS } from '../../state/board-views.ts'
-import { SCREENS } from '../../state/screens.ts'
 import { useUiStore } from '../../state/ui-store.ts'
 import { ProjectImage } from '../../widgets/project-image.tsx'
 
@@ -52,11 +50,9 @@ export function ReferenceCard(props: Props) {
             <Button variant="primary" size="sm" onClick={() => attachPicture(projectId, reference)}>
               Use in conversation
             </Button>
-            {BOARD_VIEWS.files && (
-              <Button variant="ghost" size="sm" onClick={() => openProjectFile(reference)}>
-                Open file
-              </Button>
-            )}
+            <Button variant="ghost" size="sm" onClick={() => openProjectFile(reference)}>
+              Open file
+            </Button>
           </Toolbar>
         )}
       </div>
@@ -82,11 +78,9 @@ export function ReferenceCard(props: Props) {
         ) : (
           <span className="zq-ref">{basename(reference)}</span>
         )}
-        {SCREENS.sketchPad && (
-          <Button size="sm" onClick={() => setSketchOpen(true, 'draw', isEditable ? reference : undefined)}>
-            {isEditable ? 'Open drawing copy' : 'Draw or open a sketch'}
-          </Button>
-        )}
+        <Button size="sm" onClick={() => setSketchOpen(true, 'draw', isEditable ? reference : undefined)}>
+          {isEditable ? 'Open drawing copy' : 'Draw or open a sketch'}
+        </Button>
       </figcaption>
     </figure>
   )

@@ -1,7 +1,6 @@
 import type { ProjectBoardSources } from '@orvenix/model/assembly'
 import { projectJobBoard, type ProjectJobRow } from '../../../data/accessors/jobs.ts'
 import { captureAssemblySourceSelection } from '../../../data/inspections/assembly.ts'
-import { BOARD_VIEWS } from '../../state/board-views.ts'
 import { useUiStore } from '../../state/ui-store.ts'
 import type { BoardTab } from '../../state/view-facts.ts'
 import { isCheck, toolOf } from './activity.ts'
@@ -12,10 +11,9 @@ export interface ResultPlace {
   label: string
 }
 
-/** Null while the job has nothing to open, or nothing could show it. */
+/** Null while the job has nothing to open. */
 export function resultPlace(job: ProjectJobRow, artifacts: readonly string[]): ResultPlace | null {
-  const place = placeOf(job, artifacts)
-  return job.status === 'done' && place && BOARD_VIEWS[place.tab] ? place : null
+  return job.status === 'done' ? placeOf(job, artifacts) : null
 }
 
 function placeOf(job: ProjectJobRow, artifacts: readonly string[]): ResultPlace | null {

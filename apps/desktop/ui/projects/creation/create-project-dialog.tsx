@@ -4,7 +4,6 @@ import { useProjectMaker } from '../../../data/accessors/project-creation.ts'
 import { Button } from '../../kit/button.tsx'
 import { Dialog } from '../../kit/dialog.tsx'
 import { Spinner } from '../../kit/marks.tsx'
-import { isOffered } from '../../state/board-views.ts'
 import { useUiStore } from '../../state/ui-store.ts'
 import { ErrorNotice } from '../../widgets/error-notice.tsx'
 import { BoardChoice } from './board-choice.tsx'
@@ -68,7 +67,6 @@ function ImportedProject({ imported: { project, boards }, task, onCreated }: Imp
   const isBusy = task.running !== null
   const openWithoutBoard = () => {
     onCreated(project.id)
-    if (!isOffered('files', 'files', false)) return
     const { setBoardTab, setAssistantOpen } = useUiStore.getState()
     setBoardTab('files')
     setAssistantOpen(false)

@@ -4,7 +4,6 @@ import { useProjectMaker } from '../../../data/accessors/project-creation.ts'
 import { useProject } from '../../../data/accessors/projects.ts'
 import { Button } from '../../kit/button.tsx'
 import { Icon, type IconName } from '../../kit/icon.tsx'
-import { BOARD_VIEWS } from '../../state/board-views.ts'
 import { openProject } from '../../state/opening.ts'
 import { SCREENS } from '../../state/screens.ts'
 import { useUiStore } from '../../state/ui-store.ts'
@@ -19,18 +18,13 @@ export function FreshStartActions() {
   const art = useNewArtBoard()
   const folder = useOpenFolder()
   const [isImporting, setImporting] = useState(false)
-  const { sketchPad: hasSketches, createProject: CreateProjectDialog } = SCREENS
-  const hasArtwork = BOARD_VIEWS.art !== null
+  const { createProject: CreateProjectDialog } = SCREENS
   return (
     <div className="flex flex-col items-center gap-2 pb-4">
       <div role="group" aria-label="Start your project" className="flex flex-wrap justify-center">
-        {hasSketches && (
-          <>
-            <Start icon="compose" label="Draw a sketch" onClick={() => setSketchOpen(true, 'draw')} />
-            <Start icon="upload" label="Upload an image" onClick={() => setSketchOpen(true, 'upload')} />
-          </>
-        )}
-        {!projectId && hasArtwork && (
+        <Start icon="compose" label="Draw a sketch" onClick={() => setSketchOpen(true, 'draw')} />
+        <Start icon="upload" label="Upload an image" onClick={() => setSketchOpen(true, 'upload')} />
+        {!projectId && (
           <Start
             icon="image"
             label={art.isRunning ? 'Creating art board…' : 'Start with artwork'}
@@ -45,7 +39,7 @@ export function FreshStartActions() {
           <Start icon="download" label="Import from GitHub" onClick={() => setImporting(true)} />
         )}
       </div>
-      {projectId && !project?.manifest.ideaDraft && hasArtwork && (
+      {projectId && !project?.manifest.ideaDraft && (
         <Button variant="ghost" size="sm" className="text-muted" onClick={() => setBoardTab('art')}>
           Create an art board
         </Button>

@@ -96,11 +96,9 @@ export function ProjectListing({ saved, onRename, onRemove, onCreate, onImport, 
         {saved.hidesTasks && entries.length > 0 && <TasksUnknown />}
       </section>
       <footer className="flex flex-none flex-wrap items-center gap-x-3 gap-y-1">
-        {SCREENS.openSource && (
-          <Button variant="ghost" size="sm" className="-ml-2.5" onClick={onBrowse}>
-            Browse open-source designs &amp; conversations
-          </Button>
-        )}
+        <Button variant="ghost" size="sm" className="-ml-2.5" onClick={onBrowse}>
+          Browse open-source designs &amp; conversations
+        </Button>
         <p className="zq-hint">
           Closing a project keeps its saved files and conversations. Running tasks continue on the connected core.
           {!folder.choose && ' A KiCad folder that you copy into your projects folder appears here.'}

@@ -3,7 +3,6 @@ import { CanvasToolButton } from '../../kit/canvas-tool-button.tsx'
 import { DisclosureSummary } from '../../kit/disclosure-summary.tsx'
 import { Icon } from '../../kit/icon.tsx'
 import { askAboutSurface } from '../../state/assistant.ts'
-import { SCREENS } from '../../state/screens.ts'
 import { useUiStore } from '../../state/ui-store.ts'
 import type { Routing } from './routing.ts'
 import { runFailureNotice } from './run-text.ts'
@@ -44,7 +43,7 @@ export function FailureNotice({ routing, onOpenPcb }: { routing: Routing; onOpen
       <Button size="sm" disabled={!isFree} onClick={onOpenPcb}>
         Review PCB
       </Button>
-      {routerIsOff && SCREENS.settings && (
+      {routerIsOff && (
         <Button size="sm" onClick={() => useUiStore.getState().setSettingsOpen(true, 'router')}>
           Manage routers
         </Button>

@@ -7,7 +7,6 @@ import { Button } from '../../kit/button.tsx'
 import { CanvasToolButton } from '../../kit/canvas-tool-button.tsx'
 import { EmptyState } from '../../kit/empty-state.tsx'
 import { askAboutSurface, useAssistantSurface } from '../../state/assistant.ts'
-import { BOARD_VIEWS } from '../../state/board-views.ts'
 import { isActiveProject, type OutputSource, useOutputSource } from '../../state/navigation.ts'
 import { useUiStore } from '../../state/ui-store.ts'
 import { AssemblyBoardPicker } from '../../widgets/assembly-board-picker.tsx'
@@ -133,11 +132,9 @@ function NoSource({ source: { sources, row, choose, data } }: { source: OutputSo
           ) : (
             <Button onClick={() => void sources.refetch()}>Recheck sources</Button>
           )}
-          {BOARD_VIEWS.files && (
-            <Button onClick={() => useUiStore.getState().openProjectFile(ASSEMBLY_MANIFEST_PATH)}>
-              Review source files
-            </Button>
-          )}
+          <Button onClick={() => useUiStore.getState().openProjectFile(ASSEMBLY_MANIFEST_PATH)}>
+            Review source files
+          </Button>
         </div>
       }
     >

@@ -3,7 +3,6 @@ import { CanvasToolButton } from '../../kit/canvas-tool-button.tsx'
 import { TaskButton } from '../../kit/task-button.tsx'
 import { useToolbarSlot } from '../../kit/toolbar-slot.ts'
 import { askAboutSurface, focusedSurface } from '../../state/assistant.ts'
-import { BOARD_SCREENS, BOARD_VIEWS } from '../../state/board-views.ts'
 import { isActiveProject, useIsAssembly } from '../../state/navigation.ts'
 import { useUiStore } from '../../state/ui-store.ts'
 import { BoardViewTabs } from '../../widgets/board-view-tabs.tsx'
@@ -26,7 +25,6 @@ export function RoutingToolbar({ projectId, disabled, onOpenChecks, children }: 
   const assembly = useIsAssembly()
   const { setBoardTab } = useUiStore.getState()
   const openChecks = onOpenChecks ?? (() => setBoardTab('drc'))
-  const hasChecks = onOpenChecks ? BOARD_SCREENS.checks : BOARD_VIEWS.drc
   return inSlot(
     <div className="flex items-center gap-0.5">
       {children}
@@ -47,7 +45,7 @@ export function RoutingToolbar({ projectId, disabled, onOpenChecks, children }: 
         disabled={disabled}
         onClick={() => setBoardTab('pcb')}
       />
-      {hasChecks && <TaskButton icon="checkCircle" label="Checks" disabled={disabled} onClick={openChecks} />}
+      <TaskButton icon="checkCircle" label="Checks" disabled={disabled} onClick={openChecks} />
     </div>,
   )
 }

@@ -4,7 +4,6 @@ import { DisclosureSummary } from '../../kit/disclosure-summary.tsx'
 import { Field, Select } from '../../kit/field.tsx'
 import { modalDialogs } from '../../kit/focus.ts'
 import { Icon } from '../../kit/icon.tsx'
-import { SCREENS } from '../../state/screens.ts'
 import { useUiStore } from '../../state/ui-store.ts'
 import { FailureNotice } from './failure-notice.tsx'
 import type { Routing } from './routing.ts'
@@ -77,14 +76,12 @@ export function SetupPanel({ routing, openerRef, onOpenPcb, onClose }: Props) {
             </Button>
           </p>
         )}
-        {SCREENS.settings && (
-          <details>
-            <DisclosureSummary icon="settings" label="Router options" variant="compact" />
-            <Button size="sm" onClick={() => useUiStore.getState().setSettingsOpen(true, 'router')}>
-              Manage routers
-            </Button>
-          </details>
-        )}
+        <details>
+          <DisclosureSummary icon="settings" label="Router options" variant="compact" />
+          <Button size="sm" onClick={() => useUiStore.getState().setSettingsOpen(true, 'router')}>
+            Manage routers
+          </Button>
+        </details>
         {run && (
           <section className="border-t border-line pt-3">
             <h3 className="mb-1">Saved run</h3>

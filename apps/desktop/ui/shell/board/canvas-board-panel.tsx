@@ -8,7 +8,7 @@ import { Tabs } from '../../kit/tabs.tsx'
 import { TaskButton } from '../../kit/task-button.tsx'
 import { BoardViewTabs } from '../../widgets/board-view-tabs.tsx'
 import { WorkspaceMenu } from '../../kit/workspace-menu.tsx'
-import { BOARD_SCREENS, BOARD_VIEWS, offeredViews } from '../../state/board-views.ts'
+import { BOARD_SCREENS, offeredViews } from '../../state/board-views.ts'
 import { SCREENS } from '../../state/screens.ts'
 import { type BoardTab, VIEW_FACTS, WORKSPACE_AREAS, type WorkspaceArea } from '../../state/view-facts.ts'
 import { useUiStore } from '../../state/ui-store.ts'
@@ -134,15 +134,14 @@ function ViewSwitcher({ area, tab, sources }: Panel) {
 function BoardTools({ tab, order, drawing, openOrder }: Panel) {
   const { setWorkspaceTab } = useUiStore.getState()
   const tools = [
-    BOARD_VIEWS['3d'] && {
+    {
       label: drawing.native ? 'Realistic board view' : 'PCB drawing & comments',
       run: drawing.toggle,
     },
-    BOARD_VIEWS.placement && { label: 'Edit placement', run: () => setWorkspaceTab('placement') },
-    BOARD_VIEWS.art && { label: 'Artwork', run: () => setWorkspaceTab('art'), current: tab === 'art' },
-    order && SCREENS.orderFlow && { label: 'Order options', run: openOrder },
+    { label: 'Edit placement', run: () => setWorkspaceTab('placement') },
+    { label: 'Artwork', run: () => setWorkspaceTab('art'), current: tab === 'art' },
+    order && { label: 'Order options', run: openOrder },
   ].filter((tool) => !!tool)
-  if (tools.length === 0) return null
   const shown = tools.find((tool) => tool.current)
   return (
     <>
@@ -170,7 +169,7 @@ function ComparisonToggle({ area, tab, projectId }: Panel) {
     <>
       <CanvasToolButton
         icon="panel"
-        label={compares ? 'Close all views' : BOARD_VIEWS['3d'] ? 'Show all three views' : 'Show both views'}
+        label={compares ? 'Close all views' : 'Show all three views'}
         variant={compares ? 'secondary' : 'ghost'} // its name says already that it is on
         onClick={() => useUiStore.getState().setBoardComparison(!compares)}
       />
@@ -184,9 +183,9 @@ function Tasks({ tab, openChecks }: Panel) {
   const open = (view: BoardTab) => () => useUiStore.getState().setWorkspaceTab(view)
   return (
     <>
-      {tab === 'pcb' && BOARD_VIEWS.placement && task('Edit placement', 'pcb', open('placement'))}
-      {BOARD_VIEWS.cinema && task('Routing', 'route', open('cinema'))}
-      {BOARD_SCREENS.checks && task('Checks', 'checkCircle', openChecks)}
+      {tab === 'pcb' && task('Edit placement', 'pcb', open('placement'))}
+      {task('Routing', 'route', open('cinema'))}
+      {task('Checks', 'checkCircle', openChecks)}
     </>
   )
 }

@@ -4,7 +4,7 @@ import { useCore } from '../../../data/connection/provider.tsx'
 import { Button } from '../../kit/button.tsx'
 import { CircuitLogo } from '../../kit/pictures.tsx'
 import { Tabs } from '../../kit/tabs.tsx'
-import { BOARD_SCREENS, BOARD_VIEWS, classicTabs } from '../../state/board-views.ts'
+import { BOARD_SCREENS, classicTabs } from '../../state/board-views.ts'
 import { numberedTabs } from '../shortcuts.ts'
 import { useUiStore } from '../../state/ui-store.ts'
 import { VIEW_FACTS } from '../../state/view-facts.ts'
@@ -70,7 +70,6 @@ export function ClassicBoardPanel() {
 type Panel = ReturnType<typeof useBoardPanel>
 
 function OrderAction({ sources, order, orderUnavailable, openChecks, openOrder }: Panel) {
-  if (!BOARD_VIEWS.drc) return null // there the button leads, to say what is the matter
   if (sources.data?.mode === 'assembly') {
     return (
       <Button size="sm" onClick={openChecks}>

@@ -5,8 +5,6 @@ import { useBoardSources } from '../../../data/accessors/projects.ts'
 import { useCore } from '../../../data/connection/provider.tsx'
 import { hasUnfinishedPin } from '../../drawings/pins/pin-edit.ts'
 import { partEditView } from '../../drawings/positioning/part-edit.ts'
-import { BOARD_VIEWS } from '../../state/board-views.ts'
-import { SCREENS } from '../../state/screens.ts'
 import { isActiveProject } from '../../state/navigation.ts'
 import { type UiState, useUiStore } from '../../state/ui-store.ts'
 
@@ -32,7 +30,7 @@ export function useBoardPanel(openChecks: () => void) {
     openChecks: () => void checks(),
     /** An order is made from one known board. Until that is certain, the checks say what is the matter. */
     openOrder: () => {
-      if (!isSettledSingle || !SCREENS.orderFlow) return void checks()
+      if (!isSettledSingle) return void checks()
       if (isActiveProject(projectId)) useUiStore.getState().setOrderFlowOpen(true)
     },
   }
@@ -66,7 +64,7 @@ function useNativeDrawing(projectId: string | null) {
     native,
     toggle: () => show(!native),
     show: () => show(true),
-    /** Findings and comments show only there, and how the board will look shows only in 3D. */
-    needed: native || finding || reveal || !BOARD_VIEWS['3d'],
+    /** Findings and comments show only there. */
+    needed: native || finding || reveal,
   }
 }

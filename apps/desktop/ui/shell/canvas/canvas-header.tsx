@@ -4,7 +4,6 @@ import { Button } from '../../kit/button.tsx'
 import { Icon } from '../../kit/icon.tsx'
 import { Badge } from '../../kit/marks.tsx'
 import { Brand } from '../../kit/pictures.tsx'
-import { AREA_SCREENS, BOARD_VIEWS } from '../../state/board-views.ts'
 import { SCREENS } from '../../state/screens.ts'
 import { useUiStore } from '../../state/ui-store.ts'
 import { WaitingButton } from '../waiting-button.tsx'
@@ -41,7 +40,7 @@ export function CanvasHeader({ canvas, coreStatus, listsProjects, onListProjects
         <span className="truncate text-muted max-[1100.01px]:hidden">/ Start with sketch</span>
       )}
       <span className="flex-1" />
-      {home && !listsProjects && SCREENS.createProject && (
+      {home && !listsProjects && (
         <Button variant="ghost" size="sm" onClick={() => onDialog({ create: 'create' })}>
           <Icon name="plus" width={16} height={16} aria-hidden />
           New project
@@ -71,12 +70,7 @@ function HomeButton({ projectId, onHome }: Canvas & { onHome: () => void }) {
   }
   return (
     <Tooltip text="Project overview">
-      <button
-        type="button"
-        className="zq-brand"
-        disabled={projectId !== null && !AREA_SCREENS.overview}
-        onClick={projectId ? () => setWorkspaceArea('overview') : goHome}
-      >
+      <button type="button" className="zq-brand" onClick={projectId ? () => setWorkspaceArea('overview') : goHome}>
         <Brand />
       </button>
     </Tooltip>
@@ -128,17 +122,15 @@ function ReviewTools({ projectId }: { projectId: string }) {
   const HostedReview = SCREENS.hostedReview
   return (
     <>
-      {BOARD_VIEWS.updates && (
-        <Tooltip text="Review source and output updates">
-          <Button
-            size="sm"
-            aria-current={isCurrent ? 'page' : undefined}
-            onClick={() => useUiStore.getState().setBoardTab('updates')}
-          >
-            Review
-          </Button>
-        </Tooltip>
-      )}
+      <Tooltip text="Review source and output updates">
+        <Button
+          size="sm"
+          aria-current={isCurrent ? 'page' : undefined}
+          onClick={() => useUiStore.getState().setBoardTab('updates')}
+        >
+          Review
+        </Button>
+      </Tooltip>
       {HostedReview && <HostedReview key={projectId} projectId={projectId} shareButton />}
     </>
   )

@@ -4,7 +4,7 @@ import { cn } from '../../kit/cn.ts'
 import { DisclosureSummary } from '../../kit/disclosure-summary.tsx'
 import { EmptyState } from '../../kit/empty-state.tsx'
 import { BoardPanel } from '../board/board-panel.tsx'
-import { AREA_SCREENS, BOARD_VIEWS } from '../../state/board-views.ts'
+import { AREA_SCREENS } from '../../state/board-views.ts'
 import { SCREENS } from '../../state/screens.ts'
 import { SketchStartReference } from '../sketch-start-reference.tsx'
 import { useUiStore } from '../../state/ui-store.ts'
@@ -97,11 +97,9 @@ function BoardsFailed({ error, refetch }: Canvas['sources']) {
         <>
           <div className="zq-actions mt-3 justify-center">
             <Button onClick={() => void refetch()}>Try again</Button>
-            {BOARD_VIEWS.files && (
-              <Button variant="ghost" onClick={() => useUiStore.getState().setBoardTab('files')}>
-                Open project files
-              </Button>
-            )}
+            <Button variant="ghost" onClick={() => useUiStore.getState().setBoardTab('files')}>
+              Open project files
+            </Button>
           </div>
           {error && (
             <details className="mt-3 max-w-xl text-start">

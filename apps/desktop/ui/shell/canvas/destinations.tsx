@@ -4,7 +4,7 @@ import { Icon } from '../../kit/icon.tsx'
 import { WorkspaceMenu } from '../../kit/workspace-menu.tsx'
 import { draftConversation } from '../../../data/accessors/project-threads.ts'
 import { useThreads } from '../../../data/accessors/threads.ts'
-import { BOARD_VIEWS, offeredAreas } from '../../state/board-views.ts'
+import { offeredAreas } from '../../state/board-views.ts'
 import { SCREENS } from '../../state/screens.ts'
 import { WORKSPACE_AREAS } from '../../state/view-facts.ts'
 import { useUiStore } from '../../state/ui-store.ts'
@@ -80,7 +80,7 @@ function Areas({ canvas }: { canvas: Canvas }) {
           </button>
         ))}
       </WorkspaceMenu>
-      {fresh && BOARD_VIEWS.notes && (
+      {fresh && (
         <Button variant="ghost" size="sm" onClick={() => setBoardTab('notes')}>
           <Icon name="compose" width={16} height={16} aria-hidden />
           Project notes

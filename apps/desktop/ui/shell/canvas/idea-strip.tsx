@@ -1,12 +1,11 @@
 import { Button } from '../../kit/button.tsx'
 import { cn } from '../../kit/cn.ts'
 import { Icon } from '../../kit/icon.tsx'
-import { SCREENS } from '../../state/screens.ts'
 import { useUiStore } from '../../state/ui-store.ts'
 import type { Canvas } from './use-canvas.ts'
 
 /** It stands at the foot of the canvas, over whatever else is there. */
-export const hasIdeaStrip = ({ isDraft, page }: Canvas): boolean => isDraft && !page && SCREENS.promoteIdea !== null
+export const hasIdeaStrip = ({ isDraft, page }: Canvas): boolean => isDraft && !page
 
 /** What an idea still is, and how it becomes a project. */
 export function IdeaStrip({ canvas, onPromote }: { canvas: Canvas; onPromote: () => void }) {

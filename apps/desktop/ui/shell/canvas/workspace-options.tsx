@@ -27,20 +27,16 @@ export function WorkspaceOptions({ canvas, onDialog }: Props) {
       {id && (
         <>
           <p className="zq-menu-caption">Current project</p>
-          {SCREENS.projectAction && (
-            <Option icon="compose" onClick={() => onDialog({ change: { id, name, action: 'rename', isDraft } })}>
-              {isDraft ? 'Rename idea' : 'Rename project'}
-            </Option>
-          )}
+          <Option icon="compose" onClick={() => onDialog({ change: { id, name, action: 'rename', isDraft } })}>
+            {isDraft ? 'Rename idea' : 'Rename project'}
+          </Option>
           <Option icon="close" onClick={() => ui.requestProjectClose(true)}>
             Close project · Home
           </Option>
-          {SCREENS.projectAction && (
-            <Option icon="trash" onClick={() => onDialog({ change: { id, name, action: 'delete', isDraft } })}>
-              {isDraft ? 'Delete idea' : 'Delete project'}
-            </Option>
-          )}
-          {SCREENS.threadSidebar && hasAreas && (
+          <Option icon="trash" onClick={() => onDialog({ change: { id, name, action: 'delete', isDraft } })}>
+            {isDraft ? 'Delete idea' : 'Delete project'}
+          </Option>
+          {hasAreas && (
             <Option icon="sidebar" onClick={() => ui.setCanvasNavigationOpen(true)}>
               Project conversations
             </Option>
@@ -48,7 +44,7 @@ export function WorkspaceOptions({ canvas, onDialog }: Props) {
           <div className="zq-menu-divider" />
         </>
       )}
-      {!id && SCREENS.threadSidebar && !hasList && (
+      {!id && !hasList && (
         <Option icon="sidebar" onClick={() => ui.setCanvasNavigationOpen(true)}>
           Projects &amp; conversations
         </Option>
@@ -61,21 +57,17 @@ export function WorkspaceOptions({ canvas, onDialog }: Props) {
       <Option icon="search" onClick={() => ui.setPaletteOpen(true)}>
         Search commands
       </Option>
-      {SCREENS.settings && (
-        <Option icon="settings" onClick={() => ui.setSettingsOpen(true)}>
-          Settings
-        </Option>
-      )}
+      <Option icon="settings" onClick={() => ui.setSettingsOpen(true)}>
+        Settings
+      </Option>
       {canSwitch && (
         <Option icon="computer" onClick={openComputers}>
           Computers
         </Option>
       )}
-      {SCREENS.inventory && (
-        <Option icon="library" onClick={() => ui.setInventoryOpen(true)}>
-          Parts inventory
-        </Option>
-      )}
+      <Option icon="library" onClick={() => ui.setInventoryOpen(true)}>
+        Parts inventory
+      </Option>
       {id && hasAreas && <ConversationFocus />}
       <Option icon="panel" onClick={() => ui.setCanvasMode(false)}>
         Use classic layout
