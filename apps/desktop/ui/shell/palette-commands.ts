@@ -1,6 +1,6 @@
 import type { AppActions, Command } from './app-actions.ts'
 import type { BoardAction } from './board-actions.ts'
-import { AREA_SCREENS, classicTabs, offeredAreas, offeredViews } from '../state/board-views.ts'
+import { AREA_SCREENS, classicTabs, offeredViews } from '../state/board-views.ts'
 import { hasComputers, openComputers, useSavedHosts } from './browser/use-saved-hosts.ts'
 import type { PaletteGroup, PaletteItem } from './palette-filter.ts'
 import { numberedTabs } from './shortcuts.ts'
@@ -94,7 +94,7 @@ function boardCommands({ projectId, actions }: PaletteContext): PaletteItem[] {
 }
 
 function actionCommands(context: PaletteContext): PaletteItem[] {
-  const { canvas, projectId, threadId, actions, mod, assembly, hasReleaseNotes, openDashboard } = context
+  const { canvas, projectId, threadId, actions, mod, hasReleaseNotes, openDashboard } = context
   const hasChat = !canvas || threadId !== null
   const sidebarLabel = canvas ? 'Browse projects & conversations' : 'Toggle sidebar'
   const command = (label: string, terms: string, run: Command, keys?: string): PaletteItem => ({
@@ -124,13 +124,12 @@ function actionCommands(context: PaletteContext): PaletteItem[] {
       ui.toggleSidebar,
       'B',
     ),
-    offeredAreas(assembly).length > 0 &&
-      command(
-        canvas ? 'Switch canvas / conversation' : 'Toggle board panel',
-        'toggle board panel switch canvas / conversation',
-        ui.toggleBoard,
-        'Shift + B',
-      ),
+    command(
+      canvas ? 'Switch canvas / conversation' : 'Toggle board panel',
+      'toggle board panel switch canvas / conversation',
+      ui.toggleBoard,
+      'Shift + B',
+    ),
   ]
   return commands.filter((item) => item !== null && item !== false)
 }

@@ -5,8 +5,6 @@ import { Icon } from '../kit/icon.tsx'
 import { Tooltip } from '../kit/tooltip.tsx'
 import { WORKSPACE_AREAS } from '../state/view-facts.ts'
 import type { WorkspaceLocation } from '../state/locations.ts'
-import { hasScreen } from '../state/board-views.ts'
-import { useIsAssembly } from '../state/navigation.ts'
 import { useUiStore } from '../state/ui-store.ts'
 
 /** Leads to where the user was before in the project. */
@@ -16,9 +14,7 @@ export function WorkspaceBackButton() {
   const last = useUiStore((state) => state.navigationHistory.at(-1))
   useEffect(() => useUiStore.getState().setNavigationEndpoint(baseUrl), [baseUrl])
 
-  const assembly = useIsAssembly()
-
-  if (!last || last.projectId !== projectId || !isThere(last, assembly)) return null
+  if (!last || last.projectId !== projectId) return null
   const title = `Back to ${placeName(last)}`
   return (
     <Tooltip text={title}>
@@ -29,9 +25,6 @@ export function WorkspaceBackButton() {
     </Tooltip>
   )
 }
-
-const isThere = ({ area, tab, ...page }: WorkspaceLocation, assembly: boolean): boolean =>
-  page.orderFlowOpen || page.inventoryOpen || page.openSourceId !== null || hasScreen(area, tab, assembly)
 
 function placeName(location: WorkspaceLocation): string | undefined {
   if (location.orderFlowOpen) return 'Order preparation'

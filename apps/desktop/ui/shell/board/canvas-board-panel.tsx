@@ -164,7 +164,7 @@ function BoardTools({ tab, order, drawing, openOrder }: Panel) {
 
 function ComparisonToggle({ area, tab, projectId }: Panel) {
   const compares = useUiStore(comparesViews)
-  if (!BOARD_SCREENS.comparison || !projectId || !comparedTab(area, tab)) return null
+  if (!projectId || !comparedTab(area, tab)) return null
   return (
     <>
       <CanvasToolButton

@@ -7,12 +7,10 @@ import { Icon } from '../../kit/icon.tsx'
 import { selectPickerIsOpen } from '../../kit/keys.ts'
 import { Waits } from '../../kit/waits.tsx'
 import { WorkspaceMenu } from '../../kit/workspace-menu.tsx'
-import { BOARD_SCREENS } from '../../state/board-views.ts'
 import { comparedTab, comparesViews } from '../board/comparison.ts'
 import { SCREENS } from '../../state/screens.ts'
 import { useUiStore } from '../../state/ui-store.ts'
 import type { AssistantForm } from './canvas-state.ts'
-import { hasDestinations } from './destinations.tsx'
 import { hasIdeaStrip } from './idea-strip.tsx'
 import type { Canvas } from './use-canvas.ts'
 import './assistant.css'
@@ -51,7 +49,7 @@ export function Assistant({ canvas, onNewChat }: Props) {
         className={cn(
           'flex flex-col',
           FORMS[form],
-          fillsCanvas && canvas.navigation && hasDestinations(canvas) && 'top-(--zq-canvas-bar)',
+          fillsCanvas && canvas.navigation && 'top-(--zq-canvas-bar)',
           fillsCanvas && hasIdeaStrip(canvas) && 'pb-20',
           fresh && '[&_.zq-thread-head]:hidden [&_footer]:border-0', // no frame of a chat where there is none yet
         )}
@@ -121,10 +119,7 @@ function DockHeading({ projectId, onNewChat, onMinimize }: DockHeadingProps) {
 
 function Launcher({ ref }: { ref: Ref<HTMLButtonElement> }) {
   const compares = useUiStore(
-    (state) =>
-      comparesViews(state) &&
-      comparedTab(state.workspaceArea, state.boardTab) !== null &&
-      BOARD_SCREENS.comparison !== null,
+    (state) => comparesViews(state) && comparedTab(state.workspaceArea, state.boardTab) !== null,
   )
   const waiting = useWaitingCount(useUiStore((state) => state.activeThreadId))
   return (

@@ -9,13 +9,13 @@ import { SCREENS } from '../../state/screens.ts'
 import { SketchStartReference } from '../sketch-start-reference.tsx'
 import { useUiStore } from '../../state/ui-store.ts'
 import { tellBarHeight } from './bar-height.ts'
-import { Destinations, hasDestinations } from './destinations.tsx'
+import { Destinations } from './destinations.tsx'
 import type { Canvas } from './use-canvas.ts'
 
 /** What lies behind the assistant, with the ways to other areas above it. */
 export function CanvasSurface({ canvas }: { canvas: Canvas }) {
   const { surface, page } = canvas
-  const floats = canvas.navigation === 'floating' && hasDestinations(canvas)
+  const floats = canvas.navigation === 'floating'
   const showsReference = surface === 'sketch' && !canvas.isDraft && !canvas.fresh
   const isReturnable = page !== null && page !== 'orderFlow' // the order has a button of its own
   return (

@@ -5,24 +5,16 @@ import { WorkspaceMenu } from '../../kit/workspace-menu.tsx'
 import { draftConversation } from '../../../data/accessors/project-threads.ts'
 import { useThreads } from '../../../data/accessors/threads.ts'
 import { offeredAreas } from '../../state/board-views.ts'
-import { SCREENS } from '../../state/screens.ts'
 import { WORKSPACE_AREAS } from '../../state/view-facts.ts'
 import { useUiStore } from '../../state/ui-store.ts'
 import type { Canvas } from './use-canvas.ts'
 
-/** Whether there is anywhere to go from here. */
-export const hasDestinations = ({ isDraft, sketches, isAssembly }: Canvas): boolean =>
-  isDraft ? sketches.length > 0 || SCREENS.sketchPad !== null : offeredAreas(isAssembly).length > 0
-
 /** The ways to the project's other areas, or between the sketch and the conversation of an idea. */
-export function Destinations({ canvas }: { canvas: Canvas }) {
-  if (!hasDestinations(canvas)) return null
-  return (
-    <nav aria-label="Project workspace" className="flex gap-0.5">
-      {canvas.isDraft ? <IdeaViews canvas={canvas} /> : <Areas canvas={canvas} />}
-    </nav>
-  )
-}
+export const Destinations = ({ canvas }: { canvas: Canvas }) => (
+  <nav aria-label="Project workspace" className="flex gap-0.5">
+    {canvas.isDraft ? <IdeaViews canvas={canvas} /> : <Areas canvas={canvas} />}
+  </nav>
+)
 
 function IdeaViews({ canvas }: { canvas: Canvas }) {
   const { projectId, threadId, sketches, showsConversation, setDraftView } = canvas

@@ -18,7 +18,7 @@ export function useProjectDialog({ record, isReplying }: Canvas) {
   const idea = isReplying || dialog ? undefined : record.data
   useEffect(() => {
     const requestedBuild = idea?.manifest.ideaDraft?.requestedBuild
-    if (!idea || !requestedBuild || !SCREENS.promoteIdea) return
+    if (!idea || !requestedBuild) return
     const request = `${idea.id}:${requestedBuild}`
     if (request === lastRequest.current) return // the user has closed its dialog
     lastRequest.current = request

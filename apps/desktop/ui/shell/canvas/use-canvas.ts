@@ -4,7 +4,6 @@ import { useBoardSources, useProject, useProjects } from '../../../data/accessor
 import { isUnreadable } from '../../../data/connection/http-error.ts'
 import { useRunsStore } from '../../../data/connection/runs-store.ts'
 import { hasScreen } from '../../state/board-views.ts'
-import { SCREENS } from '../../state/screens.ts'
 import { newChatDraftKey } from '../../state/draft-key.ts'
 import { type DraftAttachment, type UiState, useUiStore } from '../../state/ui-store.ts'
 import { type CanvasInput, canvasState } from './canvas-state.ts'
@@ -67,7 +66,7 @@ const selectPlace = (ui: UiState) => ({
 })
 
 function openPage({ orderFlowOpen, inventoryOpen, activeOpenSourceId }: UiState): CanvasInput['page'] {
-  if (orderFlowOpen && SCREENS.orderFlow) return 'orderFlow'
-  if (inventoryOpen && SCREENS.inventory) return 'inventory'
-  return activeOpenSourceId && SCREENS.openSource ? 'openSource' : null
+  if (orderFlowOpen) return 'orderFlow'
+  if (inventoryOpen) return 'inventory'
+  return activeOpenSourceId ? 'openSource' : null
 }

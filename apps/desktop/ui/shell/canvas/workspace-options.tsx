@@ -1,7 +1,6 @@
 import type { ReactNode } from 'react'
 import { Icon, type IconName } from '../../kit/icon.tsx'
 import { WorkspaceMenu } from '../../kit/workspace-menu.tsx'
-import { offeredAreas } from '../../state/board-views.ts'
 import { SCREENS } from '../../state/screens.ts'
 import { hasListBeside } from '../../state/navigation-rules.ts'
 import { useUiStore } from '../../state/ui-store.ts'
@@ -15,8 +14,7 @@ interface Props {
 }
 
 export function WorkspaceOptions({ canvas, onDialog }: Props) {
-  const { projectId: id, name, isDraft, isAssembly } = canvas
-  const hasAreas = offeredAreas(isAssembly).length > 0
+  const { projectId: id, name, isDraft } = canvas
   const hasList = useUiStore(hasListBeside)
   const isListHidden = useUiStore((state) => !state.sidebarOpen) && hasList
   const canSwitch = useSavedHosts(hasComputers)
@@ -36,11 +34,9 @@ export function WorkspaceOptions({ canvas, onDialog }: Props) {
           <Option icon="trash" onClick={() => onDialog({ change: { id, name, action: 'delete', isDraft } })}>
             {isDraft ? 'Delete idea' : 'Delete project'}
           </Option>
-          {hasAreas && (
-            <Option icon="sidebar" onClick={() => ui.setCanvasNavigationOpen(true)}>
-              Project conversations
-            </Option>
-          )}
+          <Option icon="sidebar" onClick={() => ui.setCanvasNavigationOpen(true)}>
+            Project conversations
+          </Option>
           <div className="zq-menu-divider" />
         </>
       )}
@@ -68,7 +64,7 @@ export function WorkspaceOptions({ canvas, onDialog }: Props) {
       <Option icon="library" onClick={() => ui.setInventoryOpen(true)}>
         Parts inventory
       </Option>
-      {id && hasAreas && <ConversationFocus />}
+      {id && <ConversationFocus />}
       <Option icon="panel" onClick={() => ui.setCanvasMode(false)}>
         Use classic layout
       </Option>
