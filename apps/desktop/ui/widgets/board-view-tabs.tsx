@@ -1,5 +1,4 @@
 import { Tabs, type TabItem } from '../kit/tabs.tsx'
-import { isOffered } from '../state/board-views.ts'
 
 const VIEW_TABS = [
   { id: 'pcb', label: '2D', icon: 'pcb' },
@@ -14,17 +13,14 @@ interface BoardViewTabsProps {
   /** The view that is shown, which may be one that has no tab here. */
   value: string
   disabled?: boolean
-  /** The project has several boards. */
-  assembly?: boolean
   onChange: (view: BoardView) => void
 }
 
-export function BoardViewTabs({ value, disabled = false, assembly = false, onChange }: BoardViewTabsProps) {
-  const tabs = VIEW_TABS.filter(({ id }) => isOffered('boards', id, assembly))
-  const view = tabs.find(({ id }) => id === value)?.id
+export function BoardViewTabs({ value, disabled = false, onChange }: BoardViewTabsProps) {
+  const view = VIEW_TABS.find(({ id }) => id === value)?.id
   return (
     <div className="zq-board-view-tabs" inert={disabled}>
-      <Tabs label="Board views" tabs={tabs} value={view} onChange={onChange} />
+      <Tabs label="Board views" tabs={VIEW_TABS} value={view} onChange={onChange} />
     </div>
   )
 }

@@ -58,7 +58,7 @@ export function DetailControls(props: Props) {
             onChoose={setAssemblyBoard}
             onBack={props.onBack}
           />
-          <BoardViewTabs value={tab} assembly disabled={busy} onChange={setWorkspaceTab} />
+          <BoardViewTabs value={tab} disabled={busy} onChange={setWorkspaceTab} />
           <WorkspaceMenu ariaLabel="More board tools" label={<Icon name="more" aria-hidden />}>
             <button type="button" onClick={props.onToggleNative}>
               {native ? 'Realistic board view' : 'PCB drawing & comments'}

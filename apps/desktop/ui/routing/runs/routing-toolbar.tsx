@@ -3,7 +3,7 @@ import { CanvasToolButton } from '../../kit/canvas-tool-button.tsx'
 import { TaskButton } from '../../kit/task-button.tsx'
 import { useToolbarSlot } from '../../kit/toolbar-slot.ts'
 import { askAboutSurface, focusedSurface } from '../../state/assistant.ts'
-import { isActiveProject, useIsAssembly } from '../../state/navigation.ts'
+import { isActiveProject } from '../../state/navigation.ts'
 import { useUiStore } from '../../state/ui-store.ts'
 import { BoardViewTabs } from '../../widgets/board-view-tabs.tsx'
 
@@ -22,13 +22,12 @@ const QUESTION =
 /** The routing view's tools, in the row above the canvas. */
 export function RoutingToolbar({ projectId, disabled, onOpenChecks, children }: Props) {
   const inSlot = useToolbarSlot('data-routing-toolbar-slot')
-  const assembly = useIsAssembly()
   const { setBoardTab } = useUiStore.getState()
   const openChecks = onOpenChecks ?? (() => setBoardTab('drc'))
   return inSlot(
     <div className="flex items-center gap-0.5">
       {children}
-      <BoardViewTabs value="pcb" disabled={disabled} assembly={assembly} onChange={setBoardTab} />
+      <BoardViewTabs value="pcb" disabled={disabled} onChange={setBoardTab} />
       <hr className="mx-1 h-5 w-px border-0 bg-border" />
       <CanvasToolButton
         icon="sparkles"

@@ -117,7 +117,7 @@ function ViewSwitcher({ area, tab, sources }: Panel) {
   if (area === 'boards') {
     if (tab === 'cinema') return null // it needs the room
     const value = tab === 'placement' ? 'pcb' : tab
-    return <BoardViewTabs value={value} assembly={assembly} onChange={setWorkspaceTab} />
+    return <BoardViewTabs value={value} onChange={setWorkspaceTab} />
   }
   const views = offeredViews(area, assembly)
   if (views.length < 2) return null
