@@ -111,7 +111,8 @@ export async function openCore(options: CoreOptions): Promise<Core> {
     () => events.emit({ topic: 'settings.changed' }),
   )
   const { cloud, signIn, people } = openCloud(options, events)
-  const sharing = { cloud, signIn, settings, projects, samples: sampleIds(options.samples) }
+  let samples: ReturnType<typeof sampleIds> | undefined
+  const sharing = { cloud, signIn, settings, projects, samples: () => (samples ??= sampleIds(options.samples)) }
   const services = {
     signIn,
     cloud,

@@ -30,7 +30,7 @@ interface Given extends Session {
   cloud: Cloud
   projects: Projects
   /** The ids of the sample projects. */
-  samples: Promise<ReadonlySet<string>>
+  samples: () => Promise<ReadonlySet<string>>
 }
 
 /** How a project on this computer stands to the one that is shared. */
@@ -141,7 +141,7 @@ export class Contributions {
     const all = await readTeamProjects(files)
     const team = contributionSource
       ? all.find(({ id }) => id === contributionSource.projectId)
-      : teamProjectOf(all, project.id, subject, await this.#core.samples)
+      : teamProjectOf(all, project.id, subject, await this.#core.samples())
     const role = team && roleIn(team, subject)
     if (!contributionSource && !team?.page) {
       throw notYet('not_shared', 'Share the project first. Then its boards can be opened to contributors.')

@@ -41,7 +41,7 @@ interface Given extends Session {
   cloud: Cloud
   projects: Projects
   /** The ids of the sample projects. */
-  samples: Promise<ReadonlySet<string>>
+  samples: () => Promise<ReadonlySet<string>>
 }
 
 /** The read-only pages of this computer's projects, and those that others have published. */
@@ -60,7 +60,7 @@ export class ProjectShares {
         await readTeamProjects(await this.#core.cloud.files()),
         project.id,
         subject,
-        await this.#core.samples,
+        await this.#core.samples(),
       ),
     )
   }
@@ -81,7 +81,7 @@ export class ProjectShares {
     const name = manifest.name.slice(0, 120)
     const [shown, local] = await Promise.all([showProject(project, name), localBoards(project, manifest)])
     return this.#core.cloud.change(`Publish ${name}`, async (draft) => {
-      const before = teamProjectOf(await readTeamProjects(draft), project.id, subject, await this.#core.samples)
+      const before = teamProjectOf(await readTeamProjects(draft), project.id, subject, await this.#core.samples())
       refuseOthers(before, subject)
       if (!visibility && !before?.page) {
         throw notYet('not_shared', 'This project isn’t shared any more. Choose who can view it.')
@@ -117,7 +117,7 @@ export class ProjectShares {
     const { subject } = acting(this.#core).account
     const { name } = await this.#core.projects.manifest(project)
     return this.#core.cloud.change(`Stop sharing ${name}`, async (draft) => {
-      const before = teamProjectOf(await readTeamProjects(draft), project.id, subject, await this.#core.samples)
+      const before = teamProjectOf(await readTeamProjects(draft), project.id, subject, await this.#core.samples())
       refuseOthers(before, subject)
       if (!before) return stateOf(before)
       const next = { ...before, page: undefined, boards: [] }

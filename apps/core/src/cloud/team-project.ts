@@ -27,7 +27,7 @@ export const TeamProject = z.object({
   /** What each account may do, by its subject. */
   roles: z.record(z.string(), TeamRole),
   boards: z.array(TeamBoard),
-  /** The project of which it shows the boards, as "orvenix.json" names it. Samples have none. */
+  /** The project of which it shows the boards, as "orvenix.json" names it. Shared samples that a new cloud begins with have none. */
   sourceId: z.string().optional(),
   /** Absent while the project isn't shared. */
   page: SharedPage.optional(),

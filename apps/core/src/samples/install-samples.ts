@@ -10,8 +10,11 @@ export const SAMPLE_RUNS = 'route-runs.json'
 export async function sampleIds(samples: string): Promise<ReadonlySet<string>> {
   const folder = join(samples, 'projects')
   const names = await readdir(folder).catch(() => [])
-  const manifests = names.map((name) => readFile(join(folder, name, MANIFEST), 'utf8').catch(() => '{}'))
-  return new Set((await Promise.all(manifests)).map((text) => (JSON.parse(text) as { id: string }).id))
+  const idOf = async (name: string) =>
+    (JSON.parse(await readFile(join(folder, name, MANIFEST), 'utf8')) as { id: string }).id
+  // One that is damaged was never installed.
+  const ids = await Promise.all(names.map((name) => idOf(name).catch(() => undefined)))
+  return new Set(ids.filter((id) => id !== undefined))
 }
 
 /** Gives a new installation the sample projects. Folders that are there already stay as they are. */
