@@ -1,5 +1,6 @@
 import { useRef } from 'react'
 import { cn } from './cn.ts'
+import { FileChooser } from './file-chooser.tsx'
 import { useFileDrop } from './file-drop.ts'
 import { Icon } from './icon.tsx'
 
@@ -39,17 +40,11 @@ export function DropZone(props: Props) {
           </button>
         </span>
       )}
-      <input
+      <FileChooser
         ref={chooser}
-        type="file"
-        hidden
         accept={accept}
         multiple={multiple}
-        onChange={({ currentTarget }) => {
-          const files = [...(currentTarget.files ?? [])]
-          currentTarget.value = '' // the same file can be chosen again
-          if (files.length > 0) onFiles(files)
-        }}
+        onFiles={(files) => files.length > 0 && onFiles(files)}
       />
     </div>
   )

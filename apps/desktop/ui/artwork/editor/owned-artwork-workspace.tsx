@@ -1,6 +1,7 @@
 import { type RefObject, useLayoutEffect, useRef } from 'react'
 import { useStore } from 'zustand'
 import { ConfirmationToast } from '../../kit/confirmation-toast.tsx'
+import { FileChooser } from '../../kit/file-chooser.tsx'
 import { useFileDrop } from '../../kit/file-drop.ts'
 import { focusIfLost } from '../../kit/focus.ts'
 import { isOccupied } from '../workspace/artwork-state.ts'
@@ -21,17 +22,11 @@ export function OwnedArtworkWorkspace({ projectId }: { projectId: string | null 
   useFocusOnImage(screenRef, useStore(workspace.view, ({ loading }) => loading) ? null : hasImage)
   return (
     <div ref={screenRef} className="zq-artwork" {...drop.props}>
-      <input
+      <FileChooser
         ref={inputRef}
-        type="file"
-        hidden
         accept="image/png,image/jpeg,image/webp,image/gif"
         aria-label="Choose artwork image"
-        onChange={({ currentTarget }) => {
-          const file = currentTarget.files?.[0]
-          currentTarget.value = '' // the same file can be chosen again
-          void workspace.onFile(file)
-        }}
+        onFiles={([file]) => void workspace.onFile(file)}
       />
       <div className="zq-artwork-room">
         {hasImage && <ArtworkTools workspace={workspace} isOver={drop.isOver} onChooseImage={chooseImage} />}

@@ -1,5 +1,6 @@
 import { type RefObject, useEffect, useRef, useState } from 'react'
 import { useStore } from 'zustand'
+import { FileChooser } from '../../kit/file-chooser.tsx'
 import { useFileDrop } from '../../kit/file-drop.ts'
 import { focusIfLost } from '../../kit/focus.ts'
 import { actionsDisabled } from '../design/designer-state.ts'
@@ -53,17 +54,11 @@ export function EnclosureDesigner(props: EnclosureDesignerProps) {
       <div ref={setCanvas} className="zq-case-canvas" />
       {advanced ? <SceneTools designer={designer} /> : <CompactView designer={designer} />}
       <OptionsPanel designer={designer} models={models} onChooseCase={() => chooserRef.current?.click()} />
-      <input
+      <FileChooser
         ref={chooserRef}
-        type="file"
-        hidden
         accept=".stl,.step,.stp"
         aria-label="Enclosure file to import"
-        onChange={({ currentTarget }) => {
-          const file = currentTarget.files?.[0]
-          currentTarget.value = '' // the same file can be chosen again
-          if (file) void importCase(designer, file)
-        }}
+        onFiles={([file]) => file && void importCase(designer, file)}
       />
     </section>
   )

@@ -4,6 +4,7 @@ import { useShallow } from 'zustand/react/shallow'
 import type { CadRuntimeState } from '../../../bridge/contract/channels.ts'
 import type { EnclosureDesignerProps } from '../../enclosure/embed/designer.ts'
 import { Dialog } from '../../kit/dialog.tsx'
+import { FileChooser } from '../../kit/file-chooser.tsx'
 import { useFileDrop } from '../../kit/file-drop.ts'
 import { focusIfLost } from '../../kit/focus.ts'
 import { userIsTyping } from '../../kit/keys.ts'
@@ -127,18 +128,7 @@ export function MechanicalWorkspace({ projectId, advanced, cadRuntime, designer:
           <Foot workspace={workspace} onRetryStep={() => void retryStepPreview(importTarget)} />
         </div>
       </div>
-      <input
-        ref={chooserRef}
-        type="file"
-        hidden
-        accept={IMPORT_TYPES}
-        disabled={!editable}
-        onChange={({ currentTarget }) => {
-          const file = currentTarget.files?.[0]
-          currentTarget.value = '' // the same file can be chosen again
-          addFile(file)
-        }}
-      />
+      <FileChooser ref={chooserRef} accept={IMPORT_TYPES} disabled={!editable} onFiles={([file]) => addFile(file)} />
       <FormatsDialog
         open={formatsOpen}
         onClose={() => setFormatsOpen(false)}

@@ -6,6 +6,7 @@ import { CheckLine } from '../../kit/check-box.tsx'
 import { cn } from '../../kit/cn.ts'
 import { Dialog } from '../../kit/dialog.tsx'
 import { Input } from '../../kit/field.tsx'
+import { FileChooser } from '../../kit/file-chooser.tsx'
 import { Icon } from '../../kit/icon.tsx'
 import type { PlacementPart } from '../geometry/board/session.ts'
 import { compareFootprints } from './comparison.ts'
@@ -140,17 +141,7 @@ export function FootprintLibrary({ target, initial, onClose, onPreview }: Props)
           </Button>
         </div>
       </div>
-      <input
-        ref={chooserRef}
-        type="file"
-        hidden
-        accept=".kicad_mod"
-        onChange={({ currentTarget }) => {
-          const file = currentTarget.files?.[0]
-          currentTarget.value = '' // the same file can be chosen again
-          if (file) void importFile(file)
-        }}
-      />
+      <FileChooser ref={chooserRef} accept=".kicad_mod" onFiles={([file]) => file && void importFile(file)} />
     </Dialog>
   )
 }

@@ -1,6 +1,7 @@
 import { type PointerEvent, useEffect, useRef, useState } from 'react'
 import { useStore } from 'zustand'
 import { cn } from '../../kit/cn.ts'
+import { FileChooser } from '../../kit/file-chooser.tsx'
 import { focusIfLost } from '../../kit/focus.ts'
 import { PlacementInspector } from '../inspector/placement-inspector.tsx'
 import type { PlacementController } from '../workspace/controller.ts'
@@ -64,16 +65,10 @@ export function PlacementScreen({ workspace }: { workspace: PlacementController 
           {!canvas && <PlacementFooter workspace={workspace} />}
         </>
       )}
-      <input
+      <FileChooser
         ref={chooserRef}
-        type="file"
-        hidden
         accept=".kicad_pcb,.json"
-        onChange={({ currentTarget }) => {
-          const file = currentTarget.files?.[0]
-          currentTarget.value = '' // the same file can be chosen again
-          if (file) replace(() => void load(file.name, file))
-        }}
+        onFiles={([file]) => file && replace(() => void load(file.name, file))}
       />
       <PlacementDialogs workspace={workspace} />
     </section>

@@ -1,5 +1,6 @@
 import { useRef } from 'react'
 import { Button, type ButtonProps } from '../../kit/button.tsx'
+import { FileChooser } from '../../kit/file-chooser.tsx'
 
 interface Props extends Omit<ButtonProps, 'onClick'> {
   /** Names the file chooser. */
@@ -15,18 +16,12 @@ export function FileButton({ chooser, accept, onFile, ...button }: Props) {
   return (
     <>
       <Button {...button} onClick={() => inputRef.current?.click()} />
-      <input
+      <FileChooser
         ref={inputRef}
-        type="file"
-        hidden
         aria-label={chooser}
         accept={accept}
         disabled={button.disabled}
-        onChange={({ currentTarget }) => {
-          const file = currentTarget.files?.[0] ?? null
-          currentTarget.value = '' // the same file can be chosen again
-          onFile(file)
-        }}
+        onFiles={([file = null]) => onFile(file)}
       />
     </>
   )
