@@ -2,7 +2,7 @@ import { jobIsActive } from '@orvenix/model/jobs'
 import { useMemo } from 'react'
 import { projectJobs, useJobs } from '../../../data/accessors/jobs.ts'
 import { useProjectAssistantRuns } from '../../../data/accessors/project-threads.ts'
-import { useCoreClient } from '../../../data/connection/provider.tsx'
+import { useCore } from '../../../data/connection/provider.tsx'
 import { useRunsStore } from '../../../data/connection/runs-store.ts'
 import { activityNeedsAttention } from './activity.ts'
 
@@ -10,7 +10,7 @@ export type ActivityFilter = 'active' | 'attention' | 'recent'
 
 /** What is at work in the project, and what was. */
 export function useActivity(projectId: string) {
-  const { baseUrl: endpoint } = useCoreClient()
+  const { baseUrl: endpoint } = useCore()
   const saved = useJobs(true, projectId)
   const live = useRunsStore((runs) => runs.jobs)
   const { runs: conversations } = useProjectAssistantRuns(projectId)

@@ -5,7 +5,7 @@ import { useProjects } from '../../../data/accessors/projects.ts'
 import { useCoreIdentity } from '../../../data/accessors/service.ts'
 import { useThreads } from '../../../data/accessors/threads.ts'
 import { useWaitingThreads } from '../../../data/accessors/waiting.ts'
-import { useCoreClient } from '../../../data/connection/provider.tsx'
+import { useCore } from '../../../data/connection/provider.tsx'
 import { useRunsStore } from '../../../data/connection/runs-store.ts'
 import { useUiStore } from '../../state/ui-store.ts'
 import { runningTasks, workspaceEntries } from './workspace-entries.ts'
@@ -14,7 +14,7 @@ const NONE: never[] = []
 
 /** All projects and ideas of the core service, and what is at work in them. */
 export function useSavedWorkspaces() {
-  const { baseUrl } = useCoreClient()
+  const { baseUrl } = useCore()
   const { data: projects, isPending, isError, refetch } = useProjects()
   const { data: threads = NONE } = useThreads()
   const { data: coreId } = useCoreIdentity()
