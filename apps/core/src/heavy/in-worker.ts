@@ -3,7 +3,8 @@ import { fileURLToPath } from 'node:url'
 import { Worker } from 'node:worker_threads'
 import type { RouteCinemaLine } from '@orvenix/model/routing'
 import { logError } from '../base/log-error.ts'
-import type { TaskOwner, Tasks } from './tasks.ts'
+import type { TaskOwner } from './tasks/inputs.ts'
+import type { Tasks } from './tasks.ts'
 
 /** What the thread tells its owner. */
 export type Told =

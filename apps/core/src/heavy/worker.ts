@@ -1,6 +1,7 @@
 import { parentPort } from 'node:worker_threads'
 import type { Asked, Told } from './in-worker.ts'
-import { TASKS, type TaskOwner } from './tasks.ts'
+import type { TaskOwner } from './tasks/inputs.ts'
+import { TASKS } from './tasks.ts'
 
 /** The thread's side: does one task after another, and asks their owners for what it needs on the way. */
 const tell = (message: Told) => parentPort?.postMessage(message)

@@ -2,7 +2,7 @@ import { readdir, readFile, stat } from 'node:fs/promises'
 import { join } from 'node:path'
 import { replaceFile } from '@orvenix/common/node/json-file'
 import { sha256 } from '@orvenix/common/node/sha256'
-import type { LibraryEntry } from '../board/circuit/find-parts.ts'
+import type { LibraryEntry } from '../board/circuit/parts/find-parts.ts'
 import { logError } from '../base/log-error.ts'
 
 /** Changes when a list made before no longer holds what the reader below finds. */

@@ -1,6 +1,6 @@
 import type { Polygon } from '@orvenix/common/polygons'
 import { asArea } from '../pcb/areas.ts'
-import { withoutHoles } from '../pcb/without-holes.ts'
+import { withoutHoles } from '../pcb/zones/without-holes.ts'
 
 /** An area as one outline, whichever way its edge and its holes run: manufacturing files know no holes. */
 export const cutOpen = (edge: Polygon, holes: Polygon[]): Polygon =>

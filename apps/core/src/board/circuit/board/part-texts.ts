@@ -1,0 +1,121 @@
+import { geometry } from '@orvenix/common/kicad/footprint'
+import { pose, worldPoint } from '@orvenix/common/kicad/pose'
+import { child, children, type KicadList, num, set, val } from '@orvenix/common/kicad/tree'
+import { flag } from '../../read.ts'
+import { textWidth } from '../../stroke-text.ts'
+import { type Box, courtyard } from './part-room.ts'
+
+/** In millimetres: the letters of references. */
+const LETTERS = 0.8
+
+type Spot = [x: number, y: number, angle: number]
+
+/**
+ * References stand beside their parts, where nothing else is, and read from below or from the right. Without room they are
+ * hidden. Only `fitted` parts need a new place for theirs.
+ */
+export function placeReferences(parts: ReadonlyMap<string, KicadList>, fitted: ReadonlySet<string>, room: Box): void {
+  const prints = new Map([...parts].map(([ref, node]) => [ref, printed(node)]))
+  const yards = new Map([...parts].map(([ref, node]) => [ref, onBoard(node, courtyard(node))]))
+  const texts = [...parts].flatMap(([ref, node]) => (fitted.has(ref) ? [] : referenceBox(node)))
+  for (const [ref, node] of parts) {
+    const field = children(node, 'property').find((entry) => val(entry[1]) === 'Reference')
+    if (!fitted.has(ref) || !field) continue
+    const others = [...yards].flatMap(([other, boxes]) => (other === ref ? [] : boxes))
+    const taken = [...others, ...[...prints.values()].flat(), ...texts]
+    const [long, high] = [textWidth(ref, LETTERS) + 0.4, LETTERS + 0.5]
+    const boxAt = ([x, y, angle]: Spot): Box => {
+      const [width, height] = angle ? [high, long] : [long, high]
+      return [x - width / 2, y - height / 2, x + width / 2, y + height / 2]
+    }
+    const spots = spotsAround(around(prints.get(ref) ?? []), long, high)
+    const isBeside = (yards.get(ref) ?? []).every(([left]) => left > room[2])
+    const free = spots.find((spot) => {
+      const box = boxAt(spot)
+      const isIn =
+        isBeside ||
+        (box[0] > room[0] + 0.3 && box[1] > room[1] + 0.3 && box[2] < room[2] - 0.3 && box[3] < room[3] - 0.3)
+      return isIn && !taken.some((other) => meet(box, other))
+    })
+    const at = pose(node)
+    const [x, y, angle] = free ?? (spots[0] as Spot)
+    // Back into the part's own millimetres.
+    const [ownX, ownY] = worldPoint({ x: 0, y: 0, angle: -at.angle }, x - at.x, y - at.y)
+    const place = [ownX, ownY, angle].map((value) => String(Math.round(value * 1000) / 1000))
+    set(field, 'at', place)
+    set(field, 'effects', [['font', ['size', String(LETTERS), String(LETTERS)], ['thickness', '0.12']]])
+    const value = children(node, 'property').find((entry) => val(entry[1]) === 'Value')
+    if (value && !flag(value, 'hide')) set(value, 'hide', ['yes'])
+    if (free) texts.push(boxAt(free))
+    else if (!flag(field, 'hide')) set(field, 'hide', ['yes'])
+  }
+}
+
+/** Above and below, beside, and at last in the middle, where the part hides it. */
+function spotsAround([left, top, right, bottom]: Box, long: number, high: number): Spot[] {
+  const [x, y] = [(left + right) / 2, (top + bottom) / 2]
+  return [
+    ...[0, -1, 1].flatMap((side): Spot[] => [
+      [x + (side * (right - left - long)) / 2, top - high / 2, 0],
+      [x + (side * (right - left - long)) / 2, bottom + high / 2, 0],
+    ]),
+    [left - high / 2, y, 90],
+    [right + high / 2, y, 90],
+    [right + long / 2, y, 0],
+    [left - long / 2, y, 0],
+    [x, y, 0],
+  ]
+}
+
+const meet = (a: Box, b: Box) => a[0] < b[2] - 0.05 && b[0] < a[2] - 0.05 && a[1] < b[3] - 0.05 && b[1] < a[3] - 0.05
+
+const around = (boxes: Box[]): Box => [
+  Math.min(...boxes.map(([left]) => left)),
+  Math.min(...boxes.map(([, top]) => top)),
+  Math.max(...boxes.map(([, , right]) => right)),
+  Math.max(...boxes.map(([, , , bottom]) => bottom)),
+]
+
+/** Boxes of a footprint as they lie on the board. */
+function onBoard(node: KicadList, boxes: Box[]): Box[] {
+  const at = pose(node)
+  return boxes.map(([left, top, right, bottom]) => {
+    const corners = [
+      [left, top],
+      [right, top],
+      [left, bottom],
+      [right, bottom],
+    ].map(([x = 0, y = 0]) => worldPoint(at, x, y))
+    return around(corners.map(([x, y]) => [x, y, x, y]))
+  })
+}
+
+/** Where a reference is printed already. */
+export function referenceBox(node: KicadList): Box[] {
+  const field = children(node, 'property').find((entry) => val(entry[1]) === 'Reference')
+  if (!field || flag(field, 'hide')) return []
+  const [x, y] = worldPoint(pose(node), num(field, 'at'), num(field, 'at', 2))
+  const size = num(child(child(field, 'effects') ?? [], 'font') ?? [], 'size', 1, 1)
+  const [long, high] = [textWidth(val(field[2]), size) + 0.2, size + 0.3]
+  const [width, height] = num(field, 'at', 3) % 180 === 0 ? [long, high] : [high, long]
+  return [[x - width / 2, y - height / 2, x + width / 2, y + height / 2]]
+}
+
+/** What a footprint prints on the board, texts apart, and its pads. */
+function printed(node: KicadList): Box[] {
+  const { shapes, pads } = geometry(node)
+  const silk = shapes.filter(({ layer }) => layer.endsWith('.SilkS'))
+  return onBoard(node, [
+    ...silk.map(({ type, points, start, end }): Box => {
+      const radius = type === 'fp_circle' ? Math.hypot(end[0] - start[0], end[1] - start[1]) : 0
+      const box = around(
+        (points.length > 0 ? points : radius > 0 ? [start] : [start, end]).map(([x, y]) => [x, y, x, y]),
+      )
+      return [box[0] - radius, box[1] - radius, box[2] + radius, box[3] + radius]
+    }),
+    ...pads.map(({ x, y, w, h, angle }): Box => {
+      const [width, height] = Math.round(angle / 90) % 2 === 0 ? [w, h] : [h, w]
+      return [x - width / 2, y - height / 2, x + width / 2, y + height / 2]
+    }),
+  ])
+}

@@ -1,0 +1,395 @@
+import { geometry } from '@orvenix/common/kicad/footprint'
+import type { Pose } from '@orvenix/common/kicad/pose'
+import { child, children, type KicadList, num, val } from '@orvenix/common/kicad/tree'
+import { textOf } from '../../read.ts'
+import { isGround } from '../circuit.ts'
+import { type Box, courtyard, edgeMark, extent, turned, turnedBox } from './part-room.ts'
+
+/** A part that is to stand on a board. */
+export interface Placeable {
+  ref: string
+  block: string
+  /** The footprint at the origin, without a turn. */
+  node: KicadList
+  /** The net of each pad, by its number. */
+  nets: ReadonlyMap<string, string>
+  /** Where it stands already. */
+  stays?: Pose
+}
+
+interface Part {
+  ref: string
+  block: string
+  /** The room that it takes, for each quarter turn: around it, and piece by piece. */
+  boxes: Box[]
+  pieces: Box[][]
+  /** The part itself: an antenna may want room beyond the board. */
+  bodies: Box[]
+  pads: { net: string; x: number; y: number }[]
+  /** For what looks over the edge: its way out, in quarter turns, and how far from its origin the edge is. */
+  edge: { way: number; far: number } | undefined
+  isFixed: boolean
+  isPlug: boolean
+  /** For a screw. */
+  isHole: boolean
+  x: number
+  y: number
+  turn: number
+  /** The chip that a capacitor belongs to. */
+  partner: { part: Part; net: string } | undefined
+  nets: string[]
+}
+
+/** Between two courtyards, so that tracks find a way. */
+const ROOM = 0.35
+/** Between a hole and others: heads of screws and washers are wider than they should be. */
+const SCREW_ROOM = 1.5
+const EDGE = 1
+/**
+ * Finds places for parts: what plugs stand at the edges, and the rest near what it is connected to. Gives their poses and the
+ * parts that stand beside the board, for want of room. The same board always comes out the same.
+ */
+export function placeOnBoard(
+  placeable: Placeable[],
+  room: Box,
+  supplies: ReadonlySet<string>,
+  taken: Box[] = [],
+): { places: Map<string, Pose>; beside: string[] } {
+  const parts = placeable.map((one) => partOf(one, room))
+  const byNet = new Map<string, Part[]>()
+  for (const part of parts) for (const net of part.nets) byNet.set(net, [...(byNet.get(net) ?? []), part])
+  choosePartners(parts, supplies)
+  const followers = new Map<Part, Part[]>()
+  for (const part of parts)
+    if (part.partner) followers.set(part.partner.part, [...(followers.get(part.partner.part) ?? []), part])
+  const random = generator(7)
+
+  const overlap = (a: Box, b: Box, between = ROOM) => {
+    const [width, height] = [
+      Math.min(a[2], b[2]) - Math.max(a[0], b[0]) + between,
+      Math.min(a[3], b[3]) - Math.max(a[1], b[1]) + between,
+    ]
+    return width > 0 && height > 0 ? width * height + Math.min(width, height) * 2 : 0
+  }
+  /** How far a part reaches out of the board. What stands at an edge may reach over that one. */
+  const outsideOf = (part: Part) => {
+    const own = shifted(part.bodies[part.turn & 3] as Box, part.x, part.y)
+    const side = part.edge ? (part.edge.way + part.turn) & 1 : undefined
+    const over = (axis: 0 | 1) => {
+      if (side === axis) return 0
+      const [from, to] = [room[axis] + EDGE, room[axis === 0 ? 2 : 3] - EDGE]
+      return Math.max(0, from - own[axis]) + Math.max(0, own[axis === 0 ? 2 : 3] - to)
+    }
+    return over(0) + over(1)
+  }
+  const clash = (part: Part) => {
+    const own = boxOf(part)
+    const pieces = piecesOf(part)
+    const overlaps = (others: Box[], between: number) =>
+      others.reduce((sum, other) => pieces.reduce((whole, piece) => whole + overlap(piece, other, between), sum), 0)
+    const onTracks =
+      taken.filter((box) => overlap(own, box) > 0 && pieces.some((piece) => overlap(piece, box) > 0)).length / 2
+    return parts.reduce(
+      (sum, other) => {
+        const between = part.isHole || other.isHole ? SCREW_ROOM : ROOM
+        if (other === part || overlap(own, boxOf(other), between) === 0) return sum
+        return sum + overlaps(piecesOf(other), between)
+      },
+      outsideOf(part) * 5 + onTracks,
+    )
+  }
+  const wire = (net: string) => {
+    let [left, top, right, bottom] = [Infinity, Infinity, -Infinity, -Infinity]
+    for (const part of byNet.get(net) ?? []) {
+      for (const pad of part.pads) {
+        if (pad.net !== net) continue
+        const [x, y] = turned(pad.x, pad.y, part.turn)
+        left = Math.min(left, part.x + x)
+        right = Math.max(right, part.x + x)
+        top = Math.min(top, part.y + y)
+        bottom = Math.max(bottom, part.y + y)
+      }
+    }
+    return right - left + bottom - top
+  }
+  const near = ({ partner, ...part }: Part) => {
+    if (!partner) return 0
+    const mine = part.pads.find(({ net }) => net === partner.net)
+    if (!mine) return 0
+    const [x, y] = turned(mine.x, mine.y, part.turn)
+    return Math.min(
+      ...partner.part.pads.flatMap((pad) => {
+        const [otherX, otherY] = turned(pad.x, pad.y, partner.part.turn)
+        return pad.net === partner.net
+          ? [Math.abs(part.x + x - partner.part.x - otherX) + Math.abs(part.y + y - partner.part.y - otherY)]
+          : []
+      }),
+    )
+  }
+  // Parts of one block stay together, around the largest.
+  const middles = new Map<string, Part>()
+  for (const part of parts) {
+    const known = middles.get(part.block)
+    if (!known || part.pads.length > known.pads.length) middles.set(part.block, part)
+  }
+  const apart = (part: Part) => {
+    const middle = middles.get(part.block) as Part
+    return Math.abs(part.x - middle.x) + Math.abs(part.y - middle.y)
+  }
+  // Plugs of different blocks share out the edges, so that the parts between them get room.
+  const far = (room[2] - room[0] + room[3] - room[1]) * 0.45
+  const pressed = (part: Part) =>
+    part.edge || part.isPlug
+      ? parts.reduce((sum, other) => {
+          if (other === part || !other.isPlug || other.block === part.block) return sum
+          return sum + Math.max(0, far - Math.abs(part.x - other.x) - Math.abs(part.y - other.y))
+        }, 0)
+      : 0
+  // Neighbours stand in line.
+  const isAligned = (part: Part) =>
+    parts.some((other) => {
+      const [dx, dy] = [Math.abs(part.x - other.x), Math.abs(part.y - other.y)]
+      return other !== part && other.pads.length === part.pads.length && dx + dy < 6 && Math.min(dx, dy) < 0.01
+    })
+  const signals = new Map(parts.map((part) => [part, part.nets.filter((net) => !supplies.has(net))]))
+  const cost = (part: Part, hard: number) =>
+    clash(part) * hard +
+    apart(part) * 0.15 +
+    pressed(part) * 0.8 -
+    (isAligned(part) ? 1 : 0) +
+    (signals.get(part) ?? []).reduce((sum, net) => sum + wire(net), 0) +
+    near(part) * 1.5 +
+    (followers.get(part) ?? []).reduce((sum, one) => sum + near(one) * 1.5, 0)
+
+  const all = parts.filter(({ isFixed }) => !isFixed)
+  const inCorners = holesInCorners(parts, room)
+  const free = all.filter((part) => !inCorners.has(part))
+  const [width, height] = [room[2] - room[0], room[3] - room[1]]
+  for (const part of free) move(part, room, [random(), random(), random(), random()], 1)
+  const steps = 15_000 + free.length * 3500
+  for (let step = 0; step < steps && free.length > 0; step++) {
+    const progress = step / steps
+    const heat = 25 * (1 - progress) ** 3 + 0.02
+    const hard = 1 + 12 * progress
+    const part = free[Math.floor(random() * free.length)] as Part
+    const before = cost(part, hard)
+    const { x, y, turn } = part
+    const reach = Math.max(0.05, (1 - progress) ** 2)
+    const other = random() < 0.1 ? free[Math.floor(random() * free.length)] : undefined
+    if (other && other !== part && !other.edge && !part.edge) {
+      const both = before + cost(other, hard)
+      const [otherX, otherY] = [other.x, other.y]
+      ;[part.x, part.y, other.x, other.y] = [otherX, otherY, x, y]
+      const after = cost(part, hard) + cost(other, hard)
+      if (after > both && random() > Math.exp((both - after) / heat))
+        [part.x, part.y, other.x, other.y] = [x, y, otherX, otherY]
+      continue
+    }
+    if (part.edge) move(part, room, [random(), random(), random(), random()], reach)
+    else if (random() < 0.2) part.turn = (part.turn + 1 + Math.floor(random() * 3)) & 3
+    else {
+      part.x = snapped(part.x + (random() - 0.5) * width * reach)
+      part.y = snapped(part.y + (random() - 0.5) * height * reach)
+    }
+    const after = cost(part, hard)
+    if (after > before && random() > Math.exp((before - after) / heat)) Object.assign(part, { x, y, turn })
+  }
+  const isOnOther = (part: Part) => parts.some((other) => other !== part && isOn(part, other))
+  // What finds no room waits beside the board, in columns. Small parts give way first.
+  const beside: string[] = []
+  let [left, top, widest] = [room[2] + 5, room[1], 0]
+  for (const part of all.toSorted((a, b) => a.pads.length - b.pads.length)) {
+    if (!isOnOther(part) && outsideOf(part) <= EDGE) continue
+    const [x1, y1, x2, y2] = part.boxes[0] as Box
+    if (top > room[1] && top + y2 - y1 > room[3]) [left, top, widest] = [left + widest + 1, room[1], 0]
+    Object.assign(part, { x: snapped(left - x1 + 0.25), y: snapped(top - y1 + 0.25), turn: 0 })
+    top += y2 - y1 + 1
+    widest = Math.max(widest, x2 - x1)
+    beside.push(part.ref)
+  }
+  return { places: new Map(all.map(({ ref, x, y, turn }) => [ref, { x, y, angle: turn * 90 }])), beside }
+}
+
+const snapped = (value: number) => Math.round(value * 4) / 4
+/** Not nearer to the edge. */
+const onGrid = (far: number) => Math.ceil(far * 4) / 4
+
+const shifted = ([left, top, right, bottom]: Box, x: number, y: number): Box => [
+  left + x,
+  top + y,
+  right + x,
+  bottom + y,
+]
+const boxOf = ({ boxes, turn, x, y }: Part): Box => shifted(boxes[turn & 3] as Box, x, y)
+const piecesOf = ({ pieces, turn, x, y }: Part): Box[] => (pieces[turn & 3] as Box[]).map((box) => shifted(box, x, y))
+
+const isOn = (one: Part, other: Part) =>
+  piecesOf(one).some((a) =>
+    piecesOf(other).some((b) => a[0] < b[2] - 0.05 && b[0] < a[2] - 0.05 && a[1] < b[3] - 0.05 && b[1] < a[3] - 0.05),
+  )
+
+/** Holes for screws get the corners that are free, two of them those that lie across. */
+function holesInCorners(parts: Part[], [left, top, right, bottom]: Box): Set<Part> {
+  const holes = parts.filter(({ isHole, isFixed }) => isHole && !isFixed)
+  const fixed = parts.filter(({ isFixed }) => isFixed)
+  const corners = [
+    [left, top],
+    [right, bottom],
+    [right, top],
+    [left, bottom],
+  ] as const
+  const placed = new Set<Part>()
+  for (const [x, y] of corners) {
+    const hole = holes.find((part) => !placed.has(part))
+    if (!hole) break
+    const [x1, y1, x2, y2] = hole.boxes[0] as Box
+    hole.x = x === left ? onGrid(x - x1 + 0.5) : -onGrid(x2 + 0.5 - x)
+    hole.y = y === top ? onGrid(y - y1 + 0.5) : -onGrid(y2 + 0.5 - y)
+    if (!fixed.some((part) => isOn(part, hole))) placed.add(hole)
+  }
+  return placed
+}
+
+function partOf({ ref, block, node, nets, stays }: Placeable, room: Box): Part {
+  const { bounds, pads } = geometry(node)
+  const whole: Box = [bounds.minX, bounds.minY, bounds.maxX, bounds.maxY]
+  const own = courtyard(node)
+  const turns = [0, 1, 2, 3]
+  const boxes = turns.map((turn) => turnedBox(whole, turn))
+  const edge = edgeOf(ref, node, whole)
+  const joints = pads.flatMap(({ number, x, y }) => {
+    const net = nets.get(number)
+    return net === undefined ? [] : [{ net, x, y }]
+  })
+  const { x, y, angle } = stays ?? { x: (room[0] + room[2]) / 2, y: (room[1] + room[3]) / 2, angle: 0 }
+  return {
+    ref,
+    block,
+    boxes,
+    pieces: turns.map((turn) => own.map((box) => turnedBox(box, turn))),
+    bodies: turns.map((turn) => turnedBox(extent(node, '.Fab', '.Cu'), turn)),
+    pads: joints,
+    edge: stays ? undefined : edge,
+    isFixed: stays !== undefined,
+    isPlug: edge !== undefined,
+    isHole: !edge && isHole(node) && joints.every(({ net }) => isGround(net) || net.startsWith('unconnected-')),
+    x,
+    y,
+    turn: Math.round(angle / 90) & 3,
+    partner: undefined,
+    nets: [...new Set(joints.map(({ net }) => net))],
+  }
+}
+
+const isHole = (node: KicadList) => {
+  const pads = children(node, 'pad')
+  return pads.some((pad) => num(pad, 'drill') >= 2) && new Set(pads.map((pad) => val(pad[1]))).size === 1
+}
+
+/** Between the board's edge and what a part that stands there prints or solders. */
+const INSET = 0.4
+
+const LOOKS_OUT = /side.?(?:actuat|push|view|emit|entry)|right.?angle/i
+
+/** Sockets, terminals, antennas and what is pressed or seen from the side belong to the edge of a board. */
+function edgeOf(ref: string, node: KicadList, box: Box): Part['edge'] {
+  const name = val(node[1])
+  const body = extent(node, '.Fab')
+  const [left, top, right, bottom] = extent(node, '.Fab', '.SilkS', '.Cu')
+  const reach = [right, -top, -left, bottom] as const
+  const isModule = /ESP32|ESP-|WROOM|nRF|_Antenna/i.test(name) && box[3] - box[1] > 12
+  if (isModule) return { way: 1, far: onGrid(reach[1]) }
+  const looksOut = LOOKS_OUT.test(`${textOf(node, 'descr')} ${textOf(node, 'tags')}`)
+  const isPlug = looksOut || /^(?:J|P|CN|X|ANT)\d/i.test(ref) || (/^(?:RV|SW)\d/.test(ref) && /Horizontal/.test(name))
+  if (!isPlug) return undefined
+  // Some footprints draw the board's edge.
+  const drawn = children(node, 'fp_line').filter((line) => val(child(line, 'layer')?.[1]) === 'Dwgs.User')
+  const hasEdge = children(node, 'fp_text').some((text) => /pcb edge/i.test(val(text[2])))
+  const level = hasEdge ? drawn.find((line) => num(line, 'start', 2) === num(line, 'end', 2)) : undefined
+  if (level) return { way: 3, far: num(level, 'start', 2) }
+  const { pads } = geometry(node)
+  const [x, y] = [
+    pads.reduce((sum, pad) => sum + pad.x, 0) / pads.length,
+    pads.reduce((sum, pad) => sum + pad.y, 0) / pads.length,
+  ]
+  const mark = edgeMark(node)
+  if (mark) {
+    const [edgeX, edgeY] = [num(mark, 'start'), num(mark, 'start', 2)]
+    if (edgeX === num(mark, 'end')) return edgeX > x ? { way: 0, far: edgeX } : { way: 2, far: -edgeX }
+    return edgeY > y ? { way: 3, far: edgeY } : { way: 1, far: -edgeY }
+  }
+  const isUpright = !looksOut && !/Horizontal|TerminalBlock|TopMnt|SMT/i.test(name)
+  // Upright ones stand along the edge; the body of others stands out from the pads on the side of the plug.
+  const out = [body[2] - x, y - body[1], x - body[0], body[3] - y]
+  const lying = /TerminalBlock/.test(name) ? 3 : out.indexOf(Math.max(...out))
+  const way = isUpright ? (box[3] - box[1] > box[2] - box[0] ? 2 : 3) : lying
+  return { way, far: onGrid((reach[way] ?? 0) + INSET) }
+}
+
+/** Gives a part another place: anywhere, or along the edges. */
+function move(
+  part: Part,
+  [left, top, right, bottom]: Box,
+  [a, b, c, d]: [number, number, number, number],
+  reach: number,
+) {
+  if (!part.edge) {
+    part.x = snapped(left + (right - left) * a)
+    part.y = snapped(top + (bottom - top) * b)
+    part.turn = Math.floor(c * 4)
+    return
+  }
+  const { way, far } = part.edge
+  // Sides as ways: 0 right, 1 up, 2 left, 3 down.
+  const now = (way + part.turn) & 3
+  const side = reach > 0.15 && d < 0.3 ? Math.floor(c * 4) : now
+  part.turn = (side - way) & 3
+  const [x1, y1, x2, y2] = part.bodies[part.turn] as Box
+  const along = (from: number, to: number, value: number) => {
+    const next = side === now && reach < 1 ? value + (a - 0.5) * (to - from) * reach : from + (to - from) * a
+    return snapped(Math.min(Math.max(next, Math.min(from, to)), Math.max(from, to)))
+  }
+  if (side % 2 === 0) {
+    part.x = side === 0 ? right - far : left + far
+    part.y = along(top - y1 + EDGE, bottom - y2 - EDGE, part.y)
+  } else {
+    part.y = side === 3 ? bottom - far : top + far
+    part.x = along(left - x1 + EDGE, right - x2 - EDGE, part.x)
+  }
+}
+
+/** Capacitors between supplies belong to the chips of their block, in the order in which both are named. */
+function choosePartners(parts: Part[], supplies: ReadonlySet<string>) {
+  const count = new Map<string, number>()
+  for (const part of parts) {
+    const [a, b] = part.nets
+    if (part.nets.length !== 2 || !a || !b || !supplies.has(a) || !supplies.has(b) || part.edge) continue
+    const net = isGround(a) ? b : a
+    const chips = parts.filter((other) => other !== part && other.pads.length > 2 && other.nets.includes(net))
+    const near = parts.filter(
+      (other) =>
+        other !== part &&
+        other.block === part.block &&
+        other.nets.includes(net) &&
+        (other.isPlug || other.nets.some((one) => !supplies.has(one))),
+    )
+    const own = chips.filter(({ block }) => block === part.block)
+    const choice = own.length > 0 ? own : near.length > 0 ? near.slice(0, 1) : chips
+    const key = `${part.block} ${net}`
+    const index = count.get(key) ?? 0
+    count.set(key, index + 1)
+    const chip = choice[index % choice.length]
+    if (chip) part.partner = { part: chip, net }
+  }
+}
+
+/** Random numbers that are the same each time. */
+function generator(seed: number): () => number {
+  let state = seed
+  return () => {
+    state = (state + 0x6d2b79f5) | 0
+    let value = Math.imul(state ^ (state >>> 15), 1 | state)
+    value = (value + Math.imul(value ^ (value >>> 7), 61 | value)) ^ value
+    return ((value ^ (value >>> 14)) >>> 0) / 4294967296
+  }
+}

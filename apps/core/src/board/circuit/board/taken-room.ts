@@ -1,0 +1,44 @@
+import { child, children, type KicadList, num, val } from '@orvenix/common/kicad/tree'
+import { boardAreas, type BoardScene, onBoard, sceneOf } from '../../pcb/scene.ts'
+import type { Box } from './part-room.ts'
+
+/** Around the whole board. */
+export function boardRoom(board: KicadList): Box {
+  const points = boardAreas(sceneOf(board)).flatMap(({ edge }) => edge)
+  if (points.length === 0) throw new Error('The board has no closed outline.')
+  return boxAround(points)
+}
+
+/** Where the front is taken by tracks, piece by piece since these run at an angle. */
+export function tracksOn(board: KicadList): Box[] {
+  const box = (x: number, y: number, size: number): Box => [x - size / 2, y - size / 2, x + size / 2, y + size / 2]
+  const vias = children(board, 'via').map((via) => box(num(via, 'at'), num(via, 'at', 2), num(via, 'size')))
+  const tracks = children(board, 'segment').flatMap((track): Box[] => {
+    if (val(child(track, 'layer')?.[1]) !== 'F.Cu') return []
+    const [x, y, width] = [num(track, 'start'), num(track, 'start', 2), num(track, 'width')]
+    const [dx, dy] = [num(track, 'end') - x, num(track, 'end', 2) - y]
+    const count = Math.ceil(Math.hypot(dx, dy) / 1.5) + 1
+    return Array.from({ length: count }, (_, index) =>
+      box(x + (dx * index) / count, y + (dy * index) / count, width + 0.4),
+    )
+  })
+  return [...vias, ...tracks]
+}
+
+/** Where somebody wants no parts, and where a board that isn't a rectangle has gaps, millimetre by millimetre. */
+export function forbiddenOn(scene: BoardScene, [left, top, right, bottom]: Box): Box[] {
+  const keptOut = scene.zones.flatMap(({ keepout, outlines }) => (keepout.length > 0 ? outlines : []))
+  const isOnBoard = onBoard(scene)
+  const gaps: Box[] = []
+  for (let x = left + 0.5; x < right; x++) {
+    for (let y = top + 0.5; y < bottom; y++) {
+      if (!isOnBoard({ x, y })) gaps.push([x - 1, y - 1, x + 1, y + 1])
+    }
+  }
+  return [...keptOut.map(boxAround), ...gaps]
+}
+
+function boxAround(points: [x: number, y: number, ...unknown[]][]): Box {
+  const [xs, ys] = [points.map(([x]) => x), points.map(([, y]) => y)]
+  return [Math.min(...xs), Math.min(...ys), Math.max(...xs), Math.max(...ys)]
+}

@@ -1,0 +1,31 @@
+import type { AskedPart } from '../asked.ts'
+import { findParts, type LibraryEntry, libraryNote, withOwn } from './find-parts.ts'
+import type { FootprintLibrary } from './footprint-library.ts'
+import { KINDS } from './own-symbols.ts'
+import type { SymbolLibrary } from './symbol-library.ts'
+
+/** Refuses symbols and footprints that nobody knows: all at once, each with the nearest that there are. */
+export async function refuseUnknownNames(
+  parts: AskedPart[],
+  symbols: SymbolLibrary,
+  footprints: FootprintLibrary,
+  entries: () => Promise<LibraryEntry[]>,
+): Promise<void> {
+  const wrong: { ref: string; kind: LibraryEntry['kind']; id: string }[] = []
+  for (const { ref, symbol, footprint } of parts) {
+    if (symbol && !KINDS[symbol.toLowerCase()] && !(await symbols.find(symbol)))
+      wrong.push({ ref, kind: 'symbol', id: symbol })
+    if (footprint && !(await footprints.find(footprint))) wrong.push({ ref, kind: 'footprint', id: footprint })
+  }
+  if (wrong.length === 0) return
+  const known = await entries()
+  const all = withOwn(known)
+  const sentences = wrong.map(({ ref, kind, id }) => {
+    const own = all.filter((entry) => entry.kind === kind)
+    const nearest = findParts(own, id).slice(0, 3)
+    const others = nearest.length > 0 ? `Nearest: ${nearest.map((entry) => entry.id).join(', ')}.` : 'None is like it.'
+    const way = kind === 'symbol' && nearest.length === 0 ? ' Leave it out to have a plain box with the pins.' : ''
+    return `${ref}: there is no ${kind} ${id}. ${others}${way}`
+  })
+  throw new Error([...sentences, libraryNote(known)].filter(Boolean).join('\n'))
+}

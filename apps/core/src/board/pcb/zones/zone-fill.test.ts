@@ -1,0 +1,64 @@
+import { encloses, type Point } from '@orvenix/common/polygons'
+import { expect, test } from 'vitest'
+import { flatten } from '../../shapes.ts'
+import { designRules } from '../rules.ts'
+import { readBoard } from '../scene.ts'
+import { fillZones } from './zone-fill.ts'
+
+const square = (from: number, to: number) =>
+  `(polygon (pts (xy ${from} ${from}) (xy ${to} ${from}) (xy ${to} ${to}) (xy ${from} ${to})))`
+const keptFree = (rule: string) => `(zone (layer "F.Cu") (keepout (${rule} not_allowed)) ${square(8, 12)})`
+const part = (...content: string[]) =>
+  `(footprint "F" (layer "F.Cu") (at 10 10) (property "Reference" "J1") ${content.join(' ')})`
+const pad = (net: string, more = '') =>
+  part(`(pad 1 smd rect (at 0 0) (size 2 2) (layers "F.Cu") (net "${net}") ${more})`)
+const hole = '(pad "" np_thru_hole circle (at 0 0) (size 2 2) (drill 2) (layers "*.Cu"))'
+const slot = `(pad 1 thru_hole oval (at 0 0) (size 2 4) (drill oval 1 3) (layers "*.Cu") (remove_unused_layers yes)
+  (keep_end_layers no) (net "A"))`
+
+/** A zone of GND from 0 to 20 in both directions, with something at its middle; then a place in it. */
+test.each<[what: string, middle: string, place: Point, isFilled: boolean]>([
+  ['its whole area', '', [1, 1], true],
+  ['a corner that is to be round', '', [0.2, 0.2], false],
+  ['a hole in its outline', square(8, 12), [10, 10], false],
+  ['an area without copper', keptFree('copperpour'), [10, 10], false],
+  ['an area without tracks', keptFree('tracks'), [10, 10], true],
+  ['beside a pad of another net', pad('A'), [11.1, 10], false],
+  ['farther from it', pad('A'), [11.4, 10], true],
+  ['beside a hole', part(hole), [11.4, 10], true],
+  ['beside a hole that wants more room', part(hole, '(clearance 1)'), [11.9, 10], false],
+  ['at the end of a slot that has no copper here', part(slot), [10, 11.6], false],
+  ['between its own pad and the spokes', pad('GND'), [11.25, 10.7], false],
+  ['the spokes', pad('GND'), [11.25, 10], true],
+  ['around its own pad that is joined on all sides', pad('GND', '(zone_connect 2)'), [11.25, 10.7], true],
+])('%s', async (_what, middle, place, isFilled) => {
+  const isCutOut = middle.startsWith('(polygon')
+  const scene = readBoard(`(kicad_pcb (version 20241229) (layers (0 "F.Cu" signal) (2 "B.Cu" signal))
+    (segment (start 2 18) (end 3 18) (width 0.2) (layer "F.Cu") (net "GND"))
+    (zone (net "GND") (layer "F.Cu") (min_thickness 0.25) (connect_pads (clearance 0.2))
+      (fill yes (thermal_gap 0.5) (thermal_bridge_width 0.5) (smoothing fillet) (radius 1))
+      ${square(0, 20)} ${isCutOut ? middle : ''})
+    ${isCutOut ? '' : middle})`)
+  const [fills = []] = (await fillZones(scene, designRules(scene.root))).values()
+  expect(fills.some(({ points }) => encloses(flatten(points), place))).toBe(isFilled)
+})
+
+test('a zone makes room for one that goes first, also beside the place where that has got copper back', async () => {
+  const box = (tag: string, left: number, right: number) =>
+    `(${tag} (pts (xy ${left} 0) (xy ${right} 0) (xy ${right} 10) (xy ${left} 10)))`
+  const zone = (net: string, priority: number, left: number, right: number) =>
+    `(segment (start ${left + 2} 5) (end ${left + 3} 5) (width 0.2) (layer "F.Cu") (net "${net}"))
+    (zone (net "${net}") (layer "F.Cu") (priority ${priority}) (min_thickness 0.25) (connect_pads (clearance 0.5))
+      (filled_areas_thickness no) (fill yes) ${box('polygon', 0, 20)}
+      ${box('filled_polygon (layer "F.Cu")', left, right)})`
+  // Where something has stood between them, the first one comes back.
+  const scene = readBoard(`(kicad_pcb (version 20241229) (layers (0 "F.Cu" signal) (2 "B.Cu" signal))
+    ${zone('VCC', 1, 0, 10)} ${zone('GND', 0, 10.5, 20)})`)
+  const gone = { layers: 1, box: { minX: 10, minY: 5, maxX: 10.2, maxY: 5.2 } }
+  const fills = await fillZones(scene, designRules(scene.root), [gone])
+  const isIn = (net: string, place: Point) =>
+    [...fills].some(
+      ([zoneOf, areas]) => zoneOf.net === net && areas.some(({ points }) => encloses(flatten(points), place)),
+    )
+  expect([isIn('VCC', [11, 5]), isIn('GND', [12.2, 5]), isIn('GND', [12.8, 5])]).toEqual([true, false, true])
+})

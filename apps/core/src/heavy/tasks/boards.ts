@@ -1,0 +1,78 @@
+import { sha256 } from '@orvenix/common/node/sha256'
+import type { PcbInspectionQuery } from '@orvenix/model/pcb-inspection'
+import { randomUUID } from 'node:crypto'
+import { boardSvg } from '../../board/draw/board-svg.ts'
+import { inspectBoard } from '../../board/pcb/inspection.ts'
+import { withMovedGround } from '../../board/pcb/zones/moved-ground.ts'
+import { partPlaces } from '../../board/pcb/part-places.ts'
+import { type PartPlacement, placeParts } from '../../board/pcb/place.ts'
+import { flag } from '../../board/read.ts'
+import { designRules } from '../../board/pcb/rules.ts'
+import { readBoard } from '../../board/pcb/scene.ts'
+import { staleCopper } from '../../board/pcb/stale-copper.ts'
+import { partsReader } from '../../board/revisions/compared-parts.ts'
+import { RouteRecording } from '../../board/route/route-recording.ts'
+import { routedBoard } from '../../board/route/routed-board.ts'
+import { withFillsOf } from '../../kicad/zones.ts'
+import { inSlices } from '../../base/jobs.ts'
+import { type Pcb, type Ruled, type At, textOf, bytesOf, readRevision } from './inputs.ts'
+
+const readParts = partsReader() // knows the revision before, as `readRevision` does
+
+/** Boards that are looked at, changed and routed. */
+export const boards = {
+  inspectBoard: async ({ sha256, query, ...pcb }: Pcb & { sha256: string; query: PcbInspectionQuery }) =>
+    inspectBoard(readRevision(bytesOf(pcb)), sha256, query),
+
+  async placeParts({ placements, settings, ...pcb }: Pcb & Ruled & { placements: PartPlacement[] }) {
+    const before = readRevision(bytesOf(pcb))
+    const { data, moved } = placeParts(bytesOf(pcb), placements)
+    const references = moved.map(({ reference }) => reference)
+    const after = readRevision(data)
+    const ground = await withMovedGround(data, { before, after }, references, designRules(after.root, settings))
+    return {
+      placed: ground.data,
+      revision: sha256(ground.data),
+      locked: moved.find(({ from }) => flag(from, 'locked'))?.reference,
+      unfilled: ground.unfilled,
+      ...staleCopper(before, readRevision(ground.data), references),
+    }
+  },
+
+  partPlaces: async (pcb: Pcb) => partPlaces(readRevision(bytesOf(pcb))),
+
+  listParts: async (pcb: Pcb) => readParts(bytesOf(pcb)),
+
+  /** `left` are the ids of tracks and vias that moved parts no longer reach. */
+  async routeBoard(
+    { runId, settings, left, ...pcb }: Pcb & Ruled & { runId: string; left: string[] },
+    { signal, progress, line }: At,
+  ) {
+    const source = textOf(pcb)
+    const scene = readRevision(bytesOf(pcb))
+    const recording = new RouteRecording(runId, scene, (written) => line?.(written))
+    const { text, ...routed } = await routedBoard(
+      source,
+      designRules(scene.root, settings),
+      randomUUID,
+      (steps) => {
+        const pass = recording.pass(steps, ({ done, net }) => progress?.(done, `Routing ${net}`))
+        return inSlices(pass, signal)
+      },
+      new Set(left),
+    )
+    const isChanged = text !== source
+    return {
+      text,
+      routed,
+      isChanged,
+      result: recording.end(routed),
+      drawing: boardSvg(readRevision(Buffer.from(text))),
+    }
+  },
+
+  async takeFills({ filled, text }: { filled: string; text: string }) {
+    const merged = withFillsOf(filled, text)
+    return { text: merged, drawing: boardSvg(readBoard(merged)) }
+  },
+}

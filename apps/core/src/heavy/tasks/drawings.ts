@@ -1,0 +1,71 @@
+import { boardModel } from '../../board/draw/board-glb.ts'
+import { boardLayers } from '../../board/draw/board-layers.ts'
+import { boardSvg, paleBoardSvg } from '../../board/draw/board-svg.ts'
+import { boardSize, drawnParts } from '../../board/pcb/drawn-parts.ts'
+import type { ViewName } from '../../board/render/camera.ts'
+import { cutFilm, planFilm, type VideoWishes } from '../../board/render/film.ts'
+import { readBoard } from '../../board/pcb/scene.ts'
+import { comparedParts, trackTexts } from '../../board/revisions/compared-parts.ts'
+import { shownRoom } from '../../board/circuit/sheet/shown-room.ts'
+import { sheetSvg } from '../../board/schematic/schematic-svg.ts'
+import { partModels } from '../../kicad/part-models.ts'
+import { withPartShapes } from '../../kicad/part-shapes.ts'
+import { paintFilm } from '../paint-film.ts'
+import { type Pcb, type Ruled, type At, textOf, bytesOf, schematicOf, readRevision } from './inputs.ts'
+
+/** In bytes, beside the board itself. */
+const ROOM_FOR_SHAPES = 16 * 1024 * 1024
+
+/** Drawings, pictures, models and videos. */
+export const drawings = {
+  async drawSheets({ settings, references }: Ruled & { references?: string[] | undefined }, at: At) {
+    const { sheets } = await schematicOf(at, settings)
+    return sheets.map((sheet) => {
+      const { name, identity, hierarchyPath, file, pageNumber } = sheet
+      const room = shownRoom(sheet, references)
+      return { name, identity, hierarchyPath, file, pageNumber, svg: sheetSvg(sheet), room }
+    })
+  },
+
+  drawBoard: async (pcb: Pcb) => boardSvg(readRevision(bytesOf(pcb))),
+
+  /** Everything that two boards side by side show and are compared by. */
+  async viewBoard(pcb: Pcb) {
+    const scene = readRevision(bytesOf(pcb))
+    return {
+      drawing: paleBoardSvg(scene),
+      parts: drawnParts(scene),
+      size: boardSize(scene),
+      compared: comparedParts(scene),
+      tracks: trackTexts(scene),
+    }
+  },
+
+  drawLayers: async ({ sha256, ...pcb }: Pcb & { sha256: string }) =>
+    JSON.stringify(boardLayers(readRevision(bytesOf(pcb)), sha256)),
+
+  async pictureBoard({ view, glb, ...pcb }: Pcb & { view: ViewName; glb: Uint8Array | undefined }) {
+    // Its library for pictures takes half of the time that a thread needs to begin.
+    const { boardPicture } = await import('../../board/render/board-picture.ts')
+    return boardPicture(readBoard(textOf(pcb)), view, glb)
+  },
+
+  /** Paints in further threads, which end with this one. */
+  async filmBoard(
+    { name, wishes, glb, ...pcb }: Pcb & { name: string; wishes: VideoWishes; glb: Uint8Array },
+    { signal, progress }: At,
+  ) {
+    const { scenes, ...film } = await planFilm(readBoard(textOf(pcb)), name, wishes, glb)
+    const takes = await paintFilm(film, scenes, signal, (share) => progress?.(share * 0.95, 'Painting the video'))
+    progress?.(0.95, 'Writing the video')
+    return { ...(await cutFilm(takes, film)), missing: film.model.missing }
+  },
+
+  async makeModel(pcb: Pcb) {
+    const scene = readBoard(textOf(pcb))
+    return { ...(await boardModel(scene)), models: partModels(scene) }
+  },
+
+  addPartShapes: ({ ours, kicads, refs }: { ours: Uint8Array; kicads: Uint8Array; refs: string[] }) =>
+    withPartShapes(ours, kicads, refs, ROOM_FOR_SHAPES),
+}
