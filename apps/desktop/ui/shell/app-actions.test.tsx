@@ -1,10 +1,9 @@
-import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { render, renderHook } from 'vitest-browser-react'
 import { coreThat } from '../../../../tests/answering-core.tsx'
 import { composerHandlers } from '../chat/composer/composer-handlers.ts'
 import { Dialog } from '../kit/dialog.tsx'
 import { useAppActions } from './app-actions.ts'
-import { SCREENS } from '../state/screens.ts'
 import { useUiStore } from '../state/ui-store.ts'
 
 beforeEach(() => useUiStore.setState(useUiStore.getInitialState(), true))
@@ -31,17 +30,6 @@ test('a draft that is out of sight is shown before it is sent', async () => {
   await render(<Dialog open onClose={() => {}} title="Export" />)
   result.current.send()
   expect(send).toHaveBeenCalledOnce()
-})
-
-test('a screen that isn’t there is not opened: nothing could close it again', async () => {
-  const { sketchPad, settings } = SCREENS
-  onTestFinished(() => void Object.assign(SCREENS, { sketchPad, settings }))
-  SCREENS.sketchPad = SCREENS.settings = null
-  const { result } = await renderHook(() => useAppActions(), coreThat(() => []).options)
-  const before = useUiStore.getState()
-  result.current.openSketch()
-  result.current.openSettings()
-  expect(useUiStore.getState()).toBe(before)
 })
 
 test('board tools run on a single board as the screens run them; of several the user chooses one first', async () => {

@@ -6,7 +6,6 @@ import { useBranchThread } from '../chat/sidebar/branch-thread.ts'
 import { composerHandlers } from '../chat/composer/composer-handlers.ts'
 import { modalDialogs } from '../kit/focus.ts'
 import { type BoardAction, runBoardAction } from './board-actions.ts'
-import { SCREENS } from '../state/screens.ts'
 import { useUiStore } from '../state/ui-store.ts'
 
 export type Command = () => void | Promise<void>
@@ -49,9 +48,8 @@ export function useAppActions(): AppActions {
         const active = activeThread()
         if (active) await branch(active)
       },
-      // Other keys count as the screen's own while one of them is open: it must be there to be closed again.
-      openSketch: () => SCREENS.sketchPad && useUiStore.getState().setSketchOpen(true),
-      openSettings: () => SCREENS.settings && useUiStore.getState().setSettingsOpen(true),
+      openSketch: () => useUiStore.getState().setSketchOpen(true),
+      openSettings: () => useUiStore.getState().setSettingsOpen(true),
       routeBoard: onBoard('routeBoard'),
       runDrc: onBoard('runDrc'),
       renderBoard: onBoard('renderBoard'),
@@ -61,12 +59,8 @@ export function useAppActions(): AppActions {
   }, [thread, patch, branch, reader, run])
 }
 
-/** Asks for the project. Where nothing can ask, the chat belongs to the open one. */
-function newChat(): void {
-  const { activeProjectId, setProjectPickerOpen, startNewChatInProject } = useUiStore.getState()
-  if (SCREENS.projectPicker) setProjectPickerOpen(true)
-  else startNewChatInProject(activeProjectId)
-}
+/** Asks for the project. */
+const newChat = () => useUiStore.getState().setProjectPickerOpen(true)
 
 /** Sends the draft, unless it is out of sight: then the user sees it first. */
 function send(): void {

@@ -12,7 +12,6 @@ import { useMenuCommands } from './menu-commands.ts'
 import { KeptScreen } from './kept-screen.tsx'
 import './install-board-views.ts'
 import './install-screens.ts'
-import { useIsAssembly } from '../state/navigation.ts'
 import { SCREENS } from '../state/screens.ts'
 import { useUiStore } from '../state/ui-store.ts'
 import { useShortcuts } from './shortcuts.ts'
@@ -34,7 +33,7 @@ export function MainScreen({ coreStatus }: { coreStatus?: CoreSupervisorStatus |
   const { baseUrl, host, sseStatus } = useCore()
   const actions = useAppActions()
   const { error } = useProject(useUiStore((ui) => ui.activeProjectId))
-  useShortcuts(actions, host.platform, useIsAssembly())
+  useShortcuts(actions, host.platform)
   useMenuCommands(host, actions)
   useWindowTitle()
   // Whoever opens the palette goes on typing at once.

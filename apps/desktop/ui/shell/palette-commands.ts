@@ -1,10 +1,9 @@
 import type { AppActions, Command } from './app-actions.ts'
 import type { BoardAction } from './board-actions.ts'
-import { AREA_SCREENS, classicTabs, offeredViews } from '../state/board-views.ts'
 import { hasComputers, openComputers, useSavedHosts } from './browser/use-saved-hosts.ts'
 import type { PaletteGroup, PaletteItem } from './palette-filter.ts'
 import { numberedTabs } from './shortcuts.ts'
-import { type BoardTab, VIEW_FACTS, WORKSPACE_AREAS, workspaceAreaForView } from '../state/view-facts.ts'
+import { BOARD_TABS, type BoardTab, VIEW_FACTS, WORKSPACE_AREAS, workspaceAreaForView } from '../state/view-facts.ts'
 import { stencilThicknessMm, useUiStore } from '../state/ui-store.ts'
 
 /** What the palette's commands depend on. */
@@ -41,10 +40,8 @@ const CLOSE_PROJECT: PaletteItem = {
 }
 
 function areaCommands({ mod, assembly }: PaletteContext): PaletteGroup[] {
-  return WORKSPACE_AREAS.map(({ id: area, label, words = label }) => {
-    const offered = offeredViews(area, assembly).filter(
-      ({ tab }) => !(assembly && area === 'boards' && (tab === 'cinema' || tab === 'art')),
-    )
+  return WORKSPACE_AREAS.map(({ id: area, label, words = label, views }) => {
+    const offered = views.filter(({ tab }) => !(assembly && area === 'boards' && (tab === 'cinema' || tab === 'art')))
     const items: PaletteItem[] = offered.map((view) => ({
       id: `view:${area}:${view.tab}`,
       label: view.label,
@@ -55,7 +52,7 @@ function areaCommands({ mod, assembly }: PaletteContext): PaletteGroup[] {
         ui.setWorkspaceTab(view.tab)
       },
     }))
-    if (AREA_SCREENS[area])
+    if (views.length === 0)
       items.push({
         id: `area:${area}`,
         label: area === 'overview' ? 'Project overview' : label,
@@ -72,7 +69,7 @@ function digitHint(mod: string, tab: BoardTab): string | null {
 }
 
 const tabCommands = ({ mod }: PaletteContext): PaletteItem[] =>
-  classicTabs().map((tab) => ({
+  BOARD_TABS.map((tab) => ({
     id: `tab:${tab}`,
     label: VIEW_FACTS[tab].label,
     terms: `tab ${VIEW_FACTS[tab].label}`,

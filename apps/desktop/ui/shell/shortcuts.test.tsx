@@ -2,13 +2,12 @@ import { beforeEach, expect, test } from 'vitest'
 import { userEvent } from 'vitest/browser'
 import { render, renderHook } from 'vitest-browser-react'
 import { useShortcuts } from './shortcuts.ts'
-import { AREA_SCREENS, BOARD_VIEWS } from '../state/board-views.ts'
 import { useUiStore } from '../state/ui-store.ts'
 
 beforeEach(() => useUiStore.setState(useUiStore.getInitialState(), true))
 
 /** The page with its shortcuts, and how often each action has run. */
-async function withShortcuts(assembly = false) {
+async function withShortcuts() {
   const ran: string[] = []
   const run = (name: string) => () => void ran.push(name)
   const actions = {
@@ -20,7 +19,7 @@ async function withShortcuts(assembly = false) {
     openSketch: run('openSketch'),
     openSettings: run('openSettings'),
   }
-  const { unmount } = await renderHook(() => useShortcuts(actions, 'linux', assembly))
+  const { unmount } = await renderHook(() => useShortcuts(actions, 'linux'))
   return { ran, unmount }
 }
 
@@ -42,21 +41,10 @@ test('each shortcut does one thing, also while a field has the focus', async () 
   expect(useUiStore.getState().paletteOpen).toBe(true)
 })
 
-test.each<[string, boolean, boolean, string]>([
-  ['open a view of a board', true, false, 'schematic'],
-  ['open nothing where an assembly has no overview', true, true, 'pcb'],
-  ['open views of assemblies in the classic layout', false, true, 'schematic'],
-])('digits %s', async (_case, canvasMode, assembly, tab) => {
-  const { schematic } = BOARD_VIEWS
-  const { overview = null } = AREA_SCREENS
-  BOARD_VIEWS.schematic = () => null
-  AREA_SCREENS.overview = null
-  useUiStore.setState({ canvasMode })
-  await withShortcuts(assembly)
+test('digits open the views of a board', async () => {
+  await withShortcuts()
   await userEvent.keyboard('{Control>}1{/Control}')
-  expect(useUiStore.getState().boardTab).toBe(tab)
-  BOARD_VIEWS.schematic = schematic
-  AREA_SCREENS.overview = overview
+  expect(useUiStore.getState().boardTab).toBe('schematic')
 })
 
 test('other keys stay with the page, and all of them while the sketch pad is open', async () => {

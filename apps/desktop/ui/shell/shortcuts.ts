@@ -2,40 +2,32 @@ import { useEffect } from 'react'
 import { isMac } from '../../bridge/adapters.ts'
 import type { AppHost } from '../../bridge/contract/app-host.ts'
 import { type AppActions, type Command, runCommand } from './app-actions.ts'
-import { classicTabs, isOffered } from '../state/board-views.ts'
 import { useUiStore } from '../state/ui-store.ts'
-import { BOARD_TABS, workspaceAreaForView } from '../state/view-facts.ts'
+import { BOARD_TABS } from '../state/view-facts.ts'
 
 export const togglePalette = (): void => {
   const { paletteOpen, setPaletteOpen } = useUiStore.getState()
   setPaletteOpen(!paletteOpen)
 }
 
-/**
- * Listens to the whole window, text fields included, while the calling screen is shown. `assembly` says whether the open
- * project has several boards.
- */
-export function useShortcuts(actions: Partial<AppActions>, platform: AppHost['platform'], assembly = false): void {
+/** Listens to the whole window, text fields included, while the calling screen is shown. */
+export function useShortcuts(actions: Partial<AppActions>, platform: AppHost['platform']): void {
   useEffect(() => {
     const onKeyDown = (event: KeyboardEvent) => {
       const { sketchOpen, profileOpen } = useUiStore.getState()
       if (!(isMac(platform) ? event.metaKey : event.ctrlKey) || sketchOpen || profileOpen) return
-      const command = shortcut(event, actions, assembly)
+      const command = shortcut(event, actions)
       if (!command) return
       event.preventDefault() // also keeps the application's menu from answering the same key
       if (!event.repeat) runCommand(command)
     }
     addEventListener('keydown', onKeyDown)
     return () => removeEventListener('keydown', onKeyDown)
-  }, [actions, platform, assembly])
+  }, [actions, platform])
 }
 
-function shortcut(
-  { key, shiftKey }: KeyboardEvent,
-  actions: Partial<AppActions>,
-  assembly: boolean,
-): Command | null | undefined {
-  const { canvasMode, toggleSidebar, toggleBoard, setAgentPickerOpen, setSketchOpen, setSettingsOpen, setBoardTab } =
+function shortcut({ key, shiftKey }: KeyboardEvent, actions: Partial<AppActions>): Command | null | undefined {
+  const { toggleSidebar, toggleBoard, setAgentPickerOpen, setSketchOpen, setSettingsOpen, setBoardTab } =
     useUiStore.getState()
   const pressed = key.toLowerCase()
   // Where a sign lies on the keyboard, and whether it takes Shift, differs from country to country.
@@ -65,9 +57,7 @@ function shortcut(
       return actions.openSettings ?? (() => setSettingsOpen(true))
   }
   const tab = shift ? undefined : numberedTabs().find((_, index) => String(index + 1) === pressed)
-  const isThere =
-    tab && (canvasMode ? isOffered(workspaceAreaForView(tab), tab, assembly) : classicTabs().includes(tab))
-  return isThere ? () => setBoardTab(tab) : undefined
+  return tab ? () => setBoardTab(tab) : undefined
 }
 
 /** The board views that the digits 1 to 9 open. */

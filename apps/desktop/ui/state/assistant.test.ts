@@ -1,7 +1,6 @@
 import type { ProjectBoardSources } from '@orvenix/model/assembly'
 import { beforeEach, expect, test } from 'vitest'
 import { askAboutSurface, captureAssistantContext } from './assistant.ts'
-import { BOARD_VIEWS } from './board-views.ts'
 import { type AssistantSurface, useUiStore } from './ui-store.ts'
 
 const single: ProjectBoardSources = {
@@ -23,7 +22,6 @@ const surface = (label: string, changes: Partial<AssistantSurface> = {}): Assist
 })
 
 beforeEach(() => {
-  Object.assign(BOARD_VIEWS, { pcb: () => null, schematic: () => null })
   useUiStore.setState(useUiStore.getInitialState(), true)
   useUiStore.getState().setActiveProject('amp')
 })
@@ -32,11 +30,6 @@ const capture = (checking = false, attached?: Parameters<typeof captureAssistant
   const context = captureAssistantContext(useUiStore.getState(), single, checking, attached)
   return { ...context, details: JSON.parse(context.details) }
 }
-
-test('the agent hears of a board view only where there is one to look at', () => {
-  BOARD_VIEWS.pcb = null
-  expect(capture()).toMatchObject({ label: 'Project conversation', details: { page: 'Project conversation' } })
-})
 
 test('the agent hears of the most important surface on the page that shows', () => {
   const { setAssistantSurface, setInventoryOpen, setSettingsOpen } = useUiStore.getState()

@@ -4,7 +4,6 @@ import { useEffect, useId } from 'react'
 import { restoreAssemblySelection } from '../../data/inspections/assembly.ts'
 import { newChatDraftKey } from './draft-key.ts'
 import { WORKSPACE_AREAS } from './view-facts.ts'
-import { hasScreen } from './board-views.ts'
 import { type AssistantSurface, type DraftBoardContext, type UiFields, useUiStore } from './ui-store.ts'
 
 /** In UTF-16 units, so that a message never carries more than an agent can take in. */
@@ -80,7 +79,7 @@ export function captureAssistantContext(
   attached: DraftBoardContext[] = [],
   now = new Date().toISOString(),
 ): WorkspaceContext {
-  const page = pageName(state, sources?.mode === 'assembly')
+  const page = pageName(state)
   const surface = focusedSurface(state)
   const row = chosenSource(state, sources)
   const finding = shownFinding(state, sources, row?.sourceId)
@@ -110,7 +109,7 @@ export function captureAssistantContext(
   }
 }
 
-function pageName(state: AssistantState, assembly: boolean): string {
+function pageName(state: AssistantState): string {
   if (state.settingsOpen) return `Settings / ${state.settingsSection ?? 'General'}`
   if (state.sketchOpen) return 'Sketch editor'
   if (state.inventoryOpen) return 'Parts inventory'
@@ -118,7 +117,6 @@ function pageName(state: AssistantState, assembly: boolean): string {
   if (state.activeOpenSourceId) return 'Open source project'
   if (!state.activeProjectId) return 'New idea'
   const area = state.workspaceArea
-  if (!hasScreen(area, state.boardTab, assembly)) return 'Project conversation'
   const view = WORKSPACE_AREAS.find(({ id }) => id === area)?.views.find(({ tab }) => tab === state.boardTab)
   const name = area.charAt(0).toUpperCase() + area.slice(1)
   return view ? `${name} / ${view.label}` : name

@@ -1,6 +1,5 @@
 import type { ThemeId } from '@orvenix/common/themes'
-import { hasListBeside, SCREENS_CLOSED } from './navigation-rules.ts'
-import { SCREENS } from './screens.ts'
+import { SCREENS_CLOSED } from './navigation-rules.ts'
 import { normalizeSidebarListTab, type SettingsSection, type SidebarListTab } from './tables.ts'
 import { NO_CHANGE, type ProfileReason, type SketchMode, type UiFields, type Write } from './ui-state.ts'
 
@@ -41,7 +40,7 @@ export function layoutOperations(write: Write): LayoutOperations {
     setCanvasNavigationOpen: (open) => write({ canvasNavigationOpen: open }),
     toggleSidebar: () =>
       write((state) =>
-        (state.canvasMode || !(state.activeProjectId || state.activeThreadId)) && !hasListBeside(state)
+        state.canvasMode || !(state.activeProjectId || state.activeThreadId)
           ? { canvasNavigationOpen: !state.canvasNavigationOpen }
           : { sidebarOpen: !state.sidebarOpen },
       ),
@@ -75,12 +74,7 @@ export function layoutOperations(write: Write): LayoutOperations {
     setOrderFlowOpen: (open) => write(open ? { ...SCREENS_CLOSED, orderFlowOpen: true } : { orderFlowOpen: false }),
     setInventoryOpen: (open) => write(open ? { ...SCREENS_CLOSED, inventoryOpen: true } : { inventoryOpen: false }),
 
-    setProjectPickerOpen: (open) =>
-      write(
-        !open || SCREENS.projectPicker
-          ? { projectPickerOpen: open }
-          : { sidebarListTab: 'projects', sidebarOpen: true, canvasNavigationOpen: false }, // shows the list beside the workspace
-      ),
+    setProjectPickerOpen: (open) => write({ projectPickerOpen: open }),
     setPaletteOpen: (open) => write({ paletteOpen: open }),
     setAgentPickerOpen: (open) =>
       write(open ? { agentPickerOpen: true, assistantOpen: true } : { agentPickerOpen: false }), // it hangs on a button there

@@ -1,5 +1,3 @@
-import { type WorkspaceArea, workspaceAreaForView, workspaceTabForArea, workspaceViews } from './view-facts.ts'
-import { BOARD_VIEWS } from './board-views.ts'
 import { withEntry } from './entries.ts'
 import {
   newChatInProjectState,
@@ -9,7 +7,13 @@ import {
   workspaceNavigationState,
 } from './navigation-rules.ts'
 import type { ProjectAction } from './screens.ts'
-import { type BoardTab, isBoardTab } from './view-facts.ts'
+import {
+  type BoardTab,
+  isBoardTab,
+  type WorkspaceArea,
+  workspaceAreaForView,
+  workspaceTabForArea,
+} from './view-facts.ts'
 import { NO_CHANGE, type ProjectExitBlock, type UiFields, type Write } from './ui-state.ts'
 
 export interface NavigationOperations {
@@ -90,9 +94,8 @@ export function navigationOperations(write: Write, read: () => UiFields): Naviga
         const remembered =
           area === state.workspaceArea
             ? state.boardTab
-            : state.activeProjectId && state.workspaceTabsByProject[state.activeProjectId]?.[area]
-        const first = workspaceViews(area).find(({ tab }) => BOARD_VIEWS[tab])?.tab
-        const tab = workspaceTabForArea(area, remembered || first) ?? state.boardTab
+            : state.workspaceTabsByProject[state.activeProjectId ?? '']?.[area]
+        const tab = workspaceTabForArea(area, remembered) ?? state.boardTab
         return { ...workspaceNavigationState(state, area, tab), ...SCREENS_CLOSED }
       }),
 

@@ -1,21 +1,8 @@
-import { type WorkspaceArea, workspaceViews } from './view-facts.ts'
-import type { BoardTab } from './view-facts.ts'
-import { offeredAreas } from './board-views.ts'
-import { SCREENS } from './screens.ts'
+import { type BoardTab, type WorkspaceArea, workspaceViews } from './view-facts.ts'
 import type { UiFields } from './ui-state.ts'
 
 /** The screens that cover the workspace. */
 export const SCREENS_CLOSED = { activeOpenSourceId: null, inventoryOpen: false, orderFlowOpen: false }
-
-/**
- * Whether the canvas layout has the list of projects and chats beside the canvas, for want of a home, or of areas to go to.
- * Otherwise a drawer holds it.
- */
-export function hasListBeside(state: UiFields): boolean {
-  const isCovered = state.activeOpenSourceId !== null || state.inventoryOpen || state.orderFlowOpen
-  const isHome = !state.activeProjectId && !state.activeThreadId && !isCovered
-  return isHome ? !SCREENS.projectHome : offeredAreas(false).length === 0
-}
 
 /** Shows a view of the project, and makes it the place where the project opens next time. */
 export const showView = (state: UiFields, projectId: string, area: WorkspaceArea, tab: BoardTab) => ({

@@ -1,7 +1,6 @@
 import type { ProjectBoardSources } from '@orvenix/model/assembly'
 import type { SchematicFocus } from '@orvenix/model/schematic-focus'
 import { historyLocation } from './locations.ts'
-import { hasScreen } from './board-views.ts'
 import { withEntry } from './entries.ts'
 import { showView, workspaceNavigationState } from './navigation-rules.ts'
 import { schematicFocusScope } from './schematic-focus.ts'
@@ -9,7 +8,7 @@ import type { UiFields, Write } from './ui-state.ts'
 
 export interface SchematicFocusOperations {
   /**
-   * Shows a component on its sheet, if there is a view for it and the request is new, meant for what the user is looking at and in nobody's way.
+   * Shows a component on its sheet, if the request is new, meant for what the user is looking at and in nobody's way.
    * `sources` are the project's boards as just fetched. Whoever wants to know whether it was followed compares
    * `schematicFocus` with its request.
    */
@@ -34,12 +33,7 @@ export function schematicFocusOperations(write: Write): SchematicFocusOperations
         const remembered = Object.entries(state.schematicFocusSeen).filter(([, time]) => now - time < REMEMBERED_FOR)
         const schematicFocusSeen = { ...Object.fromEntries(remembered), [key]: focus.requestedAt }
         const age = now - focus.requestedAt
-        if (
-          age > OLDEST ||
-          -age > CLOCK_DIFFERENCE ||
-          !isWelcome(state, focus.projectId, endpoint) ||
-          !hasScreen('boards', 'schematic', sources?.mode === 'assembly')
-        )
+        if (age > OLDEST || -age > CLOCK_DIFFERENCE || !isWelcome(state, focus.projectId, endpoint))
           return { schematicFocusSeen }
 
         const previous = state.assemblyBoardByProject[focus.projectId]

@@ -1,7 +1,6 @@
 import type { ProjectBoardSources } from '@orvenix/model/assembly'
 import type { SchematicFocus } from '@orvenix/model/schematic-focus'
 import { beforeEach, expect, test, vi } from 'vitest'
-import { BOARD_VIEWS } from './board-views.ts'
 import {
   schematicFocusChoicesFromResult,
   schematicFocusFilesMatch,
@@ -62,11 +61,7 @@ const assembly: ProjectBoardSources = {
 const onBoard = (sourceId: string, path: string, manifestSha256 = MANIFEST) =>
   focusOn({ board: { sourceId, manifestSha256 }, sourcePath: `${path}board.kicad_sch`, svgPath: `${path}s.svg` })
 
-beforeEach(() => {
-  vi.setSystemTime(NOW)
-  BOARD_VIEWS.schematic = () => null
-  return () => void (BOARD_VIEWS.schematic = null)
-})
+beforeEach(() => void vi.setSystemTime(NOW))
 
 function openProject() {
   const store = createUiStore({ getItem: () => null, setItem() {} })
@@ -105,7 +100,6 @@ test.each<[string, (state: ReturnType<typeof openProject>) => void, Partial<Sche
   ['31 s old', () => {}, { requestedAt: NOW - 31_000 }],
   ['6 s ahead of the clock', () => {}, { requestedAt: NOW + 6000 }],
   ['of another project', () => {}, { projectId: 'radio' }],
-  ['while no view shows schematics', () => void (BOARD_VIEWS.schematic = null), {}],
   ['over the settings', ({ getState }) => getState().setSettingsOpen(true), {}],
   ['over the inventory', ({ getState }) => getState().setInventoryOpen(true), {}],
   ['from another core service', ({ getState }) => getState().setNavigationEndpoint('http://b'), {}],

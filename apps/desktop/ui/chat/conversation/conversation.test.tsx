@@ -1,5 +1,5 @@
 import { THEME_IDS } from '@orvenix/common/themes'
-import { beforeEach, expect, onTestFinished, vi } from 'vitest'
+import { beforeEach, expect, vi } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
 import { render } from 'vitest-browser-react'
 import lamp from '../../../../../apps/core/src/board/fixtures/lamp.kicad_sch?raw'
@@ -10,7 +10,6 @@ import type { TestCore } from '../../../../../tests/core-process.ts'
 import { nullHost } from '../../../bridge/contract/app-host.ts'
 import { CoreClient } from '../../../data/connection/client.ts'
 import { CoreProvider } from '../../../data/connection/provider.tsx'
-import { BOARD_VIEWS } from '../../state/board-views.ts'
 import { applyThemeIdTo } from '../../state/theme.ts'
 import { useUiStore } from '../../state/ui-store.ts'
 import { ThreadView } from '../embed/thread-view.tsx'
@@ -136,9 +135,6 @@ test('images show in their place, those that the agent only looked at in their o
 })
 
 test('a component that was found is shown on its sheet', async ({ core }) => {
-  const { schematic } = BOARD_VIEWS
-  Object.assign(BOARD_VIEWS, { schematic: () => null })
-  onTestFinished(() => void Object.assign(BOARD_VIEWS, { schematic }))
   const { client, projectId, send } = await openChat(core)
   await client.writeFile(projectId, 'board.kicad_sch', lamp)
   // The same reference on both sheets that share this file.

@@ -1,4 +1,4 @@
-import { beforeEach, expect, onTestFinished } from 'vitest'
+import { beforeEach, expect } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
 import { render } from 'vitest-browser-react'
 import { seriousProblems } from '../../../../../tests/accessibility.ts'
@@ -8,7 +8,6 @@ import type { TestCore } from '../../../../../tests/core-process.ts'
 import { CoreClient } from '../../../data/connection/client.ts'
 import { CoreProvider } from '../../../data/connection/provider.tsx'
 import { newChatDraftKey } from '../../state/draft-key.ts'
-import { SCREENS } from '../../state/screens.ts'
 import { useUiStore } from '../../state/ui-store.ts'
 import { ThreadView, type ThreadViewProps } from './thread-view.tsx'
 import { ThreadSidebar } from '../sidebar/thread-sidebar.tsx'
@@ -80,14 +79,10 @@ test('a chat that could not be made leaves one idea, with the message and the re
 })
 
 test('without a project, a message asks for one', async ({ core }) => {
-  const { projectPicker } = SCREENS
-  onTestFinished(() => void Object.assign(SCREENS, { projectPicker }))
-  SCREENS.projectPicker = null // then the list of projects is where one chooses
   await open(core)
   await expect.element(page.getByRole('heading', { name: 'How can I help with your board?' })).toBeVisible()
-  ui().setSidebarListTab('open_source')
   await userEvent.click(page.getByRole('button', { name: 'Choose project' }))
-  expect(ui().sidebarListTab).toBe('projects')
+  expect(ui().projectPickerOpen).toBe(true)
 })
 
 test('a chat of another project is not opened over the open one', async ({ core }) => {

@@ -4,13 +4,11 @@ import { render } from 'vitest-browser-react'
 import { drawnProject } from '../../../../../tests/drawn-project.ts'
 import { test } from '../../../../../tests/page-running-core.ts'
 import { CoreProvider } from '../../../data/connection/provider.tsx'
-import { BOARD_VIEWS } from '../../state/board-views.ts'
 import { useUiStore } from '../../state/ui-store.ts'
 import { DrcTab } from './drc-tab.tsx'
 
 afterEach(() => {
   useUiStore.setState({ activeProjectId: null, rootFinding: null, schematicFocus: null, boardTab: 'pcb' })
-  BOARD_VIEWS.schematic = null
 })
 
 const status = () => page.getByRole('region', { name: 'PCB checks' }).getByRole('status')
@@ -18,7 +16,6 @@ const row = (name: RegExp) => page.getByRole('row', { name })
 const details = page.getByRole('complementary', { name: 'Finding details' })
 
 test('a board is checked, and its findings lead to their places', async ({ core }) => {
-  BOARD_VIEWS.schematic = () => null
   const { client, projectId, read } = await drawnProject(core)
   const whole = await read('board.kicad_pcb')
   const tracks = /\n {2}\(segment(\n {4}.*)*/g

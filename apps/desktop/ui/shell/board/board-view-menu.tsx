@@ -5,9 +5,8 @@ import { Icon } from '../../kit/icon.tsx'
 import { Kbd } from '../../kit/marks.tsx'
 import { menuPlaceBelow } from '../../kit/popup.ts'
 import { usePopup } from '../../kit/use-popup.ts'
-import { classicTabs } from '../../state/board-views.ts'
 import { numberedTabs } from '../shortcuts.ts'
-import { type BoardTab, VIEW_FACTS } from '../../state/view-facts.ts'
+import { BOARD_TABS, type BoardTab, VIEW_FACTS } from '../../state/view-facts.ts'
 
 interface Props {
   value: BoardTab
@@ -111,7 +110,7 @@ function BoardSections({ value, onChange, modifier, trigger, menuId, onClose }: 
       <p className="zq-menu-caption" aria-hidden>
         Board sections
       </p>
-      {classicTabs().map((tab) => {
+      {BOARD_TABS.map((tab) => {
         const digit = numberedTabs().indexOf(tab) + 1
         return (
           <button

@@ -8,9 +8,15 @@ import { Tabs } from '../../kit/tabs.tsx'
 import { TaskButton } from '../../kit/task-button.tsx'
 import { BoardViewTabs } from '../../widgets/board-view-tabs.tsx'
 import { WorkspaceMenu } from '../../kit/workspace-menu.tsx'
-import { BOARD_SCREENS, offeredViews } from '../../state/board-views.ts'
+import { BOARD_SCREENS } from '../../state/board-views.ts'
 import { SCREENS } from '../../state/screens.ts'
-import { type BoardTab, VIEW_FACTS, WORKSPACE_AREAS, type WorkspaceArea } from '../../state/view-facts.ts'
+import {
+  type BoardTab,
+  VIEW_FACTS,
+  WORKSPACE_AREAS,
+  type WorkspaceArea,
+  workspaceViews,
+} from '../../state/view-facts.ts'
 import { useUiStore } from '../../state/ui-store.ts'
 import { tellBarHeight } from '../canvas/bar-height.ts'
 import { comparedTab, comparesViews } from './comparison.ts'
@@ -111,15 +117,14 @@ function MemberBoardPicker({ projectId, sources }: Panel) {
   )
 }
 
-function ViewSwitcher({ area, tab, sources }: Panel) {
-  const assembly = sources.data?.mode === 'assembly'
+function ViewSwitcher({ area, tab }: Panel) {
   const { setWorkspaceTab } = useUiStore.getState()
   if (area === 'boards') {
     if (tab === 'cinema') return null // it needs the room
     const value = tab === 'placement' ? 'pcb' : tab
     return <BoardViewTabs value={value} onChange={setWorkspaceTab} />
   }
-  const views = offeredViews(area, assembly)
+  const views = workspaceViews(area)
   if (views.length < 2) return null
   return (
     <Tabs

@@ -4,10 +4,10 @@ import { useCore } from '../../../data/connection/provider.tsx'
 import { Button } from '../../kit/button.tsx'
 import { CircuitLogo } from '../../kit/pictures.tsx'
 import { Tabs } from '../../kit/tabs.tsx'
-import { BOARD_SCREENS, classicTabs } from '../../state/board-views.ts'
+import { BOARD_SCREENS } from '../../state/board-views.ts'
 import { numberedTabs } from '../shortcuts.ts'
 import { useUiStore } from '../../state/ui-store.ts'
-import { VIEW_FACTS } from '../../state/view-facts.ts'
+import { BOARD_TABS, VIEW_FACTS } from '../../state/view-facts.ts'
 import { BoardViewMenu } from './board-view-menu.tsx'
 import { OrderChecksButton } from './order-checks-button.tsx'
 import { TabBody } from './tab-body.tsx'
@@ -47,7 +47,7 @@ export function ClassicBoardPanel() {
         <Tabs
           variant="underline"
           className="hidden @min-[760.01px]:flex"
-          tabs={classicTabs().map((id) => ({
+          tabs={BOARD_TABS.map((id) => ({
             id,
             label: VIEW_FACTS[id].label,
             hint: numbered.includes(id) ? `${mod} + ${numbered.indexOf(id) + 1}` : undefined,

@@ -13,7 +13,6 @@ const board: CanvasInput = {
   files: [{ path: 'board.kicad_pcb' }],
   boards: 'single',
   attached: [],
-  hasScreen: true,
 }
 const sketches = [{ path: 'sketches/1.png' }, { path: 'sketches/2.png' }]
 const home: CanvasInput = { ...board, projectId: null, files: null, boards: null }
@@ -56,8 +55,6 @@ test.each<[string, CanvasInput, CanvasState['surface'], CanvasState['assistant']
   ['a page over a board', { ...board, page: 'orderFlow' }, 'orderFlow', 'dock'],
   ['a page over a chat', { ...board, boardOpen: false, page: 'inventory' }, 'inventory', 'dock'],
   ['a page over home', { ...home, page: 'openSource' }, 'openSource', 'dock'],
-  ['an area without a screen', { ...board, hasScreen: false }, 'empty', 'conversation'],
-  ['a sketch needs none', { ...sketched, hasScreen: false }, 'sketch', 'reference'],
 ])('%s', (_case, input, surface, assistant) => expect(canvasState(input)).toMatchObject({ surface, assistant }))
 
 test('an attached sketch stands in for the newest one', () => {
@@ -74,7 +71,6 @@ describe('the ways to the other areas', () => {
     ['another area', { ...board, area: 'history' }, 'floating'],
     ['a page over the project', { ...board, page: 'inventory' }, null],
     ['the conversation that the user has chosen', { ...board, boardOpen: false }, null],
-    ['the conversation in place of a screen', { ...board, hasScreen: false }, 'floating'],
     ['the conversation of an idea', { ...idea, ...thread }, 'floating'],
   ])('%s', (_case, input, navigation) => expect(canvasState(input).navigation).toBe(navigation))
 })

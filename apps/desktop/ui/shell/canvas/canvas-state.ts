@@ -21,8 +21,6 @@ export interface CanvasInput {
   boards: 'single' | 'assembly' | 'failed' | null
   /** The files attached to the message being written, oldest first. */
   attached: readonly string[]
-  /** Whether there is a screen for the area and its view. */
-  hasScreen: boolean
 }
 
 /** What lies on the canvas, behind the assistant. */
@@ -72,7 +70,7 @@ const hasOtherBoards = (files: Files) =>
   !hasDesign(files) && files.some(({ path }) => /\.kicad_pcb$/i.test(path) && !isKicadScratch(path))
 
 export function canvasState(input: CanvasInput): CanvasState {
-  const { projectId, threadId, area, tab, boardOpen, page, isDraft, files, boards, hasScreen } = input
+  const { projectId, threadId, area, tab, boardOpen, page, isDraft, files, boards } = input
   const sketches = projectSketchImagePaths(files ?? [])
   const attachedSketch = input.attached.findLast((path) => sketches.includes(path)) ?? null
   const showsBoard = area === 'boards' && tab === 'pcb'
@@ -83,9 +81,8 @@ export function canvasState(input: CanvasInput): CanvasState {
   const sketchReference = hasReference ? (attachedSketch ?? sketches[0] ?? null) : null
 
   const showsConversation = input.draftView === 'conversation' || sketches.length === 0 || !boardOpen
-  const nothingToShow = projectId !== null && !hasScreen && !sketchReference
   const chosenConversation = !boardOpen || (threadId !== null && !projectId) || (isDraft && showsConversation)
-  const conversationOnly = !page && (chosenConversation || nothingToShow)
+  const conversationOnly = !page && chosenConversation
 
   const surface = surfaceOf(input, { fresh, conversationOnly, sketchReference })
   const hasNavigation = projectId !== null && !page && (isDraft || !chosenConversation)

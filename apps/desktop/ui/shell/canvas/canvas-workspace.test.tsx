@@ -13,7 +13,6 @@ import { AREA_SCREENS } from '../../state/board-views.ts'
 import { SCREENS } from '../../state/screens.ts'
 import { applyThemeIdTo } from '../../state/theme.ts'
 import { useUiStore } from '../../state/ui-store.ts'
-import { CanvasWorkspace } from './canvas-workspace.tsx'
 
 fillScreens()
 beforeEach(async () => {
@@ -125,23 +124,6 @@ test('a sketch that was put away comes back by its button', async () => {
   await expect.element(sketch).toHaveAttribute('aria-pressed', 'false')
   await sketch.click()
   await expect.element(page.getByRole('region', { name: 'Saved design reference' })).toBeVisible()
-})
-
-test('the list of chats that stands beside the canvas stays hidden', async () => {
-  const { projectHome } = SCREENS
-  SCREENS.projectHome = null
-  const { toggleSidebar, setActiveThread } = useUiStore.getState()
-  const { options } = coreThat(() => [])
-  await render(<CanvasWorkspace onNewChat={() => {}} />, options)
-  const list = page.getByRole('complementary', { name: 'Projects and conversations' })
-  await expect.element(list).toBeVisible()
-  toggleSidebar()
-  await expect.element(list).not.toBeInTheDocument()
-  setActiveThread('t1')
-  setActiveThread(null)
-  await expect.element(page.getByRole('heading', { name: 'Home' })).toBeVisible()
-  expect(list.query()).toBeNull()
-  SCREENS.projectHome = projectHome
 })
 
 test('the way back names the place', async () => {

@@ -1,5 +1,4 @@
 import { useState } from 'react'
-import { hasListBeside } from '../../state/navigation-rules.ts'
 import { SCREENS } from '../../state/screens.ts'
 import { useUiStore } from '../../state/ui-store.ts'
 import type { WorkspaceProps } from '../workspace.ts'
@@ -8,7 +7,7 @@ import { Assistant } from './assistant.tsx'
 import { CanvasHeader } from './canvas-header.tsx'
 import { CanvasSurface } from './canvas-surface.tsx'
 import { hasIdeaStrip, IdeaStrip } from './idea-strip.tsx'
-import { NavigationDrawer, openOnCanvas } from './navigation-drawer.tsx'
+import { NavigationDrawer } from './navigation-drawer.tsx'
 import { ProjectDialogs, useProjectDialog } from './project-dialogs.tsx'
 import { useFirstArea, usePlanningContext, useProjectVisit } from './project-opening.ts'
 import { useCanvas } from './use-canvas.ts'
@@ -33,9 +32,7 @@ export function CanvasWorkspace({ onNewChat, coreStatus, banner }: WorkspaceProp
   if (canvas.projectId && listsProjects) setListsProjects(false) // the way back home leads to its start
 
   const { home, threadId, isDraft, fresh, record } = canvas
-  const { projectHome: ProjectHome, threadSidebar: ThreadSidebar } = SCREENS
-  const hasList = useUiStore(hasListBeside)
-  const showsList = useUiStore((ui) => ui.sidebarOpen) && hasList
+  const { projectHome: ProjectHome } = SCREENS
   const place = useUiStore(placeName)
   const promote = () => record.data && setDialog({ promote: record.data })
   return (
@@ -54,22 +51,15 @@ export function CanvasWorkspace({ onNewChat, coreStatus, banner }: WorkspaceProp
             />
           </main>
         ) : (
-          <>
-            {showsList && ThreadSidebar && (
-              <aside aria-label="Projects and conversations" className="w-70 flex-none border-r border-border">
-                <ThreadSidebar onNewChat={onNewChat} onOpenProject={openOnCanvas} />
-              </aside>
-            )}
-            <main tabIndex={-1} aria-label={place} className="zq-canvas-main min-w-0 flex-1 overflow-hidden">
-              <CanvasSurface canvas={canvas} />
-              <Assistant canvas={canvas} onNewChat={onNewChat} />
-              {hasIdeaStrip(canvas) && <IdeaStrip canvas={canvas} onPromote={promote} />}
-              {fresh && !isDraft && <StartNote />}
-            </main>
-          </>
+          <main tabIndex={-1} aria-label={place} className="zq-canvas-main min-w-0 flex-1 overflow-hidden">
+            <CanvasSurface canvas={canvas} />
+            <Assistant canvas={canvas} onNewChat={onNewChat} />
+            {hasIdeaStrip(canvas) && <IdeaStrip canvas={canvas} onPromote={promote} />}
+            {fresh && !isDraft && <StartNote />}
+          </main>
         )}
       </div>
-      {!hasList && <NavigationDrawer onNewChat={onNewChat} />}
+      <NavigationDrawer onNewChat={onNewChat} />
       <ProjectDialogs {...{ dialog, threadId }} onClose={() => setDialog(null)} />
     </div>
   )

@@ -4,7 +4,6 @@ import { Icon } from '../../kit/icon.tsx'
 import { WorkspaceMenu } from '../../kit/workspace-menu.tsx'
 import { draftConversation } from '../../../data/accessors/project-threads.ts'
 import { useThreads } from '../../../data/accessors/threads.ts'
-import { offeredAreas } from '../../state/board-views.ts'
 import { WORKSPACE_AREAS } from '../../state/view-facts.ts'
 import { useUiStore } from '../../state/ui-store.ts'
 import type { Canvas } from './use-canvas.ts'
@@ -61,7 +60,7 @@ function Areas({ canvas }: { canvas: Canvas }) {
         }
       >
         <p className="zq-menu-caption">Project workspace</p>
-        {offeredAreas(isAssembly).map((entry) => (
+        {WORKSPACE_AREAS.map((entry) => (
           <button
             key={entry.id}
             type="button"

@@ -3,7 +3,6 @@ import { useShallow } from 'zustand/react/shallow'
 import { useBoardSources, useProject, useProjects } from '../../../data/accessors/projects.ts'
 import { isUnreadable } from '../../../data/connection/http-error.ts'
 import { useRunsStore } from '../../../data/connection/runs-store.ts'
-import { hasScreen } from '../../state/board-views.ts'
 import { newChatDraftKey } from '../../state/draft-key.ts'
 import { type DraftAttachment, type UiState, useUiStore } from '../../state/ui-store.ts'
 import { type CanvasInput, canvasState } from './canvas-state.ts'
@@ -49,7 +48,6 @@ export function useCanvas() {
       files: project?.files ?? null,
       boards: isUnreadable(sources) ? 'failed' : (mode ?? null),
       attached: attachments.map(({ path }) => path),
-      hasScreen: hasScreen(area, tab, mode === 'assembly'),
     }),
   }
 }

@@ -2,7 +2,6 @@ import type { ReactNode } from 'react'
 import { Icon, type IconName } from '../../kit/icon.tsx'
 import { WorkspaceMenu } from '../../kit/workspace-menu.tsx'
 import { SCREENS } from '../../state/screens.ts'
-import { hasListBeside } from '../../state/navigation-rules.ts'
 import { useUiStore } from '../../state/ui-store.ts'
 import { hasComputers, openComputers, useSavedHosts } from '../browser/use-saved-hosts.ts'
 import type { ProjectDialog } from './project-dialogs.tsx'
@@ -15,8 +14,6 @@ interface Props {
 
 export function WorkspaceOptions({ canvas, onDialog }: Props) {
   const { projectId: id, name, isDraft } = canvas
-  const hasList = useUiStore(hasListBeside)
-  const isListHidden = useUiStore((state) => !state.sidebarOpen) && hasList
   const canSwitch = useSavedHosts(hasComputers)
   const ui = useUiStore.getState()
   const { whatsNewLink: WhatsNewLink, updateBadge: UpdateBadge } = SCREENS
@@ -40,14 +37,9 @@ export function WorkspaceOptions({ canvas, onDialog }: Props) {
           <div className="zq-menu-divider" />
         </>
       )}
-      {!id && !hasList && (
+      {!id && (
         <Option icon="sidebar" onClick={() => ui.setCanvasNavigationOpen(true)}>
           Projects &amp; conversations
-        </Option>
-      )}
-      {isListHidden && (
-        <Option icon="sidebar" onClick={ui.toggleSidebar}>
-          Show projects and chats
         </Option>
       )}
       <Option icon="search" onClick={() => ui.setPaletteOpen(true)}>

@@ -3,7 +3,6 @@ import { Group, type Layout, Panel, Separator, useDefaultLayout } from 'react-re
 import { cn } from '../../kit/cn.ts'
 import { BoardPanel } from '../board/board-panel.tsx'
 import { BoardPanelToggle } from '../board/board-panel-toggle.tsx'
-import { classicTabs } from '../../state/board-views.ts'
 import { SCREENS } from '../../state/screens.ts'
 import { pageStorage } from '../../state/page-storage.ts'
 import { type UiState, useUiStore } from '../../state/ui-store.ts'
@@ -18,8 +17,7 @@ export function ClassicAppShell({ onNewChat, coreStatus, banner }: WorkspaceProp
   const main = usePaneWidth(innerWidth - 240)
   const { setSidebarOpen, setBoardOpen } = useUiStore.getState()
   const sidebarOpen = useUiStore((ui) => ui.sidebarOpen)
-  const hasBoard = classicTabs().length > 0
-  const hidesBoard = useUiStore((ui) => Boolean(ui.activeOpenSourceId) || ui.inventoryOpen) || !hasBoard
+  const hidesBoard = useUiStore((ui) => Boolean(ui.activeOpenSourceId) || ui.inventoryOpen)
   const boardVisible = useUiStore((ui) => ui.boardOpen) && !hidesBoard
   const sidebar = useSlidingPane(sidebarOpen, setSidebarOpen)
   const board = useSlidingPane(boardVisible, setBoardOpen)
