@@ -3,7 +3,6 @@
 /** @type {import('knip').KnipConfig} */
 export default {
   ignoreExportsUsedInFile: true,
-  tags: ['-ahead'], // built for screens to come; whoever uses it strikes out the tag
   ignoreBinaries: ['Xvfb', 'reg', 'wine', 'xdg-mime', 'xdg-open'],
   ignoreDependencies: ['tailwindcss'],
   treatConfigHintsAsErrors: true,
@@ -18,7 +17,6 @@ export default {
         'bridge/script/{chromium,electron}.ts',
         'ui/shell/boot.ts',
         'ui/specimen/{main,sections/*}.tsx',
-        'ui/review/sharing/share-project-dialog.tsx', // until the review tools open it
       ],
       project: ['**/*.{ts,tsx}', '!**/*.test.*'],
     },

@@ -10,12 +10,11 @@ interface Props {
   value: string | null
   onChange: (color: string) => void
   size?: 'sm' | 'md'
-  disabled?: boolean
   className?: string
 }
 
 /** A colour to pick from the system's wheel or to write down. */
-export function ColorField({ label, caption = label, value, onChange, size, disabled, className }: Props) {
+export function ColorField({ label, caption = label, value, onChange, size, className }: Props) {
   const [edit, setEdit] = useState({ of: value, text: value ?? '' })
   if (edit.of !== value) setEdit({ of: value, text: value ?? '' })
   const isValid = isHexColor(edit.text) || (edit.text === '' && value === null)
@@ -31,7 +30,6 @@ export function ColorField({ label, caption = label, value, onChange, size, disa
         aria-labelledby={undefined}
         size={size}
         mono
-        disabled={disabled}
         placeholder="#RRGGBB"
         maxLength={7}
         spellCheck={false}
@@ -44,7 +42,6 @@ export function ColorField({ label, caption = label, value, onChange, size, disa
                 type="color"
                 aria-label={`${label} color wheel`}
                 className="size-full cursor-pointer opacity-0"
-                disabled={disabled}
                 value={value ?? '#ffffff'}
                 onChange={(event) => onChange(event.currentTarget.value)}
               />

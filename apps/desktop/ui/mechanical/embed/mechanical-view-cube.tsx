@@ -9,7 +9,6 @@ interface Props {
   /** As the scene reports it. */
   orientation: Quaternion
   onView: (view: SceneView) => void
-  className?: string
 }
 
 const AXIS_COLORS: Record<string, string> = { X: '#e18c83', Y: '#81bb96', Z: '#85a9ed' }
@@ -17,7 +16,7 @@ const AXIS_COLORS: Record<string, string> = { X: '#e18c83', Y: '#81bb96', Z: '#8
 const BASELINE = 3
 
 /** Shows from where a 3D scene is looked at, and leads to its sides. */
-export function MechanicalViewCube({ orientation, onView, className = '' }: Props) {
+export function MechanicalViewCube({ orientation, onView }: Props) {
   const { faces, axes } = viewCube(orientation)
   const onKeyDown = (event: KeyboardEvent, view: SceneView) => {
     if (event.key !== 'Enter' && event.key !== ' ') return
@@ -25,7 +24,7 @@ export function MechanicalViewCube({ orientation, onView, className = '' }: Prop
     onView(view)
   }
   return (
-    <nav aria-label="View orientation" className={`zq-reference-viewcube flex flex-col items-center ${className}`}>
+    <nav aria-label="View orientation" className="zq-reference-viewcube flex flex-col items-center">
       <svg viewBox="0 0 92 88" width={92} height={88} role="group" aria-label="3D orientation cube">
         {faces.map(({ view, label, middle, corners }) => (
           <g

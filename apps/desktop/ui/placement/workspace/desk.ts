@@ -1,6 +1,7 @@
 import { messageOf } from '@orvenix/common/message-of'
 import { createStore, type StoreApi } from 'zustand/vanilla'
 import type { PlacementCore } from '../../../data/accessors/placement.ts'
+import type { DraftState } from '../drafts/draft-state.ts'
 import { type KeptDraft, placementDrafts } from '../drafts/kept-drafts.ts'
 import { type PlacementSource, placementSourceDraftPath } from '../drafts/placement-source.ts'
 import type { PlacementJob, PlacementJobResult } from '../geometry/moves/jobs.ts'
@@ -25,7 +26,8 @@ export interface DeskOptions {
 export interface Desk extends DeskOptions {
   draft: KeptDraft
   view: StoreApi<PlacementState>
-  set: (change: Partial<PlacementState>) => void
+  /** The draft's own state is only shown here: it changes through `draft`. */
+  set: (change: Partial<Omit<PlacementState, keyof DraftState>>) => void
   /** Asks the canvas to bring these parts into sight, without ids the whole board. */
   fit: (ids?: readonly string[]) => void
   /**
