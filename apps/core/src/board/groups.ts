@@ -1,4 +1,4 @@
-/** What is joined, found by following each member to the one that stands for all. */
+/** Union-find: what is joined, found by following each member to the one that stands for all. */
 export class Groups<Member> {
   readonly #parents = new Map<Member, Member>()
 

@@ -37,7 +37,7 @@ function padded(data: number[], room: number): number[] {
   return all
 }
 
-/** Powers in the field of 256 elements in which errors are corrected. */
+/** Reed-Solomon codes: powers in the field of 256 elements in which errors are corrected. */
 const POWERS: number[] = []
 for (let value = 1; POWERS.length < 255; value = value & 128 ? (value << 1) ^ 0x12d : value << 1) POWERS.push(value)
 const EXPONENTS = new Map(POWERS.map((value, exponent) => [value, exponent]))

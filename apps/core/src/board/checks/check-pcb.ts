@@ -22,35 +22,17 @@ import { item, itemOf } from './board-items.ts'
 import { drawnOnPads } from './drawn-on-pads.ts'
 import { holeFindings, type OpenHole, openHoles } from './drilled-holes.ts'
 import { type Finding, inWords } from './findings.ts'
+import type { PcbRule } from './rules.ts'
 import { looseCopper } from './loose-copper.ts'
 import { partFindings } from './part-findings.ts'
 import { hasRemovedRings, ringLayers } from './removed-rings.ts'
 import { zoneOverlaps } from './zone-overlaps.ts'
 
-/** The rules that `checkPcb` knows, as KiCad names them. */
-export const PCB_RULES = [
-  'clearance',
-  'shorting_items',
-  'zones_intersect',
-  'hole_clearance',
-  'hole_to_hole',
-  'annular_width',
-  'track_width',
-  'items_not_allowed',
-  'copper_edge_clearance',
-  'courtyards_overlap',
-  'malformed_courtyard',
-  'invalid_outline',
-  'footprint_off_board',
-  'footprint_type_mismatch',
-  'unconnected_items',
-  'track_dangling',
-  'via_dangling',
-]
+export { PCB_RULES } from './rules.ts'
 
 export interface PcbFindings {
-  violations: Finding[]
-  unconnected: Finding[]
+  violations: Finding<PcbRule>[]
+  unconnected: Finding<PcbRule>[]
 }
 
 type Edge = Body & { kind: 'edge' }
@@ -66,14 +48,14 @@ const TOLERANCE = 6e-3
 /** The same for filled areas, whose curves are stored more roughly. */
 const ZONE_TOLERANCE = 0.025
 
-/** Checks a board against its design rules. It gives nothing now and then, so that its caller can pause. */
+/** The design rule check (DRC) of a board. It gives nothing now and then, so that its caller can pause. */
 export function* checkPcb(scene: BoardScene, rules: DesignRules): Generator<undefined, PcbFindings> {
   const pieces = boardCopper(scene)
   const copper = pieces.filter((piece) => piece.kind !== 'drawing' || !piece.part)
   const others = [...edgesOf(scene), ...keepoutsOf(scene), ...openHoles(scene, copper, rules)]
   const joined = new Groups<Copper>()
   const touching = new Map<Copper, Copper[]>()
-  const violations: Finding[] = []
+  const violations: Finding<PcbRule>[] = []
   /** They can be judged only when it is known what else they touch. */
   const [drawn, ringless]: [CopperPair[], CopperPair[]] = [[], []]
   for (const pair of closePairs<Checked>([...others, ...copper], mostRoom(copper, others, rules))) {
@@ -154,7 +136,7 @@ function noteTouch(touching: Map<Copper, Copper[]>, { a, b }: CopperPair) {
 }
 
 /** Copper beside something that is none. */
-function judgeOther({ a, b, gap, at }: ClosePair<Checked>, rules: DesignRules): Finding[] {
+function judgeOther({ a, b, gap, at }: ClosePair<Checked>, rules: DesignRules): Finding<PcbRule>[] {
   const [copper, other] = isCopper(a) ? [a, b] : [b, a]
   if (!isCopper(copper) || isCopper(other)) return []
   const tolerance = copper.kind === 'zone' ? ZONE_TOLERANCE : TOLERANCE
@@ -217,7 +199,7 @@ const isDeepIn = (point: Point, area: Polygon) =>
   area.every((from, index) => pointDistance(point, from, area[(index + 1) % area.length] as Point) > ZONE_TOLERANCE)
 
 /** Copper of two nets needs room between it. */
-function judgeCopper({ a, b, gap, at }: CopperPair, rules: DesignRules): Finding[] {
+function judgeCopper({ a, b, gap, at }: CopperPair, rules: DesignRules): Finding<PcbRule>[] {
   const items = [itemOf(a, at), itemOf(b, at)]
   if (gap < TOUCHING) {
     const nets = [a.net, b.net].map((net) => net || '<no net>').join(' and ')
@@ -240,7 +222,7 @@ function judgeDrawings(
   touching: Map<Copper, Copper[]>,
   joined: Groups<Copper>,
   rules: DesignRules,
-): Finding[] {
+): Finding<PcbRule>[] {
   const owners = new Map<Copper, Copper>()
   const groups = new Groups<Copper>()
   for (const [piece, others] of touching) {
@@ -263,14 +245,14 @@ function judgeDrawings(
   })
 }
 
-const trackWidths = (copper: Copper[], { leastTrack }: DesignRules): Finding[] =>
+const trackWidths = (copper: Copper[], { leastTrack }: DesignRules): Finding<PcbRule>[] =>
   copper.flatMap((piece) => {
     if (piece.kind !== 'track' || piece.track.width > leastTrack - 1e-3) return []
     const description = `Track width (${inWords(leastTrack, piece.track.width)})`
     return [{ type: 'track_width', severity: 'error', description, items: [itemOf(piece)] }]
   })
 
-function outlineFindings({ outline, box }: BoardScene): Finding[] {
+function outlineFindings({ outline, box }: BoardScene): Finding<PcbRule>[] {
   if (outline.loops.length > 0 && outline.open === 0) return []
   const description = outline.open > 0 ? "The board's outline is not closed" : 'The board has no outline'
   const place = { description: OUTLINE_LAYER, pos: { x: round(box.minX), y: round(box.minY) } }

@@ -1,5 +1,6 @@
 import { children, round } from '@orvenix/common/kicad/tree'
 import type { Finding, FindingItem } from './findings.ts'
+import type { SchematicRule } from './rules.ts'
 import { endsAt, sheetPinFindings } from './sheet-pins.ts'
 import { pinConflicts } from './pin-conflicts.ts'
 import { looseLabels, schematicNets } from '../schematic/schematic-nets.ts'
@@ -7,31 +8,20 @@ import { cornersOf } from '../read.ts'
 import { type NetPin, placeKey } from '../schematic/sheet-joints.ts'
 import type { Schematic, SchematicSheet, SchematicSymbol } from '../schematic/schematic.ts'
 
-/** The rules that `checkSchematic` knows, mostly as KiCad names them. */
-export const SCHEMATIC_RULES = [
-  'pin_not_connected',
-  'power_pin_not_driven',
-  'pin_not_driven',
-  'pin_to_pin',
-  'label_dangling',
-  'hier_label_mismatch',
-  'unannotated',
-  'duplicate_reference',
-  'missing_sheet',
-]
+export { SCHEMATIC_RULES } from './rules.ts'
 
 /** What alone can drive an input. */
 const DRIVING = ['output', 'power_out', 'passive', 'tri_state', 'bidirectional', 'open_collector', 'open_emitter']
 
-/** What is wrong on each sheet. The project file may say which pins go together. */
+/** The electrical rule check (ERC): what is wrong on each sheet. The project file may say which pins go together. */
 export function checkSchematic(
   schematic: Schematic,
   projectFile?: unknown,
-): { sheet: SchematicSheet; violations: Finding[] }[] {
-  const found = new Map<SchematicSheet, Finding[]>(schematic.sheets.map((sheet) => [sheet, []]))
+): { sheet: SchematicSheet; violations: Finding<SchematicRule>[] }[] {
+  const found = new Map<SchematicSheet, Finding<SchematicRule>[]>(schematic.sheets.map((sheet) => [sheet, []]))
   const report = (
     sheet: SchematicSheet | undefined,
-    type: string,
+    type: SchematicRule,
     description: string,
     items: FindingItem[],
     severity: Finding['severity'] = 'error',

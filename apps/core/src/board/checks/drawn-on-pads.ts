@@ -6,12 +6,13 @@ import type { BoardPart } from '../pcb/scene.ts'
 import { plainText, textOf } from '../read.ts'
 import { itemOf } from './board-items.ts'
 import { type Finding, inWords } from './findings.ts'
+import type { PcbRule } from './rules.ts'
 
 /** In millimetres. */
 const TOLERANCE = 6e-3
 
 /** Pads that come too close to what their own footprint draws on copper. That has no net, so it must not touch them. */
-export function* drawnOnPads(copper: Copper[], rules: DesignRules): Generator<undefined, Finding[]> {
+export function* drawnOnPads(copper: Copper[], rules: DesignRules): Generator<undefined, Finding<PcbRule>[]> {
   const parts = new Map<BoardPart, Copper[]>()
   for (const piece of copper) {
     if (piece.kind === 'drawing' && piece.part && piece.net === '') parts.set(piece.part, [])
@@ -21,7 +22,7 @@ export function* drawnOnPads(copper: Copper[], rules: DesignRules): Generator<un
     const part = piece.kind === 'pad' || (piece.kind === 'drawing' && piece.net === '') ? piece.part : undefined
     if (part) parts.get(part)?.push(piece)
   }
-  const findings: Finding[] = []
+  const findings: Finding<PcbRule>[] = []
   for (const [part, pieces] of parts) {
     const joined = joinedPads(part)
     const room = Math.max(rules.largestClearance, ...pieces.map(ownClearance))

@@ -8,6 +8,7 @@ import { flatten } from '../shapes.ts'
 import { item, itemOf } from './board-items.ts'
 import { hasRemovedRings } from './removed-rings.ts'
 import { type Finding, type FindingItem, inWords } from './findings.ts'
+import type { PcbRule } from './rules.ts'
 
 /** A hole that copper has to keep off, because none of its own shields it. */
 export interface OpenHole extends Body {
@@ -55,8 +56,8 @@ export function* holeFindings(
   { parts }: BoardScene,
   copper: Copper[],
   rules: DesignRules,
-): Generator<undefined, Finding[]> {
-  const findings: Finding[] = []
+): Generator<undefined, Finding<PcbRule>[]> {
+  const findings: Finding<PcbRule>[] = []
   for (const piece of copper) {
     const isPlated = piece.kind === 'via' || (piece.kind === 'pad' && piece.pad.type === 'thru_hole')
     if (!isPlated || (piece.kind === 'pad' && piece.pad.node[3] === 'custom')) continue

@@ -1,9 +1,9 @@
 import { round } from '@orvenix/common/kicad/tree'
 import { record } from '@orvenix/common/record'
 
-/** What a check has found, in the form of KiCad's own reports. */
-export interface Finding {
-  type: string
+/** What a check has found, in the form of KiCad's own reports. These know other rules than ours. */
+export interface Finding<Rule extends string = string> {
+  type: Rule
   severity: 'error' | 'warning'
   description: string
   items: FindingItem[]

@@ -6,18 +6,19 @@ import { textOf } from '../read.ts'
 import { closedWay, flatten } from '../shapes.ts'
 import { item } from './board-items.ts'
 import type { Finding, FindingItem } from './findings.ts'
+import type { PcbRule } from './rules.ts'
 
 /** In millimetres. Courtyards may have gaps up to this width, as KiCad takes them too. */
 const COURTYARD_GAP = 0.02
 /** In millimetres. They may reach into each other by twice this, as KiCad lets them. */
 const COURTYARD_SLACK = 0.0025
 
-const finding = (type: string, description: string, ...parts: BoardPart[]): Finding => {
+const finding = (type: PcbRule, description: string, ...parts: BoardPart[]): Finding<PcbRule> => {
   return { type, severity: 'error', description, items: parts.map(partItem) }
 }
 
 /** Parts that stand beside the board. */
-export function offBoardFindings(scene: BoardScene): Finding[] {
+export function offBoardFindings(scene: BoardScene): Finding<PcbRule>[] {
   const isOnBoard = onBoard(scene)
   return scene.parts
     .filter(({ pads }) => pads.length > 0 && !pads.some(isOnBoard))
@@ -25,7 +26,7 @@ export function offBoardFindings(scene: BoardScene): Finding[] {
 }
 
 /** Parts that stand beside the board, in each other or where none may be. */
-export function partFindings(scene: BoardScene): Finding[] {
+export function partFindings(scene: BoardScene): Finding<PcbRule>[] {
   const sides = ['F.CrtYd', 'B.CrtYd'].map((layer) => scene.parts.map((part) => courtyardOf(part, layer)))
   const outer = [scene.copper[0], scene.copper.at(-1)]
   const unclear = new Set(sides.flat().flatMap(({ part, isOpen }) => (isOpen ? [part] : [])))
@@ -52,7 +53,7 @@ const KINDS: Record<string, string> = { smd: 'SMD', through_hole: 'Through hole'
 const BESIDE = /^pad_prop_(?:heatsink|castellated|mechanical|fiducial_\w+)$/
 
 /** A part that is said to be soldered in another way than its pads are made for: it would get into the wrong list of parts. */
-function otherKind(part: BoardPart): Finding[] {
+function otherKind(part: BoardPart): Finding<PcbRule>[] {
   const said = part.attributes.find((attribute) => attribute in KINDS)
   const pads = part.pads.filter(({ node }) => !BESIDE.test(textOf(node, 'property')))
   const isSoldered = (pad: BoardPad) => pad.type === 'smd' && pad.layers.some((layer) => layer.endsWith('.Cu'))
@@ -67,7 +68,7 @@ function otherKind(part: BoardPart): Finding[] {
 }
 
 /** The parts in an area that keeps parts out, by the room that they take on its sides of the board. */
-function keptOut({ outlines, node }: Zone, sides: Courtyard[][]): Finding[] {
+function keptOut({ outlines, node }: Zone, sides: Courtyard[][]): Finding<PcbRule>[] {
   const [edge = [], ...holes] = outlines.map(flatten)
   const box = bounds([edge])
   const isIn = (loop: Polygon) =>

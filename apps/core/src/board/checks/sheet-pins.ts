@@ -7,9 +7,12 @@ import { onSegment, placeKey, segmentsOf } from '../schematic/sheet-joints.ts'
 import { sheetVariables } from '../schematic/sheet-variables.ts'
 import { expanded } from '../text-variables.ts'
 import type { Finding } from './findings.ts'
+import type { SchematicRule } from './rules.ts'
 
 /** Where sheets don't fit together: pins and labels without the other half, and pins that nothing touches. */
-export function* sheetPinFindings({ sheets }: Schematic): Generator<{ sheet: SchematicSheet; finding: Finding }> {
+export function* sheetPinFindings({
+  sheets,
+}: Schematic): Generator<{ sheet: SchematicSheet; finding: Finding<SchematicRule> }> {
   const byIdentity = new Map(sheets.map((sheet) => [sheet.identity, sheet]))
   for (const sheet of sheets) {
     const isTouched = touchedPlaces(sheet)
@@ -42,7 +45,7 @@ export function* sheetPinFindings({ sheets }: Schematic): Generator<{ sheet: Sch
 
 const nameOf = (item: KicadList, sheet: SchematicSheet) => expanded(plainText(item[1]), sheetVariables(sheet))
 
-function finding(type: string, description: string, item: string, node: KicadList): Finding {
+function finding(type: SchematicRule, description: string, item: string, node: KicadList): Finding<SchematicRule> {
   const [x, y] = pointOf(node, 'at')
   return {
     type,

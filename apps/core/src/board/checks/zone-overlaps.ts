@@ -4,6 +4,7 @@ import type { BoardScene, Zone } from '../pcb/scene.ts'
 import { flatten } from '../shapes.ts'
 import { item } from './board-items.ts'
 import type { Finding } from './findings.ts'
+import type { PcbRule } from './rules.ts'
 
 /** KiCad 9 fills areas of one net that lie in each other without asking which comes first; later versions don't. */
 const LAST_OF_KICAD_9 = 20241229
@@ -15,7 +16,7 @@ interface Area {
 }
 
 /** Areas of one net that meet and have the same priority, so that nobody knows which is filled first. */
-export function zoneOverlaps({ version, copper, zones }: BoardScene): Finding[] {
+export function zoneOverlaps({ version, copper, zones }: BoardScene): Finding<PcbRule>[] {
   if (version <= LAST_OF_KICAD_9) return []
   const areas = zones
     .filter((zone) => zone.keepout.length === 0 && !isTeardrop(zone))
@@ -24,7 +25,7 @@ export function zoneOverlaps({ version, copper, zones }: BoardScene): Finding[] 
       return { zone, edge, holes }
     })
   return areas.flatMap((one, index) =>
-    areas.slice(index + 1).flatMap((other): Finding[] => {
+    areas.slice(index + 1).flatMap((other): Finding<PcbRule>[] => {
       const [a, b] = [one.zone, other.zone]
       if (a.net !== b.net || a.priority !== b.priority) return []
       const layer = copper.find((name) => a.layers.includes(name) && b.layers.includes(name))

@@ -1,5 +1,16 @@
-import { flatten } from '../shapes.ts'
-import type { CutLayer, LaserSettings } from './stencil-laser.ts'
+import type { LaserStencilPreset } from '@orvenix/model/laser-stencils'
+import { flatten, type PathPoint } from '../shapes.ts'
+
+export type LaserSettings = Omit<LaserStencilPreset, 'id' | 'label' | 'material'>
+
+/** What is cut in one go. Machines cut the layers in this order, so that the plate holds until the end. */
+export interface CutLayer {
+  name: string
+  colour: string
+  /** The same colour by its number in DXF files. */
+  colourNumber: number
+  ways: PathPoint[][]
+}
 
 const decimal = (value: number) => String(Math.round(value * 1e4) / 1e4 || 0)
 

@@ -1,27 +1,15 @@
 import { counted } from '@orvenix/common/counted'
 import { type Point, rect } from '@orvenix/common/polygons'
-import type { LaserStencilPreset } from '@orvenix/model/laser-stencils'
 import { loadAreas } from '../pcb/areas.ts'
 import type { BoardScene } from '../pcb/scene.ts'
-import { circlePoints, mapPoints, pathData, type PathPoint } from '../shapes.ts'
+import { circlePoints, mapPoints, pathData } from '../shapes.ts'
 import { short, svgDocument } from '../svg.ts'
 import { dxfFile } from './dxf.ts'
 import { DETAIL } from './gerbers.ts'
-import { lightburnFile } from './lightburn.ts'
+import { type CutLayer, type LaserSettings, lightburnFile } from './lightburn.ts'
 import type { MadeFile } from './made-file.ts'
 import { clinging, type Stencil, stencilsOf } from './stencil.ts'
 import type { MadeStencil } from './stencil-print.ts'
-
-export type LaserSettings = Omit<LaserStencilPreset, 'id' | 'label' | 'material'>
-
-/** What is cut in one go. Machines cut the layers in this order, so that the plate holds until the end. */
-export interface CutLayer {
-  name: string
-  colour: string
-  /** The same colour by its number in DXF files. */
-  colourNumber: number
-  ways: PathPoint[][]
-}
 
 /** Around the board, for the frame and its holes. */
 const MARGIN = 15

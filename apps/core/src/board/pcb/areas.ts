@@ -4,8 +4,8 @@ import { closedWay, flatten, isPlace, type Shape } from '../shapes.ts'
 import { crossTooOften } from './crossings.ts'
 
 /**
- * Exact areas. A list of polygons is one area: outer edges run one way and holes the other, as `asArea` turns a single
- * polygon and as every answer here has them.
+ * Boolean operations and offsets of polygons. A list of polygons is one area: outer edges run one way and holes the other,
+ * as `asArea` turns a single polygon and as every answer here has them.
  */
 export interface Areas {
   /** Everything that `add` covers, without what `remove` covers, and only inside `within` when that is given. */

@@ -5,7 +5,10 @@ import type { Outline } from './close-pairs.ts'
 const PITCHES = [0.05, 0.1, 0.2, 0.25, 0.5]
 const MOST_CELLS = 1_000_000
 
-/** Places on a board in even distances, such as those where tracks may run: a grid over a part of the board. Its lines lie on round millimetres, or on a `knot`. */
+/**
+ * The routing grid: places in even distances over a part of a board, such as those where tracks may run. Its lines lie on
+ * round millimetres, or on a `knot`.
+ */
 export class BoardGrid {
   readonly pitch: number
   readonly columns: number

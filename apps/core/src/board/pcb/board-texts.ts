@@ -21,7 +21,7 @@ import {
   valuesOf,
   type Variables,
 } from '../text-variables.ts'
-import type { BoardLayer, LayerNames } from './scene.ts'
+import type { BoardLayer, LayerNames } from './layers.ts'
 
 /** A text as it shows, given what the file says, its layer and the variables of the part that it belongs to. */
 export type ShownText = (text: string, layer: string, own?: Variables) => string

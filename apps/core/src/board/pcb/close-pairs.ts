@@ -47,9 +47,9 @@ const MOST_CELLS = 1_000_000
 const WIDEST = 50
 
 /**
- * All pairs of bodies on a common layer that come closer to each other than is `wanted`, by all or by one of the two, found
- * without comparing each of thousands of tracks and pads with all others. `mayMatter` tells which are worth a look. Between
- * them it gives nothing now and then, so that its caller can pause.
+ * Proximity search in a uniform grid: all pairs of bodies on a common layer that come closer to each other than is `wanted`,
+ * by all or by one of the two, found without comparing each of thousands of tracks and pads with all others. `mayMatter`
+ * tells which are worth a look. Between them it gives nothing now and then, so that its caller can pause.
  */
 export function* closePairs<T extends Body>(
   bodies: readonly T[],

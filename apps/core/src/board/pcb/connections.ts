@@ -10,8 +10,9 @@ export interface Connection {
 }
 
 /**
- * The shortest connections that would make every net whole; `joined` knows which copper touches which. Nets with many loose
- * pads take long, so it gives nothing after each pad and its caller can pause.
+ * The ratsnest: the shortest connections that would make every net whole, a minimum spanning tree (Prim) over what hangs
+ * together by now. `joined` knows which copper touches which. Nets with many loose pads take long, so it gives nothing after
+ * each pad and its caller can pause.
  */
 export function* missingConnections(
   copper: readonly Copper[],

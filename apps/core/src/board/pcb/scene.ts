@@ -13,6 +13,7 @@ import {
   textBox,
   type ShownText,
 } from './board-texts.ts'
+import type { BoardLayer, LayerNames } from './layers.ts'
 import { openingsOf, padShapes, padsOf, readPad, type BoardPad, type Openings } from './pads.ts'
 import { type DashRoom, dashRoom, inStyle } from '../dashes.ts'
 import {
@@ -57,15 +58,6 @@ export interface BoardScene {
   box: Box
   /** The file as it was read. Never changed: who edits it works on a copy. */
   root: KicadList
-}
-
-export interface BoardLayer {
-  /** KiCad's own name, such as "F.Cu". */
-  name: string
-  /** The name that the board's designer gave it. */
-  label: string
-  /** What the file calls it, if that is another name: before KiCad 6 copper layers could be renamed. */
-  written?: string
 }
 
 export interface BoardPart extends Pose {
@@ -195,8 +187,6 @@ export function sceneOf(root: KicadList, known?: KnownItems, knownCopperTexts?: 
     root,
   }
 }
-
-export type LayerNames = ReadonlyMap<string, string>
 
 interface BoardContext {
   /** Of the file's form. */

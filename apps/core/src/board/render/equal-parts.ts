@@ -1,7 +1,7 @@
 import { child, children, val } from '@orvenix/common/kicad/tree'
 import { bounds, type Point, rect } from '@orvenix/common/polygons'
 import type { BoardPart } from '../pcb/scene.ts'
-import type { Footprint, Pad } from './parts.ts'
+import type { Footprint, Pad } from './footprint.ts'
 
 /** In millimetres: models that stand closer belong to one part, such as a chip in its socket. */
 const APART = 2.5

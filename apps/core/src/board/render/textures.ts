@@ -11,7 +11,7 @@ import { inOwnDirections } from './parts.ts'
 import { textShapes, textWidth } from '../stroke-text.ts'
 import { coloured, paths, short } from '../svg.ts'
 
-/** A drawing that lies on the board, with ever smaller copies of itself for places far away. */
+/** A drawing that lies on the board, with ever smaller copies of itself (mipmaps) for places far away. */
 export interface Texture {
   /** Red, green, blue, and how much of it is metal (on the board) or covers what is below (marks). */
   data: Uint8Array

@@ -20,7 +20,7 @@ export interface Claim {
   ownVias?: number
 }
 
-/** For each cell of the grid the only net whose tracks, and whose vias, may have their middle there. */
+/** The clearance map: for each cell of the grid the only net whose tracks, and whose vias, may have their middle there. */
 export class Claims {
   readonly tracks: Int32Array
   readonly vias: Int32Array

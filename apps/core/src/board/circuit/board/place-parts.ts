@@ -45,9 +45,10 @@ const ROOM = 0.35
 /** Between a hole and others: heads of screws and washers are wider than they should be. */
 const SCREW_ROOM = 1.5
 const EDGE = 1
+
 /**
- * Finds places for parts: what plugs stand at the edges, and the rest near what it is connected to. Gives their poses and the
- * parts that stand beside the board, for want of room. The same board always comes out the same.
+ * Simulated annealing: finds places for parts. What plugs stand at the edges, and the rest near what it is connected to.
+ * Gives their poses and the parts that stand beside the board, for want of room. The same board always comes out the same.
  */
 export function placeOnBoard(
   placeable: Placeable[],

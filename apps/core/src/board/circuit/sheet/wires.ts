@@ -15,7 +15,7 @@ interface Crossed {
   along: 0 | 1 | 'node'
 }
 
-/** Draws wires around everything that stands on a part of a sheet. */
+/** A* on a sheet: draws wires around everything that stands there. */
 export class WireMap {
   readonly #taken = new Set<string>()
   readonly #wires = new Map<string, Crossed>()

@@ -6,7 +6,10 @@ import type { Copper } from '../copper.ts'
 import { type BoardPad, padOffset } from '../pads.ts'
 import type { Zone } from '../scene.ts'
 
-/** A pad in a zone of its net with a gap around it, so that the copper doesn't carry off all heat when it is soldered. */
+/**
+ * Thermal relief: a pad in a zone of its net with a gap around it, so that the copper doesn't carry off all heat when it is
+ * soldered.
+ */
 export interface ThermalPad {
   copper: Extract<Copper, { kind: 'pad' }>
   gap: number

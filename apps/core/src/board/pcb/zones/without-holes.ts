@@ -5,7 +5,7 @@ interface Corner {
   next: Corner
 }
 
-/** Boards store filled areas without holes: a cut leads from each hole to the edge and back. */
+/** Keyhole cuts: boards store filled areas without holes, so a cut leads from each hole to the edge and back. */
 export function withoutHoles([edge = [], ...holes]: Polygon[]): Polygon {
   if (holes.length === 0) return edge
   const rows = new Rows(edge)
