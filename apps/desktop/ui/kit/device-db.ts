@@ -6,6 +6,8 @@ interface Options {
   messages: { unavailable: string; busy: string; interrupted: string }
 }
 
+export type DeviceDatabase = ReturnType<typeof createDeviceDatabase>
+
 /** Values under keys that stay on this device: drafts, with their files, that are too large for the page's plain storage. */
 export function createDeviceDatabase({ name, store, messages }: Options) {
   let connection: Promise<IDBDatabase> | undefined
@@ -47,6 +49,7 @@ export function createDeviceDatabase({ name, store, messages }: Options) {
       transaction.oncomplete = () => resolve(request.result)
       transaction.onerror = () => reject(transaction.error ?? request.error ?? new Error(messages.unavailable))
       transaction.onabort = () => reject(transaction.error ?? new Error(messages.interrupted))
+      transaction.commit() // by itself it waits for the page to hear of its request, which one that is closing never does
     })
   }
 

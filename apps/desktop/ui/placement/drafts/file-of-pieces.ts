@@ -7,7 +7,7 @@ let last: { pieces: string[]; blob: Blob }[] = []
  * A file of these pieces of text. The page stops for several frames while megabytes are copied into one, so what is as it was
  * in the last file is taken from there.
  */
-export function fileOfPieces(pieces: readonly string[]): File {
+export function fileOfPieces(pieces: readonly string[]): Blob {
   const next: typeof last = []
   for (let at = 0; at < pieces.length; at += TOGETHER) {
     const own = pieces.slice(at, at + TOGETHER)
@@ -16,8 +16,5 @@ export function fileOfPieces(pieces: readonly string[]): File {
     next.push(isKnown ? known : { pieces: own, blob: new Blob(own) })
   }
   last = next
-  return new File(
-    next.map(({ blob }) => blob),
-    '',
-  )
+  return new Blob(next.map(({ blob }) => blob))
 }

@@ -1,22 +1,24 @@
 import { createTaskQueue } from '@orvenix/common/tasks'
 import { createStore, type StoreApi } from 'zustand/vanilla'
-import { ownCopy, TAKEN_COPIES } from './device-copies.ts'
+import type { FoundCopy, UnsavedCopy } from '../../kit/unsaved-copies.ts'
 import { type DraftState, isDirty } from './draft-state.ts'
+import { fileOfPieces } from './file-of-pieces.ts'
 import { encodePlacementDraft } from './placement-draft.ts'
 import { type PlacementSource, placementSourceKey } from './placement-source.ts'
-import { createRecovery, type PlacementRecovery } from './recovery.ts'
+import { draftCopies, RECOVERY_TEXTS } from './recovery.ts'
 
 export interface KeptDraft {
   /** Names the board in whatever revision. */
   board: string
-  /** Names it among the copies on this device. */
-  key: string
-  /** Whether such a name stands for the same board at another revision. */
-  isOtherRevision: (key: string) => boolean
-  /** Has its unsaved edits, if there are any, copied once more. */
-  keep: () => void
   state: StoreApi<DraftState>
-  recovery: PlacementRecovery
+  /** Of its unsaved edits, on this device. */
+  copy: UnsavedCopy
+  /** Copies from which nothing has come into the draft. They stay until the user saves. */
+  aside: Set<FoundCopy>
+  /** Whether a copy's name stands for the same board at another revision. */
+  isOtherRevision: (name: string) => boolean
+  /** Has them copied once more, with what is known of saved layouts by now. */
+  keep: () => void
   /** The SHA-256 of every saved layout that the user knows; null stands for none. Another one is somebody else's. */
   knownFiles: Set<string | null>
   saveInTurn: ReturnType<typeof createTaskQueue>
@@ -50,40 +52,39 @@ function createKeptDraft(endpoint: string, source: PlacementSource): KeptDraft {
   const state = createStore<DraftState>(() => ({ history: null, savedRevision: -1, exported: null, recovery: '' }))
   const board = placementSourceKey(endpoint, { ...source, sha256: '' })
   const key = PREFIX + placementSourceKey(endpoint, source)
-  const recovery = createRecovery(key, (status) => state.setState({ recovery: status }))
+  const copy = draftCopies(key)
+  copy.onStatus = (status) => state.setState({ recovery: RECOVERY_TEXTS[status] })
+  const knownFiles = new Set<string | null>([null])
   const keep = () => {
     const { history } = state.getState()
-    if (history && isDirty(state.getState())) recovery.keep(() => encodePlacementDraft(source, history.present))
+    if (!history || !isDirty(state.getState())) return
+    copy.keep(() => fileOfPieces(encodePlacementDraft(source, history.present)), knownFiles)
   }
   state.subscribe((now, before) => {
     const { history, savedRevision } = now
     if (!history || (history === before.history && savedRevision === before.savedRevision)) return
     if (isDirty(now)) keep()
-    else void recovery.end(history === before.history)
+    else void copy.end()
   })
   return {
     board,
-    key,
-    isOtherRevision: (other) => other !== key && other.replace(/"[\da-f]{64}"/, '""') === PREFIX + board,
-    keep,
     state,
-    recovery,
-    knownFiles: new Set([null]),
+    copy,
+    aside: new Set(),
+    isOtherRevision: (name) => name !== key && name.replace(/"[\da-f]{64}"/, '""') === PREFIX + board,
+    keep,
+    knownFiles,
     saveInTurn: createTaskQueue(),
   }
 }
 
 let isGuarded = false
 
-/** From then on the page asks before it goes away with unsaved drafts, and keeps their copies when other windows take them. */
+/** From then on the page asks before it goes away with unsaved drafts. */
 export function guardDrafts(): void {
   if (isGuarded) return
   isGuarded = true
-  new BroadcastChannel(TAKEN_COPIES).addEventListener('message', ({ data }) => {
-    for (const draft of drafts.values()) if (ownCopy(draft.key) === data) draft.keep()
-  })
   addEventListener('beforeunload', (event) => {
-    for (const { recovery } of drafts.values()) void recovery.flush()
     if (placementDrafts.hasUnsaved()) event.preventDefault()
   })
 }

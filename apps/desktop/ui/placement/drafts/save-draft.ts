@@ -29,7 +29,10 @@ export const saveDraft = (core: FileCore, source: PlacementSource, draft: KeptDr
       throw new Error(SAVED_ELSEWHERE)
     }
     draft.knownFiles.add(await sha256Blob(file)) // even if no answer comes it may have been saved
-    void draft.recovery.flush() // a copy that is older than what is saved would be opened in its place after a crash
+    draft.keep() // after a crash, its copy would be taken for one that is older than this file
+    await draft.copy.flush()
     await core.writeFile(source.projectId, placementSourceDraftPath(source), file, replaced)
     draft.state.setState({ savedRevision: history.revision })
+    for (const copy of draft.aside) await draft.copy.remove(copy)
+    draft.aside.clear()
   })

@@ -81,7 +81,7 @@ export function createDesk(options: DeskOptions): Desk {
     close: () => {
       operation.abort()
       stopFollowing()
-      void draft.recovery.flush()
+      void draft.copy.flush()
     },
   }
 }

@@ -12,8 +12,9 @@ import {
 import { placementSourceDraftPath } from '../drafts/placement-source.ts'
 import { carryOver } from '../drafts/carry-over.ts'
 import { placementDrafts } from '../drafts/kept-drafts.ts'
+import { copiedText } from '../drafts/recovery.ts'
 import { savedLayout } from '../drafts/save-draft.ts'
-import { copySession, MAX_PLACEMENT_BYTES } from '../geometry/board/session.ts'
+import { copySession, MAX_PLACEMENT_BYTES, type PlacementSession } from '../geometry/board/session.ts'
 import { EMPTY_ANALYSIS } from '../geometry/moves/results.ts'
 import type { Desk } from './desk.ts'
 import { commitPlacement, placementHistory } from './history.ts'
@@ -25,6 +26,7 @@ const TOO_LARGE = 'Choose a board or session smaller than 20 MB.'
 const CARRIED_OVER =
   'The saved PCB has changed. Your arrangement was carried over to it; footprints and values are those of the PCB. Check and save the layout, or undo to have the PCB as it is.'
 const RESTORED = 'Saved placement draft restored.'
+const OLDER_EDITS = 'Unsaved edits on this device are older than this layout. Redo to see them; saving lets go of them.'
 
 /** How a draft gets its content. */
 export function createOpening({ core, baseline, canvas, draft, run, view, set, fit, perform }: Desk) {
@@ -43,50 +45,76 @@ export function createOpening({ core, baseline, canvas, draft, run, view, set, f
   async function earlierLayout(signal: AbortSignal) {
     const earlier = placementDrafts.takeEarlier(core.baseUrl, baseline)
     const layout = earlier?.state.getState().history?.present
-    if (layout) return { layout, end: () => earlier.recovery.end(true) }
-    const copy = await draft.recovery.read(draft.isOtherRevision)
-    return copy && { layout: await opened(withoutDraft(copy), DEVICE_PLACEMENT_RECOVERY, signal) }
-  }
-
-  function tellSkipped(): void {
-    draft.recovery.skip()
-    set({ notice: restoredNotice(baseline.path, ['device recovery'], draftPath) })
+    if (layout) return { layout, end: () => earlier.copy.end() }
+    const found = await draft.copy.find(null, draft.isOtherRevision)
+    if (!found) return null
+    try {
+      const text = withoutDraft(await copiedText(found.value))
+      return {
+        layout: await opened(text, DEVICE_PLACEMENT_RECOVERY, signal),
+        end: () => draft.copy.remove(found),
+      }
+    } catch {
+      if (signal.aborted) return null
+      draft.aside.add(found)
+      set({ notice: restoredNotice(baseline.path, ['device recovery'], draftPath) })
+      return null
+    }
   }
 
   async function goOn(signal: AbortSignal): Promise<void> {
-    const earlier = await earlierLayout(signal).catch(tellSkipped)
+    const earlier = await earlierLayout(signal)
     const { history } = draft.state.getState()
     if (!earlier || !history || signal.aborted) return
     const session = copySession(history.present)
-    if (!carryOver(earlier.layout, session)) return void Promise.all([draft.recovery.end(true), earlier.end?.()])
+    if (!carryOver(earlier.layout, session)) return void earlier.end()
     draft.state.setState({ history: commitPlacement(history, session) })
     set({ notice: CARRIED_OVER })
-    void draft.recovery.flush().then((isKept) => (isKept ? earlier.end?.() : undefined))
+    if (await draft.copy.flush()) await earlier.end()
   }
 
   return {
     /** Opens what the user had last: the copy on this device, the saved draft or the board itself. */
     restore: ({ files }: ProjectDetail): Promise<void> =>
       perform('Restoring placement…', async (signal) => {
+        const parse = async (text: string, name: string) => {
+          const isBoard = name === fileNameOf(baseline.path)
+          return opened(isBoard ? text : decodePlacementDraft(text, baseline), name, signal)
+        }
         const isSaved = files.some(({ path }) => path === draftPath)
         const saved = isSaved ? await savedLayout(core, baseline) : null
+        const finding = draft.copy.find(saved)
         const restored = await restorePlacement({
-          recovery: draft.recovery.read,
+          recovery: async () => {
+            const copy = await finding
+            return copy?.isCurrent ? copiedText(copy.value) : null
+          },
           paths: isSaved ? [draftPath, baseline.path] : [baseline.path],
           read: (path) => (path === baseline.path ? readBoard() : core.readFile(projectId, path)),
-          parse: (text, name) => {
-            const isBoard = name === fileNameOf(baseline.path)
-            return opened(isBoard ? text : decodePlacementDraft(text, baseline), name, signal)
-          },
+          parse,
           signal,
         })
         if (!restored) return
         const { session, source, skipped } = restored
         const isRecovered = source === DEVICE_PLACEMENT_RECOVERY
+        const copy = await finding.catch(() => null)
+        const older: PlacementSession[] = []
+        if (copy && !copy.isCurrent) {
+          const opening = copiedText(copy.value).then((text) => parse(text, DEVICE_PLACEMENT_RECOVERY))
+          await opening.then(
+            (layout) => older.push(layout),
+            () => skipped.push('device recovery'),
+          )
+          signal.throwIfAborted()
+        }
+        if (copy && isRecovered) draft.copy.takeOver(copy)
+        else if (copy) draft.aside.add(copy)
         if (isRecovered || source === draftPath) draft.knownFiles.add(saved)
-        if (skipped.includes('device recovery')) draft.recovery.skip()
-        set({ source, error: null, notice: restoredNotice(source, skipped, draftPath) })
-        draft.state.setState({ history: placementHistory(session), savedRevision: isRecovered ? -1 : 0 })
+        const notice = restoredNotice(source, skipped, draftPath)
+        set({ source, error: null, notice: older.length > 0 ? [notice, OLDER_EDITS].join(' ').trim() : notice })
+        // The older edits wait as a step that can be redone: nothing saved is replaced unasked.
+        const history = { ...placementHistory(session), future: older }
+        draft.state.setState({ history, savedRevision: isRecovered ? -1 : 0 })
         fit()
         if (source === baseline.path) await goOn(signal)
       }),

@@ -1,13 +1,13 @@
-import { beforeEach, expect, vi } from 'vitest'
-import { boardProject } from '../../../../../tests/board-project.ts'
+import { expect, vi } from 'vitest'
 import type { TestCore } from '../../../../../tests/core-process.ts'
 import { board, footprint, PLACEMENT_BOARD } from '../../../../../tests/placement-board.ts'
-import { test } from '../../../../../tests/running-core.ts'
+import { test } from '../../../../../tests/page-running-core.ts'
 import { placementCore } from '../../../data/accessors/placement.ts'
+import { CoreClient } from '../../../data/connection/client.ts'
 import { sha256Text } from '../../../data/inspections/digests.ts'
 import { openPlacementDraft } from '../../drawings/positioning/placement-entry.ts'
 import { useUiStore } from '../../state/ui-store.ts'
-import { ownCopy } from '../drafts/device-copies.ts'
+import { createDeviceDatabase } from '../../kit/device-db.ts'
 import { isDirty } from '../drafts/draft-state.ts'
 import { placementDrafts } from '../drafts/kept-drafts.ts'
 import { encodePlacementDraft } from '../drafts/placement-draft.ts'
@@ -17,24 +17,21 @@ import { createPlacementController } from './create-controller.ts'
 import type { RunJob } from './desk.ts'
 import { shownSession } from './workspace-state.ts'
 
-/** In place of what this device keeps. */
-const kept = vi.hoisted(() => new Map<string, string>())
-vi.mock(import('../drafts/autosave.ts'), async (original) => ({
-  ...(await original()),
-  saveAutosave: async (key, pieces) => void kept.set(key, pieces.join('')),
-  removeAutosave: async (key) => void kept.delete(key),
-  readAutosave: async (key) => kept.get(key) ?? null,
-  autosaveKeys: async () => [...kept.keys()].toReversed(),
-}))
-
-beforeEach(() => void vi.stubGlobal('navigator', {})) // Node 20 has none
-
 const PCB_PATH = 'board.kicad_pcb'
+
+/** What this device keeps of drafts. */
+const copies = createDeviceDatabase({
+  name: 'placement-lab-autosave',
+  store: 'sessions',
+  messages: { unavailable: '', busy: '', interrupted: '' },
+})
+const copiesOf = async (key: string) => (await copies.keys()).filter((name) => name.startsWith(key))
 
 /** A project with this board. `open` shows its placement, `baseline` is the board as it is saved now. */
 async function boardToPlace(core: TestCore, pcb = PLACEMENT_BOARD) {
-  const project = await boardProject(core, { [PCB_PATH]: pcb })
-  const { client, id: projectId } = project
+  const client = new CoreClient({ baseUrl: core.url, token: core.token })
+  const { id: projectId } = await client.createProject('Timer')
+  await client.writeFile(projectId, PCB_PATH, pcb)
   const baseline = async () => {
     const sha256 = await sha256Text(await client.readFile(projectId, PCB_PATH))
     return { projectId, path: PCB_PATH, sha256 }
@@ -59,7 +56,7 @@ async function boardToPlace(core: TestCore, pcb = PLACEMENT_BOARD) {
         }),
     }
   }
-  return { ...project, open, baseline, deviceKey: async () => keyOf(client.baseUrl, await baseline()) }
+  return { client, id: projectId, open, baseline, deviceKey: async () => keyOf(client.baseUrl, await baseline()) }
 }
 
 const keyOf = (...source: Parameters<typeof placementSourceKey>) =>
@@ -117,40 +114,69 @@ test('after a crash the copy on this device comes first, and one that cannot be 
   const draftPath = placementSourceDraftPath(source)
   await client.writeFile(id, draftPath, draft(111))
 
-  kept.set(key, draft(112).replace('kicad_pcb', 'damaged'))
+  localStorage.setItem(key, draft(112).replace('kicad_pcb', 'damaged')) // as earlier versions did
   const skipped = await open()
   expect(skipped.state().notice).toBe(`Could not restore device recovery. Opened ${draftPath} instead.`)
   expect([skipped.places().R1, isDirty(skipped.state())]).toEqual([[111, 110], false])
   skipped.close()
-  expect(kept.has(key)).toBe(true)
+  expect(await copies.keys()).toContain(key)
 
   placementDrafts.takeEarlier(client.baseUrl, { ...source, sha256: '' }) // as on a new page
-  kept.set(key, draft(112))
+  const begunBeside = [await sha256Text(draft(111))]
+  await copies.write(key, { begunBeside, keptAt: 1, value: new Blob([draft(112)]) })
   const recovered = await open()
   expect(recovered.state().notice).toBe('Recovered your placement edits from this device.')
   expect([recovered.places().R1, isDirty(recovered.state())]).toEqual([[112, 110], true])
   await recovered.save()
-  await vi.waitUntil(() => kept.size === 0)
+  await expect.poll(() => copiesOf(key)).toEqual([])
+})
+
+test('edits that are older than the saved layout wait until they are asked for, or the user saves', async ({
+  core,
+}) => {
+  const { client, id, open, baseline, deviceKey } = await boardToPlace(core)
+  const source = await baseline()
+  const draft = (x: number) => {
+    const text = board(footprint('R1', x, 110))
+    return encodePlacementDraft(source, runPlacementJob({ kind: 'load', text, name: PCB_PATH }).session).join('')
+  }
+  await client.writeFile(id, placementSourceDraftPath(source), draft(110))
+  await copies.write(await deviceKey(), { begunBeside: [null], keptAt: 1, value: new Blob([draft(115)]) })
+  const next = async () => {
+    placementDrafts.takeEarlier(client.baseUrl, { ...source, sha256: '' }) // as on a new page
+    return open()
+  }
+
+  await next()
+  const { state, places, redo, undo, save } = await next()
+  expect(state().notice).toMatch(/^Saved placement draft restored\. Unsaved edits on this device are older/)
+  expect([places().R1, isDirty(state())]).toEqual([[110, 110], false])
+  redo()
+  expect([places().R1, isDirty(state())]).toEqual([[115, 110], true])
+  undo()
+  await save()
+  await expect.poll(async () => copiesOf(await deviceKey())).toEqual([])
+  expect((await next()).state()).toMatchObject({ notice: 'Saved placement draft restored.', history: { future: [] } })
 })
 
 test.for([
   ['while it is open', false],
   ['before a crash', true],
 ])('an arrangement outlives that KiCad saves the board, %s', async ([, crashes], { core }) => {
-  const { client, write, open, baseline, deviceKey } = await boardToPlace(core)
-  const copy = ownCopy(await deviceKey())
+  const { client, id, open, baseline, deviceKey } = await boardToPlace(core)
+  const earlier = await deviceKey()
   const before = await open()
   before.move('R1', 5)
   before.close()
-  await vi.waitUntil(() => kept.has(copy))
+  await expect.poll(() => copiesOf(earlier)).toHaveLength(1)
   if (crashes) placementDrafts.takeEarlier(client.baseUrl, { ...(await baseline()), sha256: '' }) // as on a new page
-  await write({ [PCB_PATH]: board(footprint('R1', 110, 110, '22k'), footprint('C1', 131, 110)) })
+  await client.writeFile(id, PCB_PATH, board(footprint('R1', 110, 110, '22k'), footprint('C1', 131, 110)))
 
   const after = await open()
   expect(after.state().notice).toMatch(/^The saved PCB has changed\. Your arrangement was carried over to it/)
   expect([after.places(), isDirty(after.state())]).toEqual([{ R1: [115, 110], C1: [131, 110] }, true])
-  await vi.waitUntil(() => !kept.has(copy))
-  expect(kept.has(ownCopy(await deviceKey()))).toBe(true)
+  await expect.poll(() => copiesOf(earlier)).toEqual([])
+  expect(await copiesOf(await deviceKey())).toHaveLength(1)
   after.undo()
   expect(after.places().R1).toEqual([110, 110])
 })

@@ -1,0 +1,15 @@
+/**
+ * A further window of the application, for tests that run in the browser: with modules and state of its own, and the same
+ * storage. `load` takes a module's address.
+ */
+export function openWindow() {
+  const frame = document.createElement('iframe')
+  document.body.append(frame)
+  const window = frame.contentWindow as Window & typeof globalThis
+  return {
+    window,
+    load: <Module>(address: URL) => window.eval(`import(${JSON.stringify(address)})`) as Promise<Module>,
+    /** Ends it without notice. */
+    crash: () => frame.remove(),
+  }
+}
