@@ -5,7 +5,7 @@ import { itemOf } from './board-items.ts'
 import type { Finding } from './findings.ts'
 import type { PcbRule } from './rules.ts'
 
-/** Tracks and vias that lead nowhere, by what of their net touches each. */
+/** Dangling tracks and vias: those that lead nowhere, by what of their net touches each. */
 export function* looseCopper(
   copper: Copper[],
   touching: ReadonlyMap<Copper, Copper[]>,

@@ -5,13 +5,13 @@ import type { RoutingGround } from './ground.ts'
 import type { Net } from './nets.ts'
 import type { Node } from './path-search.ts'
 
-/** In millimetres: how far the arms reach by which a pad hangs in a filled zone. */
-const ARMS_ROOM = 1
+/** In millimetres: how far the spokes reach by which a pad hangs in a filled zone. */
+const SPOKES_ROOM = 1
 
 /** The filled zones of a board, on which ways of their nets can end. */
 export class FilledZones {
   /** The nodes around pads that lie in a filled zone of their net. */
-  readonly arms: Uint8Array
+  readonly spokes: Uint8Array
   readonly #scene: BoardScene
   readonly #ground: RoutingGround
   /** The net whose zone fills a node. */
@@ -23,7 +23,7 @@ export class FilledZones {
     this.#ground = ground
     const { grid, layers } = ground
     this.#nets = new Int32Array(grid.size * layers.length)
-    this.arms = new Uint8Array(grid.size * layers.length)
+    this.spokes = new Uint8Array(grid.size * layers.length)
     const inner = scene.copper.slice(1, -1)
     for (const zone of scene.zones.toSorted((a, b) => a.priority - b.priority)) {
       if (!zone.net || zone.keepout.length > 0 || isTeardrop(zone)) continue
@@ -42,7 +42,7 @@ export class FilledZones {
         for (const pad of net.copper) {
           if (pad.kind !== 'pad' || !pad.pad.layers.includes(name)) continue
           for (const outline of pad.outlines) {
-            grid.visitNear(outline, ARMS_ROOM, (cell) => (this.arms[layer * grid.size + cell] = 1))
+            grid.visitNear(outline, SPOKES_ROOM, (cell) => (this.spokes[layer * grid.size + cell] = 1))
           }
         }
       }

@@ -96,7 +96,7 @@ const netsByGroup = remembered((schematic: Schematic): Map<string, SchematicNet>
   )
 })
 
-/** All nets of a schematic that reach a part's pin. */
+/** The netlist: all nets of a schematic that reach a part's pin. */
 export const schematicNets = (schematic: Schematic): SchematicNet[] => [...netsByGroup(schematic).values()]
 
 /** The name of the net that lies at a place of a sheet; undefined where no part is joined. */

@@ -124,7 +124,7 @@ function missing(
   // Only where the narrowest copper that may be made fits in is something missing.
   const half = Math.max(...zones.map(({ node }) => num(node, 'min_thickness', 1, 0.25))) / 2
   const gap = Math.max(...zones.map((zone) => zoneGap(zone, rules)))
-  const arms = Math.max(...zones.map(({ node }) => num(child(node, 'fill') ?? [], 'thermal_gap', 1, 0.5)))
+  const thermalGap = Math.max(...zones.map(({ node }) => num(child(node, 'fill') ?? [], 'thermal_gap', 1, 0.5)))
 
   /** For each cell the only net whose zones may have copper there. */
   const owners = new Int32Array(grid.size).fill(TAKEN)
@@ -140,7 +140,7 @@ function missing(
   for (const item of items) {
     if (!(item.layers & bit)) continue
     const isPad = item.copper?.kind === 'pad'
-    const distance = Math.max(item.clearance, gap, isPad ? arms : 0)
+    const distance = Math.max(item.clearance, gap, isPad ? thermalGap : 0)
     for (const outline of item.outlines) {
       if ((outline.layers ?? bit) & bit) take(outline, distance, isPad ? TAKEN : numberOf(item.net))
     }

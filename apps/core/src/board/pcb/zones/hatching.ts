@@ -9,7 +9,7 @@ const FINEST = 0.1
 /** Damaged files may ask for more lines across a zone than memory can hold. */
 const MOST_LINES = 2000
 
-/** Whether a zone is a grid of copper lines, as touch surfaces and flexible boards have them. */
+/** Hatched fill: whether a zone is a grid of copper lines, as touch surfaces and flexible boards have them. */
 export const isHatched = ({ node }: Zone): boolean => textOf(child(node, 'fill'), 'mode') === 'hatch'
 
 /**
