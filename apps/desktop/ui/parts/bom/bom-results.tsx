@@ -2,7 +2,7 @@ import { type ComponentProps, useRef } from 'react'
 import { Button } from '../../kit/button.tsx'
 import type { PartsView } from '../../state/tables.ts'
 import { BATCH_NOTE } from './batch-bar.tsx'
-import { BomColumns, BomHead } from './bom-head.tsx'
+import { BomHead, BomWidths } from './bom-head.tsx'
 import { BomTable } from './bom-table.tsx'
 import { PartsToolbar } from './parts-toolbar.tsx'
 import type { BomLines } from './use-bom-lines.ts'
@@ -70,7 +70,7 @@ export function BomResults({ bom, hasFailed, view, remember, scroll, ...table }:
               onScroll={scroll.onTableScroll}
             >
               <table className="zq-table min-w-220 table-fixed">
-                <BomColumns />
+                <BomWidths />
                 <BomHead batch={batch} />
               </table>
             </div>

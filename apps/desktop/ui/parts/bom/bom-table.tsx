@@ -2,9 +2,10 @@ import { Fragment, type KeyboardEvent, useEffectEvent, useLayoutEffect, useMemo 
 import { Gap } from '../../kit/lists/table.tsx'
 import { useDrawnRows } from '../../kit/lists/use-drawn-rows.ts'
 import { useRows } from '../../kit/lists/use-rows.ts'
-import { BomColumns, BomHead } from './bom-head.tsx'
+import { BomHead, BomWidths } from './bom-head.tsx'
 import type { ListedLine } from './bom-lines.ts'
-import { BomRow, type LineEdits } from './bom-row.tsx'
+import type { LineEdits } from './bom-columns.tsx'
+import { BomRow } from './bom-row.tsx'
 
 interface Props {
   lines: readonly ListedLine[]
@@ -46,7 +47,7 @@ export function BomTable({ lines, batch, edits, toReveal, onReveal, highlighted 
   return (
     <table role="grid" aria-rowcount={rows.length + 1} className="zq-table min-w-220 table-fixed [--zq-row:26px]">
       <caption className="sr-only">Parts per build and required quantities for this project</caption>
-      <BomColumns />
+      <BomWidths />
       <BomHead batch={batch} srOnly />
       <tbody ref={bodyRef} {...handlers} onKeyDown={onKeyDown}>
         {drawn.map(({ index, gap }) => {
