@@ -3,10 +3,10 @@ import { Button } from '../../kit/button.tsx'
 import { CanvasToolButton } from '../../kit/canvas-tool-button.tsx'
 import { Icon } from '../../kit/icon.tsx'
 import { Spinner } from '../../kit/marks.tsx'
-import { build, continueFromBoards, download, makePreview } from '../design/case-actions.ts'
 import type { EnclosureDesigner } from '../design/designer.ts'
-import { actionsDisabled, type DesignerState, readinessOf, workflowOf } from '../design/designer-state.ts'
+import { actionsDisabled, type DesignerState, readinessOf } from '../design/designer-state.ts'
 import { steps } from '../design/workflow.ts'
+import { STEP_SCREENS } from './step-screens.tsx'
 import { StopSearch } from './stop-search.tsx'
 
 /** How far the case is, and the way on. */
@@ -14,9 +14,8 @@ export function OptionsFooter({ designer }: { designer: EnclosureDesigner }) {
   const state = useStore(designer.view)
   const { history } = designer
   const isOff = actionsDisabled(state)
-  const { step, design } = state
-  const mayLeaveBoards = !isOff && workflowOf(state).canContinue && !state.models.loading
-  const main = mainAction(designer, state)
+  const stepBefore = steps[steps.indexOf(state.step) - 1]
+  const { main, other } = STEP_SCREENS[state.step].actions(designer, state)
   return (
     <footer>
       <div className="flex min-h-7 items-center justify-between gap-2">
@@ -41,19 +40,19 @@ export function OptionsFooter({ designer }: { designer: EnclosureDesigner }) {
           />
         </div>
         <span className="flex-1" />
-        {step !== 'PCB' && (
+        {stepBefore && (
           <Button
             variant="ghost"
             size="sm"
             disabled={isOff}
-            onClick={() => designer.set({ step: steps[steps.indexOf(step) - 1]!, notice: '' })}
+            onClick={() => designer.set({ step: stepBefore, notice: '' })}
           >
             Back
           </Button>
         )}
-        {step === 'PCB' && isUnmade(design) && (
-          <Button variant="ghost" size="sm" disabled={!mayLeaveBoards} onClick={() => continueFromBoards(designer)}>
-            Case options
+        {other && (
+          <Button variant="ghost" size="sm" disabled={other.disabled} onClick={other.run}>
+            {other.label}
           </Button>
         )}
         <Button variant="primary" size="sm" disabled={main.disabled} onClick={main.run}>
@@ -62,55 +61,6 @@ export function OptionsFooter({ designer }: { designer: EnclosureDesigner }) {
       </div>
     </footer>
   )
-}
-
-/** A new case of which nothing was seen yet. */
-const isUnmade = (design: DesignerState['design']) => design?.mode === 'generated' && !design.confirmed
-
-interface Action {
-  label: string
-  disabled: boolean
-  run: () => void
-}
-
-function mainAction(designer: EnclosureDesigner, state: DesignerState): Action {
-  const { archive, capabilities, design, layoutChoice, models, preview, step } = state
-  const isOff = actionsDisabled(state)
-  if (step === 'PCB') {
-    const creates = isUnmade(design)
-    return {
-      label: creates ? 'Create case' : 'Continue to case',
-      disabled: isOff || !workflowOf(state).canContinue || models.loading,
-      run: () => continueFromBoards(designer, creates),
-    }
-  }
-  if (step === 'Review' && archive) {
-    return {
-      label: 'Download files',
-      disabled: isOff,
-      run: () => void designer.run('Preparing download…', () => download(designer, archive)),
-    }
-  }
-  if (step === 'Review' && preview && !preview.verificationPending) {
-    return {
-      label: 'Save design files',
-      disabled: isOff || !readinessOf(state).canExport,
-      run: () => void designer.run('Saving matched designs…', () => build(designer)),
-    }
-  }
-  const isNew = design?.mode === 'generated'
-  const isReady = isNew || (design?.confirmed && design.source?.path && capabilities.cad)
-  return {
-    label: previewLabel(state, isNew && layoutChoice !== 'keep'),
-    disabled: isOff || models.loading || design?.boards.length === 0 || !isReady,
-    run: () => void designer.run('Reading boards…', () => makePreview(designer)),
-  }
-}
-
-function previewLabel({ busy, models }: DesignerState, arranges: boolean): string {
-  if (busy) return busy
-  if (models.loading) return 'Reading boards…'
-  return arranges ? 'Arrange & fit case' : 'Preview case'
 }
 
 function StatusLine({ state }: { state: DesignerState }) {

@@ -5,11 +5,7 @@ import { focusIfLost } from '../../kit/focus.ts'
 import { useKeptFocus } from '../../kit/use-kept-focus.ts'
 import { PcbModelHealth } from '../../mechanical/embed/pcb-model-health.tsx'
 import type { PcbModels } from '../../mechanical/models/pcb-models.ts'
-import { BoardDimensions } from '../boards/board-dimensions.tsx'
 import { BoardModels } from '../boards/board-models.tsx'
-import { BoardsStep } from '../boards/boards-step.tsx'
-import { CaseStep } from '../case/case-step.tsx'
-import { ReviewStep } from '../case/review-step.tsx'
 import type { EnclosureDesigner } from '../design/designer.ts'
 import {
   actionsDisabled,
@@ -21,7 +17,7 @@ import {
 import { OptionsFooter } from './options-footer.tsx'
 import { RecoveryPrompt } from './recovery-prompt.tsx'
 import { revealEnclosureControl } from './reveal-control.ts'
-import { PositionBoard } from './position-board.tsx'
+import { STEP_SCREENS } from './step-screens.tsx'
 import { WorkflowSteps } from './workflow-steps.tsx'
 
 interface Props {
@@ -39,7 +35,8 @@ export function OptionsPanel({ designer, models, onChooseCase }: Props) {
   const panelRef = useRef<HTMLElement>(null)
   const bodyRef = useScrolledBody(designer)
   useEffect(() => (advanced ? focusIfLost(() => panelRef.current) : undefined), [advanced]) // the button for it has gone
-  const { canContinue, caseUnlocked, boardsHint } = workflowOf(state)
+  const { Start, Settings, preparesCase } = STEP_SCREENS[step]
+  const { caseUnlocked } = workflowOf(state)
   const areSettingsOff = busy !== '' || pendingRecovery !== null || (step !== 'PCB' && !caseUnlocked)
   useKeptFocus(bodyRef, areSettingsOff)
   return (
@@ -70,29 +67,16 @@ export function OptionsPanel({ designer, models, onChooseCase }: Props) {
       <WorkflowSteps designer={designer} />
       <div ref={bodyRef} className="zq-body flex scroll-pt-10 flex-col gap-3.5 pt-3.5 *:flex-none">
         {modelsNeedAttention(state) && <PcbModelHealth {...models} />}
-        {step === 'PCB' && !canContinue && (
-          <p role="status" className="zq-hint">
-            {boardsHint}
-          </p>
-        )}
-        {step !== 'Review' && state.fitError && <Alert>{state.fitError}</Alert>}
-        {step === 'PCB' && (
-          <>
-            <BoardDimensions designer={designer} />
-            <MissingModel state={state} />
-            <PositionBoard designer={designer} />
-          </>
-        )}
+        {preparesCase && state.fitError && <Alert>{state.fitError}</Alert>}
+        {Start && <Start designer={designer} />}
         {pendingRecovery && <RecoveryPrompt designer={designer} copy={pendingRecovery} />}
         <Messages state={state} />
         {design && (
           <fieldset disabled={areSettingsOff} className="grid min-w-0 gap-3.5">
-            {step === 'Start' && <CaseStep designer={designer} onChooseCase={onChooseCase} />}
-            {step === 'PCB' && <BoardsStep designer={designer} />}
-            {step === 'Review' && <ReviewStep designer={designer} />}
+            <Settings designer={designer} onChooseCase={onChooseCase} />
           </fieldset>
         )}
-        {step !== 'Review' && design && design.boards.length > 0 && <BoardModels designer={designer} models={models} />}
+        {preparesCase && design && design.boards.length > 0 && <BoardModels designer={designer} models={models} />}
       </div>
       <OptionsFooter designer={designer} />
     </aside>
@@ -138,14 +122,3 @@ const Messages = ({ state: { error, notice, recoveryWarning } }: { state: Design
     )}
   </>
 )
-
-function MissingModel({ state: { models, selectedBoard } }: { state: DesignerState }) {
-  if (selectedBoard === null || models.models[selectedBoard]) return null
-  return (
-    <p role="status" className="zq-hint">
-      {models.loading
-        ? 'Loading this board’s 3D model… Its bounds are shown temporarily.'
-        : 'This board’s 3D model is unavailable. The amber shape shows estimated bounds only. Open 3D details below for the cause and retry.'}
-    </p>
-  )
-}
