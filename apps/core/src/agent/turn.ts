@@ -9,6 +9,7 @@ import type { Attachment, MessageRecord, RunRecord } from '@orvenix/model/thread
 import type { WorkspaceContext } from '@orvenix/model/workspace-context'
 import { now, orAborted, sleep } from '../base/clock.ts'
 import type { NewEvent } from '../base/events.ts'
+import type { Board } from '../projects/boards.ts'
 import type { ReadableProject } from '../projects/project.ts'
 import type { Projects } from '../projects/projects.ts'
 import { Refusal } from '../base/refusal.ts'
@@ -16,7 +17,6 @@ import type { StoredRecord } from '../base/stored-record.ts'
 import { addBeforeQueue, type Conversation, newReply, type Threads } from './threads.ts'
 import { callTool, type Toolbox, toolNamed } from '../tools/index.ts'
 import { summaryOf, type Tool, type ToolResult } from '../tools/tool.ts'
-import type { FinishIt } from './finish-it/finish-it.ts'
 
 const APPROVAL_MS = 30 * 60_000
 
@@ -43,7 +43,7 @@ export interface Turn {
   projects: Pick<Projects, 'folder' | 'manifest'>
   /** Those that `call` knows. */
   tools: Tool[]
-  finishIt: Pick<FinishIt, 'run' | 'handOver'>
+  finishIt: Pick<BoardFinisher, 'run' | 'handOver'>
   model: string | null
   effort?: ReasoningEffort
   /** Whether this is the first answer of the thread. */
@@ -74,13 +74,31 @@ export interface Turn {
   usage: (used: { inputTokens?: number; outputTokens?: number; costUsd?: number }) => void
 }
 
+/** The board that a message is about. */
+export interface BoardWork {
+  turn: Turn
+  board: Board<ReadableProject>
+  /** Calls a tool for this board. */
+  call: (tool: string, args?: Record<string, unknown>) => Promise<Record<string, unknown>>
+}
+
+/** Whoever works a board through all that is left to do. */
+export interface BoardFinisher {
+  /** Does it as the answer to a message. */
+  run(work: BoardWork): Promise<void>
+  /** Has an agent answer, and do all of it if that is what the message asks for. */
+  handOver(turn: Turn, agent: (turn: Turn) => Promise<void>): Promise<void>
+  /** An answer has ended, and what it `said` last. */
+  runEnded(run: RunRecord, said?: string): void
+}
+
 type Part<Type extends MessagePart['type']> = Extract<MessagePart, { type: Type }>
 
 /** What runs work with. */
 export interface RunServices extends Toolbox {
   settings: StoredRecord<Settings>
   threads: Threads
-  finishIt: FinishIt
+  finishIt: BoardFinisher
 }
 
 /** A run on its way: the turn that its agent sees, and the answers of the people it waits for. */

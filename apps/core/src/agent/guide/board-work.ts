@@ -7,25 +7,19 @@ import { PCB_PATH } from '@orvenix/model/project-files'
 import { RoutedNets } from '@orvenix/model/route-runs'
 import * as z from 'zod'
 import { type Finding, openFindings } from '../../board/checks/findings.ts'
-import { type Board, boardOf, inspectBoardSources } from '../../projects/boards.ts'
+import { boardOf, inspectBoardSources } from '../../projects/boards.ts'
 import type { ReadableProject } from '../../projects/project.ts'
 import { Refusal } from '../../base/refusal.ts'
-import type { Turn } from '../turn.ts'
+import type { BoardWork, Turn } from '../turn.ts'
 import { bulleted } from './wording.ts'
+
+export type { BoardWork }
 
 /** The guide can't go on. The message is what it answers. */
 export class Declined extends Refusal {
   constructor(message: string) {
     super(409, 'declined', message)
   }
-}
-
-/** The board that a message is about. */
-export interface BoardWork {
-  turn: Turn
-  board: Board<ReadableProject>
-  /** Calls a tool for this board. */
-  call: (tool: string, args?: Record<string, unknown>) => Promise<Record<string, unknown>>
 }
 
 /** Calls a tool. When it refuses, so does the guide, with the tool's own words. */
