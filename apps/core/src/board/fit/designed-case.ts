@@ -8,7 +8,6 @@ import { caseDrawing } from '../case/case-drawing.ts'
 import type { CasePlan } from '../case/case-plan.ts'
 import { caseSolids } from '../case/case-solids.ts'
 import { caseRecord } from '../case/make-case.ts'
-import { misfits } from '../case/misfits.ts'
 import { placeBoard } from '../case/placed-board.ts'
 import { stepFile } from '../case/step-file.ts'
 import { type DesignBoard, planDesign } from './design-plan.ts'
@@ -76,19 +75,15 @@ export async function buildDesign(
 
 /** As the project's own board sees the case, whatever else is in it. */
 function recordOf({ placement, features, fit }: DesignBoard, plan: CasePlan): BoardCase {
-  const placed = placeBoard(features, placement)
-  const params = { ...plan.params, standoffMm: placed.z - plan.params.floorMm }
-  const hasPost = ({ x, y }: { x: number; y: number }) =>
-    plan.posts.some((post) => Math.hypot(post.x - x, post.y - y) < 0.3)
+  const board = placeBoard(features, placement)
   const { x, y, z, rotation } = placement
-  const record: BoardCase = {
-    ...caseRecord({ ...placed, holes: placed.holes.filter(hasPost) }, { ...plan, params }, fit.pcbRevision),
+  return caseRecord(board, plan, {
+    pcbRevision: fit.pcbRevision,
     placement: { x, y, z, rotation },
     // Parts may stand up to the lid itself, which gives way to those at the walls.
-    headroomMm: plan.rim - placed.z,
+    headroomMm: plan.rim - board.z,
     // Their screws are the user's choice.
     screws: [],
     warnings: [],
-  }
-  return { ...record, intended: misfits(record, placed) }
+  })
 }
