@@ -125,7 +125,7 @@ export const EnclosureToolResult = z.object({
   alignment: z
     .object({
       ok: z.boolean(),
-      /** Whether the board has changed since. */
+      /** Whether it no longer matches the board because that has changed since. */
       stale: z.boolean(),
       issues: z.array(z.object({ message: z.string() })),
     })

@@ -5,6 +5,7 @@ import { PCB_PATH } from '@orvenix/model/project-files'
 import type { MadeFile } from '../fabrication/made-file.ts'
 import { stl } from '../case/body.ts'
 import { caseDrawing } from '../case/case-drawing.ts'
+import type { BoardFeatures } from '../case/board-features.ts'
 import type { CasePlan } from '../case/case-plan.ts'
 import { caseSolids } from '../case/case-solids.ts'
 import { caseRecord } from '../case/make-case.ts'
@@ -53,11 +54,19 @@ export async function previewDesign(question: CaseQuestion): Promise<CaseAnswer>
 /** While the checks of a case go on. */
 export const pending = issue('review', 'verification-pending', 'The shape is there. Its checks have not finished.')
 
+export interface DesignOrder extends CaseQuestion {
+  madeAt: string
+  /** The project's own board without the measures of its parts. */
+  estimated: BoardFeatures | undefined
+}
+
 /** What is printed and what CAD programs read, of a new case. They show the real thing, so their y points up. */
-export async function buildDesign(
-  { design, boards }: CaseQuestion,
-  madeAt: string,
-): Promise<{ files: MadeFile[]; about?: BoardCase }> {
+export async function buildDesign({
+  design,
+  boards,
+  madeAt,
+  estimated,
+}: DesignOrder): Promise<{ files: MadeFile[]; about?: BoardCase }> {
   const plan = planDesign(design, boards)
   const [base, lid] = await caseSolids(plan)
   if (!base || !lid) throw new Error('The case came out empty.')
@@ -69,15 +78,19 @@ export async function buildDesign(
       { name: '.step', data: stepFile('enclosure', [base, lid], madeAt) },
       { name: '.svg', data: caseDrawing(plan) },
     ],
-    ...(own && { about: recordOf(own, plan) }),
+    ...(own && { about: recordOf(own, plan, estimated) }),
   }
 }
 
 /** As the project's own board sees the case, whatever else is in it. */
-function recordOf({ placement, features, fit }: DesignBoard, plan: CasePlan): BoardCase {
+function recordOf(
+  { placement, features, fit }: DesignBoard,
+  plan: CasePlan,
+  estimated: BoardFeatures | undefined,
+): BoardCase {
   const board = placeBoard(features, placement)
   const { x, y, z, rotation } = placement
-  return caseRecord(board, plan, {
+  return caseRecord({ board, estimated: estimated && placeBoard(estimated, placement) }, plan, {
     pcbRevision: fit.pcbRevision,
     placement: { x, y, z, rotation },
     // Parts may stand up to the lid itself, which gives way to those at the walls.

@@ -3,12 +3,13 @@ import { BoardCase, EnclosureToolResult, VentFaces, VentPattern } from '@orvenix
 import { PcbPath } from '@orvenix/model/paths'
 import { ENCLOSURE_PATH, PCB_PATH } from '@orvenix/model/project-files'
 import * as z from 'zod'
-import type { BoardFeatures } from '../../board/case/board-features.ts'
 import { caseNotes } from '../../board/case/case-notes.ts'
 import { casedBoard } from '../../board/case/cased-board.ts'
 import { misfits } from '../../board/case/misfits.ts'
 import { placeBoard } from '../../board/case/placed-board.ts'
-import { Board, type Source } from '../../projects/boards.ts'
+import { caseBoard } from '../../design/case-boards.ts'
+import { caseFile, replacedFiles } from '../../design/saved-case.ts'
+import { Board } from '../../projects/boards.ts'
 import { timestamp } from '../../base/clock.ts'
 import { inWorker } from '../../heavy/in-worker.ts'
 import { realShapes } from '../pcb/pcb-display.ts'
@@ -53,12 +54,7 @@ export const cadEnclosure = defineTool({
   async run({ action, boardPath, name, applyToCad: _never, ...wishes }, at) {
     const place = placeOf(at.board, name, boardPath)
     const { board, pcbName, spec, stem } = place
-    if (action !== 'generate') {
-      const pcb = await board.find(pcbName)
-      if (!pcb) return statusOf(place)
-      const shapes = await realShapes(board.project, board.prefix + pcbName, pcb.sha256)
-      return statusOf(place, { pcb, features: await inWorker('boardFeatures', { ...pcb, shapes }, at.signal) })
-    }
+    if (action !== 'generate') return statusOf(place)
     for (const [label, value, most] of [
       ['Outline offset', wishes.outlineOffsetMm, 40],
       ['Clearance', wishes.clearanceMm, 20],
@@ -68,7 +64,7 @@ export const cadEnclosure = defineTool({
     const pcb = await expectedPcb(board, undefined, pcbName)
     const order = { name: posix.basename(stem), pcbRevision: pcb.sha256, wishes, madeAt: timestamp() }
     const shapes = await realShapes(board.project, board.prefix + pcbName, pcb.sha256)
-    const { about, files, features } = await inWorker('makeCase', { ...pcb, shapes, order }, at.signal)
+    const { about, files } = await inWorker('makeCase', { ...pcb, shapes, order }, at.signal)
     await board.project.change(async (writer) => {
       at.signal.throwIfAborted()
       for (const { name: ending, data } of files) {
@@ -76,9 +72,9 @@ export const cadEnclosure = defineTool({
         if (boardPath) await writer.write(board.prefix + stem + ending, data)
         else await board.output(writer, stem + ending, data, 'pcb', [pcb])
       }
-      await writer.write(board.prefix + spec, JSON.stringify(about, null, 2))
+      await writer.write(board.prefix + spec, caseFile(about, stem, files))
     })
-    return statusOf(place, { pcb, features })
+    return statusOf(place)
   },
 })
 
@@ -89,15 +85,19 @@ function placeOf(board: Board, name: string, boardPath?: string): CasePlace {
   return { board: new Board(board.project, dir || '.'), pcbName: base, spec: `${stem}.json`, stem }
 }
 
-interface SeenBoard {
-  pcb: Source
-  features: BoardFeatures
-}
+type SeenBoard = NonNullable<Awaited<ReturnType<typeof caseBoard>>>
 
 /** What there is of a case, and how it fits the board as it is saved now. */
-async function statusOf({ board, spec, stem }: CasePlace, seen?: SeenBoard) {
-  const found = async (path: string) =>
-    (await board.project.find(board.prefix + path)) ? board.prefix + path : undefined
+async function statusOf({
+  board,
+  pcbName,
+  spec,
+  stem,
+}: CasePlace): Promise<{ text: string; json: EnclosureToolResult }> {
+  const { project, prefix } = board
+  const path = prefix + pcbName
+  const seen = await caseBoard(project, path, (revision) => realShapes(project, path, revision))
+  const found = async (name: string) => ((await project.find(prefix + name)) ? prefix + name : undefined)
   const files = {
     stl: await found(`${stem}.stl`),
     lidStl: await found(`${stem}-lid.stl`),
@@ -105,14 +105,21 @@ async function statusOf({ board, spec, stem }: CasePlace, seen?: SeenBoard) {
     preview: await found(`${stem}.svg`),
   }
   const exists = files.stl !== undefined
-  const made = exists ? await board.findRecord(spec, BoardCase) : undefined
-  const json: EnclosureToolResult = {
-    exists,
-    board: seen && casedBoard(seen.features, seen.pcb.sha256),
-    ...files,
-    ...(made && { spec: board.prefix + spec, ...aboutCase(made, seen) }),
+  const about = { exists, board: seen && casedBoard(seen.features, seen.fit.pcbRevision), ...files }
+  if (!exists) return { text: 'No enclosure yet.', json: about }
+  const made = await board.findRecord(spec, BoardCase)
+  if (!made) return { text: 'There is an enclosure that was made elsewhere.', json: about }
+  const known = { ...about, spec: prefix + spec }
+  const replaced = await replacedFiles(board, made)
+  if (replaced.length > 0) {
+    const issues = replaced.map((file) => ({
+      message: `${file} isn't the file that was made for this board: nobody can tell whether it fits.`,
+    }))
+    const text = issues.map(({ message }) => message).join(' ')
+    return { text, json: { ...known, alignment: { ok: false, stale: false, issues } } }
   }
-  return { text: summary(json, made), json }
+  const json: EnclosureToolResult = { ...known, ...aboutCase(made, seen) }
+  return { text: summary(made, json), json }
 }
 
 function aboutCase(made: BoardCase, seen: SeenBoard | undefined) {
@@ -129,18 +136,26 @@ function aboutCase(made: BoardCase, seen: SeenBoard | undefined) {
     cutouts: openings.map(({ ref, edge }) => ({ ref, edge })),
     alignment: {
       ok: issues.length === 0,
-      stale: made.pcbRevision !== seen?.pcb.sha256,
+      stale: issues.length > 0 && made.pcbRevision !== seen?.fit.pcbRevision,
       issues: issues.map((message) => ({ message })),
     },
   }
 }
 
-function summary({ exists, alignment }: EnclosureToolResult, made: BoardCase | undefined): string {
-  if (!exists) return 'No enclosure yet.'
-  if (!made || !alignment) return 'There is an enclosure that was made elsewhere.'
+function summary(made: BoardCase, { alignment }: EnclosureToolResult): string {
   const { outerMm, warnings } = made
   const size = [outerMm.width, outerMm.depth, outerMm.height].map((mm) => mm.toFixed(1)).join(' × ')
-  const [issue] = alignment.issues
-  const fit = issue ? `no longer fits the board: ${issue.message}` : 'fits the board as it is drawn.'
-  return [`The enclosure measures ${size} mm and ${fit}`, ...caseNotes(made), ...warnings].join(' ')
+  const told = alignment?.issues.map(({ message }) => message) ?? []
+  const more = told.length > MOST_ISSUES ? [`And ${told.length - MOST_ISSUES} more.`] : []
+  const fit = told.length > 0 ? "doesn't fit the board as it is now." : 'fits the board as it is drawn.'
+  return [
+    `The enclosure measures ${size} mm and ${fit}`,
+    ...told.slice(0, MOST_ISSUES),
+    ...more,
+    ...caseNotes(made),
+    ...warnings,
+  ].join(' ')
 }
+
+/** That an agent reads at once. */
+const MOST_ISSUES = 8

@@ -12,6 +12,7 @@ import type { DesignBoard } from '../../board/fit/design-plan.ts'
 import { timestamp } from '../../base/clock.ts'
 import { LatestAnswers } from '../../base/latest-answers.ts'
 import { caseBoard, caseBoards } from '../../design/case-boards.ts'
+import { caseFile } from '../../design/saved-case.ts'
 import { expectedPcb, projectSettings } from '../../design/saved-pcb.ts'
 import { inWorker } from '../../heavy/in-worker.ts'
 import type { Project } from '../../projects/project.ts'
@@ -177,23 +178,31 @@ async function look(
   }
 }
 
+const CHANGED = 'A board or the design has changed since this preview. Make a new preview first.'
+
+/** Whoever saves a board while its case is made must not get one for another board beside it. */
+async function boardFile({ placement: { path }, fit }: DesignBoard, { project }: ToolContext) {
+  const data = await project.read(path)
+  if (sha256(data) !== fit.pcbRevision) throw new Error(CHANGED)
+  return { name: path, data }
+}
+
 /** Case, boards and design in one file, for whoever prints it or goes on with it. */
 async function build({ design, expectedRevision }: Asked<'build'>, at: ToolContext): Promise<CadFitAnswer<'build'>> {
   const { boards, file, source, revision } = await materialOf(design, at)
-  if (revision !== expectedRevision) {
-    throw new Error('A board or the design has changed since this preview. Make a new preview first.')
-  }
+  if (revision !== expectedRevision) throw new Error(CHANGED)
   const isNew = design.mode === 'generated'
   const { report } = await inWorker('checkDesign', { design, boards, source }, at.signal)
   const [stop] = report.issues.filter(({ severity }) => severity === 'error')
   if (stop) throw new Error(`This case can't be built yet. ${stop.message}`)
-  const { files: made, about } = isNew
-    ? await inWorker('buildDesign', { design, boards, madeAt: timestamp() }, at.signal)
-    : { files: [] }
+  const own = boards.some(({ placement }) => placement.path === PCB_PATH)
+  const estimated = own ? await caseBoard(at.project, PCB_PATH, () => Promise.resolve(undefined)) : undefined
+  const order = { design, boards, madeAt: timestamp(), estimated: estimated?.features }
+  const { files: made, about } = isNew ? await inWorker('buildDesign', order, at.signal) : { files: [] }
   const files = [
     ...made.map(({ name, data }) => ({ name: `${posix.basename(STEM)}${name}`, data: bytes(data) })),
     ...(file && design.source ? [{ name: posix.basename(design.source.path), data: file }] : []),
-    ...(await Promise.all(design.boards.map(async ({ path }) => ({ name: path, data: await at.project.read(path) })))),
+    ...(await Promise.all(boards.map((board) => boardFile(board, at)))),
     { name: ENCLOSURE_DESIGN_PATH, data: bytes(`${JSON.stringify(design, null, 2)}\n`) },
   ]
   const inputs = boards.map(({ placement, fit }) => ({ path: placement.path, sha256: fit.pcbRevision }))
@@ -209,7 +218,7 @@ async function build({ design, expectedRevision }: Asked<'build'>, at: ToolConte
       }
     }
     // It tells of the project's own board; a case without that has none.
-    if (about) await writer.write(ENCLOSURE_PATH, JSON.stringify(about, null, 2))
+    if (about) await writer.write(ENCLOSURE_PATH, caseFile(about, STEM, made))
     else if (isNew) await writer.remove(ENCLOSURE_PATH)
     await writer.write(ARCHIVE, buildZip(files))
   })

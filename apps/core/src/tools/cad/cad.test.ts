@@ -48,12 +48,22 @@ test('a project gets a case, and hears when its board no longer fits', async ({ 
   const files = (await client.getProject(id)).files.map(({ path }) => path)
   expect(files).toEqual(expect.arrayContaining([made.stl, made.lidStl, made.step, made.preview]))
 
+  await client.writeFile(id, PCB, board(15).replace('H1', 'M1'))
+  expect((await ask('check')).alignment).toEqual({ ok: true, stale: false, issues: [] })
   await client.writeFile(id, PCB, board(17))
   expect((await ask('check')).alignment).toEqual({
     ok: false,
     stale: true,
     issues: [{ message: 'H1 lies 2 mm beside its screw post.' }],
   })
+
+  // What is known of a case is no more told of a file that somebody has put in its place.
+  const stl = await client.readFileBlob(id, 'exports/enclosure.stl')
+  await client.writeFile(id, 'exports/enclosure.stl', 'solid other')
+  const replaced = await ask('status')
+  expect(replaced.alignment).toMatchObject({ ok: false, issues: [{}] })
+  expect(replaced).not.toHaveProperty('outerMm')
+  await client.writeFile(id, 'exports/enclosure.stl', stl)
 
   // A draft has a case of its own, which leaves that of the project alone.
   await client.writeFile(id, `placement/draft.kicad_pcb`, board(17))

@@ -17,9 +17,7 @@ export const readCaseStatus = (reply: unknown): EnclosureToolResult => Enclosure
 /** What should be looked at before the case is printed. */
 export const reviewWarnings = ({ alignment, warnings = [] }: EnclosureToolResult): string[] => [
   ...(alignment?.issues.map(({ message }) => message) ?? []),
-  ...(alignment?.stale && alignment.issues.length === 0
-    ? ['The board has changed since this case was made. By its sizes it still fits.']
-    : []),
+  ...(alignment?.stale && alignment.issues.length === 0 ? ['This case no longer matches the board.'] : []),
   ...warnings,
 ]
 
