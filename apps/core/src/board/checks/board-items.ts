@@ -1,6 +1,6 @@
 import { child, round, val, type KicadList } from '@orvenix/common/kicad/tree'
 import type { Point } from '@orvenix/common/polygons'
-import type { Copper } from '../pcb/copper.ts'
+import type { Copper } from '../pcb/copper/copper.ts'
 import type { FindingItem } from './findings.ts'
 
 /** A piece of copper as a report names it. Long ones are shown where something is wrong with them. */

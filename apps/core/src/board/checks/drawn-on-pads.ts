@@ -1,6 +1,6 @@
 import { child } from '@orvenix/common/kicad/tree'
 import { closePairs } from '../pcb/close-pairs.ts'
-import { clearanceBetween, ownClearance, type Copper } from '../pcb/copper.ts'
+import { clearanceBetween, ownClearance, type Copper } from '../pcb/copper/copper.ts'
 import type { DesignRules } from '../pcb/rules.ts'
 import type { BoardPart } from '../pcb/scene.ts'
 import { plainText, textOf } from '../read.ts'

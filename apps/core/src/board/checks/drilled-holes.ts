@@ -1,6 +1,6 @@
 import { num } from '@orvenix/common/kicad/tree'
 import { type Body, closePairs, disc } from '../pcb/close-pairs.ts'
-import { type Copper, ringOf } from '../pcb/copper.ts'
+import { type Copper, ringOf } from '../pcb/copper/copper.ts'
 import { holeShape, isBareHole } from '../pcb/pads.ts'
 import type { DesignRules } from '../pcb/rules.ts'
 import type { BoardScene } from '../pcb/scene.ts'

@@ -1,5 +1,5 @@
 import { child } from '@orvenix/common/kicad/tree'
-import type { Copper } from '../pcb/copper.ts'
+import type { Copper } from '../pcb/copper/copper.ts'
 import { flag, plainText } from '../read.ts'
 import type { BoardScene } from '../pcb/scene.ts'
 

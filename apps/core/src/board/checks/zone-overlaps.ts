@@ -1,5 +1,5 @@
 import { apart, bounds, encloses, overlap, polygonDistance, type Polygon } from '@orvenix/common/polygons'
-import { isTeardrop } from '../pcb/copper.ts'
+import { isTeardrop } from '../pcb/copper/copper.ts'
 import type { BoardScene, Zone } from '../pcb/scene.ts'
 import { flatten } from '../shapes.ts'
 import { item } from './board-items.ts'

@@ -2,7 +2,7 @@ import { readFileSync } from 'node:fs'
 import type { PcbInspectionQuery } from '@orvenix/model/pcb-inspection'
 import { expect, test } from 'vitest'
 import { inspectBoard } from './inspection.ts'
-import { placeParts } from './place.ts'
+import { placeParts } from './file/place.ts'
 import { readBoard } from './scene.ts'
 
 const lamp = readFileSync(new URL('../fixtures/lamp.kicad_pcb', import.meta.url), 'utf8')

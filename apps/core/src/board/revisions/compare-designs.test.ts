@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { withoutFills } from '../pcb/written-lists.ts'
+import { withoutFills } from '../pcb/file/written-lists.ts'
 import { compareDesigns, type RevisionFiles } from './compare-designs.ts'
 import { revisionReader } from './revision-reader.ts'
 

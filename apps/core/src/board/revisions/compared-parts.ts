@@ -4,7 +4,7 @@ import { withBracedBars } from '../pcb/board-texts.ts'
 import { namedParts } from '../pcb/drawn-parts.ts'
 import { padOffset, type BoardPad } from '../pcb/pads.ts'
 import { type BoardPart, type BoardScene, sceneOf, type Track } from '../pcb/scene.ts'
-import { FOOTPRINTS, listsOfBoard, textIn } from '../pcb/written-lists.ts'
+import { FOOTPRINTS, listsOfBoard, textIn } from '../pcb/file/written-lists.ts'
 import { plainText } from '../read.ts'
 
 /** What two revisions of a part are told apart by. */

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { paleBoardSvg } from '../draw/board-svg.ts'
-import { placeParts } from '../pcb/place.ts'
+import { placeParts } from '../pcb/file/place.ts'
 import { readBoard } from '../pcb/scene.ts'
 import { revisionReader } from './revision-reader.ts'
 

@@ -1,7 +1,7 @@
 import { type KicadList, parse } from '@orvenix/common/kicad/tree'
-import { writtenBoard } from '../pcb/last-board.ts'
+import { writtenBoard } from '../pcb/file/last-board.ts'
 import { type BoardScene, itemsOf, type KnownItems, sceneOf } from '../pcb/scene.ts'
-import { textIn, type WrittenList } from '../pcb/written-lists.ts'
+import { textIn, type WrittenList } from '../pcb/file/written-lists.ts'
 
 /** What the reading of everything else depends on. */
 const OF_BOARD = new Set(['version', 'general', 'layers', 'setup', 'net', 'net_class', 'property', 'title_block'])

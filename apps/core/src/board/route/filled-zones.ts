@@ -1,4 +1,4 @@
-import { type Copper, isTeardrop } from '../pcb/copper.ts'
+import { type Copper, isTeardrop } from '../pcb/copper/copper.ts'
 import type { BoardScene } from '../pcb/scene.ts'
 import { flatten } from '../shapes.ts'
 import type { RoutingGround } from './ground.ts'

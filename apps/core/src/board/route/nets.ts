@@ -1,6 +1,6 @@
 import { Groups } from '../groups.ts'
-import type { Connection, PadCopper } from '../pcb/connections.ts'
-import type { Copper } from '../pcb/copper.ts'
+import type { Connection, PadCopper } from '../pcb/copper/connections.ts'
+import type { Copper } from '../pcb/copper/copper.ts'
 import type { NetClass } from '../pcb/rules.ts'
 import type { Wire } from './wires.ts'
 

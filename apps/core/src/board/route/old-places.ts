@@ -1,6 +1,6 @@
 import type { KicadNode } from '@orvenix/common/kicad/tree'
 import type { BoardPart } from '../pcb/scene.ts'
-import { looseEnds } from '../pcb/loose-ends.ts'
+import { looseEnds } from '../pcb/copper/loose-ends.ts'
 import type { JoinedCopper } from './joints.ts'
 
 /**

@@ -1,7 +1,7 @@
 import { apart, type Box, type Point, within } from '@orvenix/common/polygons'
 import type { KicadList } from '@orvenix/common/kicad/tree'
 import { boxOf, closePairs } from '../pcb/close-pairs.ts'
-import { areOne, type Copper } from '../pcb/copper.ts'
+import { areOne, type Copper } from '../pcb/copper/copper.ts'
 import { type JoinedCopper, TOUCHING } from './joints.ts'
 
 /** In millimetres: where something else needs the place of an old track, no more of it goes than such pieces. */

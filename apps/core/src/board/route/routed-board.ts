@@ -22,7 +22,7 @@ import {
   type Copper,
   isTeardrop,
   ownClearance,
-} from '../pcb/copper.ts'
+} from '../pcb/copper/copper.ts'
 import { writtenId } from '../read.ts'
 import type { DesignRules } from '../pcb/rules.ts'
 import type { BoardScene } from '../pcb/scene.ts'

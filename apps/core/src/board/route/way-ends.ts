@@ -1,6 +1,6 @@
 import { type Point, pointDistance } from '@orvenix/common/polygons'
-import type { PadCopper } from '../pcb/connections.ts'
-import { type Copper, isTeardrop } from '../pcb/copper.ts'
+import type { PadCopper } from '../pcb/copper/connections.ts'
+import { type Copper, isTeardrop } from '../pcb/copper/copper.ts'
 import type { NetClass } from '../pcb/rules.ts'
 import type { Claims } from './claims.ts'
 import type { RoutingGround } from './ground.ts'

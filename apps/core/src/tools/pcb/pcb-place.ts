@@ -1,7 +1,7 @@
 import { PcbPlacementResult } from '@orvenix/model/pcb-inspection'
 import { PCB_PATH } from '@orvenix/model/project-files'
 import * as z from 'zod'
-import type { PartPlacement } from '../../board/pcb/place.ts'
+import type { PartPlacement } from '../../board/pcb/file/place.ts'
 import { notesBesideKicad } from '../../design/beside-kicad.ts'
 import { inWorker } from '../../heavy/in-worker.ts'
 import { expectedPcb, expectedSourceSha256, projectSettings } from '../../design/saved-pcb.ts'

@@ -3,7 +3,7 @@ import { apart, bounds, type Box, enclosing, grown, type Polygon } from '@orveni
 import { flatten } from '../../shapes.ts'
 import { BoardGrid } from '../board-grid.ts'
 import { type Body, boxOf, closePairs, type Outline } from '../close-pairs.ts'
-import { type Copper, zoneGap } from '../copper.ts'
+import { type Copper, zoneGap } from '../copper/copper.ts'
 import type { DesignRules } from '../rules.ts'
 import type { BoardScene, Zone } from '../scene.ts'
 import { isHatched } from './hatching.ts'

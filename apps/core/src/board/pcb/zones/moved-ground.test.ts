@@ -3,7 +3,7 @@ import { expect, test } from 'vitest'
 import { revisionReader } from '../../revisions/revision-reader.ts'
 import { flatten } from '../../shapes.ts'
 import { withMovedGround } from './moved-ground.ts'
-import { placeParts } from '../place.ts'
+import { placeParts } from '../file/place.ts'
 import { designRules } from '../rules.ts'
 
 const pad = (ref: string, net: string, x: number, y: number) =>

@@ -2,7 +2,7 @@ import { worldPoint } from '@orvenix/common/kicad/pose'
 import { child, num, val } from '@orvenix/common/kicad/tree'
 import { type Point, pointDistance } from '@orvenix/common/polygons'
 import type { Outline } from '../close-pairs.ts'
-import type { Copper } from '../copper.ts'
+import type { Copper } from '../copper/copper.ts'
 import { type BoardPad, padOffset } from '../pads.ts'
 import type { Zone } from '../scene.ts'
 

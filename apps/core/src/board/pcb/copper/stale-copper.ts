@@ -1,11 +1,11 @@
 import { apart, bounds, type Box, grown, type Point, within } from '@orvenix/common/polygons'
 import type { KicadList } from '@orvenix/common/kicad/tree'
 import type { StaleCopper } from '@orvenix/model/pcb-inspection'
-import { writtenId } from '../read.ts'
-import { flatten } from '../shapes.ts'
-import { boxOf, closePairs } from './close-pairs.ts'
+import { writtenId } from '../../read.ts'
+import { flatten } from '../../shapes.ts'
+import { boxOf, closePairs } from '../close-pairs.ts'
 import { boardCopper, type Copper } from './copper.ts'
-import { type BoardPart, type BoardScene, onBoard } from './scene.ts'
+import { type BoardPart, type BoardScene, onBoard } from '../scene.ts'
 
 /** In millimetres: less room than this is none. */
 const TOUCHING = 1e-4

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
-import { placeParts } from './place.ts'
-import { readBoard } from './scene.ts'
+import { placeParts } from '../file/place.ts'
+import { readBoard } from '../scene.ts'
 import { staleCopper } from './stale-copper.ts'
 
 /** Copper in the form of a C, open to the right, and a part with one pad beside it. */

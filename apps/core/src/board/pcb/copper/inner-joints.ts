@@ -1,7 +1,7 @@
 import { child, type KicadList } from '@orvenix/common/kicad/tree'
-import { flag, plainText } from '../read.ts'
+import { flag, plainText } from '../../read.ts'
 import type { Copper } from './copper.ts'
-import type { BoardPart } from './scene.ts'
+import type { BoardPart } from '../scene.ts'
 
 /** Pads of one net that their part joins inside, as wire bridges and push buttons do, by pairs. */
 export function innerJoints(copper: readonly Copper[]): [Copper, Copper][] {

@@ -1,7 +1,7 @@
 import { boardVersion, moveOutlines, pose, setPose, turnItems } from '@orvenix/common/kicad/pose'
 import { patch, parse, type KicadList } from '@orvenix/common/kicad/tree'
 import { type WrittenBoard, withLists, writtenBoard } from './last-board.ts'
-import { referenceOf } from './scene.ts'
+import { referenceOf } from '../scene.ts'
 import { FOOTPRINTS, mentions, readList, textIn, type WrittenList } from './written-lists.ts'
 
 export interface PartPlacement {

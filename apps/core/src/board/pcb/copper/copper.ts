@@ -1,13 +1,13 @@
 import { worldPoint } from '@orvenix/common/kicad/pose'
 import { child, num, type KicadList } from '@orvenix/common/kicad/tree'
 
-import { type Body, disc, type Outline } from './close-pairs.ts'
-import { holeShape, isBareHole, padOffset, padShapes, type BoardPad } from './pads.ts'
-import { hasPadstack, padOn, viaSizeOn } from './padstacks.ts'
-import { plainText } from '../read.ts'
-import type { DesignRules } from './rules.ts'
-import { type BoardPart, type BoardScene, joinedLayers, type Track, type Via, type Zone } from './scene.ts'
-import { flatten, type Drawn, type Shape } from '../shapes.ts'
+import { type Body, disc, type Outline } from '../close-pairs.ts'
+import { holeShape, isBareHole, padOffset, padShapes, type BoardPad } from '../pads.ts'
+import { hasPadstack, padOn, viaSizeOn } from '../padstacks.ts'
+import { plainText } from '../../read.ts'
+import type { DesignRules } from '../rules.ts'
+import { type BoardPart, type BoardScene, joinedLayers, type Track, type Via, type Zone } from '../scene.ts'
+import { flatten, type Drawn, type Shape } from '../../shapes.ts'
 
 /** One piece of copper with what it belongs to. */
 export type Copper = Body & { net: string } & (
