@@ -10,7 +10,7 @@ import { expect, vi } from 'vitest'
 import type * as z from 'zod'
 import { test } from '../../../../../tests/served-routes.ts'
 import { inspectEnclosureSourceRevision } from '../../../../desktop/data/inspections/board-revisions.ts'
-import { enclosureErrorMessage } from '../../../../desktop/ui/enclosure/design/error-message.ts'
+import { enclosureErrorMessage } from '../../../../desktop/ui/widgets/enclosure-error-message.ts'
 import { defaultEnclosureDesign } from '../../../../desktop/ui/enclosure/geometry/default-design.ts'
 import { runTool } from '../../../../desktop/data/connection/run-tool.ts'
 

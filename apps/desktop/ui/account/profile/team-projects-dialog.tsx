@@ -12,7 +12,7 @@ import { DownloadedCopyDialog } from '../../review/embed/downloaded-copy-dialog.
 import { useUiStore } from '../../state/ui-store.ts'
 import { Callout } from './callout.tsx'
 import { profileButton } from './profile-button.tsx'
-import { useTeamImport } from './team-import.ts'
+import { useTeamImport } from '../../widgets/team-import.ts'
 import { chosenProject, editableProjects } from './team-projects.ts'
 
 export const TEAM_PROJECTS_TITLE = 'Projects shared with me'

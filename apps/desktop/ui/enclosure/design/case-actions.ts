@@ -7,7 +7,7 @@ import type { EnclosureLayoutProposal, LayoutGoal } from '../geometry/layout/lay
 import { prepareEnclosurePreview } from '../geometry/layout/prepare-preview.ts'
 import type { EnclosureDesigner } from './designer.ts'
 import { actionsDisabled, type LayoutChoice, workflowOf } from './designer-state.ts'
-import { enclosureErrorMessage } from './error-message.ts'
+import { enclosureErrorMessage } from '../../widgets/enclosure-error-message.ts'
 import { enclosureSelectionKey } from './workflow.ts'
 
 // From a design to its case. All but `continueFromBoards` run within `designer.run`.

@@ -29,7 +29,7 @@ import {
   type LayoutChoice,
   mountingBoards,
 } from './designer-state.ts'
-import { enclosureErrorMessage } from './error-message.ts'
+import { enclosureErrorMessage } from '../../widgets/enclosure-error-message.ts'
 import { LayoutComparison } from './layout-comparison.ts'
 import { rememberedView, rememberView } from './view-memory.ts'
 import { correctedStep, enclosureSelectionKey } from './workflow.ts'

@@ -1,6 +1,6 @@
 import { base64ToBytes } from '@orvenix/common/base64'
 import type { EnclosureDesigner } from '../design/designer.ts'
-import { enclosureErrorMessage } from '../design/error-message.ts'
+import { enclosureErrorMessage } from '../../widgets/enclosure-error-message.ts'
 import { ENCLOSURE_MAX_BYTES } from '../geometry/board-files.ts'
 import { flipStl } from './case-frame.ts'
 import type { CaseFiles, ModelInputs } from './case-models.ts'

@@ -1,5 +1,5 @@
 import * as z from 'zod'
-import { enclosureErrorMessage } from '../../enclosure/design/error-message.ts'
+import { enclosureErrorMessage } from '../../widgets/enclosure-error-message.ts'
 import { MechanicalItemPath } from '../../../../../model/paths.ts'
 
 /** Stands for a board of which only the outline and the boxes of its parts are known. */

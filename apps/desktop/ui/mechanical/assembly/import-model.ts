@@ -1,6 +1,6 @@
 import { base64ToBytes } from '@orvenix/common/base64'
 import { randomId } from '@orvenix/common/random-id'
-import { enclosureErrorMessage } from '../../enclosure/design/error-message.ts'
+import { enclosureErrorMessage } from '../../widgets/enclosure-error-message.ts'
 import { validateEnclosureFile } from '../../enclosure/geometry/board-files.ts'
 import { IMPORT_FOLDER, MAX_ITEMS, type MechanicalItem, mechanicalItem, validateModelFile } from './assembly-items.ts'
 import type { AssemblyScene, AssemblySession, StepFile } from './assembly-session.ts'

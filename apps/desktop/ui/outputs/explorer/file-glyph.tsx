@@ -1,6 +1,6 @@
 import type { ReactNode } from 'react'
 import { cn } from '../../kit/cn.ts'
-import type { FileKind } from './file-kinds.ts'
+import type { FileKind } from '../../widgets/file-appearance.ts'
 import './file-glyph.css'
 
 const page = <path d="M6 3h8l4 4v14H6zM14 3v4h4" />

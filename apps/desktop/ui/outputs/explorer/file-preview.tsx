@@ -13,7 +13,8 @@ import { ProjectVideo } from '../../widgets/project-video.tsx'
 import { OutputPreviewDialog } from '../embed/output-preview-dialog.tsx'
 import { savedOutputs } from '../saved/saved-outputs.ts'
 import { FileGlyph } from './file-glyph.tsx'
-import { type FileAppearance, isViewableModel, MAX_TEXT_BYTES } from './file-kinds.ts'
+import type { FileAppearance } from '../../widgets/file-appearance.ts'
+import { isViewableModel, MAX_TEXT_BYTES } from './project-files.ts'
 import { LongText } from './long-text.tsx'
 
 const ProjectPdf = onDemand(async () => (await import('./project-pdf.tsx')).ProjectPdf, 'Loading PDF reader…')

@@ -10,8 +10,9 @@ import { editableSketchPaths } from '../../projects/sketches/sketch-files.ts'
 import { isActiveProject } from '../../state/navigation.ts'
 import { useUiStore } from '../../state/ui-store.ts'
 import { FileGlyph } from './file-glyph.tsx'
-import { boardFileDestination, type FileAppearance } from './file-kinds.ts'
-import type { useFileDownload } from './use-file-download.ts'
+import type { FileAppearance } from '../../widgets/file-appearance.ts'
+import { boardFileDestination } from './project-files.ts'
+import type { useFileDownload } from '../../widgets/use-file-download.ts'
 
 interface Props {
   projectId: string

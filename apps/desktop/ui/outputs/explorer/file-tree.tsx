@@ -11,7 +11,8 @@ import { Tooltip } from '../../kit/tooltip.tsx'
 import { isActiveProject } from '../../state/navigation.ts'
 import { useUiStore } from '../../state/ui-store.ts'
 import { FileGlyph } from './file-glyph.tsx'
-import { buildFileTree, fileAppearance, type FileTreeNode, foldersOf, isFound } from './file-kinds.ts'
+import { fileAppearance } from '../../widgets/file-appearance.ts'
+import { buildFileTree, type FileTreeNode, foldersOf, isFound } from './project-files.ts'
 import type { SelectedFile } from './use-selected-file.ts'
 
 const pathOf = ({ path }: FileTreeNode) => path

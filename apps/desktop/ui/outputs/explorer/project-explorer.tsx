@@ -6,11 +6,11 @@ import { basename } from '../../kit/file-kinds.ts'
 import { LoadError } from '../../kit/load-error.tsx'
 import { Spinner } from '../../kit/marks.tsx'
 import { askAboutSurface, useAssistantSurface } from '../../state/assistant.ts'
-import { fileAppearance } from './file-kinds.ts'
+import { fileAppearance } from '../../widgets/file-appearance.ts'
 import { FilePreview } from './file-preview.tsx'
 import { FileToolbar } from './file-toolbar.tsx'
 import { FileTree } from './file-tree.tsx'
-import { useFileDownload } from './use-file-download.ts'
+import { useFileDownload } from '../../widgets/use-file-download.ts'
 import { useSelectedFile } from './use-selected-file.ts'
 
 /** All files of a project in a tree, and what the selected one holds. It only reads them. */

@@ -1,5 +1,5 @@
 import type { ToolManifestEntry } from '@orvenix/model/tools'
-import type { FileKind } from '../explorer/file-kinds.ts'
+import type { FileKind } from '../../widgets/file-appearance.ts'
 
 /** What can be exported of a board, by the tool that makes it. */
 export const FILE_EXPORTS = {

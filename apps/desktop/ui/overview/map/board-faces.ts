@@ -1,7 +1,7 @@
 import type { ProjectBoardSources } from '@orvenix/model/assembly'
 import { replaceEqualDeep } from '@tanstack/react-query'
 import { useState, useSyncExternalStore } from 'react'
-import type { OverviewImage } from '../summary/board-images.ts'
+import type { OverviewImage } from '../../widgets/board-images.ts'
 import type { MapCamera } from './map-camera.ts'
 
 /** What a card tells of its board beside its name. */

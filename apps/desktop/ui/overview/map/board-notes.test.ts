@@ -1,6 +1,6 @@
 import type { InspectedBoardSource } from '@orvenix/model/assembly'
 import { expect, test } from 'vitest'
-import type { OverviewImage } from '../summary/board-images.ts'
+import type { OverviewImage } from '../../widgets/board-images.ts'
 import { boardNote, type PreviewFacts, previewCopy, type SourceFacts } from './board-notes.ts'
 
 const saved: PreviewFacts = { state: 'matches-source', checking: false, failed: false, exists: true }

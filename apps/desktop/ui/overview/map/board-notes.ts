@@ -9,7 +9,7 @@ import {
   assemblyModelSummaryLabel,
 } from '../../../data/inspections/assembly-summaries.ts'
 import type { PcbPreviewState } from '../../../data/inspections/board-revisions.ts'
-import type { OverviewImage } from '../summary/board-images.ts'
+import type { OverviewImage } from '../../widgets/board-images.ts'
 
 /** How the saved drawing of a PCB stands. */
 export interface PreviewFacts {

@@ -3,7 +3,7 @@ import type { FileEntry } from '@orvenix/model/projects'
 import type { PcbPreviewState } from '../../../data/inspections/board-revisions.ts'
 import { enclosureSourceBoards } from '../../enclosure/geometry/board-files.ts'
 import { editableSketchPaths, projectSketchImagePaths } from '../../projects/sketches/sketch-files.ts'
-import type { OverviewImage } from './board-images.ts'
+import type { OverviewImage } from '../../widgets/board-images.ts'
 
 /** What a project with one board consists of, by its files. */
 export interface DesignFacts {

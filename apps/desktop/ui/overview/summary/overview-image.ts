@@ -1,6 +1,6 @@
 import { useState } from 'react'
 import { useObjectUrl, useProjectBlob } from '../../../data/accessors/project-blobs.ts'
-import type { OverviewImage } from './board-images.ts'
+import type { OverviewImage } from '../../widgets/board-images.ts'
 
 /**
  * The best of the pictures that can be shown. Tell it with `onError` that a picture can't be drawn, and the next one takes

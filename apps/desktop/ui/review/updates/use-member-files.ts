@@ -17,7 +17,7 @@ import { useOutputRevisions, useVideoInputRevision } from '../../../data/inspect
 import { outputInputsNeedReview, outputRevisionLabel } from '../../../data/inspections/output-revisions.ts'
 import { videoInputsNeedReview } from '../../../data/inspections/video-check.ts'
 import { videoInputLabel } from '../../mechanical/video/video.ts'
-import { overviewBoardImages } from '../../overview/summary/board-images.ts'
+import { overviewBoardImages } from '../../widgets/board-images.ts'
 import type { AssemblyReviewRow } from './assembly-review-rows.ts'
 import { NOT_ASKED, type Standing, told } from './standing.ts'
 import { useSteady } from './steady.ts'

@@ -20,7 +20,7 @@ import {
   useVideoInputRevision,
 } from '../../../data/inspections/inspections.ts'
 import { videoInputLabel } from '../../mechanical/video/video.ts'
-import { overviewBoardImages } from '../../overview/summary/board-images.ts'
+import { overviewBoardImages } from '../../widgets/board-images.ts'
 import {
   drawingStanding,
   drcStanding,

@@ -1,7 +1,7 @@
 import { messageOf } from '@orvenix/common/message-of'
 import { ZodError } from 'zod'
-import { errorPayload } from '../../../data/connection/error-help.ts'
-import { CoreHttpError } from '../../../data/connection/http-error.ts'
+import { errorPayload } from '../../data/connection/error-help.ts'
+import { CoreHttpError } from '../../data/connection/http-error.ts'
 
 /** What a failure around cases and assemblies says to the user. */
 export function enclosureErrorMessage(error: unknown): string {

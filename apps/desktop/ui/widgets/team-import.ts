@@ -1,9 +1,9 @@
 import type { ProjectSummary } from '@orvenix/model/projects'
 import { useState } from 'react'
-import { useAccountScope } from '../../../data/accessors/account-scope.ts'
-import { useImportTeamBoard } from '../../../data/accessors/team-projects.ts'
-import { openProject } from '../../state/opening.ts'
-import { useUiStore } from '../../state/ui-store.ts'
+import { useAccountScope } from '../../data/accessors/account-scope.ts'
+import { useImportTeamBoard } from '../../data/accessors/team-projects.ts'
+import { openProject } from '../state/opening.ts'
+import { useUiStore } from '../state/ui-store.ts'
 
 /** Takes shared boards as projects of their own. While another project is open, the user is asked about the copy first. */
 export function useTeamImport(onOpened: () => void) {

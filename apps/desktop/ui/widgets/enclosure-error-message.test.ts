@@ -1,8 +1,8 @@
 import { MechanicalDesignSchema } from '@orvenix/model/enclosure'
 import { expect, test } from 'vitest'
-import { CoreHttpError } from '../../../data/connection/http-error.ts'
-import { defaultEnclosureDesign } from '../geometry/default-design.ts'
-import { enclosureErrorMessage } from './error-message.ts'
+import { CoreHttpError } from '../../data/connection/http-error.ts'
+import { defaultEnclosureDesign } from '../enclosure/geometry/default-design.ts'
+import { enclosureErrorMessage } from './enclosure-error-message.ts'
 
 const failure = (run: () => unknown): unknown => {
   try {

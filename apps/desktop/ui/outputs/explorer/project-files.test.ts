@@ -1,17 +1,6 @@
 import { expect, test } from 'vitest'
 import type { ProjectBoardSources } from '@orvenix/model/assembly'
-import { boardFileDestination, buildFileTree, fileAppearance, type FileTreeNode } from './file-kinds.ts'
-
-test.each([
-  ['Board.KICAD_PCB', 'board', 'PCB', 'text'],
-  ['exports\\gerbers\\top.GTL', 'data', 'GTL', 'text'],
-  ['.gitignore', 'text', 'GITIGNORE', 'text'],
-  ['Makefile', 'text', 'TXT', 'text'],
-  ['NOTES', 'file', 'FILE', 'none'],
-  ['report.PDF', 'text', 'PDF', 'pdf'],
-  ['boards.tar.gz', 'archive', 'GZ', 'none'],
-  ['a.b/case.stl', 'model', 'STL', 'none'],
-])('%s', (path, kind, label, preview) => expect(fileAppearance(path)).toEqual({ kind, label, preview }))
+import { boardFileDestination, buildFileTree, type FileTreeNode } from './project-files.ts'
 
 const listing = (...paths: string[]) => paths.map((path) => ({ path, size: 1, mtime: '' }))
 const names = (nodes: FileTreeNode[]): unknown[] =>

@@ -1,8 +1,8 @@
 import { useState } from 'react'
-import { useProjectReader } from '../../../data/accessors/projects.ts'
-import { offerDownload } from '../../kit/download.ts'
-import { basename } from '../../kit/file-kinds.ts'
-import { isActiveProject } from '../../state/navigation.ts'
+import { useProjectReader } from '../../data/accessors/projects.ts'
+import { offerDownload } from '../kit/download.ts'
+import { basename } from '../kit/file-kinds.ts'
+import { isActiveProject } from '../state/navigation.ts'
 
 /** Saves files of the project where the user's browser puts them, one at a time. */
 export function useFileDownload(projectId: string) {
