@@ -3,9 +3,8 @@ import { Icon } from '../../kit/icon.tsx'
 import { Tooltip } from '../../kit/tooltip.tsx'
 import { useOpenInKicad } from '../../widgets/open-in-kicad.tsx'
 import { BoardChecksButton } from './board-checks-button.tsx'
-import type { PartEditing } from './part-editing.ts'
+import { type PartEditing, unfinishedEdit } from './part-editing.ts'
 import { positionInWords, savedMessage, shortOutcome } from './part-positions.ts'
-import { unfinishedEdit } from './part-surface.ts'
 
 interface Props {
   editing: PartEditing

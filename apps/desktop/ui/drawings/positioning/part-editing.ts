@@ -9,7 +9,6 @@ import { useUiStore } from '../../state/ui-store.ts'
 import { partScopeKey, usePartSelection } from '../selection/part-selection.ts'
 import { createPartEdit } from './part-edit.ts'
 import { isSamePosition, type PositionTexts, positionTexts } from './part-positions.ts'
-import { unfinishedEdit } from './part-surface.ts'
 
 interface Options {
   projectId: string
@@ -102,4 +101,14 @@ export function usePartEditing({ projectId, board, canPosition, isEnabled = true
   }
   useProjectExitGuard(projectId, isEnabled ? unfinishedEdit(editing) : null)
   return editing
+}
+
+/** Why the project can't be left now. */
+export function unfinishedEdit({
+  busy,
+  isProposal,
+  part,
+}: Pick<PartEditing, 'busy' | 'isProposal' | 'part'>): string | null {
+  if (busy) return 'A native part edit is being saved. Wait for it to finish.'
+  return isProposal ? `Apply or discard the proposed position for ${part?.ref ?? 'this part'}.` : null
 }

@@ -40,13 +40,3 @@ export function partSurface(editing: PartEditing): AssistantSurface {
     }),
   }
 }
-
-/** Why the project can't be left now. */
-export function unfinishedEdit({
-  busy,
-  isProposal,
-  part,
-}: Pick<PartEditing, 'busy' | 'isProposal' | 'part'>): string | null {
-  if (busy) return 'A native part edit is being saved. Wait for it to finish.'
-  return isProposal ? `Apply or discard the proposed position for ${part?.ref ?? 'this part'}.` : null
-}

@@ -1,13 +1,21 @@
 import type { EnclosureFitIssue } from '@orvenix/model/enclosure-fit'
-import type { EnclosureDesigner } from '../design/designer.ts'
-import { type DesignerState, type FitReviewTarget, mountingBoards } from '../design/designer-state.ts'
+import type { StoreApi } from 'zustand'
+import {
+  type DesignerChoices,
+  type DesignerState,
+  type FitReviewTarget,
+  mountingBoards,
+} from '../design/designer-state.ts'
 import { enclosureFileLabel } from '../geometry/board-files.ts'
 import { fitProblemTitle } from './issue-codes.ts'
 import { enclosureReviewTarget, enclosureReviewTargets } from './review-targets.ts'
 
 // Which fit issue is looked at, and at which of its places.
 
-type Designer = Pick<EnclosureDesigner, 'set' | 'view'>
+interface Designer {
+  view: StoreApi<DesignerState>
+  set: (change: Partial<DesignerChoices>) => void
+}
 
 const targetsOf = (state: DesignerState, issue: EnclosureFitIssue): FitReviewTarget[] =>
   state.design ? enclosureReviewTargets(issue, state.design, mountingBoards(state)) : []

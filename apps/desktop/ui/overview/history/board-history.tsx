@@ -17,14 +17,15 @@ import { HistoryProblems } from './history-problems.tsx'
 import { RevisionComparisonView } from './revision-comparison-view.tsx'
 import { useStepKeys } from './step-keys.ts'
 import { TimelineCards } from './timeline-cards.tsx'
-import { defaultTimelineIndex, timelineIndexForCard, timelineIndexOf, timelinePair, timelineStep } from './timeline.ts'
+import {
+  defaultTimelineIndex,
+  type RevisionPair,
+  timelineIndexForCard,
+  timelineIndexOf,
+  timelinePair,
+  timelineStep,
+} from './timeline.ts'
 import { Waiting } from './waiting.tsx'
-
-/** Two revisions, by the names that the timeline gives them. */
-export interface RevisionPair {
-  from: string
-  to: string
-}
 
 interface Props {
   projectId: string

@@ -12,9 +12,8 @@ import { WorkspaceMenu } from '../../kit/workspace-menu.tsx'
 import { useUiStore } from '../../state/ui-store.ts'
 import { BoardOptions } from '../pairs/board-options.tsx'
 import { boardPickerLabel } from '../pairs/part-lines.ts'
-import type { RevisionPair } from './board-history.tsx'
 import { dateLabel } from './history-labels.ts'
-import { timelineEntryLabel } from './timeline.ts'
+import { type RevisionPair, timelineEntryLabel } from './timeline.ts'
 
 interface Props {
   projectId: string

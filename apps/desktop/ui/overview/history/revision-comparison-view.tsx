@@ -1,8 +1,8 @@
 import type { PartChange, ProjectBoard, RevisionComparison, TimelineEntry } from '@orvenix/model/board-workspace'
 import { useMemo } from 'react'
 import { Button } from '../../kit/button.tsx'
-import { BoardPairView, type PairSide } from '../pairs/board-pair-view.tsx'
-import type { RevisionPair } from './board-history.tsx'
+import { BoardPairView } from '../pairs/board-pair-view.tsx'
+import type { PairSide } from '../pairs/shown-drawing.ts'
 import { ChangeList } from './change-list.tsx'
 import { ComparisonTools } from './comparison-tools.tsx'
 import {
@@ -15,7 +15,7 @@ import {
   sizeLabel,
 } from './history-labels.ts'
 import { boardNameOf } from '../pairs/part-lines.ts'
-import { timelineEntryLabel } from './timeline.ts'
+import { type RevisionPair, timelineEntryLabel } from './timeline.ts'
 
 interface Props {
   projectId: string

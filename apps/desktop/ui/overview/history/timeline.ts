@@ -6,6 +6,12 @@ import { CHANGE_FILTERS } from './history-labels.ts'
 
 type Entries = readonly TimelineEntry[]
 
+/** Two revisions, by the names that the timeline gives them. */
+export interface RevisionPair {
+  from: string
+  to: string
+}
+
 export const changeCountTotal = ({ changes }: TimelineEntry): number =>
   changes ? CHANGE_FILTERS.reduce((sum, { kind }) => sum + changes[kind], 0) : 0
 
@@ -24,7 +30,7 @@ export function timelineStep(entries: Entries, index: number, direction: 1 | -1)
 export const timelineIndexForCard = (entries: Entries, position: number): number =>
   Math.max(0, Math.min(Math.max(1, position), entries.length - 1))
 
-export function timelinePair(entries: Entries, index: number): { from: string; to: string } | null {
+export function timelinePair(entries: Entries, index: number): RevisionPair | null {
   const [from, to] = [entries[index - 1], entries[index]]
   return from && to ? { from: from.ref, to: to.ref } : null
 }
@@ -33,7 +39,7 @@ export function timelinePair(entries: Entries, index: number): { from: string; t
  * Where a step that was chosen stands now. Saving a revision adds one, and from a long history the oldest one drops out; the
  * current files may have become the saved ones. Null once neither of the two revisions is listed.
  */
-export function timelineIndexOf(entries: Entries, chosen: { from: string; to: string }): number | null {
+export function timelineIndexOf(entries: Entries, chosen: RevisionPair): number | null {
   const older = entries.findIndex(({ ref }) => ref === chosen.from)
   if (older >= 0 && older + 1 < entries.length) return older + 1
   const newer = entries.findIndex(({ ref }) => ref === chosen.to)

@@ -4,7 +4,7 @@ import { Spinner } from '../../kit/marks.tsx'
 import { SvgViewer } from '../../drawings/embed/svg-viewer.tsx'
 import { clientPointToSvg, type DrawingBox, type Point } from '../../drawings/viewer/svg-geometry.ts'
 import { hitTestBoardPad, hitTestBoardPart } from './board-drawing.ts'
-import type { PairSide, ShownDrawing } from './board-pair-view.tsx'
+import type { PairSide, ShownDrawing } from './shown-drawing.ts'
 import { type PairHover, PairOverlay } from './pair-overlay.tsx'
 import { NONE, REACH_PX } from './pair-parts.ts'
 

@@ -1,5 +1,5 @@
 import type { RefObject } from 'react'
-import type { ShownDrawing } from './board-pair-view.tsx'
+import type { ShownDrawing } from './shown-drawing.ts'
 import { endPoint, type PairGeometry, usePairGeometry } from './pair-geometry.ts'
 import { PIN_LABEL_MIN_PX } from './pair-parts.ts'
 import { centerOf, type PairLine } from './part-lines.ts'

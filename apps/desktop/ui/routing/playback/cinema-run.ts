@@ -13,6 +13,9 @@ export interface CinemaRun {
   result?: RouteResult
 }
 
+/** What a frame may show: the rest of a board is fixed. */
+export const isRouterCopper = ({ k }: CinemaShape): boolean => k === 'trace' || k === 'via'
+
 export const MAX_FRAMES = 400
 
 export const emptyRun = (runId: string): CinemaRun => ({ runId, meta: null, statics: [], frames: [] })

@@ -1,7 +1,6 @@
 import type { CinemaShape } from '@orvenix/model/routing'
-import type { CinemaRun } from './cinema-run.ts'
+import { type CinemaRun, isRouterCopper } from './cinema-run.ts'
 import { recentShapeAges } from './frame-changes.ts'
-import { isRouterCopper } from './run-drawing.ts'
 
 /** In the units of the recording, in which y grows upwards. */
 export interface CinemaBounds {

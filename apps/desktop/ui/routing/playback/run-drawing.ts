@@ -1,4 +1,5 @@
 import type { CinemaShape, RouteFrame } from '@orvenix/model/routing'
+import { isRouterCopper } from './cinema-run.ts'
 import type { CinemaBounds, CinemaTransform } from './run-bounds.ts'
 
 const LAYER_COLORS = [
@@ -38,9 +39,6 @@ export function layerColor(layer: number): string {
   const count = LAYER_COLORS.length
   return LAYER_COLORS[((layer % count) + count) % count]!
 }
-
-/** What a frame may show: the rest of a board is fixed. */
-export const isRouterCopper = ({ k }: CinemaShape): boolean => k === 'trace' || k === 'via'
 
 /** On the canvas y grows downwards. */
 export const toCanvas = ({ scale, ox, oy }: CinemaTransform, x: number, y: number): [number, number] => [

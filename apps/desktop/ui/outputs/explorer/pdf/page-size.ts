@@ -3,6 +3,13 @@ export interface Size {
   height: number
 }
 
+export interface PdfView {
+  page: number
+  /** A scale that the user chose, else the page is fitted. */
+  zoom: number | null
+  fit: 'page' | 'width'
+}
+
 export const LEAST_ZOOM = 0.25
 export const MOST_ZOOM = 3
 const ZOOM_STEP = 0.25

@@ -5,7 +5,7 @@ import { cn } from '../../../kit/cn.ts'
 import { Spinner } from '../../../kit/marks.tsx'
 import { drawPage } from './draw-page.ts'
 import { needsPassword, openPdf } from './open-pdf.ts'
-import type { Size } from './page-size.ts'
+import type { PdfView, Size } from './page-size.ts'
 import { PdfTools } from './pdf-tools.tsx'
 import { PdfUnavailable } from './pdf-unavailable.tsx'
 
@@ -16,13 +16,6 @@ interface Props {
   path: string
   onRetry: () => void
   toolbarHost: HTMLElement | null
-}
-
-export interface PdfView {
-  page: number
-  /** A scale that the user chose, else the page is fitted. */
-  zoom: number | null
-  fit: 'page' | 'width'
 }
 
 export function PdfDocument({ file, url, path, onRetry, toolbarHost }: Props) {

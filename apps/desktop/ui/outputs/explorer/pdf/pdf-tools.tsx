@@ -3,8 +3,7 @@ import { Button, IconButton } from '../../../kit/button.tsx'
 import { cn } from '../../../kit/cn.ts'
 import { Input } from '../../../kit/field.tsx'
 import { Icon } from '../../../kit/icon.tsx'
-import { LEAST_ZOOM, MOST_ZOOM, typedPage, zoomStep } from './page-size.ts'
-import type { PdfView } from './pdf-document.tsx'
+import { LEAST_ZOOM, MOST_ZOOM, type PdfView, typedPage, zoomStep } from './page-size.ts'
 
 interface Props {
   /** Within another bar. */
