@@ -21,6 +21,11 @@ export const OutputRevision = z
       .array(z.strictObject({ path: AssemblyRelativePath, sha256: Hash }))
       .min(1)
       .max(1024),
+    /**
+     * Of a package that also holds a parts list, which follows from the schematic: the PCB from which all the rest was made.
+     * Earlier versions don't take a receipt with this line, and call the package unverified.
+     */
+    pcbSha256: Hash.optional(),
     generatedAt: dateTime,
     dependencies: z.literal('unverified'),
   })

@@ -1,10 +1,10 @@
-import { record } from '@orvenix/common/record'
 import { sha256 } from '@orvenix/common/sha256'
 import { mapWithLimit } from '@orvenix/common/tasks'
 import * as z from 'zod'
 import { ReceiptBoardSource } from './assembly.ts'
 import { Hash } from './fields.ts'
-import type { OutputRevision } from './outputs.ts'
+import { chosenSettings } from './kicad-settings.ts'
+import { BOM_PATH, type OutputRevision } from './outputs.ts'
 import { DRC_REPORT_PATH, ERC_REPORT_PATH, KICAD_PROJECT_PATH, KICAD_RULES_PATH, PCB_PATH } from './project-files.ts'
 import type { BoardModelRevision, PcbPreviewRevision, SchematicPreviewContent } from './receipts.ts'
 
@@ -65,9 +65,12 @@ const AT_ONCE = 4
 
 // What the receipts of outputs prove
 
-export const proofOfOutput = ({ artifact, artifactSha256, inputs }: OutputRevision): Proof => ({
+export const proofOfOutput = ({ artifact, artifactSha256, inputs, pcbSha256 }: OutputRevision): Proof => ({
   outputs: [{ path: artifact, sha256: artifactSha256 }],
-  sources: inputs,
+  // What a package holds may be exported again of the same board, with another date in it.
+  sources: pcbSha256
+    ? [{ path: PCB_PATH, sha256: pcbSha256 }, ...inputs.filter(({ path }) => path === BOM_PATH)]
+    : inputs,
 })
 
 export const proofOfPicture = (receipt: PcbPreviewRevision | BoardModelRevision): Proof => ({
@@ -99,7 +102,14 @@ export type CheckProof = z.infer<typeof CheckProof>
 
 const Findings = z
   .array(
-    z.object({ type: z.string(), severity: z.string(), description: z.string(), excluded: z.boolean().optional() }),
+    z.object({
+      type: z.string(),
+      severity: z.string(),
+      description: z.string(),
+      /** What is concerned, in words. */
+      items: z.array(z.object({ description: z.string() })).default([]),
+      excluded: z.boolean().optional(),
+    }),
   )
   .default([])
 const Report = z.object({
@@ -159,22 +169,14 @@ export async function checkStanding(
 
 /**
  * One digest for everything in a project file by which a check judges: rules, severities, what the designer accepts, and the
- * rules that he has written himself.
+ * rules that he has written himself. It stays the same when KiCad saves the file and no rule has changed.
  */
-export async function settingsRevision(files: BoardFiles, check: Check): Promise<string> {
+export async function settingsRevision(files: Pick<BoardFiles, 'text'>, check: Check): Promise<string> {
   const [project, own] = await Promise.all([
     files.text(KICAD_PROJECT_PATH),
     check === 'drc' ? files.text(KICAD_RULES_PATH) : null,
   ])
-  return sha256(JSON.stringify([settingsOf(project, check), own ?? '']))
-}
-
-function settingsOf(text: string | null, check: Check): unknown {
-  const project = record(parsed(text))
-  if (check === 'erc') return project?.erc ?? null
-  const settings = record(record(project?.board)?.design_settings)
-  const { rules, rule_severities, drc_exclusions } = settings ?? {}
-  return { rules, rule_severities, drc_exclusions, nets: project?.net_settings }
+  return sha256(JSON.stringify([chosenSettings(parsed(project), check), own ?? '']))
 }
 
 function parsed(text: string | null): unknown {
@@ -186,7 +188,7 @@ function parsed(text: string | null): unknown {
 }
 
 /** Whether a receipt names this board as its owner. Those of the board at a project's root name none. */
-const isOwnedBy = (named: ReceiptBoardSource | undefined, own: ReceiptBoardSource | undefined): boolean =>
+export const isOwnedBy = (named: ReceiptBoardSource | undefined, own: ReceiptBoardSource | undefined): boolean =>
   named?.projectId === own?.projectId &&
   named?.sourceId === own?.sourceId &&
   named?.manifestSha256 === own?.manifestSha256

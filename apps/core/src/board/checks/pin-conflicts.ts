@@ -1,7 +1,8 @@
 import { record } from '@orvenix/common/record'
+import { USUAL_PIN_MAP } from '@orvenix/model/kicad-settings'
 import type { NetPin } from '../schematic/sheet-joints.ts'
 
-/** What pins do, in the order of the table below. */
+/** What pins do, in the order of the usual pin map. */
 const KINDS = [
   'input',
   'output',
@@ -16,22 +17,6 @@ const KINDS = [
   'open_emitter',
   'no_connect',
 ]
-/** Whether two kinds of pins may meet: 0 is right, 1 doubtful, 2 wrong. A project can have a table of its own. */
-const USUAL = [
-  '000000100002',
-  '020100102222',
-  '000000101012',
-  '010000112112',
-  '000000100002',
-  '000000000002',
-  '111110111112',
-  '000100100002',
-  '021200102222',
-  '020100102002',
-  '021100102002',
-  '222222222222',
-]
-
 export interface PinConflict {
   pin: NetPin
   other: NetPin
@@ -50,7 +35,7 @@ export function pinConflicts(pins: NetPin[], projectFile: unknown): PinConflict[
   const verdict = (kind: string, otherKind: string): number => {
     const [one, other] = [KINDS.indexOf(kind), KINDS.indexOf(otherKind)]
     const own: unknown = Array.isArray(table) && Array.isArray(table[one]) ? table[one][other] : undefined
-    return typeof own === 'number' ? own : Number(USUAL[one]?.[other] ?? 0)
+    return typeof own === 'number' ? own : Number(USUAL_PIN_MAP[one]?.[other] ?? 0)
   }
   const byKind = KINDS.map((kind) => ({ kind, others: pins.filter(({ pin }) => pin.type === kind) }))
   const held = byKind.filter(({ others }) => others.length > 0)
