@@ -104,12 +104,12 @@ export async function savePartsList(project: Project, bom: ProjectBomSnapshot, s
   })
 }
 
-/** Whether the design has changed since the parts list was exported. Of one that somebody else has written, nobody can tell. */
+/** Whether the parts list would be another one if it was exported now. Of one that somebody else has written, nobody can tell. */
 export async function isPartsListOld(project: Project, signal: AbortSignal): Promise<boolean> {
   const board = new Board(project)
   const receipt = await board.findRecord(receiptPath(BOM_PATH), PartsListReceipt)
   if (!receipt || receipt.artifactSha256 !== (await project.sha256(BOM_PATH))) return false
-  return receipt.revision !== (await readBillOfMaterials(project, signal)).revision
+  return receipt.artifactSha256 !== sha256(partsCsv((await readBillOfMaterials(project, signal)).lines))
 }
 
 /** Why parts may be missing, a sentence for each board. */

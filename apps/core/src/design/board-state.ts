@@ -1,11 +1,13 @@
-import { PCB_PATH } from '@orvenix/model/project-files'
+import { mapWithLimit } from '@orvenix/common/tasks'
 import { OutputRevision } from '@orvenix/model/outputs'
-import { receiptPath } from '@orvenix/model/receipts'
+import { PCB_PATH } from '@orvenix/model/project-files'
+import { BoardModelRevision, PcbPreviewRevision, receiptPath } from '@orvenix/model/receipts'
+import { doubtsAbout, proofOfOutput, proofOfPicture } from '@orvenix/model/standing'
 import { inWorker } from '../heavy/in-worker.ts'
 import type { Board } from '../projects/boards.ts'
-import { soundRecord } from '../projects/record-file.ts'
 import { listComments } from './comments.ts'
-import { checkStates } from './order.ts'
+import { fabricationPackages } from './fabrication-packages.ts'
+import { savedCheck } from './saved-checks.ts'
 import { projectSettings } from './saved-pcb.ts'
 
 /** What somebody wants to know of a board before working on it: how large it is, what is open and what is out of date. */
@@ -14,24 +16,40 @@ export async function boardState(board: Board, signal: AbortSignal): Promise<str
   const read = async (path: string) => (await board.find(path))?.data.toString()
   const task = { data: pcb?.data, settings: await projectSettings(board) }
   const summary = await inWorker('sumUpDesign', task, signal, { read })
-  const old = pcb ? await olderOutputs(board, pcb.sha256) : []
+  const checks = await Promise.all([savedCheck(board, 'drc'), savedCheck(board, 'erc')])
+  const clean = ['DRC', 'ERC'].filter(
+    (_, index) => checks[index]?.status === 'pass' && checks[index].findings.length === 0,
+  )
+  const packages = pcb ? await fabricationPackages(board, pcb.data.toString(), signal) : []
+  const packed = packages.map(({ path }) => path)
+  const old = await outdated(board, packed)
   const open = (await listComments(board)).filter(({ status }) => status === 'open').length
   return [
     ...summary,
-    ...(await checkStates(board, pcb?.sha256)),
-    ...(old.length > 0 ? [`Made from an earlier board: ${old.join(', ')}.`] : []),
+    ...checks.flatMap(({ toDo, findings }) => [...toDo, ...findings]),
+    ...(clean.length > 0 ? [`Checked as it is, and nothing found: ${clean.join(', ')}.`] : []),
+    ...packages.flatMap(({ fault }) => fault ?? []),
+    ...(old.length > 0 ? [`Made from an earlier design: ${old.join(', ')}.`] : []),
     ...(open > 0 ? [`Open comments: ${open}.`] : []),
   ]
 }
 
-/** Outputs of which their receipts say that they were made from another board. Those of one folder count as one. */
-async function olderOutputs({ project, prefix }: Board, sha256: string): Promise<string[]> {
-  const made = (await project.files()).filter(({ path, generatedAt }) => generatedAt && path.startsWith(prefix))
-  const old = new Set<string>()
-  for (const { path } of made) {
+const AT_ONCE = 8
+
+/** Outputs that no longer show the design. Those of one folder count as one. */
+async function outdated(board: Board, packages: string[]): Promise<string[]> {
+  const { project, prefix } = board
+  const made = (await project.files()).filter(
+    ({ path, generatedAt }) => generatedAt && path.startsWith(prefix) && !packages.includes(path),
+  )
+  const old = await mapWithLimit(made, AT_ONCE, async ({ path }) => {
     const own = path.slice(prefix.length)
-    const receipt = soundRecord(await project.read(receiptPath(path)), OutputRevision)
-    if (receipt?.basis === 'pcb' && receipt.inputs[0]?.sha256 !== sha256) old.add(own.replace(/(?<=\/.*\/).*/, ''))
-  }
-  return [...old]
+    const output = await board.findRecord(receiptPath(own), OutputRevision)
+    const picture = output ? undefined : await board.findRecord(receiptPath(own), Picture)
+    const proof = output ? proofOfOutput(output) : picture && proofOfPicture(picture)
+    return proof && (await doubtsAbout(board, proof)).length > 0 ? [own.replace(/(?<=\/.*\/).*/, '')] : []
+  })
+  return [...new Set(old.flat())]
 }
+
+const Picture = PcbPreviewRevision.or(BoardModelRevision)

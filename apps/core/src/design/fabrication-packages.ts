@@ -1,43 +1,141 @@
-import { open } from 'node:fs/promises'
+import { type FileHandle, open } from 'node:fs/promises'
+import { constants, inflateRawSync } from 'node:zlib'
+import { enumerated } from '@orvenix/common/counted'
+import { OutputRevision } from '@orvenix/model/outputs'
+import { receiptPath } from '@orvenix/model/receipts'
+import { doubtsAbout, proofOfOutput } from '@orvenix/model/standing'
+import type { Board } from '../projects/boards.ts'
+import { isPartsListOld } from './bill-of-materials.ts'
 
 /** What a package holds without which nobody can make a board. KiCad can write holes as Gerbers, too. */
 const DRILL_FILE = /(\.(drl|xln|exc|drd)|-drl\.gbr)$/i
 export const LAYER_FILE = /\.(gbr|ger|g[tb][lospa]|gm1|gko)$/i
 
-/** Whether a ZIP holds a board's layers and its holes, by the names of its files. */
-export async function isFabricationPackage(zip: string): Promise<boolean> {
-  const names = await zipNames(zip)
-  return (
-    names.some((name) => DRILL_FILE.test(name)) && names.some((name) => LAYER_FILE.test(name) && !DRILL_FILE.test(name))
-  )
+/** A ZIP in exports/ from which somebody could make a board. */
+export interface FabricationPackage {
+  path: string
+  /** Why the board can't be made from it as it is now. Undefined: it can. */
+  fault?: string
+  /** Empty where nobody knows. */
+  madeAt: string
+}
+
+/** `pcb` is the board's file. Other ZIPs lie there as well: of placements alone, or of what somebody has chosen. */
+export async function fabricationPackages(
+  board: Board,
+  pcb: string,
+  signal: AbortSignal,
+): Promise<FabricationPackage[]> {
+  const found = (await board.project.files()).map(async ({ path: whole }): Promise<FabricationPackage[]> => {
+    const path = whole.slice(board.prefix.length)
+    if (!whole.startsWith(board.prefix) || !/^exports\/.*\.zip$/i.test(path)) return []
+    const zip = await board.project.find(whole)
+    const files = zip ? await filesIn(zip.file) : []
+    const names = files.map(({ name }) => name)
+    const hasLayers = names.some((name) => LAYER_FILE.test(name) && !DRILL_FILE.test(name))
+    if (!zip || !hasLayers || !names.some((name) => DRILL_FILE.test(name))) return []
+    const receipt = await board.findRecord(receiptPath(path), OutputRevision)
+    const lacks = async () => lacksOf(await functionsOf(zip.file, files), pcb)
+    const fault = await faultOf(board, whole, { receipt, lacks }, signal)
+    return [{ path: whole, fault, madeAt: receipt?.generatedAt ?? '' }]
+  })
+  return (await Promise.all(found)).flat()
+}
+
+async function faultOf(
+  board: Board,
+  path: string,
+  { receipt, lacks }: { receipt: OutputRevision | undefined; lacks: () => Promise<string[]> },
+  signal: AbortSignal,
+): Promise<string | undefined> {
+  const name = `fabrication ZIP ${path}`
+  const doubts = receipt ? await doubtsAbout(board, proofOfOutput(receipt)) : []
+  const isOfPcb = receipt?.basis === 'pcb' || receipt?.pcbSha256 !== undefined
+  if (!isOfPcb || doubts.some(({ why }) => why === 'damaged')) return `Nobody can tell which board the ${name} is of.`
+  if (doubts.length > 0) return `The ${name} is out of date.`
+  const missing = await lacks()
+  if (missing.length > 0) return `The ${name} lacks ${enumerated(missing)}.`
+  if (receipt.basis === 'pcb' || !(await isPartsListOld(board.project, signal))) return undefined
+  return `The parts list in the ${name} is out of date.`
+}
+
+/** What a manufacturer would miss, by what the files say they are for. */
+function lacksOf(functions: string[], pcb: string): string[] {
+  const has = (start: string) => functions.some((own) => own.startsWith(start))
+  const numbers = new Set(functions.flatMap((own) => /^Copper,L(\d+)/.exec(own)?.[1] ?? []))
+  const lowest = functions.flatMap((own) => /^Copper,L(\d+),Bot/.exec(own)?.[1] ?? [])[0]
+  const isDrawn = (layer: string) => RegExp(`\\(\\d+ "?${layer}"? `).test(pcb) // a board can do without a mask
+  return [
+    ...(Number(lowest) === numbers.size ? [] : ['copper layers']),
+    ...(isDrawn('F\\.Mask') && !has('Soldermask,Top') ? ['the solder mask of the front'] : []),
+    ...(isDrawn('B\\.Mask') && !has('Soldermask,Bot') ? ['the solder mask of the back'] : []),
+    ...(has('Profile') ? [] : ['the outline']),
+    ...(['Plated', 'NonPlated', 'MixedPlating'].some(has) ? [] : ['the drill file']),
+  ]
+}
+
+interface PackedFile {
+  name: string
+  /** Where it begins in the ZIP. */
+  header: number
+  isDeflated: boolean
 }
 
 const TAIL_BYTES = 256 * 1024
 const END_RECORD = 22
 const DIRECTORY_ENTRY = 46
+const LOCAL_HEADER = 30
+/** A file says in its first lines what it is for. */
+const FIRST_LINES = 2048
 
 /**
- * The names in a ZIP, by the directory at its end. Those of one with thousands of files are left out, since that is no package
- * for a manufacturer, and so are those of a file that is no ZIP.
+ * What lies in a ZIP, by the directory at its end. Files of one with thousands are left out, since that is no package for a
+ * manufacturer, and so are those of a file that is no ZIP.
  */
-async function zipNames(path: string): Promise<string[]> {
+async function filesIn(path: string): Promise<PackedFile[]> {
   const file = await open(path)
   try {
     const { size } = await file.stat()
     const start = Math.max(0, size - TAIL_BYTES)
-    const { buffer, bytesRead } = await file.read(Buffer.alloc(size - start), 0, size - start, start)
-    const tail = buffer.subarray(0, bytesRead)
+    const tail = await readAt(file, start, size - start)
     const end = tail.lastIndexOf('PK\x05\x06')
     if (end < 0 || end + END_RECORD > tail.length) return []
-    const names: string[] = []
+    const files: PackedFile[] = []
     let at = end - tail.readUInt32LE(end + 12)
     while (at >= 0 && at + DIRECTORY_ENTRY <= end && tail.toString('latin1', at, at + 4) === 'PK\x01\x02') {
       const nameEnd = at + DIRECTORY_ENTRY + tail.readUInt16LE(at + 28)
-      names.push(tail.toString('utf8', at + DIRECTORY_ENTRY, nameEnd))
+      files.push({
+        name: tail.toString('utf8', at + DIRECTORY_ENTRY, nameEnd),
+        header: tail.readUInt32LE(at + 42),
+        isDeflated: tail.readUInt16LE(at + 10) !== 0,
+      })
       at = nameEnd + tail.readUInt16LE(at + 30) + tail.readUInt16LE(at + 32)
     }
-    return names
+    return files
   } finally {
     await file.close()
   }
+}
+
+/** What layers and drill files are for, such as "Copper,L1,Top". Their names may hold whatever the designer calls a layer. */
+async function functionsOf(zip: string, files: PackedFile[]): Promise<string[]> {
+  const file = await open(zip)
+  try {
+    const functions: string[] = []
+    for (const { header, isDeflated } of files) {
+      const lengths = await readAt(file, header + LOCAL_HEADER - 4, 4)
+      const start = header + LOCAL_HEADER + lengths.readUInt16LE(0) + lengths.readUInt16LE(2)
+      const data = await readAt(file, start, FIRST_LINES)
+      const lines = isDeflated ? inflateRawSync(data, { finishFlush: constants.Z_SYNC_FLUSH }) : data
+      functions.push(...(/TF\.FileFunction,([^*\r\n]+)/.exec(lines.toString())?.slice(1) ?? []))
+    }
+    return functions
+  } finally {
+    await file.close()
+  }
+}
+
+async function readAt(file: FileHandle, start: number, length: number): Promise<Buffer> {
+  const { buffer, bytesRead } = await file.read(Buffer.alloc(length), 0, length, start)
+  return buffer.subarray(0, bytesRead)
 }

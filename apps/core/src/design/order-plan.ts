@@ -6,7 +6,7 @@ import { notYet } from '../base/refusal.ts'
 import { inWorker } from '../heavy/in-worker.ts'
 import { Board } from '../projects/boards.ts'
 import type { Project } from '../projects/project.ts'
-import { currentPackage, orderReadiness } from './order.ts'
+import { orderReadiness } from './order.ts'
 
 /** How the user orders the board on the website of a manufacturer. Nothing is sent there. */
 export async function orderPlan(
@@ -14,15 +14,21 @@ export async function orderPlan(
   vendor: OrderVendorId,
   signal: AbortSignal,
 ): Promise<OrderVendorPlan> {
-  const { ready, reasons, vendors } = await orderReadiness(project)
+  const { order, fabricationZip } = await orderReadiness(project, signal)
+  const { reasons, vendors } = order
   const { label = vendor, enabled = false } = vendors.find(({ id }) => id === vendor) ?? {}
   if (!enabled) return { vendor, label, enabled, steps: [] }
-  if (!ready) throw notYet('not_ready', `This board can’t be ordered yet. ${reasons.join(' ')}`)
+  if (!fabricationZip || reasons.length > 0)
+    throw notYet('not_ready', `This board can’t be ordered yet. ${reasons.join(' ')}`)
   const orderUrl = BUILTIN_DESTINATIONS.find(({ id }) => id === `builtin:${vendor}`)?.url ?? undefined
-  return { vendor, label, enabled, orderUrl, steps: await stepsAt(label, project, signal) }
+  return { vendor, label, enabled, orderUrl, steps: await stepsAt(label, { project, fabricationZip }, signal) }
 }
 
-async function stepsAt(label: string, project: Project, signal: AbortSignal): Promise<OrderStep[]> {
+async function stepsAt(
+  label: string,
+  { project, fabricationZip }: { project: Project; fabricationZip: string },
+  signal: AbortSignal,
+): Promise<OrderStep[]> {
   const pcb = await new Board(project).read(PCB_PATH)
   const { size, copper, thickness } = await inWorker('measureBoard', pcb, signal)
   const measures = [
@@ -33,7 +39,7 @@ async function stepsAt(label: string, project: Project, signal: AbortSignal): Pr
   return [
     {
       title: 'Upload the fabrication ZIP',
-      body: `Begin an order on the website of ${label} and add ${await currentPackage(project)}. Compare the picture that it shows with your board.`,
+      body: `Begin an order on the website of ${label} and add ${fabricationZip}. Compare the picture that it shows with your board.`,
     },
     {
       title: 'Check the board’s data',

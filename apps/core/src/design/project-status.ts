@@ -1,8 +1,15 @@
 import { type InspectedBoardSource, ReceiptBoardSource } from '@orvenix/model/assembly'
-import { BOARD_MODEL_PATH, DRC_REPORT_PATH } from '@orvenix/model/project-files'
-import { BOARD_MODEL_REVISION_PATH, BoardModelRevision, PcbCheckSourceReceipt } from '@orvenix/model/receipts'
+import { BOARD_MODEL_PATH, DRC_REPORT_PATH, PCB_PATH } from '@orvenix/model/project-files'
+import { BOARD_MODEL_REVISION_PATH, BoardModelRevision } from '@orvenix/model/receipts'
 import type { ProjectShareSnapshot, SharedBoard } from '@orvenix/model/sharing'
-import * as z from 'zod'
+import {
+  type BoardFiles,
+  checkStanding,
+  type Doubt,
+  doubtsAbout,
+  isOwnedBy,
+  proofOfPicture,
+} from '@orvenix/model/standing'
 import { Board, inspectBoardSources, type Source } from '../projects/boards.ts'
 import { timestamp } from '../base/clock.ts'
 import type { ReadableProject } from '../projects/project.ts'
@@ -44,56 +51,41 @@ async function boardStatus(
   return {
     ...about,
     sourceState: pcbSha256 ? 'pcb' : schematicPath ? 'schematic-only' : 'missing',
-    modelState: await modelState(board, pcbSha256),
-    checks: await checkState(board, pcbSha256),
-  }
-}
-
-/** Whether the saved 3D model shows the board as it is. */
-export async function modelState(
-  board: Board<ReadableProject>,
-  pcbSha256: string | undefined,
-): Promise<SharedBoard['modelState']> {
-  const path = board.prefix + BOARD_MODEL_PATH
-  if (!(await board.project.find(path))) return 'no-model'
-  const receipt = await board.findRecord(BOARD_MODEL_REVISION_PATH, BoardModelRevision.extend(OWNER))
-  if (!receipt || !isOwn(board, receipt)) return 'unverified'
-  if (receipt.artifactSha256 !== (await board.project.sha256(path))) return 'artifact-changed'
-  return receipt.sourceSha256 === pcbSha256 ? 'source-unchanged' : 'source-changed'
-}
-
-/** The saved 3D model, if it shows the board as it is. */
-export const currentModel = async (board: Board<ReadableProject>, pcbSha256: string): Promise<Source | undefined> =>
-  (await modelState(board, pcbSha256)) === 'source-unchanged' ? board.read(BOARD_MODEL_PATH) : undefined
-
-async function checkState(
-  board: Board<ReadableProject>,
-  pcbSha256: string | undefined,
-): Promise<SharedBoard['checks']> {
-  if (!(await board.project.find(board.prefix + DRC_REPORT_PATH))) return { state: 'no-report', findingCount: null }
-  const report = await board.findRecord(DRC_REPORT_PATH, Report)
-  if (!report || !isOwn(board, report)) return { state: 'unverified', findingCount: null }
-  return {
-    state: report.pcbRevision.sha256 === pcbSha256 ? 'source-unchanged' : 'source-changed',
-    findingCount: report.violations.length + report.unconnected_items.length + report.schematic_parity.length,
+    modelState: await modelState(board),
+    checks: await checkState(board),
   }
 }
 
 /** Outputs of a member name their board; those of the board at the root name none. */
-const OWNER = { boardSource: ReceiptBoardSource.optional() }
-const Findings = z.array(z.unknown()).default([])
-const Report = PcbCheckSourceReceipt.extend({
-  ...OWNER,
-  violations: Findings,
-  unconnected_items: Findings,
-  schematic_parity: Findings,
-})
+const OwnedModelRevision = BoardModelRevision.extend({ boardSource: ReceiptBoardSource.optional() })
 
-function isOwn(board: Board<ReadableProject>, { boardSource: named }: { boardSource?: ReceiptBoardSource }): boolean {
-  const { boardSource: own } = board
-  return (
-    named?.projectId === own?.projectId &&
-    named?.sourceId === own?.sourceId &&
-    named?.manifestSha256 === own?.manifestSha256
-  )
+/** Whether the saved 3D model shows the board as it is. */
+async function modelState(
+  board: Board<ReadableProject>,
+  files: BoardFiles = board,
+): Promise<SharedBoard['modelState']> {
+  if ((await board.digest(BOARD_MODEL_PATH)) === null) return 'no-model'
+  const receipt = await board.findRecord(BOARD_MODEL_REVISION_PATH, OwnedModelRevision)
+  if (!receipt || !isOwnedBy(receipt.boardSource, board.boardSource)) return 'unverified'
+  const doubts = await doubtsAbout(files, proofOfPicture(receipt))
+  if (doubts.some(({ why }) => why === 'damaged')) return 'artifact-changed'
+  return doubts.length === 0 ? 'source-unchanged' : 'source-changed'
+}
+
+/** The saved 3D model, if it shows the board as it was read. */
+export async function currentModel(board: Board<ReadableProject>, pcb: Source): Promise<Source | undefined> {
+  const digest = (path: string) => (path === pcb.path ? pcb.sha256 : board.digest(path))
+  const state = await modelState(board, { digest, text: (path) => board.text(path) })
+  return state === 'source-unchanged' ? board.read(BOARD_MODEL_PATH) : undefined
+}
+
+async function checkState(board: Board<ReadableProject>): Promise<SharedBoard['checks']> {
+  const { doubts, open } = await checkStanding(board, 'drc', board.boardSource)
+  const isDoubted = (why: Doubt['why'], by: string) => doubts.some((doubt) => doubt.why === why && doubt.path === by)
+  if (isDoubted('missing', DRC_REPORT_PATH)) return { state: 'no-report', findingCount: null }
+  if (isDoubted('unproven', DRC_REPORT_PATH)) return { state: 'unverified', findingCount: null }
+  const hasSameBoard = !doubts.some(({ path }) => path === PCB_PATH)
+  // The rules or the schematic are others now: then the report tells nothing of the board that is there.
+  const state = !hasSameBoard ? 'source-changed' : doubts.length > 0 ? 'unverified' : 'source-unchanged'
+  return { state, findingCount: open.length }
 }

@@ -61,6 +61,16 @@ export class Board<Of extends ReadableProject = Project> {
     return (await this.project.find(this.prefix + path)) && this.read(path)
   }
 
+  /** The file's hash; null where it isn't there. With `text` this is how the judge of saved files sees a board. */
+  async digest(path: string): Promise<string | null> {
+    const whole = this.prefix + path
+    return (isProjectPath(whole) && (await this.project.sha256(whole))) || null
+  }
+
+  async text(path: string): Promise<string | null> {
+    return (await this.find(path))?.data.toString() ?? null
+  }
+
   /** The record that a file holds as JSON. Undefined also when somebody has damaged it. */
   async findRecord<T>(path: string, schema: z.ZodType<T>): Promise<T | undefined> {
     const file = await this.find(path)
@@ -83,6 +93,7 @@ export class Board<Of extends ReadableProject = Project> {
     data: Uint8Array | string,
     basis: OutputRevision['basis'],
     inputs: Pick<Source, 'path' | 'sha256'>[],
+    pcbSha256?: string,
   ): Promise<void> {
     const receipt: OutputRevision = {
       contract: 'tallvine.output-revision.v1',
@@ -92,6 +103,7 @@ export class Board<Of extends ReadableProject = Project> {
       artifactSha256: sha256(data),
       basis,
       inputs: inputs.map((input) => ({ path: input.path, sha256: input.sha256 })),
+      pcbSha256,
       generatedAt: timestamp(),
       dependencies: 'unverified',
     }
@@ -167,6 +179,17 @@ export async function boardDirectories(project: ReadableProject): Promise<{ dire
   const { assembly } = await readAssembly(project)
   const members = (assembly?.sources ?? []).filter((source) => source.location === 'project')
   return [{ directory: '.' }, ...members]
+}
+
+/** All boards that can be worked on: the members of a product, and the one at the root. */
+export async function boardsIn(project: Project): Promise<Board[]> {
+  const { assembly, manifestSha256 } = await readAssembly(project)
+  const members = (assembly?.sources ?? []).flatMap((source) =>
+    source.location === 'project' && manifestSha256 !== null
+      ? [new Board(project, source.directory, { sourceId: source.id, manifestSha256 })]
+      : [],
+  )
+  return [...members, new Board(project)]
 }
 
 export async function readAssembly(

@@ -1,6 +1,7 @@
 import { mapWithLimit } from '@orvenix/common/tasks'
 import { OutputRevision, type OutputReceipts } from '@orvenix/model/outputs'
 import { receiptPath } from '@orvenix/model/receipts'
+import { proofOfOutput } from '@orvenix/model/standing'
 import { contentTag, type ReadableProject } from './project.ts'
 import { soundRecord } from './record-file.ts'
 
@@ -45,6 +46,8 @@ async function readReceipt(project: ReadableProject, path: string, tag: string |
   const receipt = soundRecord(data, OutputRevision)
   const isOfBoard = receipt && path.endsWith(receipt.artifact)
   const prefix = isOfBoard ? path.slice(0, path.length - receipt.artifact.length) : ''
-  const inputs = isOfBoard ? receipt.inputs.map((input) => prefix + input.path) : []
+  const inputs = isOfBoard
+    ? [...receipt.inputs, ...proofOfOutput(receipt).sources].map((source) => prefix + source.path)
+    : []
   return { tag, text: data.toString(), inputs }
 }

@@ -25,7 +25,10 @@ export const boardRoutes = ({ projects, boardMeasurements }: Pick<Core, 'project
       const project = projects.get(c.req.param('id'))
       return c.json({ revision: await dependencyRevision(project, c.req.query('directory') ?? '.') })
     })
-    .get('/projects/:id/order', async (c) => c.json(await orderReadiness(projects.get(c.req.param('id')))))
+    .get('/projects/:id/order', async (c) => {
+      const { order } = await orderReadiness(projects.get(c.req.param('id')), c.req.raw.signal)
+      return c.json(order)
+    })
     .post('/projects/:id/order', async (c) => {
       const { vendor } = await jsonBody(c, OrderStartInput)
       return c.json(await orderPlan(projects.get(c.req.param('id')), vendor, c.req.raw.signal))

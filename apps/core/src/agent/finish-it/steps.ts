@@ -2,7 +2,7 @@ import { counted } from '@orvenix/common/counted'
 import { PCB_PATH, SCHEMATIC_PATH } from '@orvenix/model/project-files'
 import { FINISH_IT_MILESTONE_LABELS, type FinishItMilestoneId } from '@orvenix/model/finish-it'
 import type { Finding } from '../../board/checks/findings.ts'
-import { mustBeMended } from '../../design/board-measurements.ts'
+import { mustBeMended } from '../../design/saved-checks.ts'
 import { type BoardWork, check, Declined, inspectParts, listed, route } from '../guide/board-work.ts'
 
 /** What the checks tell of the work on a board. */

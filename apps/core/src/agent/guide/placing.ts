@@ -1,6 +1,6 @@
+import { enumerated } from '@orvenix/common/counted'
 import { type PcbPartPosition, PcbPlacementResult, type StaleCopper } from '@orvenix/model/pcb-inspection'
 import { type BoardWork, Declined, inspectParts } from './board-work.ts'
-import { enumerated } from './wording.ts'
 
 /** Puts a part where `change` says, tells what that has done to the copper around it, and how to take it back. */
 export async function place(

@@ -1,7 +1,7 @@
-import { counted } from '@orvenix/common/counted'
+import { counted, enumerated } from '@orvenix/common/counted'
 import type { RoutedNets } from '@orvenix/model/route-runs'
 import { type BoardWork, route } from './board-work.ts'
-import { agrees, bulleted, enumerated } from './wording.ts'
+import { agrees, bulleted } from './wording.ts'
 
 const APPLY = 'Apply it'
 const KEEP = 'Keep the board as it is'

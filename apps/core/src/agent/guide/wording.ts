@@ -45,14 +45,6 @@ export function agrees(answer: string): boolean | undefined {
   return yes === no ? undefined : yes
 }
 
-const NAMED = 5
-
-/** "A, B and C"; of a long list only the first. */
-export function enumerated(names: string[]): string {
-  const shown = names.length > NAMED ? [...names.slice(0, NAMED - 1), `${names.length - NAMED + 1} more`] : names
-  return shown.length > 1 ? `${shown.slice(0, -1).join(', ')} and ${shown.at(-1)}` : (shown[0] ?? '')
-}
-
 /** A list of so many lines at most, which says how many more there are. */
 export function bulleted(lines: string[], most: number, total = lines.length): string {
   const shown = lines.slice(0, most)

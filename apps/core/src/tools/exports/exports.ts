@@ -164,13 +164,13 @@ export const exportZip = defineTool({
       })),
     )
     const filename = given ?? `${plainFileName(await boardName(board))}-fabrication.zip`
-    const { basis, inputs, warnings } = await originOf(board, sources)
+    const { basis, inputs, pcbSha256, warnings } = await originOf(board, sources)
     if (!board.selection && paths.includes(BOM_PATH) && (await isPartsListOld(board.project, signal))) {
       warnings.push({ message: `The design has changed since ${BOM_PATH} was made. Export the parts list again.` })
     }
     await board.project.change(async (writer) => {
       signal.throwIfAborted()
-      await board.output(writer, `exports/${filename}`, buildZip(entries, new Date(now())), basis, inputs)
+      await board.output(writer, `exports/${filename}`, buildZip(entries, new Date(now())), basis, inputs, pcbSha256)
     })
     return { path: `${board.prefix}exports/${filename}`, files: entries.map(({ name }) => name), missing, warnings }
   },
@@ -185,19 +185,23 @@ async function boardName({ project, selection }: Board): Promise<string> {
 
 /**
  * What a package of these files is made from: the PCB, where all of them were exported from the same one. So the package is
- * known to be old once the board changes.
+ * known to be old once the board changes. A parts list follows from the schematic, and may lie beside them.
  */
 async function originOf(board: Board, files: Source[]) {
   const receipts = await Promise.all(files.map((file) => board.receiptOf(file)))
   const exported = receipts.flatMap((receipt) => (receipt?.basis === 'pcb' ? receipt.inputs : []))
   const [pcb] = exported
-  const isOfOne = exported.length === files.length && exported.every(({ sha256 }) => sha256 === pcb?.sha256)
-  const present = await board.project.sha256(board.prefix + PCB_PATH)
+  const ofParts = files.filter(({ path }) => path === BOM_PATH).length
+  const isOfOne = exported.length + ofParts === files.length && exported.every(({ sha256 }) => sha256 === pcb?.sha256)
+  const present = await board.digest(PCB_PATH)
   const old = exported.filter(({ sha256 }) => sha256 !== present).length
   const which =
     old === files.length ? 'these files were' : `${old} of these ${files.length} files ${old === 1 ? 'was' : 'were'}`
+  const isOfPcbAlone = isOfOne && ofParts === 0
   return {
-    ...(pcb && isOfOne ? { basis: 'pcb' as const, inputs: [pcb] } : { basis: 'saved-files' as const, inputs: files }),
+    basis: pcb && isOfPcbAlone ? ('pcb' as const) : ('saved-files' as const),
+    inputs: pcb && isOfPcbAlone ? [pcb] : files,
+    pcbSha256: isOfOne && !isOfPcbAlone ? pcb?.sha256 : undefined,
     warnings: old > 0 ? [{ message: `The board has changed since ${which} made. Export them again.` }] : [],
   }
 }

@@ -20,7 +20,7 @@ export const renderBoard = defineTool({
   job: true,
   async run({ expectedSourceSha256: expected, view }, { board, project, signal, progress }) {
     const pcb = await expectedPcb(board, expected)
-    const model = await currentModel(board, pcb.sha256) // it has the parts' real shapes
+    const model = await currentModel(board, pcb) // it has the parts' real shapes
     progress(0, `Picturing the board: ${view}`)
     const { png, missing } = await inWorker('pictureBoard', { ...pcb, glb: model?.data, view }, signal)
     const path = `renders/${view}.png`

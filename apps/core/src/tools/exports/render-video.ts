@@ -77,7 +77,7 @@ export const renderProductVideo = defineTool({
 /** The saved 3D model, by which everybody can tell whether the video still fits the board. It is made anew first if it doesn't. */
 async function modelOf(at: ToolContext, pcb: Source): Promise<Source> {
   const { board } = at
-  const current = await currentModel(board, pcb.sha256)
+  const current = await currentModel(board, pcb)
   if (current) return current
   await renderGlb.run({ expectedSourceSha256: pcb.sha256 }, at)
   return board.read(BOARD_MODEL_PATH)

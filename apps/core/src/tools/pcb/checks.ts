@@ -3,23 +3,26 @@ import { CheckSummary } from '@orvenix/model/check-reports'
 import {
   DRC_REPORT_PATH,
   ERC_REPORT_PATH,
+  KICAD_PROJECT_PATH,
   KICAD_RULES_PATH,
   PCB_PATH,
   SCHEMATIC_PATH,
 } from '@orvenix/model/project-files'
+import { type Check, type CheckProof, settingsRevision } from '@orvenix/model/standing'
 import * as z from 'zod'
 import { PARITY_RULES } from '../../board/checks/check-parity.ts'
 import { PCB_RULES } from '../../board/checks/check-pcb.ts'
 import { SCHEMATIC_RULES } from '../../board/checks/check-schematic.ts'
 import { countFindings } from '../../board/checks/findings.ts'
-import { hierarchyRevision } from '../../board/schematic/schematic-inspection.ts'
 import type { Board } from '../../projects/boards.ts'
 import { timestamp } from '../../base/clock.ts'
 import { boardFindings, schematicFindings } from '../../kicad/checks.ts'
 import { BUILT_IN, withEngine } from '../../kicad/engine.ts'
 import { inWorker } from '../../heavy/in-worker.ts'
-import { expectedPcb, expectedSourceSha256, projectSettings, rulesRevision } from '../../design/saved-pcb.ts'
-import { schematicFiles } from '../../design/saved-schematic.ts'
+import { expectedPcb, expectedSourceSha256 } from '../../design/saved-pcb.ts'
+import { type SchematicFiles, schematicFiles } from '../../design/saved-schematic.ts'
+import { isProjectPath } from '../../projects/project.ts'
+import { soundRecord } from '../../projects/record-file.ts'
 import { defineTool } from '../tool.ts'
 import { checkLines } from './check-lines.ts'
 
@@ -42,24 +45,38 @@ export const verifyDrc = defineTool({
   async run({ schematicParity, expectedSourceSha256: expected }, at) {
     const { board, signal } = at
     const { sha256, data } = await expectedPcb(board, expected)
-    const settings = await projectSettings(board)
-    const compares = schematicParity && (await board.find(SCHEMATIC_PATH)) !== undefined
+    const { settings, settingsSha256, files } = await judgedBy(board, 'drc')
+    const ownRules = files[KICAD_RULES_PATH]
+    const unread = `The board's own rules in ${board.prefix}${KICAD_RULES_PATH} were not checked.`
+    const hasSchematic = (await board.find(SCHEMATIC_PATH)) !== undefined
+    const compares = schematicParity && hasSchematic
     const sheets = compares ? await schematicFiles(board) : undefined
     const rules = [...PCB_RULES, ...(compares ? PARITY_RULES : [])]
     const task = { data, settings, compares }
-    const ownRules = (await board.find(KICAD_RULES_PATH))?.data.toString()
-    // The sheets are known once they have been read for the check.
-    const about = async () => ({
+    // The sheets are known once they have been read for the check. One that comes later would have been compared, too.
+    const about = () => ({
       pcbRevision: { sha256, bytes: data.length },
-      rulesSha256: rulesRevision(settings, ownRules),
       schematicParityChecked: compares,
-      schematicRevision: sheets && (await hierarchyRevision(sheets.hashes)),
+      sources: [
+        { path: PCB_PATH, sha256 },
+        ...(sheets ? checkedSheets(sheets) : []),
+        ...(hasSchematic ? [] : [{ path: SCHEMATIC_PATH, sha256: null }]),
+      ],
+      settingsSha256,
     })
-    const save = async (findings: object, by: CheckedBy) =>
-      writeReport(board, signal, DRC_REPORT_PATH, { ...(await about()), ...by, rules, ...findings })
+    const save = async (findings: object, by: CheckedBy) => {
+      const notes = [
+        by.note,
+        by.engine === BUILT_IN && ownRules?.includes('(rule') && unread,
+        hasSchematic && !compares && 'The board was not compared with its schematic.',
+      ]
+      const note = notes.filter(Boolean).join(' ') || undefined
+      const report = { ...about(), ...by, note, rules, ...findings }
+      return { note, path: await writeReport(board, signal, DRC_REPORT_PATH, report) }
+    }
     const checked = await withEngine(at, {
       doing: 'checks the board',
-      files: { [PCB_PATH]: data },
+      files: { ...files, [PCB_PATH]: data },
       async byKicad(kicad) {
         const [{ violations, unconnected_items }, { offBoard, schematic_parity }] = await Promise.all([
           boardFindings(kicad),
@@ -69,15 +86,12 @@ export const verifyDrc = defineTool({
       },
       byUs: (until) => inWorker('checkBoard', { ...task, ownRules }, until, { read: sheets?.read }),
       async meanwhile(own, kicad) {
-        if (await hasKicadReport(board, DRC_REPORT_PATH, await about())) return
+        if (await hasKicadReport(board, DRC_REPORT_PATH, about())) return
         await save(own, { engine: BUILT_IN, awaited: kicad })
       },
     })
     const { result: findings, engine } = checked
-    const hasOwnRules = engine === BUILT_IN && ownRules?.includes('(rule')
-    const unread = `The board's own rules in ${board.prefix}${KICAD_RULES_PATH} were not checked.`
-    const note = [checked.note, hasOwnRules ? unread : undefined].filter(Boolean).join(' ') || undefined
-    const path = await save(findings, { engine, note })
+    const { path, note } = await save(findings, { engine, note: checked.note })
     return { counts: countFindings(Object.values(findings).flat()), path, engine, note }
   },
 })
@@ -100,15 +114,15 @@ export const verifyErc = defineTool({
   job: true,
   async run(_args, at) {
     const { board, signal } = at
-    const { read, hashes } = await schematicFiles(board)
-    const settings = await projectSettings(board)
-    const ours = await inWorker('checkSheets', { settings }, signal, { read })
-    const about = { schematicRevision: await hierarchyRevision(hashes) }
+    const drawn = await schematicFiles(board)
+    const { settings, settingsSha256, files } = await judgedBy(board, 'erc')
+    const ours = await inWorker('checkSheets', { settings }, signal, { read: drawn.read })
+    const about = { sources: checkedSheets(drawn), settingsSha256 }
     const save = async (sheets: object, by: CheckedBy) =>
       writeReport(board, signal, ERC_REPORT_PATH, { ...about, ...by, rules: SCHEMATIC_RULES, sheets })
     const checked = await withEngine(at, {
       doing: 'checks the schematic',
-      files: {},
+      files,
       async byKicad(kicad) {
         const [root, ...others] = await schematicFindings(kicad)
         const unseen = ours.flatMap(({ violations }) => violations.filter(({ type }) => UNSEEN_BY_KICAD.includes(type)))
@@ -121,10 +135,29 @@ export const verifyErc = defineTool({
       },
     })
     const { result: sheets, engine, note } = checked
-    const path = await save(sheets, { engine })
+    const path = await save(sheets, { engine, note })
     return { counts: countFindings(sheets.flatMap(({ violations }) => violations)), path, engine, note }
   },
 })
+
+/** By what a check judges: as a value, as one digest, and as files for KiCad, all of them read only once. */
+async function judgedBy(board: Board, check: Check) {
+  const names = [KICAD_PROJECT_PATH, ...(check === 'drc' ? [KICAD_RULES_PATH] : [])]
+  const files: Record<string, string> = {}
+  for (const name of names) {
+    const text = await board.text(name)
+    if (text !== null) files[name] = text
+  }
+  const settingsSha256 = await settingsRevision({ text: (path) => files[path] ?? null }, check)
+  const settings = soundRecord(Buffer.from(files[KICAD_PROJECT_PATH] ?? ''), z.unknown())
+  return { settings, settingsSha256, files }
+}
+
+/** A sheet that was missing can only come later where a project can hold it. */
+const checkedSheets = ({ hashes, missing }: SchematicFiles): CheckProof['sources'] => [
+  ...[...hashes].map(([path, sha256]) => ({ path, sha256 })),
+  ...[...missing].flatMap((path) => (isProjectPath(path) ? [{ path, sha256: null }] : [])),
+]
 
 interface CheckedBy {
   engine: string

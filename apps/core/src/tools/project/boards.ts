@@ -1,11 +1,12 @@
-import { directoryPrefix } from '@orvenix/common/project-paths'
 import { BoardView, ProjectBoardList } from '@orvenix/model/board-workspace'
+import { BOM_PATH } from '@orvenix/model/outputs'
 import { PcbPath } from '@orvenix/model/paths'
 import { PCB_PATH } from '@orvenix/model/project-files'
 import * as z from 'zod'
+import { isPartsListOld } from '../../design/bill-of-materials.ts'
 import { boardState } from '../../design/board-state.ts'
 import { projectBoards } from '../../design/project-boards.ts'
-import { Board, boardDirectories } from '../../projects/boards.ts'
+import { Board, boardsIn } from '../../projects/boards.ts'
 import { drawingSince, viewOf } from '../../revisions/compare.ts'
 import { boardHistory, revisionNamed } from '../../revisions/revisions.ts'
 import { defineTool } from '../tool.ts'
@@ -19,14 +20,16 @@ export const boardList = defineTool({
   args: z.object({}),
   answer: ProjectBoardList,
   forAgents: async ({ boards }, { project }) => {
-    const stateOf = (directory: string) => boardState(new Board(project, directory), new AbortController().signal)
-    if (boards.length === 0) return ['There is no board yet.', ...(await stateOf('.'))].join('\n')
-    const directories = await boardDirectories(project)
+    const { signal } = new AbortController()
+    if (boards.length === 0)
+      return ['There is no board yet.', ...(await boardState(new Board(project), signal))].join('\n')
+    const known = await boardsIn(project)
     const about = boards.map(async ({ path, name }) => {
-      const member = directories.find(({ directory }) => path === directoryPrefix(directory) + PCB_PATH)
-      return [`${name}: ${path}`, ...(member ? await stateOf(member.directory) : [])].join('\n')
+      const board = known.find(({ prefix }) => path === prefix + PCB_PATH)
+      return [`${name}: ${path}`, ...(board ? await boardState(board, signal) : [])].join('\n')
     })
-    return (await Promise.all(about)).join('\n\n')
+    const isOld = await isPartsListOld(project, signal)
+    return [...(await Promise.all(about)), ...(isOld ? [`${BOM_PATH} is out of date.`] : [])].join('\n\n')
   },
   readOnly: true,
   async run(_args, { project, projects }) {
