@@ -10,7 +10,7 @@ import type { ReadableProject } from '../projects/project.ts'
 import { mustBeMended } from './saved-checks.ts'
 
 /** The rules of the two reports that each check asks about. It passes when none of them has found what has to be mended. */
-export const RULES: Record<AcceptCode, string[]> = {
+export const RULES: Record<AcceptCode, readonly string[]> = {
   A1: ['unannotated', 'duplicate_reference'],
   A2: ['missing_sheet'],
   A3: [

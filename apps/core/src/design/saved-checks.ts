@@ -40,15 +40,17 @@ function whyOld(name: string, doubts: Doubt[]): string {
   return `The ${what} changed since the last ${name}.`
 }
 
+const DIFFERENCES: readonly string[] = PARITY_RULES
+
 /** A board that has other parts than its schematic isn't done, although KiCad only warns of it. */
 export const mustBeMended = ({ type, severity }: Pick<OpenFinding, 'type' | 'severity'>): boolean =>
-  severity === 'error' || PARITY_RULES.includes(type)
+  severity === 'error' || DIFFERENCES.includes(type)
 
 /** What makes a board useless, the worst first. */
-const GRAVE: [about: string, types: string[], concerned: (found: OpenFinding[]) => string[]][] = [
+const GRAVE: [about: string, types: readonly string[], concerned: (found: OpenFinding[]) => string[]][] = [
   ['open connections', ['unconnected_items'], netsOf],
   ['shorts', ['shorting_items', 'tracks_crossing'], netsOf],
-  ['differences from the schematic', PARITY_RULES, partsOf],
+  ['differences from the schematic', DIFFERENCES, partsOf],
 ]
 
 function inWords(name: string, open: OpenFinding[]): string[] {
