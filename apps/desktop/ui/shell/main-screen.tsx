@@ -5,26 +5,26 @@ import { useProject } from '../../data/accessors/projects.ts'
 import { CoreHttpError } from '../../data/connection/http-error.ts'
 import { useCore } from '../../data/connection/provider.tsx'
 import { onDemand } from '../kit/on-demand.tsx'
-import { useAppActions } from './app-actions.ts'
+import { useAppActions } from './commands/app-actions.ts'
 import { AppShell } from './app-shell.tsx'
 import { CloseProjectDialog } from './close-project-dialog.tsx'
-import { useMenuCommands } from './menu-commands.ts'
+import { useMenuCommands } from './commands/menu-commands.ts'
 import { KeptScreen } from './kept-screen.tsx'
 import './install-board-views.ts'
 import './install-screens.ts'
 import { SCREENS } from '../state/screens.ts'
 import { useUiStore } from '../state/ui-store.ts'
-import { useShortcuts } from './shortcuts.ts'
+import { useShortcuts } from './commands/shortcuts.ts'
 import { useWindowTitle } from './window-title.ts'
 
-const CommandPalette = onDemand(async () => (await import('./command-palette.tsx')).CommandPalette)
+const CommandPalette = onDemand(async () => (await import('./commands/command-palette.tsx')).CommandPalette)
 
 // From the window down to the screens of the features:
 //
 //   main.tsx                     finds out where the page runs
 //     start/desktop-app.tsx      waits for the core service; start/browser-app.tsx in a plain browser
 //       start/app-inner.tsx      privacy choice and sign-in, each once
-//         main-screen.tsx        shortcuts, menu, palette and dialogs
+//         main-screen.tsx        dialogs, and in commands/ shortcuts, menu and palette
 //           app-shell.tsx        the layout: canvas/canvas-workspace.tsx or classic/classic-app-shell.tsx
 //             board/, SCREENS    the board's views, the conversation and all others, see install-screens.ts
 

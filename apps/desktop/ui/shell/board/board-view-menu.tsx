@@ -5,7 +5,7 @@ import { Icon } from '../../kit/icon.tsx'
 import { Kbd } from '../../kit/marks.tsx'
 import { menuPlaceBelow } from '../../kit/popup.ts'
 import { usePopup } from '../../kit/use-popup.ts'
-import { numberedTabs } from '../shortcuts.ts'
+import { numberedTabs } from '../commands/shortcuts.ts'
 import { BOARD_TABS, type BoardTab, VIEW_FACTS } from '../../state/view-facts.ts'
 
 interface Props {

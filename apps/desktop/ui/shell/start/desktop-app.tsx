@@ -10,7 +10,7 @@ import { OrvenixApp } from './orvenix-app.tsx'
 import { sharePageRuntime } from './page-runtime.ts'
 import { ThemeSync } from './theme-sync.tsx'
 
-const HostListeners = onDemand(async () => (await import('../host-listeners.tsx')).HostListeners)
+const HostListeners = onDemand(async () => (await import('../bridges/host-listeners.tsx')).HostListeners)
 
 interface Props {
   bridge: DesktopBridge

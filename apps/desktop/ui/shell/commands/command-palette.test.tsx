@@ -1,10 +1,10 @@
 import { beforeEach, expect, test } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
 import { render } from 'vitest-browser-react'
-import { coreThat } from '../../../../tests/answering-core.tsx'
-import { fillScreens } from '../../../../tests/page-screens.tsx'
+import { coreThat } from '../../../../../tests/answering-core.tsx'
+import { fillScreens } from '../../../../../tests/page-screens.tsx'
 import { CommandPalette } from './command-palette.tsx'
-import { useUiStore } from '../state/ui-store.ts'
+import { useUiStore } from '../../state/ui-store.ts'
 
 fillScreens()
 beforeEach(() => useUiStore.setState(useUiStore.getInitialState(), true))

@@ -1,7 +1,7 @@
 import type { ThemeId } from '@orvenix/common/themes'
-import { SCREENS_CLOSED } from './navigation-rules.ts'
-import { normalizeSidebarListTab, type SettingsSection, type SidebarListTab } from './tables.ts'
-import { NO_CHANGE, type ProfileReason, type SketchMode, type UiFields, type Write } from './ui-state.ts'
+import { SCREENS_CLOSED } from '../navigation-rules.ts'
+import { normalizeSidebarListTab, type SettingsSection, type SidebarListTab } from '../tables.ts'
+import { NO_CHANGE, type ProfileReason, type SketchMode, type UiFields, type Write } from '../ui-state.ts'
 
 /** Which layout, panels, screens and dialogs show. */
 export interface LayoutOperations {

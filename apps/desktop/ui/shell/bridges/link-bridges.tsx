@@ -1,10 +1,10 @@
 import { OpenSharedProjectIntent, type OpenCatalogIntent } from '@orvenix/model/links'
 import { useEffect, useState } from 'react'
-import type { DesktopBridge } from '../../bridge/contract/channels.ts'
-import { useRemixOpenSource } from '../../data/accessors/catalog.ts'
-import { openProject } from '../state/opening.ts'
-import { SCREENS } from '../state/screens.ts'
-import { useUiStore } from '../state/ui-store.ts'
+import type { DesktopBridge } from '../../../bridge/contract/channels.ts'
+import { useRemixOpenSource } from '../../../data/accessors/catalog.ts'
+import { openProject } from '../../state/opening.ts'
+import { SCREENS } from '../../state/screens.ts'
+import { useUiStore } from '../../state/ui-store.ts'
 
 type CatalogLinks = Pick<DesktopBridge, 'onOpenCatalog' | 'pendingOpenCatalog'>
 type SharedProjectLinks = Pick<DesktopBridge, 'onOpenSharedProject' | 'pendingOpenSharedProject'>

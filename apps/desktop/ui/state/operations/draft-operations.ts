@@ -1,6 +1,6 @@
 import type { PinMap } from '@orvenix/model/pin-map'
-import { DRAFT_KEY_NEW, newChatDraftKey } from './draft-key.ts'
-import { withEntry } from './entries.ts'
+import { DRAFT_KEY_NEW, newChatDraftKey } from '../draft-key.ts'
+import { withEntry } from '../entries.ts'
 import {
   type AssistantSurface,
   type DraftAttachment,
@@ -8,7 +8,7 @@ import {
   NO_CHANGE,
   type NotesDraft,
   type Write,
-} from './ui-state.ts'
+} from '../ui-state.ts'
 
 /** What the user is writing, and what goes along with a message. */
 export interface DraftOperations {

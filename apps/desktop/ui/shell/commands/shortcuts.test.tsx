@@ -2,7 +2,7 @@ import { beforeEach, expect, test } from 'vitest'
 import { userEvent } from 'vitest/browser'
 import { render, renderHook } from 'vitest-browser-react'
 import { useShortcuts } from './shortcuts.ts'
-import { useUiStore } from '../state/ui-store.ts'
+import { useUiStore } from '../../state/ui-store.ts'
 
 beforeEach(() => useUiStore.setState(useUiStore.getInitialState(), true))
 

@@ -1,9 +1,9 @@
 import { SCHEMATIC_PATH } from '@orvenix/model/project-files'
-import type { useProjectReader } from '../../data/accessors/projects.ts'
-import type { useRunTool } from '../../data/accessors/tool-runs.ts'
-import { laserStencilArguments, stencilArguments } from '../outputs/exports/run-arguments.ts'
-import { drcArguments, routeArguments } from '../routing/runs/run-arguments.ts'
-import { type BoardTab, useUiStore } from '../state/ui-store.ts'
+import type { useProjectReader } from '../../../data/accessors/projects.ts'
+import type { useRunTool } from '../../../data/accessors/tool-runs.ts'
+import { laserStencilArguments, stencilArguments } from '../../outputs/exports/run-arguments.ts'
+import { drcArguments, routeArguments } from '../../routing/runs/run-arguments.ts'
+import { type BoardTab, useUiStore } from '../../state/ui-store.ts'
 
 export type BoardAction = 'routeBoard' | 'runDrc' | 'renderBoard' | 'exportStencil' | 'exportLaserStencil'
 

@@ -1,10 +1,10 @@
 import type { ProjectBoardSources } from '@orvenix/model/assembly'
 import type { SchematicFocus } from '@orvenix/model/schematic-focus'
-import { historyLocation } from './locations.ts'
-import { withEntry } from './entries.ts'
-import { showView, workspaceNavigationState } from './navigation-rules.ts'
-import { schematicFocusScope } from './schematic-focus.ts'
-import type { UiFields, Write } from './ui-state.ts'
+import { historyLocation } from '../locations.ts'
+import { withEntry } from '../entries.ts'
+import { showView, workspaceNavigationState } from '../navigation-rules.ts'
+import { schematicFocusScope } from '../schematic-focus.ts'
+import type { UiFields, Write } from '../ui-state.ts'
 
 export interface SchematicFocusOperations {
   /**

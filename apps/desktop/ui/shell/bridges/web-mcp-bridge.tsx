@@ -1,7 +1,7 @@
 import { useEffect } from 'react'
 // oxlint-disable-next-line no-restricted-imports -- agents in the page may call every tool
-import { useCoreClient } from '../../data/connection/provider.tsx'
-import { useSettings } from '../../data/accessors/service.ts'
+import { useCoreClient } from '../../../data/connection/provider.tsx'
+import { useSettings } from '../../../data/accessors/service.ts'
 import { startWebMcp } from './model-context.ts'
 
 /** Offers the core service's tools to agents that work in the page. */

@@ -3,13 +3,13 @@ import type { OpenCatalogIntent, OpenSharedProjectIntent } from '@orvenix/model/
 import { beforeEach, describe, expect, test, vi } from 'vitest'
 import { page } from 'vitest/browser'
 import { render } from 'vitest-browser-react'
-import { coreThat } from '../../../../tests/answering-core.tsx'
-import { fillScreens } from '../../../../tests/page-screens.tsx'
-import type { ErrorReportUser } from '../../bridge/contract/channels.ts'
-import { useAuthStore } from '../../data/connection/auth-store.ts'
+import { coreThat } from '../../../../../tests/answering-core.tsx'
+import { fillScreens } from '../../../../../tests/page-screens.tsx'
+import type { ErrorReportUser } from '../../../bridge/contract/channels.ts'
+import { useAuthStore } from '../../../data/connection/auth-store.ts'
 import { ErrorReportingBridge } from './error-reporting-bridge.tsx'
 import { OpenCatalogBridge, OpenSharedProjectBridge } from './link-bridges.tsx'
-import { useUiStore } from '../state/ui-store.ts'
+import { useUiStore } from '../../state/ui-store.ts'
 
 fillScreens()
 beforeEach(() => useUiStore.setState(useUiStore.getInitialState(), true))

@@ -1,9 +1,9 @@
 import type { ToolManifestEntry } from '@orvenix/model/tools'
 import { beforeEach, expect, test, vi } from 'vitest'
-import { coreThat } from '../../../../tests/answering-core.tsx'
+import { coreThat } from '../../../../../tests/answering-core.tsx'
 import type { ModelContextReplacement } from './model-context-replacement.ts'
 import { register, startWebMcp } from './model-context.ts'
-import { useUiStore } from '../state/ui-store.ts'
+import { useUiStore } from '../../state/ui-store.ts'
 
 const tool = (name: string, annotations: ToolManifestEntry['annotations']) => ({
   name,

@@ -1,9 +1,9 @@
 import { useEffect } from 'react'
-import { isMac } from '../../bridge/adapters.ts'
-import type { AppHost } from '../../bridge/contract/app-host.ts'
+import { isMac } from '../../../bridge/adapters.ts'
+import type { AppHost } from '../../../bridge/contract/app-host.ts'
 import { type AppActions, type Command, runCommand } from './app-actions.ts'
-import { useUiStore } from '../state/ui-store.ts'
-import { BOARD_TABS } from '../state/view-facts.ts'
+import { useUiStore } from '../../state/ui-store.ts'
+import { BOARD_TABS } from '../../state/view-facts.ts'
 
 export const togglePalette = (): void => {
   const { paletteOpen, setPaletteOpen } = useUiStore.getState()

@@ -1,10 +1,10 @@
 import type { ChatSearchHit } from '@orvenix/model/core-answers'
 import type { ProjectSummary } from '@orvenix/model/projects'
 import type { ThreadRecord } from '@orvenix/model/threads'
-import type { useChatSearch } from '../../data/accessors/threads.ts'
-import { openChatSearchResult } from '../chat/sidebar/open-search-result.ts'
+import type { useChatSearch } from '../../../data/accessors/threads.ts'
+import { openChatSearchResult } from '../../chat/sidebar/open-search-result.ts'
 import type { PaletteGroup, PaletteItem } from './palette-filter.ts'
-import { openChat, openProject } from '../state/opening.ts'
+import { openChat, openProject } from '../../state/opening.ts'
 
 /** From this length on a query also goes to the core service. */
 export const SEARCH_LENGTH = 2

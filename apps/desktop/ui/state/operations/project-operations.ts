@@ -3,14 +3,14 @@ import {
   type AssemblyMapPosition,
   type AssemblySelection,
   parseAssemblyMapPosition,
-} from '../../data/inspections/assembly.ts'
-import type { KeptOutputChoice } from '../../data/inspections/kept-outputs.ts'
-import { lastEntries, withEntry, withLastEntry } from './entries.ts'
-import type { AssemblyCheckFinding, RootCheckFinding } from './findings.ts'
-import { SCREENS_CLOSED, showView } from './navigation-rules.ts'
-import type { BoardTab } from './view-facts.ts'
-import { DEFAULT_PARTS_VIEW, type PartsView, stencilThicknessMm } from './tables.ts'
-import { NO_CHANGE, type PageUiFields, type UiFields, type Write } from './ui-state.ts'
+} from '../../../data/inspections/assembly.ts'
+import type { KeptOutputChoice } from '../../../data/inspections/kept-outputs.ts'
+import { lastEntries, withEntry, withLastEntry } from '../entries.ts'
+import type { AssemblyCheckFinding, RootCheckFinding } from '../findings.ts'
+import { SCREENS_CLOSED, showView } from '../navigation-rules.ts'
+import type { BoardTab } from '../view-facts.ts'
+import { DEFAULT_PARTS_VIEW, type PartsView, stencilThicknessMm } from '../tables.ts'
+import { NO_CHANGE, type PageUiFields, type UiFields, type Write } from '../ui-state.ts'
 
 /** What the page remembers of each project, and what one screen asks another to show of it. */
 export interface ProjectOperations {

@@ -1,9 +1,9 @@
 import type { AuthState } from '@orvenix/model/sign-in'
 import { useEffect } from 'react'
-import type { DesktopBridge, ErrorReportUser } from '../../bridge/contract/channels.ts'
-import { useAuthStore } from '../../data/connection/auth-store.ts'
-import { useSettings } from '../../data/accessors/service.ts'
-import { setErrorReportUser, stopErrorReports } from './start/error-reports.ts'
+import type { DesktopBridge, ErrorReportUser } from '../../../bridge/contract/channels.ts'
+import { useAuthStore } from '../../../data/connection/auth-store.ts'
+import { useSettings } from '../../../data/accessors/service.ts'
+import { setErrorReportUser, stopErrorReports } from '../start/error-reports.ts'
 
 type ReportingHost = Pick<DesktopBridge, 'setErrorReporting' | 'setSentryUser'>
 

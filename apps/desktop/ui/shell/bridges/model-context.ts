@@ -1,7 +1,7 @@
 import type { ToolManifestEntry } from '@orvenix/model/tools'
-import type { CoreClient } from '../../data/connection/client.ts'
-import { runTool } from '../../data/connection/run-tool.ts'
-import { useUiStore } from '../state/ui-store.ts'
+import type { CoreClient } from '../../../data/connection/client.ts'
+import { runTool } from '../../../data/connection/run-tool.ts'
+import { useUiStore } from '../../state/ui-store.ts'
 
 /** A tool as agents in the page see it. */
 export interface ModelContextTool {

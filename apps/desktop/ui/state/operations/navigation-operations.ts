@@ -1,20 +1,20 @@
-import { withEntry } from './entries.ts'
+import { withEntry } from '../entries.ts'
 import {
   newChatInProjectState,
   projectNavigationState,
   rememberedLocation,
   SCREENS_CLOSED,
   workspaceNavigationState,
-} from './navigation-rules.ts'
-import type { ProjectAction } from './screens.ts'
+} from '../navigation-rules.ts'
+import type { ProjectAction } from '../screens.ts'
 import {
   type BoardTab,
   isBoardTab,
   type WorkspaceArea,
   workspaceAreaForView,
   workspaceTabForArea,
-} from './view-facts.ts'
-import { NO_CHANGE, type ProjectExitBlock, type UiFields, type Write } from './ui-state.ts'
+} from '../view-facts.ts'
+import { NO_CHANGE, type ProjectExitBlock, type UiFields, type Write } from '../ui-state.ts'
 
 export interface NavigationOperations {
   /**

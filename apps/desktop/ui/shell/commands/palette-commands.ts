@@ -1,10 +1,10 @@
 import type { AppActions, Command } from './app-actions.ts'
 import type { BoardAction } from './board-actions.ts'
-import { hasComputers, openComputers, useSavedHosts } from './browser/use-saved-hosts.ts'
+import { hasComputers, openComputers, useSavedHosts } from '../browser/use-saved-hosts.ts'
 import type { PaletteGroup, PaletteItem } from './palette-filter.ts'
 import { numberedTabs } from './shortcuts.ts'
-import { BOARD_TABS, type BoardTab, VIEW_FACTS, WORKSPACE_AREAS, workspaceAreaForView } from '../state/view-facts.ts'
-import { stencilThicknessMm, useUiStore } from '../state/ui-store.ts'
+import { BOARD_TABS, type BoardTab, VIEW_FACTS, WORKSPACE_AREAS, workspaceAreaForView } from '../../state/view-facts.ts'
+import { stencilThicknessMm, useUiStore } from '../../state/ui-store.ts'
 
 /** What the palette's commands depend on. */
 export interface PaletteContext {

@@ -1,4 +1,4 @@
-import type { DesktopBridge } from '../../bridge/contract/channels.ts'
+import type { DesktopBridge } from '../../../bridge/contract/channels.ts'
 import { ErrorReportingBridge } from './error-reporting-bridge.tsx'
 import { OpenCatalogBridge, OpenSharedProjectBridge } from './link-bridges.tsx'
 import { WebMcpBridge } from './web-mcp-bridge.tsx'
