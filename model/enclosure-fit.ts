@@ -3,6 +3,7 @@ import { DrawingBounds } from './board-workspace.ts'
 import { BoardPlacement, edge } from './enclosure.ts'
 import { anyJson, Hash } from './fields.ts'
 import { StepPreview } from './mechanical.ts'
+import { AssemblyRelativePath } from './paths.ts'
 import type { PcbDisplay } from './pcb-display.ts'
 
 // What "cad_fit" answers. Lengths are millimetres. What is told of a board is in the coordinates of its file, whatever
@@ -142,7 +143,12 @@ export const CadFitAnswers = {
   preview: EnclosurePreviewResult,
   /** The path of the file that holds the case and its boards. */
   build: z.object({ archive: z.string().optional() }),
-  edit_board: z.object({}),
+  edit_board: z.object({
+    /** Where the board lies as it was before. */
+    kept: AssemblyRelativePath.optional(),
+    /** What to know about the saved board, in sentences. */
+    notes: z.array(z.string()).default([]),
+  }),
   model_preview: StepPreview,
 }
 export type CadFitAction = keyof typeof CadFitAnswers

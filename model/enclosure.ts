@@ -159,6 +159,8 @@ const Opening = z.object({
 
 /** Only at the project's root. */
 export const ENCLOSURE_DESIGN_PATH = 'enclosure-design.json'
+/** The case that was built last, with its boards as they were then. */
+export const ENCLOSURE_ARCHIVE_PATH = 'exports/enclosure.zip'
 
 /** A printable case around the boards of a project, or the boards' places in an existing case. */
 export const MechanicalDesignSchema = z

@@ -27,6 +27,10 @@ export function openInKicad(saved: readonly string[], files: readonly string[]):
   return `KiCad has ${what} open. Choose File > Revert there before you go on, or its next save takes this back.`
 }
 
+/** The folder in which a file was kept before a tool has replaced it; undefined for all others. */
+export const earlierFolder = (path: string): string | undefined =>
+  /^(backups\/[\d-]+T[\d-]+Z-before-[^/]+)\//.exec(path)?.[1]
+
 export const ENCLOSURE_PATH = 'enclosure.json'
 /** Only at the project's root. */
 export const NOTES_PATH = 'NOTES.md'

@@ -14,5 +14,5 @@ export async function timerDesigner(core: TestCore, ...folders: string[]) {
   const state = designer.view.getState
   const rest = () => vi.waitUntil(() => !state().busy && state().fitBoards !== null)
   await rest()
-  return { ...designer, close, rest, state, design: () => state().design! }
+  return { ...designer, client, close, read, rest, state, design: () => state().design! }
 }

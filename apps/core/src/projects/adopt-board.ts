@@ -4,12 +4,19 @@ import { parse, patch, q } from '@orvenix/common/kicad/tree'
 import { directoryPrefix } from '@orvenix/common/project-paths'
 import { sha256 } from '@orvenix/common/node/sha256'
 import { ASSEMBLY_MANIFEST_PATH } from '@orvenix/model/assembly'
-import { KICAD_PROJECT_PATH, KICAD_RULES_PATH, PCB_PATH, SCHEMATIC_PATH } from '@orvenix/model/project-files'
+import {
+  earlierFolder,
+  KICAD_PROJECT_PATH,
+  KICAD_RULES_PATH,
+  PCB_PATH,
+  SCHEMATIC_PATH,
+} from '@orvenix/model/project-files'
 import type { ProjectManifest } from '@orvenix/model/projects'
 import { sheetFields } from '../board/schematic/schematic.ts'
 import { boardDirectories, isBoard, readAssembly } from './boards.ts'
 import { timestamp } from '../base/clock.ts'
 import { Refusal } from '../base/refusal.ts'
+import { takeBack } from './earlier-files.ts'
 import { schematicBeside } from './imported-board.ts'
 import { LIBRARY_TABLES, withLibrariesOf } from './library-tables.ts'
 import type { Project, ProjectWriter, ReadableProject } from './project.ts'
@@ -63,9 +70,11 @@ const isBoardFile = (path: string) => /(?:^|\/)(?!_autosave-)[^/]*\.kicad_pcb$/i
 
 /**
  * Makes an imported board the one that the project works on, with its schematic. The imported files stay as they are, and
- * of what has been changed on the board before, a copy is kept.
+ * of what has been changed on the board before, a copy is kept. What a tool has replaced comes back as it was.
  */
 export async function adoptBoard(projects: Projects, project: Project, path: string): Promise<void> {
+  const earlier = earlierFolder(path)
+  if (earlier) return takeBack(project, earlier)
   const { assembly } = await readAssembly(project)
   const isMember = (directory: string) =>
     assembly?.sources.some((source) => source.location === 'project' && source.directory === directory)

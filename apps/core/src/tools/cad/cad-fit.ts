@@ -1,7 +1,12 @@
 import { posix } from 'node:path'
 import { sha256 } from '@orvenix/common/node/sha256'
 import { buildZip } from '@orvenix/common/zip'
-import { ENCLOSURE_DESIGN_PATH, type EnclosureDesign, MechanicalDesignSchema } from '@orvenix/model/enclosure'
+import {
+  ENCLOSURE_ARCHIVE_PATH,
+  ENCLOSURE_DESIGN_PATH,
+  type EnclosureDesign,
+  MechanicalDesignSchema,
+} from '@orvenix/model/enclosure'
 import type { CadFitAction, CadFitAnswer, EnclosurePreviewResult } from '@orvenix/model/enclosure-fit'
 import { AssemblyRelativePath } from '@orvenix/model/paths'
 import { ENCLOSURE_PATH, PCB_PATH } from '@orvenix/model/project-files'
@@ -11,17 +16,19 @@ import { pending } from '../../board/fit/designed-case.ts'
 import type { DesignBoard } from '../../board/fit/design-plan.ts'
 import { timestamp } from '../../base/clock.ts'
 import { LatestAnswers } from '../../base/latest-answers.ts'
+import { notesBesideKicad } from '../../design/beside-kicad.ts'
 import { caseBoard, caseBoards } from '../../design/case-boards.ts'
 import { caseFile } from '../../design/saved-case.ts'
 import { expectedPcb, projectSettings } from '../../design/saved-pcb.ts'
 import { inWorker } from '../../heavy/in-worker.ts'
-import type { Project } from '../../projects/project.ts'
+import { keepEarlier } from '../../projects/earlier-files.ts'
+import type { Project, ProjectWriter } from '../../projects/project.ts'
 import { realShapes } from '../pcb/pcb-display.ts'
 import { placeSavedParts } from '../pcb/pcb-place.ts'
 import { defineTool, type ToolContext } from '../tool.ts'
 
-/** What is built. */
-const [STEM, ARCHIVE] = ['exports/enclosure', 'exports/enclosure.zip']
+/** Of what is built. */
+const STEM = 'exports/enclosure'
 const LARGEST_MB = 50
 
 const place = z.object({ x: z.number(), y: z.number() })
@@ -220,24 +227,35 @@ async function build({ design, expectedRevision }: Asked<'build'>, at: ToolConte
     // It tells of the project's own board; a case without that has none.
     if (about) await writer.write(ENCLOSURE_PATH, caseFile(about, STEM, made))
     else if (isNew) await writer.remove(ENCLOSURE_PATH)
-    await writer.write(ARCHIVE, buildZip(files))
+    await writer.write(ENCLOSURE_ARCHIVE_PATH, buildZip(files))
   })
-  return { archive: ARCHIVE }
+  return { archive: ENCLOSURE_ARCHIVE_PATH }
 }
 
 const bytes = (data: Uint8Array | string) => (typeof data === 'string' ? new TextEncoder().encode(data) : data)
 
-async function editBoard({ expectedPcbRevision, edit }: Asked<'edit_board'>, at: ToolContext): Promise<object> {
-  if ('footprints' in edit) {
-    await placeSavedParts(at, edit.footprints, expectedPcbRevision)
-    return {}
+async function editBoard(
+  { expectedPcbRevision, edit }: Asked<'edit_board'>,
+  at: ToolContext,
+): Promise<CadFitAnswer<'edit_board'>> {
+  const { board, project, signal } = at
+  const path = board.prefix + PCB_PATH
+  let kept = ''
+  const keep = async (writer: ProjectWriter) => {
+    kept = `${await keepEarlier(project, writer, 'fitting-its-case', [path])}/${path}`
   }
-  await at.project.change(async (writer) => {
-    const { data } = await expectedPcb(at.board, expectedPcbRevision)
-    const settings = await projectSettings(at.board)
-    await writer.write(at.board.prefix + PCB_PATH, await inWorker('editOutline', { data, edit, settings }, at.signal))
+  if ('footprints' in edit) {
+    const { notes } = await placeSavedParts(at, edit.footprints, expectedPcbRevision, keep)
+    return { kept, notes }
+  }
+  await project.change(async (writer) => {
+    const { data } = await expectedPcb(board, expectedPcbRevision)
+    const settings = await projectSettings(board)
+    const edited = await inWorker('editOutline', { data, edit, settings }, signal)
+    await keep(writer)
+    await writer.write(path, edited)
   })
-  return {}
+  return { kept, notes: await notesBesideKicad(project, [path]) }
 }
 
 async function previewStep(

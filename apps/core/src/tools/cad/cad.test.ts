@@ -175,7 +175,9 @@ test('a board gets a new edge, a hole and a moved part to suit its case', async 
   const design = defaultEnclosureDesign(await status())
   const edit = async (change: object) => {
     const expectedPcbRevision = (await status()).pcbRevision
-    await client.callTool('cad_fit', { projectId: id, action: 'edit_board', design, expectedPcbRevision, edit: change })
+    const call = { projectId: id, action: 'edit_board', design, expectedPcbRevision, edit: change }
+    const { kept } = CadFitAnswers.edit_board.parse(record(await client.callTool('cad_fit', call))?.['json'])
+    expect(sha256(await client.readFile(id, kept!))).toBe(expectedPcbRevision)
     return status()
   }
   const corners = [

@@ -5,6 +5,7 @@ import { render } from 'vitest-browser-react'
 import { seriousProblems } from '../../../../../tests/accessibility.ts'
 import { timerDesigner } from '../../../../../tests/enclosure-designer.ts'
 import { test } from '../../../../../tests/page-running-core.ts'
+import { CoreProvider } from '../../../data/connection/provider.tsx'
 import { BoardDimensions } from './board-dimensions.tsx'
 import { EnclosureBoardPicker } from './board-picker.tsx'
 import { BoardsStep } from './boards-step.tsx'
@@ -55,12 +56,19 @@ test('boards are chosen, brought to their exact places with their posts, and tak
   designer.close()
 })
 
-test('the project’s board gets the edge that its case leaves it, after a second look', async ({ core }) => {
+test('the project’s board gets the edge that its case leaves it, after a second look, and its old one back', async ({
+  core,
+}) => {
   const designer = await timerDesigner(core)
   const { design, state } = designer
   designer.edit({ ...design(), confirmed: true })
   designer.set({ manualPlacement: true })
-  await render(<BoardsStep designer={designer} />)
+  const original = await designer.read(PCB)
+  await render(
+    <CoreProvider client={designer.client}>
+      <BoardsStep designer={designer} />
+    </CoreProvider>,
+  )
   await page.getByText('Edit actual project PCB').click()
   await button('Review outline change').click()
   await button('Hole').click() // another form takes the question back
@@ -73,6 +81,10 @@ test('the project’s board gets the edge that its case leaves it, after a secon
   const { width, depth, clearance } = design().space
   const [widthMm, heightMm] = [width, depth].map((size) => size - 2 * clearance)
   expect(state().board?.outline).toMatchObject({ widthMm, heightMm, closed: true })
+
+  await button('Take it back…').click()
+  await button('Work on it').click()
+  await expect.poll(() => designer.read(PCB)).toBe(original)
   designer.close()
 })
 

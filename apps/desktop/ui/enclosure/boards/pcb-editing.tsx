@@ -1,6 +1,7 @@
 import type { EnclosureDesign } from '@orvenix/model/enclosure'
 import type { BoardFeatures } from '@orvenix/model/enclosure-fit'
 import { PCB_PATH } from '@orvenix/model/project-files'
+import { useState } from 'react'
 import { useStore } from 'zustand'
 import { Button } from '../../kit/button.tsx'
 import { Disclosure } from '../../kit/disclosure.tsx'
@@ -10,6 +11,8 @@ import { Segment } from '../../kit/segment.tsx'
 import type { EnclosureDesigner } from '../design/designer.ts'
 import type { DesignerState, PcbEditKind } from '../design/designer-state.ts'
 import { applyEdit } from '../design/pcb-edit.ts'
+import { WorkOnBoardDialog } from '../../review/embed/work-on-board-dialog.tsx'
+import { OpenInKicad } from '../../widgets/open-in-kicad.tsx'
 import { BackendCard } from '../ports/backend-card.tsx'
 
 interface Props {
@@ -30,7 +33,7 @@ const FORMS = { outline: OutlineForm, move: ComponentForm, hole: HoleForm }
 /** Changes the project's board file as the case needs it, after a second look. */
 export function PcbEditing(props: Props) {
   const { designer, design } = props
-  const { editReview, pcbEditMode } = useStore(designer.view)
+  const { boardBefore, editReview, pcbEditMode } = useStore(designer.view)
   const Form = FORMS[pcbEditMode]
   return (
     <Disclosure variant="compact" label="Edit actual project PCB">
@@ -49,7 +52,21 @@ export function PcbEditing(props: Props) {
       </div>
       <Form {...props} />
       {editReview && <Confirmation designer={designer} kind={editReview} />}
+      {boardBefore && <WayBack projectId={designer.projectId} path={boardBefore} />}
     </Disclosure>
+  )
+}
+
+function WayBack({ projectId, path }: { projectId: string; path: string }) {
+  const [isAsking, setAsking] = useState(false)
+  return (
+    <>
+      <p className="zq-hint wrap-anywhere">Before the last change the board was as in {path}.</p>
+      <Button size="sm" className="justify-self-start" onClick={() => setAsking(true)}>
+        Take it back…
+      </Button>
+      {isAsking && <WorkOnBoardDialog projectId={projectId} path={path} onClose={() => setAsking(false)} />}
+    </>
   )
 }
 
@@ -164,6 +181,7 @@ function Confirmation({ designer, kind }: { designer: EnclosureDesigner; kind: P
     <div role="group" aria-label="Confirm PCB edit" className="grid gap-2 border-t border-line pt-3">
       <p className="font-medium wrap-anywhere">{QUESTIONS[kind](state)}</p>
       <p className="zq-hint">A recoverable native edit is saved. This does not check electrical design rules.</p>
+      <OpenInKicad projectId={designer.projectId} board={undefined} />
       <div className="flex gap-2">
         <Button
           variant="primary"

@@ -1,4 +1,5 @@
 import type { EnclosureDesigner } from '../design/designer.ts'
+import { PREVIEW_GONE } from '../design/project-files.ts'
 
 /** Checks the fit once more, of boards and a case that others may have changed. Runs within `designer.run`. */
 export async function recheck(designer: EnclosureDesigner): Promise<void> {
@@ -16,11 +17,6 @@ export async function recheck(designer: EnclosureDesigner): Promise<void> {
     fitError: '',
     fitState: 'Fit checked',
     baseReport: (isCurrent ? preview : result).report ?? null,
-    ...(preview &&
-      !isCurrent && {
-        preview: null,
-        archive: null,
-        notice: 'The design changed. Preview again before applying.',
-      }),
+    ...(preview && !isCurrent && PREVIEW_GONE),
   })
 }

@@ -105,6 +105,8 @@ export interface DesignerState extends DesignerChoices {
   dirty: boolean
   /** The project's own PCB. */
   board: BoardFeatures | null
+  /** Where it lies as it was before the last change that was made of it here. */
+  boardBefore: string | null
   capabilities: { pcb: boolean; cad: boolean }
   files: string[]
   fitBoards: CheckedBoard[] | null
@@ -173,6 +175,7 @@ export const INITIAL_STATE: DesignerState = {
   revision: null,
   dirty: false,
   board: null,
+  boardBefore: null,
   capabilities: { pcb: false, cad: false },
   files: [],
   fitBoards: null,

@@ -106,14 +106,19 @@ test('the preview of a board that is saved elsewhere goes, and one that couldnâ€
   const follow = async (readAt: number) => files.follow((await client.getProject(id)).files, readAt)
   await follow(1)
   await designer.run('Preparing previewâ€¦', () => makePreview(designer, 'keep', true))
-  await client.writeFile(id, 'notes.md', 'Something else')
+  await designer.run('Applying enclosureâ€¦', () => build(designer))
+  await client.writeFile(id, 'board.kicad_pcb', PLACEMENT_BOARD) // saved without a change
   await follow(2)
-  expect(state().preview).not.toBeNull()
+  expect(state()).toMatchObject({ preview: {}, archive: 'exports/enclosure.zip' })
 
   const { pcbRevision } = state().board!
   await client.writeFile(id, 'board.kicad_pcb', `${PLACEMENT_BOARD}\n`)
   await follow(3)
-  expect(state()).toMatchObject({ preview: null, notice: 'The design changed. Preview again before applying.' })
+  expect(state()).toMatchObject({
+    preview: null,
+    archive: null,
+    notice: 'The design changed. Preview again before applying.',
+  })
   expect(state().board!.pcbRevision).not.toBe(pcbRevision)
 
   const other = await opened(client, id)
@@ -122,7 +127,6 @@ test('the preview of a board that is saved elsewhere goes, and one that couldnâ€
   designer.space('height', 55)
   await follow(4)
   expect(state()).toMatchObject({ design: { space: { height: 55 } }, dirty: true })
-  designer.restoreHistory()
   designer.restoreHistory()
   other.space('height', 42)
   await other.run('Saving settingsâ€¦', other.save)

@@ -64,7 +64,11 @@ export async function applyEdit(designer: EnclosureDesigner): Promise<void> {
     hole: { kind: 'hole', ...hole },
   } as const
   const edit = planEnclosurePcbEdit(design, requests[editReview])
-  await designer.call('edit_board', { design, expectedPcbRevision: board.pcbRevision, edit })
+  const { kept = null, notes } = await designer.call('edit_board', {
+    design,
+    expectedPcbRevision: board.pcbRevision,
+    edit,
+  })
   const status = await designer.call('status')
   designer.update({
     fitBoards: null,
@@ -73,6 +77,11 @@ export async function applyEdit(designer: EnclosureDesigner): Promise<void> {
     preview: null,
     baseReport: null,
     archive: null,
-    notice: 'Actual PCB saved. Check fit again and run electrical DRC before fabrication.',
+    boardBefore: kept,
+    notice: [
+      'Actual PCB saved. Check fit again and run electrical DRC before fabrication.',
+      ...(kept ? [`The board as it was is kept in ${kept}.`] : []),
+      ...notes,
+    ].join(' '),
   })
 }

@@ -5,6 +5,13 @@ import type { EnclosureDesigner } from './designer.ts'
 
 type Files = ProjectDetail['files']
 
+/** When a preview, and what was built of it, no longer shows the boards as they are. */
+export const PREVIEW_GONE = {
+  preview: null,
+  archive: null,
+  notice: 'The design changed. Preview again before applying.',
+}
+
 /** Boards, cases and the design itself are saved elsewhere too, and the core service may be away for a while. */
 export class ProjectFiles {
   private seen: Files | null = null
@@ -37,16 +44,21 @@ export class ProjectFiles {
     const { call, reload, update, view } = this.designer
     try {
       const { board = null, designRevision = null } = await call('status')
-      const { archive, busy, dirty, pendingRecovery, preview, revision } = view.getState()
+      const { busy, design, dirty, pendingRecovery, preview, revision } = view.getState()
       if (busy) return false
       if (designRevision !== revision && !dirty && !pendingRecovery) {
         await reload()
         return true
       }
       update({ board }) // and so the design is checked, unless there is a preview
-      if (!isOutdated || !preview || archive) return true // what was built remains what it is
-      const notice = 'The design changed. Preview again before applying.'
-      update({ preview: null, baseReport: null, fitBoards: null, notice })
+      if (!isOutdated || !preview) return true
+      // Whoever saves a board unchanged, or touches its file, leaves the preview and what was built of it as they are.
+      const { revision: now } = await call('check', { design })
+      const { busy: isBusyNow, preview: shown } = view.getState()
+      if (isBusyNow) return false
+      if (shown === preview && now !== preview.revision) {
+        update({ ...PREVIEW_GONE, baseReport: null, fitBoards: null })
+      }
       return true
     } catch {
       return false

@@ -3,15 +3,16 @@ import { compareTexts } from '@orvenix/common/collate'
 import type { Box } from '@orvenix/common/polygons'
 import type { EnclosureDesign } from '@orvenix/model/enclosure'
 import type { BoardFeatures, BoardHole } from '@orvenix/model/enclosure-fit'
+import { earlierFolder } from '@orvenix/model/project-files'
 
 /** Folders whose boards are made from others or belong to somebody else's work. */
 const FOREIGN = new Set(['exports', 'node_modules', 'vendor', '.git'])
+const isForeign = (path: string) =>
+  earlierFolder(path) !== undefined || path.split(/[/\\]/).some((segment) => FOREIGN.has(segment.toLowerCase()))
 
 /** The boards for which an enclosure can be made: all of the project's own, and those that are chosen already. */
 export function enclosureSourceBoards(paths: readonly string[], chosen: readonly string[] = []): string[] {
-  const own = paths.filter(
-    (path) => /\.kicad_pcb$/i.test(path) && !path.split(/[/\\]/).some((segment) => FOREIGN.has(segment.toLowerCase())),
-  )
+  const own = paths.filter((path) => /\.kicad_pcb$/i.test(path) && !isForeign(path))
   return [...new Set([...own, ...chosen])].toSorted(compareTexts)
 }
 

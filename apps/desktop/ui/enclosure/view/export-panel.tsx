@@ -1,3 +1,4 @@
+import { ENCLOSURE_ARCHIVE_PATH } from '@orvenix/model/enclosure'
 import { useStore } from 'zustand'
 import { Button } from '../../kit/button.tsx'
 import { FloatingPanel } from '../../kit/floating-panel.tsx'
@@ -26,6 +27,11 @@ export function ExportPanel({ designer }: { designer: EnclosureDesigner }) {
       className="zq-enclosure-review"
     >
       <p>{whatThereIs(state)}</p>
+      {!preview && state.files.includes(ENCLOSURE_ARCHIVE_PATH) && (
+        <p className="zq-hint mt-2 wrap-anywhere">
+          {ENCLOSURE_ARCHIVE_PATH} holds the case that was built last, with its boards as they were then.
+        </p>
+      )}
       <ul className="my-3 grid grid-cols-3 gap-2">
         {FORMATS.map(([format, purpose]) => (
           <li key={format} className="rounded-md border border-line px-2 py-2 text-center">

@@ -1,3 +1,4 @@
+import { earlierFolder } from '@orvenix/model/project-files'
 import { useAdoptBoard } from '../../../data/accessors/project-creation.ts'
 import { Button } from '../../kit/button.tsx'
 import { Dialog } from '../../kit/dialog.tsx'
@@ -18,8 +19,16 @@ export function WorkOnBoardDialog({ projectId, path, onClose }: Props) {
     <Dialog open className="w-narrow" title="Work on this board?" closeDisabled={isPending} onClose={onClose}>
       <div className="flex flex-col gap-3">
         <p className="wrap-anywhere">
-          The project goes on with a copy of <b>{path}</b> and its schematic, in board.kicad_pcb and board.kicad_sch.
-          What was changed there before is kept in backups/.
+          {earlierFolder(path) ? (
+            <>
+              The project goes on with what was kept in <b>{path}</b>. What is there now is kept in backups/, too.
+            </>
+          ) : (
+            <>
+              The project goes on with a copy of <b>{path}</b> and its schematic, in board.kicad_pcb and
+              board.kicad_sch. What was changed there before is kept in backups/.
+            </>
+          )}
         </p>
         <OpenInKicad projectId={projectId} board={undefined} />
         {error && <ErrorNotice error={error} />}
