@@ -24,6 +24,8 @@ export const BoardChecks = z.object({
   /** "stale": measured on an earlier state of the board. */
   state: z.enum(['none', 'stale', 'current']),
   failing: z.array(z.string()),
+  /** What nobody has looked at, such as the schematic where there is none. */
+  unmeasured: z.array(z.string()).optional(),
   /** What failed already when the work began. */
   baselineFailing: z.array(z.string()),
   regressions: z.array(z.string()),
@@ -31,7 +33,15 @@ export const BoardChecks = z.object({
   mode: z.enum(['strict', 'no-regression']),
   at: z.string().optional(),
   history: z
-    .array(z.object({ at: z.string(), failing: z.array(z.string()), pass: z.boolean(), current: z.boolean() }))
+    .array(
+      z.object({
+        at: z.string(),
+        failing: z.array(z.string()),
+        unmeasured: z.array(z.string()).optional(),
+        pass: z.boolean(),
+        current: z.boolean(),
+      }),
+    )
     .optional(),
   /** Edits that were tried on the board. A verdict that begins with "PASS" is good. */
   candidates: z

@@ -35,7 +35,8 @@ export interface Proof {
   settings?: { check: Check; sha256: string }
 }
 
-export type Check = 'drc' | 'erc'
+export const CHECKS = ['drc', 'erc'] as const
+export type Check = (typeof CHECKS)[number]
 
 /** Why a saved file can't be relied on. */
 export interface Doubt {
@@ -92,13 +93,18 @@ export const proofOfSheets = ({ sheets, sourceFiles, dependencySnapshot }: Schem
 
 // Checks
 
-/** What a report of our checks says beside its findings. */
+/** What a report of our checks says beside its findings. Whoever concludes something from it keeps this as well. */
 export const CheckProof = z.object({
   /** Everything that was checked. A sheet that was missing has no digest. */
   sources: z.array(z.object({ path: z.string(), sha256: Hash.nullable() })),
   settingsSha256: Hash,
 })
 export type CheckProof = z.infer<typeof CheckProof>
+
+export const proofOfCheck = (check: Check, { sources, settingsSha256 }: CheckProof): Proof => ({
+  sources,
+  settings: { check, sha256: settingsSha256 },
+})
 
 const Findings = z
   .array(
@@ -132,6 +138,7 @@ export interface CheckStanding {
   open: OpenFinding[]
   /** What nobody has looked at, in a sentence. */
   unchecked?: string
+  proof?: CheckProof
 }
 
 const REPORTS: Record<Check, string> = { drc: DRC_REPORT_PATH, erc: ERC_REPORT_PATH }
@@ -157,14 +164,9 @@ export async function checkStanding(
   const open = found.flatMap(({ excluded, ...finding }) => (excluded ? [] : [finding]))
   const proof = CheckProof.safeParse(content).data
   const pcb = report.pcbRevision && { path: PCB_PATH, sha256: report.pcbRevision.sha256 }
-  const doubts = await doubtsAbout(
-    files,
-    proof
-      ? { sources: proof.sources, settings: { check, sha256: proof.settingsSha256 } }
-      : { sources: pcb ? [pcb] : [] },
-  )
+  const doubts = await doubtsAbout(files, proof ? proofOfCheck(check, proof) : { sources: pcb ? [pcb] : [] })
   if (!proof && doubts.length === 0) doubts.push({ why: 'unproven', path })
-  return { doubts, open, unchecked: report.note }
+  return { doubts, open, unchecked: report.note, proof }
 }
 
 /**

@@ -67,9 +67,34 @@ testWith({ samples })('a board is routed and finished until it changes', async (
   expect(await ended(client, id)).toMatchObject({ status: 'completed' })
   expect((await client.getBoardChecks(id)).history).toHaveLength(1)
 
-  await client.writeFile(id, 'board.kicad_pcb', unrouted)
-  expect(await client.getFinishIt(id)).toMatchObject({ session: { status: 'completed' }, needsWork: true })
-  expect(await client.getBoardChecks(id)).toMatchObject({ ...measured, state: 'stale', review: { state: 'stale' } })
+  const settings = await client.readFile(id, 'board.kicad_pro')
+  const change = {
+    'board.kicad_pro': settings.replace('"min_clearance": 0.15', '"min_clearance": 1'),
+    'power.kicad_sch': undefined,
+    'board.kicad_pcb': unrouted,
+  }
+  for (const [path, text] of Object.entries(change)) {
+    const before = await client.readFile(id, path)
+    if (text) await client.writeFile(id, path, text)
+    else await core.projects.get(id).change((writer) => writer.remove(path))
+    expect(await client.getFinishIt(id)).toMatchObject({ session: { status: 'completed' }, needsWork: true })
+    expect(await client.getBoardChecks(id)).toMatchObject({ ...measured, state: 'stale', review: { state: 'stale' } })
+    await client.writeFile(id, path, before)
+    expect(await client.getFinishIt(id)).toMatchObject({ needsWork: false })
+  }
+})
+
+testWith({ samples })('what nobody has checked is left for a person', async ({ app: { client } }) => {
+  const { id = '' } = (await client.listProjects()).find(({ name }) => name === 'USB timer') ?? {}
+  await client.writeFile(id, 'board.kicad_dru', '(version 1) (rule wide (constraint track_width (min 3mm)))')
+  await client.startFinishIt(id)
+  expect((await ended(client, id)).milestones?.at(-1)).toMatchObject({
+    status: 'skipped',
+    label: 'Review and settle findings: not all was checked',
+    note: expect.stringContaining('rules in board.kicad_dru were not checked') as string,
+  })
+  expect(await client.getBoardChecks(id)).toMatchObject({ review: { state: 'errors' } })
+  expect((await client.projectOrder(id)).warnings).toEqual([expect.stringContaining('were not checked')])
 })
 
 const boards = { 'a.kicad_pcb': '(kicad_pcb)', 'b.kicad_pcb': '(kicad_pcb)' }
@@ -112,6 +137,7 @@ testWith({ samples })(
     const stored = JSON.parse(await readFile(join(core.home, 'board-checks.json'), 'utf8')) as Record<string, Measured>
     const statuses = stored[id]?.records[0]?.results.map(({ status: result }) => result)
     expect(statuses?.slice(0, 5)).toEqual(['na', 'na', 'na', 'na', 'pass'])
+    expect(await client.getBoardChecks(id)).toMatchObject({ failing: [], unmeasured: ['A1', 'A2', 'A3', 'A4'] })
   },
 )
 

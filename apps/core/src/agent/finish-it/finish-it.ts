@@ -1,4 +1,3 @@
-import { sha256 } from '@orvenix/common/node/sha256'
 import { messageOf } from '@orvenix/common/message-of'
 import { randomUUID } from 'node:crypto'
 import { join } from 'node:path'
@@ -11,10 +10,10 @@ import {
 import type { Settings, ThreadAgentChoice } from '@orvenix/model/settings'
 import type { RunRecord, SendMessageInput } from '@orvenix/model/threads'
 import * as z from 'zod'
-import { inspectBoardSources } from '../../projects/boards.ts'
+import { Board, inspectBoardSources } from '../../projects/boards.ts'
 import { timestamp } from '../../base/clock.ts'
 import type { BoardMeasurements } from '../../design/board-measurements.ts'
-import { mustBeMended } from '../../design/saved-checks.ts'
+import { mustBeMended, savedCheck } from '../../design/saved-checks.ts'
 import type { EventHub, NewEvent } from '../../base/events.ts'
 import { storedRecord, type StoredRecord } from '../../base/stored-record.ts'
 import type { ReadableProject } from '../../projects/project.ts'
@@ -30,8 +29,8 @@ import { type Found, STEPS } from './steps.ts'
 /** The message that has the agent of a chat begin. The guide knows these words. */
 const REQUEST = 'Finish the board.'
 
-/** The last session of each project, and the revision of the sources that it has left finished. */
-const Sessions = z.record(z.string(), z.object({ session: FinishItSession, finished: z.string().optional() }))
+/** The last session of each project. */
+const Sessions = z.record(z.string(), z.object({ session: FinishItSession }))
 
 const isActive = ({ status }: FinishItSession) => status === 'running' || status === 'stopping'
 
@@ -72,9 +71,11 @@ export class FinishIt {
   }
 
   async state(project: ReadableProject): Promise<FinishItState> {
-    const revision = await revisionOf(project)
-    const { session = null, finished } = this.#stored.get()[project.id] ?? {}
-    return { session, needsWork: finished !== revision }
+    const session = this.session(project) ?? null
+    if (session?.status !== 'completed') return { session, needsWork: true }
+    const board = new Board(project)
+    const checks = await Promise.all([savedCheck(board, 'drc'), savedCheck(board, 'erc')])
+    return { session, needsWork: !checks.every(({ status }) => ['pass', 'not_applicable'].includes(status)) }
   }
 
   /** Has the agent of the chat do the work; without a chat it gets one of its own. */
@@ -160,9 +161,10 @@ export class FinishIt {
             return result
           },
         })
-        const { findings, rules } = await this.#lookOver(session, work)
-        if (findings.length > 0) turn.say(`\n\nThe checks still find:${listed(findings)}`)
-        return { before, findings, rules }
+        const found = await this.#lookOver(session, work)
+        if (found.findings.length > 0) turn.say(`\n\nThe checks still find:${listed(found.findings)}`)
+        if (found.notes.length > 0) turn.say(`\n\n${found.notes.join(' ')}`)
+        return { before, ...found }
       })
     } catch (error) {
       if (!(error instanceof Declined)) throw error
@@ -174,14 +176,14 @@ export class FinishIt {
   async #during(session: FinishItSession, { turn, board }: BoardWork, work: () => Promise<Found>): Promise<void> {
     session.runId = turn.run.id
     try {
-      const { before, findings, rules } = await work()
+      const found = await work()
+      const { findings } = found
       if (this.#services.settings.get().boardChecksInFinishIt !== false) {
-        await this.#services.boardMeasurements.add(board.project, before, findings, rules)
+        await this.#services.boardMeasurements.add(board, found)
       }
       const left = findings.filter(mustBeMended).length
       if (left > 0) throw new Declined(`${left === 1 ? 'One finding is' : `${left} findings are`} left for you.`)
-      const finished = await revisionOf(board.project)
-      this.#end(session, { status: 'completed' }, { topic: 'finish_it.done' }, finished)
+      this.#end(session, { status: 'completed' }, { topic: 'finish_it.done' })
     } catch (error) {
       if (turn.signal.aborted) this.#end(session, { status: 'stopped' }, { topic: 'finish_it.stopped' })
       else {
@@ -206,7 +208,7 @@ export class FinishIt {
   }
 
   /** The last word about the work of an agent. */
-  async #lookOver(session: FinishItSession, work: BoardWork): Promise<Pick<Found, 'findings' | 'rules'>> {
+  async #lookOver(session: FinishItSession, work: BoardWork): Promise<Omit<Found, 'before'>> {
     for (const milestone of session.milestones) {
       milestone.status = milestone.status === 'pending' ? 'skipped' : 'done'
     }
@@ -214,7 +216,7 @@ export class FinishIt {
     this.#report(session, { topic: 'finish_it.progress' })
     try {
       const found = await lookOver(work)
-      for (const milestone of session.milestones) Object.assign(milestone, judged(milestone, found.findings))
+      for (const milestone of session.milestones) Object.assign(milestone, judged(milestone, found))
       return found
     } catch (error) {
       // There is no board to check, for one: what nobody has worked on isn't behind the agent.
@@ -225,15 +227,16 @@ export class FinishIt {
 
   /** Takes the milestones in their order, and gives what the checks said before and what is left for a person. */
   async #walk(session: FinishItSession, work: BoardWork): Promise<Found> {
-    const all: Found = { before: [], findings: [], rules: [] }
+    const all: Found = { before: [], findings: [], rules: [], notes: [] }
     for (const milestone of session.milestones) {
       session.currentMilestone = milestone.id
       Object.assign(milestone, { status: 'running', startedAt: timestamp() })
       this.#report(session, { topic: 'finish_it.progress' })
-      const { findings = [], before = [], rules = [], ...outcome } = await STEPS[milestone.id](work, all)
+      const { findings = [], before = [], rules = [], notes = [], ...outcome } = await STEPS[milestone.id](work, all)
       all.findings.push(...findings)
       all.before.push(...before)
       all.rules.push(...rules)
+      all.notes.push(...notes)
       Object.assign(milestone, outcome, { endedAt: timestamp() })
       this.#report(session, { topic: 'finish_it.milestone', milestone: milestone.id })
     }
@@ -276,28 +279,20 @@ export class FinishIt {
     session: FinishItSession,
     outcome: Pick<FinishItSession, 'status'> & { error?: string },
     event: NewEvent<'session'>,
-    finished?: string,
   ): void {
     if (!isActive(session)) return // it was stopped before
     const broken = session.milestones.find(({ status }) => status === 'running')
     if (broken) Object.assign(broken, { status: outcome.error ? 'failed' : 'pending', note: outcome.error })
     Object.assign(session, outcome, { runId: null, currentMilestone: broken?.id ?? null, endedAt: timestamp() })
-    this.#report(session, event, finished)
+    this.#report(session, event)
   }
 
-  #report(session: FinishItSession, event: NewEvent<'session'>, finished?: string): void {
+  #report(session: FinishItSession, event: NewEvent<'session'>): void {
     try {
-      this.#stored.set({ ...this.#stored.get(), [session.projectId]: { session, finished } })
+      this.#stored.set({ ...this.#stored.get(), [session.projectId]: { session } })
     } catch (error) {
       logError(error) // a full disk must not hold up whoever follows the work
     }
     this.#services.events.emit({ ...event, session } as NewEvent)
   }
-}
-
-/** Changes whenever a board or a schematic of the project does. */
-async function revisionOf(project: ReadableProject): Promise<string> {
-  const sources = (await project.files()).filter(({ path }) => /\.kicad_(pcb|sch)$/.test(path))
-  const hashes = await Promise.all(sources.map(async ({ path }) => `${path} ${await project.sha256(path)}`))
-  return sha256(hashes.toSorted().join('\n'))
 }

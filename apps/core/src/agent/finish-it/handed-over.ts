@@ -43,7 +43,7 @@ const MILESTONE_OF_TOOL: Record<string, FinishItMilestoneId> = {
 }
 
 /** What both checks find on a board, whoever has worked on it. */
-export async function lookOver(work: BoardWork): Promise<Pick<Found, 'findings' | 'rules'>> {
+export async function lookOver(work: BoardWork): Promise<Omit<Found, 'before'>> {
   const { total } = await inspectParts(work, {})
   if (total === 0) throw new Declined('The board has no parts yet.')
   const hasSchematic = await work.board.find(SCHEMATIC_PATH)
@@ -51,6 +51,7 @@ export async function lookOver(work: BoardWork): Promise<Pick<Found, 'findings' 
   return {
     findings: reports.flatMap(({ findings }) => findings),
     rules: reports.flatMap(({ rules }) => rules),
+    notes: reports.flatMap(({ notes }) => notes),
   }
 }
 
@@ -62,8 +63,11 @@ const JUDGED_BY: Partial<Record<FinishItMilestoneId, AcceptCode[]>> = {
 }
 
 /** What has come of a milestone that an agent has worked on, or passed over. */
-export function judged({ id, status }: FinishItMilestone, findings: Finding[]): Partial<FinishItMilestone> {
-  if (id === 'review') return reviewed(findings)
+export function judged(
+  { id, status }: FinishItMilestone,
+  { findings, notes }: Pick<Found, 'findings' | 'notes'>,
+): Partial<FinishItMilestone> {
+  if (id === 'review') return reviewed({ findings, notes })
   const own = JUDGED_BY[id]?.flatMap((code) => faultsOf(code, findings)) ?? findings
   const { status: verdict, note } = checked(own)
   return verdict === 'failed' ? { status: verdict, note } : { status: id === 'verify' ? verdict : status }

@@ -13,6 +13,8 @@ export interface Found {
   before: Finding[]
   /** Everything that the checks have looked for. */
   rules: string[]
+  /** What they have not looked at, in sentences. */
+  notes: string[]
 }
 
 /** How a milestone has ended. */
@@ -27,8 +29,8 @@ interface Outcome extends Partial<Found> {
 export const STEPS: Record<FinishItMilestoneId, (work: BoardWork, found: Found) => Promise<Outcome>> = {
   async schematic(work) {
     if (!(await work.board.find(SCHEMATIC_PATH))) return { status: 'skipped', note: 'There is no schematic.' }
-    const { findings, rules } = await check(work, 'verify_erc')
-    return { ...checked(findings), before: findings, rules }
+    const { findings, ...about } = await check(work, 'verify_erc')
+    return { ...checked(findings), before: findings, ...about }
   },
   async build(work) {
     const { total } = await inspectParts(work, {})
@@ -57,21 +59,25 @@ export const STEPS: Record<FinishItMilestoneId, (work: BoardWork, found: Found) 
     }
   },
   async verify(work) {
-    const { findings, rules } = await check(work, 'verify_drc')
-    return { ...checked(findings), rules }
+    const { findings, ...about } = await check(work, 'verify_drc')
+    return { ...checked(findings), ...about }
   },
-  async review({ turn }, { findings }) {
-    turn.say(findings.length > 0 ? `Please look at these:${listed(findings)}\n\n` : 'Every check has passed.')
-    return reviewed(findings)
+  async review({ turn }, found) {
+    const { findings, notes } = found
+    if (findings.length > 0) turn.say(`Please look at these:${listed(findings)}\n\n`)
+    if (notes.length > 0) turn.say(`${notes.join(' ')}\n\n`)
+    const outcome = reviewed(found)
+    if (outcome.status === 'done') turn.say(outcome.note)
+    return outcome
   },
 }
 
-/** Nothing is settled as long as something is left for a person, be it only a warning. */
-export function reviewed(findings: Finding[]): Outcome {
-  if (findings.length === 0) return { status: 'done', note: 'Every check has passed.' }
-  const note = `${findings.length} left for you`
-  const label = `${FINISH_IT_MILESTONE_LABELS.review}: ${note}`
-  return { status: findings.some(mustBeMended) ? 'failed' : 'skipped', note, label }
+/** Nothing is settled as long as something is left for a person, be it only a warning or what nobody has checked. */
+export function reviewed({ findings, notes }: Pick<Found, 'findings' | 'notes'>): Outcome {
+  if (findings.length === 0 && notes.length === 0) return { status: 'done', note: 'Every check has passed.' }
+  const left = findings.length > 0 ? `${findings.length} left for you` : 'not all was checked'
+  const label = `${FINISH_IT_MILESTONE_LABELS.review}: ${left}`
+  return { status: findings.some(mustBeMended) ? 'failed' : 'skipped', note: [left, ...notes].join('. '), label }
 }
 
 /** A milestone with something to mend has failed, but the next ones are worked on all the same. */

@@ -92,7 +92,7 @@ export interface Checked {
   findings: Finding[]
   rules: string[]
   /** What it didn't look at. */
-  note?: string
+  notes: string[]
 }
 
 /** What the reports of both checks can hold. */
@@ -111,7 +111,7 @@ export async function check({ board, call }: BoardWork, tool: 'verify_drc' | 've
   const { rules, violations = [], unconnected_items = [], schematic_parity = [], sheets = [] } = report
   const all = [...violations, ...unconnected_items, ...schematic_parity, ...sheets.flatMap((sheet) => sheet.violations)]
   const findings = openFindings(all).toSorted((a, b) => Number(b.severity === 'error') - Number(a.severity === 'error'))
-  return { findings, rules, note }
+  return { findings, rules, notes: note ? [note] : [] }
 }
 
 /** Routes the board beside the saved one. `apply` saves the result, unless the board has been changed since. */

@@ -78,9 +78,8 @@ export const PHRASES: Phrase[] = [
     example: 'run the checks',
     tools: ['verify_drc', 'verify_erc'],
     async run(work) {
-      const inWords = ({ findings, note }: Checked) =>
-        (findings.length > 0 ? `${findings.length} found.${listed(findings)}` : 'nothing found.') +
-        (note ? `\n\n${note}` : '')
+      const inWords = ({ findings, notes }: Checked) =>
+        [findings.length > 0 ? `${findings.length} found.${listed(findings)}` : 'nothing found.', ...notes].join('\n\n')
       const whyNot = (error: unknown) => {
         if (error instanceof Declined) return error.message // the other check still says something
         throw error

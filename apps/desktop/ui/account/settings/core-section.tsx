@@ -34,7 +34,7 @@ export function CoreSection({ draft, onChange }: SectionProps) {
       </Row>
       <Row
         label="Board checks in Finish it"
-        hint="For a project with a placed board, Finish it is done when A1-A9 pass and the review gate passes (board tools), not only DRC/ERC"
+        hint="Whenever Finish it ends, Status lists what DRC and ERC have found as checks A1 to A9. Whether the board is finished depends on DRC and ERC either way."
       >
         <CheckBox
           checked={draft.boardChecksInFinishIt !== false}

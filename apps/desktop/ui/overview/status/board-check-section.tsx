@@ -1,12 +1,24 @@
 import { counted } from '@orvenix/common/counted'
 import type { BoardChecks } from '@orvenix/model/board-checks'
 import type { ReactNode } from 'react'
-import { boardChecksLabel, boardReviewLabel } from './status-labels.ts'
+import { boardChecksLabel, boardReviewLabel, passLabel } from './status-labels.ts'
 
 /** What the board workflow has measured, lately and before. */
 export function BoardCheckSection(checks: BoardChecks) {
-  const { state, failing, regressions, mode, at, review, onboarding, candidates = [], history = [] } = checks
-  const isOpen = state !== 'current' || regressions.length > 0 || (mode === 'strict' && failing.length > 0)
+  const {
+    state,
+    failing,
+    unmeasured = [],
+    regressions,
+    mode,
+    at,
+    review,
+    onboarding,
+    candidates = [],
+    history = [],
+  } = checks
+  const hasFailed = regressions.length > 0 || (mode === 'strict' && failing.length > 0)
+  const isOpen = state !== 'current' || hasFailed || unmeasured.length > 0
   const toConfirm = onboarding && !onboarding.confirmed ? onboarding.toConfirm : 0
   return (
     <section aria-label="Board acceptance checks" className="flex flex-col gap-2">
@@ -38,7 +50,9 @@ export function BoardCheckSection(checks: BoardChecks) {
             <li key={measurement.at} className="flex flex-wrap gap-x-3">
               <span className="text-muted tabular-nums">{localTime(measurement.at)}</span>
               <Line isOpen={!measurement.pass}>
-                {measurement.pass ? 'A1-A9 pass' : `failing ${measurement.failing.join(', ')}`}
+                {measurement.failing.length > 0
+                  ? `failing ${measurement.failing.join(', ')}`
+                  : passLabel(measurement.unmeasured)}
               </Line>
               <span className="text-muted">{measurement.current ? 'saved board' : 'earlier board'}</span>
             </li>

@@ -25,6 +25,7 @@ test.each([
   [boardChecksLabel(measured), 'No new failure; 2 checks failed before the work (A2, A5)'],
   [boardChecksLabel({ ...measured, regressions: ['A5'] }), 'A1-A9: newly failing A5'],
   [boardChecksLabel({ ...measured, mode: 'strict' }), 'A1-A9 failing A2, A5'],
+  [boardChecksLabel({ ...measured, failing: [], unmeasured: ['A1', 'A2'] }), 'A1, A2 not measured, the others pass'],
   [boardReviewLabel({ state: 'open' }), 'Review: ? findings open'],
   [boardReviewLabel({ state: 'open', open: 1, mustFix: 1 }), 'Review: 1 finding open (1 must-fix)'],
 ])('%s', (label, expected) => expect(label).toBe(expected))
