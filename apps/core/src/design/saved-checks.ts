@@ -2,7 +2,7 @@ import { counted, enumerated } from '@orvenix/common/counted'
 import type { OrderCheckStatus } from '@orvenix/model/orders'
 import { DRC_REPORT_PATH, ERC_REPORT_PATH, PCB_PATH, SCHEMATIC_PATH } from '@orvenix/model/project-files'
 import { type Check, checkStanding, type Doubt, type OpenFinding } from '@orvenix/model/standing'
-import { PARITY_RULES } from '../board/checks/check-parity.ts'
+import { PARITY_RULES } from '../board/checks/rules.ts'
 import type { Board } from '../projects/boards.ts'
 import type { ReadableProject } from '../projects/project.ts'
 

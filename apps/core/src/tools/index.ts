@@ -137,11 +137,8 @@ const DESIGN_TOOLS: Tool[] = [
 
 export const TOOLS: Tool[] = [...DESIGN_TOOLS, loadToolset(DESIGN_TOOLS)]
 
-/** These leave the design as it is, and save what they make of it. */
-const SAVES_FILES = /^(?:render|export|verify)_|^board_revision_diff$/
-
 export function toolManifest(tools: Tool[]): ToolManifestEntry[] {
-  return tools.map(({ name, toolset, title, description, args, readOnly, job }) => {
+  return tools.map(({ name, toolset, title, description, args, readOnly, savesFiles, job }) => {
     const schema = z.toJSONSchema(args, { io: 'input' })
     return {
       name,
@@ -149,7 +146,7 @@ export function toolManifest(tools: Tool[]): ToolManifestEntry[] {
       title,
       description,
       inputSchema: { ...schema, properties: { ...schema.properties, board: z.toJSONSchema(BoardSourceSelection) } },
-      annotations: { readOnlyHint: (readOnly ?? false) && !SAVES_FILES.test(name) },
+      annotations: { readOnlyHint: readOnly === true && !savesFiles },
       longRunning: Boolean(job),
     }
   })

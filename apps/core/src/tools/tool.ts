@@ -64,6 +64,8 @@ export interface Tool<Args = unknown, Answer extends object = object> {
    * jobs.
    */
   readOnly?: true
+  /** Saves what it makes of the design, such as a picture or a report: agents are told that it writes. */
+  savesFiles?: true
   /** Runs in idea drafts, where all others are refused. Agents are offered it only there. */
   inIdeas?: true
   /**

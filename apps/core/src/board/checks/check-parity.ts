@@ -5,8 +5,6 @@ import type { BoardPart, BoardScene } from '../pcb/scene.ts'
 import { schematicNets, type SchematicNet } from '../schematic/schematic-nets.ts'
 import type { Schematic } from '../schematic/schematic.ts'
 
-export { PARITY_RULES } from './rules.ts'
-
 /** Schematic parity (LVS): where a board and its schematic disagree about parts, their values and nets. */
 export function checkParity({ parts }: BoardScene, schematic: Schematic): Finding<ParityRule>[] {
   const findings: Finding<ParityRule>[] = []

@@ -28,8 +28,6 @@ import { partFindings } from './part-findings.ts'
 import { hasRemovedRings, ringLayers } from './removed-rings.ts'
 import { zoneOverlaps } from './zone-overlaps.ts'
 
-export { PCB_RULES } from './rules.ts'
-
 export interface PcbFindings {
   violations: Finding<PcbRule>[]
   unconnected: Finding<PcbRule>[]

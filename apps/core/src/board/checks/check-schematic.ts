@@ -8,8 +8,6 @@ import { cornersOf } from '../read.ts'
 import { type NetPin, placeKey } from '../schematic/sheet-joints.ts'
 import type { Schematic, SchematicSheet, SchematicSymbol } from '../schematic/schematic.ts'
 
-export { SCHEMATIC_RULES } from './rules.ts'
-
 /** What alone can drive an input. */
 const DRIVING = ['output', 'power_out', 'passive', 'tri_state', 'bidirectional', 'open_collector', 'open_emitter']
 

@@ -27,6 +27,7 @@ const ofSavedPcb = {
   args: z.object({ expectedSourceSha256 }),
   answer: MadeExports,
   readOnly: true,
+  savesFiles: true,
   job: true,
 } as const
 
@@ -148,6 +149,7 @@ export const exportZip = defineTool({
       .filter(Boolean)
       .join('\n'),
   readOnly: true,
+  savesFiles: true,
   job: true,
   async run({ filename: given, gerberFiles, expectedSourceSha256: expected }, { board, signal }) {
     if (expected !== undefined) await expectedPcb(board, expected)

@@ -17,6 +17,7 @@ export const renderBoard = defineTool({
   answer: BoardPictureFiles,
   shows: ({ files }) => files.map((path) => ({ path })),
   readOnly: true,
+  savesFiles: true,
   job: true,
   async run({ expectedSourceSha256: expected, view }, { board, project, signal, progress }) {
     const pcb = await expectedPcb(board, expected)

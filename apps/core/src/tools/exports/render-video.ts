@@ -38,6 +38,7 @@ export const renderProductVideo = defineTool({
   }),
   answer: BoardPictureFiles,
   readOnly: true,
+  savesFiles: true,
   job: true,
   async run({ expectedSourceSha256: expected, ...wishes }, at) {
     const { board, project, signal, progress } = at

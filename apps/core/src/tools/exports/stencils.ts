@@ -25,6 +25,7 @@ export const exportStencil = defineTool({
   }),
   answer: StencilFiles,
   readOnly: true,
+  savesFiles: true,
   job: true,
   async run({ thicknessMm, expectedSourceSha256: expected }, at) {
     if (!(thicknessMm >= 0.05 && thicknessMm <= 2)) {
@@ -58,6 +59,7 @@ export const exportLaserStencil = defineTool({
   }),
   answer: StencilFiles,
   readOnly: true,
+  savesFiles: true,
   job: true,
   async run({ preset, expectedSourceSha256: expected, ...given }, at) {
     const chosen = Object.fromEntries(Object.entries(given).filter(([, value]) => value !== undefined))

@@ -10,9 +10,7 @@ import {
 } from '@orvenix/model/project-files'
 import { type Check, type CheckProof, settingsRevision } from '@orvenix/model/standing'
 import * as z from 'zod'
-import { PARITY_RULES } from '../../board/checks/check-parity.ts'
-import { PCB_RULES } from '../../board/checks/check-pcb.ts'
-import { SCHEMATIC_RULES } from '../../board/checks/check-schematic.ts'
+import { PARITY_RULES, PCB_RULES, SCHEMATIC_RULES } from '../../board/checks/rules.ts'
 import { countFindings } from '../../board/checks/findings.ts'
 import type { Board } from '../../projects/boards.ts'
 import { timestamp } from '../../base/clock.ts'
@@ -41,6 +39,7 @@ export const verifyDrc = defineTool({
   answer: CheckSummary,
   forAgents: (answer, { project }) => checkLines(answer, project),
   readOnly: true,
+  savesFiles: true,
   job: true,
   async run({ schematicParity, expectedSourceSha256: expected }, at) {
     const { board, signal } = at
@@ -111,6 +110,7 @@ export const verifyErc = defineTool({
   answer: CheckSummary,
   forAgents: (answer, { project }) => checkLines(answer, project),
   readOnly: true,
+  savesFiles: true,
   job: true,
   async run(_args, at) {
     const { board, signal } = at

@@ -32,6 +32,7 @@ export const renderPcbDisplay = defineTool({
   answer: PcbDisplay,
   forScreens: true,
   readOnly: true,
+  savesFiles: true,
   job: true,
   async run({ boardPath, expectedPcbRevision, refresh }, at) {
     const { project, signal, kicad } = at

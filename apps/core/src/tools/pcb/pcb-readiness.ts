@@ -12,6 +12,7 @@ export const renderPcbReadiness = defineTool({
   answer: PcbReadiness,
   forScreens: true,
   readOnly: true,
+  savesFiles: true,
   async run({ boardPaths }, { project, kicad }) {
     const boards = await Promise.all(
       boardPaths.map(async (path) => {

@@ -22,6 +22,7 @@ export const renderPcbSvg = defineTool({
   answer: WrittenFiles,
   shows: ({ files }) => files.map((path) => ({ path })),
   readOnly: true,
+  savesFiles: true,
   async run({ expectedSourceSha256: expected }, { board, signal }) {
     const pcb = await expectedPcb(board, expected)
     return saveRender<PcbPreviewRevision>(board, signal, pcb, await inWorker('drawBoard', pcb, signal), {
@@ -40,6 +41,7 @@ export const renderBoardLayers = defineTool({
   answer: WrittenFiles,
   forScreens: true,
   readOnly: true,
+  savesFiles: true,
   async run({ expectedSourceSha256: expected }, { board, project, signal }) {
     const pcb = await expectedPcb(board, expected)
     const path = board.prefix + BOARD_LAYERS_PATH
@@ -63,6 +65,7 @@ export const renderGlb = defineTool({
   answer: BoardModelFiles,
   forScreens: true,
   readOnly: true,
+  savesFiles: true,
   job: true,
   async run({ expectedSourceSha256: expected, localModelsOnly }, at) {
     const { board, signal, kicad: choice } = at

@@ -38,6 +38,7 @@ export const exportBom = defineTool({
   args: reviewed,
   answer: PartsListFile,
   readOnly: true,
+  savesFiles: true,
   job: true,
   async run(asked, { project, signal }) {
     const bom = await reviewedBillOfMaterials(project, asked, signal)

@@ -68,6 +68,7 @@ export const boardRevisionDiff = defineTool({
   answer: BoardDiffReport,
   forScreens: true,
   readOnly: true,
+  savesFiles: true,
   job: true,
   async run({ from, to }, { board, project, signal }) {
     const [older, newer] = await Promise.all([designRevision(board, from), designRevision(board, to)])

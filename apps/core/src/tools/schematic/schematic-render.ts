@@ -35,6 +35,7 @@ export const renderSchematicSvg = defineTool({
     `Wrote ${files.join(', ')}.${shown ? (files.length > 1 ? ` This is ${shown.path}.` : '') : ' There is nothing to show.'}`,
   shows: ({ shown }) => (shown ? [shown] : []),
   readOnly: true,
+  savesFiles: true,
   async run({ expectedHierarchyRevision, sheet, references }, { board, signal }) {
     const drawings = await drawSchematic(board, signal, expectedHierarchyRevision, references)
     const isMeant = ({ name, hierarchyPath }: (typeof drawings)[number]) =>
