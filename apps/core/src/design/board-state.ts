@@ -7,6 +7,7 @@ import { inWorker } from '../heavy/in-worker.ts'
 import type { Board } from '../projects/boards.ts'
 import { listComments } from './comments.ts'
 import { fabricationPackages } from './fabrication-packages.ts'
+import { caseStanding, OWN_CASE } from './saved-case.ts'
 import { savedCheck } from './saved-checks.ts'
 import { projectSettings } from './saved-pcb.ts'
 
@@ -22,6 +23,7 @@ export async function boardState(board: Board, signal: AbortSignal): Promise<str
   )
   const packages = pcb ? await fabricationPackages(board, pcb.data.toString(), signal) : []
   const packed = packages.map(({ path }) => path)
+  const printed = await caseStanding(board)
   const old = await outdated(board, packed)
   const open = (await listComments(board)).filter(({ status }) => status === 'open').length
   return [
@@ -29,6 +31,7 @@ export async function boardState(board: Board, signal: AbortSignal): Promise<str
     ...checks.flatMap(({ toDo, findings }) => [...toDo, ...findings]),
     ...(clean.length > 0 ? [`Checked as it is, and nothing found: ${clean.join(', ')}.`] : []),
     ...packages.flatMap(({ fault }) => fault ?? []),
+    ...(printed && printed.issues.length > 0 ? [`The printed case: ${printed.issues.slice(0, 3).join(' ')}`] : []),
     ...(old.length > 0 ? [`Made from an earlier design: ${old.join(', ')}.`] : []),
     ...(open > 0 ? [`Open comments: ${open}.`] : []),
   ]
@@ -36,11 +39,15 @@ export async function boardState(board: Board, signal: AbortSignal): Promise<str
 
 const AT_ONCE = 8
 
+/** It may still fit a board that has changed. */
+const isOfCase = (path: string) => path.startsWith(OWN_CASE.stem)
+
 /** Outputs that no longer show the design. Those of one folder count as one. */
 async function outdated(board: Board, packages: string[]): Promise<string[]> {
   const { project, prefix } = board
   const made = (await project.files()).filter(
-    ({ path, generatedAt }) => generatedAt && path.startsWith(prefix) && !packages.includes(path),
+    ({ path, generatedAt }) =>
+      generatedAt && path.startsWith(prefix) && !packages.includes(path) && !isOfCase(path.slice(prefix.length)),
   )
   const old = await mapWithLimit(made, AT_ONCE, async ({ path }) => {
     const own = path.slice(prefix.length)

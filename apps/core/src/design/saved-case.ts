@@ -1,10 +1,24 @@
 import { sha256 } from '@orvenix/common/node/sha256'
-import type { BoardCase } from '@orvenix/model/board-case'
+import { BoardCase } from '@orvenix/model/board-case'
+import { ENCLOSURE_PATH, PCB_PATH } from '@orvenix/model/project-files'
 import { doubtsAbout } from '@orvenix/model/standing'
+import { misfits } from '../board/case/misfits.ts'
+import { placeBoard } from '../board/case/placed-board.ts'
 import type { MadeFile } from '../board/fabrication/made-file.ts'
 import type { Board } from '../projects/boards.ts'
+import { caseBoard } from './case-boards.ts'
 
-/** The record of a case that knows its solids again. `stem` is what the names of its files begin with. */
+/** Where a board, its case and the record of that lie, from the board's folder. All files of the case begin with `stem`. */
+export interface CasePlace {
+  pcbName: string
+  spec: string
+  stem: string
+}
+
+/** For the board on which the project works. */
+export const OWN_CASE: CasePlace = { pcbName: PCB_PATH, spec: ENCLOSURE_PATH, stem: 'exports/enclosure' }
+
+/** The record of a case that knows its solids again. */
 export const caseFile = (about: BoardCase, stem: string, files: MadeFile[]): string => {
   const solids = files.filter(({ name }) => /\.(stl|step)$/.test(name))
   const record: BoardCase = {
@@ -14,9 +28,33 @@ export const caseFile = (about: BoardCase, stem: string, files: MadeFile[]): str
   return JSON.stringify(record, null, 2)
 }
 
-/** The files of a case that somebody has put in the place of those that were made: its record tells nothing of them. */
-export async function replacedFiles({ project, prefix }: Board, { files = [] }: BoardCase): Promise<string[]> {
-  const now = { digest: async (path: string) => (await project.sha256(prefix + path)) ?? null, text: () => null }
-  const doubts = await doubtsAbout(now, { outputs: files, sources: [] })
-  return doubts.filter(({ why }) => why === 'damaged').map(({ path }) => prefix + path)
+/** A case as it was made, and whether it still is one for its board. */
+export interface CaseStanding {
+  /** Undefined when other files lie in its place: what is known of it is no more true of them. */
+  made?: BoardCase
+  /** What is the matter, in sentences. */
+  issues: string[]
+  /** Whether that comes from a change of the board. */
+  isOutdated: boolean
+}
+
+/** How a case that was made here stands to its board as it is saved now; undefined where there is none. */
+export async function caseStanding(
+  board: Board,
+  { spec, pcbName, stem } = OWN_CASE,
+): Promise<CaseStanding | undefined> {
+  const made = await board.findRecord(spec, BoardCase)
+  if (!made || !(await board.project.find(`${board.prefix + stem}.stl`))) return undefined
+  const doubts = await doubtsAbout(board, { outputs: made.files ?? [], sources: [] })
+  const replaced = doubts.filter(({ why }) => why === 'damaged').map(({ path }) => board.prefix + path)
+  if (replaced.length > 0) {
+    const issues = replaced.map(
+      (file) => `${file} isn't the file that was made for this board: nobody can tell whether it fits.`,
+    )
+    return { issues, isOutdated: false }
+  }
+  const seen = await caseBoard(board.project, board.prefix + pcbName)
+  if (!seen) return { made, issues: ['The board of this case is missing.'], isOutdated: true }
+  const issues = misfits(made, made.placement ? placeBoard(seen.features, made.placement) : seen.features)
+  return { made, issues, isOutdated: issues.length > 0 && seen.fit.pcbRevision !== made.pcbRevision }
 }

@@ -1,28 +1,17 @@
 import { posix } from 'node:path'
-import { BoardCase, EnclosureToolResult, VentFaces, VentPattern } from '@orvenix/model/board-case'
+import { type BoardCase, EnclosureToolResult, VentFaces, VentPattern } from '@orvenix/model/board-case'
 import { PcbPath } from '@orvenix/model/paths'
-import { ENCLOSURE_PATH, PCB_PATH } from '@orvenix/model/project-files'
 import * as z from 'zod'
 import { caseNotes } from '../../board/case/case-notes.ts'
 import { casedBoard } from '../../board/case/cased-board.ts'
-import { misfits } from '../../board/case/misfits.ts'
-import { placeBoard } from '../../board/case/placed-board.ts'
 import { caseBoard } from '../../design/case-boards.ts'
-import { caseFile, replacedFiles } from '../../design/saved-case.ts'
+import { caseFile, type CasePlace, caseStanding, OWN_CASE } from '../../design/saved-case.ts'
 import { Board } from '../../projects/boards.ts'
 import { timestamp } from '../../base/clock.ts'
 import { inWorker } from '../../heavy/in-worker.ts'
-import { realShapes } from '../pcb/pcb-display.ts'
+import { realShapes } from '../../design/board-displays.ts'
 import { expectedPcb } from '../../design/saved-pcb.ts'
 import { defineTool } from '../tool.ts'
-
-/** Where the files of a case lie, from the folder of its board. All but its record begin with `stem`. */
-interface CasePlace {
-  board: Board
-  pcbName: string
-  spec: string
-  stem: string
-}
 
 export const cadEnclosure = defineTool({
   name: 'cad_enclosure',
@@ -52,9 +41,9 @@ export const cadEnclosure = defineTool({
   readOnly: true,
   bare: true,
   async run({ action, boardPath, name, applyToCad: _never, ...wishes }, at) {
-    const place = placeOf(at.board, name, boardPath)
-    const { board, pcbName, spec, stem } = place
-    if (action !== 'generate') return statusOf(place)
+    const { board, place } = boardPath ? placeBeside(at.board, boardPath, name) : { board: at.board, place: OWN_CASE }
+    const { pcbName, spec, stem } = place
+    if (action !== 'generate') return statusOf(board, place)
     for (const [label, value, most] of [
       ['Outline offset', wishes.outlineOffsetMm, 40],
       ['Clearance', wishes.clearanceMm, 20],
@@ -74,29 +63,22 @@ export const cadEnclosure = defineTool({
       }
       await writer.write(board.prefix + spec, caseFile(about, stem, files))
     })
-    return statusOf(place)
+    return statusOf(board, place)
   },
 })
 
-function placeOf(board: Board, name: string, boardPath?: string): CasePlace {
-  if (!boardPath) return { board, pcbName: PCB_PATH, spec: ENCLOSURE_PATH, stem: 'exports/enclosure' }
+/** The case of another board lies beside that. */
+function placeBeside({ project }: Board, boardPath: string, name: string): { board: Board; place: CasePlace } {
   const { dir, base } = posix.parse(boardPath)
   const stem = `enclosure/${name}`
-  return { board: new Board(board.project, dir || '.'), pcbName: base, spec: `${stem}.json`, stem }
+  return { board: new Board(project, dir || '.'), place: { pcbName: base, spec: `${stem}.json`, stem } }
 }
 
-type SeenBoard = NonNullable<Awaited<ReturnType<typeof caseBoard>>>
-
 /** What there is of a case, and how it fits the board as it is saved now. */
-async function statusOf({
-  board,
-  pcbName,
-  spec,
-  stem,
-}: CasePlace): Promise<{ text: string; json: EnclosureToolResult }> {
+async function statusOf(board: Board, place: CasePlace): Promise<{ text: string; json: EnclosureToolResult }> {
+  const { pcbName, spec, stem } = place
   const { project, prefix } = board
-  const path = prefix + pcbName
-  const seen = await caseBoard(project, path, (revision) => realShapes(project, path, revision))
+  const seen = await caseBoard(project, prefix + pcbName)
   const found = async (name: string) => ((await project.find(prefix + name)) ? prefix + name : undefined)
   const files = {
     stl: await found(`${stem}.stl`),
@@ -105,57 +87,44 @@ async function statusOf({
     preview: await found(`${stem}.svg`),
   }
   const exists = files.stl !== undefined
-  const about = { exists, board: seen && casedBoard(seen.features, seen.fit.pcbRevision), ...files }
-  if (!exists) return { text: 'No enclosure yet.', json: about }
-  const made = await board.findRecord(spec, BoardCase)
-  if (!made) return { text: 'There is an enclosure that was made elsewhere.', json: about }
-  const known = { ...about, spec: prefix + spec }
-  const replaced = await replacedFiles(board, made)
-  if (replaced.length > 0) {
-    const issues = replaced.map((file) => ({
-      message: `${file} isn't the file that was made for this board: nobody can tell whether it fits.`,
-    }))
-    const text = issues.map(({ message }) => message).join(' ')
-    return { text, json: { ...known, alignment: { ok: false, stale: false, issues } } }
+  const there = { exists, board: seen && casedBoard(seen.features, seen.fit.pcbRevision), ...files }
+  if (!exists) return { text: 'No enclosure yet.', json: there }
+  const standing = await caseStanding(board, place)
+  if (!standing) return { text: 'There is an enclosure that was made elsewhere.', json: there }
+  const { made, issues, isOutdated } = standing
+  const alignment = {
+    ok: issues.length === 0,
+    stale: isOutdated,
+    issues: issues.map((message) => ({ message })),
   }
-  const json: EnclosureToolResult = { ...known, ...aboutCase(made, seen) }
-  return { text: summary(made, json), json }
-}
-
-function aboutCase(made: BoardCase, seen: SeenBoard | undefined) {
-  const { params, outline, warnings, outerMm, vents, clips, openings } = made
-  const placed = seen && (made.placement ? placeBoard(seen.features, made.placement) : seen.features)
-  const issues = placed ? misfits(made, placed) : ['The board of this case is missing.']
   return {
-    params,
-    outline,
-    warnings,
-    outerMm,
-    vents,
-    clips,
-    cutouts: openings.map(({ ref, edge }) => ({ ref, edge })),
-    alignment: {
-      ok: issues.length === 0,
-      stale: issues.length > 0 && made.pcbRevision !== seen?.fit.pcbRevision,
-      issues: issues.map((message) => ({ message })),
-    },
+    text: made ? summary(made, issues) : issues.join(' '),
+    json: { ...there, spec: prefix + spec, alignment, ...(made && aboutCase(made)) },
   }
 }
 
-function summary(made: BoardCase, { alignment }: EnclosureToolResult): string {
+const aboutCase = ({ params, outline, warnings, outerMm, vents, clips, openings }: BoardCase) => ({
+  params,
+  outline,
+  warnings,
+  outerMm,
+  vents,
+  clips,
+  cutouts: openings.map(({ ref, edge }) => ({ ref, edge })),
+})
+
+/** That an agent reads at once. */
+const MOST_ISSUES = 8
+
+function summary(made: BoardCase, issues: string[]): string {
   const { outerMm, warnings } = made
   const size = [outerMm.width, outerMm.depth, outerMm.height].map((mm) => mm.toFixed(1)).join(' × ')
-  const told = alignment?.issues.map(({ message }) => message) ?? []
-  const more = told.length > MOST_ISSUES ? [`And ${told.length - MOST_ISSUES} more.`] : []
-  const fit = told.length > 0 ? "doesn't fit the board as it is now." : 'fits the board as it is drawn.'
+  const more = issues.length - MOST_ISSUES
   return [
-    `The enclosure measures ${size} mm and ${fit}`,
-    ...told.slice(0, MOST_ISSUES),
-    ...more,
+    `The enclosure measures ${size} mm and ${issues.length > 0 ? "doesn't fit the board as it is now." : 'fits the board as it is drawn.'}`,
+    ...issues.slice(0, MOST_ISSUES),
+    ...(more > 0 ? [`And ${more} more.`] : []),
     ...caseNotes(made),
     ...warnings,
   ].join(' ')
 }
-
-/** That an agent reads at once. */
-const MOST_ISSUES = 8

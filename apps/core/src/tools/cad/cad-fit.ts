@@ -9,7 +9,7 @@ import {
 } from '@orvenix/model/enclosure'
 import type { CadFitAction, CadFitAnswer, EnclosurePreviewResult } from '@orvenix/model/enclosure-fit'
 import { AssemblyRelativePath } from '@orvenix/model/paths'
-import { ENCLOSURE_PATH, PCB_PATH } from '@orvenix/model/project-files'
+import { PCB_PATH } from '@orvenix/model/project-files'
 import { receiptPath } from '@orvenix/model/receipts'
 import * as z from 'zod'
 import { pending } from '../../board/fit/designed-case.ts'
@@ -18,17 +18,14 @@ import { timestamp } from '../../base/clock.ts'
 import { LatestAnswers } from '../../base/latest-answers.ts'
 import { notesBesideKicad } from '../../design/beside-kicad.ts'
 import { caseBoard, caseBoards } from '../../design/case-boards.ts'
-import { caseFile } from '../../design/saved-case.ts'
+import { caseFile, OWN_CASE } from '../../design/saved-case.ts'
 import { expectedPcb, projectSettings } from '../../design/saved-pcb.ts'
 import { inWorker } from '../../heavy/in-worker.ts'
 import { keepEarlier } from '../../projects/earlier-files.ts'
 import type { Project, ProjectWriter } from '../../projects/project.ts'
-import { realShapes } from '../pcb/pcb-display.ts'
 import { placeSavedParts } from '../pcb/pcb-place.ts'
 import { defineTool, type ToolContext } from '../tool.ts'
 
-/** Of what is built. */
-const STEM = 'exports/enclosure'
 const LARGEST_MB = 50
 
 const place = z.object({ x: z.number(), y: z.number() })
@@ -90,11 +87,6 @@ export const cadFit = defineTool({
   },
 })
 
-const boardAt =
-  ({ project }: ToolContext) =>
-  (path: string) =>
-    caseBoard(project, path, (revision) => realShapes(project, path, revision))
-
 async function savedDesign(project: Project): Promise<{ text: string; revision: string } | undefined> {
   if (!(await project.find(ENCLOSURE_DESIGN_PATH))) return undefined
   const text = String(await project.read(ENCLOSURE_DESIGN_PATH))
@@ -102,7 +94,7 @@ async function savedDesign(project: Project): Promise<{ text: string; revision: 
 }
 
 async function statusOf(at: ToolContext): Promise<CadFitAnswer<'status'>> {
-  const [saved, board] = await Promise.all([savedDesign(at.project), boardAt(at)(PCB_PATH)])
+  const [saved, board] = await Promise.all([savedDesign(at.project), caseBoard(at.project, PCB_PATH)])
   return {
     ...(saved && { design: parsed(saved.text), designRevision: saved.revision }),
     ...(board && { board: board.fit }),
@@ -151,7 +143,7 @@ interface Material {
 }
 
 async function materialOf(design: EnclosureDesign, at: ToolContext): Promise<Material> {
-  const boards = await caseBoards(design.boards, boardAt(at))
+  const boards = await caseBoards(at.project, design.boards)
   const path = design.mode === 'imported' ? design.source?.path : undefined
   const found = path ? await at.project.find(path) : undefined
   if (path && !found) throw new Error(`${path} is missing. Choose the enclosure file again.`)
@@ -199,15 +191,16 @@ async function build({ design, expectedRevision }: Asked<'build'>, at: ToolConte
   const { boards, file, source, revision } = await materialOf(design, at)
   if (revision !== expectedRevision) throw new Error(CHANGED)
   const isNew = design.mode === 'generated'
+  const { spec, stem } = OWN_CASE
   const { report } = await inWorker('checkDesign', { design, boards, source }, at.signal)
   const [stop] = report.issues.filter(({ severity }) => severity === 'error')
   if (stop) throw new Error(`This case can't be built yet. ${stop.message}`)
   const own = boards.some(({ placement }) => placement.path === PCB_PATH)
-  const estimated = own ? await caseBoard(at.project, PCB_PATH, () => Promise.resolve(undefined)) : undefined
+  const estimated = own ? await caseBoard(at.project, PCB_PATH, false) : undefined
   const order = { design, boards, madeAt: timestamp(), estimated: estimated?.features }
   const { files: made, about } = isNew ? await inWorker('buildDesign', order, at.signal) : { files: [] }
   const files = [
-    ...made.map(({ name, data }) => ({ name: `${posix.basename(STEM)}${name}`, data: bytes(data) })),
+    ...made.map(({ name, data }) => ({ name: `${posix.basename(stem)}${name}`, data: bytes(data) })),
     ...(file && design.source ? [{ name: posix.basename(design.source.path), data: file }] : []),
     ...(await Promise.all(boards.map((board) => boardFile(board, at)))),
     { name: ENCLOSURE_DESIGN_PATH, data: bytes(`${JSON.stringify(design, null, 2)}\n`) },
@@ -217,16 +210,16 @@ async function build({ design, expectedRevision }: Asked<'build'>, at: ToolConte
   await at.project.change(async (writer) => {
     at.signal.throwIfAborted()
     for (const { name, data } of made) {
-      if (isOfOwnBoard) await at.board.output(writer, STEM + name, data, 'pcb', inputs)
+      if (isOfOwnBoard) await at.board.output(writer, stem + name, data, 'pcb', inputs)
       else {
         // A receipt can name no other board. One that is there tells of an earlier case.
-        await writer.write(STEM + name, data)
-        await writer.remove(receiptPath(STEM + name))
+        await writer.write(stem + name, data)
+        await writer.remove(receiptPath(stem + name))
       }
     }
     // It tells of the project's own board; a case without that has none.
-    if (about) await writer.write(ENCLOSURE_PATH, caseFile(about, STEM, made))
-    else if (isNew) await writer.remove(ENCLOSURE_PATH)
+    if (about) await writer.write(spec, caseFile(about, stem, made))
+    else if (isNew) await writer.remove(spec)
     await writer.write(ENCLOSURE_ARCHIVE_PATH, buildZip(files))
   })
   return { archive: ENCLOSURE_ARCHIVE_PATH }

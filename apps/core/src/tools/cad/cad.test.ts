@@ -13,6 +13,8 @@ import { inspectEnclosureSourceRevision } from '../../../../desktop/data/inspect
 import { enclosureErrorMessage } from '../../../../desktop/ui/widgets/enclosure-error-message.ts'
 import { defaultEnclosureDesign } from '../../../../desktop/ui/enclosure/geometry/default-design.ts'
 import { runTool } from '../../../../desktop/data/connection/run-tool.ts'
+import { boardState } from '../../design/board-state.ts'
+import { Board } from '../../projects/boards.ts'
 
 const PCB = 'board.kicad_pcb'
 
@@ -27,7 +29,7 @@ const board = (holeX: number, more = '') => `(kicad_pcb (version 20241229) (gene
   (gr_rect (start 10 10) (end 60 40) (stroke (width 0.1) (type solid)) (fill no) (layer "Edge.Cuts"))
   ${hole('H1', holeX, 15)} ${more})`
 
-test('a project gets a case, and hears when its board no longer fits', async ({ app: { client } }) => {
+test('a project gets a case, and hears when its board no longer fits', async ({ app: { client, core } }) => {
   const { id } = await client.createProject('Lamp')
   const ask = async (action: string, more = {}) => {
     const reply = record(await client.callTool('cad_enclosure', { projectId: id, action, ...more }))
@@ -48,14 +50,17 @@ test('a project gets a case, and hears when its board no longer fits', async ({ 
   const files = (await client.getProject(id)).files.map(({ path }) => path)
   expect(files).toEqual(expect.arrayContaining([made.stl, made.lidStl, made.step, made.preview]))
 
+  const toldToAgents = async () => boardState(new Board(core.projects.get(id)), new AbortController().signal)
   await client.writeFile(id, PCB, board(15).replace('H1', 'M1'))
   expect((await ask('check')).alignment).toEqual({ ok: true, stale: false, issues: [] })
+  expect((await toldToAgents()).join(' ')).not.toMatch(/enclosure|case/)
   await client.writeFile(id, PCB, board(17))
   expect((await ask('check')).alignment).toEqual({
     ok: false,
     stale: true,
     issues: [{ message: 'H1 lies 2 mm beside its screw post.' }],
   })
+  expect(await toldToAgents()).toContain('The printed case: H1 lies 2 mm beside its screw post.')
 
   // What is known of a case is no more told of a file that somebody has put in its place.
   const stl = await client.readFileBlob(id, 'exports/enclosure.stl')
