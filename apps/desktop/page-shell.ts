@@ -71,7 +71,7 @@ async function firstPaintStyle(): Promise<string> {
     .zq-brand{font:600 14px/21px system-ui}
     .zq-late{animation:first-late 1s backwards}
   }@keyframes first-late{from,to{display:none}}`
-  const layers = await readFile(join(import.meta.dirname, 'ui/kit/layers.css'), 'utf8')
+  const layers = await readFile(join(import.meta.dirname, 'ui/kit/styles/layers.css'), 'utf8')
   return ['html,body,#root{height:100%;margin:0}', ...themes, bar, layers].join('')
 }
 

@@ -14,7 +14,7 @@ import {
 import { CoreProvider } from '../../apps/desktop/data/connection/provider.tsx'
 import { messagesKey, threadKey } from '../../apps/desktop/data/connection/query-keys.ts'
 import { ThreadView } from '../../apps/desktop/ui/chat/embed/thread-view.tsx'
-import '../../apps/desktop/ui/kit/app.css'
+import '../../apps/desktop/ui/kit/styles/app.css'
 import { useUiStore } from '../../apps/desktop/ui/state/ui-store.ts'
 import { compare, type Contenders, type Peers } from '../compare.ts'
 

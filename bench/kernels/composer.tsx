@@ -1,7 +1,7 @@
 import type { MessageRecord } from '@orvenix/model/threads'
 import { Settings } from '@orvenix/model/settings'
 import { createRoot } from 'react-dom/client'
-import '../../apps/desktop/ui/kit/app.css'
+import '../../apps/desktop/ui/kit/styles/app.css'
 import { CoreClient } from '../../apps/desktop/data/connection/client.ts'
 import { CoreProvider } from '../../apps/desktop/data/connection/provider.tsx'
 import { ThreadView } from '../../apps/desktop/ui/chat/embed/thread-view.tsx'

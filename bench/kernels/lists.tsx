@@ -1,6 +1,6 @@
 import type { ReactElement } from 'react'
 import { createRoot } from 'react-dom/client'
-import '../../apps/desktop/ui/kit/app.css'
+import '../../apps/desktop/ui/kit/styles/app.css'
 import { List } from '../../apps/desktop/ui/kit/lists/list.tsx'
 import type { Column } from '../../apps/desktop/ui/kit/lists/table-columns.ts'
 import { Table } from '../../apps/desktop/ui/kit/lists/table.tsx'

@@ -1,7 +1,7 @@
 import type { ComponentProps, ComponentPropsWithoutRef } from 'react'
 import { cn } from './cn.ts'
-import { Tooltip } from './tooltip.tsx'
-import { useOff } from './use-off.ts'
+import { Tooltip } from './popups/tooltip.tsx'
+import { useOff } from './focus/use-off.ts'
 
 export type ButtonVariant = 'primary' | 'secondary' | 'ghost' | 'danger'
 

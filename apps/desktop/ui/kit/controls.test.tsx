@@ -2,10 +2,10 @@ import { expect, test, vi } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
 import { render } from 'vitest-browser-react'
 import { Button, IconButton } from './button.tsx'
-import { CanvasToolButton } from './canvas-tool-button.tsx'
-import { CheckLine } from './check-box.tsx'
+import { CanvasToolButton } from './bars/canvas-tool-button.tsx'
+import { CheckLine } from './fields/check-box.tsx'
 import { cn } from './cn.ts'
-import { Select } from './field.tsx'
+import { Select } from './fields/field.tsx'
 import { Icon } from './icon.tsx'
 
 test('a plain button leaves the form around it alone', async () => {

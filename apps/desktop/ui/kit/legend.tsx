@@ -1,5 +1,5 @@
 import type { CSSProperties } from 'react'
-import { Tooltip } from './tooltip.tsx'
+import { Tooltip } from './popups/tooltip.tsx'
 
 export interface LegendItem {
   label: string

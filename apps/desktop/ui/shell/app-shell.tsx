@@ -1,5 +1,5 @@
 import { Button } from '../kit/button.tsx'
-import { ErrorBoundary } from '../kit/error-boundary.tsx'
+import { ErrorBoundary } from '../kit/feedback/error-boundary.tsx'
 import { onDemand } from '../kit/on-demand.tsx'
 import { useArrival } from './arrival.ts'
 import { AutomaticProjectPreviews } from './board/automatic-project-previews.tsx'

@@ -1,6 +1,6 @@
 import { useEffect, useRef } from 'react'
 import { useShallow } from 'zustand/react/shallow'
-import { focusIfLost } from '../kit/focus.ts'
+import { focusIfLost } from '../kit/focus/focus.ts'
 import { type UiState, useUiStore } from '../state/ui-store.ts'
 import { WORKSPACE_AREAS } from '../state/view-facts.ts'
 

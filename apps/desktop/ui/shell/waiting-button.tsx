@@ -1,8 +1,8 @@
 import { useListedThread } from '../../data/accessors/threads.ts'
 import { useWaitingThreads } from '../../data/accessors/waiting.ts'
 import { Button } from '../kit/button.tsx'
-import { Tooltip } from '../kit/tooltip.tsx'
-import { Waits } from '../kit/waits.tsx'
+import { Tooltip } from '../kit/popups/tooltip.tsx'
+import { Waits } from '../kit/feedback/waits.tsx'
 import { openChat } from '../state/opening.ts'
 import { useUiStore } from '../state/ui-store.ts'
 

@@ -6,8 +6,8 @@ import {
 } from '../../data/inspections/assembly.ts'
 import { useUiStore } from '../state/ui-store.ts'
 import { Icon } from '../kit/icon.tsx'
-import { WorkspaceMenu } from '../kit/workspace-menu.tsx'
-import { Tooltip } from '../kit/tooltip.tsx'
+import { WorkspaceMenu } from '../kit/popups/workspace-menu.tsx'
+import { Tooltip } from '../kit/popups/tooltip.tsx'
 
 interface Props {
   projectId: string

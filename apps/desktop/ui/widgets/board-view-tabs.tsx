@@ -1,4 +1,4 @@
-import { Tabs, type TabItem } from '../kit/tabs.tsx'
+import { Tabs, type TabItem } from '../kit/bars/tabs.tsx'
 
 const VIEW_TABS = [
   { id: 'pcb', label: '2D', icon: 'pcb' },

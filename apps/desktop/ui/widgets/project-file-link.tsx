@@ -3,7 +3,7 @@ import { type ComponentProps, useMemo } from 'react'
 import { useObjectUrl, useProjectBlob } from '../../data/accessors/project-blobs.ts'
 import { useCore } from '../../data/connection/provider.tsx'
 import { basename } from '../kit/file-kinds.ts'
-import { useTooltip } from '../kit/tooltip.tsx'
+import { useTooltip } from '../kit/popups/tooltip.tsx'
 
 interface Props extends ComponentProps<'a'> {
   projectId: string

@@ -1,7 +1,7 @@
 import { useEffect, useRef, useState } from 'react'
 import { useProjectBlobUrl } from '../../data/accessors/project-blobs.ts'
 import type { Id } from '../../data/connection/query-keys.ts'
-import { focusIfLost } from '../kit/focus.ts'
+import { focusIfLost } from '../kit/focus/focus.ts'
 
 /** A file of a project on its way to the screen: whether it could be read, whether it could be shown, and trying again. */
 export function useProjectMedia(projectId: Id, path: string) {

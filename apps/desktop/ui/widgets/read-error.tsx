@@ -1,6 +1,6 @@
 import type { UseQueryResult } from '@tanstack/react-query'
 import { knownReason } from '../../data/connection/http-error.ts'
-import { LoadError } from '../kit/load-error.tsx'
+import { LoadError } from '../kit/feedback/load-error.tsx'
 
 interface Props {
   title: string

@@ -1,6 +1,6 @@
 import type { InspectedBoardSource } from '@orvenix/model/assembly'
 import type { ComponentProps, ReactNode } from 'react'
-import { Select } from '../kit/field.tsx'
+import { Select } from '../kit/fields/field.tsx'
 
 type Props = Omit<ComponentProps<typeof Select>, 'value' | 'onChange' | 'aria-label'> & {
   /** The boards of an assembly, of which each can show in several places. */

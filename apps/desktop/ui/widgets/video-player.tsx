@@ -1,5 +1,5 @@
 import { type ComponentProps, useEffect, useRef, useState } from 'react'
-import { CanvasToolButton } from '../kit/canvas-tool-button.tsx'
+import { CanvasToolButton } from '../kit/bars/canvas-tool-button.tsx'
 import { cn } from '../kit/cn.ts'
 
 interface Props extends Pick<ComponentProps<'video'>, 'src' | 'onLoadedData' | 'onError'> {

@@ -3,7 +3,7 @@ import { useChooseOrganisation, useCloudStatus } from '../../../data/accessors/c
 import { errorPayload } from '../../../data/connection/error-help.ts'
 import { useCore } from '../../../data/connection/provider.tsx'
 import { Button } from '../../kit/button.tsx'
-import { Field, Select } from '../../kit/field.tsx'
+import { Field, Select } from '../../kit/fields/field.tsx'
 import { Spinner } from '../../kit/marks.tsx'
 import { Callout } from './callout.tsx'
 

@@ -1,7 +1,7 @@
 import { useState } from 'react'
 import { Button } from '../../kit/button.tsx'
 import { DisclosureSummary } from '../../kit/disclosure-summary.tsx'
-import { Field, Input } from '../../kit/field.tsx'
+import { Field, Input } from '../../kit/fields/field.tsx'
 import type { Credentials } from './use-account-actions.ts'
 
 interface Props {

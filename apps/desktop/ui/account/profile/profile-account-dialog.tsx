@@ -1,5 +1,5 @@
 import { useState } from 'react'
-import { modalDialogs } from '../../kit/focus.ts'
+import { modalDialogs } from '../../kit/focus/focus.ts'
 import { useUiStore } from '../../state/ui-store.ts'
 import { ProfileAccountWindow } from './profile-account-window.tsx'
 import { TEAM_PROJECTS_TITLE, TeamProjectsDialog } from './team-projects-dialog.tsx'

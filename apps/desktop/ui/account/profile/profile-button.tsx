@@ -1,6 +1,6 @@
 import { useAuthStore } from '../../../data/connection/auth-store.ts'
 import { Button } from '../../kit/button.tsx'
-import { Tooltip } from '../../kit/tooltip.tsx'
+import { Tooltip } from '../../kit/popups/tooltip.tsx'
 import { useUiStore } from '../../state/ui-store.ts'
 import { accountLabel } from './account-label.ts'
 import { Avatar } from './avatar.tsx'

@@ -3,7 +3,7 @@ import { useEffect, useState } from 'react'
 import type { AppHost } from '../../../bridge/contract/app-host.ts'
 import { useCore } from '../../../data/connection/provider.tsx'
 import { Badge } from '../../kit/marks.tsx'
-import { Tooltip } from '../../kit/tooltip.tsx'
+import { Tooltip } from '../../kit/popups/tooltip.tsx'
 import { type UpdateOffer, updateOffer } from './update-offer.ts'
 
 /** A newer version of the application, on its way to being installed. */

@@ -1,5 +1,5 @@
 import { useCore } from '../../../data/connection/provider.tsx'
-import { Dialog } from '../../kit/dialog.tsx'
+import { Dialog } from '../../kit/popups/dialog.tsx'
 import { Badge } from '../../kit/marks.tsx'
 import { longDayText } from '../../kit/times.ts'
 import { useUiStore } from '../../state/ui-store.ts'

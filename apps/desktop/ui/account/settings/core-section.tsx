@@ -1,5 +1,5 @@
 import { useDoctor } from '../../../data/accessors/service.ts'
-import { CheckBox } from '../../kit/check-box.tsx'
+import { CheckBox } from '../../kit/fields/check-box.tsx'
 import { Badge } from '../../kit/marks.tsx'
 import { RoutersSection } from './routers-section.tsx'
 import type { SectionProps } from './sections.ts'

@@ -1,6 +1,6 @@
 import { usageArchiveAllowed, usageArchiveChoice } from '@orvenix/model/privacy'
 import { privacyScreenRequired, usePrivacy } from '../../../data/accessors/privacy.ts'
-import { CheckBox } from '../../kit/check-box.tsx'
+import { CheckBox } from '../../kit/fields/check-box.tsx'
 import type { SectionProps } from './sections.ts'
 import { Row } from './widgets.tsx'
 

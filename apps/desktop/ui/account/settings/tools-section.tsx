@@ -1,6 +1,6 @@
 import { useDoctor } from '../../../data/accessors/service.ts'
-import { FeedbackNotice } from '../../kit/feedback-notice.tsx'
-import { Input } from '../../kit/field.tsx'
+import { FeedbackNotice } from '../../kit/feedback/feedback-notice.tsx'
+import { Input } from '../../kit/fields/field.tsx'
 import type { SectionProps } from './sections.ts'
 import { Row } from './widgets.tsx'
 

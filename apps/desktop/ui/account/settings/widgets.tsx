@@ -2,9 +2,9 @@ import type { CoreEndpoint } from '@orvenix/model/devices'
 import type { EndpointKind } from '@orvenix/model/endpoints'
 import { type ReactNode, useId, useState } from 'react'
 import { Button } from '../../kit/button.tsx'
-import { FieldContext } from '../../kit/field.tsx'
+import { FieldContext } from '../../kit/fields/field.tsx'
 import { Badge } from '../../kit/marks.tsx'
-import { Tooltip } from '../../kit/tooltip.tsx'
+import { Tooltip } from '../../kit/popups/tooltip.tsx'
 import { canBecomeDefault, endpointLabel, KIND_LABEL } from '../remote/endpoint-labels.ts'
 
 interface RowProps {

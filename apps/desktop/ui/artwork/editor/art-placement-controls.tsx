@@ -1,8 +1,8 @@
 import { useId } from 'react'
 import { Button } from '../../kit/button.tsx'
-import { CheckLine } from '../../kit/check-box.tsx'
+import { CheckLine } from '../../kit/fields/check-box.tsx'
 import { Disclosure } from '../../kit/disclosure.tsx'
-import { NumberField } from '../../kit/number-field.tsx'
+import { NumberField } from '../../kit/fields/number-field.tsx'
 import type { ImageCrop } from '../geometry/options.ts'
 import { type ArtPlacement, LARGEST_IMAGE_MM, SMALLEST_IMAGE_MM } from '../geometry/placement.ts'
 

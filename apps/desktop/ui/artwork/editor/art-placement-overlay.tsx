@@ -1,5 +1,5 @@
 import { type KeyboardEvent, type PointerEvent, useEffect, useLayoutEffect, useRef, useState } from 'react'
-import { Spoken } from '../../kit/spoken.tsx'
+import { Spoken } from '../../kit/feedback/spoken.tsx'
 import type { ImageCrop } from '../geometry/options.ts'
 import { type ArtPlacement, normalizedDegrees } from '../geometry/placement.ts'
 import { SURROUND_MM } from '../geometry/preview-layers.ts'

@@ -1,6 +1,6 @@
 import { useStore } from 'zustand'
 import { Button } from '../../kit/button.tsx'
-import { FeedbackNotice } from '../../kit/feedback-notice.tsx'
+import { FeedbackNotice } from '../../kit/feedback/feedback-notice.tsx'
 import { isOccupied } from '../workspace/artwork-state.ts'
 import type { ArtworkWorkspace } from '../workspace/artwork-workspace.ts'
 

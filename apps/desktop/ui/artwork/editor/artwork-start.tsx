@@ -2,7 +2,7 @@ import { Button } from '../../kit/button.tsx'
 import { basename } from '../../kit/file-kinds.ts'
 import { Icon } from '../../kit/icon.tsx'
 import { Badge } from '../../kit/marks.tsx'
-import { Tooltip } from '../../kit/tooltip.tsx'
+import { Tooltip } from '../../kit/popups/tooltip.tsx'
 import { ProjectImage } from '../../widgets/project-image.tsx'
 import { ArtworkInspiration } from './artwork-inspiration.tsx'
 

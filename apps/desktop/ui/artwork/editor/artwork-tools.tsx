@@ -1,12 +1,12 @@
 import { BOARD_ARTWORK_PATH } from '@orvenix/model/board-artwork'
 import { useStore } from 'zustand'
 import { Button, IconButton } from '../../kit/button.tsx'
-import { FeedbackNotice } from '../../kit/feedback-notice.tsx'
+import { FeedbackNotice } from '../../kit/feedback/feedback-notice.tsx'
 import { basename } from '../../kit/file-kinds.ts'
 import { Icon } from '../../kit/icon.tsx'
-import { livenessOf } from '../../kit/spoken.tsx'
-import { Tooltip } from '../../kit/tooltip.tsx'
-import { WorkspaceMenu } from '../../kit/workspace-menu.tsx'
+import { livenessOf } from '../../kit/feedback/spoken.tsx'
+import { Tooltip } from '../../kit/popups/tooltip.tsx'
+import { WorkspaceMenu } from '../../kit/popups/workspace-menu.tsx'
 import { useUiStore } from '../../state/ui-store.ts'
 import {
   type ArtworkProject,

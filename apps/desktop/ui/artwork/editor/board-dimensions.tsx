@@ -1,6 +1,6 @@
 import { useId, useState } from 'react'
-import { Field, Input } from '../../kit/field.tsx'
-import { readNumber, stepByKey } from '../../kit/number-draft.ts'
+import { Field, Input } from '../../kit/fields/field.tsx'
+import { readNumber, stepByKey } from '../../kit/fields/number-draft.ts'
 
 const LIMITS = { min: 10, max: 400, step: 0.1 }
 

@@ -1,7 +1,7 @@
 import { useId, useState } from 'react'
-import { ColorField } from '../../kit/color-field.tsx'
+import { ColorField } from '../../kit/fields/color-field.tsx'
 import { Badge } from '../../kit/marks.tsx'
-import { Tooltip } from '../../kit/tooltip.tsx'
+import { Tooltip } from '../../kit/popups/tooltip.tsx'
 import { BOARD_FINISH } from '../geometry/options.ts'
 import { Swatches } from './swatches.tsx'
 

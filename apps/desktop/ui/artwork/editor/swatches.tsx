@@ -1,6 +1,6 @@
 import { type CSSProperties, useRef } from 'react'
-import { useRovingFocus } from '../../kit/roving-focus.ts'
-import { Tooltip } from '../../kit/tooltip.tsx'
+import { useRovingFocus } from '../../kit/focus/roving-focus.ts'
+import { Tooltip } from '../../kit/popups/tooltip.tsx'
 
 interface Swatch {
   name: string

@@ -1,7 +1,7 @@
 import type { AgentId, AgentInfo } from '@orvenix/model/agents'
 import { type RefObject, useState } from 'react'
 import { agentNames } from '../../../data/connection/error-help.ts'
-import { AnchoredMenu } from '../../kit/anchored-menu.tsx'
+import { AnchoredMenu } from '../../kit/popups/anchored-menu.tsx'
 import { Icon } from '../../kit/icon.tsx'
 import { AgentLogo } from './agent-logo.tsx'
 import { type EffortProps, EffortSection } from './effort-section.tsx'

@@ -2,7 +2,7 @@ import type { ReasoningEffort } from '@orvenix/model/agents'
 import { type KeyboardEvent, useEffect, useRef } from 'react'
 import { EFFORT_DETAILS, EFFORT_LABELS, reasoningEffortLabel } from './effort-labels.ts'
 import { expansionKeys, Item, MenuChevron } from './menu-parts.tsx'
-import { Tooltip } from '../../kit/tooltip.tsx'
+import { Tooltip } from '../../kit/popups/tooltip.tsx'
 
 export interface EffortProps {
   /** Those that the model offers. */

@@ -1,5 +1,5 @@
 import { type RefObject, useEffect } from 'react'
-import { focusIfLost } from '../../kit/focus.ts'
+import { focusIfLost } from '../../kit/focus/focus.ts'
 
 /**
  * Gives the focus to an element when something is done: the button that was pressed for it has lost the focus meanwhile, or

@@ -4,10 +4,10 @@ import { messageOf } from '@orvenix/common/message-of'
 import { useRef, useState } from 'react'
 import { useDoctor, useSettings } from '../../../data/accessors/service.ts'
 import { useSetRuntimeMode } from '../../../data/accessors/threads.ts'
-import { AnchoredMenu } from '../../kit/anchored-menu.tsx'
+import { AnchoredMenu } from '../../kit/popups/anchored-menu.tsx'
 import { Button } from '../../kit/button.tsx'
 import { Icon, type IconName } from '../../kit/icon.tsx'
-import { Tooltip } from '../../kit/tooltip.tsx'
+import { Tooltip } from '../../kit/popups/tooltip.tsx'
 
 interface Option {
   mode: RuntimeMode

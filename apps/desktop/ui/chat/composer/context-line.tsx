@@ -1,7 +1,7 @@
 import type { ProjectBoardSources } from '@orvenix/model/assembly'
 import { useShallow } from 'zustand/react/shallow'
 import { Icon } from '../../kit/icon.tsx'
-import { Tooltip } from '../../kit/tooltip.tsx'
+import { Tooltip } from '../../kit/popups/tooltip.tsx'
 import { captureAssistantContext, selectAssistantState } from '../../state/assistant.ts'
 import { useUiStore } from '../../state/ui-store.ts'
 

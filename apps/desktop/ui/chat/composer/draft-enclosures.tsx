@@ -2,7 +2,7 @@ import { useShallow } from 'zustand/react/shallow'
 import { IconButton } from '../../kit/button.tsx'
 import { DisclosureSummary } from '../../kit/disclosure-summary.tsx'
 import { Icon } from '../../kit/icon.tsx'
-import { Tooltip } from '../../kit/tooltip.tsx'
+import { Tooltip } from '../../kit/popups/tooltip.tsx'
 import { useUiStore } from '../../state/ui-store.ts'
 import { contextsOf, draftAttachments, draftContexts } from './composer-draft.ts'
 

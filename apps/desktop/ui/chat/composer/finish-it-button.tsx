@@ -1,9 +1,9 @@
 import { useRef, useState } from 'react'
-import { AnchoredMenu } from '../../kit/anchored-menu.tsx'
+import { AnchoredMenu } from '../../kit/popups/anchored-menu.tsx'
 import { Button, IconButton } from '../../kit/button.tsx'
 import { cn } from '../../kit/cn.ts'
 import { Icon } from '../../kit/icon.tsx'
-import { Tooltip } from '../../kit/tooltip.tsx'
+import { Tooltip } from '../../kit/popups/tooltip.tsx'
 import type { FinishItRun } from './finish-it-run.ts'
 
 interface Props {

@@ -2,7 +2,7 @@ import type { MessageRecord } from '@orvenix/model/threads'
 import { CoreHttpError } from '../../../data/connection/http-error.ts'
 import { useUnqueueMessage } from '../../../data/accessors/threads.ts'
 import { Button } from '../../kit/button.tsx'
-import { Tooltip } from '../../kit/tooltip.tsx'
+import { Tooltip } from '../../kit/popups/tooltip.tsx'
 
 /** More than fits into the widest row: laying out megabytes on one line would hold up the page. */
 const VISIBLE_LENGTH = 500

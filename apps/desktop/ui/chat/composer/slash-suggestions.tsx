@@ -3,7 +3,7 @@ import { useToolManifest } from '../../../data/accessors/service.ts'
 import { useUiStore } from '../../state/ui-store.ts'
 import { draftText } from './composer-draft.ts'
 import { type SlashCommand, slashSuggestions } from './slash-commands.ts'
-import { Tooltip } from '../../kit/tooltip.tsx'
+import { Tooltip } from '../../kit/popups/tooltip.tsx'
 
 interface Props {
   draftKey: string

@@ -1,6 +1,6 @@
 import type { MessageRecord } from '@orvenix/model/threads'
 import { useCallback, useEffect, useLayoutEffect, useRef } from 'react'
-import { userIsTyping } from '../../kit/keys.ts'
+import { userIsTyping } from '../../kit/focus/keys.ts'
 import { useUiStore } from '../../state/ui-store.ts'
 
 const NEAR_END = 80

@@ -3,7 +3,7 @@ import { IconButton } from '../../kit/button.tsx'
 import { cn } from '../../kit/cn.ts'
 import { Icon } from '../../kit/icon.tsx'
 import { fullTimeText, timeOfDayText } from '../../kit/times.ts'
-import { Tooltip } from '../../kit/tooltip.tsx'
+import { Tooltip } from '../../kit/popups/tooltip.tsx'
 import { useCopy } from '../../widgets/use-copy.ts'
 
 const COPIED_MS = 2500

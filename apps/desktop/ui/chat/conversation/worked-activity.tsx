@@ -2,7 +2,7 @@ import type { RunRecord } from '@orvenix/model/threads'
 import { type MouseEvent, type ReactNode, useState } from 'react'
 import { Icon } from '../../kit/icon.tsx'
 import { elapsedText } from '../../kit/times.ts'
-import { Tooltip } from '../../kit/tooltip.tsx'
+import { Tooltip } from '../../kit/popups/tooltip.tsx'
 
 interface Props {
   /** Null when the core service doesn't know the run any more. */

@@ -1,6 +1,6 @@
 import { useCore } from '../../../data/connection/provider.tsx'
 import { installSteps } from '../agents/install-steps.ts'
-import { Tooltip } from '../../kit/tooltip.tsx'
+import { Tooltip } from '../../kit/popups/tooltip.tsx'
 
 /** How to install an agent, from the text that the core service gives about it. */
 export function InstallHint({ hint }: { hint: string }) {

@@ -2,7 +2,7 @@ import { messageOf } from '@orvenix/common/message-of'
 import type { ThreadRecord } from '@orvenix/model/threads'
 import { useThreadMutations } from '../../../data/accessors/threads.ts'
 import { Button } from '../../kit/button.tsx'
-import { Dialog } from '../../kit/dialog.tsx'
+import { Dialog } from '../../kit/popups/dialog.tsx'
 import { useUiStore } from '../../state/ui-store.ts'
 import { threadTitle } from './sidebar-groups.ts'
 

@@ -1,6 +1,6 @@
 import { type MouseEvent, useState } from 'react'
 import { flushSync } from 'react-dom'
-import { ContextMenu, MenuItem } from '../../kit/context-menu.tsx'
+import { ContextMenu, MenuItem } from '../../kit/popups/context-menu.tsx'
 
 interface Point {
   x: number

@@ -1,5 +1,5 @@
 import { useLayoutEffect, useRef } from 'react'
-import { useTooltip } from '../../kit/tooltip.tsx'
+import { useTooltip } from '../../kit/popups/tooltip.tsx'
 
 const PIXELS_PER_SECOND = 24
 const SHORTEST_SLIDE = 2 // seconds

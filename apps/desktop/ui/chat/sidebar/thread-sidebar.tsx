@@ -1,7 +1,7 @@
 import { useDeferredValue, useState } from 'react'
 import { useThreads } from '../../../data/accessors/threads.ts'
 import { Button } from '../../kit/button.tsx'
-import { Input } from '../../kit/field.tsx'
+import { Input } from '../../kit/fields/field.tsx'
 import { Icon } from '../../kit/icon.tsx'
 import { SCREENS } from '../../state/screens.ts'
 import { SIDEBAR_LIST_TAB_LABELS, SIDEBAR_LIST_TABS, useUiStore } from '../../state/ui-store.ts'

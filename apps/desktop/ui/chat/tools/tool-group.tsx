@@ -1,7 +1,7 @@
 import { memo, useState } from 'react'
 import { hasFailed } from '../../../data/inspections/tool-reply.ts'
 import { Icon } from '../../kit/icon.tsx'
-import { Tooltip, useTooltip } from '../../kit/tooltip.tsx'
+import { Tooltip, useTooltip } from '../../kit/popups/tooltip.tsx'
 import type { ToolCall } from './message-sections.ts'
 import { ResultImages } from './result-images.tsx'
 import { ToolCallCard } from './tool-call-card.tsx'

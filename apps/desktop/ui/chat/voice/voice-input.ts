@@ -4,7 +4,7 @@ import { useEffect, useEffectEvent, useLayoutEffect, useState } from 'react'
 import { createStore, type StoreApi } from 'zustand'
 import type { useTranscribeSpeech } from '../../../data/accessors/service.ts'
 import { randomId } from '@orvenix/common/random-id'
-import { modalDialogs } from '../../kit/focus.ts'
+import { modalDialogs } from '../../kit/focus/focus.ts'
 import {
   canStart,
   canUseCore,

@@ -1,6 +1,6 @@
 import type { BoardComment } from '@orvenix/model/comments'
 import { useEffect, useRef } from 'react'
-import { Tooltip } from '../../kit/tooltip.tsx'
+import { Tooltip } from '../../kit/popups/tooltip.tsx'
 import { commentAnchorLabel, commentPointForDrawing } from '../pins/comment-anchors.ts'
 import { bringIntoFrame } from '../viewer/camera.ts'
 import { type DrawingBox, type Point, svgPointToPercent } from '../viewer/svg-geometry.ts'

@@ -1,10 +1,10 @@
 import { type ReactNode, type RefObject, useEffect, useLayoutEffect, useRef } from 'react'
 import { Button, IconButton } from '../../kit/button.tsx'
 import { cn } from '../../kit/cn.ts'
-import { focusIfLost } from '../../kit/focus.ts'
+import { focusIfLost } from '../../kit/focus/focus.ts'
 import { Icon } from '../../kit/icon.tsx'
-import { keepPlaced } from '../../kit/popup.ts'
-import { useRovingFocus } from '../../kit/roving-focus.ts'
+import { keepPlaced } from '../../kit/popups/popup.ts'
+import { useRovingFocus } from '../../kit/focus/roving-focus.ts'
 import type { AnchorPlace } from '../tab/anchor-place.ts'
 import '../viewer/marks.css'
 

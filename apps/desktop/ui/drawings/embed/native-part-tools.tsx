@@ -1,7 +1,7 @@
 import { useRef } from 'react'
 import { Button } from '../../kit/button.tsx'
 import { Icon } from '../../kit/icon.tsx'
-import { Tooltip } from '../../kit/tooltip.tsx'
+import { Tooltip } from '../../kit/popups/tooltip.tsx'
 import { askAboutSurface, useAssistantSurface } from '../../state/assistant.ts'
 import type { PartEditing } from '../positioning/part-editing.ts'
 import { EditOutcome, PartEditor } from '../positioning/part-editor.tsx'

@@ -1,9 +1,9 @@
 import { type ReactNode, use, useMemo, useRef } from 'react'
 import { createPortal } from 'react-dom'
 import { Button } from '../../kit/button.tsx'
-import { Select } from '../../kit/field.tsx'
-import { useRovingFocus } from '../../kit/roving-focus.ts'
-import { Tooltip } from '../../kit/tooltip.tsx'
+import { Select } from '../../kit/fields/field.tsx'
+import { useRovingFocus } from '../../kit/focus/roving-focus.ts'
+import { Tooltip } from '../../kit/popups/tooltip.tsx'
 import { ComparisonControls } from '../selection/comparison-controls.ts'
 
 interface Props {

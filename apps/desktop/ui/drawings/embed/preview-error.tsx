@@ -1,7 +1,7 @@
 import { messageOf } from '@orvenix/common/message-of'
 import { PreviewInTrashError } from '../../../data/connection/preview-cache.ts'
 import { Button } from '../../kit/button.tsx'
-import { EmptyState } from '../../kit/empty-state.tsx'
+import { EmptyState } from '../../kit/feedback/empty-state.tsx'
 import { useUiStore } from '../../state/ui-store.ts'
 
 interface Props {

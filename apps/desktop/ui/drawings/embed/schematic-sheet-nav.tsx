@@ -1,6 +1,6 @@
 import type { SchematicPreviewContent } from '@orvenix/model/receipts'
 import { IconButton } from '../../kit/button.tsx'
-import { Select } from '../../kit/field.tsx'
+import { Select } from '../../kit/fields/field.tsx'
 
 type Sheet = SchematicPreviewContent['sheets'][number]
 

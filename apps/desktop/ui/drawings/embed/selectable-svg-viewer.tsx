@@ -1,7 +1,7 @@
 import { type KeyboardEvent, type ReactNode, use, useEffect, useEffectEvent, useMemo, useRef, useState } from 'react'
 import { createPortal } from 'react-dom'
 import { sha256Text } from '../../../data/inspections/digests.ts'
-import { takesText } from '../../kit/keys.ts'
+import { takesText } from '../../kit/focus/keys.ts'
 import { type SelectionSource, useBoardPartSelection } from '../selection/board-part-selection.ts'
 import { useCheckedValue } from '../selection/checked-value.ts'
 import { useRetry, useSelectedSheet } from '../selection/follow-selection.ts'

@@ -10,7 +10,7 @@ import {
   useState,
 } from 'react'
 import { cn } from '../../kit/cn.ts'
-import { useKeptFocus } from '../../kit/use-kept-focus.ts'
+import { useKeptFocus } from '../../kit/focus/use-kept-focus.ts'
 import { ComparisonControls } from '../selection/comparison-controls.ts'
 import { DrawingFrame } from '../viewer/drawing-frame.ts'
 import { type Fade, FadedDrawings } from '../viewer/faded-drawings.tsx'

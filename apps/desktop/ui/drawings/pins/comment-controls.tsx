@@ -1,7 +1,7 @@
 import { counted } from '@orvenix/common/counted'
 import { Button } from '../../kit/button.tsx'
 import { Icon } from '../../kit/icon.tsx'
-import { Tooltip } from '../../kit/tooltip.tsx'
+import { Tooltip } from '../../kit/popups/tooltip.tsx'
 import type { DrawingComments } from './drawing-comments.ts'
 
 interface Props {

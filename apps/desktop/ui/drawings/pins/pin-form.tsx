@@ -1,7 +1,7 @@
 import { type FormEvent, type KeyboardEvent, useEffect, useRef } from 'react'
 import { Button } from '../../kit/button.tsx'
 import { DisclosureSummary } from '../../kit/disclosure-summary.tsx'
-import { Field, Input, Textarea } from '../../kit/field.tsx'
+import { Field, Input, Textarea } from '../../kit/fields/field.tsx'
 import { ErrorNotice } from '../../widgets/error-notice.tsx'
 import type { DrawingComments } from './drawing-comments.ts'
 

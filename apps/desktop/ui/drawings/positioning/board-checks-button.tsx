@@ -3,7 +3,7 @@ import { certain } from '../../../data/accessors/certain.ts'
 import { useBoardSources } from '../../../data/accessors/projects.ts'
 import { restoreAssemblySelection } from '../../../data/inspections/assembly.ts'
 import { Button } from '../../kit/button.tsx'
-import { Tooltip } from '../../kit/tooltip.tsx'
+import { Tooltip } from '../../kit/popups/tooltip.tsx'
 import { useUiStore } from '../../state/ui-store.ts'
 
 interface Props {

@@ -1,6 +1,6 @@
 import { Button, IconButton } from '../../kit/button.tsx'
 import { Icon } from '../../kit/icon.tsx'
-import { Tooltip } from '../../kit/tooltip.tsx'
+import { Tooltip } from '../../kit/popups/tooltip.tsx'
 import { useOpenInKicad } from '../../widgets/open-in-kicad.tsx'
 import { BoardChecksButton } from './board-checks-button.tsx'
 import { type PartEditing, unfinishedEdit } from './part-editing.ts'

@@ -1,7 +1,7 @@
 import { useEffect, useRef } from 'react'
 import type { SelectionPart } from '../../../data/inspections/selection-parts.ts'
 import { cn } from '../../kit/cn.ts'
-import { focusIfLost } from '../../kit/focus.ts'
+import { focusIfLost } from '../../kit/focus/focus.ts'
 import type { DrawingBox } from '../viewer/svg-geometry.ts'
 import { usePartDrag } from './part-drag.ts'
 import type { PartEditing } from './part-editing.ts'

@@ -1,6 +1,6 @@
 import type { KeyboardEvent } from 'react'
-import { Field, Input } from '../../kit/field.tsx'
-import { stepByKey } from '../../kit/number-draft.ts'
+import { Field, Input } from '../../kit/fields/field.tsx'
+import { stepByKey } from '../../kit/fields/number-draft.ts'
 
 interface Props {
   label: string

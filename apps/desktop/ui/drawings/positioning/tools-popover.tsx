@@ -2,9 +2,9 @@ import { type ReactNode, type RefObject, useEffect, useLayoutEffect, useRef } fr
 import { createPortal } from 'react-dom'
 import { IconButton } from '../../kit/button.tsx'
 import { Icon } from '../../kit/icon.tsx'
-import { focusIfLost } from '../../kit/focus.ts'
-import { keepPlaced } from '../../kit/popup.ts'
-import { usePopup } from '../../kit/use-popup.ts'
+import { focusIfLost } from '../../kit/focus/focus.ts'
+import { keepPlaced } from '../../kit/popups/popup.ts'
+import { usePopup } from '../../kit/popups/use-popup.ts'
 import { popoverPlace, type PopoverSurroundings } from './popover-place.ts'
 
 interface Props extends Pick<PopoverSurroundings, 'mode' | 'openAbove'> {

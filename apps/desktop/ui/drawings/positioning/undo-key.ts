@@ -1,6 +1,6 @@
 import { useEffect, useEffectEvent } from 'react'
-import { modalDialogs } from '../../kit/focus.ts'
-import { takesText } from '../../kit/keys.ts'
+import { modalDialogs } from '../../kit/focus/focus.ts'
+import { takesText } from '../../kit/focus/keys.ts'
 
 /** Ctrl + Z or Cmd + Z, wherever the focus is, as long as nothing else there can be undone. */
 export function useUndoKey(isActive: boolean, undo: () => void): void {

@@ -1,6 +1,6 @@
 import { usePcbPreviewRevision } from '../../../data/inspections/inspections.ts'
 import { Icon } from '../../kit/icon.tsx'
-import { Tooltip } from '../../kit/tooltip.tsx'
+import { Tooltip } from '../../kit/popups/tooltip.tsx'
 import { pcbPreviewStatus } from './preview-status.ts'
 import { PreviewFailure, StripButton, StripRecovery } from './preview-strip.tsx'
 

@@ -1,8 +1,8 @@
 import { messageOf } from '@orvenix/common/message-of'
 import type { Ref } from 'react'
-import { Segment } from '../../kit/segment.tsx'
-import { livenessOf } from '../../kit/spoken.tsx'
-import { Tooltip } from '../../kit/tooltip.tsx'
+import { Segment } from '../../kit/fields/segment.tsx'
+import { livenessOf } from '../../kit/feedback/spoken.tsx'
+import { Tooltip } from '../../kit/popups/tooltip.tsx'
 import { PreviewRecovery } from '../embed/preview-error.tsx'
 
 /** From where the board is looked at, and what of it shows. */

@@ -1,6 +1,6 @@
 import { Icon } from '../../kit/icon.tsx'
-import { Tooltip } from '../../kit/tooltip.tsx'
-import { WorkspaceMenu } from '../../kit/workspace-menu.tsx'
+import { Tooltip } from '../../kit/popups/tooltip.tsx'
+import { WorkspaceMenu } from '../../kit/popups/workspace-menu.tsx'
 import { type SchematicPreviewFacts, schematicPreviewStatus } from './preview-status.ts'
 import { PreviewFailure, StripRecovery } from './preview-strip.tsx'
 

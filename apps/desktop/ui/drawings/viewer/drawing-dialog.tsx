@@ -1,4 +1,4 @@
-import { Dialog } from '../../kit/dialog.tsx'
+import { Dialog } from '../../kit/popups/dialog.tsx'
 import { SvgViewer } from '../embed/svg-viewer.tsx'
 
 interface Props {

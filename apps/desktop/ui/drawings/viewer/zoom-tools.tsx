@@ -1,6 +1,6 @@
-import { CanvasToolButton } from '../../kit/canvas-tool-button.tsx'
-import { type Tool, Toolbar } from '../../kit/toolbar.tsx'
-import { Tooltip } from '../../kit/tooltip.tsx'
+import { CanvasToolButton } from '../../kit/bars/canvas-tool-button.tsx'
+import { type Tool, Toolbar } from '../../kit/bars/toolbar.tsx'
+import { Tooltip } from '../../kit/popups/tooltip.tsx'
 
 interface Props {
   zoom: number

@@ -1,7 +1,7 @@
 import type { EnclosureDesign } from '@orvenix/model/enclosure'
 import { useStore } from 'zustand'
 import { Disclosure } from '../../kit/disclosure.tsx'
-import { Field, Select } from '../../kit/field.tsx'
+import { Field, Select } from '../../kit/fields/field.tsx'
 import type { EnclosureDesigner } from '../design/designer.ts'
 import { PlanningPanel } from '../ports/planning-panel.tsx'
 import { ExistingCase } from './existing-case.tsx'

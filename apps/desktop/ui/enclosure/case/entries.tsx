@@ -1,6 +1,6 @@
 import { type ReactNode, useRef } from 'react'
 import { Button } from '../../kit/button.tsx'
-import { focusIfLost } from '../../kit/focus.ts'
+import { focusIfLost } from '../../kit/focus/focus.ts'
 
 /** Of each kind in one design. */
 export const MOST_ENTRIES = 100

@@ -1,8 +1,8 @@
 import type { EnclosureDesign } from '@orvenix/model/enclosure'
-import { CheckLine } from '../../kit/check-box.tsx'
+import { CheckLine } from '../../kit/fields/check-box.tsx'
 import { Disclosure } from '../../kit/disclosure.tsx'
-import { Field, Select } from '../../kit/field.tsx'
-import { NumberField } from '../../kit/number-field.tsx'
+import { Field, Select } from '../../kit/fields/field.tsx'
+import { NumberField } from '../../kit/fields/number-field.tsx'
 import { enclosureFileLabel } from '../geometry/board-files.ts'
 
 interface Props {

@@ -1,8 +1,8 @@
 import type { EnclosureDesign } from '@orvenix/model/enclosure'
 import { useStore } from 'zustand'
-import { CheckLine } from '../../kit/check-box.tsx'
+import { CheckLine } from '../../kit/fields/check-box.tsx'
 import { Disclosure } from '../../kit/disclosure.tsx'
-import { NumberField } from '../../kit/number-field.tsx'
+import { NumberField } from '../../kit/fields/number-field.tsx'
 import type { EnclosureDesigner } from '../design/designer.ts'
 
 type SpaceKey = keyof EnclosureDesign['space']

@@ -1,5 +1,5 @@
 import { cn } from '../../kit/cn.ts'
-import { NumberField } from '../../kit/number-field.tsx'
+import { NumberField } from '../../kit/fields/number-field.tsx'
 
 interface NumberOptions {
   /** What it is called, where that isn't its key. */

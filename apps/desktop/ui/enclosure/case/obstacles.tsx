@@ -1,6 +1,6 @@
 import type { EnclosureDesign, MechanicalBox } from '@orvenix/model/enclosure'
 import { Disclosure } from '../../kit/disclosure.tsx'
-import { Field, Input } from '../../kit/field.tsx'
+import { Field, Input } from '../../kit/fields/field.tsx'
 import type { EnclosureDesigner } from '../design/designer.ts'
 import { Entries } from './entries.tsx'
 import { Numbers } from './numbers.tsx'

@@ -1,5 +1,5 @@
 import { useStore } from 'zustand'
-import { Field, Select } from '../../kit/field.tsx'
+import { Field, Select } from '../../kit/fields/field.tsx'
 import type { EnclosureDesigner } from '../design/designer.ts'
 import { type DesignerState, readinessOf } from '../design/designer-state.ts'
 import { EnclosureFitReview } from './enclosure-fit-review.tsx'

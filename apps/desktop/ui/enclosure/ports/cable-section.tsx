@@ -1,9 +1,9 @@
 import type { Cable } from '@orvenix/model/enclosure'
 import { useState } from 'react'
 import { Button } from '../../kit/button.tsx'
-import { CheckLine } from '../../kit/check-box.tsx'
+import { CheckLine } from '../../kit/fields/check-box.tsx'
 import { Disclosure } from '../../kit/disclosure.tsx'
-import { Field, Select } from '../../kit/field.tsx'
+import { Field, Select } from '../../kit/fields/field.tsx'
 import { Numbers } from '../case/numbers.tsx'
 import { enclosureFileLabel } from '../geometry/board-files.ts'
 import {

@@ -1,5 +1,5 @@
 import type { DimensionEvidence } from '@orvenix/model/enclosure'
-import { Field, Input, Select } from '../../kit/field.tsx'
+import { Field, Input, Select } from '../../kit/fields/field.tsx'
 
 interface Props {
   /** What was measured: "J1 opening". */

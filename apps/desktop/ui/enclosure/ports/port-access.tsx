@@ -7,10 +7,10 @@ import {
   enclosureOpeningClearance,
   portAccessOf,
 } from '@orvenix/model/enclosure-ports'
-import { CheckLine } from '../../kit/check-box.tsx'
+import { CheckLine } from '../../kit/fields/check-box.tsx'
 import { Disclosure } from '../../kit/disclosure.tsx'
-import { Field, Select } from '../../kit/field.tsx'
-import { NumberField } from '../../kit/number-field.tsx'
+import { Field, Select } from '../../kit/fields/field.tsx'
+import { NumberField } from '../../kit/fields/number-field.tsx'
 import { Numbers } from '../case/numbers.tsx'
 import { WALLS } from '../design/walls.ts'
 import { enclosureFileLabel } from '../geometry/board-files.ts'

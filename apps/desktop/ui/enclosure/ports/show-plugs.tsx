@@ -1,4 +1,4 @@
-import { CheckLine } from '../../kit/check-box.tsx'
+import { CheckLine } from '../../kit/fields/check-box.tsx'
 
 export interface ShowPlugsProps {
   showPlugs: boolean

@@ -1,5 +1,5 @@
 import { Button } from '../../kit/button.tsx'
-import { FloatingPanel } from '../../kit/floating-panel.tsx'
+import { FloatingPanel } from '../../kit/popups/floating-panel.tsx'
 import { BoardPicker } from '../boards/board-picker.tsx'
 import type { EnclosureDesigner } from '../design/designer.ts'
 

@@ -1,5 +1,5 @@
 import type { KeyboardEvent } from 'react'
-import { takesText } from '../../kit/keys.ts'
+import { takesText } from '../../kit/focus/keys.ts'
 import type { EnclosureDesigner } from '../design/designer.ts'
 import { BOARD_MODEL } from '../scene/model-ids.ts'
 

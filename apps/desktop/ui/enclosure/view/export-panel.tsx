@@ -1,7 +1,7 @@
 import { ENCLOSURE_ARCHIVE_PATH } from '@orvenix/model/enclosure'
 import { useStore } from 'zustand'
 import { Button } from '../../kit/button.tsx'
-import { FloatingPanel } from '../../kit/floating-panel.tsx'
+import { FloatingPanel } from '../../kit/popups/floating-panel.tsx'
 import type { EnclosureDesigner } from '../design/designer.ts'
 import { actionsDisabled, type DesignerState, readinessOf } from '../design/designer-state.ts'
 import { downloadFiles } from './preview-flow.ts'

@@ -1,6 +1,6 @@
 import { useStore } from 'zustand'
 import { Button } from '../../kit/button.tsx'
-import { FloatingPanel } from '../../kit/floating-panel.tsx'
+import { FloatingPanel } from '../../kit/popups/floating-panel.tsx'
 import { Icon } from '../../kit/icon.tsx'
 import { Badge } from '../../kit/marks.tsx'
 import type { EnclosureDesigner } from '../design/designer.ts'

@@ -1,6 +1,6 @@
 import { useStore } from 'zustand'
 import { Button } from '../../kit/button.tsx'
-import { CanvasToolButton } from '../../kit/canvas-tool-button.tsx'
+import { CanvasToolButton } from '../../kit/bars/canvas-tool-button.tsx'
 import { Icon } from '../../kit/icon.tsx'
 import { Spinner } from '../../kit/marks.tsx'
 import type { EnclosureDesigner } from '../design/designer.ts'

@@ -1,6 +1,6 @@
 import { useStore } from 'zustand'
 import { Button } from '../../kit/button.tsx'
-import { Segment } from '../../kit/segment.tsx'
+import { Segment } from '../../kit/fields/segment.tsx'
 import type { SceneMode } from '../../mechanical/scene/scene-types.ts'
 import type { EnclosureDesigner } from '../design/designer.ts'
 import { actionsDisabled, currentBoard } from '../design/designer-state.ts'

@@ -1,7 +1,7 @@
 import { useStore } from 'zustand'
 import { Button, IconButton } from '../../kit/button.tsx'
 import { Icon, type IconName } from '../../kit/icon.tsx'
-import { Tooltip } from '../../kit/tooltip.tsx'
+import { Tooltip } from '../../kit/popups/tooltip.tsx'
 import type { EnclosureDesigner } from '../design/designer.ts'
 import { actionsDisabled, currentBoard } from '../design/designer-state.ts'
 import { enclosureFileLabel } from '../geometry/board-files.ts'

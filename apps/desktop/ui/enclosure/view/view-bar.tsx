@@ -1,10 +1,10 @@
 import { useRef } from 'react'
 import { useStore } from 'zustand'
 import { Button, IconButton } from '../../kit/button.tsx'
-import { CanvasToolButton } from '../../kit/canvas-tool-button.tsx'
+import { CanvasToolButton } from '../../kit/bars/canvas-tool-button.tsx'
 import { Icon } from '../../kit/icon.tsx'
-import { useRovingFocus } from '../../kit/roving-focus.ts'
-import { Tooltip } from '../../kit/tooltip.tsx'
+import { useRovingFocus } from '../../kit/focus/roving-focus.ts'
+import { Tooltip } from '../../kit/popups/tooltip.tsx'
 import type { EnclosureDesigner } from '../design/designer.ts'
 
 const CLOSER = 1 / 1.2

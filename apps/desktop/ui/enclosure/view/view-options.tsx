@@ -1,6 +1,6 @@
 import { useStore } from 'zustand'
 import { Button } from '../../kit/button.tsx'
-import { FloatingPanel } from '../../kit/floating-panel.tsx'
+import { FloatingPanel } from '../../kit/popups/floating-panel.tsx'
 import { MechanicalViewCube } from '../../mechanical/embed/mechanical-view-cube.tsx'
 import type { EnclosureDesigner } from '../design/designer.ts'
 import { actionsDisabled } from '../design/designer-state.ts'

@@ -1,6 +1,6 @@
 import { useStore } from 'zustand'
 import { Icon } from '../../kit/icon.tsx'
-import { Tooltip } from '../../kit/tooltip.tsx'
+import { Tooltip } from '../../kit/popups/tooltip.tsx'
 import type { EnclosureDesigner } from '../design/designer.ts'
 import { actionsDisabled, stepNeedsAttention, workflowOf } from '../design/designer-state.ts'
 import { type EnclosureStep, type EnclosureWorkflowState, stepLabels, steps } from '../design/workflow.ts'

@@ -1,5 +1,5 @@
 import type { ReactNode } from 'react'
-import { LoadError } from '../load-error.tsx'
+import { LoadError } from '../feedback/load-error.tsx'
 import { Spinner } from '../marks.tsx'
 
 export interface ListState {

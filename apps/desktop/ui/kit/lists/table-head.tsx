@@ -1,6 +1,6 @@
 import type { KeyboardEvent, Ref } from 'react'
 import { Icon } from '../icon.tsx'
-import { tabDestination } from '../tab-stops.ts'
+import { tabDestination } from '../focus/tab-stops.ts'
 import type { Column, SortOrder } from './table-columns.ts'
 
 interface Props<T> {

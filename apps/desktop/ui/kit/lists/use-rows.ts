@@ -8,8 +8,8 @@ import {
   useRef,
   useState,
 } from 'react'
-import { focusIfLost } from '../focus.ts'
-import { takesText } from '../keys.ts'
+import { focusIfLost } from '../focus/focus.ts'
+import { takesText } from '../focus/keys.ts'
 import { keysBetween, LetterSearch, type Row, stepFor } from './rows.ts'
 import { visiblePart } from './visible-part.ts'
 

@@ -1,5 +1,5 @@
 import type { ComponentProps } from 'react'
-import { NumberField } from '../../kit/number-field.tsx'
+import { NumberField } from '../../kit/fields/number-field.tsx'
 
 type Props = Omit<ComponentProps<typeof NumberField>, 'onChange'> & { onCommit: (value: number) => void }
 

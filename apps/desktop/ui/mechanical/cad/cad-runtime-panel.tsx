@@ -1,6 +1,6 @@
 import type { CadRuntimeManifest, CadRuntimeState } from '../../../bridge/contract/channels.ts'
 import { Button } from '../../kit/button.tsx'
-import { EmptyState } from '../../kit/empty-state.tsx'
+import { EmptyState } from '../../kit/feedback/empty-state.tsx'
 import { Spinner } from '../../kit/marks.tsx'
 import type { CadSession } from './cad-session.ts'
 

@@ -1,6 +1,6 @@
 import type { ReactNode } from 'react'
 import { Button } from '../../kit/button.tsx'
-import { EmptyState } from '../../kit/empty-state.tsx'
+import { EmptyState } from '../../kit/feedback/empty-state.tsx'
 import { Spinner } from '../../kit/marks.tsx'
 import type { CadSession, CadSessionState } from './cad-session.ts'
 import { CAD_FRAME_SANDBOX } from './cad-tab.ts'

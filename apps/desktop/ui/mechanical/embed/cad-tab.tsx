@@ -1,6 +1,6 @@
 import { useCadKernels } from '../../../data/accessors/cad.ts'
 import { EnclosureDesigner } from '../../enclosure/embed/enclosure-designer.tsx'
-import { EmptyState } from '../../kit/empty-state.tsx'
+import { EmptyState } from '../../kit/feedback/empty-state.tsx'
 import { useUiStore } from '../../state/ui-store.ts'
 import { AdvancedCad } from '../cad/advanced-cad.tsx'
 import { CAD_KERNEL_TREE_POLL_MS } from '../cad/cad-tab.ts'

@@ -1,6 +1,6 @@
 import type { KeyboardEvent } from 'react'
 import { Button } from '../../kit/button.tsx'
-import { Tooltip } from '../../kit/tooltip.tsx'
+import { Tooltip } from '../../kit/popups/tooltip.tsx'
 import type { Quaternion, SceneView } from '../scene/scene-types.ts'
 import { viewCube } from '../scene/view-cube.ts'
 import './view-cube.css'

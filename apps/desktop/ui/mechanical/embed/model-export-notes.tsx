@@ -2,7 +2,7 @@ import { BOARD_MODEL_PATH } from '@orvenix/model/project-files'
 import { Button } from '../../kit/button.tsx'
 import { DisclosureSummary } from '../../kit/disclosure-summary.tsx'
 import { Icon } from '../../kit/icon.tsx'
-import { Tooltip } from '../../kit/tooltip.tsx'
+import { Tooltip } from '../../kit/popups/tooltip.tsx'
 import { askAboutSurface } from '../../state/assistant.ts'
 import { missingModelReferences, modelsText } from '../models/model-notes.ts'
 

@@ -1,6 +1,6 @@
 import { useBoardSources } from '../../../data/accessors/projects.ts'
-import { EmptyState } from '../../kit/empty-state.tsx'
-import { LoadError } from '../../kit/load-error.tsx'
+import { EmptyState } from '../../kit/feedback/empty-state.tsx'
+import { LoadError } from '../../kit/feedback/load-error.tsx'
 import { Spinner } from '../../kit/marks.tsx'
 import { useUiStore } from '../../state/ui-store.ts'
 import { AssemblyModels } from '../models/assembly-models.tsx'

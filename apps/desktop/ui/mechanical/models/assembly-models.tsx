@@ -6,8 +6,8 @@ import {
   restoreAssemblySelection,
 } from '../../../data/inspections/assembly.ts'
 import { Button } from '../../kit/button.tsx'
-import { EmptyState } from '../../kit/empty-state.tsx'
-import { LoadError } from '../../kit/load-error.tsx'
+import { EmptyState } from '../../kit/feedback/empty-state.tsx'
+import { LoadError } from '../../kit/feedback/load-error.tsx'
 import { Spinner } from '../../kit/marks.tsx'
 import { isActiveProject } from '../../state/navigation.ts'
 import { useUiStore } from '../../state/ui-store.ts'

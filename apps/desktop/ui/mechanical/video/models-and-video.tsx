@@ -1,6 +1,6 @@
 import { ASSEMBLY_MANIFEST_PATH } from '@orvenix/model/assembly'
 import { Button } from '../../kit/button.tsx'
-import { EmptyState } from '../../kit/empty-state.tsx'
+import { EmptyState } from '../../kit/feedback/empty-state.tsx'
 import { Spinner } from '../../kit/marks.tsx'
 import { useOutputSource } from '../../state/navigation.ts'
 import { useUiStore } from '../../state/ui-store.ts'

@@ -1,6 +1,6 @@
 import { Button } from '../../kit/button.tsx'
 import { DisclosureSummary } from '../../kit/disclosure-summary.tsx'
-import { Field, Select } from '../../kit/field.tsx'
+import { Field, Select } from '../../kit/fields/field.tsx'
 import { Spinner } from '../../kit/marks.tsx'
 import {
   type ProductVideoForm,

@@ -9,7 +9,7 @@ import { boardArguments, boardPath, type BoardRef } from '../../../data/connecti
 import { toolFailure } from '../../../data/inspections/tool-reply.ts'
 import { AutomaticPreviewStatus } from '../../drawings/embed/automatic-preview-status.tsx'
 import { basename } from '../../kit/file-kinds.ts'
-import { LoadError } from '../../kit/load-error.tsx'
+import { LoadError } from '../../kit/feedback/load-error.tsx'
 import { useFileDownload } from '../../widgets/use-file-download.ts'
 import { useAssistantSurface } from '../../state/assistant.ts'
 import { isActiveProject } from '../../state/navigation.ts'

@@ -1,5 +1,5 @@
-import { CanvasToolButton } from '../../kit/canvas-tool-button.tsx'
-import { Toolbar } from '../../kit/toolbar.tsx'
+import { CanvasToolButton } from '../../kit/bars/canvas-tool-button.tsx'
+import { Toolbar } from '../../kit/bars/toolbar.tsx'
 import type { ModelStage } from './model-stage.ts'
 
 /** What the mouse wheel and a drag do, for the keyboard as well. They are off until there is a model. */

@@ -1,6 +1,6 @@
 import { useStore } from 'zustand'
 import { Button } from '../../kit/button.tsx'
-import { FloatingPanel } from '../../kit/floating-panel.tsx'
+import { FloatingPanel } from '../../kit/popups/floating-panel.tsx'
 import { Icon } from '../../kit/icon.tsx'
 import { reviewWarnings } from '../assembly/case-status.ts'
 import { checkAlignment, downloadCaseFile } from './case-actions.ts'

@@ -1,6 +1,6 @@
 import { useStore } from 'zustand'
 import { cn } from '../../kit/cn.ts'
-import { Status } from '../../kit/status.tsx'
+import { Status } from '../../kit/feedback/status.tsx'
 import type { SaveState } from '../assembly/assembly-session.ts'
 import { isBusy, isDesigning, projectSaveState } from './mechanical-view.ts'
 import type { Workspace } from './workspace.ts'

@@ -1,6 +1,6 @@
 import { useStore } from 'zustand'
 import { Button } from '../../kit/button.tsx'
-import { FloatingPanel } from '../../kit/floating-panel.tsx'
+import { FloatingPanel } from '../../kit/popups/floating-panel.tsx'
 import { Icon, type IconName } from '../../kit/icon.tsx'
 import type { ListedItem } from '../assembly/designer-boards.ts'
 import { TransformFields } from './transform-fields.tsx'

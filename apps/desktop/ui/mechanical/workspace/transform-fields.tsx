@@ -1,7 +1,7 @@
 import { useStore } from 'zustand'
 import { Button } from '../../kit/button.tsx'
 import { DisclosureSummary } from '../../kit/disclosure-summary.tsx'
-import { FieldGroup } from '../../kit/field.tsx'
+import { FieldGroup } from '../../kit/fields/field.tsx'
 import type { Vector } from '../assembly/assembly-items.ts'
 import { isDesignerBoard, type ListedItem } from '../assembly/designer-boards.ts'
 import { TransformNumber } from '../assembly/transform-number.tsx'

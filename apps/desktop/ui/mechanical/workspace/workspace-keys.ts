@@ -1,5 +1,5 @@
 import type { KeyboardEvent } from 'react'
-import { takesText } from '../../kit/keys.ts'
+import { takesText } from '../../kit/focus/keys.ts'
 import { isDesigning, isEditable } from './mechanical-view.ts'
 import type { Workspace } from './workspace.ts'
 

@@ -1,7 +1,7 @@
 import { BOARD_MODEL_PATH } from '@orvenix/model/project-files'
 import { Button } from '../../kit/button.tsx'
 import { cn } from '../../kit/cn.ts'
-import { Dialog } from '../../kit/dialog.tsx'
+import { Dialog } from '../../kit/popups/dialog.tsx'
 import { basename } from '../../kit/file-kinds.ts'
 import { Icon } from '../../kit/icon.tsx'
 import { BoardModelExportDetails } from '../../mechanical/embed/board-model-export-details.tsx'

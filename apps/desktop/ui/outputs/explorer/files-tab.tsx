@@ -1,4 +1,4 @@
-import { EmptyState } from '../../kit/empty-state.tsx'
+import { EmptyState } from '../../kit/feedback/empty-state.tsx'
 import { useUiStore } from '../../state/ui-store.ts'
 import { ExportFiles } from '../exports/export-files.tsx'
 import { ProjectExplorer } from './project-explorer.tsx'

@@ -1,7 +1,7 @@
 import { useEffect, useId, useRef } from 'react'
 import { Button } from '../../kit/button.tsx'
 import { DisclosureSummary } from '../../kit/disclosure-summary.tsx'
-import { Field, Select } from '../../kit/field.tsx'
+import { Field, Select } from '../../kit/fields/field.tsx'
 import { Icon } from '../../kit/icon.tsx'
 import { Spinner } from '../../kit/marks.tsx'
 import { DEFAULT_STENCIL_THICKNESS_MM, STENCIL_THICKNESSES_MM } from '../../state/tables.ts'

@@ -1,5 +1,5 @@
 import { LASER_STENCIL_PRESET_IDS, LASER_STENCIL_PRESETS } from '@orvenix/model/laser-stencils'
-import { Field, FieldGroup, Input, Select } from '../../kit/field.tsx'
+import { Field, FieldGroup, Input, Select } from '../../kit/fields/field.tsx'
 import {
   combinedOffset,
   type LaserNumber,

@@ -1,6 +1,6 @@
 import { IconButton } from '../../kit/button.tsx'
 import { cn } from '../../kit/cn.ts'
-import { Select } from '../../kit/field.tsx'
+import { Select } from '../../kit/fields/field.tsx'
 import { basename } from '../../kit/file-kinds.ts'
 import { Icon } from '../../kit/icon.tsx'
 import type { ShownCard } from './library-view.ts'

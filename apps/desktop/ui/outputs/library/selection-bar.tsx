@@ -3,7 +3,7 @@ import { IconButton, Button } from '../../kit/button.tsx'
 import { cn } from '../../kit/cn.ts'
 import { basename } from '../../kit/file-kinds.ts'
 import { Icon } from '../../kit/icon.tsx'
-import { Tooltip } from '../../kit/tooltip.tsx'
+import { Tooltip } from '../../kit/popups/tooltip.tsx'
 import type { SavedOutput } from '../saved/saved-outputs.ts'
 import type { Library } from './use-library.ts'
 

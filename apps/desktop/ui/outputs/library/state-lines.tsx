@@ -1,6 +1,6 @@
 import { cn } from '../../kit/cn.ts'
 import { basename } from '../../kit/file-kinds.ts'
-import { Tooltip } from '../../kit/tooltip.tsx'
+import { Tooltip } from '../../kit/popups/tooltip.tsx'
 import type { ShownCard } from './library-view.ts'
 
 /** Whether the file that a card shows still fits its sources, and which other file of it somebody should look at. */

@@ -1,7 +1,7 @@
 import { Button } from '../../kit/button.tsx'
 import { Icon } from '../../kit/icon.tsx'
-import { Toolbar } from '../../kit/toolbar.tsx'
-import { useToolbarSlot } from '../../kit/toolbar-slot.ts'
+import { Toolbar } from '../../kit/bars/toolbar.tsx'
+import { useToolbarSlot } from '../../kit/bars/toolbar-slot.ts'
 import type { Connections } from './use-connections.ts'
 
 interface Props {

@@ -3,9 +3,9 @@ import { netName } from '@orvenix/model/net-names'
 import { type PartPin, partPins, type PinKind, type PinMap, type PinMapCheck } from '@orvenix/model/pin-map'
 import { type KeyboardEvent, useMemo, useRef } from 'react'
 import { cn } from '../../kit/cn.ts'
-import { Select } from '../../kit/field.tsx'
-import { useRovingFocus } from '../../kit/roving-focus.ts'
-import { Tooltip } from '../../kit/tooltip.tsx'
+import { Select } from '../../kit/fields/field.tsx'
+import { useRovingFocus } from '../../kit/focus/roving-focus.ts'
+import { Tooltip } from '../../kit/popups/tooltip.tsx'
 
 interface Props {
   source: BoardPart

@@ -1,7 +1,7 @@
 import type { BoardPart } from '@orvenix/model/board-workspace'
 import { rankConnectionTargets, sharedNetLabel, sharedSignalNetCount } from '@orvenix/model/pin-map'
 import { useMemo, useState } from 'react'
-import { Field, Input, Select } from '../../kit/field.tsx'
+import { Field, Input, Select } from '../../kit/fields/field.tsx'
 import { Icon } from '../../kit/icon.tsx'
 import { List } from '../../kit/lists/list.tsx'
 import { NONE, partLabel, TARGET_LIMIT } from '../pairs/pair-parts.ts'

@@ -1,6 +1,6 @@
 import { PART_LINKS_PATH } from '@orvenix/model/part-links'
 import { knownReason } from '../../../data/connection/http-error.ts'
-import { LoadError } from '../../kit/load-error.tsx'
+import { LoadError } from '../../kit/feedback/load-error.tsx'
 import { DamagedFile } from '../pairs/damaged-file.tsx'
 
 interface Props {

@@ -8,7 +8,7 @@ import {
 } from '../../../data/accessors/board-workspace.ts'
 import { useSettledValue } from '../../../data/accessors/settled-value.ts'
 import { isUnreadable } from '../../../data/connection/http-error.ts'
-import { EmptyState } from '../../kit/empty-state.tsx'
+import { EmptyState } from '../../kit/feedback/empty-state.tsx'
 import { useAssistantSurface } from '../../state/assistant.ts'
 import { ReadError } from '../../widgets/read-error.tsx'
 import { DamagedFile } from '../pairs/damaged-file.tsx'

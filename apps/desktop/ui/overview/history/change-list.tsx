@@ -1,6 +1,6 @@
 import type { PartChange } from '@orvenix/model/board-workspace'
 import { List } from '../../kit/lists/list.tsx'
-import { Tooltip } from '../../kit/tooltip.tsx'
+import { Tooltip } from '../../kit/popups/tooltip.tsx'
 import { changeDescription, changeRef, changeTone } from './history-labels.ts'
 
 interface Props {

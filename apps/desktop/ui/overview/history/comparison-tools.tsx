@@ -8,7 +8,7 @@ import type {
 import { Button } from '../../kit/button.tsx'
 import { Icon } from '../../kit/icon.tsx'
 import { Legend, type LegendItem } from '../../kit/legend.tsx'
-import { Tooltip } from '../../kit/tooltip.tsx'
+import { Tooltip } from '../../kit/popups/tooltip.tsx'
 import { useUiStore } from '../../state/ui-store.ts'
 import { boardNameOf } from '../pairs/part-lines.ts'
 import { CHANGE_FILTERS } from './history-labels.ts'

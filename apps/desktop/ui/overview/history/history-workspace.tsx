@@ -1,7 +1,7 @@
 import { useState } from 'react'
 import { useProjectBoards } from '../../../data/accessors/board-workspace.ts'
 import { isUnreadable } from '../../../data/connection/http-error.ts'
-import { EmptyState } from '../../kit/empty-state.tsx'
+import { EmptyState } from '../../kit/feedback/empty-state.tsx'
 import { useUiStore } from '../../state/ui-store.ts'
 import { ReadError } from '../../widgets/read-error.tsx'
 import { chosenBoard } from './board-choice.ts'

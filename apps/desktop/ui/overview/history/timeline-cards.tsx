@@ -1,7 +1,7 @@
 import type { TimelineEntry } from '@orvenix/model/board-workspace'
 import { type KeyboardEvent, useEffect, useRef } from 'react'
 import { Badge } from '../../kit/marks.tsx'
-import { Tooltip } from '../../kit/tooltip.tsx'
+import { Tooltip } from '../../kit/popups/tooltip.tsx'
 import { dateLabel } from './history-labels.ts'
 import { changeSummary, timelineEntryLabel } from './timeline.ts'
 

@@ -1,7 +1,7 @@
 import type { ProjectBoardSources } from '@orvenix/model/assembly'
 import { useMemo, useState } from 'react'
 import { type AssemblyScene, assemblyScene, restoreAssemblySelection } from '../../../data/inspections/assembly.ts'
-import { LoadError } from '../../kit/load-error.tsx'
+import { LoadError } from '../../kit/feedback/load-error.tsx'
 import { useUiStore } from '../../state/ui-store.ts'
 import { AssemblyBoardDetail, type OpenedBoard } from '../member/assembly-board-detail.tsx'
 import { AssemblyMap, type AssemblyProps } from './assembly-map.tsx'

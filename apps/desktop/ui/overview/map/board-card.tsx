@@ -1,7 +1,7 @@
 import type { InspectedBoardSource } from '@orvenix/model/assembly'
 import { memo } from 'react'
 import { useObjectUrl } from '../../../data/accessors/project-blobs.ts'
-import { useTooltip } from '../../kit/tooltip.tsx'
+import { useTooltip } from '../../kit/popups/tooltip.tsx'
 import type { OverviewImage } from '../../widgets/board-images.ts'
 import { useOverviewPicture } from '../summary/overview-image.ts'
 import { useCardPixels, useIsNear } from './card-picture.ts'

@@ -8,7 +8,7 @@ import {
 import { AutomaticPreviewStatus } from '../../drawings/embed/automatic-preview-status.tsx'
 import { Button } from '../../kit/button.tsx'
 import { Icon } from '../../kit/icon.tsx'
-import { WorkspaceMenu } from '../../kit/workspace-menu.tsx'
+import { WorkspaceMenu } from '../../kit/popups/workspace-menu.tsx'
 import { isActiveProject } from '../../state/navigation.ts'
 import { useUiStore } from '../../state/ui-store.ts'
 import type { BoardTab } from '../../state/view-facts.ts'

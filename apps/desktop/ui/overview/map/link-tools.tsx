@@ -1,6 +1,6 @@
 import type { AssemblyLink, AssemblyNode } from '../../../data/inspections/assembly.ts'
 import { Button } from '../../kit/button.tsx'
-import { Tooltip } from '../../kit/tooltip.tsx'
+import { Tooltip } from '../../kit/popups/tooltip.tsx'
 import { shortened } from './map-geometry.ts'
 import { ShortName } from './short-name.tsx'
 

@@ -1,4 +1,4 @@
-import { Tooltip } from '../../kit/tooltip.tsx'
+import { Tooltip } from '../../kit/popups/tooltip.tsx'
 import { shortened } from './map-geometry.ts'
 
 /** The name of the selection, before its tools. */

@@ -13,9 +13,9 @@ import { drawingKind, parseSvgViewBox } from '../../drawings/viewer/svg-geometry
 import { Button } from '../../kit/button.tsx'
 import { cn } from '../../kit/cn.ts'
 import { DisclosureSummary } from '../../kit/disclosure-summary.tsx'
-import { EmptyState } from '../../kit/empty-state.tsx'
-import { LoadError } from '../../kit/load-error.tsx'
-import { Loading } from '../../kit/loading.tsx'
+import { EmptyState } from '../../kit/feedback/empty-state.tsx'
+import { LoadError } from '../../kit/feedback/load-error.tsx'
+import { Loading } from '../../kit/feedback/loading.tsx'
 import { useAssistantSurface } from '../../state/assistant.ts'
 import { useUiStore } from '../../state/ui-store.ts'
 

@@ -4,7 +4,7 @@ import { useRunTool } from '../../../data/accessors/tool-runs.ts'
 import { selectedSource } from '../../../data/inspections/assembly.ts'
 import { toolFailure } from '../../../data/inspections/tool-reply.ts'
 import { Button } from '../../kit/button.tsx'
-import { FeedbackNotice } from '../../kit/feedback-notice.tsx'
+import { FeedbackNotice } from '../../kit/feedback/feedback-notice.tsx'
 import { Icon } from '../../kit/icon.tsx'
 
 interface Props {

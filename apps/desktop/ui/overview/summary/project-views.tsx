@@ -1,8 +1,8 @@
 import { useRef } from 'react'
 import { Icon, type IconName } from '../../kit/icon.tsx'
-import { useRovingFocus } from '../../kit/roving-focus.ts'
-import { useToolbarSlot } from '../../kit/toolbar-slot.ts'
-import { Tooltip } from '../../kit/tooltip.tsx'
+import { useRovingFocus } from '../../kit/focus/roving-focus.ts'
+import { useToolbarSlot } from '../../kit/bars/toolbar-slot.ts'
+import { Tooltip } from '../../kit/popups/tooltip.tsx'
 
 export interface ProjectView {
   label: string

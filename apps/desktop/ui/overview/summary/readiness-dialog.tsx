@@ -1,6 +1,6 @@
 import type { useProjectOrder } from '../../../data/accessors/project-order.ts'
 import { Button } from '../../kit/button.tsx'
-import { Dialog } from '../../kit/dialog.tsx'
+import { Dialog } from '../../kit/popups/dialog.tsx'
 import { Icon } from '../../kit/icon.tsx'
 import { askAboutSurface } from '../../state/assistant.ts'
 import { useUiStore } from '../../state/ui-store.ts'

@@ -1,8 +1,8 @@
 import { attachPicture } from '../../chat/composer/attach-picture.ts'
 import { Button } from '../../kit/button.tsx'
-import { Select } from '../../kit/field.tsx'
+import { Select } from '../../kit/fields/field.tsx'
 import { basename } from '../../kit/file-kinds.ts'
-import { Toolbar } from '../../kit/toolbar.tsx'
+import { Toolbar } from '../../kit/bars/toolbar.tsx'
 import { useUiStore } from '../../state/ui-store.ts'
 import { ProjectImage } from '../../widgets/project-image.tsx'
 

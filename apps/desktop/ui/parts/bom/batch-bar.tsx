@@ -1,5 +1,5 @@
 import { Button } from '../../kit/button.tsx'
-import { Input } from '../../kit/field.tsx'
+import { Input } from '../../kit/fields/field.tsx'
 import { Icon } from '../../kit/icon.tsx'
 
 /** Stands beside the list, and says what the batch is for. */

@@ -4,7 +4,7 @@ import type { ReactNode } from 'react'
 import type { useProjectBom } from '../../../data/accessors/project-bom.ts'
 import { Button } from '../../kit/button.tsx'
 import { DisclosureSummary } from '../../kit/disclosure-summary.tsx'
-import { FeedbackNotice } from '../../kit/feedback-notice.tsx'
+import { FeedbackNotice } from '../../kit/feedback/feedback-notice.tsx'
 import type { Hardware } from '../hardware/use-hardware.ts'
 
 interface Props {

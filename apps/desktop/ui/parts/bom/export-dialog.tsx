@@ -1,9 +1,9 @@
 import type { ProjectBomSnapshot } from '@orvenix/model/bill-of-materials'
 import { useState } from 'react'
 import { Button } from '../../kit/button.tsx'
-import { CheckLine } from '../../kit/check-box.tsx'
-import { Dialog } from '../../kit/dialog.tsx'
-import { FeedbackNotice } from '../../kit/feedback-notice.tsx'
+import { CheckLine } from '../../kit/fields/check-box.tsx'
+import { Dialog } from '../../kit/popups/dialog.tsx'
+import { FeedbackNotice } from '../../kit/feedback/feedback-notice.tsx'
 import type { BomExport } from './use-bom-export.ts'
 
 interface Props {

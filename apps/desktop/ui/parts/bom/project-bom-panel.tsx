@@ -1,5 +1,5 @@
 import { useProjectBom } from '../../../data/accessors/project-bom.ts'
-import { EmptyState } from '../../kit/empty-state.tsx'
+import { EmptyState } from '../../kit/feedback/empty-state.tsx'
 import { Spinner } from '../../kit/marks.tsx'
 import { useUiStore } from '../../state/ui-store.ts'
 import { useHardware } from '../hardware/use-hardware.ts'

@@ -1,5 +1,5 @@
 import { useState } from 'react'
-import { Input } from '../../kit/field.tsx'
+import { Input } from '../../kit/fields/field.tsx'
 import { isQuantity } from '../hardware/parts-file.ts'
 
 interface Props {

@@ -1,7 +1,7 @@
 import { useCloudAccount } from '../../../data/accessors/account-scope.ts'
 import { useInventoryMutations } from '../../../data/accessors/cloud.ts'
 import { Button } from '../../kit/button.tsx'
-import { Input } from '../../kit/field.tsx'
+import { Input } from '../../kit/fields/field.tsx'
 import { cloudErrorMessage } from '../shopping/cloud-failure.ts'
 import { dropNewStock, editNewStock, stockInput, useNewStock } from './new-stock.ts'
 

@@ -5,7 +5,7 @@ import { Icon } from '../../kit/icon.tsx'
 import { Table } from '../../kit/lists/table.tsx'
 import type { Column } from '../../kit/lists/table-columns.ts'
 import { Badge } from '../../kit/marks.tsx'
-import { Tooltip } from '../../kit/tooltip.tsx'
+import { Tooltip } from '../../kit/popups/tooltip.tsx'
 import { cloudErrorMessage } from '../shopping/cloud-failure.ts'
 
 const COLUMNS: readonly Column<InventoryItem>[] = [

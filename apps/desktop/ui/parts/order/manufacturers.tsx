@@ -5,7 +5,7 @@ import { Button } from '../../kit/button.tsx'
 import { cn } from '../../kit/cn.ts'
 import { Icon } from '../../kit/icon.tsx'
 import { Spinner } from '../../kit/marks.tsx'
-import { useOff } from '../../kit/use-off.ts'
+import { useOff } from '../../kit/focus/use-off.ts'
 
 const VENDOR_COPY: Record<OrderVendorId, string> = {
   jlcpcb: "Upload a fabrication zip and walk through JLCPCB's quote.",

@@ -1,6 +1,6 @@
 import type { ProjectOrder } from '@orvenix/model/orders'
 import { Button } from '../../kit/button.tsx'
-import { FeedbackNotice } from '../../kit/feedback-notice.tsx'
+import { FeedbackNotice } from '../../kit/feedback/feedback-notice.tsx'
 import { Icon } from '../../kit/icon.tsx'
 import { useUiStore } from '../../state/ui-store.ts'
 

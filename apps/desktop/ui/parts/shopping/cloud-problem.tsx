@@ -1,5 +1,5 @@
 import { useCloudStatus } from '../../../data/accessors/cloud.ts'
-import { FeedbackNotice } from '../../kit/feedback-notice.tsx'
+import { FeedbackNotice } from '../../kit/feedback/feedback-notice.tsx'
 
 /** Stands over what the cloud held last while there is no way to it, and goes by itself. */
 export function CloudProblem({ className = '' }: { className?: string }) {

@@ -1,6 +1,6 @@
 import type { PurchaseDestination } from '@orvenix/model/shopping'
 import type { ComponentProps } from 'react'
-import { Select } from '../../kit/field.tsx'
+import { Select } from '../../kit/fields/field.tsx'
 
 interface Props extends Pick<ComponentProps<typeof Select>, 'disabled'> {
   /** A supplier's identifier; one that isn't offered any more can stay. */

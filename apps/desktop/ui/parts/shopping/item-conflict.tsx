@@ -1,7 +1,7 @@
 import type { CartItem } from '@orvenix/model/core-answers'
 import type { PurchaseDestination } from '@orvenix/model/shopping'
 import { Button } from '../../kit/button.tsx'
-import { FeedbackNotice } from '../../kit/feedback-notice.tsx'
+import { FeedbackNotice } from '../../kit/feedback/feedback-notice.tsx'
 import { STATUS_LABEL } from './cart-items.ts'
 import {
   conflictingFields,

@@ -1,7 +1,7 @@
 import type { PurchaseDestination } from '@orvenix/model/shopping'
 import { useEffect, useRef, useState } from 'react'
 import { Button, IconButton } from '../../kit/button.tsx'
-import { Field, Input } from '../../kit/field.tsx'
+import { Field, Input } from '../../kit/fields/field.tsx'
 import { Icon } from '../../kit/icon.tsx'
 import { Spinner } from '../../kit/marks.tsx'
 import { isQuantity, QUANTITY_RULE } from './cart-items.ts'

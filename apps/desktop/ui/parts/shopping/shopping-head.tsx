@@ -1,6 +1,6 @@
 import type { Cart } from '@orvenix/model/core-answers'
 import type { ReactNode } from 'react'
-import { Tooltip } from '../../kit/tooltip.tsx'
+import { Tooltip } from '../../kit/popups/tooltip.tsx'
 
 interface Props {
   cart: Cart

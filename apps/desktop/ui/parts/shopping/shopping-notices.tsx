@@ -1,6 +1,6 @@
 import type { CartItem } from '@orvenix/model/core-answers'
 import { Button } from '../../kit/button.tsx'
-import { FeedbackNotice } from '../../kit/feedback-notice.tsx'
+import { FeedbackNotice } from '../../kit/feedback/feedback-notice.tsx'
 import { cloudErrorMessage } from './cloud-failure.ts'
 import { CloudProblem } from './cloud-problem.tsx'
 import { RemovedDrafts } from './removed-drafts.tsx'

@@ -1,5 +1,5 @@
 import { VentFaces, VentPattern } from '@orvenix/model/board-case'
-import { readNumber } from '../../kit/number-draft.ts'
+import { readNumber } from '../../kit/fields/number-draft.ts'
 
 /** The form for a case. Numbers are texts as they were typed; an empty one stands for its default. */
 export interface PlacementEnclosureDraft {

@@ -1,12 +1,12 @@
 import { type ReactNode, useId } from 'react'
 import { Button } from '../../kit/button.tsx'
-import { CheckLine } from '../../kit/check-box.tsx'
+import { CheckLine } from '../../kit/fields/check-box.tsx'
 import { DisclosureSummary } from '../../kit/disclosure-summary.tsx'
-import { Field, Input, Select } from '../../kit/field.tsx'
+import { Field, Input, Select } from '../../kit/fields/field.tsx'
 import type { IconName } from '../../kit/icon.tsx'
 import { Spinner } from '../../kit/marks.tsx'
-import { stepByKey } from '../../kit/number-draft.ts'
-import { Tooltip } from '../../kit/tooltip.tsx'
+import { stepByKey } from '../../kit/fields/number-draft.ts'
+import { Tooltip } from '../../kit/popups/tooltip.tsx'
 import {
   enclosureDimensionError,
   enclosureDraftChanged,

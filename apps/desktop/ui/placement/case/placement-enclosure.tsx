@@ -1,7 +1,7 @@
 import { useEffect, useMemo } from 'react'
 import { useStore } from 'zustand'
 import { useCaseCore } from '../../../data/accessors/placement.ts'
-import { Dialog } from '../../kit/dialog.tsx'
+import { Dialog } from '../../kit/popups/dialog.tsx'
 import { useUiStore } from '../../state/ui-store.ts'
 import type { PlacementSession } from '../geometry/board/session.ts'
 import { placementJob } from '../workspace/placement-jobs.ts'

@@ -1,7 +1,7 @@
 import { counted } from '@orvenix/common/counted'
 import { useStore } from 'zustand'
 import { Button } from '../../kit/button.tsx'
-import { CheckLine } from '../../kit/check-box.tsx'
+import { CheckLine } from '../../kit/fields/check-box.tsx'
 import { Icon } from '../../kit/icon.tsx'
 import { fmt } from '../screen/numbers.ts'
 import type { PlacementController } from '../workspace/controller.ts'

@@ -1,7 +1,7 @@
 import { counted } from '@orvenix/common/counted'
 import { type MouseEvent, useMemo } from 'react'
 import { useStore } from 'zustand'
-import { Input } from '../../kit/field.tsx'
+import { Input } from '../../kit/fields/field.tsx'
 import { Icon } from '../../kit/icon.tsx'
 import { List } from '../../kit/lists/list.tsx'
 import { toggledSelection } from '../canvas/gesture.ts'

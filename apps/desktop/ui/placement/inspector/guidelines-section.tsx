@@ -1,6 +1,6 @@
 import { useStore } from 'zustand'
-import { CheckLine } from '../../kit/check-box.tsx'
-import { NumberField } from '../../kit/number-field.tsx'
+import { CheckLine } from '../../kit/fields/check-box.tsx'
+import { NumberField } from '../../kit/fields/number-field.tsx'
 import type { SpacingGuidelines } from '../geometry/board/session.ts'
 import type { PlacementController } from '../workspace/controller.ts'
 import { isBlocked, shownSession } from '../workspace/workspace-state.ts'

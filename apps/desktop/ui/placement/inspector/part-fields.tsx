@@ -1,4 +1,4 @@
-import { NumberField } from '../../kit/number-field.tsx'
+import { NumberField } from '../../kit/fields/number-field.tsx'
 import type { PlacementPart } from '../geometry/board/session.ts'
 import { moveParts, rotateParts } from '../geometry/moves/arrange.ts'
 import { setPartValue } from '../geometry/moves/edit-part.ts'

@@ -1,5 +1,5 @@
 import { type ReactNode, useState } from 'react'
-import { Field, Input } from '../../kit/field.tsx'
+import { Field, Input } from '../../kit/fields/field.tsx'
 
 interface Props {
   label: ReactNode

@@ -2,7 +2,7 @@ import { useMemo } from 'react'
 import { useStore } from 'zustand'
 import { Button } from '../../kit/button.tsx'
 import { DisclosureSummary } from '../../kit/disclosure-summary.tsx'
-import { NumberField } from '../../kit/number-field.tsx'
+import { NumberField } from '../../kit/fields/number-field.tsx'
 import type { PlacementController } from '../workspace/controller.ts'
 import { isBlocked, netNames, shownSession } from '../workspace/workspace-state.ts'
 

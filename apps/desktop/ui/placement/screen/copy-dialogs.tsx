@@ -1,8 +1,8 @@
 import { useStore } from 'zustand'
 import { useProject } from '../../../data/accessors/projects.ts'
 import { Button } from '../../kit/button.tsx'
-import { Dialog } from '../../kit/dialog.tsx'
-import { Field, Input } from '../../kit/field.tsx'
+import { Dialog } from '../../kit/popups/dialog.tsx'
+import { Field, Input } from '../../kit/fields/field.tsx'
 import { keepsSharedBoard, MAX_COPY_NAME } from '../drafts/working-copy.ts'
 import type { PlacementController } from '../workspace/controller.ts'
 

@@ -1,5 +1,5 @@
 import { Button } from '../../kit/button.tsx'
-import { Dialog } from '../../kit/dialog.tsx'
+import { Dialog } from '../../kit/popups/dialog.tsx'
 
 const STEPS = [
   {

@@ -1,6 +1,6 @@
 import { useStore } from 'zustand'
 import { Button } from '../../kit/button.tsx'
-import { Dialog } from '../../kit/dialog.tsx'
+import { Dialog } from '../../kit/popups/dialog.tsx'
 import { isDirty } from '../drafts/draft-state.ts'
 import type { DialogFrame } from './copy-dialogs.tsx'
 

@@ -1,5 +1,5 @@
 import { useStore } from 'zustand'
-import { FeedbackNotice } from '../../kit/feedback-notice.tsx'
+import { FeedbackNotice } from '../../kit/feedback/feedback-notice.tsx'
 import type { PlacementController } from '../workspace/controller.ts'
 
 /** What went wrong, and below it what has been done. */

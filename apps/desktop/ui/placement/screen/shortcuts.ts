@@ -1,5 +1,5 @@
 import { type RefObject, useEffect } from 'react'
-import { modalDialogs } from '../../kit/focus.ts'
+import { modalDialogs } from '../../kit/focus/focus.ts'
 import { useUiStore } from '../../state/ui-store.ts'
 import type { PlacementController } from '../workspace/controller.ts'
 

@@ -1,5 +1,5 @@
 import { useStore } from 'zustand'
-import { Spoken } from '../../kit/spoken.tsx'
+import { Spoken } from '../../kit/feedback/spoken.tsx'
 import type { PlacementController } from '../workspace/controller.ts'
 import { type PlacementState, singlePart } from '../workspace/workspace-state.ts'
 import { fmt } from './numbers.ts'

@@ -1,7 +1,7 @@
 import { useStore } from 'zustand'
 import { useProject } from '../../../data/accessors/projects.ts'
 import { Button } from '../../kit/button.tsx'
-import { useFileDrop } from '../../kit/file-drop.ts'
+import { useFileDrop } from '../../kit/fields/file-drop.ts'
 import { Icon } from '../../kit/icon.tsx'
 import { Spinner } from '../../kit/marks.tsx'
 import type { PlacementController } from '../workspace/controller.ts'

@@ -1,8 +1,8 @@
 import { useStore } from 'zustand'
 import { Button } from '../../kit/button.tsx'
-import { CanvasToolButton } from '../../kit/canvas-tool-button.tsx'
+import { CanvasToolButton } from '../../kit/bars/canvas-tool-button.tsx'
 import { Icon } from '../../kit/icon.tsx'
-import { useToolbarSlot } from '../../kit/toolbar-slot.ts'
+import { useToolbarSlot } from '../../kit/bars/toolbar-slot.ts'
 import type { PlacementController } from '../workspace/controller.ts'
 import { askAboutDraft } from './questions.ts'
 

@@ -5,7 +5,7 @@ import { DisclosureSummary } from '../../kit/disclosure-summary.tsx'
 import { Icon } from '../../kit/icon.tsx'
 import { Badge, type BadgeTone } from '../../kit/marks.tsx'
 import { dayText, timeOfDayText } from '../../kit/times.ts'
-import { Tooltip } from '../../kit/tooltip.tsx'
+import { Tooltip } from '../../kit/popups/tooltip.tsx'
 import { activityNeedsAttention, activityOutcome, STATUS } from './activity.ts'
 
 interface Props {

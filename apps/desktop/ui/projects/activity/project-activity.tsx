@@ -3,7 +3,7 @@ import { useRef, useState } from 'react'
 import { Button } from '../../kit/button.tsx'
 import { Icon } from '../../kit/icon.tsx'
 import { Badge } from '../../kit/marks.tsx'
-import { Tooltip } from '../../kit/tooltip.tsx'
+import { Tooltip } from '../../kit/popups/tooltip.tsx'
 import { ActivityPanel } from './activity-panel.tsx'
 import { useActivity } from './use-activity.ts'
 

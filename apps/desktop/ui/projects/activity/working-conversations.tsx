@@ -2,8 +2,8 @@ import type { AssistantRun } from '../../../data/accessors/project-threads.ts'
 import { useWaitingThreads } from '../../../data/accessors/waiting.ts'
 import { Button } from '../../kit/button.tsx'
 import { Spinner } from '../../kit/marks.tsx'
-import { Tooltip } from '../../kit/tooltip.tsx'
-import { Waits } from '../../kit/waits.tsx'
+import { Tooltip } from '../../kit/popups/tooltip.tsx'
+import { Waits } from '../../kit/feedback/waits.tsx'
 import { useUiStore } from '../../state/ui-store.ts'
 
 interface Props {

@@ -1,11 +1,11 @@
 import { type BoardOrder, importedBoardLabel, isBackupBoard, sortImportedBoards } from '@orvenix/common/imported-boards'
 import { type Ref, useState } from 'react'
 import { DisclosureSummary } from '../../kit/disclosure-summary.tsx'
-import { Select } from '../../kit/field.tsx'
+import { Select } from '../../kit/fields/field.tsx'
 import { Icon } from '../../kit/icon.tsx'
 import { List } from '../../kit/lists/list.tsx'
 import type { ListHandle } from '../../kit/lists/row-list.tsx'
-import { Tooltip } from '../../kit/tooltip.tsx'
+import { Tooltip } from '../../kit/popups/tooltip.tsx'
 import { useFirstRow } from './use-first-row.ts'
 
 interface Props {

@@ -1,8 +1,8 @@
 import type { ReactNode } from 'react'
 import { Button } from '../../kit/button.tsx'
-import { FieldGroup } from '../../kit/field.tsx'
+import { FieldGroup } from '../../kit/fields/field.tsx'
 import { Icon } from '../../kit/icon.tsx'
-import { Tooltip } from '../../kit/tooltip.tsx'
+import { Tooltip } from '../../kit/popups/tooltip.tsx'
 
 interface Props {
   label: string

@@ -1,5 +1,5 @@
 import { Button } from '../../kit/button.tsx'
-import { EmptyState } from '../../kit/empty-state.tsx'
+import { EmptyState } from '../../kit/feedback/empty-state.tsx'
 import { Icon } from '../../kit/icon.tsx'
 import { NoRows } from '../../kit/lists/list-state.tsx'
 import { SCREENS } from '../../state/screens.ts'

@@ -1,6 +1,6 @@
 import { useRef } from 'react'
 import { Button, type ButtonProps } from '../../kit/button.tsx'
-import { FileChooser } from '../../kit/file-chooser.tsx'
+import { FileChooser } from '../../kit/fields/file-chooser.tsx'
 
 interface Props extends Omit<ButtonProps, 'onClick'> {
   /** Names the file chooser. */

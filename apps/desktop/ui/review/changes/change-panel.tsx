@@ -1,7 +1,7 @@
 import { memo, type ReactNode, type Ref, useRef } from 'react'
 import { Badge } from '../../kit/marks.tsx'
-import { useRovingFocus } from '../../kit/roving-focus.ts'
-import { Tooltip } from '../../kit/tooltip.tsx'
+import { useRovingFocus } from '../../kit/focus/roving-focus.ts'
+import { Tooltip } from '../../kit/popups/tooltip.tsx'
 import { type ChangeGroup, isSameTarget } from './change-groups.ts'
 import type { DiffTarget } from './diff-drawing.ts'
 

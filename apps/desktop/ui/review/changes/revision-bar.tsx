@@ -1,5 +1,5 @@
 import { Button } from '../../kit/button.tsx'
-import { Select } from '../../kit/field.tsx'
+import { Select } from '../../kit/fields/field.tsx'
 import { Spinner } from '../../kit/marks.tsx'
 import { type RevisionChoice, revisionOptions } from './revision-choice.ts'
 import type { Revisions } from './use-revisions.ts'

@@ -1,7 +1,7 @@
 import type { BoardDiffReport } from '@orvenix/model/board-diff'
 import type { Ref } from 'react'
 import { Button } from '../../kit/button.tsx'
-import { Segment } from '../../kit/segment.tsx'
+import { Segment } from '../../kit/fields/segment.tsx'
 import type { DiffDrawing, DiffMode } from './diff-report.ts'
 import { hasMode } from './use-comparison.ts'
 

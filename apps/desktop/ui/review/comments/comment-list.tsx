@@ -3,7 +3,7 @@ import { type KeyboardEvent, useRef } from 'react'
 import { commentAnchorLabel } from '../../drawings/pins/comment-anchors.ts'
 import { Button } from '../../kit/button.tsx'
 import { Icon } from '../../kit/icon.tsx'
-import { useRovingFocus } from '../../kit/roving-focus.ts'
+import { useRovingFocus } from '../../kit/focus/roving-focus.ts'
 import { cardDestination } from '../../outputs/library/card-keys.ts'
 import { hasUnverifiedOrigin } from './comment-filter.ts'
 

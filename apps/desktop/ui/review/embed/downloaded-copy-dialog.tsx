@@ -1,6 +1,6 @@
 import type { ProjectSummary } from '@orvenix/model/projects'
 import { Button } from '../../kit/button.tsx'
-import { Dialog } from '../../kit/dialog.tsx'
+import { Dialog } from '../../kit/popups/dialog.tsx'
 import { openProject } from '../../state/opening.ts'
 import { useUiStore } from '../../state/ui-store.ts'
 

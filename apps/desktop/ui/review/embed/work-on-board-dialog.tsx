@@ -1,7 +1,7 @@
 import { earlierFolder } from '@orvenix/model/project-files'
 import { useAdoptBoard } from '../../../data/accessors/project-creation.ts'
 import { Button } from '../../kit/button.tsx'
-import { Dialog } from '../../kit/dialog.tsx'
+import { Dialog } from '../../kit/popups/dialog.tsx'
 import { ErrorNotice } from '../../widgets/error-notice.tsx'
 import { OpenInKicad } from '../../widgets/open-in-kicad.tsx'
 

@@ -1,5 +1,5 @@
 import { Button } from '../../kit/button.tsx'
-import { CheckLine } from '../../kit/check-box.tsx'
+import { CheckLine } from '../../kit/fields/check-box.tsx'
 import { Disclosure } from '../../kit/disclosure.tsx'
 import { Spinner } from '../../kit/marks.tsx'
 import type { ReviewPackageOptions } from '../../outputs/saved/download-selection.ts'

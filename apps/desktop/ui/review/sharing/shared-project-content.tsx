@@ -10,10 +10,10 @@ import {
 import { useMemo, useState } from 'react'
 import { Button } from '../../kit/button.tsx'
 import { cn } from '../../kit/cn.ts'
-import { EmptyState } from '../../kit/empty-state.tsx'
-import { Select } from '../../kit/field.tsx'
+import { EmptyState } from '../../kit/feedback/empty-state.tsx'
+import { Select } from '../../kit/fields/field.tsx'
 import { Icon } from '../../kit/icon.tsx'
-import { Tabs } from '../../kit/tabs.tsx'
+import { Tabs } from '../../kit/bars/tabs.tsx'
 import { ModelCanvas } from '../../mechanical/embed/model-canvas.tsx'
 
 type View = 'pcb' | '3d'

@@ -1,7 +1,7 @@
 import { counted } from '@orvenix/common/counted'
 import { useRef } from 'react'
 import { cn } from '../../kit/cn.ts'
-import { useRovingFocus } from '../../kit/roving-focus.ts'
+import { useRovingFocus } from '../../kit/focus/roving-focus.ts'
 import type { AssemblyReviewRow } from './assembly-review-rows.ts'
 
 interface Props {

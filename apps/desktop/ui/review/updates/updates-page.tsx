@@ -1,7 +1,7 @@
 import { type ReactNode, useState } from 'react'
 import { Button } from '../../kit/button.tsx'
 import { Icon } from '../../kit/icon.tsx'
-import { Spoken } from '../../kit/spoken.tsx'
+import { Spoken } from '../../kit/feedback/spoken.tsx'
 import { ReviewScope } from './widgets.tsx'
 
 interface Props {

@@ -2,7 +2,7 @@ import type { ReactNode } from 'react'
 import { cn } from '../../kit/cn.ts'
 import { Disclosure } from '../../kit/disclosure.tsx'
 import { Icon, type IconName } from '../../kit/icon.tsx'
-import { useToolbarSlot } from '../../kit/toolbar-slot.ts'
+import { useToolbarSlot } from '../../kit/bars/toolbar-slot.ts'
 
 /** What the views of a review are about. It stands in the bar above them, or at their top where there is no such bar. */
 export function ReviewScope({ children }: { children: ReactNode }) {

@@ -7,7 +7,7 @@ import { captureAssemblySchematicInspection } from '../../../data/inspections/sc
 import { toolFailure } from '../../../data/inspections/tool-reply.ts'
 import { Button } from '../../kit/button.tsx'
 import { DisclosureSummary } from '../../kit/disclosure-summary.tsx'
-import { Status } from '../../kit/status.tsx'
+import { Status } from '../../kit/feedback/status.tsx'
 import { isActiveProject } from '../../state/navigation.ts'
 import { useUiStore } from '../../state/ui-store.ts'
 import { SchematicAvailability } from './check-report-status.tsx'

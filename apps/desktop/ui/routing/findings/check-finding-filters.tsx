@@ -1,7 +1,7 @@
 import { type ReactNode, useMemo, useRef } from 'react'
 import type { CheckFinding } from '../../../data/inspections/check-reports.ts'
 import { Button } from '../../kit/button.tsx'
-import { Input, Select } from '../../kit/field.tsx'
+import { Input, Select } from '../../kit/fields/field.tsx'
 import { Icon } from '../../kit/icon.tsx'
 import { ALL, findingCounts, type FindingSearch, NO_SEARCH, severityOptions } from './finding-words.ts'
 

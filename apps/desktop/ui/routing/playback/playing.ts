@@ -1,5 +1,5 @@
 import { useEffect } from 'react'
-import { isEditable } from '../../kit/keys.ts'
+import { isEditable } from '../../kit/focus/keys.ts'
 import { useCinemaStore } from './playback.ts'
 
 /** Moves the film on while it is played, and gives it its keys, as long as the calling screen shows one. */

@@ -1,5 +1,5 @@
 import { Button } from '../../kit/button.tsx'
-import { CanvasToolButton } from '../../kit/canvas-tool-button.tsx'
+import { CanvasToolButton } from '../../kit/bars/canvas-tool-button.tsx'
 import { DisclosureSummary } from '../../kit/disclosure-summary.tsx'
 import { Icon } from '../../kit/icon.tsx'
 import { askAboutSurface } from '../../state/assistant.ts'

@@ -1,5 +1,5 @@
 import { Button } from '../../kit/button.tsx'
-import { EmptyState } from '../../kit/empty-state.tsx'
+import { EmptyState } from '../../kit/feedback/empty-state.tsx'
 import { useUiStore } from '../../state/ui-store.ts'
 
 /** The layers of a project with several boards, which only the canvas tells apart. */

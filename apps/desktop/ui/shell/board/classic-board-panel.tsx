@@ -3,7 +3,7 @@ import { useProjects } from '../../../data/accessors/projects.ts'
 import { useCore } from '../../../data/connection/provider.tsx'
 import { Button } from '../../kit/button.tsx'
 import { CircuitLogo } from '../../kit/pictures.tsx'
-import { Tabs } from '../../kit/tabs.tsx'
+import { Tabs } from '../../kit/bars/tabs.tsx'
 import { BOARD_SCREENS } from '../../state/board-views.ts'
 import { numberedTabs } from '../commands/shortcuts.ts'
 import { useUiStore } from '../../state/ui-store.ts'
@@ -12,7 +12,7 @@ import { BoardViewMenu } from './board-view-menu.tsx'
 import { OrderChecksButton } from './order-checks-button.tsx'
 import { TabBody } from './tab-body.tsx'
 import { useBoardPanel } from './use-board-panel.ts'
-import { Tooltip } from '../../kit/tooltip.tsx'
+import { Tooltip } from '../../kit/popups/tooltip.tsx'
 
 /** The board as a pane beside the conversation. */
 export function ClassicBoardPanel() {

@@ -2,7 +2,7 @@ import type { OrderReadiness } from '@orvenix/model/orders'
 import { Button } from '../../kit/button.tsx'
 import { Icon, type IconName } from '../../kit/icon.tsx'
 import { type OrderBadge, orderBadge } from './order-badge.ts'
-import { Tooltip } from '../../kit/tooltip.tsx'
+import { Tooltip } from '../../kit/popups/tooltip.tsx'
 
 const FACES: Record<OrderBadge, { icon: IconName; label: string }> = {
   review: { icon: 'warning', label: 'Review issues' },

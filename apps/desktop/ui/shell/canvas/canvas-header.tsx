@@ -12,7 +12,7 @@ import type { WorkspaceProps } from '../workspace.ts'
 import type { ProjectDialog } from './project-dialogs.tsx'
 import type { Canvas } from './use-canvas.ts'
 import { WorkspaceOptions } from './workspace-options.tsx'
-import { Tooltip } from '../../kit/tooltip.tsx'
+import { Tooltip } from '../../kit/popups/tooltip.tsx'
 
 interface Props {
   canvas: Canvas

@@ -1,7 +1,7 @@
 import type { IconName } from '../../kit/icon.tsx'
 import { Button } from '../../kit/button.tsx'
 import { Icon } from '../../kit/icon.tsx'
-import { WorkspaceMenu } from '../../kit/workspace-menu.tsx'
+import { WorkspaceMenu } from '../../kit/popups/workspace-menu.tsx'
 import { draftConversation } from '../../../data/accessors/project-threads.ts'
 import { useThreads } from '../../../data/accessors/threads.ts'
 import { WORKSPACE_AREAS } from '../../state/view-facts.ts'

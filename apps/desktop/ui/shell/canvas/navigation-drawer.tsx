@@ -1,5 +1,5 @@
 import { IconButton } from '../../kit/button.tsx'
-import { Dialog } from '../../kit/dialog.tsx'
+import { Dialog } from '../../kit/popups/dialog.tsx'
 import { Icon } from '../../kit/icon.tsx'
 import { openProject } from '../../state/opening.ts'
 import { SCREENS } from '../../state/screens.ts'

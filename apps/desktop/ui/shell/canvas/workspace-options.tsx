@@ -1,6 +1,6 @@
 import type { ReactNode } from 'react'
 import { Icon, type IconName } from '../../kit/icon.tsx'
-import { WorkspaceMenu } from '../../kit/workspace-menu.tsx'
+import { WorkspaceMenu } from '../../kit/popups/workspace-menu.tsx'
 import { SCREENS } from '../../state/screens.ts'
 import { useUiStore } from '../../state/ui-store.ts'
 import { hasComputers, openComputers, useSavedHosts } from '../browser/use-saved-hosts.ts'

@@ -2,7 +2,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { render, renderHook } from 'vitest-browser-react'
 import { coreThat } from '../../../../../tests/answering-core.tsx'
 import { composerHandlers } from '../../chat/composer/composer-handlers.ts'
-import { Dialog } from '../../kit/dialog.tsx'
+import { Dialog } from '../../kit/popups/dialog.tsx'
 import { useAppActions } from './app-actions.ts'
 import { useUiStore } from '../../state/ui-store.ts'
 

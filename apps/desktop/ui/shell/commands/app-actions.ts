@@ -4,7 +4,7 @@ import { useRunTool } from '../../../data/accessors/tool-runs.ts'
 import { useThread, useThreadMutations } from '../../../data/accessors/threads.ts'
 import { useBranchThread } from '../../chat/sidebar/branch-thread.ts'
 import { composerHandlers } from '../../chat/composer/composer-handlers.ts'
-import { modalDialogs } from '../../kit/focus.ts'
+import { modalDialogs } from '../../kit/focus/focus.ts'
 import { type BoardAction, runBoardAction } from './board-actions.ts'
 import { useUiStore } from '../../state/ui-store.ts'
 

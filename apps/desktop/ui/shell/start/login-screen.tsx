@@ -7,7 +7,7 @@ import { useAuthStore } from '../../../data/connection/auth-store.ts'
 import { useCore } from '../../../data/connection/provider.tsx'
 import { isApprovedElsewhere, useSignIn, useSignInPolling } from '../../../data/accessors/sign-in.ts'
 import { Button } from '../../kit/button.tsx'
-import { Input } from '../../kit/field.tsx'
+import { Input } from '../../kit/fields/field.tsx'
 import { Badge, Spinner } from '../../kit/marks.tsx'
 import { StartCard } from './start-card.tsx'
 

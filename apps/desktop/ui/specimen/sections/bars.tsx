@@ -1,6 +1,6 @@
 import { useState } from 'react'
-import { Segment } from '../../kit/segment.tsx'
-import { type Tool, Toolbar } from '../../kit/toolbar.tsx'
+import { Segment } from '../../kit/fields/segment.tsx'
+import { type Tool, Toolbar } from '../../kit/bars/toolbar.tsx'
 import { Section } from '../section.tsx'
 
 const SIDES = [

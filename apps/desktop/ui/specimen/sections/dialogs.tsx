@@ -1,7 +1,7 @@
 import { type ReactNode, useState } from 'react'
 import { Button } from '../../kit/button.tsx'
-import { Dialog } from '../../kit/dialog.tsx'
-import { Field, Input } from '../../kit/field.tsx'
+import { Dialog } from '../../kit/popups/dialog.tsx'
+import { Field, Input } from '../../kit/fields/field.tsx'
 import { Section } from '../section.tsx'
 
 export default function Dialogs() {

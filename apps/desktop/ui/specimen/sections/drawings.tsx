@@ -4,7 +4,7 @@ import board from '../../../../core/samples/catalog/orvenix/usb-timer/preview.sv
 import { CommentPins } from '../../drawings/embed/comment-pins.tsx'
 import { SvgViewer } from '../../drawings/embed/svg-viewer.tsx'
 import type { Point } from '../../drawings/viewer/svg-geometry.ts'
-import { CanvasToolButton } from '../../kit/canvas-tool-button.tsx'
+import { CanvasToolButton } from '../../kit/bars/canvas-tool-button.tsx'
 import { Section } from '../section.tsx'
 
 const comment = (number: number, status: BoardComment['status'], x: number, y: number): BoardComment => ({

@@ -1,11 +1,11 @@
 import { useState } from 'react'
 import { Button } from '../../kit/button.tsx'
-import { ColorField } from '../../kit/color-field.tsx'
-import { DropZone } from '../../kit/drop-zone.tsx'
-import { Field, FieldGroup, Input, Select, Textarea } from '../../kit/field.tsx'
+import { ColorField } from '../../kit/fields/color-field.tsx'
+import { DropZone } from '../../kit/fields/drop-zone.tsx'
+import { Field, FieldGroup, Input, Select, Textarea } from '../../kit/fields/field.tsx'
 import { Icon } from '../../kit/icon.tsx'
-import { NumberField } from '../../kit/number-field.tsx'
-import { Slider } from '../../kit/slider.tsx'
+import { NumberField } from '../../kit/fields/number-field.tsx'
+import { Slider } from '../../kit/fields/slider.tsx'
 import { Section } from '../section.tsx'
 
 export default function Fields() {

@@ -1,6 +1,6 @@
 import { Legend } from '../../kit/legend.tsx'
 import { Badge, Kbd, Spinner } from '../../kit/marks.tsx'
-import { Waits } from '../../kit/waits.tsx'
+import { Waits } from '../../kit/feedback/waits.tsx'
 import { Section } from '../section.tsx'
 
 const TONES = [

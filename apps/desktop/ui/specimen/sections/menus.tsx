@@ -1,9 +1,9 @@
 import { useRef, useState } from 'react'
-import { AnchoredMenu } from '../../kit/anchored-menu.tsx'
+import { AnchoredMenu } from '../../kit/popups/anchored-menu.tsx'
 import { Button } from '../../kit/button.tsx'
-import { ContextMenu, MenuItem } from '../../kit/context-menu.tsx'
+import { ContextMenu, MenuItem } from '../../kit/popups/context-menu.tsx'
 import { Icon } from '../../kit/icon.tsx'
-import { WorkspaceMenu } from '../../kit/workspace-menu.tsx'
+import { WorkspaceMenu } from '../../kit/popups/workspace-menu.tsx'
 import { Section } from '../section.tsx'
 
 export default function Menus() {

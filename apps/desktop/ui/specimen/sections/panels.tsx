@@ -1,6 +1,6 @@
 import { useState } from 'react'
 import { Button } from '../../kit/button.tsx'
-import { FloatingPanel } from '../../kit/floating-panel.tsx'
+import { FloatingPanel } from '../../kit/popups/floating-panel.tsx'
 import { Section } from '../section.tsx'
 
 export default function Panels() {

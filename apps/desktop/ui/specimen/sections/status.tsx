@@ -1,5 +1,5 @@
 import { useState } from 'react'
-import { Status } from '../../kit/status.tsx'
+import { Status } from '../../kit/feedback/status.tsx'
 import { Section } from '../section.tsx'
 
 const nothing = () => {}

@@ -1,5 +1,5 @@
 import { useState } from 'react'
-import { Tabs } from '../../kit/tabs.tsx'
+import { Tabs } from '../../kit/bars/tabs.tsx'
 import { Section } from '../section.tsx'
 
 const OUTPUTS = [

@@ -1,6 +1,6 @@
 import { Button, IconButton } from '../../kit/button.tsx'
 import { Icon } from '../../kit/icon.tsx'
-import { Tooltip } from '../../kit/tooltip.tsx'
+import { Tooltip } from '../../kit/popups/tooltip.tsx'
 import { Section } from '../section.tsx'
 
 const PATH = 'boards/controller/revision-4/controller-main.kicad_pcb'

@@ -1,7 +1,7 @@
 import { useState } from 'react'
 import { Button, IconButton } from '../../../kit/button.tsx'
 import { cn } from '../../../kit/cn.ts'
-import { Input } from '../../../kit/field.tsx'
+import { Input } from '../../../kit/fields/field.tsx'
 import { Icon } from '../../../kit/icon.tsx'
 import { LEAST_ZOOM, MOST_ZOOM, type PdfView, typedPage, zoomStep } from './page-size.ts'
 

@@ -1,5 +1,5 @@
 import { Button } from '../../../kit/button.tsx'
-import { EmptyState } from '../../../kit/empty-state.tsx'
+import { EmptyState } from '../../../kit/feedback/empty-state.tsx'
 import { basename } from '../../../kit/file-kinds.ts'
 
 interface Props {
