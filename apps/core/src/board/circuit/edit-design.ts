@@ -1,5 +1,6 @@
 import { child, children } from '@orvenix/common/kicad/tree'
 import { KICAD_PROJECT_PATH, PCB_PATH } from '@orvenix/model/project-files'
+import { refuseLosses } from '../pcb/file/refuse-losses.ts'
 import { designRules } from '../pcb/rules.ts'
 import { readBoard } from '../pcb/scene.ts'
 import { BoardDraft } from '../route/board-draft.ts'
@@ -143,7 +144,11 @@ export async function editDesign(
     if (remove.length > 0) draft = await withoutNewDeadEnds(draft, scene)
     notes.push(...newTroubles(scene, draft.scene))
     const settings: unknown = JSON.parse((await read(KICAD_PROJECT_PATH)) ?? '{}')
-    files[PCB_PATH] = (await draft.withFilledZones(designRules(draft.scene.root, settings))).text()
+    const text = (await draft.withFilledZones(designRules(draft.scene.root, settings))).text()
+    const asked = new Set([...edits.keys(), ...remove])
+    const touched = new Set(scene.parts.flatMap(({ ref, pads }) => (asked.has(ref) ? pads.map(({ net }) => net) : [])))
+    refuseLosses(scene, readBoard(text), { parts: asked, copper: ({ net }) => touched.has(net) })
+    files[PCB_PATH] = text
   }
   return { files, notes }
 }
