@@ -6,6 +6,8 @@ export function openWindow() {
   const frame = document.createElement('iframe')
   document.body.append(frame)
   const window = frame.contentWindow as Window & typeof globalThis
+  // Vitest has modules load others through it.
+  Object.assign(window, { __vitest_browser_runner__: Reflect.get(globalThis, '__vitest_browser_runner__') })
   return {
     window,
     load: <Module>(address: URL) => window.eval(`import(${JSON.stringify(address)})`) as Promise<Module>,

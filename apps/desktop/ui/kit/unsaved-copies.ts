@@ -44,6 +44,9 @@ interface Options {
   plainStorage?: () => Storage | null
 }
 
+/** Whoever finds it can tell the user. */
+const UNREADABLE: KeptCopy = { begunBeside: [], keptAt: 0, value: null }
+
 interface Unsaved {
   begunBeside: readonly Revision[]
   make: () => unknown
@@ -171,6 +174,7 @@ function createUnsavedCopy(draft: string, { storage, older, plainStorage }: Opti
      */
     find: (saved: Revision, isWanted = (other: string) => other === draft): Promise<FoundCopy | null> =>
       oneAtATime(async () => {
+        await write() // this window may open again what it has just left
         const plain = plainStorage?.()
         for (const name of Object.keys(plain ?? {}).filter((key) => isWanted(draftOf(key)))) {
           await storage.write(name, plain?.getItem(name))
@@ -179,7 +183,7 @@ function createUnsavedCopy(draft: string, { storage, older, plainStorage }: Opti
         const names = (await storage.keys()).filter((name) => isWanted(draftOf(name)))
         const found = await Promise.all(
           names.map(async (name) => {
-            const kept = await readCopy(name)
+            const kept = await readCopy(name).catch(() => UNREADABLE)
             return { ...kept, name, isCurrent: kept.begunBeside.includes(saved) }
           }),
         )
@@ -221,7 +225,7 @@ function createUnsavedCopy(draft: string, { storage, older, plainStorage }: Opti
       copy.onStatus('ended')
       // After what is being written, which would otherwise come back.
       return oneAtATime(async () => {
-        if (latest) return true
+        if (latest || (!written && taken.size === 0)) return true
         try {
           await remove(own)
           await removeTaken()

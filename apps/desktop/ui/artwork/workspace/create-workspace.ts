@@ -143,8 +143,8 @@ export function createArtworkWorkspace(options: ArtworkOptions): ArtworkWorkspac
       void restore(desk, session)
     },
     retryDraftSave() {
-      desk.drafts.replaceForeign()
-      autosave.keep()
+      if (desk.drafts.replaceForeign()) void restore(desk, null)
+      else autosave.keep()
     },
     dismissNote: () => set({ note: null }),
 

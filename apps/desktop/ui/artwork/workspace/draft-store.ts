@@ -1,14 +1,17 @@
 import { computerOf } from '@orvenix/common/loopback'
 import type { ArtworkCore } from '../../../data/accessors/artwork.ts'
 import { sha256Blob } from '../../../data/inspections/digests.ts'
+import type { FoundCopy, Revision } from '../../kit/unsaved-copies.ts'
 import { type BoardArtDraft, draftFile } from '../geometry/draft-file.ts'
-import { deviceDraft, projectDraft } from './draft-places.ts'
+import { artworkCopies, copiedDraft } from './draft-copies.ts'
 import { draftTask, encoded } from './draft-tasks.ts'
 import { PersistentDraft } from './persistent-draft.ts'
-import { createUnsavedEdits } from './unsaved-edits.ts'
+import { projectDraft } from './project-draft.ts'
 
 const CHANGED_ELSEWHERE =
   'Another window has saved a draft of this artwork, too. Retry to replace it with yours, or reload this window to see it.'
+const OLDER_CHANGES =
+  'This device has changes that are older than this draft, which another window has saved. Retry to replace it with them, or save the artwork to let go of them.'
 
 export type ArtDraftStore = ReturnType<typeof createArtDraftStore>
 
@@ -24,19 +27,24 @@ export function artDraftStore(core: ArtworkCore, projectId: string | null): ArtD
   return store
 }
 
+async function draftFileOf({ source, ...settings }: BoardArtDraft): Promise<Blob> {
+  return draftFile(settings, source && (await encoded(source)))
+}
+
 function createArtDraftStore(core: ArtworkCore, projectId: string | null) {
-  const key = `${computerOf(core.baseUrl)}:${projectId ?? 'unassigned'}`
-  const file = projectId === null ? deviceDraft(key) : projectDraft(core, projectId)
-  const edits = createUnsavedEdits(`${key}:unsaved`)
+  const computer = computerOf(core.baseUrl)
+  const file = projectId === null ? null : projectDraft(core, projectId)
+  const copy = artworkCopies(projectId === null ? `${computer}:unassigned` : `${computer}:${projectId}:unsaved`)
   const draft = new PersistentDraft<BoardArtDraft>({ read, write })
 
   /** The digest of the file as this page knows it. Undefined before it was read: then it is new, and nobody else's. */
-  let known: string | null | undefined
-  let knownSource: Blob | null = null
+  let known: Revision | undefined
   /** What this page has tried to save since. Even if no answer came it may have been saved. */
-  const tried = new Set<string | null>()
+  const tried = new Set<Revision>()
   /** The digest of a file that others have saved, as long as the user hasn't decided about it. */
-  let foreign: string | null | undefined
+  let foreign: Revision | undefined
+  /** Changes that were begun before others have saved the file. They wait for the user, too. */
+  let older: { copy: FoundCopy; draft: BoardArtDraft } | null = null
 
   let latest: BoardArtDraft | null = null
   let isSaved = true
@@ -45,7 +53,7 @@ function createArtDraftStore(core: ArtworkCore, projectId: string | null) {
   let seenVersion: string | undefined
 
   const present = async () => {
-    const saved = await file.read()
+    const saved = file && (await file.read())
     return { saved, digest: saved && (await sha256Blob(saved)) }
   }
 
@@ -53,38 +61,45 @@ function createArtDraftStore(core: ArtworkCore, projectId: string | null) {
     const { saved, digest } = await present()
     const kept = saved && (await draftTask({ read: saved }))
     known = digest
-    knownSource = kept && kept.source
-    const unsaved = await edits.read()
-    if (!unsaved) return kept
-    const { bases, settings, source = knownSource } = unsaved
-    if (!bases.includes(digest)) {
-      if (unsaved.source === undefined) return kept // they belong to an image that may be another one now
-      foreign = digest
+    try {
+      const found = await copy.find(digest)
+      const unsaved = found && (await copiedDraft(found, kept))
+      if (!unsaved) return kept
+      if (!found.isCurrent) {
+        older = { copy: found, draft: unsaved }
+        return kept
+      }
+      copy.takeOver(found)
+      return unsaved
+    } catch {
+      return kept // where drafts can't be kept one can still work
     }
-    return { ...settings, source }
   }
 
   async function write(value: BoardArtDraft): Promise<void> {
-    const { source, ...settings } = value
-    const next = draftFile(settings, source && (await encoded(source)))
+    if (!file) {
+      if (!(await copy.flush())) throw new Error('Could not save the unassigned draft.')
+      return
+    }
+    const next = await draftFileOf(value)
     const digest = await sha256Blob(next)
     if (digest !== known) {
       tried.add(digest)
       writes++
-      keepEdits() // the page may end when this is saved, and what follows isn't yet
+      keepCopy() // the page may end when this is saved, and what follows isn't yet
+      void copy.flush()
       await replace(next)
       known = digest
-      knownSource = source
       tried.clear()
     }
     if (latest !== value) return
     isSaved = true
-    edits.forget()
+    void copy.end()
   }
 
   async function replace(next: Blob): Promise<void> {
     if (foreign === undefined) {
-      if (await file.write(next, known)) return
+      if (await file?.write(next, known)) return
       const { digest } = await present()
       if (tried.has(digest)) {
         known = digest
@@ -92,15 +107,12 @@ function createArtDraftStore(core: ArtworkCore, projectId: string | null) {
       }
       foreign = digest
     }
-    edits.forget() // whoever reloads the window wants to see what others have saved
     throw new Error(CHANGED_ELSEWHERE)
   }
 
-  function keepEdits(): void {
-    if (!latest || foreign !== undefined) return
-    const { source, ...settings } = latest
-    const bases = known === undefined ? [...tried] : [known, ...tried]
-    edits.keep({ bases, settings, source: source === knownSource ? undefined : source })
+  function keepCopy(): void {
+    const value = latest
+    if (value) copy.keep(() => draftFileOf(value), [known ?? null, ...tried])
   }
 
   /** Takes in what others have saved. */
@@ -110,7 +122,6 @@ function createArtDraftStore(core: ArtworkCore, projectId: string | null) {
     const theirs = await draftTask({ read: saved })
     if (!isSaved) return false
     known = digest
-    knownSource = theirs.source
     draft.stage(theirs)
     return true
   }
@@ -122,14 +133,27 @@ function createArtDraftStore(core: ArtworkCore, projectId: string | null) {
       latest = value
       isSaved = false
       draft.stage(value)
-      keepEdits()
+      keepCopy()
     },
     save: () => draft.save(),
-    /** The user knows that others have saved a draft, and wants to replace it. */
-    replaceForeign() {
-      if (foreign === undefined) return
-      known = foreign
+    /** What the user has to know about changes that wait; null when there are none. */
+    olderChanges: () => older && OLDER_CHANGES,
+    /** The user knows that others have saved a draft, and wants to replace it. True: with older changes, which are to be loaded. */
+    replaceForeign(): boolean {
+      if (foreign !== undefined) known = foreign
       foreign = undefined
+      if (!older) return false
+      copy.takeOver(older.copy)
+      draft.stage(older.draft)
+      older = null
+      return true
+    },
+    /** The user goes on without older changes. Tells whether there were any. */
+    async forgetOlder(): Promise<boolean> {
+      if (!older) return false
+      await copy.remove(older.copy)
+      older = null
+      return true
     },
     /**
      * Is to be told whenever the file may have changed; `version` names it as it is now. True: others have saved a draft, and since

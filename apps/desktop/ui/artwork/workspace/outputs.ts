@@ -71,6 +71,7 @@ export function createOutputs(desk: ArtworkDesk, draft: () => BoardArtDraft): Ou
     artworkSessions.set(core.baseUrl, owner, { ...session, ...saved })
     refreshProject(owner)
     if (projectId !== null) {
+      if (await drafts.forgetOlder()) set({ draftSaveError: null })
       const message = 'Image and settings saved to this project. Circuit files are unchanged.'
       return set({ ...saved, note: { title: 'Artwork saved', message } })
     }

@@ -6,7 +6,7 @@ import { isUnreadable } from '../../../data/connection/http-error.ts'
 import { fileVersion } from '../../../data/inspections/file-version.ts'
 import type { ArtworkWorkspace } from './artwork-workspace.ts'
 import { createArtworkWorkspace } from './create-workspace.ts'
-import { ART_DRAFT_PATH } from './draft-places.ts'
+import { ART_DRAFT_PATH } from './project-draft.ts'
 
 const SKETCH = /^sketches\/.+\.(?:png|jpe?g|webp|gif)$/is
 

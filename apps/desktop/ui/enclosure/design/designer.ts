@@ -6,6 +6,7 @@ import { createStore } from 'zustand/vanilla'
 import type { MechanicalCore } from '../../../data/accessors/mechanical.ts'
 import { isRefusal } from '../../../data/inspections/tool-reply.ts'
 import { isSameJson, UndoHistory } from '../../kit/undo.ts'
+import type { CopyStatus, UnsavedCopy } from '../../kit/unsaved-copies.ts'
 import type { MechanicalScene } from '../../mechanical/scene/mechanical-scene.ts'
 import type { SceneReadings } from '../../mechanical/workspace/workspace.ts'
 import type { WorkspaceView } from '../../mechanical/scene/scene-types.ts'
@@ -15,10 +16,11 @@ import { nativeEnclosureClearanceIssues } from '../geometry/model-clearance.ts'
 import { followReport } from '../fit/review-focus.ts'
 import { alignEnclosureMounts } from '../geometry/mounts.ts'
 import {
+  designCopies,
   enclosureRecoveryAction,
   type EnclosureRecoveryCopy,
   enclosureRecoveryKey,
-  EnclosureRecoveryStore,
+  recoveryCopy,
 } from '../recovery/recovery-copy.ts'
 import {
   actionsDisabled,
@@ -35,6 +37,12 @@ import { rememberedView, rememberView } from './view-memory.ts'
 import { correctedStep, enclosureSelectionKey } from './workflow.ts'
 
 const REJECTED = 'The operation was rejected. Reload the project and try again.'
+const RECOVERY_WARNINGS: Partial<Record<CopyStatus, string>> = {
+  kept: '',
+  failed: 'Could not update the local recovery copy. Save to the project before closing.',
+  ended: '',
+  stuck: 'Could not remove the local recovery copy.',
+}
 /** After the last change. */
 const CHECK_DELAY_MS = 450
 
@@ -67,7 +75,7 @@ export function createEnclosureDesigner({ core, projectId }: { core: MechanicalC
   const sourceRevisions = new Map<string, string>()
   /** By arranged designs of the history: how the boards were to be laid out before. */
   const choicesBefore = new WeakMap<EnclosureDesign, LayoutChoice>()
-  let recovery: EnclosureRecoveryStore | null = null
+  let recovery: UnsavedCopy | null = null
   let viewKey: string | null = null
   let check: { timer: ReturnType<typeof setTimeout>; abort: AbortController } | null = null
 
@@ -119,8 +127,7 @@ export function createEnclosureDesigner({ core, projectId }: { core: MechanicalC
     history.reset(saved)
     const paths = saved.boards.map(({ path }) => path)
     const confirmed = isSaved && saved.confirmed ? enclosureSelectionKey(paths) : null
-    const opened = openRecovery(saved, revision, project.path, waiting)
-    const { draft = null, ...found } = opened
+    const { draft = null, ...found } = await openRecovery(saved, revision, project.path, waiting)
     // In one step: whoever keeps the copy in step would otherwise take the waiting draft away.
     set({
       savedDesign: structuredClone(saved),
@@ -148,24 +155,29 @@ export function createEnclosureDesigner({ core, projectId }: { core: MechanicalC
   /** Takes the saved design once more. */
   const reload = () => run('Loading enclosure…', () => load())
 
-  function openRecovery(
+  async function openRecovery(
     saved: EnclosureDesign,
     revision: string | null,
     path: string,
     waiting?: EnclosureRecoveryCopy,
-  ): Partial<DesignerState> & { draft?: EnclosureDesign } {
+  ): Promise<Partial<DesignerState> & { draft?: EnclosureDesign }> {
     let place: Partial<DesignerState> = {}
     try {
       const key = enclosureRecoveryKey(core.baseUrl, projectId, path)
-      const store = new EnclosureRecoveryStore(localStorage, key)
       viewKey = `${key}:view`
       const { camera: restored, ...remembered } = rememberedView(viewKey)
       camera.restored = restored
       place = remembered
-      const copy = waiting ?? store.load()
+      recovery = designCopies(key)
+      recovery.onStatus = (status) => {
+        const recoveryWarning = RECOVERY_WARNINGS[status]
+        if (recoveryWarning !== undefined) set({ recoveryWarning })
+      }
+      const found = waiting ? null : await recovery.find(revision)
+      const copy = waiting ?? (found && recoveryCopy(found))
+      if (found) recovery.takeOver(found)
       const action = enclosureRecoveryAction(copy, saved, revision)
-      if (action === 'discard') store.clear()
-      recovery = store
+      if (action === 'discard') void recovery.end()
       if (action === 'conflict') return { ...place, pendingRecovery: copy, advanced: true }
       if (action !== 'restore' || !copy) return place
       history.commit(copy.design, 'Restore local draft')
@@ -225,7 +237,7 @@ export function createEnclosureDesigner({ core, projectId }: { core: MechanicalC
       const saved = await call('status').catch(() => null)
       // Others have saved meanwhile, and would keep every later try out as well.
       if (saved && (saved.designRevision ?? null) !== baseRevision) {
-        await load({ version: 1, design: state().design ?? design, baseRevision, savedAt: Date.now() })
+        await load({ design: state().design ?? design, baseRevision, savedAt: Date.now() })
       }
       throw error
     })
@@ -302,18 +314,14 @@ export function createEnclosureDesigner({ core, projectId }: { core: MechanicalC
     check = { abort, timer: setTimeout(() => void start(), CHECK_DELAY_MS) }
   }
 
-  /** Whatever isn't saved is also in this browser. */
+  /** Whatever isn't saved is also on this device. */
   function keepCopy(): void {
     const { design, dirty, busy, pendingRecovery, revision } = state()
     if (!design || busy || pendingRecovery || !recovery) return
-    try {
-      if (!dirty) recovery.clear()
-      const isKept = !dirty || recovery.store(design, revision)
-      const warning = 'Finish the incomplete settings to update the local recovery copy.'
-      set({ recoveryWarning: isKept ? '' : warning })
-    } catch {
-      set({ recoveryWarning: 'Could not update the local recovery copy. Save to the project before closing.' })
-    }
+    if (!dirty) return void recovery.end()
+    const { data } = MechanicalDesignSchema.safeParse(design)
+    if (data) recovery.keep(() => data, [revision])
+    else set({ recoveryWarning: 'Finish the incomplete settings to update the local recovery copy.' })
   }
 
   function mergeReport(): void {
@@ -365,19 +373,14 @@ export function createEnclosureDesigner({ core, projectId }: { core: MechanicalC
   function restoreDraft(): void {
     const { pendingRecovery: copy, revision } = state()
     if (!copy) return
-    set({ pendingRecovery: null })
+    set({ pendingRecovery: null, error: '' })
     const isCurrent = copy.baseRevision === revision
     edit(isCurrent ? copy.design : { ...copy.design, confirmed: false }, 'Restore local draft')
     set({ notice: 'Local draft restored. Review it, then Save to keep it in this project.' })
   }
 
-  function useSavedVersion(): void {
-    try {
-      recovery?.clear()
-      set({ pendingRecovery: null })
-    } catch {
-      set({ recoveryWarning: 'Could not remove the local recovery copy.' })
-    }
+  async function useSavedVersion(): Promise<void> {
+    if (!recovery || (await recovery.end())) set({ pendingRecovery: null, error: '' })
   }
 
   const cancelPreview = () =>
@@ -422,6 +425,7 @@ export function createEnclosureDesigner({ core, projectId }: { core: MechanicalC
       stop()
       clearTimeout(check?.timer)
       layouts.cancel()
+      void recovery?.flush()
       closing.abort()
     }
   }

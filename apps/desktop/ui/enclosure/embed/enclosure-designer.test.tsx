@@ -1,3 +1,4 @@
+import type { CadFitAnswer } from '@orvenix/model/enclosure-fit'
 import { beforeEach, expect } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
 import { render } from 'vitest-browser-react'
@@ -7,6 +8,7 @@ import { test } from '../../../../../tests/page-running-core.ts'
 import { CoreProvider } from '../../../data/connection/provider.tsx'
 import { MechanicalWorkspace } from '../../mechanical/workspace/mechanical-workspace.tsx'
 import { useUiStore } from '../../state/ui-store.ts'
+import { defaultEnclosureDesign } from '../geometry/default-design.ts'
 import { EnclosureDesigner } from './enclosure-designer.tsx'
 
 beforeEach(async () => {
@@ -77,9 +79,10 @@ test('changes that were never saved wait for a decision when others have saved m
   await clearance.fill('1,5')
   await userEvent.keyboard('{Enter}')
   await expect.element(page.getByText('Unsaved enclosure changes')).toBeVisible()
-  const draft = JSON.parse(Object.values(localStorage).find((text: string) => text.includes('savedAt'))!)
   await screen.unmount()
-  const design = { ...draft.design, space: { ...draft.design.space, clearance: 2 } }
+  const { json } = (await project.call('cad_fit', { action: 'status' })) as { json: CadFitAnswer<'status'> }
+  const saved = defaultEnclosureDesign(json.board ?? null)
+  const design = { ...saved, space: { ...saved.space, clearance: 2 } }
   await project.call('cad_fit', { action: 'save', design, expectedDesignRevision: null })
 
   await open(project)

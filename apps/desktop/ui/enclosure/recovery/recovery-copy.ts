@@ -2,24 +2,38 @@ import { isLoopback } from '@orvenix/common/loopback'
 import { type EnclosureDesign, MechanicalDesignSchema } from '@orvenix/model/enclosure'
 import { Hash } from '@orvenix/model/fields'
 import * as z from 'zod'
+import { createDeviceDatabase } from '../../kit/device-db.ts'
 import { isSameJson } from '../../kit/undo.ts'
+import { createUnsavedCopies, type FoundCopy } from '../../kit/unsaved-copies.ts'
+import { pageStorage } from '../../state/page-storage.ts'
 
-/** In letters, for reading and writing alike. */
-const LARGEST = 1_000_000
+/** A design that isn't saved yet, as this device keeps it. */
+export interface EnclosureRecoveryCopy {
+  design: EnclosureDesign
+  /** The saved design from which the draft began. */
+  baseRevision: string | null
+  /** In milliseconds. */
+  savedAt: number
+}
 
-const RecoveryCopy = z.object(
-  {
-    version: z.literal(1),
-    design: z.unknown(),
-    /** The saved design from which the draft began. */
-    baseRevision: Hash.nullable(),
-    savedAt: z.number(),
+const OlderCopy = z.object({ design: z.unknown(), baseRevision: Hash.nullable(), savedAt: z.number() })
+
+export const designCopies = createUnsavedCopies({
+  storage: createDeviceDatabase({
+    name: 'orvenix-enclosure',
+    store: 'drafts',
+    messages: {
+      unavailable: 'This device keeps no drafts.',
+      busy: 'Drafts on this device are in use elsewhere.',
+      interrupted: 'The draft could not be kept.',
+    },
+  }),
+  older(text) {
+    const { design, baseRevision, savedAt } = OlderCopy.parse(JSON.parse(String(text)))
+    return { begunBeside: [baseRevision], keptAt: savedAt, value: design }
   },
-  { error: 'The enclosure recovery copy is not valid.' },
-)
-
-/** A design that isn't saved yet, as this browser keeps it. */
-export type EnclosureRecoveryCopy = z.infer<typeof RecoveryCopy> & { design: EnclosureDesign }
+  plainStorage: pageStorage,
+})
 
 /** A core service of this computer is the same on any port. */
 export function enclosureRecoveryKey(baseUrl: string, projectId: string, path: string): string {
@@ -27,6 +41,12 @@ export function enclosureRecoveryKey(baseUrl: string, projectId: string, path: s
   const scope = isLoopback(baseUrl) ? 'local' : origin + pathname.replace(/\/$/, '')
   return `zq:enclosure-recovery:${JSON.stringify([scope, projectId, path])}`
 }
+
+export const recoveryCopy = ({ value, begunBeside, keptAt }: FoundCopy): EnclosureRecoveryCopy => ({
+  design: MechanicalDesignSchema.parse(value),
+  baseRevision: begunBeside[0] ?? null,
+  savedAt: keptAt,
+})
 
 /** What becomes of a copy that is found when a design is opened. */
 export function enclosureRecoveryAction(
@@ -37,44 +57,4 @@ export function enclosureRecoveryAction(
   if (!copy) return 'none'
   if (isSameJson(copy.design, saved)) return 'discard'
   return copy.baseRevision === revision ? 'restore' : 'conflict'
-}
-
-/** All windows share the storage, so each takes away only what it has written or read itself. */
-export class EnclosureRecoveryStore {
-  readonly #storage: Storage
-  readonly #key: string
-  #owned: string | null = null
-
-  constructor(storage: Storage, key: string) {
-    this.#storage = storage
-    this.#key = key
-  }
-
-  load(): EnclosureRecoveryCopy | null {
-    const text = this.#storage.getItem(this.#key)
-    if (!text) return null
-    if (text.length > LARGEST) throw new Error('The enclosure recovery copy is too large.')
-    const { data: copy } = RecoveryCopy.safeParse(JSON.parse(text))
-    if (!copy) throw new Error('The enclosure recovery copy is not valid.')
-    const design = MechanicalDesignSchema.parse(copy.design)
-    this.#owned = text
-    return { ...copy, design }
-  }
-
-  /** Tells whether there is a copy now: incomplete designs get none. */
-  store(design: EnclosureDesign, baseRevision: string | null, savedAt = Date.now()): boolean {
-    const { data } = MechanicalDesignSchema.safeParse(design)
-    if (!data) return false
-    const text = JSON.stringify({ version: 1, design: data, baseRevision, savedAt })
-    if (text.length > LARGEST) throw new Error('The enclosure recovery copy is too large.')
-    this.#storage.setItem(this.#key, text)
-    this.#owned = text
-    return true
-  }
-
-  clear(): void {
-    const owned = this.#owned
-    this.#owned = null
-    if (owned !== null && this.#storage.getItem(this.#key) === owned) this.#storage.removeItem(this.#key)
-  }
 }

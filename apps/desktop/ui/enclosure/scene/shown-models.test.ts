@@ -21,6 +21,8 @@ beforeEach(() => {
   const storage = { getItem: () => null, setItem: () => {}, removeItem: () => {} }
   vi.stubGlobal('localStorage', storage)
   vi.stubGlobal('sessionStorage', storage)
+  vi.stubGlobal('addEventListener', () => {})
+  vi.stubGlobal('navigator', { locks: {} })
   return () => vi.unstubAllGlobals()
 })
 

@@ -19,7 +19,7 @@ export function RecoveryPrompt({ designer, copy }: { designer: EnclosureDesigner
         <p>Project settings have changed since this draft. Review the recovered settings before saving.</p>
       )}
       <div className="zq-actions">
-        <Button size="sm" onClick={designer.useSavedVersion}>
+        <Button size="sm" onClick={() => void designer.useSavedVersion()}>
           Use saved version
         </Button>
         <Button variant="primary" size="sm" onClick={designer.restoreDraft}>

@@ -1,94 +1,61 @@
 import { convertToExcalidrawElements } from '@excalidraw/excalidraw'
-import { expect, test, vi } from 'vitest'
-import { createSketchMemory, KeptDraft } from './kept-draft.ts'
-import { createSketchRecoveryStore } from './recovery-store.ts'
+import { expect, test } from 'vitest'
+import { KeptDraft, type SketchMemory } from './kept-draft.ts'
 import type { Scene } from './scene.ts'
 import { sceneTools } from './scene-tools.ts'
+import { sketchRecoveryKey } from './sketch-files.ts'
 
 const shape = (id: string) =>
   convertToExcalidrawElements([{ type: 'ellipse', id, x: 0, y: 0 }], { regenerateIds: false })
 const drawn = (...ids: string[]): Scene => ({ elements: ids.flatMap(shape), appState: {}, files: {} })
 const shapes = (scene: Scene | null) => scene?.elements.filter(({ isDeleted }) => !isDeleted).map(({ id }) => id)
 
-/** A device, on which any number of windows open the same sketch. */
-function device() {
-  const kept = new Map<string, unknown>()
-  const store = createSketchRecoveryStore({
-    read: async (key) => kept.get(key),
-    write: async (key, value) => void kept.set(key, value),
-    remove: async (key) => void kept.delete(key),
-  })
-  const openWindow = (memory = createSketchMemory()) =>
+/** The sketch of an idea on this device, which any number of pages open one after another. */
+function sketch() {
+  const place = { projectId: crypto.randomUUID() }
+  const openPage = (memory: SketchMemory = new Map()) =>
     new KeptDraft({
       memory,
-      store,
       loadTools: async () => sceneTools,
-      currentKey: () => 'lamp',
+      currentKey: () => sketchRecoveryKey('http://core', place.projectId, null),
       onStatus() {},
-      onMerged() {},
     })
-  return { kept, openWindow }
+  return { place, openPage }
 }
 
-test('a drawing comes back in the next window, until it is saved', async () => {
-  const { openWindow, kept } = device()
-  const first = openWindow()
+test('a drawing comes back in the next page, until it is saved', async () => {
+  const { openPage } = sketch()
+  const first = openPage()
   first.changed(drawn('lens'))
   await first.persist()
 
-  const next = openWindow()
+  const next = openPage()
   expect(await next.recover()).toBe(true)
   expect(shapes(next.scene)).toEqual(['lens'])
-  await next.complete()
-  expect(kept.size).toBe(0)
+  expect(await next.complete()).toBe(true)
   next.changed(drawn('late'))
   await next.persist()
-  expect(kept.size).toBe(0)
+  expect(await openPage().recover()).toBe(false)
 })
 
-test('two windows on one sketch keep what is drawn in both', async () => {
-  let now = 1
-  vi.spyOn(Date, 'now').mockImplementation(() => now++)
-  const { openWindow } = device()
-  const [left, right] = [openWindow(), openWindow()]
-  left.changed(drawn('lens'))
-  await left.persist()
-  right.changed(drawn('bulb'))
-  await right.persist()
-  expect(shapes(right.scene)?.toSorted()).toEqual(['bulb', 'lens'])
-
-  // What the left window draws while the right one saves isn't in the picture: it stays.
-  left.changed(drawn('lens', 'switch'))
-  await left.persist()
-  await right.complete()
-  const next = openWindow()
-  await next.recover()
-  expect(shapes(next.scene)?.toSorted()).toEqual(['bulb', 'lens', 'switch'])
-})
-
-test('a drawing that takes the place of another stays without it', async () => {
-  const { openWindow } = device()
-  const memory = createSketchMemory()
-  const draft = openWindow(memory)
+test('a drawing goes along when saving has made a project for it, and another takes its place', async () => {
+  const { openPage, place } = sketch()
+  const { projectId: idea } = place
+  const memory: SketchMemory = new Map()
+  const draft = openPage(memory)
   draft.changed(drawn('lens'))
   await draft.persist()
+  place.projectId = crypto.randomUUID()
   draft.replace(drawn('bulb'), null)
   await draft.persist()
-  const again = openWindow(memory)
+  const again = openPage(memory)
   expect(again.recall()).toBe(true)
-  await again.persist()
   expect(shapes(again.scene)).toEqual(['bulb'])
-})
-
-test('a stroke without a rest is kept while it is drawn', async () => {
-  vi.useFakeTimers()
-  const { openWindow, kept } = device()
-  const draft = openWindow()
-  for (let moves = 0; moves < 20; moves++) {
-    draft.changed(drawn(`stroke ${moves}`))
-    await vi.advanceTimersByTimeAsync(100)
-  }
-  expect(kept.size).toBe(1)
+  const next = openPage()
+  await next.recover()
+  expect(shapes(next.scene)).toEqual(['bulb'])
+  place.projectId = idea
+  expect(await openPage().recover()).toBe(false)
 })
 
 test('a sketch that somebody else has made calls on no other computer', async () => {

@@ -1,37 +1,23 @@
+import type { CopyStatus, UnsavedCopy } from '../../kit/unsaved-copies.ts'
+import { parseSketchRecovery, sketchCopies, type SketchRecoveryRecord } from './recovery-store.ts'
 import { hasDrawing, type Scene, type SceneTools } from './scene.ts'
-import type { SketchRecoveryStore } from './recovery-store.ts'
-import { SCENE_TYPE, sketchRecoverySignature } from './sketch-files.ts'
+import { isSketchOf, SCENE_TYPE, sketchRecoverySignature } from './sketch-files.ts'
 
-/** Written when the pen has rested for so long, … */
-const REST_MS = 350
-/** … and now and then while it doesn't: a long stroke or quick writing is to survive a crash as well. */
-const LONGEST_MS = 1000
-
-/** What the page remembers of drawings that aren't saved, from one opening of the sketch pad to the next. */
-export interface SketchMemory {
-  /** By recovery key. */
-  scenes: Map<string, { scene: Scene; source: File | null }>
-  /** When the drafts were written that this page has written or read. Any other comes from another window. */
-  knownDrafts: Set<number>
-  /** Keys of drawings that this device doesn't hold as they are now: with the page they would be lost. */
-  atRisk: Set<string>
-}
-
-export const createSketchMemory = (): SketchMemory => ({
-  scenes: new Map(),
-  knownDrafts: new Set(),
-  atRisk: new Set(),
-})
+/** Drawings that aren't saved, by recovery key: what the page remembers from one opening of the sketch pad to the next. */
+export type SketchMemory = Map<string, { scene: Scene; source: File | null }>
 
 interface Options {
   memory: SketchMemory
-  store: SketchRecoveryStore
   loadTools: () => Promise<SceneTools>
   /** Where the draft belongs. It changes when saving has made a project for it. */
   currentKey: () => string
   onStatus: (status: string) => void
-  /** Another window has drawn on the same sketch. */
-  onMerged: (scene: Scene) => void
+}
+
+const STATUS_TEXTS: Partial<Record<CopyStatus, string>> = {
+  waiting: 'Keeping local draft…',
+  kept: 'Draft kept on this device · Save and attach to add it to the project.',
+  failed: 'Could not keep a recovery copy. Save and attach before reloading or quitting.',
 }
 
 /** Keeps the drawing of an open sketch pad on this device until it is saved. */
@@ -42,39 +28,46 @@ export class KeptDraft {
   /** There is a drawing worth keeping. */
   isNeeded = false
   readonly #options: Options
-  readonly #initialKey: string
+  #key: string
+  #copy: UnsavedCopy
   #isCompleted = false
-  /** Every change, write and save counts: a write that is no longer the latest says nothing. */
-  #revision = 0
   #signature = sketchRecoverySignature([])
-  #timer: ReturnType<typeof setTimeout> | undefined
-  #waitingSince: number | null = null
 
   constructor(options: Options) {
     this.#options = options
-    this.#initialKey = options.currentKey()
+    this.#key = options.currentKey()
+    this.#copy = this.#copyOf(this.#key)
+  }
+
+  #copyOf(key: string): UnsavedCopy {
+    const copy = sketchCopies(key)
+    copy.onStatus = (status) => {
+      const text = STATUS_TEXTS[status]
+      if (text) this.#options.onStatus(text)
+    }
+    return copy
   }
 
   /** Finds what the page remembers. */
   recall(): boolean {
-    const remembered = this.#options.memory.scenes.get(this.#initialKey)
+    const remembered = this.#options.memory.get(this.#key)
     if (!remembered) return false
     this.#take(remembered.scene, remembered.source)
     this.isNeeded = remembered.source !== null || hasDrawing(remembered.scene)
-    void this.persist()
     return true
   }
 
   /** Finds what an earlier page has left on this device. */
   async recover(): Promise<boolean> {
-    const { store, loadTools, memory } = this.#options
-    const kept = await store.read(this.#initialKey)
-    if (!kept) return false
-    const { loadScene } = await loadTools()
-    const scene = await loadScene(sceneFile(kept.scene))
-    memory.knownDrafts.add(kept.updatedAt)
+    const found = await this.#copy.find(null, isSketchOf(this.#key))
+    if (!found) return false
+    const kept = parseSketchRecovery(found.value)
+    if (!kept) throw new Error('The local sketch draft could not be recovered.')
+    const { loadScene } = await this.#options.loadTools()
+    const scene = await loadScene(new Blob([kept.scene], { type: SCENE_TYPE }))
     const { blob, name, lastModified } = kept.source ?? {}
     this.#take(scene, blob && name ? new File([blob], name, { type: SCENE_TYPE, lastModified }) : null)
+    this.#copy.takeOver(found)
     this.isNeeded = true
     return true
   }
@@ -88,8 +81,8 @@ export class KeptDraft {
   /** Another drawing takes the place of this one. */
   replace(scene: Scene, source: File | null): void {
     this.#take(scene, source)
-    this.#schedule()
-    this.remember()
+    this.#keep()
+    void this.persist()
   }
 
   /** The canvas reports every change, also of the view alone: that isn't worth a write. */
@@ -98,97 +91,45 @@ export class KeptDraft {
     const signature = sketchRecoverySignature(scene.elements)
     if (signature === this.#signature) return
     this.#signature = signature
-    this.#schedule()
+    this.#keep()
   }
 
-  #schedule(): void {
+  #keep(): void {
     if (this.#isCompleted) return
     this.isNeeded = true
-    this.#options.memory.atRisk.add(this.#initialKey)
-    this.#revision++
-    this.#options.onStatus('Keeping local draft…')
-    clearTimeout(this.#timer)
-    this.#waitingSince ??= Date.now()
-    const longest = this.#waitingSince + LONGEST_MS - Date.now()
-    this.#timer = setTimeout(() => void this.persist(), Math.max(0, Math.min(REST_MS, longest)))
+    this.#copy.keep(() => this.#record())
   }
 
-  /** Calls off the write that is due. */
-  hold(): void {
-    this.#revision++
-    clearTimeout(this.#timer)
-    this.#waitingSince = null
+  async #record(): Promise<SketchRecoveryRecord> {
+    const { serializeScene } = await this.#options.loadTools()
+    const { scene, source } = this
+    const kept = parseSketchRecovery({
+      version: 1,
+      scene: scene && serializeScene(scene),
+      updatedAt: Date.now(),
+      ...(source && { source: { blob: source, name: source.name, lastModified: source.lastModified } }),
+    })
+    if (!kept) throw new Error('This draft exceeds local recovery limits.')
+    return kept
   }
 
+  /** Keeps the drawing now, also for the next opening within this page. */
   async persist(): Promise<void> {
-    if (this.#isCompleted || !this.isNeeded || !this.scene) return
-    this.hold()
-    const ticket = this.#revision
-    const { loadTools, currentKey, memory, store, onStatus } = this.#options
-    try {
-      const { serializeScene } = await loadTools()
-      await this.mergeOthers()
-      if (this.#isCompleted) return
-
-      const key = currentKey()
-      const { source } = this
-      const updatedAt = Date.now()
-      memory.knownDrafts.add(updatedAt)
-      await store.write(key, {
-        version: 1,
-        scene: serializeScene(this.scene),
-        updatedAt,
-        ...(source && { source: { blob: source, name: source.name, lastModified: source.lastModified } }),
-      })
-      if (key !== this.#initialKey) await this.#remove(this.#initialKey)
-      if (ticket !== this.#revision) return
-      memory.atRisk.delete(this.#initialKey)
-      onStatus('Draft kept on this device · Save and attach to add it to the project.')
-    } catch {
-      if (!this.#isCompleted) onStatus('Could not keep a recovery copy. Save and attach before reloading or quitting.')
-    }
-  }
-
-  /** Adds what another window has drawn on the same sketch since. Without this, the last one to write would win. */
-  async mergeOthers(): Promise<void> {
-    const { store, currentKey, loadTools, memory, onMerged } = this.#options
-    const other = await store.read(currentKey()).catch(() => null)
-    if (!other || !this.scene || memory.knownDrafts.has(other.updatedAt)) return
-    memory.knownDrafts.add(other.updatedAt)
-    const { loadScene, mergeScenes } = await loadTools()
-    const drawn = await loadScene(sceneFile(other.scene)).catch(() => null)
-    if (!drawn) return
-    this.scene = mergeScenes(this.scene, drawn)
-    this.#signature = sketchRecoverySignature(this.scene.elements)
-    onMerged(this.scene)
-  }
-
-  /** Keeps the drawing for the next opening within this page. */
-  remember(): void {
     if (!this.scene || !this.isNeeded || this.#isCompleted) return
     const { memory, currentKey } = this.#options
-    memory.scenes.delete(this.#initialKey)
-    memory.scenes.set(currentKey(), { scene: this.scene, source: this.source })
+    const before = this.#copy
+    memory.delete(this.#key)
+    this.#key = currentKey()
+    this.#copy = this.#copyOf(this.#key)
+    memory.set(this.#key, { scene: this.scene, source: this.source })
+    if (before !== this.#copy) this.#keep()
+    if ((await this.#copy.flush()) && before !== this.#copy) await before.end()
   }
 
-  /** The drawing is saved. What another window has drawn since then stays. */
-  async complete(): Promise<void> {
+  /** The drawing is saved. False: its copy couldn't be removed. */
+  complete(): Promise<boolean> {
     this.#isCompleted = true
-    this.hold()
-    const { memory, currentKey } = this.#options
-    const keys = new Set([this.#initialKey, currentKey()])
-    for (const key of keys) {
-      memory.scenes.delete(key)
-      memory.atRisk.delete(key)
-    }
-    for (const key of keys) await this.#remove(key)
-  }
-
-  async #remove(key: string): Promise<void> {
-    const { memory, store } = this.#options
-    const kept = await store.read(key).catch(() => null)
-    if (!kept || memory.knownDrafts.has(kept.updatedAt)) await store.remove(key)
+    this.#options.memory.delete(this.#key)
+    return this.#copy.end()
   }
 }
-
-const sceneFile = (scene: string) => new Blob([scene], { type: SCENE_TYPE })

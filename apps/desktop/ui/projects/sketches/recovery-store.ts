@@ -1,6 +1,6 @@
 import { record } from '@orvenix/common/record'
-import { createTaskQueue } from '@orvenix/common/tasks'
 import { createDeviceDatabase } from '../../kit/device-db.ts'
+import { createUnsavedCopies } from '../../kit/unsaved-copies.ts'
 import { SCENE_EXTENSION } from './sketch-files.ts'
 
 /** For scenes and for imported drawings. */
@@ -45,49 +45,8 @@ export function parseSketchRecovery(value: unknown): SketchRecoveryRecord | null
   return { ...kept, source: { blob, name, lastModified: lastModified as number } }
 }
 
-interface Storage {
-  read: (key: string) => Promise<unknown>
-  write: (key: string, value: SketchRecoveryRecord) => Promise<void>
-  remove: (key: string) => Promise<void>
-}
-
-/** What is done with the same key happens in the order of the calls, also after a failure. */
-export function createSketchRecoveryStore(storage: Storage) {
-  const queues = new Map<string, { enqueue: ReturnType<typeof createTaskQueue>; waiting: number }>()
-
-  async function inOrder<T>(key: string, task: () => Promise<T>): Promise<T> {
-    const queue = queues.get(key) ?? { enqueue: createTaskQueue(), waiting: 0 }
-    queues.set(key, queue)
-    queue.waiting++
-    try {
-      return await queue.enqueue(task)
-    } finally {
-      if (--queue.waiting === 0) queues.delete(key)
-    }
-  }
-
-  return {
-    read: (key: string): Promise<SketchRecoveryRecord | null> =>
-      inOrder(key, async () => {
-        const value = await storage.read(key)
-        if (value === undefined || value === null) return null
-        const kept = parseSketchRecovery(value)
-        if (!kept) throw new Error('The local sketch draft could not be recovered.')
-        return kept
-      }),
-    write: (key: string, draft: SketchRecoveryRecord): Promise<void> =>
-      inOrder(key, async () => {
-        if (!parseSketchRecovery(draft)) throw new Error('This draft exceeds local recovery limits.')
-        await storage.write(key, draft)
-      }),
-    remove: (key: string): Promise<void> => inOrder(key, () => storage.remove(key)),
-  }
-}
-
-export type SketchRecoveryStore = ReturnType<typeof createSketchRecoveryStore>
-
-export const sketchRecoveryStore = createSketchRecoveryStore(
-  createDeviceDatabase({
+export const sketchCopies = createUnsavedCopies({
+  storage: createDeviceDatabase({
     name: 'tallvine.sketch-recovery',
     store: 'drafts',
     messages: {
@@ -96,4 +55,5 @@ export const sketchRecoveryStore = createSketchRecoveryStore(
       interrupted: 'Local draft write interrupted',
     },
   }),
-)
+  older: (value) => ({ begunBeside: [null], keptAt: parseSketchRecovery(value)?.updatedAt ?? 0, value }),
+})

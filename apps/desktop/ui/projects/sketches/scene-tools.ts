@@ -1,12 +1,5 @@
-import {
-  exportToBlob,
-  getNonDeletedElements,
-  loadFromBlob,
-  reconcileElements,
-  serializeAsJSON,
-} from '@excalidraw/excalidraw'
-import type { AppState } from '@excalidraw/excalidraw/types'
-import type { Scene, SceneTools } from './scene.ts'
+import { exportToBlob, getNonDeletedElements, loadFromBlob, serializeAsJSON } from '@excalidraw/excalidraw'
+import type { SceneTools } from './scene.ts'
 
 const PICTURE_MARGIN = 16
 
@@ -37,14 +30,4 @@ const exportPicture: SceneTools['exportPicture'] = ({ elements, appState, files 
     exportPadding: PICTURE_MARGIN,
   })
 
-type Elements = Parameters<typeof reconcileElements>[0]
-type OtherElements = Parameters<typeof reconcileElements>[1]
-
-const mergeScenes = (scene: Scene, other: Scene): Scene => ({
-  appState: scene.appState,
-  // What is being drawn at this moment is named in the view's state, and stays as it is.
-  elements: reconcileElements(scene.elements as Elements, other.elements as OtherElements, scene.appState as AppState),
-  files: { ...other.files, ...scene.files },
-})
-
-export const sceneTools: SceneTools = { serializeScene, loadScene, exportPicture, mergeScenes }
+export const sceneTools: SceneTools = { serializeScene, loadScene, exportPicture }

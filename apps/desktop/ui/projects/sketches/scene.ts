@@ -16,8 +16,6 @@ export interface SketchCanvasControl {
   scene: () => Scene
   /** Puts another drawing in the place of this one, and shows all of it. */
   replace: (scene: Scene) => void
-  /** Shows what has come to this drawing from elsewhere. */
-  update: (scene: Scene) => void
   fit: () => void
   /** A tool is in use, or something is open or being written: Escape takes that back first. */
   takesEscape: () => boolean
@@ -30,6 +28,4 @@ export interface SceneTools {
   loadScene: (file: Blob) => Promise<Scene>
   /** A picture that carries the drawing, so that it can be opened again. */
   exportPicture: (scene: Scene) => Promise<Blob>
-  /** The drawing with what was added to it elsewhere. Of what was changed in both, the later state wins. */
-  mergeScenes: (scene: Scene, other: Scene) => Scene
 }

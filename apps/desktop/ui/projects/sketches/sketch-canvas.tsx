@@ -1,6 +1,6 @@
 import '@excalidraw/excalidraw/index.css'
 import './sketch-canvas.css'
-import { CaptureUpdateAction, Excalidraw, MainMenu } from '@excalidraw/excalidraw'
+import { Excalidraw, MainMenu } from '@excalidraw/excalidraw'
 import type { AppState, ExcalidrawImperativeAPI } from '@excalidraw/excalidraw/types'
 import { type KeyboardEvent, useEffect, useState } from 'react'
 import type { Scene, SketchCanvasControl } from './scene.ts'
@@ -100,10 +100,6 @@ function controlOf(canvas: ExcalidrawImperativeAPI): SketchCanvasControl {
       canvas.addFiles(Object.values(files))
       canvas.updateScene({ elements, appState: appState as AppState })
       fit()
-    },
-    update({ elements, files }) {
-      canvas.addFiles(Object.values(files))
-      canvas.updateScene({ elements, captureUpdate: CaptureUpdateAction.NEVER })
     },
     fit,
     takesEscape() {

@@ -1,3 +1,5 @@
+import { computerOf } from '@orvenix/common/loopback'
+
 interface ProjectFile {
   path: string
 }
@@ -21,9 +23,15 @@ const newestFirst = (files: readonly ProjectFile[], pattern: RegExp) =>
     .toSorted()
     .toReversed()
 
-/** The place of the one drawing that isn't saved yet. */
+/** The place of a drawing that isn't saved yet. */
 export const sketchRecoveryKey = (baseUrl: string, projectId: string | null, threadId: string | null): string =>
-  JSON.stringify(['tallvine.sketch.v1', baseUrl, projectId, threadId])
+  JSON.stringify(['tallvine.sketch.v1', computerOf(baseUrl), projectId, threadId])
+
+/** Tells whether a name stands for the same place. Earlier ones name the port that a core service of this computer had. */
+export const isSketchOf = (key: string) => (name: string) => {
+  const [version, baseUrl, ...place] = JSON.parse(name) as [string, string, ...unknown[]]
+  return JSON.stringify([version, computerOf(baseUrl), ...place]) === key
+}
 
 interface SketchElement {
   id: string

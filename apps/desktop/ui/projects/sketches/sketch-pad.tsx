@@ -10,8 +10,7 @@ import { onDemand } from '../../kit/on-demand.tsx'
 import { Segment } from '../../kit/fields/segment.tsx'
 import { useUiStore } from '../../state/ui-store.ts'
 import { useTheme } from '../../state/use-theme.ts'
-import { createSketchMemory, type SketchMemory } from './kept-draft.ts'
-import { sketchRecoveryStore } from './recovery-store.ts'
+import type { SketchMemory } from './kept-draft.ts'
 import { SketchBar } from './sketch-bar.tsx'
 import { editableSketchPaths } from './sketch-files.ts'
 import { SketchImage } from './sketch-image.tsx'
@@ -28,14 +27,7 @@ const MODES = [
 /** Shows itself while the UI store says so. Between its openings it remembers what was drawn. */
 export function SketchPad() {
   const isOpen = useUiStore((ui) => ui.sketchOpen)
-  const [memory] = useState(createSketchMemory)
-  useEffect(() => {
-    const ask = (event: BeforeUnloadEvent) => {
-      if (memory.atRisk.size > 0) event.preventDefault()
-    }
-    addEventListener('beforeunload', ask)
-    return () => removeEventListener('beforeunload', ask)
-  }, [memory])
+  const [memory] = useState<SketchMemory>(() => new Map())
   return isOpen && <OpenSketchPad memory={memory} />
 }
 
@@ -44,7 +36,7 @@ function OpenSketchPad({ memory }: { memory: SketchMemory }) {
   const [session] = useState(() => {
     const { activeProjectId, activeThreadId, sketchMode, sketchSourcePath } = useUiStore.getState()
     const target = { projectId: activeProjectId, threadId: activeThreadId, sourcePath: sketchSourcePath }
-    return createSketchSession({ target, mode: sketchMode, core, memory, store: sketchRecoveryStore, loadTools })
+    return createSketchSession({ target, mode: sketchMode, core, memory, loadTools })
   })
   useEffect(() => {
     void session.begin()

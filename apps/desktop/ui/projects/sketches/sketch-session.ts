@@ -6,12 +6,7 @@ import type { SketchMode } from '../../state/ui-state.ts'
 import { useUiStore } from '../../state/ui-store.ts'
 import { createSketchDraftSession, type SketchCore } from './draft-session.ts'
 import { KeptDraft, type SketchMemory } from './kept-draft.ts'
-import {
-  hasSceneExtension,
-  isEditableSketchSource,
-  MAX_EDITABLE_SKETCH_BYTES,
-  type SketchRecoveryStore,
-} from './recovery-store.ts'
+import { hasSceneExtension, isEditableSketchSource, MAX_EDITABLE_SKETCH_BYTES } from './recovery-store.ts'
 import { hasDrawing, type SceneTools, type SketchCanvasControl } from './scene.ts'
 import { SCENE_EXTENSION, SCENE_TYPE, sketchRecoveryKey } from './sketch-files.ts'
 
@@ -48,14 +43,13 @@ interface Options {
   mode: SketchMode
   core: SketchCore & { baseUrl: string; readFileBlob: (projectId: string, path: string) => Promise<Blob> }
   memory: SketchMemory
-  store: SketchRecoveryStore
   loadTools: () => Promise<SceneTools>
 }
 
 export type SketchSession = ReturnType<typeof createSketchSession>
 
 /** One opening of the sketch pad: its state, and what its buttons do. */
-export function createSketchSession({ target, mode, core, memory, store, loadTools }: Options) {
+export function createSketchSession({ target, mode, core, memory, loadTools }: Options) {
   const view = createStore<SketchView>(() => ({
     mode,
     busy: null,
@@ -77,15 +71,9 @@ export function createSketchSession({ target, mode, core, memory, store, loadToo
   )
   const draft = new KeptDraft({
     memory,
-    store,
     loadTools,
     currentKey: () => sketchRecoveryKey(core.baseUrl, saving.projectId, target.threadId),
     onStatus: (status) => set({ status }),
-    onMerged: (scene) => {
-      canvas?.update(scene)
-      set({ hasDrawing: hasDrawing(scene) })
-      draft.remember()
-    },
   })
   let canvas: SketchCanvasControl | null = null
   let asksForCopy = target.sourcePath !== null
@@ -125,7 +113,6 @@ export function createSketchSession({ target, mode, core, memory, store, loadToo
   async function drawingToSave() {
     readyCanvas()
     const { exportPicture } = await loadTools()
-    await draft.mergeOthers()
     const scene = readyCanvas().scene()
     if (!hasDrawing(scene)) throw new Error('Draw something first.')
     const { source } = draft
@@ -169,7 +156,6 @@ export function createSketchSession({ target, mode, core, memory, store, loadToo
     /** However the sketch pad goes away, the drawing is kept. */
     end() {
       canvas = null
-      draft.remember()
       void draft.persist()
     },
     close: () => {
@@ -189,7 +175,7 @@ export function createSketchSession({ target, mode, core, memory, store, loadToo
     },
 
     setMode: (next: SketchMode) => {
-      draft.remember()
+      void draft.persist()
       set({ mode: next, error: null, showsOptions: false })
     },
     toggleOptions: () => set({ showsOptions: !view.getState().showsOptions }),
@@ -250,7 +236,6 @@ export function createSketchSession({ target, mode, core, memory, store, loadToo
       if (session.needsProjectChat) {
         return set({ error: 'Start a new chat to save a sketch in a project. This conversation will stay here.' })
       }
-      draft.hold()
       const isDrawing = view.getState().mode === 'draw'
       const attaching = async () => {
         const { data, name, mime, source } = isDrawing ? await drawingToSave() : imageToSave()
@@ -259,11 +244,7 @@ export function createSketchSession({ target, mode, core, memory, store, loadToo
         addAttachment(target.threadId ?? newChatDraftKey(projectId), { path, mime, label: basename(path) })
         if (isDrawing) {
           set({ completed: true })
-          const isCleared = await draft.complete().then(
-            () => true,
-            () => false,
-          )
-          if (!isCleared) {
+          if (!(await draft.complete())) {
             return set({
               status: 'Saved and attached. The local recovery copy could not be cleared; you can close this window.',
             })
@@ -273,7 +254,6 @@ export function createSketchSession({ target, mode, core, memory, store, loadToo
         focusComposer()
       }
       await act('saving', attaching, (error) => {
-        draft.remember()
         void draft.persist()
         return messageOf(error)
       })

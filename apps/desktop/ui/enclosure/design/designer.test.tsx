@@ -1,25 +1,19 @@
-import { beforeEach, expect, vi } from 'vitest'
-import { boardProject } from '../../../../../tests/board-project.ts'
+import { expect, vi } from 'vitest'
+import type { TestCore } from '../../../../../tests/core-process.ts'
 import { PLACEMENT_BOARD } from '../../../../../tests/placement-board.ts'
-import { test } from '../../../../../tests/running-core.ts'
-import type { CoreClient } from '../../../data/connection/client.ts'
+import { test } from '../../../../../tests/page-running-core.ts'
+import { CoreClient } from '../../../data/connection/client.ts'
+import { enclosureRecoveryKey } from '../recovery/recovery-copy.ts'
 import { build, makePreview } from './case-actions.ts'
 import { createEnclosureDesigner } from './designer.ts'
 import { ProjectFiles } from './project-files.ts'
 
-const kept = new Map<string, string>()
-const storage = {
-  getItem: (key: string) => kept.get(key) ?? null,
-  setItem: (key: string, text: string) => void kept.set(key, text),
-  removeItem: (key: string) => void kept.delete(key),
+async function boardToEnclose({ url, token }: TestCore) {
+  const client = new CoreClient({ baseUrl: url, token })
+  const { id } = await client.createProject('Timer')
+  await client.writeFile(id, 'board.kicad_pcb', PLACEMENT_BOARD)
+  return { client, id }
 }
-
-beforeEach(() => {
-  kept.clear()
-  vi.stubGlobal('localStorage', storage)
-  vi.stubGlobal('sessionStorage', storage)
-  return () => vi.unstubAllGlobals()
-})
 
 async function opened(core: CoreClient, projectId: string) {
   const designer = createEnclosureDesigner({ core, projectId })
@@ -30,7 +24,7 @@ async function opened(core: CoreClient, projectId: string) {
 }
 
 test('a design is checked, shown, built and saved, and nobody saves over another’s', async ({ core }) => {
-  const { client, id } = await boardProject(core, { 'board.kicad_pcb': PLACEMENT_BOARD })
+  const { client, id } = await boardToEnclose(core)
   const designer = await opened(client, id)
   const other = await opened(client, id)
   const { state } = designer
@@ -54,7 +48,6 @@ test('a design is checked, shown, built and saved, and nobody saves over another
   expect(state()).toMatchObject({ error: '', step: 'Review', preview: { verificationPending: false }, archive: null })
   await designer.run('Applying enclosure…', () => build(designer))
   expect(state()).toMatchObject({ error: '', archive: 'exports/enclosure.zip', dirty: false })
-  expect(kept.size).toBe(0)
 
   other.space('height', 49)
   const saving = other.run('Saving settings…', other.save)
@@ -66,6 +59,7 @@ test('a design is checked, shown, built and saved, and nobody saves over another
     pendingRecovery: { design: { space: { height: 50 } } },
   })
   other.restoreDraft()
+  expect(other.state().error).toBe('')
   await other.run('Saving settings…', other.save)
   expect(other.state()).toMatchObject({ error: '', dirty: false, savedDesign: { space: { height: 50 } } })
   other.close()
@@ -73,7 +67,7 @@ test('a design is checked, shown, built and saved, and nobody saves over another
 })
 
 test('what wasn’t saved comes back, or waits when others have saved meanwhile', async ({ core }) => {
-  const { client, id } = await boardProject(core, { 'board.kicad_pcb': PLACEMENT_BOARD })
+  const { client, id } = await boardToEnclose(core)
   const first = await opened(client, id)
   first.space('height', 33)
   first.close()
@@ -82,15 +76,25 @@ test('what wasn’t saved comes back, or waits when others have saved meanwhile'
   expect(second.state()).toMatchObject({ dirty: true, design: { space: { height: 33 } }, pendingRecovery: null })
   second.close()
 
-  const copy = [...kept]
   const saving = await opened(client, id)
+  const { design } = saving.state()
   saving.space('height', 44)
   await saving.run('Saving settings…', saving.save)
   saving.close()
-  for (const [key, text] of copy) kept.set(key, text)
 
-  const last = await opened(client, id)
-  expect(last.state()).toMatchObject({ design: { space: { height: 44 } }, pendingRecovery: { baseRevision: null } })
+  const { path } = await client.getProject(id)
+  const older = async () => {
+    const text = JSON.stringify({ version: 1, design, baseRevision: null, savedAt: 1 })
+    localStorage.setItem(enclosureRecoveryKey(client.baseUrl, id, path), text) // as earlier versions did
+    return opened(client, id)
+  }
+  const waiting = await older()
+  expect(waiting.state()).toMatchObject({ design: { space: { height: 44 } }, pendingRecovery: { baseRevision: null } })
+  await waiting.useSavedVersion()
+  waiting.close()
+  expect((await opened(client, id)).state()).toMatchObject({ pendingRecovery: null, dirty: false })
+
+  const last = await older()
   last.restoreDraft()
   expect(last.state()).toMatchObject({ design: { space: { height: 33 }, confirmed: false }, dirty: true })
   last.close()
@@ -99,7 +103,7 @@ test('what wasn’t saved comes back, or waits when others have saved meanwhile'
 test('the preview of a board that is saved elsewhere goes, and one that couldn’t be read is read again', async ({
   core,
 }) => {
-  const { client, id } = await boardProject(core, { 'board.kicad_pcb': PLACEMENT_BOARD })
+  const { client, id } = await boardToEnclose(core)
   const designer = await opened(client, id)
   const { state, view } = designer
   const files = new ProjectFiles(designer)
