@@ -37,7 +37,6 @@ export const USUAL_RULES = {
   min_via_annular_width: 0.1,
   min_via_diameter: 0.5,
   solder_mask_to_copper_clearance: 0,
-  use_height_for_length_calcs: true,
 }
 
 /** Of nets without a class of their own, in millimetres. */
@@ -72,22 +71,25 @@ export const USUAL_PIN_MAP = [
 
 type Settings = Record<string, unknown>
 
-/** Everything in a project file by which a check judges, and that somebody has chosen. The same settings give the same text. */
-export function chosenSettings(projectFile: unknown, check: 'drc' | 'erc'): string {
+/** Who goes by a project file: a check by its severities and by what the designer accepts, too. */
+export type SettingsUse = 'drc' | 'erc' | 'routing'
+
+/** Everything in a project file that counts for a use and that somebody has chosen. The same settings give the same text. */
+export function chosenSettings(projectFile: unknown, use: SettingsUse): string {
   const project = record(projectFile)
-  const own = check === 'erc' ? record(project?.erc) : record(record(project?.board)?.design_settings)
+  const ofBoard = record(record(project?.board)?.design_settings)
+  const rules = [unusual(ofBoard?.rules, { ...USUAL_RULES, use_height_for_length_calcs: true }), chosenClasses(project)]
+  if (use === 'routing') return JSON.stringify(rules)
+  const own = use === 'drc' ? ofBoard : record(project?.erc)
   const chosen = record(own?.rule_severities)
   // KiCad 9 takes over what earlier versions have saved, with an error for what these didn't know.
-  const before = chosen && check === 'drc' ? { hole_to_hole: 'error' } : {}
+  const before = chosen && use === 'drc' ? { hole_to_hole: 'error' } : {}
   const severities = Object.entries({ ...before, ...chosen }).filter(
     ([rule, severity]) => severity !== usualSeverity(rule),
   )
-  return JSON.stringify([
-    severities.toSorted(byName),
-    // Since KiCad 8 a comment can stand beside each.
-    entriesOf(own?.[`${check}_exclusions`]).map((entry) => [entry].flat()[0]),
-    check === 'erc' ? chosenPins(own?.pin_map) : [unusual(own?.rules, USUAL_RULES), chosenClasses(project)],
-  ])
+  // Since KiCad 8 a comment can stand beside each.
+  const accepted = entriesOf(own?.[`${use}_exclusions`]).map((entry) => [entry].flat()[0])
+  return JSON.stringify([severities.toSorted(byName), accepted, use === 'drc' ? rules : chosenPins(own?.pin_map)])
 }
 
 const usualSeverity = (rule: string) =>

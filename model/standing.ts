@@ -3,7 +3,7 @@ import { mapWithLimit } from '@orvenix/common/tasks'
 import * as z from 'zod'
 import { ReceiptBoardSource } from './assembly.ts'
 import { Hash } from './fields.ts'
-import { chosenSettings } from './kicad-settings.ts'
+import { chosenSettings, type SettingsUse } from './kicad-settings.ts'
 import { BOM_PATH, type OutputRevision } from './outputs.ts'
 import { DRC_REPORT_PATH, ERC_REPORT_PATH, KICAD_PROJECT_PATH, KICAD_RULES_PATH, PCB_PATH } from './project-files.ts'
 import type { BoardModelRevision, PcbPreviewRevision, SchematicPreviewContent } from './receipts.ts'
@@ -31,8 +31,8 @@ export interface Proof {
   outputs?: readonly FileThen[]
   /** Everything it was made from. */
   sources: readonly FileThen[]
-  /** The settings by which a check has judged. */
-  settings?: { check: Check; sha256: string }
+  /** The settings by which a check has judged, or the router has worked. */
+  settings?: { use: SettingsUse; sha256: string }
 }
 
 export const CHECKS = ['drc', 'erc'] as const
@@ -56,7 +56,7 @@ export async function doubtsAbout(files: BoardFiles, { outputs = [], sources, se
       return now === known ? [] : [{ why: now === null ? 'missing' : why, path }]
     })
   const found = [...(await compare(outputs, 'damaged')), ...(await compare(sources, 'changed'))].flat()
-  if (settings && (await settingsRevision(files, settings.check)) !== settings.sha256) {
+  if (settings && (await settingsRevision(files, settings.use)) !== settings.sha256) {
     found.push({ why: 'changed', path: KICAD_PROJECT_PATH })
   }
   return found
@@ -91,6 +91,12 @@ export const proofOfSheets = ({ sheets, sourceFiles, dependencySnapshot }: Schem
   ],
 })
 
+/** Of what the router has made: it was told a PCB and its rules. Runs of earlier versions don't name these. */
+export const proofOfRouting = (run: { startingPcbRevision: string; rulesSha256?: string | undefined }): Proof => ({
+  sources: [{ path: PCB_PATH, sha256: run.startingPcbRevision }],
+  ...(run.rulesSha256 && { settings: { use: 'routing', sha256: run.rulesSha256 } }),
+})
+
 // Checks
 
 /** What a report of our checks says beside its findings. Whoever concludes something from it keeps this as well. */
@@ -103,7 +109,7 @@ export type CheckProof = z.infer<typeof CheckProof>
 
 export const proofOfCheck = (check: Check, { sources, settingsSha256 }: CheckProof): Proof => ({
   sources,
-  settings: { check, sha256: settingsSha256 },
+  settings: { use: check, sha256: settingsSha256 },
 })
 
 const Findings = z
@@ -171,14 +177,15 @@ export async function checkStanding(
 
 /**
  * One digest for everything in a project file by which a check judges: rules, severities, what the designer accepts, and the
- * rules that he has written himself. It stays the same when KiCad saves the file and no rule has changed.
+ * rules that he has written himself. The router goes by the rules of the project file alone. It stays the same when KiCad
+ * saves the file and no rule has changed.
  */
-export async function settingsRevision(files: Pick<BoardFiles, 'text'>, check: Check): Promise<string> {
+export async function settingsRevision(files: Pick<BoardFiles, 'text'>, use: SettingsUse): Promise<string> {
   const [project, own] = await Promise.all([
     files.text(KICAD_PROJECT_PATH),
-    check === 'drc' ? files.text(KICAD_RULES_PATH) : null,
+    use === 'drc' ? files.text(KICAD_RULES_PATH) : null,
   ])
-  return sha256(JSON.stringify([chosenSettings(parsed(project), check), own ?? '']))
+  return sha256(JSON.stringify([chosenSettings(parsed(project), use), own ?? '']))
 }
 
 function parsed(text: string | null): unknown {

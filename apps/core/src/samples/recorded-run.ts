@@ -1,8 +1,9 @@
 import { sha256 } from '@orvenix/common/node/sha256'
 import { routeCandidatePath, routeFramesPath } from '@orvenix/model/route-runs'
 import type { RouteResult, RouteRunLine } from '@orvenix/model/routing'
+import { settingsRevision } from '@orvenix/model/standing'
 import { kicadText } from '../board/kicad-text.ts'
-import { designRules, rulesText } from '../board/pcb/rules.ts'
+import { designRules } from '../board/pcb/rules.ts'
 import { readBoard } from '../board/pcb/scene.ts'
 import { RouteRecording } from '../board/route/route-recording.ts'
 import { routedBoard } from '../board/route/routed-board.ts'
@@ -26,7 +27,8 @@ const STEP_TIME = 45
 export async function recordedRun(name: string, pcb: string, settings: unknown): Promise<RecordedRun> {
   const id = idOf('routing run', name)
   const lines: RouteRunLine[] = []
-  const about = { id, startingPcbRevision: sha256(pcb), rulesSha256: sha256(rulesText(settings)), lines }
+  const rulesSha256 = await settingsRevision({ text: () => JSON.stringify(settings) }, 'routing')
+  const about = { id, startingPcbRevision: sha256(pcb), rulesSha256, lines }
   try {
     const scene = readBoard(pcb)
     let time = 0

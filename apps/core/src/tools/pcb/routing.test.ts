@@ -4,7 +4,7 @@ import { join } from 'node:path'
 import { setTimeout } from 'node:timers/promises'
 import { fileURLToPath } from 'node:url'
 import { parse, serialize } from '@orvenix/common/kicad/tree'
-import { routeFramesPath } from '@orvenix/model/route-runs'
+import { routeFramesPath, RouteStatus } from '@orvenix/model/route-runs'
 import { type RouteProgressKind, RouteRunLine } from '@orvenix/model/routing'
 import { expect, vi } from 'vitest'
 import * as z from 'zod'
@@ -15,7 +15,7 @@ import { pcbToolJson } from '../../../../desktop/data/inspections/tool-reply.ts'
 import { Board } from '../../projects/boards.ts'
 import { Recording } from '../../design/route-runs.ts'
 import type { Project } from '../../projects/project.ts'
-import { routeRun } from './routing.ts'
+import { routeRun, routeStatus } from './routing.ts'
 
 const test = testWith({ samples: fileURLToPath(new URL('../../../samples', import.meta.url)) })
 const PCB = 'board.kicad_pcb'
@@ -74,6 +74,11 @@ test('a board is routed beside the saved one, which a user can then replace', as
   expect(review.quality).toMatch(/^(\d+) of \1 nets routed\n\d+ mm of track in \d+ segments\n\d+ vias$/)
   const apply = () =>
     client.callTool('route_apply', { projectId, runId, expectedPcbRevision: review.expectedPcbRevision })
+  const told = async () => {
+    const answer = RouteStatus.parse(pcbToolJson(await client.callTool('route_status', { projectId, runId })))
+    return (await routeStatus.forAgents?.(answer, { args: {}, project: app.core.projects.get(projectId) }))?.split('\n')
+  }
+  expect(await told()).toEqual(['The run is completed.', 'Its board can be saved with route_apply.'])
   // Under other rules it has to be routed again.
   const settings = await client.readFile(projectId, PROJECT)
   await client.writeFile(projectId, PROJECT, settings.replace('"clearance": 0.2', '"clearance": 0.3'))
@@ -83,6 +88,7 @@ test('a board is routed beside the saved one, which a user can then replace', as
   pcbToolJson(await apply())
   expect(await client.readFile(projectId, PCB)).toBe(await client.readFile(projectId, review.candidatePath))
   expect(await inspectRouteReview(client, projectId, runId)).toMatchObject({ canApply: false, applied: true })
+  expect(await told()).toEqual(['The run is completed.', 'Its board is saved.'])
   expect(await check()).toEqual({ errors: 0, warnings: 0 })
   expect(await apply()).toMatchObject({ result: { isError: true } }) // the PCB is another now
   await client.writeFile(projectId, PCB, saved)

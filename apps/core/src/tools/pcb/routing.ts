@@ -1,4 +1,5 @@
 import { sha256 } from '@orvenix/common/node/sha256'
+import { directoryPrefix } from '@orvenix/common/project-paths'
 import { PCB_PATH } from '@orvenix/model/project-files'
 import { randomUUID } from 'node:crypto'
 import { Hash } from '@orvenix/model/fields'
@@ -12,8 +13,8 @@ import {
 } from '@orvenix/model/route-runs'
 import { PcbSaveResult } from '@orvenix/model/pcb-inspection'
 import type { RouteCinemaLine } from '@orvenix/model/routing'
+import { doubtsAbout, proofOfRouting, settingsRevision } from '@orvenix/model/standing'
 import * as z from 'zod'
-import { rulesText } from '../../board/pcb/rules.ts'
 import { type Board } from '../../projects/boards.ts'
 import type { EventHub } from '../../base/events.ts'
 import { withEngine } from '../../kicad/engine.ts'
@@ -60,7 +61,8 @@ export const routeRun = defineTool({
     const pcb = await expectedPcb(board, expected)
     const settings = await projectSettings(board)
     const id = randomUUID()
-    const from = { startingPcbRevision: pcb.sha256, rulesSha256: sha256(rulesText(settings)) }
+    const rulesSha256 = await settingsRevision({ text: () => JSON.stringify(settings) }, 'routing')
+    const from = { startingPcbRevision: pcb.sha256, rulesSha256 }
     const run = routeRuns.begin(id, board, from)
     const cancelled = AbortSignal.any([signal, run.signal])
     try {
@@ -136,14 +138,18 @@ export const routeStatus = defineTool({
   description: 'Tells what a routing run has reached, and whether its candidate can be applied.',
   args: z.object({ runId }),
   answer: RouteStatus,
-  forAgents({ run: { status, canonicalMatchesStart, candidate, application, result } }) {
+  async forAgents({ run: { status, canonicalMatchesStart, candidate, sourceDirectory = '.', result } }, { project }) {
     const open = result?.open ?? []
-    const can = candidate.available && canonicalMatchesStart
+    const isSaved = candidate.sha256 === (await project.sha256(directoryPrefix(sourceDirectory) + PCB_PATH))
+    const whatNow = isSaved
+      ? 'Its board is saved.'
+      : canonicalMatchesStart
+        ? 'Its board can be saved with route_apply.'
+        : 'The board or its rules have changed since: route anew.'
     return [
       `The run is ${status}.`,
       open.length > 0 && `Open: ${open.join(', ')}.`,
-      application.state === 'applied' ? 'Its board is saved.' : can && 'Its board can be saved with route_apply.',
-      candidate.available && !canonicalMatchesStart && 'The board or its rules have changed since: route anew.',
+      (isSaved || candidate.available) && whatNow,
     ]
       .filter(Boolean)
       .join('\n')
@@ -152,14 +158,15 @@ export const routeStatus = defineTool({
   async run(args, { board, routeRuns }) {
     const run = routeRuns.of(board, args.runId)
     const candidate = await savedCandidate(board, run)
-    const isAsBefore = (await board.find(PCB_PATH))?.sha256 === run.startingPcbRevision
+    const doubts = await doubtsAbout(board, proofOfRouting(run))
+    const isAsBefore = doubts.every(({ path }) => path !== PCB_PATH)
     // Whoever has taken the routed board back may want it again.
     const isApplied = run.applied && (!isAsBefore || run.candidateSha256 === run.startingPcbRevision)
     return {
       run: {
         ...run,
         sourceDirectory: run.directory,
-        canonicalMatchesStart: isAsBefore && (await hasSameRules(board, run)),
+        canonicalMatchesStart: doubts.length === 0,
         candidate: {
           available: candidate !== undefined,
           reopenable: candidate !== undefined,
@@ -195,7 +202,7 @@ export const routeApply = defineTool({
       if ((args.expectedPcbRevision ?? run.startingPcbRevision) !== run.startingPcbRevision)
         throw new Error('This run has routed another PCB.')
       await expectedPcb(board, run.startingPcbRevision)
-      if (!(await hasSameRules(board, run))) {
+      if ((await doubtsAbout(board, proofOfRouting(run))).length > 0) {
         throw new Error('The rules of the board have changed since this run. Route the board again.')
       }
       const pcbPath = board.prefix + PCB_PATH
@@ -208,9 +215,6 @@ export const routeApply = defineTool({
       }
     }),
 })
-
-const hasSameRules = async (board: Board, { rulesSha256 }: RouteRun) =>
-  rulesSha256 === undefined || rulesSha256 === sha256(rulesText(await projectSettings(board)))
 
 /** The routed board, if it is still the one that the run has saved. */
 async function savedCandidate(board: Board, { id, candidateSha256 }: RouteRun) {
