@@ -88,8 +88,10 @@ export async function editBoard(
     draft = draft.withCut(gone, kept, randomUUID)
     notes.push(gone.size > 0 ? `Tracks and vias that led nowhere are gone: ${gone.size}.` : 'No track leads nowhere.')
   } else if (sides.length > 0) draft = await withoutNewDeadEnds(draft, before)
-  notes.push(...newTroubles(before, draft.scene))
-  const whole = (await draft.withFilledZones(designRules(draft.scene.root, settings))).text()
+  const rules = designRules(draft.scene.root, settings)
+  draft = await draft.withFilledZones(rules)
+  notes.push(...(await newTroubles(before, draft.scene, rules)))
+  const whole = draft.text()
   const files = {
     ...(whole !== text && { [PCB_PATH]: whole }),
     ...(project !== undefined && project !== savedProject && { [KICAD_PROJECT_PATH]: project }),

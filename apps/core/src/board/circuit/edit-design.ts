@@ -142,9 +142,11 @@ export async function editDesign(
   if (board.text !== pcb) {
     let draft = BoardDraft.of(board.text)
     if (remove.length > 0) draft = await withoutNewDeadEnds(draft, scene)
-    notes.push(...newTroubles(scene, draft.scene))
     const settings: unknown = JSON.parse((await read(KICAD_PROJECT_PATH)) ?? '{}')
-    const text = (await draft.withFilledZones(designRules(draft.scene.root, settings))).text()
+    const rules = designRules(draft.scene.root, settings)
+    draft = await draft.withFilledZones(rules)
+    notes.push(...(await newTroubles(scene, draft.scene, rules)))
+    const text = draft.text()
     const asked = new Set([...edits.keys(), ...remove])
     const touched = new Set(scene.parts.flatMap(({ ref, pads }) => (asked.has(ref) ? pads.map(({ net }) => net) : [])))
     refuseLosses(scene, readBoard(text), { parts: asked, copper: ({ net }) => touched.has(net) })

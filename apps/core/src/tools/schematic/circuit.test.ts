@@ -83,7 +83,7 @@ test('a circuit becomes a schematic and a board without faults, and keeps its pl
     { ref: 'R1', value: '2k2', fields: { MPN: 'RC0603' } },
     { ref: 'R2', value: '10k', pins: ['+5V', lamp], block: 'Blinker' },
   ]
-  const notes = [expect.stringContaining('R2 came onto the board')]
+  const notes = [expect.stringContaining('R2 came onto the board'), expect.stringMatching(/^Open now: .*Route/)]
   expect(await call('circuit_build', { parts: changes, remove: ['C1'] })).toMatchObject({ parts: 5, nets: 5, notes })
   expect((await parts()).get('R1')).toMatchObject({ ...moved.position, angle: moved.rotation })
   const after = await symbols()
@@ -187,7 +187,10 @@ test('what others have drawn stays as it is', async ({ app: { client } }) => {
   await client.writeFile(projectId, 'board.kicad_pcb', board)
   const before = await parts()
   const { notes } = await call('circuit_build', { parts: [{ ref: 'R9', value: '1k', pins: ['+5V', 'OFF'] }] })
-  expect(notes).toEqual([expect.stringMatching(/R9 came onto the board. All else is where it was.$/)])
+  expect(notes).toEqual([
+    expect.stringMatching(/R9 came onto the board. All else is where it was.$/),
+    'Open now: +5V, /OFF. Route the board.',
+  ])
   const after = await parts()
   expect([...before].map(([ref]) => serialize(after.get(ref)?.node ?? []))).toEqual(
     [...before.values()].map(({ node }) => serialize(node)),
@@ -309,7 +312,10 @@ test('the parts of a finished board are arranged anew for another size, but for 
   const before = (await parts()).get('D1')
 
   const { notes } = await call('circuit_build', { arrange: true, size: { width: 60, height: 45 } })
-  expect(notes).toEqual([expect.stringMatching(/^The board measures 60 x 45 mm now. .* new places/)])
+  expect(notes).toEqual([
+    expect.stringMatching(/^The board measures 60 x 45 mm now. .* new places/),
+    expect.stringMatching(/^Open now: \+5V \(2\), .*Route/),
+  ])
   expect((await parts()).get('D1')).toMatchObject({ x: before?.x, y: before?.y })
   expect(readBoard(await client.readFile(projectId, 'board.kicad_pcb')).tracks).toEqual([])
   const { runId, open } = await call('route_run')

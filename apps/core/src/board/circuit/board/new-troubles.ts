@@ -1,41 +1,112 @@
-import { partFindings } from '../../checks/part-findings.ts'
+import { apart } from '@orvenix/common/polygons'
+import { checkPcb } from '../../checks/check-pcb.ts'
+import type { Finding } from '../../checks/findings.ts'
+import type { PcbRule } from '../../checks/rules.ts'
+import type { DesignRules } from '../../pcb/rules.ts'
 import type { BoardPart, BoardScene } from '../../pcb/scene.ts'
+import { finished } from '../../route/work.ts'
 
 /** In millimetres: plugs look so far over the edge, and what stands so near to it belongs there. */
 const AT_EDGE = 1
 
-/** What somebody has to place anew, since parts or the board have another size: what covers others or has lost the edge. */
-export function newTroubles(before: BoardScene, now: BoardScene): string[] {
+/** What a change of a board has done to it that nobody has asked for, by name. Both have their zones filled. */
+export async function newTroubles(before: BoardScene, now: BoardScene, rules: DesignRules): Promise<string[]> {
+  const [old, found] = [await faultsOf(before, rules), await faultsOf(now, rules)]
+  return [...covered(old, found), ...edgeTroubles(before, now), ...otherFaults(old, found)]
+}
+
+async function faultsOf(scene: BoardScene, rules: DesignRules): Promise<Finding<PcbRule>[]> {
+  const { violations, unconnected } = await finished(checkPcb(scene, rules))
+  return [...unconnected, ...violations.filter(({ severity }) => severity === 'error')]
+}
+
+/** Errors as people read of them, the worst first. What isn't here is told in other words. */
+const FAULTS: [rule: PcbRule, words: string, advice?: string][] = [
+  ['unconnected_items', 'Open now', ' Route the board.'],
+  ['shorting_items', 'Short circuits now'],
+  ['invalid_outline', 'The outline has a fault now'],
+  ['copper_edge_clearance', 'Copper too near to the edge now'],
+  ['clearance', 'Copper too near to other copper now'],
+  ['hole_clearance', 'Copper too near to a hole now'],
+  ['hole_to_hole', 'Holes too near to each other now'],
+  ['items_not_allowed', 'In an area that is kept free now'],
+  ['zones_intersect', 'Areas that lie on each other now'],
+  ['track_width', 'Too narrow now'],
+  ['annular_width', 'Too little copper around the hole now'],
+]
+
+function otherFaults(before: Finding<PcbRule>[], now: Finding<PcbRule>[]): string[] {
+  return FAULTS.flatMap(([rule, words, advice = '']) => {
+    const [old, found] = [before, now].map((all) => counted(all.filter(({ type }) => type === rule).map(subjectOf)))
+    const more = [...(found ?? [])].flatMap(([subject, count]) => {
+      const added = count - (old?.get(subject) ?? 0)
+      return added > 0 ? [added > 1 ? `${subject} (${added})` : subject] : []
+    })
+    return more.length > 0 ? [`${words}: ${listed(more)}.${advice}`] : []
+  })
+}
+
+/** What an error is about: the nets of copper, or else the parts. */
+function subjectOf({ type, description, items }: Finding): string {
+  if (type === 'invalid_outline') return description
+  const names = items.map(
+    (item) => /\[(.*)\]/.exec(item.description)?.[1] ?? item.description.replace(/^Footprint /, ''),
+  )
+  return [...new Set(names)].toSorted().join(' and ')
+}
+
+function counted(subjects: string[]): Map<string, number> {
+  const counts = new Map<string, number>()
+  for (const subject of subjects) counts.set(subject, (counts.get(subject) ?? 0) + 1)
+  return counts
+}
+
+/** So many are named. */
+const MOST = 12
+
+const listed = (names: string[]) =>
+  names.length > MOST ? `${names.slice(0, MOST).join(', ')} and ${names.length - MOST} more` : names.join(', ')
+
+/** Parts that stand on others since. */
+function covered(before: Finding<PcbRule>[], now: Finding<PcbRule>[]): string[] {
   const known = new Set(coveredPairs(before).map(String))
   const pairs = coveredPairs(now).filter((pair) => !known.has(String(pair)))
   const countOf = (ref: string) => pairs.filter((pair) => pair.includes(ref)).length
-  const covered = new Map<string, string[]>()
+  const covering = new Map<string, string[]>()
   for (const [one, other] of pairs) {
     const [large, small] = countOf(other) > countOf(one) ? [other, one] : [one, other]
-    covered.set(large, [...(covered.get(large) ?? []), small])
+    covering.set(large, [...(covering.get(large) ?? []), small])
   }
-  const old = new Map(before.parts.map((part) => [part.ref, farOut(part, before)]))
-  const [over, left] = [
-    (was: number, is: number) => was <= AT_EDGE && is > AT_EDGE,
-    (was: number, is: number) => was > -AT_EDGE && is <= -AT_EDGE,
-  ].map((isNew) =>
-    now.parts.flatMap((part) => (isNew(old.get(part.ref) ?? NaN, farOut(part, now)) ? [part.ref] : [])),
-  ) as [string[], string[]]
+  return [...covering].map(([ref, others]) => `${ref} covers ${others.join(', ')} now.`)
+}
+
+const coveredPairs = (faults: Finding<PcbRule>[]) =>
+  faults.flatMap(({ type, items }): [string, string][] => {
+    const [one = '', other = ''] = items.map(({ description }) => description.replace(/^Footprint /, ''))
+    return type === 'courtyards_overlap' ? [[one, other]] : []
+  })
+
+/** Parts that reach over the edge since, or that have lost it. */
+function edgeTroubles(before: BoardScene, now: BoardScene): string[] {
+  // Many marks and holes share a reference or have none; a part with another footprint has another id.
+  const known = new Map(before.parts.flatMap((part) => [part.ref, part.uuid].map((name) => [name, part] as const)))
+  const places = now.parts.flatMap((part) => {
+    if (!part.uuid && !part.ref) return []
+    const old = known.get(part.uuid || part.ref) ?? known.get(part.ref || part.uuid)
+    return [{ part, was: old && farOut(old, before), is: farOut(part, now) }]
+  })
+  // New parts without room stand beside the board, and whoever has put them there says so.
+  const over = places.filter(({ part, was, is }) =>
+    was === undefined ? is > AT_EDGE && !apart(part.box, now.box) : was <= AT_EDGE && is > AT_EDGE,
+  )
+  const left = places.filter(({ was, is }) => was !== undefined && was > -AT_EDGE && is <= -AT_EDGE)
+  const names = (some: typeof places) => listed(some.map(({ part }) => part.ref || part.footprint))
   return [
-    ...[...covered].map(([ref, others]) => `${ref} covers ${others.join(', ')} now.`),
-    ...(over.length > 0 ? [`Over the edge of the board now: ${over.join(', ')}.`] : []),
-    ...(left.length > 0 ? [`No longer at the edge: ${left.join(', ')}.`] : []),
+    ...(over.length > 0 ? [`Over the edge of the board now: ${names(over)}.`] : []),
+    ...(left.length > 0 ? [`No longer at the edge: ${names(left)}.`] : []),
   ]
 }
 
 /** How far a part reaches over the edge, or how far inside it ends. */
 const farOut = ({ box }: BoardPart, { box: board }: BoardScene) =>
   Math.max(board.minX - box.minX, board.minY - box.minY, box.maxX - board.maxX, box.maxY - board.maxY)
-
-function coveredPairs(scene: BoardScene): [string, string][] {
-  const refs = new Map(scene.parts.map(({ uuid, ref }) => [uuid, ref]))
-  return partFindings(scene).flatMap(({ type, items }): [string, string][] => {
-    const [one, other] = items.map(({ uuid = '' }) => refs.get(uuid) ?? '')
-    return type === 'courtyards_overlap' && one && other ? [[one, other]] : []
-  })
-}
