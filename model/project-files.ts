@@ -31,7 +31,9 @@ export function openInKicad(saved: readonly string[], files: readonly string[]):
 export const earlierFolder = (path: string): string | undefined =>
   /^(backups\/[\d-]+T[\d-]+Z-before-[^/]+)\//.exec(path)?.[1]
 
+/** What is known of the printed case for the project's board, and its two parts. */
 export const ENCLOSURE_PATH = 'enclosure.json'
+export const [CASE_BASE_PATH, CASE_LID_PATH] = ['exports/enclosure.stl', 'exports/enclosure-lid.stl']
 /** Only at the project's root. */
 export const NOTES_PATH = 'NOTES.md'
 

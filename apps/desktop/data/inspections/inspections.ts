@@ -4,12 +4,7 @@ import { type QueryKey, skipToken, useQueries, useQuery } from '@tanstack/react-
 import { useMemo } from 'react'
 import { inspectAssemblyBoard, inspectAssemblyBoardModel, inspectAssemblyPcbCheck } from './assembly-boards.ts'
 import { boardSourceRows, inspectAssemblyCheckSummaries, inspectAssemblyModelSummaries } from './assembly-summaries.ts'
-import {
-  inspectBoardModelRevision,
-  inspectEnclosureSourceRevision,
-  inspectPcbCheckRevision,
-  inspectPcbPreviewRevision,
-} from './board-revisions.ts'
+import { inspectBoardModelRevision, inspectPcbCheckRevision, inspectPcbPreviewRevision } from './board-revisions.ts'
 import type { CoreClient } from '../connection/client.ts'
 import { handAtRest } from '../connection/hand.ts'
 import { inspectKeptOutputIdentity, type KeptOutputKind } from './kept-outputs.ts'
@@ -18,6 +13,7 @@ import { inspectPcbParts } from './pcb-inspection.ts'
 import { inspectPcbOutline } from './pcb-outline.ts'
 import { useCoreClient } from '../connection/provider.tsx'
 import { type Id, projectDataKey } from '../connection/query-keys.ts'
+import { inspectPrintedCase } from './printed-case.ts'
 import { inspectRouteReview } from './route-review.ts'
 import { inspectAssemblySchematicPreview, inspectRootSchematicPreview } from './schematic-inspection.ts'
 import { inspectSelectionIndex } from './selection-index.ts'
@@ -146,12 +142,7 @@ export const usePcbCheckRevision = (projectId: Id, { enabled }: Options = {}) =>
   useInspection(projectDataKey('pcb-check-revision', projectId), projectId, enabled, inspectPcbCheckRevision)
 
 export const useEnclosureSourceRevision = (projectId: Id, { enabled }: Options = {}) =>
-  useInspection(
-    projectDataKey('enclosure-source-revision', projectId),
-    projectId,
-    enabled,
-    inspectEnclosureSourceRevision,
-  )
+  useInspection(projectDataKey('enclosure-source-revision', projectId), projectId, enabled, inspectPrintedCase)
 
 export const useRootSchematicPreview = (projectId: Id, { enabled, selectedPath }: SheetOptions = {}) =>
   useInspection(projectDataKey('root-schematic-preview', projectId, selectedPath), projectId, enabled, (client, id) =>

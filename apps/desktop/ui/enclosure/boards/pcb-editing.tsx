@@ -1,7 +1,7 @@
 import type { EnclosureDesign } from '@orvenix/model/enclosure'
 import type { BoardFeatures } from '@orvenix/model/enclosure-fit'
 import { PCB_PATH } from '@orvenix/model/project-files'
-import { useState } from 'react'
+import { useEffect, useRef, useState } from 'react'
 import { useStore } from 'zustand'
 import { Button } from '../../kit/button.tsx'
 import { Disclosure } from '../../kit/disclosure.tsx'
@@ -177,8 +177,10 @@ const QUESTIONS: Record<PcbEditKind, (state: DesignerState) => string> = {
 /** Nothing is written before this. */
 function Confirmation({ designer, kind }: { designer: EnclosureDesigner; kind: PcbEditKind }) {
   const state = useStore(designer.view)
+  const ref = useRef<HTMLDivElement>(null)
+  useEffect(() => ref.current?.scrollIntoView({ block: 'nearest' }), [kind]) // its buttons lie below the form
   return (
-    <div role="group" aria-label="Confirm PCB edit" className="grid gap-2 border-t border-line pt-3">
+    <div ref={ref} role="group" aria-label="Confirm PCB edit" className="grid gap-2 border-t border-line pt-3">
       <p className="font-medium wrap-anywhere">{QUESTIONS[kind](state)}</p>
       <p className="zq-hint">A recoverable native edit is saved. This does not check electrical design rules.</p>
       <OpenInKicad projectId={designer.projectId} board={undefined} />

@@ -2,6 +2,7 @@ import { ENCLOSURE_ARCHIVE_PATH } from '@orvenix/model/enclosure'
 import { useStore } from 'zustand'
 import { Button } from '../../kit/button.tsx'
 import { FloatingPanel } from '../../kit/popups/floating-panel.tsx'
+import { useUiStore } from '../../state/ui-store.ts'
 import type { EnclosureDesigner } from '../design/designer.ts'
 import { actionsDisabled, type DesignerState, readinessOf } from '../design/designer-state.ts'
 import { downloadFiles } from './preview-flow.ts'
@@ -28,9 +29,18 @@ export function ExportPanel({ designer }: { designer: EnclosureDesigner }) {
     >
       <p>{whatThereIs(state)}</p>
       {!preview && state.files.includes(ENCLOSURE_ARCHIVE_PATH) && (
-        <p className="zq-hint mt-2 wrap-anywhere">
-          {ENCLOSURE_ARCHIVE_PATH} holds the case that was built last, with its boards as they were then.
-        </p>
+        <div className="mt-2 grid justify-items-start">
+          <p className="zq-hint wrap-anywhere">
+            {ENCLOSURE_ARCHIVE_PATH} holds the case that was built last, with its boards as they were then.
+          </p>
+          <Button
+            variant="ghost"
+            size="sm"
+            onClick={() => useUiStore.getState().openProjectFile(ENCLOSURE_ARCHIVE_PATH)}
+          >
+            View generated files →
+          </Button>
+        </div>
       )}
       <ul className="my-3 grid grid-cols-3 gap-2">
         {FORMATS.map(([format, purpose]) => (

@@ -1,5 +1,5 @@
 import type { EnclosureToolResult } from '@orvenix/model/board-case'
-import { BOARD_MODEL_PATH, ENCLOSURE_PATH, PCB_PATH } from '@orvenix/model/project-files'
+import { BOARD_MODEL_PATH, CASE_BASE_PATH, CASE_LID_PATH, ENCLOSURE_PATH, PCB_PATH } from '@orvenix/model/project-files'
 import type { ProjectDetail } from '@orvenix/model/projects'
 import { Euler, MathUtils, Vector3 } from 'three'
 import { fileVersion } from '../../../data/inspections/file-version.ts'
@@ -69,4 +69,6 @@ function placeAbove({ position, rotation, scale }: MechanicalItem, height: numbe
 
 /** Changes whenever the board, its model or its case does. */
 export const boardVersion = (files: Files): string =>
-  [PCB_PATH, BOARD_MODEL_PATH, ENCLOSURE_PATH].map((path) => fileVersion(files, path)).join()
+  [PCB_PATH, BOARD_MODEL_PATH, ENCLOSURE_PATH, CASE_BASE_PATH, CASE_LID_PATH]
+    .map((path) => fileVersion(files, path))
+    .join()

@@ -38,7 +38,7 @@ export function ReviewPanel({ workspace: { go, session, view } }: { workspace: W
 
 /** The files of the generated case. */
 export function ExportPanel({ workspace: { go, session, view } }: { workspace: Workspace }) {
-  const { exists, stl, lidStl, step, params } = useStore(view, ({ assembly }) => assembly.status)
+  const { alignment, exists, stl, lidStl, step, params } = useStore(view, ({ assembly }) => assembly.status)
   const busy = useStore(view, isBusy)
   const hasDesigner = useStore(view, ({ designer }) => designer !== null)
   const files = [
@@ -54,6 +54,9 @@ export function ExportPanel({ workspace: { go, session, view } }: { workspace: W
       className="zq-mechanical-right max-h-(--side-height)"
     >
       <p>STL for 3D printing. STEP for editing in CAD.</p>
+      {alignment?.ok === false && (
+        <p className="mt-2 text-warning">These files don't suit the board as it is now. See the assembly review.</p>
+      )}
       <p className="mt-2 text-muted">
         Files use generated dimensions. Assembly moves, rotation and scale do not change these exports.
       </p>

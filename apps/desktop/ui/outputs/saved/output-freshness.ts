@@ -1,26 +1,21 @@
 import type { ProjectBoardSources } from '@orvenix/model/assembly'
-import { BOARD_MODEL_PATH, PCB_SVG_PATH } from '@orvenix/model/project-files'
+import { BOARD_MODEL_PATH, CASE_BASE_PATH, PCB_SVG_PATH } from '@orvenix/model/project-files'
 import {
   assemblyModelNeedsReview,
   assemblyModelSummaryLabel,
   type AssemblyModelSummary,
 } from '../../../data/inspections/assembly-summaries.ts'
-import type {
-  BoardModelState,
-  EnclosureSourceState,
-  PcbPreviewState,
-} from '../../../data/inspections/board-revisions.ts'
+import type { BoardModelState, PcbPreviewState } from '../../../data/inspections/board-revisions.ts'
 import {
   outputInputsNeedReview,
   outputRevisionLabel,
   type OutputRevisionResult,
 } from '../../../data/inspections/output-revisions.ts'
+import type { PrintedCaseState } from '../../../data/inspections/printed-case.ts'
 import { certain, type Check } from '../../../data/accessors/certain.ts'
 import { type VideoInputState, videoInputsNeedReview } from '../../../data/inspections/video-check.ts'
 import { videoInputLabel } from '../../mechanical/video/video.ts'
 import type { SavedOutput } from './saved-outputs.ts'
-
-export const CASE_PATH = 'exports/enclosure.stl'
 
 /** What is known of an output's sources. */
 export interface Freshness {
@@ -38,7 +33,7 @@ export interface OutputChecks {
   /** Of a single board. */
   model: Check<BoardModelState>
   drawing: Check<PcbPreviewState>
-  enclosure: Check<EnclosureSourceState>
+  enclosure: Check<PrintedCaseState>
   /** Of an assembly's members; the drawings by the id of their board. */
   memberModels: Check<AssemblyModelSummary[]>
   memberDrawings: ReadonlyMap<string, Check<PcbPreviewState>>
@@ -66,8 +61,9 @@ const MODEL_LABELS: Record<BoardModelState, string> = {
   untracked: 'Source unverified',
 }
 
-const CASE_LABELS: Partial<Record<EnclosureSourceState, string>> = {
+const CASE_LABELS: Partial<Record<PrintedCaseState, string>> = {
   changed: 'PCB changed · Review case',
+  fits: 'PCB changed · Case still fits',
   unchanged: 'Case source unchanged · Fit unverified',
 }
 
@@ -136,7 +132,7 @@ function rootFreshness(path: string, { hasPcb, model, drawing, enclosure, videos
   if (path === PCB_SVG_PATH) {
     return drawingFreshness(drawing, !hasPcb || isOutdated(drawing.data), hasPcb)
   }
-  if (path === CASE_PATH) {
+  if (path === CASE_BASE_PATH) {
     return judged(
       enclosure,
       ['Checking case source…', 'Case source check unavailable'],

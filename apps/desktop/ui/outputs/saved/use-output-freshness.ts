@@ -1,5 +1,5 @@
 import type { InspectedBoardSource, ProjectBoardSources } from '@orvenix/model/assembly'
-import { BOARD_MODEL_PATH, PCB_SVG_PATH } from '@orvenix/model/project-files'
+import { BOARD_MODEL_PATH, CASE_BASE_PATH, PCB_SVG_PATH } from '@orvenix/model/project-files'
 import { useMemo, useState } from 'react'
 import { rootBoard } from '../../../data/connection/board-ref.ts'
 import { memberBoard } from '../../../data/inspections/assembly.ts'
@@ -15,7 +15,7 @@ import {
   useVideoInputRevisions,
 } from '../../../data/inspections/inspections.ts'
 import type { OutputRevisionTarget } from '../../../data/inspections/output-revisions.ts'
-import { CASE_PATH, type Freshness, isAt, outputFreshness } from './output-freshness.ts'
+import { type Freshness, isAt, outputFreshness } from './output-freshness.ts'
 import { isProductVideo, type SavedOutput } from './saved-outputs.ts'
 
 const NO_BOARDS: InspectedBoardSource[] = []
@@ -36,7 +36,7 @@ export function useOutputFreshness(
 
   const model = useBoardModelRevision(projectId, { enabled: isSingle && has(BOARD_MODEL_PATH) })
   const drawing = usePcbPreviewRevision(projectId, { enabled: isSingle && has(PCB_SVG_PATH) })
-  const enclosure = useEnclosureSourceRevision(projectId, { enabled: isSingle && has(CASE_PATH) })
+  const enclosure = useEnclosureSourceRevision(projectId, { enabled: isSingle && has(CASE_BASE_PATH) })
   const memberModels = useAssemblyModelSummaries(projectId, isAssembly ? data : null, { enabled: ready })
   const memberDrawings = useAssemblyPreviewRevisions(projectId, isAssembly ? data.sources : NO_BOARDS)
   const videoPaths = ready ? outputs.flatMap(({ path }) => (isProductVideo(path) ? path : [])) : []
@@ -81,7 +81,8 @@ const saySame = (before: ReadonlyMap<string, Freshness>, now: ReadonlyMap<string
 function recordedOutputs(outputs: readonly SavedOutput[], boards: ProjectBoardSources): OutputRevisionTarget[] {
   const { projectId, mode, manifestSha256 } = boards
   return outputs.flatMap(({ path, sourceId }): OutputRevisionTarget[] => {
-    if (isProductVideo(path) || [BOARD_MODEL_PATH, PCB_SVG_PATH, CASE_PATH].some((file) => isAt(path, file))) return []
+    if (isProductVideo(path) || [BOARD_MODEL_PATH, PCB_SVG_PATH, CASE_BASE_PATH].some((file) => isAt(path, file)))
+      return []
     if (mode === 'single') return [{ path, board: rootBoard(projectId) }]
     const source = boards.sources.find((row) => row.source.id === sourceId)?.source
     if (!sourceId || !manifestSha256 || source?.location !== 'project') return []

@@ -1,16 +1,12 @@
 import type { OrderReadiness } from '@orvenix/model/orders'
 import { certain, type Check } from '../../../data/accessors/certain.ts'
-import type {
-  BoardModelState,
-  EnclosureSourceState,
-  PcbCheckState,
-  PcbPreviewState,
-} from '../../../data/inspections/board-revisions.ts'
+import type { BoardModelState, PcbCheckState, PcbPreviewState } from '../../../data/inspections/board-revisions.ts'
 import {
   outputInputsNeedReview,
   outputRevisionLabel,
   type OutputRevisionResult,
 } from '../../../data/inspections/output-revisions.ts'
+import type { PrintedCaseState } from '../../../data/inspections/printed-case.ts'
 import { type VideoInputState, videoInputsNeedReview } from '../../../data/inspections/video-check.ts'
 import { videoInputLabel } from '../../mechanical/video/video.ts'
 import { type Standing, told } from './standing.ts'
@@ -74,12 +70,13 @@ export const drcStanding = pcbOutputStanding({
   states: { 'source-changed': 'PCB changed since DRC', 'source-unchanged': 'PCB unchanged since DRC' },
 })
 
-const ENCLOSURE_LABELS: Partial<Record<EnclosureSourceState, string>> = {
+const ENCLOSURE_LABELS: Partial<Record<PrintedCaseState, string>> = {
   changed: 'PCB source changed',
+  fits: 'PCB changed · Case still fits',
   unchanged: 'Case source unchanged',
 }
 
-export const enclosureStanding = (check: Check<EnclosureSourceState>): Standing => ({
+export const enclosureStanding = (check: Check<PrintedCaseState>): Standing => ({
   status: told(
     check,
     ['Checking source…', 'Could not check source'],
