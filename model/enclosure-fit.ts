@@ -3,8 +3,8 @@ import { DrawingBounds } from './board-workspace.ts'
 import { BoardPlacement, edge } from './enclosure.ts'
 import { anyJson, Hash } from './fields.ts'
 import { StepPreview } from './mechanical.ts'
-import { AssemblyRelativePath } from './paths.ts'
 import type { PcbDisplay } from './pcb-display.ts'
+import { ReplacedBoard } from './tools.ts'
 
 // What "cad_fit" answers. Lengths are millimetres. What is told of a board is in the coordinates of its file, whatever
 // belongs to a case in those of the case.
@@ -143,9 +143,7 @@ export const CadFitAnswers = {
   preview: EnclosurePreviewResult,
   /** The path of the file that holds the case and its boards. */
   build: z.object({ archive: z.string().optional() }),
-  edit_board: z.object({
-    /** Where the board lies as it was before. */
-    kept: AssemblyRelativePath.optional(),
+  edit_board: ReplacedBoard.extend({
     /** What to know about the saved board, in sentences. */
     notes: z.array(z.string()).default([]),
   }),

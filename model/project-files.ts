@@ -27,6 +27,9 @@ export function openInKicad(saved: readonly string[], files: readonly string[]):
   return `KiCad has ${what} open. Choose File > Revert there before you go on, or its next save takes this back.`
 }
 
+/** Where files lie that tools have replaced, in a folder for each time. */
+export const EARLIER_FILES = 'backups'
+
 /** The folder in which a file was kept before a tool has replaced it; undefined for all others. */
 export const earlierFolder = (path: string): string | undefined =>
   /^(backups\/[\d-]+T[\d-]+Z-before-[^/]+)\//.exec(path)?.[1]

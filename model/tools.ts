@@ -23,3 +23,9 @@ export type ToolManifestEntry = z.infer<typeof ToolManifestEntry>
 /** The answer of tools that only make files: the paths in the project. */
 export const WrittenFiles = z.object({ files: z.array(AssemblyRelativePath) })
 export type WrittenFiles = z.infer<typeof WrittenFiles>
+
+/** What tools answer that replace a board. */
+export const ReplacedBoard = z.object({
+  /** Where it lies as it was before. To work on this one takes back all that has changed with it. */
+  kept: AssemblyRelativePath.optional(),
+})

@@ -16,7 +16,7 @@ import { sheetFields } from '../board/schematic/schematic.ts'
 import { boardDirectories, isBoard, readAssembly } from './boards.ts'
 import { timestamp } from '../base/clock.ts'
 import { Refusal } from '../base/refusal.ts'
-import { takeBack } from './earlier-files.ts'
+import { type NextFiles, replaceFiles, takeBack } from './earlier-files.ts'
 import { schematicBeside } from './imported-board.ts'
 import { LIBRARY_TABLES, withLibrariesOf } from './library-tables.ts'
 import type { Project, ProjectWriter, ReadableProject } from './project.ts'
@@ -47,9 +47,12 @@ export async function adoptFolder(projects: Projects, folder: string, name: stri
     const [only] = boards
     if (only && boards.length === 1 && isBoard(await found.read(only))) {
       adoptedBoard = only
-      return { importedBoard: await copyBoard(found, writer, only) }
+      return { importedBoard: (await copyBoard(found, writer, only, true)).importedBoard }
     }
-    if (boards.length === 0 && designs[0] && designs.length === 1) await copyDesign(found, writer, designs[0])
+    const [design] = designs
+    if (boards.length === 0 && design && designs.length === 1) {
+      await replaceFiles(found, writer, 'another-board', await designFrom(found, design, true))
+    }
     return {}
   })
   return boards.length > 0 ? { project, boards, adoptedBoard } : boardsOf(project)
@@ -68,13 +71,25 @@ export async function boardsOf(project: Project): Promise<AdoptedFolder> {
 
 const isBoardFile = (path: string) => /(?:^|\/)(?!_autosave-)[^/]*\.kicad_pcb$/i.test(path)
 
+/** What the project works on now, and where it lies as it was before. */
+interface Adopted {
+  files: string[]
+  kept: string | undefined
+}
+
 /**
  * Makes an imported board the one that the project works on, with its schematic. The imported files stay as they are, and
- * of what has been changed on the board before, a copy is kept. What a tool has replaced comes back as it was.
+ * the board before it is kept. What a tool has replaced comes back as it was.
  */
-export async function adoptBoard(projects: Projects, project: Project, path: string): Promise<void> {
+export async function adoptBoard(projects: Projects, project: Project, path: string): Promise<Adopted> {
   const earlier = earlierFolder(path)
-  if (earlier) return takeBack(project, earlier)
+  if (earlier) {
+    const { about, ...adopted } = await takeBack(project, earlier)
+    if (about && adopted.files.includes(PCB_PATH)) {
+      await projects.update(project, { importedBoard: about.importedBoard })
+    }
+    return adopted
+  }
   const { assembly } = await readAssembly(project)
   const isMember = (directory: string) =>
     assembly?.sources.some((source) => source.location === 'project' && source.directory === directory)
@@ -82,27 +97,32 @@ export async function adoptBoard(projects: Projects, project: Project, path: str
   if (assembly && (!isMember('.') || (folder !== '.' && isMember(folder)))) {
     throw new Refusal(409, 'several_boards', 'The boards of this product are worked on where they lie.')
   }
-  const { importedBoard: before } = await projects.manifest(project)
-  const importedBoard = await project.change((writer) => copyBoard(project, writer, path, before))
+  const isFirst = (await projects.manifest(project)).importedBoard === undefined
+  const { importedBoard, ...adopted } = await project.change((writer) => copyBoard(project, writer, path, isFirst))
   await projects.update(project, { importedBoard })
+  return adopted
 }
 
 async function copyBoard(
   project: Project,
   writer: ProjectWriter,
   path: string,
-  before?: ImportedBoard,
-): Promise<ImportedBoard> {
+  isFirst: boolean,
+): Promise<Adopted & { importedBoard: ImportedBoard }> {
   const pcb = await project.read(path)
   if (!isBoard(pcb)) throw new Refusal(400, 'no_board', `"${path}" is no KiCad board.`)
   const isWorkingOne = await isSameFile(project, path, PCB_PATH)
-  if (path !== PCB_PATH) await copyDesign(project, writer, path, before?.path)
+  const files = path === PCB_PATH ? {} : await designFrom(project, path, isFirst)
   const schematicSha256 = await project.sha256(schematicBeside(path))
   return {
-    path: isWorkingOne ? PCB_PATH : path,
-    adoptedAt: timestamp(),
-    pcbSha256: sha256(pcb),
-    ...(schematicSha256 && { schematicSha256 }),
+    files: Object.keys(files),
+    kept: await replaceFiles(project, writer, 'another-board', files),
+    importedBoard: {
+      path: isWorkingOne ? PCB_PATH : path,
+      adoptedAt: timestamp(),
+      pcbSha256: sha256(pcb),
+      ...(schematicSha256 && { schematicSha256 }),
+    },
   }
 }
 
@@ -122,35 +142,27 @@ const WORKING_FILES = Object.entries({
 })
 
 /**
- * Copies what has the name of a board or a project file: the settings, the schematic and the design rules. Its libraries become
- * those of the project.
+ * What the project is to work on, copied from what has the name of a board or a project file: the settings, the schematic and
+ * the design rules. Its libraries become those of the project.
  */
-async function copyDesign(project: Project, writer: ProjectWriter, path: string, before?: string): Promise<void> {
-  const backup = `backups/${timestamp().replaceAll(/[:.]/g, '-')}`
+async function designFrom(project: Project, path: string, isFirst: boolean): Promise<NextFiles> {
+  const files: NextFiles = {}
   for (const [ending, working] of WORKING_FILES) {
-    const [old, copied, next] = await Promise.all([
-      readIfThere(project, working),
-      before === undefined ? undefined : workingCopy(project, before, ending),
-      workingCopy(project, path, ending),
-    ])
-    if (old && !(next && old.equals(next)) && !(copied && old.equals(copied))) {
-      await writer.write(`${backup}/${working}`, old)
-    }
-    if (next) await writer.write(working, next)
-    else if (before !== undefined) await writer.remove(working) // it belongs to the other board
+    const next = await workingCopy(project, path, ending)
+    if (next) files[working] = next
+    else if (!isFirst) files[working] = null // it belongs to the other board
   }
   const folder = posix.dirname(path)
-  if (folder === '.') return
+  if (folder === '.') return files
   for (const name of LIBRARY_TABLES) {
     const [table, present] = await Promise.all([
       readIfThere(project, posix.join(folder, name)),
       readIfThere(project, name),
     ])
     const next = table && withLibrariesOf(folder, table.toString(), present?.toString())
-    if (next === undefined || next === present?.toString()) continue
-    if (present) await writer.write(`${backup}/${name}`, present)
-    await writer.write(name, next)
+    if (next !== undefined) files[name] = next
   }
+  return files
 }
 
 /**

@@ -1,38 +1,93 @@
-import { earlierFolder } from '@orvenix/model/project-files'
+import { readdir, rm } from 'node:fs/promises'
+import { join } from 'node:path'
+import { EARLIER_FILES, earlierFolder, PCB_PATH } from '@orvenix/model/project-files'
+import { ProjectManifest } from '@orvenix/model/projects'
+import * as z from 'zod'
 import { timestamp } from '../base/clock.ts'
-import type { Project, ProjectWriter } from './project.ts'
+import type { Project, ProjectWriter, ReceivedFile } from './project.ts'
+import { readManifest } from './projects.ts'
+import { recordAt } from './record-file.ts'
 
 /** How many changes can be taken back. */
 const MOST = 20
 
+/** What files hold after a change, by their paths; null for one that goes. */
+export type NextFiles = Record<string, Uint8Array | string | null>
+
+/** What else there is to know of the time before a change. */
+const About = z.object({
+  /** Files that have come with it. */
+  added: z.array(z.string()),
+  importedBoard: ProjectManifest.shape.importedBoard,
+})
+const ABOUT = 'about.json'
+
 /**
- * Keeps files as they are before a tool puts others in their place, until "Work on this board" takes them back. Gives the folder,
- * which is named after what follows.
+ * Puts a tool's files in the place of those that are there: all of them, or none where one can't be saved. The old ones are
+ * kept, also those that stay the same, in a folder that is named after what follows. Gives the path of the board there: to
+ * work on that takes all of them back.
  */
-export async function keepEarlier(
+export async function replaceFiles(
   project: Project,
   writer: ProjectWriter,
   next: string,
-  paths: string[],
-): Promise<string> {
-  const folder = `backups/${timestamp().replaceAll(/[:.]/g, '-')}-before-${next}`
-  for (const path of paths) await writer.write(`${folder}/${path}`, await project.read(path))
-  const kept = (await project.files()).map(({ path }) => path)
-  const folders = new Set(kept.flatMap((path) => earlierFolder(path) ?? []))
-  const tooOld = [...folders].toSorted().slice(0, -MOST)
-  for (const path of kept) if (tooOld.includes(earlierFolder(path) ?? '')) await writer.remove(path)
-  return folder
+  files: NextFiles,
+): Promise<string | undefined> {
+  const before = new Map<string, Buffer>()
+  for (const path of Object.keys(files)) if (await project.find(path)) before.set(path, await project.read(path))
+  const changes = Object.entries(files).filter(([path, data]) => {
+    const old = before.get(path)
+    return data === null ? old : !old?.equals(Buffer.from(data))
+  })
+  if (changes.length === 0) return undefined
+
+  const folder = `${EARLIER_FILES}/${timestamp().replaceAll(/[:.]/g, '-')}-before-${next}`
+  const copies: [string, Uint8Array | string][] = [...before].map(([path, data]) => [`${folder}/${path}`, data])
+  if (copies.length > 0) {
+    const importedBoard = (await readManifest(project.folder))?.importedBoard
+    const added = changes.flatMap(([path]) => (before.has(path) ? [] : [path]))
+    copies.push([`${folder}/${ABOUT}`, JSON.stringify({ added, importedBoard }, null, 2)])
+  }
+  const received: { path: string; file: ReceivedFile | null }[] = []
+  const replaced: string[] = []
+  try {
+    // All of it is on the disk before the first file is replaced: a full one changes nothing.
+    for (const [path, data] of [...copies, ...changes]) {
+      received.push({ path, file: data === null ? null : await project.receive(path, [Buffer.from(data)]) })
+    }
+    for (const { path, file } of received) {
+      await (file ? writer.write(path, file) : writer.remove(path))
+      if (path in files) replaced.push(path)
+    }
+  } catch (error) {
+    for (const path of replaced) {
+      await writer.remove(path)
+      if (before.has(path)) await writer.move(`${folder}/${path}`, path)
+    }
+    await rm(join(project.folder, folder), { recursive: true, force: true })
+    throw error
+  } finally {
+    for (const { file } of received) await file?.discard()
+  }
+  if (copies.length > 0) await forgetOldest(project)
+  const board = [...before.keys()].find((path) => path.endsWith(PCB_PATH))
+  return board && `${folder}/${board}`
 }
 
-/** Puts files that were kept back where they lay. Those that lie there now are kept in their turn. */
-export const takeBack = (project: Project, folder: string): Promise<void> =>
+async function forgetOldest({ folder }: Project): Promise<void> {
+  const names = await readdir(join(folder, EARLIER_FILES))
+  const kept = names.filter((name) => earlierFolder(`${EARLIER_FILES}/${name}/`)).toSorted()
+  for (const name of kept.slice(0, -MOST)) await rm(join(folder, EARLIER_FILES, name), { recursive: true, force: true })
+}
+
+/** Puts the files of such a folder back where they lay. Those that lie there now are kept in their turn. */
+export const takeBack = (project: Project, folder: string) =>
   project.change(async (writer) => {
-    const kept = (await project.files()).filter(({ path }) => path.startsWith(`${folder}/`))
-    const files = await Promise.all(
-      kept.map(async ({ path }) => ({ path: path.slice(folder.length + 1), data: await project.read(path) })),
-    )
-    const present = await Promise.all(files.map(({ path }) => project.find(path)))
-    const replaced = files.filter((_file, index) => present[index]).map(({ path }) => path)
-    await keepEarlier(project, writer, 'taking-back', replaced)
-    for (const { path, data } of files) await writer.write(path, data)
+    const about = (await recordAt(project, `${folder}/${ABOUT}`, About))?.record
+    const files: NextFiles = Object.fromEntries((about?.added ?? []).map((path) => [path, null]))
+    for (const { path } of await project.files()) {
+      if (!path.startsWith(`${folder}/`) || path === `${folder}/${ABOUT}`) continue
+      files[path.slice(folder.length + 1)] = await project.read(path)
+    }
+    return { files: Object.keys(files), kept: await replaceFiles(project, writer, 'taking-back', files), about }
   })

@@ -266,7 +266,7 @@ test('nothing is left of an import that is given up', async ({ app }) => {
   expect([await readdir(imports), await app.read('/projects')]).toEqual([[], []])
 })
 
-test('another board of the project can be chosen, and what was done on the first is kept', async ({ app }) => {
+test('another board of the project can be chosen, and the one before it comes back as it was', async ({ app }) => {
   const { id, path } = await app.read('/projects', { method: 'POST', json: { name: 'Timer' } })
   const pcb = (name: string) => `(kicad_pcb (title_block (title "${name}")))`
   const files = { 'a.kicad_pcb': pcb('A'), 'a.kicad_sch': '(kicad_sch)', 'b.kicad_pcb': pcb('B'), 'NOTES.md': 'Hello' }
@@ -274,19 +274,25 @@ test('another board of the project can be chosen, and what was done on the first
   const adopt = async (board: string) =>
     (await app.ask(`/projects/${id}/adopt-board`, { method: 'POST', json: { path: board } })).status
   const now = async () => {
-    const all = paths((await app.read(`/projects/${id}`)).files)
-    const kept = all.filter((file) => file.startsWith('backups/'))
-    return [await readFile(join(path, 'board.kicad_pcb'), 'utf8'), all.includes('board.kicad_sch'), kept.length]
+    const project = await app.read(`/projects/${id}`)
+    const all = paths(project.files)
+    const kept = all.filter((file) => /^backups\/.*\.kicad_pcb$/.test(file))
+    const own = [await readFile(join(path, 'board.kicad_pcb'), 'utf8'), all.includes('board.kicad_sch')]
+    return { own, from: project.manifest.importedBoard?.path, kept }
   }
-  expect([await adopt('a.kicad_pcb'), await now()]).toEqual([204, [pcb('A'), true, 0]])
-  expect([await adopt('NOTES.md'), await now()]).toEqual([400, [pcb('A'), true, 0]])
-  expect([await adopt('b.kicad_pcb'), await now()]).toEqual([204, [pcb('B'), false, 0]])
-  await writeFile(join(path, 'board.kicad_pcb'), pcb('B, routed'))
-  expect([await adopt('a.kicad_pcb'), await now()]).toEqual([204, [pcb('A'), true, 1]])
+  const a = { own: [pcb('A'), true], from: 'a.kicad_pcb' }
+  const b = { own: [pcb('B'), false], from: 'b.kicad_pcb' }
+  expect([await adopt('a.kicad_pcb'), await now()]).toEqual([204, { ...a, kept: [] }])
+  expect([await adopt('NOTES.md'), await now()]).toEqual([400, { ...a, kept: [] }])
+  await writeFile(join(path, 'board.kicad_pcb'), pcb('A, routed'))
+  expect([await adopt('b.kicad_pcb'), await now()]).toEqual([204, { ...b, kept: [expect.any(String)] }])
+  const [before = ''] = (await now()).kept
+  expect([await adopt(before), await now()]).toMatchObject([204, { ...a, own: [pcb('A, routed'), true] }])
   // A board that came under the name of the working one is the only one of its kind.
   await writeFile(join(path, 'board.kicad_pcb'), pcb('Mine'))
   expect(await adopt('board.kicad_pcb')).toBe(204)
-  expect([await adopt('b.kicad_pcb'), await now()]).toEqual([204, [pcb('B'), false, 3]])
+  expect([await adopt('b.kicad_pcb'), await now()]).toMatchObject([204, b])
+  expect(await readFile(join(path, (await now()).kept.at(-1) ?? ''), 'utf8')).toBe(pcb('Mine'))
 })
 
 test.runIf(hasGit)(

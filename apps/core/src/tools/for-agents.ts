@@ -1,6 +1,6 @@
 import { messageOf } from '@orvenix/common/message-of'
 import { record } from '@orvenix/common/record'
-import { WrittenFiles } from '@orvenix/model/tools'
+import { ReplacedBoard, WrittenFiles } from '@orvenix/model/tools'
 import * as z from 'zod'
 import { readAssembly } from '../projects/boards.ts'
 import type { Project } from '../projects/project.ts'
@@ -81,6 +81,8 @@ export async function contentFor(
   const answer = json as object
   const { data = args } = tool.args.safeParse(args)
   const words = (await tool.forAgents?.(answer, { args: data, project })) ?? text ?? plainWords(answer)
+  const { data: replaced } = ReplacedBoard.safeParse(answer)
+  const wayBack = replaced?.kept ? `\nTo take this back: board_adopt {"path":"${replaced.kept}"}` : ''
   const pictures = (tool.shows?.(answer) ?? []).map(async (shown): Promise<Content> => {
     try {
       const png = await pictureForModels(await project.read(shown.path), shown.box)
@@ -89,7 +91,7 @@ export async function contentFor(
       return said(`${shown.path} can't be shown: ${messageOf(error)}`)
     }
   })
-  return [said(words), ...(await Promise.all(pictures))]
+  return [said(words + wayBack), ...(await Promise.all(pictures))]
 }
 
 /** Many files of one folder are only counted. */

@@ -21,8 +21,8 @@ import { caseBoard, caseBoards } from '../../design/case-boards.ts'
 import { caseFile, OWN_CASE } from '../../design/saved-case.ts'
 import { expectedPcb, projectSettings } from '../../design/saved-pcb.ts'
 import { inWorker } from '../../heavy/in-worker.ts'
-import { keepEarlier } from '../../projects/earlier-files.ts'
-import type { Project, ProjectWriter } from '../../projects/project.ts'
+import { replaceFiles } from '../../projects/earlier-files.ts'
+import type { Project } from '../../projects/project.ts'
 import { placeSavedParts } from '../pcb/pcb-place.ts'
 import { defineTool, type ToolContext } from '../tool.ts'
 
@@ -232,21 +232,17 @@ async function editBoard(
   at: ToolContext,
 ): Promise<CadFitAnswer<'edit_board'>> {
   const { board, project, signal } = at
-  const path = board.prefix + PCB_PATH
-  let kept = ''
-  const keep = async (writer: ProjectWriter) => {
-    kept = `${await keepEarlier(project, writer, 'fitting-its-case', [path])}/${path}`
-  }
+  const next = 'fitting-its-case'
   if ('footprints' in edit) {
-    const { notes } = await placeSavedParts(at, edit.footprints, expectedPcbRevision, keep)
+    const { kept, notes } = await placeSavedParts(at, edit.footprints, expectedPcbRevision, next)
     return { kept, notes }
   }
-  await project.change(async (writer) => {
+  const path = board.prefix + PCB_PATH
+  const kept = await project.change(async (writer) => {
     const { data } = await expectedPcb(board, expectedPcbRevision)
     const settings = await projectSettings(board)
     const edited = await inWorker('editOutline', { data, edit, settings }, signal)
-    await keep(writer)
-    await writer.write(path, edited)
+    return replaceFiles(project, writer, next, { [path]: edited })
   })
   return { kept, notes: await notesBesideKicad(project, [path]) }
 }

@@ -41,6 +41,7 @@ export const pcbFootprint = defineTool({
     const turned = sides.length > 0 && (await changeDesign(at, 'editBoard', { edit }))
     const done = [exchanged, turned].filter((one) => one !== false)
     return {
+      kept: done[0]?.kept, // as it was before both
       files: [...new Set(done.flatMap(({ files }) => files))],
       notes: [
         ...others.map(({ ref, footprint }) => `${ref} has ${footprint}.`),

@@ -5,7 +5,7 @@ import type { PartPlacement } from '../../board/pcb/file/place.ts'
 import { notesBesideKicad } from '../../design/beside-kicad.ts'
 import { inWorker } from '../../heavy/in-worker.ts'
 import { expectedPcb, expectedSourceSha256, projectSettings } from '../../design/saved-pcb.ts'
-import type { ProjectWriter } from '../../projects/project.ts'
+import { replaceFiles } from '../../projects/earlier-files.ts'
 import { strictArgs } from '../strict-args.ts'
 import { defineTool, type ToolContext } from '../tool.ts'
 
@@ -52,26 +52,28 @@ export const pcbPlace = defineTool({
   run: ({ placements, expectedSourceSha256 }, at) => placeSavedParts(at, placements, expectedSourceSha256),
 })
 
-/** `keep` is called before the board is replaced. */
+/** What follows may have a name: then the board is kept as it was. */
 export const placeSavedParts = (
   { board, project, routeRuns, signal }: ToolContext,
   placements: PartPlacement[],
   expected: string | undefined,
-  keep?: (writer: ProjectWriter) => Promise<void>,
+  next?: string,
 ): Promise<PcbPlacementResult> =>
   project.change(async (writer) => {
     const { data } = await expectedPcb(board, expected)
     const task = { data, placements, settings: await projectSettings(board) }
     const { placed, locked, unfilled, left, ...answer } = await inWorker('placeParts', task, signal, { leaves: data })
     if (locked) throw new Error(`${locked} is locked. Open ${board.prefix}${PCB_PATH} in KiCad to unlock it.`)
-    await keep?.(writer)
-    await writer.write(board.prefix + PCB_PATH, placed)
+    const path = board.prefix + PCB_PATH
+    let kept: string | undefined
+    if (next) kept = await replaceFiles(project, writer, next, { [path]: placed })
+    else await writer.write(path, placed)
     routeRuns.leave(board, left)
     const notes = [
       ...(unfilled.length > 0 ? [onlyByKicad(unfilled)] : []),
-      ...(await notesBesideKicad(project, [board.prefix + PCB_PATH])),
+      ...(await notesBesideKicad(project, [path])),
     ]
-    return { saved: true as const, ...answer, notes }
+    return { saved: true as const, ...answer, kept, notes }
   })
 
 const onlyByKicad = (nets: string[]) =>

@@ -16,6 +16,7 @@ import type { RouteCinemaLine } from '@orvenix/model/routing'
 import { doubtsAbout, proofOfRouting, settingsRevision } from '@orvenix/model/standing'
 import * as z from 'zod'
 import { type Board } from '../../projects/boards.ts'
+import { replaceFiles } from '../../projects/earlier-files.ts'
 import type { EventHub } from '../../base/events.ts'
 import { withEngine } from '../../kicad/engine.ts'
 import { canRefill } from '../../kicad/installed.ts'
@@ -206,11 +207,12 @@ export const routeApply = defineTool({
         throw new Error('The rules of the board have changed since this run. Route the board again.')
       }
       const pcbPath = board.prefix + PCB_PATH
-      await writer.write(pcbPath, candidate.data)
+      const kept = await replaceFiles(project, writer, 'routing', { [pcbPath]: candidate.data })
       routeRuns.update(run.id, { applied: true })
       return {
         saved: true as const,
         revision: candidate.sha256,
+        kept,
         notes: await notesBesideKicad(project, [pcbPath]),
       }
     }),

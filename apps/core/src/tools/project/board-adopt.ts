@@ -1,5 +1,5 @@
 import { someText } from '@orvenix/model/fields'
-import { PCB_PATH, SCHEMATIC_PATH } from '@orvenix/model/project-files'
+import { ReplacedBoard } from '@orvenix/model/tools'
 import * as z from 'zod'
 import { notesBesideKicad } from '../../design/beside-kicad.ts'
 import { adoptBoard } from '../../projects/adopt-board.ts'
@@ -10,12 +10,13 @@ export const boardAdopt = defineTool({
   toolset: 'project',
   title: 'Choose the board',
   description:
-    'Makes one of the boards that came with the project the one that it works on. The imported files stay as they are, and of a changed working board a copy is kept in backups/.',
+    'Makes one of the boards that came with the project the one that it works on, or takes back what a tool has changed: for that, name the board that it has kept in backups/. The imported files stay as they are, and the present board is kept.',
   args: z.object({ path: someText.describe('Where the board lies in the project.') }),
-  answer: z.object({ notes: z.array(z.string()) }),
-  summary: ({ path }) => `Work on the board ${path}`,
+  answer: ReplacedBoard.extend({ notes: z.array(z.string()) }),
+  forAgents: ({ notes }) => ['The project works on this board now.', ...notes].join('\n'),
+  summary: ({ path }) => `Replace the board and its schematic with ${path}`,
   async run({ path }, { project, projects }) {
-    await adoptBoard(projects, project, path)
-    return { notes: await notesBesideKicad(project, [PCB_PATH, SCHEMATIC_PATH]) }
+    const { files, kept } = await adoptBoard(projects, project, path)
+    return { kept, notes: await notesBesideKicad(project, files) }
   },
 })

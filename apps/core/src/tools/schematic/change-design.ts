@@ -1,14 +1,16 @@
 import { join } from 'node:path'
-import { WrittenFiles } from '@orvenix/model/tools'
+import { PCB_PATH } from '@orvenix/model/project-files'
+import { ReplacedBoard, WrittenFiles } from '@orvenix/model/tools'
 import * as z from 'zod'
 import { notesBesideKicad } from '../../design/beside-kicad.ts'
 import { inWorker } from '../../heavy/in-worker.ts'
 import type { Tasks } from '../../heavy/tasks.ts'
 import { findKicad } from '../../kicad/installed.ts'
+import { type NextFiles, replaceFiles } from '../../projects/earlier-files.ts'
 import type { ToolContext } from '../tool.ts'
 
 /** The answer of tools that change sheets and board together. */
-export const ChangedDesign = WrittenFiles.extend({ notes: z.array(z.string()) })
+export const ChangedDesign = WrittenFiles.extend({ ...ReplacedBoard.shape, notes: z.array(z.string()) })
 
 /** Where symbols and footprints lie beside the KiCad that is installed. */
 const librariesOfKicad = async (kicad: ToolContext['kicad']) => ({
@@ -34,18 +36,24 @@ export async function librariesAt({ board, project, kicad }: Pick<ToolContext, '
   return { files, ...(await librariesOfKicad(kicad)) }
 }
 
-type DesignTask = 'buildCircuit' | 'editDesign' | 'editBoard'
+/** The tasks, and what the folders are called with the files before them. */
+const TASKS = {
+  buildCircuit: 'building-the-circuit',
+  editDesign: 'changing-parts',
+  editBoard: 'changing-the-board',
+}
+type DesignTask = keyof typeof TASKS
 type Changed<Name extends DesignTask> = Omit<Awaited<ReturnType<Tasks[Name]>>, 'files'>
 
 /**
  * Has a task write new files for a board, and saves them together: none of them if somebody else has saved one that it has
- * read.
+ * read. The old ones are kept.
  */
 export async function changeDesign<Name extends DesignTask>(
   { board, project, signal, kicad }: ToolContext,
   name: Name,
   input: Omit<Parameters<Tasks[Name]>[0], 'libraries'>,
-): Promise<Changed<Name> & { files: string[]; notes: string[] }> {
+): Promise<Changed<Name> & z.infer<typeof ChangedDesign>> {
   return project.change(async (writer) => {
     const known = new Map<string, string | undefined>()
     const read = async (path: string) => {
@@ -59,8 +67,16 @@ export async function changeDesign<Name extends DesignTask>(
       if ((await project.sha256(board.prefix + path)) !== known.get(path))
         throw new Error(`${path} has changed in the meantime. Look at it again.`)
     }
-    for (const [path, text] of Object.entries(files)) await writer.write(board.prefix + path, text)
+    const pcb = await board.find(PCB_PATH)
+    const next: NextFiles = pcb ? { [board.prefix + PCB_PATH]: pcb.data } : {}
+    for (const [path, text] of Object.entries(files)) next[board.prefix + path] = text
+    const kept = await replaceFiles(project, writer, TASKS[name], next)
     const saved = Object.keys(files).map((path) => board.prefix + path)
-    return { ...about, files: saved, notes: [...about.notes, ...(await notesBesideKicad(project, saved))] } as never
+    return {
+      ...about,
+      kept,
+      files: saved,
+      notes: [...about.notes, ...(await notesBesideKicad(project, saved))],
+    } as never
   })
 }

@@ -1,10 +1,9 @@
-import { WrittenFiles } from '@orvenix/model/tools'
 import * as z from 'zod'
 import { AskedPart } from '../../board/circuit/asked.ts'
 import { timestamp } from '../../base/clock.ts'
 import { inWorker } from '../../heavy/in-worker.ts'
 import { defineTool, type ToolContext } from '../tool.ts'
-import { changeDesign, librariesAt } from './change-design.ts'
+import { changeDesign, ChangedDesign, librariesAt } from './change-design.ts'
 
 const toolset = 'circuit'
 const millimetres = z.number().min(5).max(1000)
@@ -42,7 +41,7 @@ Example: {"parts":[{"ref":"J1","value":"5 V","block":"Input","footprint":"Connec
         'Of the board, in millimetres. Without it, a new one gets what its parts need. That of others changes at the right and at the bottom; their parts stay.',
       ),
   }),
-  answer: WrittenFiles.extend({ parts: z.int(), nets: z.int(), notes: z.array(z.string()) }),
+  answer: ChangedDesign.extend({ parts: z.int(), nets: z.int() }),
   forAgents: ({ files, parts, nets, notes }) =>
     [`Wrote ${files.join(', ')}: ${parts} parts, ${nets} nets.`, ...notes].join('\n'),
   summary: ({ parts, remove, arrange, size }) =>
