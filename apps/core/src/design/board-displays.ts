@@ -29,13 +29,18 @@ export async function realShapes(
   pcbRevision: string,
 ): Promise<RealShapes | undefined> {
   const path = modelPathOf(boardPath)
-  const kept = await keptDisplay(project, path)
-  if (kept?.answer.pcbRevision !== pcbRevision || kept.real.length === 0) return undefined
-  return { glb: await project.read(path), refs: kept.real }
+  const kept = await keptDisplay(project, path, pcbRevision)
+  return kept && kept.real.length > 0 ? { glb: await project.read(path), refs: kept.real } : undefined
 }
 
-export async function keptDisplay(project: Project, modelPath: string): Promise<KeptDisplay | undefined> {
+/** What is known of a model, if it is still the one that was made of this revision. */
+export async function keptDisplay(
+  project: Project,
+  modelPath: string,
+  pcbRevision: string,
+): Promise<KeptDisplay | undefined> {
   const path = `${modelPath}.json`
   const kept = (await project.find(path)) && soundRecord(await project.read(path), KeptDisplay)
-  return kept && (await project.sha256(modelPath)) === kept.modelSha256 ? kept : undefined
+  const isSame = kept?.answer.pcbRevision === pcbRevision && (await project.sha256(modelPath)) === kept.modelSha256
+  return isSame ? kept : undefined
 }
