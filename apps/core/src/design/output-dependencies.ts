@@ -23,8 +23,9 @@ const Dependent = z.object({ dependencySnapshot: ProjectDependencySnapshot })
  * whose file was missing: they are drawn once it has come.
  */
 export async function dependencyRevision(project: ReadableProject, directory: string): Promise<string> {
-  const receipt = await new Board(project, directory).findRecord(SCHEMATIC_PREVIEW_REVISION_PATH, Dependent)
+  const board = new Board(project, directory)
+  const receipt = await board.findRecord(SCHEMATIC_PREVIEW_REVISION_PATH, Dependent)
   const files = receipt?.dependencySnapshot.files ?? []
-  const now = files.map(async ({ path }) => ({ path, sha256: (await project.sha256(path)) ?? null }))
+  const now = files.map(async ({ path }) => ({ path, sha256: await board.digest(path) }))
   return revisionOf(await Promise.all(now))
 }

@@ -92,7 +92,7 @@ export async function drawSchematic(
     })),
     generatedAt: timestamp(),
     dependencies: 'unverified',
-    dependencySnapshot: missing.size > 0 ? missingFiles([...missing].map((path) => prefix + path)) : undefined,
+    dependencySnapshot: missing.size > 0 ? missingFiles([...missing]) : undefined,
   }
   const receipt = { ...content, ...(boardSource ? { boardSource } : { projectId: project.id }) }
   return project.change(async (writer) => {

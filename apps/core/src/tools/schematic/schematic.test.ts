@@ -1,6 +1,8 @@
 import { readFile } from 'node:fs/promises'
 import { sha256 } from '@orvenix/common/node/sha256'
+import { AssemblySchematicPreviewRevision } from '@orvenix/model/receipts'
 import { SchematicFocus, SchematicFocusChoices } from '@orvenix/model/schematic-focus'
+import { doubtsAbout, proofOfSheets } from '@orvenix/model/standing'
 import { expect } from 'vitest'
 import { assemblyOf } from '../../../../../tests/board-project.ts'
 import { test } from '../../../../../tests/served-routes.ts'
@@ -10,6 +12,7 @@ import {
   inspectAssemblySchematicPreview,
   inspectRootSchematicPreview,
 } from '../../../../desktop/data/inspections/schematic-inspection.ts'
+import { boardCalled, boardOf } from '../../projects/boards.ts'
 import { pcbToolJson } from '../../../../desktop/data/inspections/tool-reply.ts'
 import {
   schematicFocusFilesMatch,
@@ -72,6 +75,20 @@ test('the page trusts the drawings of a schematic until one of its files changes
   await draw()
   const files = (await client.getProject(id)).files.map(({ path }) => path)
   expect(files.filter((path) => path.startsWith('renders/schematic/'))).toEqual(['renders/schematic/page-1.svg'])
+})
+
+test('drawings of a member are old once a sheet has come that was missing', async ({ app: { client, core } }) => {
+  const { id } = await client.createProject('Lamp')
+  await client.writeFile(id, 'lamp/board.kicad_sch', lamp as string)
+  await client.writeFile(id, 'tallvine.assembly.json', JSON.stringify(assemblyOf('lamp')))
+  const board = await boardOf(core.projects.get(id), await boardCalled(core.projects.get(id), 'lamp'))
+  pcbToolJson(await client.callTool('render_schematic_svg', { projectId: id, board: board.selection }))
+  const { boardSource: _, ...content } = AssemblySchematicPreviewRevision.parse(
+    JSON.parse((await board.text('renders/schematic.revision.json')) ?? ''),
+  )
+  expect(await doubtsAbout(board, proofOfSheets(content))).toEqual([])
+  await client.writeFile(id, 'lamp/parts/driver.kicad_sch', driver as string)
+  expect(await doubtsAbout(board, proofOfSheets(content))).toEqual([{ why: 'changed', path: 'parts/driver.kicad_sch' }])
 })
 
 test('a part is shown on its sheet, which the user chooses when there are several', async ({ app: { client } }) => {
