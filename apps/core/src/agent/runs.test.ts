@@ -24,6 +24,9 @@ const info: AgentInfo = {
 /** Has the answers begin that are late. */
 const patient: (() => void)[] = []
 
+/** Somebody who saves at the same time: others wait for him. */
+let saving = Promise.resolve()
+
 /** Does what the message says, as if a program answered. */
 const script: Record<string, (turn: Turn) => Promise<void> | void> = {
   async hello({ think, say }) {
@@ -70,7 +73,10 @@ const save = defineTool({
   answer: z.object({ saved: z.boolean() }),
   summary: ({ text }) => `Save "${text}"`,
   async run({ text }, { project }) {
-    await project.change((writer) => writer.write('saved.txt', text))
+    await project.change(async (writer) => {
+      await writer.write('saved.txt', text)
+      await saving
+    })
     return { text: 'Done', json: { saved: true } }
   },
 })
@@ -181,6 +187,27 @@ test.for([
   expect(answer?.parts.map(({ type }) => type)).toEqual(['tool_use', 'approval', 'tool_result', 'text'])
   expect(answer).toMatchObject({ contentMd: text, parts: [{ name: 'save' }, part, {}, {}] })
   expect(Boolean(await project.find('saved.txt'))).toBe(decision === 'approve')
+})
+
+test.for([
+  ['waits for its turn', 'Stopped before it was done.', false],
+  ['saves', 'Stopped. Look whether it was done.', true],
+] as const)('a run is stopped while its call %s, and says what is known of it', async ([, said, isSaved], { app }) => {
+  const { id, project, send, messages } = await newThread(app)
+  let end = () => {}
+  saving = new Promise((resolve) => (end = resolve))
+  const other = isSaved ? undefined : project.change(() => saving)
+  const sent = send('save')
+  await vi.waitFor(async () => {
+    expect((await messages())[1]?.parts).toHaveLength(1)
+    if (isSaved) expect(await project.find('saved.txt')).toBeDefined()
+  })
+  await app.ask(`/threads/${id}/abort`, { method: 'POST' })
+  end()
+  await Promise.all([sent, other])
+  await project.change(async () => {}) // after all who were in turn
+  expect((await messages())[1]?.parts).toMatchObject([{ name: 'save' }, { output: said }])
+  expect(Boolean(await project.find('saved.txt'))).toBe(isSaved)
 })
 
 test('a run goes on as supervised as it began', async ({ app }) => {

@@ -170,7 +170,7 @@ export class Runs {
     const { run, reply } = live
     const { threads, events, finishIt } = this.#services
     if (this.#live.get(run.threadId) !== live) return // it was stopped before
-    if (reply) settle(reply)
+    if (reply) settle(reply, live.unsaved)
     Object.assign(run, { status, endedAt: timestamp() })
     this.#live.delete(run.threadId)
     finishIt.runEnded(run, reply?.contentMd)

@@ -222,14 +222,18 @@ export class Threads {
   }
 }
 
-/** Settles what no run will settle any more: calls without a result, open approvals and questions. */
-export function settle(message: MessageRecord): void {
+/**
+ * Settles what no run will settle any more: calls without a result, open approvals and questions. Only of calls that have
+ * saved nothing it is known that they weren't done.
+ */
+export function settle(message: MessageRecord, unsaved: ReadonlySet<string> = new Set()): void {
   const ended = new Set(message.parts.map((part) => (part.type === 'tool_result' ? part.id : '')))
   for (const part of message.parts) {
     if (part.type === 'approval' && part.decision === 'pending') part.decision = 'deny'
     if (part.type === 'question') part.answer ??= ''
     if (part.type === 'tool_use' && !ended.has(part.id)) {
-      message.parts.push({ type: 'tool_result', id: part.id, output: 'Stopped before it was done.', isError: true })
+      const output = unsaved.has(part.id) ? 'Stopped before it was done.' : 'Stopped. Look whether it was done.'
+      message.parts.push({ type: 'tool_result', id: part.id, output, isError: true })
     }
   }
 }

@@ -115,6 +115,8 @@ export class LiveTurn {
   readonly #oneCommandAtATime = createTaskQueue()
   /** How many requests wait for the user, and since when one does. */
   readonly #waiting = { requests: 0, since: 0 }
+  /** The calls of the core service's tools that have saved nothing so far. */
+  readonly unsaved = new Set<string>()
   #reply?: MessageRecord
 
   constructor(services: RunServices, conversation: Conversation, run: RunRecord) {
@@ -207,9 +209,8 @@ export class LiveTurn {
     this.#reportChange({ topic: 'agent.delta', messageId: message.id, part: type, delta })
   }
 
-  #show(name: string, input: unknown): (output: unknown, isError?: boolean) => void {
+  #show(name: string, input: unknown, id = randomUUID()): (output: unknown, isError?: boolean) => void {
     const { id: messageId, parts } = this.#message()
-    const id = randomUUID()
     this.#add({ type: 'tool_use', id, name, input })
     this.#reportChange({ topic: 'agent.tool_use', messageId, id, name, input })
     return (output, isError) => {
@@ -223,8 +224,10 @@ export class LiveTurn {
 
   async #call(name: string, args: Record<string, unknown>, allowed = false): Promise<ToolResult> {
     this.signal.throwIfAborted()
-    const end = this.#show(name, args)
-    const result = await this.#resultOf(name, args, allowed)
+    const id = randomUUID()
+    const end = this.#show(name, args, id)
+    this.unsaved.add(id)
+    const result = await this.#resultOf(name, args, allowed, () => this.unsaved.delete(id))
     this.signal.throwIfAborted()
     const content = result.text ? [{ type: 'text', text: result.text }] : []
     end({ content, structuredContent: result.json }, result.isError)
@@ -234,7 +237,12 @@ export class LiveTurn {
     return result
   }
 
-  async #resultOf(name: string, args: Record<string, unknown>, allowed: boolean): Promise<ToolResult> {
+  async #resultOf(
+    name: string,
+    args: Record<string, unknown>,
+    allowed: boolean,
+    saves?: () => void,
+  ): Promise<ToolResult> {
     const { thread } = this.#conversation
     try {
       const tool = toolNamed(this.#services, name)
@@ -245,6 +253,7 @@ export class LiveTurn {
         this.#services,
         { name, args, projectId: thread.projectId ?? undefined },
         this.signal,
+        saves,
       )
       return 'result' in answer ? answer.result : { text: 'This was cancelled.', isError: true }
     } catch (error) {

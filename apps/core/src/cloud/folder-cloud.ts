@@ -2,6 +2,7 @@ import { mkdir, readFile, rm } from 'node:fs/promises'
 import { dirname, join } from 'node:path'
 import { moveOver } from '@orvenix/common/node/move-over'
 import { createTaskQueue } from '@orvenix/common/tasks'
+import { beginToSave } from '../base/saving.ts'
 import { writePartFile } from '../projects/part-file.ts'
 import { type Cloud, CloudDraft, type CloudFiles } from './cloud.ts'
 
@@ -37,6 +38,7 @@ export class FolderCloud implements Cloud {
       const result = await edit(draft)
       // In the order in which they were written: what names another file comes after it.
       const differences = await draft.differences()
+      if (differences.length > 0) beginToSave()
       for (const [path, data] of differences) {
         const file = join(this.#folder, path)
         await mkdir(dirname(file), { recursive: true, mode: 0o700 })

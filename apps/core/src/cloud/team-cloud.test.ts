@@ -7,6 +7,9 @@ import { test as base, expect } from 'vitest'
 import { hasGit } from '../../../../tests/program.ts'
 import { testWith } from '../../../../tests/served-routes.ts'
 import { advance } from '../base/clock.ts'
+import { stoppable } from '../base/saving.ts'
+import type { Cloud } from './cloud.ts'
+import { FolderCloud } from './folder-cloud.ts'
 import { Repository } from './repository.ts'
 import { TeamCloud } from './team-cloud.ts'
 
@@ -37,9 +40,9 @@ const test = base.extend<{ team: Team }>({
 })
 
 const LIST = 'organisations/team/list.txt'
-const textOf = async (cloud: TeamCloud) => (await (await cloud.files()).read(LIST))?.toString()
+const textOf = async (cloud: Cloud) => (await (await cloud.files()).read(LIST))?.toString()
 
-const append = (cloud: TeamCloud, word: string) =>
+const append = (cloud: Cloud, word: string) =>
   cloud.change(`Add ${word}`, async (draft) => {
     draft.write(LIST, `${(await draft.read(LIST))?.toString() ?? ''}${word} `)
   })
@@ -51,6 +54,18 @@ test.runIf(hasGit)('everybody changes the same file at once, and nobody loses an
   const text = await textOf(team.member('dora'))
   expect(text?.trim().split(' ').toSorted()).toEqual(words)
   expect(await git('--git-dir', team.shared, 'log', '--format=%an', 'orvenix')).toMatch(/ada|ben|cleo/)
+})
+
+test.runIf(hasGit)('a call that is stopped while it waits for the cloud changes nothing there', async ({ team }) => {
+  for (const cloud of [team.member('ada'), new FolderCloud(join(team.root, 'own'), () => {})]) {
+    const stop = new AbortController()
+    const first = append(cloud, 'first')
+    const second = stoppable({ signal: stop.signal }, () => append(cloud, 'second'))
+    stop.abort(new Error('Stopped'))
+    await expect(second).rejects.toThrow('Stopped')
+    await first
+    expect(await textOf(cloud)).toBe('first ')
+  }
 })
 
 test.runIf(hasGit)(

@@ -2,6 +2,7 @@ import { setTimeout as sleep } from 'node:timers/promises'
 import { createSharedTask, createTaskQueue } from '@orvenix/common/tasks'
 import { now } from '../base/clock.ts'
 import { notYet } from '../base/refusal.ts'
+import { beginToSave } from '../base/saving.ts'
 import { type Cloud, CloudDraft, type CloudFiles } from './cloud.ts'
 import type { Author, Repository } from './repository.ts'
 import { DamagedClone, GitFailure, TooLate } from './run-git.ts'
@@ -72,6 +73,7 @@ export class TeamCloud implements Cloud {
         const result = await edit(draft)
         const changes = await draft.differences()
         if (changes.length === 0) return result
+        beginToSave()
         const commit = await this.#repository.commit(parent, changes, { title, author: this.#author() })
         const refusal = await this.#push(commit)
         if (refusal === undefined) {

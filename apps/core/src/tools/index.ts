@@ -7,6 +7,7 @@ import { boardCalled, boardOf } from '../projects/boards.ts'
 import type { JobContext, Jobs } from '../base/jobs.ts'
 import { Refusal } from '../base/refusal.ts'
 import { checked } from '../base/request.ts'
+import { stoppable } from '../base/saving.ts'
 import { bomRead, exportBom } from './project/bill-of-materials.ts'
 import { boardAdd } from './project/board-add.ts'
 import { boardAdopt } from './project/board-adopt.ts'
@@ -172,12 +173,13 @@ export function toolNamed({ tools }: Pick<Toolbox, 'tools'>, name: string): Tool
 
 /**
  * Calls a tool. One that takes long answers the job that it goes on in, unless the caller waits with a `signal`. Every other
- * refusal than a wrong argument is a result as well: callers look for it there.
+ * refusal than a wrong argument is a result as well: callers look for it there. `saves` hears when the tool begins to save.
  */
 export async function callTool(
   toolbox: Toolbox,
   call: ToolCall,
   signal?: AbortSignal,
+  saves?: () => void,
 ): Promise<{ result: ToolResult } | { job: Job }> {
   const { events, projects, routeRuns, kicad, shoppingLists, inventory, jobs } = toolbox
   const tool = toolNamed(toolbox, call.name)
@@ -197,7 +199,8 @@ export async function callTool(
     }
     const board = await boardOf(project, selection)
     const services: ToolServices = { events, projects, routeRuns, kicad, shoppingLists, inventory }
-    const result = resultOf(await tool.run(args, { ...at, ...services, project, board }))
+    const context = { ...at, ...services, project, board }
+    const result = resultOf(await stoppable({ signal: at.signal, saves }, () => tool.run(args, context)))
     return _board ? { ...result, json: { ...(result.json as object), _board } } : result
   }
   const refusal = (text: string): ToolResult => ({ text, json: _board && { _board }, isError: true })

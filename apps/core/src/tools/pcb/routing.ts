@@ -23,6 +23,7 @@ import { canRefill } from '../../kicad/installed.ts'
 import { refilled } from '../../kicad/zones.ts'
 import { inWorker } from '../../heavy/in-worker.ts'
 import { logError } from '../../base/log-error.ts'
+import { evenIfStopped } from '../../base/saving.ts'
 import { notesBesideKicad } from '../../design/beside-kicad.ts'
 import { packedRecording, type RouteRun } from '../../design/route-runs.ts'
 import { expectedPcb, expectedSourceSha256, projectSettings } from '../../design/saved-pcb.ts'
@@ -104,7 +105,9 @@ export const routeRun = defineTool({
       const reason = cancelled.aborted ? ROUTING_CANCELLED : (error as Error).message
       run.recording.add({ kind: 'error', runId: id, message: reason })
       await packedRecording(run.recording.lines)
-        .then((film) => board.project.change((writer) => writer.write(board.prefix + routeFramesPath(id), film)))
+        .then((film) =>
+          evenIfStopped(() => board.project.change((writer) => writer.write(board.prefix + routeFramesPath(id), film))),
+        )
         .catch(logError) // why the run has ended counts for more than its film
       routeRuns.update(id, { status: cancelled.aborted ? 'interrupted' : 'failed', error: reason })
       throw new Error(reason, { cause: error })
