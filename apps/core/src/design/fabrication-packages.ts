@@ -20,26 +20,37 @@ export interface FabricationPackage {
   madeAt: string
 }
 
-/** `pcb` is the board's file. Other ZIPs lie there as well: of placements alone, or of what somebody has chosen. */
+/** All of a board. `pcb` is its file. */
 export async function fabricationPackages(
   board: Board,
   pcb: string,
   signal: AbortSignal,
 ): Promise<FabricationPackage[]> {
-  const found = (await board.project.files()).map(async ({ path: whole }): Promise<FabricationPackage[]> => {
-    const path = whole.slice(board.prefix.length)
-    if (!whole.startsWith(board.prefix) || !/^exports\/.*\.zip$/i.test(path)) return []
-    const zip = await board.project.find(whole)
-    const files = zip ? await filesIn(zip.file) : []
-    const names = files.map(({ name }) => name)
-    const hasLayers = names.some((name) => LAYER_FILE.test(name) && !DRILL_FILE.test(name))
-    if (!zip || !hasLayers || !names.some((name) => DRILL_FILE.test(name))) return []
-    const receipt = await board.findRecord(receiptPath(path), OutputRevision)
-    const lacks = async () => lacksOf(await functionsOf(zip.file, files), pcb)
-    const fault = await faultOf(board, whole, { receipt, lacks }, signal)
-    return [{ path: whole, fault, madeAt: receipt?.generatedAt ?? '' }]
+  const paths = (await board.project.files()).flatMap(({ path }) => {
+    const own = path.startsWith(board.prefix) ? path.slice(board.prefix.length) : ''
+    return /^exports\/.*\.zip$/i.test(own) ? [own] : []
   })
-  return (await Promise.all(found)).flat()
+  return (await Promise.all(paths.map((path) => packageAt(board, path, pcb, signal)))).flat()
+}
+
+/** Nothing for other ZIPs, such as one of placements alone. */
+export async function packageAt(
+  board: Board,
+  path: string,
+  pcb: string,
+  signal: AbortSignal,
+): Promise<FabricationPackage[]> {
+  const zip = await board.project.find(board.prefix + path)
+  const files = zip ? await filesIn(zip.file) : []
+  const names = files.map(({ name }) => name)
+  const hasLayers = names.some((name) => LAYER_FILE.test(name) && !DRILL_FILE.test(name))
+  if (!zip || !hasLayers || !names.some((name) => DRILL_FILE.test(name))) return []
+  const receipt = await board.findRecord(receiptPath(path), OutputRevision)
+  const lacks = async () => lacksOf(await functionsOf(zip.file, files), pcb)
+  const whole = board.prefix + path
+  return [
+    { path: whole, fault: await faultOf(board, whole, { receipt, lacks }, signal), madeAt: receipt?.generatedAt ?? '' },
+  ]
 }
 
 async function faultOf(

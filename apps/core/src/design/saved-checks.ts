@@ -73,7 +73,7 @@ function netsOf(found: OpenFinding[]): string[] {
   const byNets = new Map<string, OpenFinding[]>()
   for (const finding of found) {
     const named = finding.items.flatMap(({ description }) => /\[(.*)\]/.exec(description)?.[1] ?? [])
-    const nets = [...new Set(named)].join(' and ')
+    const nets = [...new Set(named)].join(' with ')
     byNets.set(nets, [...(byNets.get(nets) ?? []), finding])
   }
   return [...byNets].map(([nets, those]) => {

@@ -1,5 +1,6 @@
 import { promisify } from 'node:util'
 import { deflateRaw } from 'node:zlib'
+import { enumerated } from '@orvenix/common/counted'
 import { plainFileName } from '@orvenix/common/project-paths'
 import { buildZip } from '@orvenix/common/zip'
 import { BOM_PATH, GERBER_FOLDER, MadeExports, PackedFiles, POSITIONS_PATH } from '@orvenix/model/outputs'
@@ -16,6 +17,7 @@ import { kicadDrawings, kicadDrillFiles, kicadGerbers, kicadPositions } from '..
 import { readManifest } from '../../projects/projects.ts'
 import { aboutChangedOriginal, changedOriginal } from '../../projects/imported-board.ts'
 import { isPartsListOld } from '../../design/bill-of-materials.ts'
+import { packageAt } from '../../design/fabrication-packages.ts'
 import { expectedPcb, expectedSourceSha256 } from '../../design/saved-pcb.ts'
 import { defineTool } from '../tool.ts'
 
@@ -174,6 +176,10 @@ export const exportZip = defineTool({
       signal.throwIfAborted()
       await board.output(writer, `exports/${filename}`, buildZip(entries, new Date(now())), basis, inputs, pcbSha256)
     })
+    if (warnings.length === 0) {
+      const made = await packageAt(board, `exports/${filename}`, (await board.text(PCB_PATH)) ?? '', signal)
+      warnings.push(...made.flatMap(({ fault }) => (fault ? [{ message: fault }] : [])))
+    }
     return { path: `${board.prefix}exports/${filename}`, files: entries.map(({ name }) => name), missing, warnings }
   },
 })
@@ -192,19 +198,23 @@ async function boardName({ project, selection }: Board): Promise<string> {
 async function originOf(board: Board, files: Source[]) {
   const receipts = await Promise.all(files.map((file) => board.receiptOf(file)))
   const exported = receipts.flatMap((receipt) => (receipt?.basis === 'pcb' ? receipt.inputs : []))
+  const unknown = files.filter(({ path }, index) => receipts[index]?.basis !== 'pcb' && path !== BOM_PATH)
   const [pcb] = exported
-  const ofParts = files.filter(({ path }) => path === BOM_PATH).length
-  const isOfOne = exported.length + ofParts === files.length && exported.every(({ sha256 }) => sha256 === pcb?.sha256)
+  const isOfOne = unknown.length === 0 && exported.every(({ sha256 }) => sha256 === pcb?.sha256)
   const present = await board.digest(PCB_PATH)
   const old = exported.filter(({ sha256 }) => sha256 !== present).length
   const which =
     old === files.length ? 'these files were' : `${old} of these ${files.length} files ${old === 1 ? 'was' : 'were'}`
-  const isOfPcbAlone = isOfOne && ofParts === 0
+  const isOfPcbAlone = isOfOne && exported.length === files.length
+  const foreign = enumerated(unknown.map(({ path }) => path))
   return {
     basis: pcb && isOfPcbAlone ? ('pcb' as const) : ('saved-files' as const),
     inputs: pcb && isOfPcbAlone ? [pcb] : files,
     pcbSha256: isOfOne && !isOfPcbAlone ? pcb?.sha256 : undefined,
-    warnings: old > 0 ? [{ message: `The board has changed since ${which} made. Export them again.` }] : [],
+    warnings: [
+      ...(old > 0 ? [{ message: `The board has changed since ${which} made. Export them again.` }] : []),
+      ...(foreign ? [{ message: `With ${foreign} in it, nobody can tell which board this package is of.` }] : []),
+    ],
   }
 }
 
