@@ -28,6 +28,20 @@ export async function boardProject(core: TestCore, files: Files = {}) {
   return { client, id, write }
 }
 
+/** Has the PCB saved anew whenever somebody has looked at the project's files. */
+export function saveAfterEachLook(
+  { client, write }: Awaited<ReturnType<typeof boardProject>>,
+  path = 'board.kicad_pcb',
+) {
+  const look = client.outputReceipts
+  let version = 0
+  client.outputReceipts = async (...asked) => {
+    const found = await look(...asked)
+    await write({ [path]: `${PCB} ${++version}` })
+    return found
+  }
+}
+
 /** What the receipts of a PCB's drawing and model have in common, for the PCB and the output as given. */
 const madeFrom = (pcb: string, output: string) => ({
   source: 'board.kicad_pcb',

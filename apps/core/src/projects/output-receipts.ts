@@ -1,3 +1,4 @@
+import type { Stats } from 'node:fs'
 import { mapWithLimit } from '@orvenix/common/tasks'
 import { OutputRevision, type OutputReceipts } from '@orvenix/model/outputs'
 import { receiptPath } from '@orvenix/model/receipts'
@@ -6,6 +7,10 @@ import { contentTag, type ReadableProject } from './project.ts'
 import { soundRecord } from './record-file.ts'
 
 const AT_ONCE = 16
+/** For more files it is quicker to go through the whole folder once than to look for each. */
+const FEW = 100
+/** No receipt is larger. */
+const LARGEST = 2 ** 20
 
 interface Receipt {
   /** Names its bytes. */
@@ -18,31 +23,32 @@ interface Receipt {
 /** By the output's path. Reading them takes longer than everything else, and they hardly ever change. */
 const known = new WeakMap<ReadableProject, Map<string, Receipt>>()
 
-/** What the outputs' receipts say, and how all files that matter to them are now. */
+/** How these files are now, and what the receipts of those that are outputs say. */
 export async function outputReceipts(project: ReadableProject, paths: string[]): Promise<OutputReceipts> {
-  const now = await project.look()
+  const now = paths.length > FEW ? await project.look() : project
   const before = known.get(project)
   const found = new Map<string, Receipt>()
   await mapWithLimit(paths, AT_ONCE, async (path) => {
-    const file = await now.find(receiptPath(path))
+    const file = await now.find(receiptPath(path)).catch(() => undefined) // its name may be too long for the disk
     if (!file) return
     const tag = contentTag(file.stats)
     const same = before?.get(path)
-    const receipt = tag && same?.tag === tag ? same : await readReceipt(project, path, tag).catch(() => undefined)
+    const isKnown = tag !== undefined && same?.tag === tag
+    const receipt = isKnown ? same : await readReceipt(project, path, file.stats, tag).catch(() => undefined)
     if (receipt) found.set(path, receipt)
   })
   known.set(project, found)
   const digests: OutputReceipts['digests'] = {}
   const named = new Set([...paths, ...[...found.values()].flatMap(({ inputs }) => inputs)])
   await mapWithLimit([...named], AT_ONCE, async (path) => {
-    const digest = await now.sha256(path)
+    const digest = await now.sha256(path).catch(() => undefined) // one that nobody may read leaves the others as they are
     if (digest) digests[path] = digest
   })
   return { receipts: Object.fromEntries([...found].map(([path, { text }]) => [path, text])), digests }
 }
 
-async function readReceipt(project: ReadableProject, path: string, tag: string | undefined): Promise<Receipt> {
-  const data = await project.read(receiptPath(path))
+async function readReceipt(project: ReadableProject, path: string, { size }: Stats, tag?: string): Promise<Receipt> {
+  const data = size > LARGEST ? Buffer.alloc(0) : await project.read(receiptPath(path))
   const receipt = soundRecord(data, OutputRevision)
   const isOfBoard = receipt && path.endsWith(receipt.artifact)
   const prefix = isOfBoard ? path.slice(0, path.length - receipt.artifact.length) : ''

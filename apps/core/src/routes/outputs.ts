@@ -15,7 +15,9 @@ export const outputRoutes = ({ projects, jobs }: Pick<Core, 'projects' | 'jobs'>
   new Hono<Env>()
     .post('/projects/:id/output-receipts', async (c) => {
       const { paths } = await jsonBody(c, OutputReceiptsInput)
-      return c.json(await outputReceipts(projects.get(c.req.param('id')), paths))
+      const project = projects.get(c.req.param('id'))
+      await project.follow() // the page asks again when it hears of a change
+      return c.json(await outputReceipts(project, paths))
     })
     .get('/projects/:id/output-trash', async (c) => c.json({ files: await listTrash(projects.get(c.req.param('id'))) }))
     .post('/projects/:id/output-trash/review', async (c) => {

@@ -42,7 +42,7 @@ export function useProjectStatus(projectId: Id) {
 export function useBoardChecks(projectId: Id) {
   const client = useCoreClient()
   return useQuery({
-    queryKey: ['board-checks', projectId, client.baseUrl],
+    queryKey: projectDataKey('board-checks', projectId, client.baseUrl),
     queryFn: projectId ? () => client.getBoardChecks(projectId) : skipToken,
     retry: false,
     refetchOnWindowFocus: true,
@@ -93,10 +93,11 @@ export function useRefreshProjectFiles() {
 export function useProjectReader() {
   const client = useCoreClient()
   return useMemo(() => {
-    const { getProject, inspectBoardSources } = client
+    const { getProject, inspectBoardSources, outputReceipts } = client
     return {
       getProject,
       inspectBoardSources,
+      outputReceipts,
       readFile: client.readFile.bind(client),
       readFileBlob: client.readFileBlob.bind(client),
     }

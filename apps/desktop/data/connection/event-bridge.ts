@@ -65,6 +65,7 @@ export function useCoreEvents(
     const context = { cache, baseUrl: client.baseUrl, projectChanges, route, onSchematicFocus }
     let hasBegun = false
     const follow = (status: SseStatus) => {
+      client.news.open(status === 'open')
       if (resyncOnStatus(hasBegun, status)) refreshEverything(cache)
       hasBegun = true // also without success: what was read until the next attempt may be out of date
       if (status === 'open') {
@@ -75,12 +76,16 @@ export function useCoreEvents(
     }
     const subscription = (subscribe ?? client.subscribe.bind(client))(
       EVENT_TOPICS,
-      (event) => handleCoreEvent(event, context),
+      (event) => {
+        client.news.read(event)
+        handleCoreEvent(event, context)
+      },
       follow,
     )
     return () => {
       subscription.close()
       projectChanges.close()
+      client.news.open(false)
     }
   }, [cache, client, onStatus, route, onSchematicFocus, subscribe])
 }

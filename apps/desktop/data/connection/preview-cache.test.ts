@@ -1,7 +1,6 @@
 import { QueryClient, QueryObserver } from '@tanstack/react-query'
 import { expect, test, vi } from 'vitest'
 import type { CoreClient } from './client.ts'
-import { CoreHttpError } from './http-error.ts'
 import {
   forgetEarlierPreviews,
   type PreviewKind,
@@ -74,22 +73,15 @@ test('of the earlier revisions of a preview only the last stay', () => {
   expect(cache.getQueryCache().getAll()).toHaveLength(4 + 7)
 })
 
-test.each<[string, number, string]>([
-  ['renders/board.glb', 404, '3D model is in Trash'],
-  ['boards/b/renders/pcb.svg', 404, 'PCB drawing is in Trash'],
-  ['renders/schematic/a.svg', 404, 'Schematic drawing is in Trash'],
-  ['renders/schematic/a.svg', 403, 'You do not have access to this action'],
-  ['renders/board.glb', 200, ''],
-  ['renders/never-trashed.glb', 404, ''],
-])('%s, answered with %i, is made again unless it lies in the trash', async (path, status, reason) => {
+test.each([
+  ['renders/board.glb', '3D model is in Trash'],
+  ['boards/b/renders/pcb.svg', 'PCB drawing is in Trash'],
+  ['renders/schematic/a.svg', 'Schematic drawing is in Trash'],
+  ['renders/never-trashed.glb', ''],
+])('%s, which is missing, is made again unless it lies in the trash', async (path, reason) => {
   const trashed = ['renders/board.glb', 'boards/b/renders/pcb.svg', 'renders/schematic/a.svg']
-  const client = {
-    listOutputTrash: async () => ({ files: trashed.map((file) => ({ path: file })) }),
-    readFileBlob: async () => {
-      if (status !== 200) throw new CoreHttpError(status, path, '')
-    },
-  } as unknown as CoreClient
-  const refusal = await respectPreviewTrash(client, 'p', path).then(
+  const client = { listOutputTrash: async () => ({ files: trashed.map((file) => ({ path: file })) }) }
+  const refusal = await respectPreviewTrash(client as unknown as CoreClient, 'p', path).then(
     () => '',
     (error: Error) => error.message,
   )

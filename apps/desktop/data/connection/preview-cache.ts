@@ -1,6 +1,5 @@
 import type { QueryClient } from '@tanstack/react-query'
 import type { CoreClient } from './client.ts'
-import { existing } from './http-error.ts'
 import { livePreviewKey } from './query-keys.ts'
 
 export type PreviewKind = 'model' | 'pcb' | 'schematic' | 'layers'
@@ -76,11 +75,14 @@ export function forgetEarlierPreviews(cache: QueryClient, [projectId, ...board]:
   for (const query of byAge.slice(EARLIER_REVISIONS)) queries.remove(query)
 }
 
-/** Fails when the user has moved this preview into the output trash and nothing stands in its place. */
-export async function respectPreviewTrash(client: CoreClient, projectId: string, path: string): Promise<void> {
+/** Fails when this preview, which isn't there, lies in the output trash. */
+export async function respectPreviewTrash(
+  client: Pick<CoreClient, 'listOutputTrash'>,
+  projectId: string,
+  path: string,
+): Promise<void> {
   const { files } = await client.listOutputTrash(projectId)
-  if (!files.some((file) => file.path === path)) return
-  if ((await existing(client.readFileBlob(projectId, path, { expected: false }))) === null) {
+  if (files.some((file) => file.path === path)) {
     throw new PreviewInTrashError(`${previewLabel(path)} is in Trash. Restore it from Outputs.`)
   }
 }

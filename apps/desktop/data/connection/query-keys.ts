@@ -5,40 +5,59 @@ import type { Query, QueryClient, QueryKey } from '@tanstack/react-query'
 
 export type Id = string | null | undefined
 
-/** What follows from the files of a project. Any change of them makes all of it stale. */
-export const PROJECT_DATA = [
-  'project',
-  'file',
-  'notes',
-  'comments',
-  'board-sources',
-  'project-status',
-  'project-order',
-  'finish-it-needs-work',
-  'part-selection-index',
-  'placement-baseline',
-  'pcb-preview-revision',
-  'pcb-check-revision',
-  'pcb-outline',
-  'pcb-parts',
-  'root-schematic-preview',
-  'board-model-revision',
-  'video-input-revision',
-  'enclosure-source-revision',
-  'output-revision',
-  'kept-output-identity',
-  'assembly-board-inspection',
-  'assembly-board-model',
-  'assembly-schematic-preview',
-  'assembly-pcb-check',
-  'assembly-check-summaries',
-  'assembly-model-summaries',
-] as const
+const ANY = /(?:)/
+const NONE = /(?!)/
+/** Pictures are made after each change of a board, and tell nothing new of the design. */
+const NO_PICTURE = /^(?!(?:.*\/)?renders\/)/
+const NO_PICTURE_BUT_MODELS = /^(?!(?:.*\/)?renders\/(?!board\.glb))/
+const BOARDS =
+  /\.kicad_(?:pcb|sch|pro)$|(?:^|\/)(?:tallvine\.assembly\.json|orvenix\.json|renders\/pcb\.svg(?:\.revision\.json)?)$/
 
-/** What follows from some of a project's files only. */
-export const SOME_PROJECT_DATA = ['preview-inputs', 'board-workspace', 'project-bom'] as const
+/** What follows from the files of a project, and from which of them: a change makes it stale. */
+const PROJECT_DATA = {
+  project: ANY,
+  file: ANY,
+  notes: NO_PICTURE,
+  comments: NO_PICTURE,
+  // Nobody can work on a board while these are fetched, and an agent may write notes and reports all the time.
+  'board-sources': BOARDS,
+  'pcb-parts': BOARDS,
+  'pcb-outline': BOARDS,
+  'pcb-preview-revision': BOARDS,
+  'project-status': NO_PICTURE_BUT_MODELS,
+  'board-checks': NO_PICTURE,
+  'project-order': NO_PICTURE,
+  'finish-it-needs-work': NO_PICTURE,
+  'part-selection-index': /\.kicad_(?:pcb|sch|pro)$|(?:^|\/)tallvine\.assembly\.json$|\.revision\.json$/,
+  'placement-baseline': NO_PICTURE,
+  'pcb-check-revision': NO_PICTURE,
+  'root-schematic-preview': ANY,
+  'board-model-revision': ANY,
+  'video-input-revision': ANY,
+  'enclosure-source-revision': NO_PICTURE,
+  'output-revision': ANY,
+  'kept-output-identity': ANY,
+  'assembly-board-inspection': NO_PICTURE,
+  'assembly-board-model': ANY,
+  'assembly-schematic-preview': ANY,
+  'assembly-pcb-check': NO_PICTURE,
+  'assembly-check-summaries': NO_PICTURE,
+  'assembly-model-summaries': NO_PICTURE_BUT_MODELS,
+  'board-workspace': /\.kicad_pcb$|(?:^|\/)(?:tallvine\.(?:connections|assembly)\.json|enclosure-design\.json)$/,
+  'project-bom':
+    /\.kicad_(?:sch|pro|pcb)$|(?:^|\/)(?:circuit\.netlist\.json|project\.parts\.json|tallvine\.assembly\.json)$/,
+  // Their key tells the state of all files that matter to them.
+  'preview-inputs': NONE,
+}
 
-export type ProjectData = (typeof PROJECT_DATA)[number] | (typeof SOME_PROJECT_DATA)[number]
+export type ProjectData = keyof typeof PROJECT_DATA
+
+/** Whether the changed files make what lies under the key stale. An empty path stands for all files. */
+export function isAffected([data, id]: QueryKey, projectId: string, paths: readonly string[]): boolean {
+  if (data !== projectsKey[0] && (id !== projectId || !Object.hasOwn(PROJECT_DATA, String(data)))) return false
+  const files = data === projectsKey[0] ? NO_PICTURE : PROJECT_DATA[data as ProjectData]
+  return paths.some((path) => path === '' || files.test(path))
+}
 
 /** The key of anything that follows from a project's files. */
 export const projectDataKey = <const Narrower extends unknown[]>(

@@ -9,6 +9,7 @@ import { type SseSource, type SseStatus, type SseSubscription, subscribeSse } fr
 import { fileText } from './file-text.ts'
 import { CoreHttpError, NoAnswerError } from './http-error.ts'
 import { KnownFiles } from './known-files.ts'
+import { News } from './news.ts'
 
 export interface CoreClientOptions {
   baseUrl: string
@@ -21,12 +22,17 @@ export interface RequestOptions extends RequestInit {
   /** Becomes the body, with its content type. */
   json?: unknown
   headers?: Record<string, string>
+  /** A question, though it is posted. */
+  changesNothing?: boolean
 }
 
 export interface ReadOptions {
   /** Whether the file should be there. The browser's console tells of each that isn't, unless one says so beforehand. */
   expected?: boolean
 }
+
+/** How often a job is asked for whose end an event should tell. */
+const SELDOM_MS = 10_000
 
 /** A path or query in which no inserted value can become more than the one piece that it is. */
 export const encoded = (texts: TemplateStringsArray, ...values: (string | number)[]): string =>
@@ -42,6 +48,7 @@ export function query(values: Record<string, string | null | undefined>): string
 export class CoreRequests {
   readonly baseUrl: string
   readonly token: string
+  readonly news = new News()
   readonly #fetch: typeof fetch
   readonly #files = new KnownFiles()
   readonly #eventSourceFactory: (url: string) => SseSource
@@ -55,14 +62,17 @@ export class CoreRequests {
   }
 
   /** Reads the answer by its content type. Any answer but a success fails with a `CoreHttpError`. */
-  async request<T = unknown>(route: string, { json, headers, ...init }: RequestOptions = {}): Promise<T> {
+  async request<T = unknown>(
+    route: string,
+    { json, headers, changesNothing, ...init }: RequestOptions = {},
+  ): Promise<T> {
     const body = json === undefined ? {} : { body: JSON.stringify(json) }
     const type: Record<string, string> = json === undefined ? {} : { 'Content-Type': 'application/json' }
-    const response = await this.#send(this.baseUrl + route, {
-      ...init,
-      ...body,
-      headers: this.headers({ ...type, ...headers }),
-    })
+    const response = await this.#send(
+      this.baseUrl + route,
+      { ...init, ...body, headers: this.headers({ ...type, ...headers }) },
+      changesNothing,
+    )
     if (!response.ok) {
       const text = await response.text().catch(() => '')
       throw new CoreHttpError(response.status, route, text || `${response.status} ${response.statusText}`)
@@ -152,9 +162,12 @@ export class CoreRequests {
   /** The job once it has ended, or as it is when the signal stops the waiting. */
   async waitJob(id: string, options: { intervalMs?: number; signal?: AbortSignal } = {}): Promise<Job> {
     for (;;) {
+      const end = this.news.jobEnd() // it may come before the answer
       const job = await this.getJob(id)
+      if (!jobIsActive(job)) this.news.filesChanged()
       if (!jobIsActive(job) || options.signal?.aborted) return job
-      await new Promise((resolve) => setTimeout(resolve, options.intervalMs ?? 750))
+      const pause = this.news.isOpen ? SELDOM_MS : (options.intervalMs ?? 750)
+      await Promise.race([end, new Promise((resolve) => setTimeout(resolve, pause))])
     }
   }
 
@@ -206,12 +219,14 @@ export class CoreRequests {
   }
 
   /** Explains why there is no answer, except to whoever has cancelled the call. */
-  async #send(url: string, init: RequestInit): Promise<Response> {
+  async #send(url: string, init: RequestInit, changesNothing = !init.method): Promise<Response> {
     try {
       return await this.#fetch(url, init)
     } catch (error) {
       if (init.signal?.aborted || isAbort(error) || error instanceof CoreHttpError) throw error
       throw new NoAnswerError(error)
+    } finally {
+      if (!changesNothing) this.news.filesChanged()
     }
   }
 }

@@ -1,5 +1,13 @@
-import { expect, vi } from 'vitest'
-import { assemblyOf, boardProject, digest, type Files, modelReceipt, PCB } from '../../../../tests/board-project.ts'
+import { expect } from 'vitest'
+import {
+  assemblyOf,
+  boardProject,
+  digest,
+  type Files,
+  modelReceipt,
+  PCB,
+  saveAfterEachLook,
+} from '../../../../tests/board-project.ts'
 import { test } from '../../../../tests/running-core.ts'
 import type { TestCore } from '../../../../tests/core-process.ts'
 import {
@@ -83,15 +91,10 @@ test("a member's report is shown once it is known to be its own", async ({ core 
   expect(await inspect(report(PCB, digest('older manifest')))).toEqual(['scope-unverified', null])
 })
 
-test('a PCB that changes while its model or its report is read fails their inspection', async ({ core }) => {
-  const { client, id, write } = await memberProject(core, {}, {})
-  const read = client.readFileBlob.bind(client)
-  let version = 0
-  vi.spyOn(client, 'readFileBlob').mockImplementation(async (project, path) => {
-    const file = await read(project, path)
-    if (path.endsWith('.kicad_pcb')) await write({ [path]: `${PCB} ${++version}` })
-    return file
-  })
+test('a PCB that changes while its model or its report is looked at fails their inspection', async ({ core }) => {
+  const project = await memberProject(core, {}, {})
+  const { client, id } = project
+  saveAfterEachLook(project, 'sensor/board.kicad_pcb')
   await expect(inspectAssemblyBoardModel(client, id, board)).rejects.toThrow('PCB changed while checking its model.')
   await expect(inspectAssemblyPcbCheck(client, id, board)).rejects.toThrow('Recheck sources before running DRC.')
   const older = { ...board, manifestSha256: digest('older manifest') }

@@ -1,23 +1,22 @@
 import { record } from '@orvenix/common/record'
-import { directoryPrefix } from '@orvenix/common/project-paths'
 import { BoardSourceSelection } from '@orvenix/model/assembly'
 import { OUTLINE_LAYER_NUMBER } from '@orvenix/model/board-layers'
 import { PcbOutlineEdge } from '@orvenix/model/pcb-inspection'
 import { BOARD_MODEL_PATH, DRC_REPORT_PATH, PCB_PATH } from '@orvenix/model/project-files'
-import { AssemblyBoardModelRevision, AssemblyPcbCheckReceipt, BOARD_MODEL_REVISION_PATH } from '@orvenix/model/receipts'
+import { AssemblyPcbCheckReceipt } from '@orvenix/model/receipts'
+import { doubtsAbout } from '@orvenix/model/standing'
 import * as z from 'zod'
-import { namesBoard, selectedSource } from './assembly.ts'
-import { dependenciesMatch, needsLedLensExport } from './board-revisions.ts'
+import { namesBoard } from './assembly.ts'
+import { pictureFault } from './board-revisions.ts'
 import type { CoreClient } from '../connection/client.ts'
-import { sha256Blob } from './digests.ts'
-import { InspectedFiles, parseJson, parseReceipt, readBoardSources } from './inspected-files.ts'
+import { inspectedBoard, modelReceipt } from './inspected-board.ts'
+import { parseJson, parseReceipt } from './inspected-files.ts'
+import type { FileReader } from './seen-project.ts'
 import { callPcbInspect, inspectedRows, type PcbPartInspection, parsePcbPartInspection } from './pcb-inspection.ts'
 import { boundsOf, type OutlineBounds } from './pcb-outline.ts'
 import { pcbToolJson } from './tool-reply.ts'
 
 // One member board of an assembly: its 3D model, its design-rule report, its parts and outline.
-
-type Client = Pick<CoreClient, 'readFileBlob' | 'inspectBoardSources' | 'inspectOutputDependencies'>
 
 export interface AssemblyBoardModelInspection {
   projectId: string
@@ -44,94 +43,54 @@ export interface AssemblyPcbCheck {
   report: unknown
 }
 
-export async function inspectAssemblyBoardModel(
-  client: Client,
-  projectId: string,
-  selection: BoardSourceSelection,
-): Promise<AssemblyBoardModelInspection> {
-  const board = BoardSourceSelection.parse(selection)
-  const changed = 'PCB changed while checking its model. Recheck this source.'
-  const { prefix, files, sourceSha256, model, artifactSha256, text } = await readUnchanged(
-    client,
-    projectId,
-    board,
-    changed,
-    async (files) => {
-      const [model, text, sourceSha256] = await Promise.all([
-        files.blob(BOARD_MODEL_PATH),
-        files.text(BOARD_MODEL_REVISION_PATH),
-        files.requiredDigest(PCB_PATH),
-      ])
-      return { files, sourceSha256, model, artifactSha256: model && (await sha256Blob(model)), text }
-    },
-  )
-  const saved = parseReceipt(AssemblyBoardModelRevision, text)
-  const receipt = namesBoard(saved?.boardSource, projectId, board) ? saved : null
+const GONE = 'Board source changed or is unavailable. Select it again.'
 
-  async function state(): Promise<AssemblyBoardModelInspection['state']> {
+export async function inspectAssemblyBoardModel(
+  client: FileReader,
+  projectId: string,
+  board: BoardSourceSelection,
+): Promise<AssemblyBoardModelInspection> {
+  const changed = 'PCB changed while checking its model. Recheck this source.'
+  const files = await inspectedBoard(client, projectId, board, { gone: GONE, changed })
+  const receipt = await modelReceipt(files, projectId, board)
+  const model = await files.blob(BOARD_MODEL_PATH)
+  const fault = receipt && (await pictureFault(files, receipt))
+
+  function state(): AssemblyBoardModelInspection['state'] {
     if (!model) return 'missing-model'
     if (!receipt) return 'scope-unverified'
-    if (artifactSha256 !== receipt.artifactSha256) return 'artifact-changed'
-    const isCurrent =
-      sourceSha256 === receipt.sourceSha256 &&
-      !(await needsLedLensExport(receipt.ledLensVersion, () => files.requiredBlob(PCB_PATH))) &&
-      (await dependenciesMatch(client, projectId, receipt.dependencySnapshot, prefix))
-    return isCurrent ? 'source-unchanged' : 'source-changed'
+    if (!fault) return 'source-unchanged'
+    return fault === 'artifact-changed' ? fault : 'source-changed'
   }
   return {
     projectId,
     board,
-    sourceSha256,
-    path: prefix + BOARD_MODEL_PATH,
+    sourceSha256: await files.requiredDigest(PCB_PATH),
+    path: files.prefix + BOARD_MODEL_PATH,
     model,
-    artifactSha256,
-    state: await state(),
+    artifactSha256: await files.digest(BOARD_MODEL_PATH),
+    state: state(),
     warnings: receipt?.warnings ?? [],
     pendingModels: receipt?.pendingModels ?? 0,
   }
 }
 
 export async function inspectAssemblyPcbCheck(
-  client: Client,
+  client: FileReader,
   projectId: string,
-  selection: BoardSourceSelection,
+  board: BoardSourceSelection,
 ): Promise<AssemblyPcbCheck> {
-  const board = BoardSourceSelection.parse(selection)
   const changed = 'PCB changed while checking the report. Recheck sources before running DRC.'
-  const { text, sourceSha256 } = await readUnchanged(client, projectId, board, changed, async (files) => ({
-    text: await files.text(DRC_REPORT_PATH),
-    sourceSha256: await files.requiredDigest(PCB_PATH),
-  }))
-  const found = { projectId, board, sourceSha256 }
+  const files = await inspectedBoard(client, projectId, board, { gone: GONE, changed })
+  const text = await files.text(DRC_REPORT_PATH)
+  const found = { projectId, board, sourceSha256: await files.requiredDigest(PCB_PATH) }
   if (text === null) return { ...found, state: 'missing-report', report: null }
   const receipt = parseReceipt(AssemblyPcbCheckReceipt, text)
   if (!receipt || !namesBoard(receipt.boardSource, projectId, board)) {
     return { ...found, state: 'scope-unverified', report: null }
   }
-  const isCurrent = receipt.pcbRevision.sha256 === sourceSha256
-  return { ...found, state: isCurrent ? 'source-unchanged' : 'source-changed', report: parseJson(text) }
-}
-
-/** Reads files of a member board, and fails with `changed` unless its PCB is the same before, meanwhile and afterwards. */
-async function readUnchanged<Found extends { sourceSha256: string }>(
-  client: Client,
-  projectId: string,
-  board: BoardSourceSelection,
-  changed: string,
-  read: (files: InspectedFiles) => Promise<Found>,
-): Promise<Found & { prefix: string }> {
-  async function look() {
-    const selected = selectedSource(await readBoardSources(client, projectId), projectId, board)
-    if (!selected?.pcbSha256) throw new Error('Board source changed or is unavailable. Select it again.')
-    return { prefix: directoryPrefix(selected.source.directory), pcbSha256: selected.pcbSha256 }
-  }
-  const { prefix, pcbSha256 } = await look()
-  const found = await read(new InspectedFiles(client, projectId, prefix))
-  const after = await look()
-  if (prefix !== after.prefix || found.sourceSha256 !== pcbSha256 || found.sourceSha256 !== after.pcbSha256) {
-    throw new Error(changed)
-  }
-  return { ...found, prefix }
+  const doubts = await doubtsAbout(files, { sources: [{ path: PCB_PATH, ...receipt.pcbRevision }] })
+  return { ...found, state: doubts.length > 0 ? 'source-changed' : 'source-unchanged', report: parseJson(text) }
 }
 
 export interface AssemblyBoardInspection extends PcbPartInspection {

@@ -10,6 +10,14 @@ import {
   inspectAssemblyModelSummaries,
 } from './assembly-summaries.ts'
 
+/** Node has no such workers: this one computes the digest of a large file where it is asked. */
+class HereWorker extends EventTarget {
+  postMessage({ request, reply }: { request: Blob; reply: MessagePort }) {
+    void request.text().then((text) => reply.postMessage({ answer: digest(text) }))
+  }
+}
+vi.stubGlobal('Worker', HereWorker)
+
 const MEMBERS = ['current', 'older', 'foreign', 'large', 'none', 'missing']
 
 /** Members whose receipts are as their names say. */
@@ -67,7 +75,7 @@ test('boards that have changed fail the summaries as a whole', async ({ core }) 
   await expect(inspectAssemblyCheckSummaries(client, id, boards)).rejects.toThrow('while reviewing checks.')
   const single = { ...boards, mode: 'single' as const }
   await expect(inspectAssemblyCheckSummaries(client, id, single)).rejects.toThrow('An explicit assembly declaration')
-  vi.spyOn(client, 'readFileBlob').mockRejectedValue(new Error('No connection.'))
+  vi.spyOn(client, 'outputReceipts').mockRejectedValue(new Error('No connection.'))
   await expect(inspectAssemblyModelSummaries(client, id, boards)).rejects.toThrow('No connection.')
 })
 

@@ -1,19 +1,17 @@
 import { counted } from '@orvenix/common/counted'
-import { directoryPrefix } from '@orvenix/common/project-paths'
 import { mapWithLimit } from '@orvenix/common/tasks'
-import { type BoardSourceSelection, ProjectBoardSources } from '@orvenix/model/assembly'
-import { DRC_REPORT_PATH } from '@orvenix/model/project-files'
+import { ASSEMBLY_MANIFEST_PATH, type BoardSourceSelection, ProjectBoardSources } from '@orvenix/model/assembly'
+import { DRC_REPORT_PATH, PCB_PATH } from '@orvenix/model/project-files'
 import { AssemblyBoardModelRevision, AssemblyPcbCheckReceipt, BOARD_MODEL_REVISION_PATH } from '@orvenix/model/receipts'
+import { doubtsAbout } from '@orvenix/model/standing'
 import { availableSource, namesBoard } from './assembly.ts'
 import { normalizeReport } from './check-reports.ts'
-import type { CoreClient } from '../connection/client.ts'
 import { handAtRest } from '../connection/hand.ts'
-import { InspectedFiles, parseJson, parseReceipt, readBoardSources } from './inspected-files.ts'
+import { InspectedFiles, parseJson, parseReceipt } from './inspected-files.ts'
+import type { FileReader } from './seen-project.ts'
 
 // For every member board of an assembly: whether its saved 3D model and its design-rule report are about its PCB as it is
-// now. Only the receipts are read; the core service has told the digests of the PCBs.
-
-type Client = Pick<CoreClient, 'readFileBlob' | 'inspectBoardSources'>
+// now. Of the models only the receipts are read.
 
 type ReceiptState = 'scope-unverified' | 'source-changed' | 'source-unchanged'
 
@@ -33,7 +31,7 @@ const MAX_MODEL_RECEIPT_BYTES = 64 * 1024
 const MAX_REPORT_BYTES = 10 * 1024 * 1024
 
 export const inspectAssemblyModelSummaries = (
-  client: Client,
+  client: FileReader,
   projectId: string,
   boards: ProjectBoardSources,
 ): Promise<AssemblyModelSummary[]> =>
@@ -47,12 +45,12 @@ export const inspectAssemblyModelSummaries = (
       const text = await member.files.text(BOARD_MODEL_REVISION_PATH, MAX_MODEL_RECEIPT_BYTES)
       if (text === null) return { sourceId, state: 'missing-receipt' }
       const receipt = parseReceipt(AssemblyBoardModelRevision, text)
-      return { sourceId, state: receiptState(member, receipt?.boardSource, receipt?.sourceSha256) }
+      return { sourceId, state: await receiptState(member, receipt?.boardSource, receipt?.sourceSha256) }
     },
   )
 
 export const inspectAssemblyCheckSummaries = (
-  client: Client,
+  client: FileReader,
   projectId: string,
   boards: ProjectBoardSources,
 ): Promise<AssemblyCheckSummary[]> =>
@@ -66,7 +64,7 @@ export const inspectAssemblyCheckSummaries = (
       const text = await member.files.text(DRC_REPORT_PATH, MAX_REPORT_BYTES)
       if (text === null) return { sourceId, state: 'missing-report', findingCount: 0 }
       const receipt = parseReceipt(AssemblyPcbCheckReceipt, text)
-      const state = receiptState(member, receipt?.boardSource, receipt?.pcbRevision.sha256)
+      const state = await receiptState(member, receipt?.boardSource, receipt?.pcbRevision.sha256)
       const findingCount = state === 'scope-unverified' ? 0 : normalizeReport(parseJson(text), 'drc').length
       return { sourceId, state, findingCount }
     },
@@ -76,18 +74,18 @@ export const inspectAssemblyCheckSummaries = (
 interface Member {
   projectId: string
   board: BoardSourceSelection
-  pcbSha256: string
   files: InspectedFiles
 }
 
-function receiptState({ projectId, board, pcbSha256 }: Member, owner: unknown, checkedPcb?: string): ReceiptState {
+async function receiptState({ projectId, board, files }: Member, owner: unknown, sha256 = ''): Promise<ReceiptState> {
   if (!namesBoard(owner, projectId, board)) return 'scope-unverified'
-  return checkedPcb === pcbSha256 ? 'source-unchanged' : 'source-changed'
+  const doubts = await doubtsAbout(files, { sources: [{ path: PCB_PATH, sha256 }] })
+  return doubts.length > 0 ? 'source-changed' : 'source-unchanged'
 }
 
-/** Goes through the member boards, and fails with `changed` when they have changed meanwhile. */
+/** Goes through the member boards, and fails with `changed` when they aren't any more as they were given. */
 async function summarize<Summary>(
-  client: Client,
+  client: FileReader,
   projectId: string,
   given: ProjectBoardSources,
   changed: string,
@@ -98,20 +96,17 @@ async function summarize<Summary>(
   if (boards.projectId !== projectId || mode !== 'assembly' || !manifestSha256) {
     throw new Error('An explicit assembly declaration is required.')
   }
-  const summaries = await mapWithLimit(boards.sources, 4, async ({ source: { id: sourceId } }) => {
+  const project = InspectedFiles.of(client, projectId, changed)
+  if ((await project.digest(ASSEMBLY_MANIFEST_PATH)) !== manifestSha256) throw new Error(changed)
+  return mapWithLimit(boards.sources, 4, async ({ source: { id: sourceId } }) => {
     await handAtRest()
     const available = availableSource(boards, sourceId)
     if (!available?.pcbSha256) return summaryOf(sourceId, null)
-    const files = new InspectedFiles(client, projectId, directoryPrefix(available.source.directory))
-    const board = { sourceId, manifestSha256 }
-    return summaryOf(sourceId, { projectId, board, pcbSha256: available.pcbSha256, files })
+    const files = project.in(available.source.directory)
+    if ((await files.digest(PCB_PATH)) !== available.pcbSha256) throw new Error(changed)
+    return summaryOf(sourceId, { projectId, board: { sourceId, manifestSha256 }, files })
   })
-  if (stateOf(await readBoardSources(client, projectId)) !== stateOf(boards)) throw new Error(changed)
-  return summaries
 }
-
-const stateOf = (boards: ProjectBoardSources): string =>
-  JSON.stringify([boards.projectId, boards.mode, boards.manifestSha256, boardSourceRows(boards)])
 
 /** All of the member boards on which their summaries depend. */
 export const boardSourceRows = (boards: ProjectBoardSources) =>

@@ -21,7 +21,8 @@ const receipts = (change: object) => ({
   'renders/pcb.svg.revision.json': { ...drawingReceipt(PCB, '<svg/>'), ...change },
   'renders/board.glb.revision.json': { ...modelReceipt(PCB, 'glTF'), ...change },
 })
-const dependencies = (revision: string) => ({ dependencySnapshot: { revision, files: [], unresolved: [] } })
+/** They would have shown this sheet, had it been there. */
+const dependencies = { revision: digest('[]'), files: [{ path: 'power.kicad_sch', sha256: null }], unresolved: [] }
 const none = { 'renders/pcb.svg.revision.json': null, 'renders/board.glb.revision.json': null }
 const broken = { 'renders/pcb.svg.revision.json': '{', 'renders/board.glb.revision.json': '[]' }
 
@@ -34,8 +35,12 @@ test.for<[string, Files, string]>([
   ['gone', outputsGone, 'missing-artifact'],
   ['changed, like the PCB', { ...outputsChanged, 'board.kicad_pcb': `${PCB}\n` }, 'artifact-changed'],
   ['older than the PCB', { 'board.kicad_pcb': `${PCB}\n` }, 'source-changed'],
-  ['with the same dependencies', receipts(dependencies(digest('[]'))), 'current'],
-  ['with other dependencies', receipts(dependencies(digest('x'))), 'source-changed'],
+  ['with the same dependencies', receipts({ dependencySnapshot: dependencies }), 'current'],
+  [
+    'with other dependencies',
+    { ...receipts({ dependencySnapshot: dependencies }), 'power.kicad_sch': '(kicad_sch)' },
+    'source-changed',
+  ],
 ])('a drawing and a model %s', async ([, changes, state], { core }) => {
   const { client, id } = await boardProject(core, { ...saved, ...changes })
   expect([await inspectPcbPreviewRevision(client, id), await inspectBoardModelRevision(client, id)]).toEqual(
@@ -51,7 +56,7 @@ test('a drawing in a folder is judged for the PCB that the caller knows', async 
     'PCB changed while checking its preview. Recheck project sources.',
   )
   await expect(inspectPcbPreviewRevision(client, id, '../sensor')).rejects.toThrow('portable project-relative path')
-  vi.spyOn(client, 'readFileBlob').mockRejectedValue(new Error('No connection.'))
+  vi.spyOn(client, 'outputReceipts').mockRejectedValue(new Error('No connection.'))
   await expect(inspectPcbPreviewRevision(client, id)).rejects.toThrow('No connection.')
 })
 

@@ -1,102 +1,79 @@
 import { Hash } from '@orvenix/model/fields'
-import { DRC_REPORT_PATH, ENCLOSURE_PATH, PCB_PATH } from '@orvenix/model/project-files'
+import { BOARD_MODEL_PATH, DRC_REPORT_PATH, ENCLOSURE_PATH, PCB_PATH } from '@orvenix/model/project-files'
 import {
   BOARD_MODEL_REVISION_PATH,
   BoardModelRevision,
   PCB_PREVIEW_REVISION_PATH,
   PcbCheckSourceReceipt,
   PcbPreviewRevision,
-  type ProjectDependencySnapshot,
 } from '@orvenix/model/receipts'
+import { doubtsAbout, proofOfPicture } from '@orvenix/model/standing'
 import * as z from 'zod'
-import type { CoreClient } from '../connection/client.ts'
-import { boardPrefix, InspectedFiles, parseReceipt } from './inspected-files.ts'
+import { InspectedFiles, parseReceipt } from './inspected-files.ts'
+import type { FileReader } from './seen-project.ts'
 
-// What is made from a board counts as current only while every digest in its receipt is that of the file as it is now.
+type OutdatedState = 'missing-source' | 'missing-artifact' | 'artifact-changed' | 'source-changed'
+export type PcbPreviewState = 'untracked' | OutdatedState | 'matches-source'
+export type BoardModelState = 'untracked' | OutdatedState | 'source-unchanged'
 
-type Client = Pick<CoreClient, 'readFileBlob' | 'inspectOutputDependencies'>
-
-type OutdatedState = 'untracked' | 'missing-source' | 'missing-artifact' | 'artifact-changed' | 'source-changed'
-export type PcbPreviewState = OutdatedState | 'matches-source'
-export type BoardModelState = OutdatedState | 'source-unchanged'
-
-/** Whether the further files on which an output depends are as they were. Without a snapshot there are none. */
-export async function dependenciesMatch(
-  client: Pick<CoreClient, 'inspectOutputDependencies'>,
-  projectId: string,
-  snapshot: ProjectDependencySnapshot | undefined,
-  prefix = '',
-): Promise<boolean> {
-  if (!snapshot) return true
-  const { revision } = await client.inspectOutputDependencies(projectId, prefix.slice(0, -1) || '.')
-  return revision === snapshot.revision
+/** What is first the matter with a drawing or model of a board; null while it shows the board as it is. */
+export async function pictureFault(
+  files: InspectedFiles,
+  receipt: PcbPreviewRevision | BoardModelRevision,
+): Promise<OutdatedState | null> {
+  const doubts = await doubtsAbout(files, proofOfPicture(receipt))
+  const isMissing = (path: string) => doubts.some((doubt) => doubt.why === 'missing' && doubt.path === path)
+  if (isMissing(receipt.source)) return 'missing-source'
+  if (isMissing(receipt.artifact)) return 'missing-artifact'
+  if (doubts.some(({ why }) => why === 'damaged')) return 'artifact-changed'
+  const isOutdated =
+    doubts.length > 0 || (receipt.artifact === BOARD_MODEL_PATH && (await needsLedLensExport(files, receipt)))
+  return isOutdated ? 'source-changed' : null
 }
+
+/** Whether the board has LEDs, and its model was made before their lenses became translucent. */
+const needsLedLensExport = async (files: InspectedFiles, { ledLensVersion }: BoardModelRevision): Promise<boolean> =>
+  ledLensVersion === undefined && /LED_(?:SMD|THT)\.3dshapes\/LED_/i.test((await files.text(PCB_PATH)) ?? '')
 
 /**
  * The state of a board's saved PCB drawing. Who works from a known PCB passes its digest: if the PCB has changed since, this
  * fails instead of calling the drawing out of date.
  */
 export async function inspectPcbPreviewRevision(
-  client: Client,
+  client: FileReader,
   projectId: string,
   directory = '.',
   expectedSourceSha256?: string,
 ): Promise<PcbPreviewState> {
-  const receipt = [PCB_PREVIEW_REVISION_PATH, PcbPreviewRevision] as const
-  const state = await inspectBoardOutput(client, projectId, boardPrefix(directory), ...receipt, expectedSourceSha256)
-  return state === 'current' ? 'matches-source' : state
-}
-
-/** The state of a board's saved 3D model. */
-export async function inspectBoardModelRevision(
-  client: Client,
-  projectId: string,
-  directory = '.',
-): Promise<BoardModelState> {
-  const receipt = [BOARD_MODEL_REVISION_PATH, BoardModelRevision] as const
-  const state = await inspectBoardOutput(client, projectId, boardPrefix(directory), ...receipt)
-  return state === 'current' ? 'source-unchanged' : state
-}
-
-async function inspectBoardOutput(
-  client: Client,
-  projectId: string,
-  prefix: string,
-  receiptPath: string,
-  record: z.ZodType<PcbPreviewRevision | BoardModelRevision>,
-  expectedSourceSha256?: string,
-): Promise<OutdatedState | 'current'> {
-  const files = new InspectedFiles(client, projectId, prefix)
-  const receipt = parseReceipt(record, await files.text(receiptPath))
+  const files = InspectedFiles.of(client, projectId).in(directory)
+  const receipt = parseReceipt(PcbPreviewRevision, await files.text(PCB_PREVIEW_REVISION_PATH))
   if (!receipt) return 'untracked'
-  const [source, artifact] = await Promise.all([files.digest(receipt.source), files.digest(receipt.artifact)])
-  if (source === null) return 'missing-source'
-  if (artifact === null) return 'missing-artifact'
-  if (expectedSourceSha256 !== undefined && source !== expectedSourceSha256) {
+  const fault = await pictureFault(files, receipt)
+  if (fault === 'missing-source' || fault === 'missing-artifact') return fault
+  if (expectedSourceSha256 !== undefined && (await files.digest(PCB_PATH)) !== expectedSourceSha256) {
     throw new Error('PCB changed while checking its preview. Recheck project sources.')
   }
-  if (artifact !== receipt.artifactSha256) return 'artifact-changed'
-  if (source !== receipt.sourceSha256) return 'source-changed'
-  const unchanged = await dependenciesMatch(client, projectId, receipt.dependencySnapshot, prefix)
-  return unchanged ? 'current' : 'source-changed'
+  return fault ?? 'matches-source'
 }
 
-/** Whether the board has LEDs, and its model was made before their lenses became translucent. */
-export const needsLedLensExport = async (ledLensVersion: 1 | undefined, pcb: () => Promise<Blob>): Promise<boolean> =>
-  ledLensVersion === undefined && /LED_(?:SMD|THT)\.3dshapes\/LED_/i.test(await (await pcb()).text())
+/** The state of the root board's saved 3D model. */
+export async function inspectBoardModelRevision(client: FileReader, projectId: string): Promise<BoardModelState> {
+  const files = InspectedFiles.of(client, projectId)
+  const receipt = parseReceipt(BoardModelRevision, await files.text(BOARD_MODEL_REVISION_PATH))
+  return receipt ? ((await pictureFault(files, receipt)) ?? 'source-unchanged') : 'untracked'
+}
 
 export type PcbCheckState = 'missing-report' | 'untracked' | 'missing-source' | 'source-changed' | 'source-unchanged'
 
 /** Whether the root board's design-rule report is about its PCB as it is now. */
-export async function inspectPcbCheckRevision(client: Client, projectId: string): Promise<PcbCheckState> {
-  const files = new InspectedFiles(client, projectId)
+export async function inspectPcbCheckRevision(client: FileReader, projectId: string): Promise<PcbCheckState> {
+  const files = InspectedFiles.of(client, projectId)
   const text = await files.text(DRC_REPORT_PATH)
   if (text === null) return 'missing-report'
   const report = parseReceipt(PcbCheckSourceReceipt, text)
   if (!report) return 'untracked'
-  const source = await files.digest(PCB_PATH)
-  if (source === null) return 'missing-source'
-  return source === report.pcbRevision.sha256 ? 'source-unchanged' : 'source-changed'
+  const [doubt] = await doubtsAbout(files, { sources: [{ path: PCB_PATH, ...report.pcbRevision }] })
+  return doubt ? (doubt.why === 'missing' ? 'missing-source' : 'source-changed') : 'source-unchanged'
 }
 
 /** The part of a generated enclosure that names the PCB for which it was made. */
@@ -108,11 +85,13 @@ const EnclosureSource = z.object({
 export type EnclosureSourceState = 'untracked' | 'missing-pcb' | 'changed' | 'unchanged'
 
 /** Whether the project's enclosure was made for the root board's PCB as it is now. */
-export async function inspectEnclosureSourceRevision(client: Client, projectId: string): Promise<EnclosureSourceState> {
-  const files = new InspectedFiles(client, projectId)
+export async function inspectEnclosureSourceRevision(
+  client: FileReader,
+  projectId: string,
+): Promise<EnclosureSourceState> {
+  const files = InspectedFiles.of(client, projectId)
   const enclosure = parseReceipt(EnclosureSource, await files.text(ENCLOSURE_PATH))
   if (!enclosure) return 'untracked'
-  const source = await files.digest(PCB_PATH)
-  if (source === null) return 'missing-pcb'
-  return source === enclosure.pcbRevision ? 'unchanged' : 'changed'
+  const [doubt] = await doubtsAbout(files, { sources: [{ path: PCB_PATH, sha256: enclosure.pcbRevision }] })
+  return doubt ? (doubt.why === 'missing' ? 'missing-pcb' : 'changed') : 'unchanged'
 }

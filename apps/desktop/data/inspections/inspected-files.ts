@@ -1,94 +1,104 @@
-import { directoryPrefix } from '@orvenix/common/project-paths'
-import { ProjectBoardSources } from '@orvenix/model/assembly'
+import { directoryPrefix, isPortablePath } from '@orvenix/common/project-paths'
 import { AssemblyRelativePath } from '@orvenix/model/paths'
+import { receiptPath } from '@orvenix/model/receipts'
+import type { BoardFiles } from '@orvenix/model/standing'
 import type * as z from 'zod'
-import type { CoreClient } from '../connection/client.ts'
-import { sha256Blob } from './digests.ts'
-import { existing } from '../connection/http-error.ts'
+import { CoreHttpError } from '../connection/http-error.ts'
+import { type FileReader, type Look, nextMoment, type SeenProject, seenProject } from './seen-project.ts'
 
-type FileReader = Pick<CoreClient, 'readFileBlob'>
+/** What one inspection is told, all of it of the same moment. */
+class Moment {
+  readonly #project: SeenProject
+  readonly #changed: string
+  readonly #began = nextMoment()
+  #latest?: Look
+  /** How each file was of which it has been told. */
+  readonly #told = new Map<string, string>()
 
-interface Reading {
-  began: number
-  /** Held by others: what nobody uses any more may be large. */
-  file: Promise<WeakRef<Blob>>
-  digest?: Promise<string>
+  constructor(project: SeenProject, changed: string) {
+    this.#project = project
+    this.#changed = changed
+  }
+
+  async look(path: string): Promise<Look> {
+    const look = await this.#project.look(path, this.#began)
+    const latest = this.#latest && this.#latest.began > look.began ? this.#latest : look
+    if (latest !== this.#latest)
+      for (const [earlier, was] of this.#told) if (stateOf(earlier, latest) !== was) this.fail()
+    this.#told.set(path, stateOf(path, latest))
+    this.#latest = latest
+    return latest
+  }
+
+  async read(path: string): Promise<Blob | null> {
+    const sha256 = (await this.look(path)).digests[path]
+    return sha256 === undefined ? null : ((await this.#project.read(path, sha256)) ?? this.fail())
+  }
+
+  fail(): never {
+    throw new Error(this.#changed)
+  }
 }
 
-/** Counts the readings and inspections, so that one can tell which of them began first. */
-let clock = 0
+const stateOf = (path: string, { digests, receipts }: Look) => `${digests[path]} ${receipts[path]}`
 
-const readings = new WeakMap<FileReader, Map<string, Reading>>()
+const RECEIPT = receiptPath('')
 
 /**
- * The files of one board as an inspection finds them from its beginning on. A file that isn't there reads as null.
- *
- * After each change of a project many inspections want the same PCB and its sheets. They share one reading, as long as it
- * began after they did: an older one may have missed the change.
+ * The files of a board as they all are at one moment after the inspection has begun. When some change while it looks at others,
+ * it fails with a sentence of its own, so that no answer mixes two states of the project.
  */
-export class InspectedFiles {
-  readonly #client: FileReader
-  readonly #projectId: string
-  readonly #prefix: string
-  readonly #began = ++clock
+export class InspectedFiles implements BoardFiles {
+  readonly #moment: Moment
+  /** What the project paths of the board's files begin with. */
+  readonly prefix: string
 
-  constructor(client: FileReader, projectId: string, prefix = '') {
-    this.#client = client
-    this.#projectId = projectId
-    this.#prefix = prefix
+  private constructor(moment: Moment, prefix: string) {
+    this.#moment = moment
+    this.prefix = prefix
+  }
+
+  /** Begins an inspection of a project's files. */
+  static of(client: FileReader, projectId: string, changed = 'Files have changed meanwhile. Check again.') {
+    return new InspectedFiles(new Moment(seenProject(client, projectId), changed), '')
+  }
+
+  /** The same inspection, for a board in a folder: receipts name its files without that. */
+  in(directory: string): InspectedFiles {
+    const folder = directory === '.' ? directory : AssemblyRelativePath.parse(directory)
+    return new InspectedFiles(this.#moment, this.prefix + directoryPrefix(folder))
+  }
+
+  async digest(path: string): Promise<string | null> {
+    const whole = this.prefix + path
+    // Schematics also name sheets that can't lie in any project, such as "C:/a".
+    if (!isPortablePath(whole)) return null
+    return (await this.#moment.look(whole)).digests[whole] ?? null
+  }
+
+  /** Fails when the file isn't there. */
+  async requiredDigest(path: string): Promise<string> {
+    const digest = await this.digest(path)
+    if (digest === null) throw new CoreHttpError(404, path, 'Not Found')
+    return digest
+  }
+
+  blob(path: string): Promise<Blob | null> {
+    return this.#moment.read(this.prefix + path)
   }
 
   /** A file that is too large to be what the caller looks for reads as empty. */
   async text(path: string, maxBytes = Infinity): Promise<string | null> {
+    const whole = this.prefix + path
+    if (whole.endsWith(RECEIPT)) {
+      const output = whole.slice(0, -RECEIPT.length)
+      const text = (await this.#moment.look(output)).receipts[output] ?? null
+      return text && text.length > maxBytes ? '' : text
+    }
     const blob = await this.blob(path)
-    return blob && (blob.size <= maxBytes ? blob.text() : '')
-  }
-
-  blob(path: string): Promise<Blob | null> {
-    return existing(this.requiredBlob(path))
-  }
-
-  /** Fails when the file isn't there. */
-  async requiredBlob(path: string): Promise<Blob> {
-    return (await this.#reading(path).file).deref() ?? this.#read(path)
-  }
-
-  digest(path: string): Promise<string | null> {
-    return existing(this.requiredDigest(path))
-  }
-
-  /** Fails when the file isn't there. */
-  requiredDigest(path: string): Promise<string> {
-    return (this.#reading(path).digest ??= this.requiredBlob(path).then(sha256Blob))
-  }
-
-  #read = (path: string) => this.#client.readFileBlob(this.#projectId, this.#prefix + path, { expected: false })
-
-  #reading(path: string): Reading {
-    const known = readings.get(this.#client) ?? new Map<string, Reading>()
-    readings.set(this.#client, known)
-    const name = `${this.#projectId}/${this.#prefix}${path}`
-    const latest = known.get(name)
-    if (latest && latest.began > this.#began) return latest
-    const file = this.#read(path)
-    const reading: Reading = { began: ++clock, file: file.then((blob) => new WeakRef(blob)) }
-    known.set(name, reading)
-    reading.file.catch(() => {
-      if (known.get(name) === reading) known.delete(name) // the next one may succeed
-    })
-    return reading
+    return blob && (blob.size > maxBytes ? '' : blob.text())
   }
 }
-
-/** The boards of the project as they are now, in a form on which an inspection can rely. */
-export const readBoardSources = async (
-  client: Pick<CoreClient, 'inspectBoardSources'>,
-  projectId: string,
-): Promise<ProjectBoardSources> => ProjectBoardSources.parse(await client.inspectBoardSources(projectId))
-
-/** What the paths of a board's files begin with. Receipts name their files without it. */
-export const boardPrefix = (directory: string): string =>
-  directoryPrefix(directory === '.' ? directory : AssemblyRelativePath.parse(directory))
 
 /** The record in a receipt's text; null when there is no text or it holds anything else. */
 export function parseReceipt<T>(receipt: z.ZodType<T>, text: string | null): T | null {

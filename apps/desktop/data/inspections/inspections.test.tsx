@@ -16,13 +16,13 @@ import { CoreProvider, useCore } from '../connection/provider.tsx'
 
 const PCB = 'board.kicad_pcb'
 
-test('all that follows from a PCB is judged again when it changes, with one reading of it', async ({ core }) => {
-  const readings: string[] = []
+test('all that follows from a PCB is judged again when it changes, with one question', async ({ core }) => {
+  const asked: string[] = []
   const client = new CoreClient({
     baseUrl: core.url,
     token: core.token,
     fetch(url, init) {
-      if (!init?.method && (url as string).includes(PCB)) readings.push(url as string)
+      if (!init?.method || (url as string).endsWith('/output-receipts')) asked.push(url as string)
       return fetch(url, init)
     },
   })
@@ -64,11 +64,11 @@ test('all that follows from a PCB is judged again when it changes, with one read
   )
   const unchanged = ['source-unchanged', 'unchanged', 'untracked', ['exports/a.step', 'inputs-unchanged']]
   await vi.waitFor(() => expect(result.current).toEqual({ sseStatus: 'open', states: unchanged }))
-  readings.length = 0
+  asked.length = 0
   await client.writeFile(id, PCB, pcb(2))
   const changed = ['source-changed', 'changed', 'untracked', ['exports/a.step', 'input-changed']]
   await vi.waitFor(() => expect(result.current.states).toEqual(changed))
-  expect(readings).toHaveLength(1)
+  expect(asked).toHaveLength(1)
 })
 
 test('why nothing can be kept is said at once', async ({ core }) => {

@@ -122,7 +122,7 @@ export function useOutputRevisions(projectId: Id, targets: readonly OutputRevisi
     projectDataKey('output-revision', projectId, baseUrl, asked),
     projectId,
     enabled !== false && targets.length > 0,
-    (client, id) => inspectOutputRevisions(client, id, targets),
+    (client) => inspectOutputRevisions(client, targets),
   )
   return targets.map(({ path }) => ({ path, data: data?.[path], isFetching, isPending, isError, refetch }))
 }

@@ -1,5 +1,13 @@
-import { expect, vi } from 'vitest'
-import { assemblyOf, boardProject, digest, drawingReceipt, type Files, PCB } from '../../../../tests/board-project.ts'
+import { expect } from 'vitest'
+import {
+  assemblyOf,
+  boardProject,
+  digest,
+  drawingReceipt,
+  type Files,
+  PCB,
+  saveAfterEachLook,
+} from '../../../../tests/board-project.ts'
 import { test } from '../../../../tests/running-core.ts'
 import { captureKeptOutput, inspectKeptOutputIdentity, keptOutputKey, keptOutputMatches } from './kept-outputs.ts'
 
@@ -34,19 +42,12 @@ test.for<[string, Files]>([
   await expect(captureKeptOutput(client, id, 'pcb-preview')).rejects.toThrow(reason)
 })
 
-test.for<[string, number, Files]>([
-  ['The PCB or output record changed while you were choosing. Review it again.', 2, { 'board.kicad_pcb': `${PCB}\n` }],
-  ['The saved output changed while you were choosing.', 3, { 'renders/pcb.svg': '<svg> </svg>' }],
-])('nothing is kept when it changes meanwhile: %s', async ([reason, step, changes], { core }) => {
-  const { client, id, write } = await boardProject(core, saved)
-  const read = client.readFileBlob.bind(client)
-  let hashed = 0
-  vi.spyOn(client, 'readFileBlob').mockImplementation(async (project, path) => {
-    const file = await read(project, path)
-    if (++hashed === step) await write(changes) // right after this reading
-    return file
-  })
-  await expect(captureKeptOutput(client, id, 'pcb-preview')).rejects.toThrow(reason)
+test('nothing is kept when the PCB changes meanwhile', async ({ core }) => {
+  const project = await boardProject(core, saved)
+  saveAfterEachLook(project)
+  await expect(captureKeptOutput(project.client, project.id, 'pcb-preview')).rejects.toThrow(
+    'The PCB or output record changed while you were choosing. Review it again.',
+  )
 })
 
 test('a choice belongs to one core service, however its address is written', () => {

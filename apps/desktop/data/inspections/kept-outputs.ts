@@ -1,18 +1,20 @@
 import { record } from '@orvenix/common/record'
-import { BOARD_MODEL_PATH, PCB_PATH, PCB_SVG_PATH } from '@orvenix/model/project-files'
+import { PCB_PATH } from '@orvenix/model/project-files'
 import {
   BOARD_MODEL_REVISION_PATH,
   BoardModelRevision,
   PCB_PREVIEW_REVISION_PATH,
   PcbPreviewRevision,
 } from '@orvenix/model/receipts'
-import type { CoreClient } from '../connection/client.ts'
+import { doubtsAbout, proofOfPicture } from '@orvenix/model/standing'
 import { sha256Text } from './digests.ts'
-import { InspectedFiles, parseJson } from './inspected-files.ts'
+import { inspectedBoard } from './inspected-board.ts'
+import { parseJson } from './inspected-files.ts'
+import type { FileReader } from './seen-project.ts'
 
 const KEPT_OUTPUTS = {
-  'pcb-preview': { receiptPath: PCB_PREVIEW_REVISION_PATH, receipt: PcbPreviewRevision, artifact: PCB_SVG_PATH },
-  'board-model': { receiptPath: BOARD_MODEL_REVISION_PATH, receipt: BoardModelRevision, artifact: BOARD_MODEL_PATH },
+  'pcb-preview': { receiptPath: PCB_PREVIEW_REVISION_PATH, receipt: PcbPreviewRevision },
+  'board-model': { receiptPath: BOARD_MODEL_REVISION_PATH, receipt: BoardModelRevision },
 }
 
 export type KeptOutputKind = keyof typeof KEPT_OUTPUTS
@@ -30,8 +32,6 @@ export interface KeptOutputChoice extends KeptOutputIdentity {
   keptAt: string
 }
 
-type Client = Pick<CoreClient, 'readFile' | 'readFileBlob' | 'inspectBoardSources'>
-
 /** Under this key the UI store keeps the choice. `endpoint` is the core service's base URL. */
 export const keptOutputKey = (endpoint: string, projectId: string, kind: KeptOutputKind): string =>
   JSON.stringify([endpoint.replace(/\/$/, ''), projectId, kind])
@@ -42,19 +42,31 @@ export const keptOutputMatches = (choice: KeptOutputIdentity, current: KeptOutpu
   choice.receiptSha256 === current.receiptSha256
 
 /** What would be kept now. It fails with the reason when there is nothing to keep. */
-export async function inspectKeptOutputIdentity(
-  client: Client,
+export const inspectKeptOutputIdentity = async (
+  client: FileReader,
   projectId: string,
   kind: KeptOutputKind,
-): Promise<KeptOutputIdentity> {
+): Promise<KeptOutputIdentity> => (await inspectKeptOutput(client, projectId, kind)).identity
+
+/** Keeps the output as it is at this moment. */
+export async function captureKeptOutput(
+  client: FileReader,
+  projectId: string,
+  kind: KeptOutputKind,
+): Promise<KeptOutputChoice> {
+  const { identity, isAsMade } = await inspectKeptOutput(client, projectId, kind)
+  if (!isAsMade) throw new Error('The saved output changed. Review its current file before keeping it.')
+  return { ...identity, keptAt: new Date().toISOString() }
+}
+
+async function inspectKeptOutput(client: FileReader, projectId: string, kind: KeptOutputKind) {
   const { receiptPath, receipt } = KEPT_OUTPUTS[kind]
-  const files = new InspectedFiles(client, projectId)
-  const { mode } = await client.inspectBoardSources(projectId)
-  if (mode !== 'single') throw new Error('Choose a single-board project before keeping this output.')
-  const [text, sourceSha256] = await Promise.all([
-    client.readFile(projectId, receiptPath),
-    files.requiredDigest(PCB_PATH),
-  ])
+  const files = await inspectedBoard(client, projectId, null, {
+    gone: 'Choose a single-board project before keeping this output.',
+    changed: 'The PCB or output record changed while you were choosing. Review it again.',
+  })
+  const sourceSha256 = await files.requiredDigest(PCB_PATH)
+  const text = (await files.text(receiptPath)) ?? ''
   const content = parseJson(text)
   if (content === undefined) {
     throw new Error('This output has no valid source record. Review it before keeping a version.')
@@ -63,27 +75,10 @@ export async function inspectKeptOutputIdentity(
   if (!saved || 'boardSource' in (record(content) ?? {})) {
     throw new Error('This output has no verified project-root source record.')
   }
-  if (sourceSha256 === saved.sourceSha256) throw new Error('This output already matches its saved PCB source.')
-  return { sourceSha256, artifactSha256: saved.artifactSha256, receiptSha256: await sha256Text(text) }
-}
-
-/** Keeps the output, unless it or its PCB changes meanwhile: so everything is read twice. */
-export async function captureKeptOutput(
-  client: Client,
-  projectId: string,
-  kind: KeptOutputKind,
-): Promise<KeptOutputChoice> {
-  const artifactNow = () => new InspectedFiles(client, projectId).digest(KEPT_OUTPUTS[kind].artifact)
-  const first = await inspectKeptOutputIdentity(client, projectId, kind)
-  if ((await artifactNow()) !== first.artifactSha256) {
-    throw new Error('The saved output changed. Review its current file before keeping it.')
-  }
-  const second = await inspectKeptOutputIdentity(client, projectId, kind)
-  if (!keptOutputMatches(first, second)) {
-    throw new Error('The PCB or output record changed while you were choosing. Review it again.')
-  }
-  if ((await artifactNow()) !== second.artifactSha256) {
-    throw new Error('The saved output changed while you were choosing. Review its current file again.')
-  }
-  return { ...second, keptAt: new Date().toISOString() }
+  const doubts = await doubtsAbout(files, proofOfPicture(saved))
+  const aboutOutput = doubts.filter(({ path }) => path === saved.artifact)
+  if (doubts.length === aboutOutput.length) throw new Error('This output already matches its saved PCB source.')
+  const { artifactSha256 } = saved
+  const identity = { sourceSha256, artifactSha256, receiptSha256: await sha256Text(text) }
+  return { identity, isAsMade: aboutOutput.length === 0 }
 }

@@ -29,9 +29,9 @@ const receipt = (projectId: string, change: object = {}) => ({
 })
 
 /** By itself and among others an output is judged alike. */
-async function inspected(client: CoreClient, id: string, target: OutputRevisionTarget): Promise<OutputRevisionResult> {
+async function inspected(client: CoreClient, target: OutputRevisionTarget): Promise<OutputRevisionResult> {
   const alone = await inspectOutputRevision(client, target)
-  expect(await inspectOutputRevisions(client, id, [target])).toEqual({ [target.path]: alone })
+  expect(await inspectOutputRevisions(client, [target])).toEqual({ [target.path]: alone })
   return alone
 }
 
@@ -44,7 +44,7 @@ test.for<[string, Files, OutputRevisionResult['state']]>([
 ])('a packed output %s', async ([, changes, state], { core }) => {
   const { client, id, write } = await boardProject(core, { [zip]: 'zip', ...inputs, ...changes })
   await write({ [`${zip}.revision.json`]: receipt(id) })
-  expect(await inspected(client, id, { path: zip, board: rootBoard(id) })).toEqual({
+  expect(await inspected(client, { path: zip, board: rootBoard(id) })).toEqual({
     state,
     basis: 'saved-files',
   })
@@ -58,7 +58,7 @@ test('an output counts only for the board that its receipt names', async ({ core
   const path = 'sensor/exports/a.step'
   const sensor = { projectId: id, directory: 'sensor', selection: board }
   const inspect = async (change: object, output = path) =>
-    (await inspected(client, id, { path: output, board: { ...sensor, ...change } })).state
+    (await inspected(client, { path: output, board: { ...sensor, ...change } })).state
   expect(await inspect({})).toBe('untracked')
   const saved = receipt(id, {
     board,
@@ -74,10 +74,10 @@ test('an output counts only for the board that its receipt names', async ({ core
   await write({ 'sensor/exports/a.step.revision.json': { ...saved, projectId: 'other' } })
   expect(await inspect({})).toBe('scope-unverified')
 
-  const read = vi.spyOn(client, 'readFileBlob')
+  const look = vi.spyOn(client, 'outputReceipts')
   expect(await inspect({ directory: 'display' })).toBe('scope-unverified')
   expect(await inspect({}, 'sensor/../a.step')).toBe('scope-unverified')
-  expect(read).not.toHaveBeenCalled()
+  expect(look).not.toHaveBeenCalled()
 })
 
 plainTest.each<[OutputRevisionResult | undefined, string, boolean]>([

@@ -1,12 +1,10 @@
-import { isPortablePath } from '@orvenix/common/project-paths'
-import { mapWithLimit } from '@orvenix/common/tasks'
 import { OutputRevision } from '@orvenix/model/outputs'
 import { AssemblyRelativePath } from '@orvenix/model/paths'
 import { receiptPath } from '@orvenix/model/receipts'
+import { type Doubt, doubtsAbout, proofOfOutput } from '@orvenix/model/standing'
 import { boardPath, type BoardRef } from '../connection/board-ref.ts'
-import type { CoreClient } from '../connection/client.ts'
-import { existing } from '../connection/http-error.ts'
-import { boardPrefix, InspectedFiles, parseReceipt } from './inspected-files.ts'
+import { InspectedFiles, parseReceipt } from './inspected-files.ts'
+import type { FileReader } from './seen-project.ts'
 
 /** A saved output and the board to which it belongs. */
 export interface OutputRevisionTarget {
@@ -29,53 +27,16 @@ export interface OutputRevisionResult {
 }
 
 /** Whether a saved output is still what its receipt says, and so are the files from which it was made. */
-export function inspectOutputRevision(
-  client: Pick<CoreClient, 'readFileBlob'>,
-  target: OutputRevisionTarget,
+export async function inspectOutputRevision(
+  client: FileReader,
+  { path, board }: OutputRevisionTarget,
 ): Promise<OutputRevisionResult> {
-  const files = new InspectedFiles(client, target.board.projectId)
-  return judge(target, {
-    receipt: (path) => files.text(receiptPath(path)),
-    digest: (path) => files.digest(path),
-  })
-}
-
-/**
- * The same of many outputs, by path. The core service knows the digests of files that haven't changed, so that one question
- * will do; an older one is asked file by file.
- */
-export async function inspectOutputRevisions(
-  client: Pick<CoreClient, 'readFileBlob' | 'outputReceipts'>,
-  projectId: string,
-  targets: readonly OutputRevisionTarget[],
-): Promise<Record<string, OutputRevisionResult>> {
-  const paths = targets.flatMap(({ path }) => (isPortablePath(path) ? path : []))
-  const known = paths.length > 0 ? await existing(client.outputReceipts(projectId, paths)) : null
-  const results = await mapWithLimit(targets, AT_ONCE, (target) =>
-    known
-      ? judge(target, {
-          receipt: (path) => known.receipts[path] ?? null,
-          digest: (path) => known.digests[path] ?? null,
-        })
-      : inspectOutputRevision(client, target),
-  )
-  return Object.fromEntries(targets.map(({ path }, index) => [path, results[index]!]))
-}
-
-const AT_ONCE = 6
-
-/** Tells of files by their paths in the project; null of those that aren't there. */
-interface Files {
-  receipt: (output: string) => Promise<string | null> | string | null
-  digest: (path: string) => Promise<string | null> | string | null
-}
-
-async function judge({ path, board }: OutputRevisionTarget, files: Files): Promise<OutputRevisionResult> {
   const { projectId, directory, selection } = board
-  const prefix = boardPrefix(directory)
+  const prefix = boardPath(board, '')
   if (!AssemblyRelativePath.safeParse(path).success || !path.startsWith(prefix)) return { state: 'scope-unverified' }
+  const files = InspectedFiles.of(client, projectId).in(directory)
   const artifact = path.slice(prefix.length)
-  const receipt = parseReceipt(OutputRevision, await files.receipt(path))
+  const receipt = parseReceipt(OutputRevision, await files.text(receiptPath(artifact)))
   if (!receipt) return { state: 'untracked' }
   const isItsOwn =
     receipt.projectId === projectId &&
@@ -83,17 +44,26 @@ async function judge({ path, board }: OutputRevisionTarget, files: Files): Promi
     receipt.board?.sourceId === selection?.sourceId &&
     receipt.board?.manifestSha256 === selection?.manifestSha256
   if (!isItsOwn) return { state: 'scope-unverified' }
+  const [doubt] = await doubtsAbout(files, proofOfOutput(receipt))
+  return { state: doubt ? stateOf(doubt, artifact) : 'inputs-unchanged', basis: receipt.basis }
+}
 
-  const { basis, inputs, artifactSha256 } = receipt
-  const output = await files.digest(path)
-  if (output === null) return { state: 'missing-artifact', basis }
-  if (output !== artifactSha256) return { state: 'artifact-changed', basis }
-  for (const input of inputs) {
-    const digest = await files.digest(boardPath(board, input.path))
-    if (digest === null) return { state: 'missing-input', basis }
-    if (digest !== input.sha256) return { state: 'input-changed', basis }
-  }
-  return { state: 'inputs-unchanged', basis }
+const stateOf = ({ why, path }: Doubt, artifact: string): OutputRevisionResult['state'] =>
+  why === 'damaged'
+    ? 'artifact-changed'
+    : why !== 'missing'
+      ? 'input-changed'
+      : path === artifact
+        ? 'missing-artifact'
+        : 'missing-input'
+
+/** The same of many outputs, by path. */
+export async function inspectOutputRevisions(
+  client: FileReader,
+  targets: readonly OutputRevisionTarget[],
+): Promise<Record<string, OutputRevisionResult>> {
+  const results = targets.map(async (target) => [target.path, await inspectOutputRevision(client, target)] as const)
+  return Object.fromEntries(await Promise.all(results))
 }
 
 const CHANGED = {

@@ -1,4 +1,4 @@
-import { expect, vi } from 'vitest'
+import { expect } from 'vitest'
 import { assemblyOf, boardProject, digest, type Files, generatedAt } from '../../../../tests/board-project.ts'
 import { test } from '../../../../tests/running-core.ts'
 import {
@@ -62,9 +62,7 @@ test('a page is chosen by its path, and one that has gone is said to have', asyn
   )
 })
 
-test("a member's drawings are its own, and a change of the boards meanwhile fails their inspection", async ({
-  core,
-}) => {
+test("a member's drawings are its own, as long as the boards are those of which it was chosen", async ({ core }) => {
   const manifest = assemblyOf('sensor')
   const board = { sourceId: 'sensor', manifestSha256: digest(JSON.stringify(manifest)) }
   const files = Object.entries(saved).map(([path, content]) => [`sensor/${path}`, content] as const)
@@ -77,18 +75,7 @@ test("a member's drawings are its own, and a change of the boards meanwhile fail
   expect(await inspectAssemblySchematicPreview(client, id, board)).toMatchObject({ board, state: 'source-unchanged' })
   await expect(inspectRootSchematicPreview(client, id)).rejects.toThrow('The root schematic source changed.')
 
-  const read = client.readFileBlob.bind(client)
-  const meanwhile = (change: Files) =>
-    vi.spyOn(client, 'readFileBlob').mockImplementation(async (project, path) => {
-      const file = await read(project, path)
-      if (path.endsWith('1.svg')) await write(change)
-      return file
-    })
-  meanwhile({
-    [`sensor/${receiptPath}`]: receipt({ boardSource: { projectId: id, ...board }, sourceRevision: digest('2') }),
-  })
-  await expect(inspectAssemblySchematicPreview(client, id, board)).rejects.toThrow('Schematic previews changed during')
-  meanwhile({ 'tallvine.assembly.json': assemblyOf('sensor', 'display') })
+  await write({ 'tallvine.assembly.json': assemblyOf('sensor', 'display') })
   await expect(inspectAssemblySchematicPreview(client, id, board)).rejects.toThrow('Select this board again.')
 })
 

@@ -1,21 +1,17 @@
-import { directoryPrefix } from '@orvenix/common/project-paths'
-import { mapWithLimit } from '@orvenix/common/tasks'
-import { AssemblySchematicInspection, BoardSourceSelection } from '@orvenix/model/assembly'
-import { KICAD_PROJECT_PATH } from '@orvenix/model/project-files'
+import { AssemblySchematicInspection, type BoardSourceSelection } from '@orvenix/model/assembly'
 import {
   AssemblySchematicPreviewRevision,
   RootSchematicPreviewRevision,
   SCHEMATIC_PREVIEW_REVISION_PATH,
   type SchematicPreviewContent,
 } from '@orvenix/model/receipts'
-import { namesBoard, selectedSource } from './assembly.ts'
-import { dependenciesMatch } from './board-revisions.ts'
-import type { CoreClient } from '../connection/client.ts'
-import { sha256Blob } from './digests.ts'
-import { InspectedFiles, parseReceipt, readBoardSources } from './inspected-files.ts'
+import { doubtsAbout, proofOfSheets } from '@orvenix/model/standing'
+import { namesBoard } from './assembly.ts'
+import { parseReceipt } from './inspected-files.ts'
+import type { FileReader } from './seen-project.ts'
+import { inspectedBoard } from './inspected-board.ts'
 import { pcbToolJson } from './tool-reply.ts'
 
-type Client = Pick<CoreClient, 'readFileBlob' | 'inspectBoardSources' | 'inspectOutputDependencies'>
 type Sheet = SchematicPreviewContent['sheets'][number]
 
 const MAX_RECEIPT_BYTES = 512 * 1024
@@ -33,79 +29,43 @@ export interface SchematicPreviewInspection {
   dependencies: 'unverified'
 }
 
-export const inspectRootSchematicPreview = (client: Client, projectId: string, selectedPath?: string | null) =>
+export const inspectRootSchematicPreview = (client: FileReader, projectId: string, selectedPath?: string | null) =>
   inspectSchematicPreview(client, projectId, null, selectedPath)
 
-export const inspectAssemblySchematicPreview = async (
-  client: Client,
+export const inspectAssemblySchematicPreview = (
+  client: FileReader,
   projectId: string,
   board: BoardSourceSelection,
   selectedPath?: string | null,
-) => inspectSchematicPreview(client, projectId, BoardSourceSelection.parse(board), selectedPath)
+) => inspectSchematicPreview(client, projectId, board, selectedPath)
 
-/**
- * Reads one sheet of the saved drawings, the first unless a path is given, and judges all of them. It looks at the board and
- * the receipt before and after, and fails when they have changed, so that no answer mixes two states of the project.
- */
+/** Reads one sheet of the saved drawings, the first unless a path is given, and judges it. */
 export async function inspectSchematicPreview(
-  client: Client,
+  client: FileReader,
   projectId: string,
   board: BoardSourceSelection | null,
   selectedPath?: string | null,
 ): Promise<SchematicPreviewInspection> {
-  const before = await schematicSource(client, projectId, board)
-  const prefix = directoryPrefix(before.directory)
-  const files = new InspectedFiles(client, projectId, prefix)
-  const saved = await files.text(SCHEMATIC_PREVIEW_REVISION_PATH, MAX_RECEIPT_BYTES)
-  const receipt = schematicReceiptOf(saved, projectId, board)
-
-  const sheets = receipt?.sheets ?? []
+  const files = await inspectedBoard(client, projectId, board, {
+    gone: board
+      ? 'Schematic source changed or is unavailable. Select this board again.'
+      : 'The root schematic source changed. Reopen the selected board.',
+    changed: 'Schematic previews changed during inspection. Recheck this source.',
+  })
+  const text = await files.text(SCHEMATIC_PREVIEW_REVISION_PATH, MAX_RECEIPT_BYTES)
+  const receipt = schematicReceiptOf(text, projectId, board)
+  const { sheets = [], sourceRevision = null } = receipt ?? {}
   const sheet = (selectedPath ? sheets.find(({ path }) => path === selectedPath) : sheets[0]) ?? null
-  if (receipt && !sheet) throw new Error('The saved schematic pages changed. Select a page again.')
-  const sourcesMatch = async () => !receipt || receiptMatchesSources(client, projectId, prefix, receipt)
-  const matchedBefore = await sourcesMatch()
-  const drawing = sheet && (await files.blob(sheet.path))
-  const drawingMatches = drawing && (await sha256Blob(drawing)) === sheet.sha256
-  const matches = matchedBefore && (await sourcesMatch())
-
-  const after = await schematicSource(client, projectId, board)
-  if (JSON.stringify(after) !== JSON.stringify(before)) {
-    throw new Error('Schematic source directory or provenance changed during inspection.')
-  }
-  const latest = new InspectedFiles(client, projectId, prefix)
-  if ((await latest.text(SCHEMATIC_PREVIEW_REVISION_PATH, MAX_RECEIPT_BYTES)) !== saved) {
-    throw new Error('Schematic previews changed during inspection. Recheck this source.')
-  }
-
-  function state(): SchematicPreviewInspection['state'] {
-    if (saved === null) return 'missing-preview'
-    if (!receipt) return 'scope-unverified'
-    if (!drawingMatches) return 'artifact-changed'
-    return matches ? 'source-unchanged' : 'source-changed'
-  }
+  const found = { board, sourceRevision, sheets, sheet, dependencies: 'unverified' } as const
+  if (!receipt) return { ...found, svg: null, state: text === null ? 'missing-preview' : 'scope-unverified' }
+  if (!sheet) throw new Error('The saved schematic pages changed. Select a page again.')
+  const doubts = await doubtsAbout(files, proofOfSheets({ ...receipt, sheets: [sheet] }))
+  const isAsDrawn = !doubts.some(({ path }) => path === sheet.path)
   return {
-    board,
-    sourceRevision: receipt?.sourceRevision ?? null,
-    sheets,
-    sheet,
-    svg: drawing ? await drawing.text() : null,
-    state: state(),
-    dependencies: 'unverified',
+    ...found,
+    svg: await files.text(sheet.path),
+    state: !isAsDrawn ? 'artifact-changed' : doubts.length > 0 ? 'source-changed' : 'source-unchanged',
   }
-}
-
-/** Where the schematic lies, and where it came from. */
-async function schematicSource(client: Client, projectId: string, board: BoardSourceSelection | null) {
-  const boards = await readBoardSources(client, projectId)
-  if (board) {
-    const selected = selectedSource(boards, projectId, board)
-    if (!selected) throw new Error('Schematic source changed or is unavailable. Select this board again.')
-    return selected.source
-  }
-  if (boards.projectId !== projectId || boards.mode !== 'single') {
-    throw new Error('The root schematic source changed. Reopen the selected board.')
-  }
-  return { directory: '.' }
 }
 
 /** What the receipt's text says of this board's drawings; null when they belong to another one. */
@@ -116,22 +76,6 @@ export function schematicReceiptOf(text: string | null, projectId: string, board
   }
   const receipt = parseReceipt(RootSchematicPreviewRevision, text)
   return receipt?.projectId === projectId ? receipt : null
-}
-
-async function receiptMatchesSources(
-  client: Client,
-  projectId: string,
-  prefix: string,
-  { sourceFiles, dependencySnapshot }: SchematicPreviewContent,
-): Promise<boolean> {
-  if (!(await dependenciesMatch(client, projectId, dependencySnapshot, prefix))) return false
-  const files = new InspectedFiles(client, projectId, prefix)
-  const matches = await mapWithLimit(sourceFiles, 4, async ({ path, sha256 }) => (await files.digest(path)) === sha256)
-  if (matches.includes(false)) return false
-  // A project file that has appeared since would change the drawings, too.
-  return (
-    sourceFiles.some(({ path }) => path === KICAD_PROJECT_PATH) || (await files.digest(KICAD_PROJECT_PATH)) === null
-  )
 }
 
 /** What the tool "schematic_inspect" has answered for this board. */

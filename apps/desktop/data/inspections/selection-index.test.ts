@@ -1,5 +1,11 @@
 import { expect, vi } from 'vitest'
-import { boardProject, digest, drawingReceipt, modelReceipt } from '../../../../tests/board-project.ts'
+import {
+  boardProject,
+  digest,
+  drawingReceipt,
+  modelReceipt,
+  saveAfterEachLook,
+} from '../../../../tests/board-project.ts'
 import { startCore } from '../../../../tests/core-process.ts'
 import { test } from '../../../../tests/running-core.ts'
 import { CoreClient } from '../connection/client.ts'
@@ -52,7 +58,7 @@ const board = (ref: string) =>
   `(kicad_pcb (footprint "R" (at 0 0) (property "Reference" "${ref}") (fp_line (start 0 0) (end 1 1))))`
 
 test('offers nothing on drawings of another revision, and fails when a file changes meanwhile', async ({ core }) => {
-  const { client, id, write } = await boardProject(core, {
+  const { client, id } = await boardProject(core, {
     'board.kicad_pcb': board('R1'),
     'renders/pcb.svg.revision.json': drawingReceipt(board('R0'), '<svg/>'),
     'renders/board.glb.revision.json': modelReceipt(board('R1'), 'model'),
@@ -64,15 +70,9 @@ test('offers nothing on drawings of another revision, and fails when a file chan
     sheets: [],
   })
 
-  let reads = 0
-  const readFileBlob = async (projectId: string, path: string) => {
-    const file = await client.readFileBlob(projectId, path)
-    if (path === 'board.kicad_pcb' && reads++ === 0) await write({ [path]: board('R2') })
-    return file
-  }
-  const busy = { readFileBlob, inspectBoardSources: client.inspectBoardSources }
-  await expect(inspectSelectionIndex(busy, id)).rejects.toThrow(
+  const busy = await boardProject(core, { 'board.kicad_pcb': board('R1') })
+  saveAfterEachLook(busy)
+  await expect(inspectSelectionIndex(busy.client, busy.id)).rejects.toThrow(
     'Design changed while loading component selection. Try again.',
   )
-  expect((await inspectSelectionIndex(busy, id)).references).toEqual(['R2'])
 })

@@ -1,5 +1,5 @@
+import { sha256 } from '@orvenix/common/sha256'
 import { expect, test } from 'vitest'
-import { CoreHttpError } from '../connection/http-error.ts'
 import { inspectSelectionIndex } from './selection-index.ts'
 
 test('a large board is read beside the page, which hears what is wrong with it', async () => {
@@ -9,19 +9,8 @@ test('a large board is read beside the page, which hears what is wrong with it',
   const read = (board: string) =>
     inspectSelectionIndex(
       {
-        inspectBoardSources: async () => ({
-          projectId: 'p',
-          mode: 'single',
-          assembly: null,
-          manifestSha256: null,
-          sources: [],
-          observedAt: '2027-01-01T10:00:00Z',
-          editing: 'single-board-only',
-        }),
-        readFileBlob: async (_project, path) => {
-          if (path === 'board.kicad_pcb') return new Blob([board])
-          throw new CoreHttpError(404, path, 'Not Found')
-        },
+        outputReceipts: async () => ({ receipts: {}, digests: { 'board.kicad_pcb': await sha256(board) } }),
+        readFileBlob: async () => new Blob([board]),
       },
       'p',
     )

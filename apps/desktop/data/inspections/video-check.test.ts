@@ -1,4 +1,4 @@
-import { expect, vi } from 'vitest'
+import { expect } from 'vitest'
 import {
   assemblyOf,
   boardProject,
@@ -27,17 +27,17 @@ const saved = {
   [video]: 'film',
   'exports/product-video.json': { generatedAt, revision: revision([part, 'solid'], [model, 'glTF']) },
 }
-const dependencies = (state: string) => ({
+const dependencies = {
   [`${model}.revision.json`]: {
     ...modelReceipt(PCB, 'glTF'),
-    dependencySnapshot: { revision: digest(state), files: [], unresolved: [] },
+    dependencySnapshot: { revision: digest('[]'), files: [{ path: 'lens.wrl', sha256: null }], unresolved: [] },
   },
-})
+}
 
 test.for<[string, Files, VideoInputState]>([
   ['as it was made', {}, 'inputs-unchanged'],
-  ['whose board model has the same dependencies', dependencies('[]'), 'inputs-unchanged'],
-  ['whose board model has other dependencies', dependencies('other'), 'board-source-changed'],
+  ['whose board model has the same dependencies', dependencies, 'inputs-unchanged'],
+  ['whose board model has other dependencies', { ...dependencies, 'lens.wrl': 'solid' }, 'board-source-changed'],
   ['without a manifest', { 'exports/product-video.json': null }, 'untracked'],
   ['that has gone', { [video]: null }, 'missing-artifact'],
   ['that was written again', { [video]: 'film 2' }, 'artifact-changed'],
@@ -51,7 +51,7 @@ test.for<[string, Files, VideoInputState]>([
   expect(await inspectVideoInputRevision(client, id, 'exports/product-video.gif')).toBe('untracked')
 })
 
-test("a member's video needs receipts of the same board, and a PCB that stays as it is", async ({ core }) => {
+test("a member's video needs receipts of the same board", async ({ core }) => {
   const manifest = assemblyOf('sensor')
   const { client, id, write } = await boardProject(core, { 'tallvine.assembly.json': manifest })
   const boardSource = { projectId: id, sourceId: 'sensor', manifestSha256: digest(JSON.stringify(manifest)) }
@@ -73,12 +73,4 @@ test("a member's video needs receipts of the same board, and a PCB that stays as
   )
   const withCase = { boardSource, revision: revision([model, 'glTF'], [part, 'solid']) }
   expect(await inspect({ 'sensor/exports/product-video.json': withCase })).toBe('board-source-unverified')
-
-  const read = client.readFileBlob.bind(client)
-  vi.spyOn(client, 'readFileBlob').mockImplementation(async (project, path) => {
-    const file = await read(project, path)
-    if (path.endsWith('.kicad_pcb')) await write({ [path]: `${PCB}\n` })
-    return file
-  })
-  expect(await inspect({})).toBe('board-source-unverified')
 })

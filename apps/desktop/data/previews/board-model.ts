@@ -1,12 +1,8 @@
-import type { BoardSourceSelection } from '@orvenix/model/assembly'
 import { BOARD_MODEL_PATH, PCB_PATH } from '@orvenix/model/project-files'
-import { BOARD_MODEL_REVISION_PATH, BoardModelRevision } from '@orvenix/model/receipts'
 import type { BoardRef } from '../connection/board-ref.ts'
-import type { CoreClient } from '../connection/client.ts'
-import { inspectAssemblyBoardModel } from '../inspections/assembly-boards.ts'
-import { dependenciesMatch, needsLedLensExport } from '../inspections/board-revisions.ts'
-import { sha256Blob } from '../inspections/digests.ts'
-import { InspectedFiles, parseReceipt } from '../inspections/inspected-files.ts'
+import { pictureFault } from '../inspections/board-revisions.ts'
+import { inspectedBoard, modelReceipt } from '../inspections/inspected-board.ts'
+import type { FileReader } from '../inspections/seen-project.ts'
 
 /** The 3D model of a saved board. */
 export interface LivePreviewModel {
@@ -19,7 +15,7 @@ export interface LivePreviewModel {
 }
 
 interface BoardModelRequest {
-  client: Pick<CoreClient, 'readFileBlob' | 'inspectBoardSources' | 'inspectOutputDependencies'>
+  client: FileReader
   board: BoardRef
   /** The SHA-256 of the PCB that is meant. */
   pcbSha256: string
@@ -33,48 +29,31 @@ interface BoardModelRequest {
 /** The saved model if it is the board's, else a new one: first with the part models found here, then with all of them. */
 export async function loadProgressiveBoardModel(request: BoardModelRequest): Promise<LivePreviewModel> {
   const { render, showLocal, isOnline } = request
-  let model = await readModel(request, true)
+  let model = await readModel(request)
   if (!model) {
     await render({ localModelsOnly: true })
-    model = await readModel(request, false)
+    model = await readModel(request)
   }
   if (!model) throw new Error('Model does not match the saved board.')
   if (model.pendingModels === 0 || !isOnline) return model
 
   showLocal(model)
   await render({ completeLocalPreview: model.digest })
-  const complete = await readModel(request, false)
+  const complete = await readModel(request)
   if (!complete) throw new Error('Board changed while loading component models.')
   return complete
 }
 
 /** The saved model, if it was made from this PCB. */
-const readModel = (request: BoardModelRequest, comparesDependencies: boolean): Promise<LivePreviewModel | null> =>
-  request.board.selection
-    ? readMemberModel(request, request.board.selection)
-    : readRootModel(request, comparesDependencies)
-
-async function readMemberModel({ client, board, pcbSha256 }: BoardModelRequest, selection: BoardSourceSelection) {
-  const found = await inspectAssemblyBoardModel(client, board.projectId, selection)
-  if (found.sourceSha256 !== pcbSha256) throw new Error(BOARD_CHANGED)
-  const { state, model, artifactSha256, warnings, pendingModels } = found
-  if (state !== 'source-unchanged' || !model || !artifactSha256) return null
-  return { blob: model, warnings, pendingModels, digest: artifactSha256 }
-}
-
-async function readRootModel({ client, board, pcbSha256 }: BoardModelRequest, comparesDependencies: boolean) {
-  const { projectId } = board
-  const files = new InspectedFiles(client, projectId)
-  const receipt = parseReceipt(BoardModelRevision, await files.text(BOARD_MODEL_REVISION_PATH))
-  if (receipt?.sourceSha256 !== pcbSha256) return null
-  if (comparesDependencies && !(await dependenciesMatch(client, projectId, receipt.dependencySnapshot))) return null
-  const [blob, pcb] = await Promise.all([files.blob(BOARD_MODEL_PATH), files.blob(PCB_PATH)])
-  if (!blob || !pcb) return null
-  if ((await sha256Blob(pcb)) !== pcbSha256) throw new Error(BOARD_CHANGED)
-  if (await needsLedLensExport(receipt.ledLensVersion, async () => pcb)) return null
-  const digest = await sha256Blob(blob)
-  if (digest !== receipt.artifactSha256) return null
-  return { blob, warnings: receipt.warnings ?? [], pendingModels: receipt.pendingModels ?? 0, digest }
+async function readModel({ client, board, pcbSha256 }: BoardModelRequest): Promise<LivePreviewModel | null> {
+  const { projectId, selection = null } = board
+  const files = await inspectedBoard(client, projectId, selection, { gone: BOARD_CHANGED, changed: BOARD_CHANGED })
+  if ((await files.digest(PCB_PATH)) !== pcbSha256) throw new Error(BOARD_CHANGED)
+  const receipt = await modelReceipt(files, projectId, selection)
+  if (!receipt || (await pictureFault(files, receipt))) return null
+  const blob = await files.blob(BOARD_MODEL_PATH)
+  const { warnings = [], pendingModels = 0, artifactSha256: digest } = receipt
+  return blob && { blob, warnings, pendingModels, digest }
 }
 
 const BOARD_CHANGED = 'Board changed while opening its model.'

@@ -107,7 +107,7 @@ export function useLivePreview<Kind extends PreviewKind>(
       shownModel: () => cache.getQueryData<PreviewResults['model']>(queryKey)?.model,
       showLocal: (model) => cache.setQueryData(queryKey, { model }),
       onOutputs: (since) => {
-        // The core service reports the new files, too. What has been fetched since then, or is just being fetched, knows them.
+        if (client.news.isOpen) return // the core service reports the new files
         const isOlder = ({ queryKey: [data, id, place], state }: Query) =>
           id === projectId &&
           MADE_WITH_PREVIEWS.has(data) &&

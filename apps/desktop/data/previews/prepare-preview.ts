@@ -1,12 +1,13 @@
-import { mapWithLimit } from '@orvenix/common/tasks'
 import type { BoardSourceSelection } from '@orvenix/model/assembly'
 import { BOARD_LAYERS_PATH, BoardLayers } from '@orvenix/model/board-layers'
 import { BOARD_MODEL_PATH, PCB_PATH, PCB_SVG_PATH, SCHEMATIC_SVG_PATH } from '@orvenix/model/project-files'
+import { doubtsAbout } from '@orvenix/model/standing'
 import { boardArguments, boardPath, type BoardRef } from '../connection/board-ref.ts'
 import type { CoreClient } from '../connection/client.ts'
 import { type PreviewKind, respectPreviewTrash } from '../connection/preview-cache.ts'
 import { inspectPcbPreviewRevision } from '../inspections/board-revisions.ts'
 import { InspectedFiles, parseReceipt } from '../inspections/inspected-files.ts'
+import type { FileReader } from '../inspections/seen-project.ts'
 import {
   captureAssemblySchematicInspection,
   inspectSchematicPreview,
@@ -56,19 +57,18 @@ export async function preparePreview<Kind extends PreviewKind>(
   const { client, board, sources, signal } = job
   const { projectId } = board
   signal.throwIfAborted()
-  const saved = new InspectedFiles(client, projectId)
-  const unchanged = await mapWithLimit(
-    Object.entries(sources),
-    4,
-    async ([path, sha256]) => (await saved.requiredDigest(path)) === sha256,
-  )
-  if (unchanged.includes(false)) throw new Error('Source changed; preparing the latest saved version.')
+  const saved = Object.entries(sources).map(([path, sha256]) => ({ path, sha256 }))
+  if ((await doubtsAbout(InspectedFiles.of(client, projectId), { sources: saved })).length > 0) {
+    throw new Error('Source changed; preparing the latest saved version.')
+  }
 
   let ranAt: number | undefined
   const render = async (tool: string, options: object): Promise<void> => {
     signal.throwIfAborted()
     if (kind !== 'layers' && ranAt === undefined) {
-      await respectPreviewTrash(client, projectId, boardPath(board, ARTIFACTS[kind]))
+      const artifact = boardPath(board, ARTIFACTS[kind])
+      const isMissing = (await InspectedFiles.of(client, projectId).digest(artifact)) === null
+      if (isMissing) await respectPreviewTrash(client, projectId, artifact)
       signal.throwIfAborted()
     }
     await runPreviewTool(client, tool, { ...boardArguments(board), ...options })
@@ -115,7 +115,7 @@ const PREPARE: { [Kind in PreviewKind]: (preparation: Preparation) => Promise<Pr
   },
 
   async layers({ client, board, pcbSha256, render }) {
-    const read = () => readBoardLayers(client, board, pcbSha256)
+    const read = () => readBoardLayers(client, board)
     let layers = await read()
     if (!layers) {
       await render('render_board_layers', { expectedSourceSha256: pcbSha256 })
@@ -158,13 +158,10 @@ async function wholeHierarchy(client: CoreClient, projectId: string, board: Boar
 const runPreviewTool = async (client: CoreClient, name: string, args: object): Promise<unknown> =>
   acceptedResult(await runTool(client, name, args, 'Preview preparation stopped.'), 'Preview preparation failed.')
 
-/** The saved layers, if they are those of the PCB with this SHA-256. */
-async function readBoardLayers(
-  client: Pick<CoreClient, 'readFileBlob'>,
-  board: BoardRef,
-  pcbSha256: string,
-): Promise<BoardLayers | null> {
-  const files = new InspectedFiles(client, board.projectId)
-  const layers = parseReceipt(BoardLayers, await files.text(boardPath(board, BOARD_LAYERS_PATH)))
-  return layers?.sourceSha256 === pcbSha256 ? layers : null
+/** The saved layers, if they are those of the board as it is. */
+async function readBoardLayers(client: FileReader, { projectId, directory }: BoardRef): Promise<BoardLayers | null> {
+  const files = InspectedFiles.of(client, projectId).in(directory)
+  const layers = parseReceipt(BoardLayers, await files.text(BOARD_LAYERS_PATH))
+  const sources = layers ? [{ path: PCB_PATH, sha256: layers.sourceSha256 }] : []
+  return (await doubtsAbout(files, { sources })).length > 0 ? null : layers
 }

@@ -1,10 +1,10 @@
 import { compareTexts } from '@orvenix/common/collate'
-import { mapWithLimit } from '@orvenix/common/tasks'
 import { KICAD_PROJECT_PATH, PCB_PATH } from '@orvenix/model/project-files'
 import { boardPath, type BoardRef } from '../connection/board-ref.ts'
 import type { CoreClient } from '../connection/client.ts'
 import type { PreviewKind } from '../connection/preview-cache.ts'
 import { InspectedFiles } from '../inspections/inspected-files.ts'
+import type { FileReader } from '../inspections/seen-project.ts'
 import { isOutput } from './preview-queue.ts'
 
 /** What the previews of a board are made from, as it is saved. */
@@ -16,7 +16,7 @@ export interface PreviewInputs {
 }
 
 export async function readPreviewInputs(
-  client: Pick<CoreClient, 'readFileBlob' | 'inspectOutputDependencies'>,
+  client: FileReader & Pick<CoreClient, 'inspectOutputDependencies'>,
   board: BoardRef,
   files: readonly { path: string }[],
 ): Promise<PreviewInputs> {
@@ -28,9 +28,11 @@ export async function readPreviewInputs(
     .filter((path) => own.includes(path) || (path.startsWith(boardPath(board, '')) && path.endsWith('.kicad_sch')))
     .filter((path) => !isOutput(path))
     .toSorted(compareTexts)
-  const saved = new InspectedFiles(client, projectId)
-  const digests = await mapWithLimit(sources, 4, async (path) => [path, await saved.requiredDigest(path)] as const)
-  const { revision } = await client.inspectOutputDependencies(projectId, directory)
+  const saved = InspectedFiles.of(client, projectId)
+  const [digests, { revision }] = await Promise.all([
+    Promise.all(sources.map(async (path) => [path, await saved.requiredDigest(path)] as const)),
+    client.inspectOutputDependencies(projectId, directory),
+  ])
   return { hashes: Object.fromEntries(digests), dependencies: revision }
 }
 

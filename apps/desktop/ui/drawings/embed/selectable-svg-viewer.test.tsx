@@ -53,13 +53,13 @@ test('a part that is clicked on the board is marked on its sheet', async ({ core
   const looked = new Promise<void>((resolve) => {
     finish = resolve
   })
-  const readFileBlob = client.readFileBlob.bind(client)
-  const reading = vi.spyOn(client, 'readFileBlob').mockImplementation(async (...file) => {
+  const look = client.outputReceipts
+  const looking = vi.spyOn(client, 'outputReceipts').mockImplementation(async (...files) => {
     await looked
-    return readFileBlob(...file)
+    return look(...files)
   })
-  await client.writeFile(projectId, 'NOTES.md', 'Changed.')
-  await vi.waitFor(() => expect(reading).toHaveBeenCalled())
+  await client.writeFile(projectId, 'renders/top.png.revision.json', '{}')
+  await vi.waitFor(() => expect(looking).toHaveBeenCalled())
   await canvas.click({ position })
   finish()
   await expect.element(highlight('J1')).toBeInTheDocument()
