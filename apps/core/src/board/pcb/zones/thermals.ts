@@ -23,7 +23,7 @@ interface Spoke extends Outline {
 
 /** KiCad's numbers for how pads are joined to zones. */
 const WAYS: Record<string, string> = { 0: 'no', 1: 'thermal', 2: 'yes', 3: 'thru_hole_only' }
-/** Fewer spokes than this make a poor joint. */
+/** With fewer spokes than this, others are tried between them. */
 const ENOUGH = 2
 
 /** Those of a zone's own pads that aren't simply covered by its copper. Pad and footprint can say so for themselves. */
@@ -64,24 +64,35 @@ export function lacksGap({ copper: { pad, outlines }, gap }: ThermalPad, isCoppe
   return covered.length > 1 // a spoke of another pad may cross one of them
 }
 
-/** The ways over the gaps that end on the zone's copper. Pads that too few of them reach get none: they need a track. */
+/**
+ * The ways over the gaps that end on the zone's copper, or on one of another pad that comes towards them. A single one is a poor
+ * joint, and better than none.
+ */
 export function thermalSpokes(
   pads: ThermalPad[],
   isCopper: (place: Point) => boolean,
   isFree: (place: Point) => boolean,
 ): Spoke[] {
-  return pads.flatMap((thermal) => {
+  const facing: Spoke[] = []
+  const found = pads.flatMap((thermal) => {
     if (thermal.width === 0) return []
     const usual = usualAngle(thermal.copper.pad)
-    const at = (angle: number) =>
-      spokes(thermal, angle).filter(({ points: [middle, end] }) => {
-        return isCopper(end) && isFree(shortOf(end, middle, (thermal.gap + thermal.width) / 2))
-      })
-    const found = at(usual)
-    if (found.length < ENOUGH) found.push(...at(usual + 45))
-    return found.length < ENOUGH ? [] : found
+    const free = (angle: number) =>
+      spokes(thermal, angle).filter(({ points: [middle, end] }) =>
+        isFree(shortOf(end, middle, (thermal.gap + thermal.width) / 2)),
+      )
+    const isJoint = ({ points: [, end] }: Spoke) => isCopper(end)
+    const own = free(usual)
+    facing.push(...own.filter((spoke) => !isJoint(spoke)))
+    const joints = own.filter(isJoint)
+    return joints.length < ENOUGH ? [...joints, ...free(usual + 45).filter(isJoint)] : joints
   })
+  return [...found, ...facing.filter((one) => facing.some((other) => other !== one && areMet(one, other)))]
 }
+
+/** Whether two spokes reach each other's ends. */
+const areMet = (a: Spoke, b: Spoke) => covers(a, b.points[1]) && covers(b, a.points[1])
+const covers = ({ points: [middle, end], radius }: Spoke, place: Point) => pointDistance(place, middle, end) <= radius
 
 /** Of the first spoke, to the pad's own. */
 const usualAngle = ({ node }: BoardPad) => num(node, 'thermal_bridge_angle', 1, val(node[3]) === 'circle' ? 45 : 0)

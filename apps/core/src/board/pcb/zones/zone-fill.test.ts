@@ -12,6 +12,10 @@ const part = (...content: string[]) =>
   `(footprint "F" (layer "F.Cu") (at 10 10) (property "Reference" "J1") ${content.join(' ')})`
 const pad = (net: string, more = '') =>
   part(`(pad 1 smd rect (at 0 0) (size 2 2) (layers "F.Cu") (net "${net}") ${more})`)
+/** Copper of another net on all sides of a pad but one. */
+const walls = ['8.2 8.2) (end 8.2 11.8', '8.2 8.2) (end 13 8.2', '8.2 11.8) (end 13 11.8']
+  .map((ends) => `(segment (start ${ends}) (width 0.5) (layer "F.Cu") (net "A"))`)
+  .join(' ')
 const hole = '(pad "" np_thru_hole circle (at 0 0) (size 2 2) (drill 2) (layers "*.Cu"))'
 const slot = `(pad 1 thru_hole oval (at 0 0) (size 2 4) (drill oval 1 3) (layers "*.Cu") (remove_unused_layers yes)
   (keep_end_layers no) (net "A"))`
@@ -30,6 +34,7 @@ test.each<[what: string, middle: string, place: Point, isFilled: boolean]>([
   ['at the end of a slot that has no copper here', part(slot), [10, 11.6], false],
   ['between its own pad and the spokes', pad('GND'), [11.25, 10.7], false],
   ['the spokes', pad('GND'), [11.25, 10], true],
+  ['the only spoke that has room', `${pad('GND')} ${walls}`, [11.25, 10], true],
   ['around its own pad that is joined on all sides', pad('GND', '(zone_connect 2)'), [11.25, 10.7], true],
 ])('%s', async (_what, middle, place, isFilled) => {
   const isCutOut = middle.startsWith('(polygon')
@@ -41,6 +46,18 @@ test.each<[what: string, middle: string, place: Point, isFilled: boolean]>([
     ${isCutOut ? '' : middle})`)
   const [fills = []] = (await fillZones(scene, designRules(scene.root))).values()
   expect(fills.some(({ points }) => encloses(flatten(points), place))).toBe(isFilled)
+})
+
+test('areas without a pad of their own stay where they touch others of their net, also narrow ones with round corners', async () => {
+  const zone = (left: number, top: number, right: number, bottom: number) =>
+    `(zone (net "GND") (layer "F.Cu") (min_thickness 0.25) (connect_pads (clearance 0.5))
+      (fill yes (smoothing fillet) (radius 2))
+      (polygon (pts (xy ${left} ${top}) (xy ${right} ${top}) (xy ${right} ${bottom}) (xy ${left} ${bottom}))))`
+  const scene = readBoard(`(kicad_pcb (version 20241229) (layers (0 "F.Cu" signal) (2 "B.Cu" signal))
+    (segment (start 2 5) (end 3 5) (width 0.2) (layer "F.Cu") (net "GND"))
+    ${zone(0, 0, 10, 10)} ${zone(10, 4, 20, 6)} ${zone(18, 0, 20, 20)} ${zone(25, 0, 30, 10)})`)
+  const fills = await fillZones(scene, designRules(scene.root))
+  expect(scene.zones.map((one) => fills.get(one)?.length)).toEqual([1, 1, 1, 0])
 })
 
 test('a zone makes room for one that goes first, also beside the place where that has got copper back', async () => {
