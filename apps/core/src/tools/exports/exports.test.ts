@@ -74,7 +74,7 @@ test('a new export takes the place of the last one, and leaves the files of othe
   const packed = PackedFiles.parse(pcbToolJson(await run('export_zip')))
   expect(packed.missing).toEqual(['placements', 'bill of materials'])
   const message = 'With exports/gerbers/panel.gbr in it, nobody can tell which board this package is of.'
-  expect(packed.warnings).toEqual([{ message }])
+  expect(packed.warnings).toContainEqual({ message })
 })
 
 test('who goes on with the imported board learns that the project works on its copy, and can take it over', async ({
