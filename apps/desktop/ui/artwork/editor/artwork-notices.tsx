@@ -4,23 +4,28 @@ import { FeedbackNotice } from '../../kit/feedback/feedback-notice.tsx'
 import { isOccupied } from '../workspace/artwork-state.ts'
 import type { ArtworkWorkspace } from '../workspace/artwork-workspace.ts'
 
-/** The artwork couldn't be kept; it is still on the screen. */
+const OLDER_CHANGES =
+  'This device has changes that are older than this draft, which was saved since. Retry to replace it with them, or save the artwork to let go of them.'
+
+/** The artwork couldn't be kept and is still on the screen, or it was found when others had saved theirs. */
 export function DraftNotice({ workspace }: { workspace: ArtworkWorkspace }) {
   const state = useStore(workspace.view)
-  const { draftSaveError, draftSaving } = state
-  if (draftSaveError === null) return null
+  const { draftSaveError, draftSaving, hasOlderChanges } = state
+  if (draftSaveError === null && !hasOlderChanges) return null
   return (
     <FeedbackNotice
       tone="error"
-      title="Draft not saved"
+      title={draftSaveError === null ? 'Earlier changes not saved' : 'Draft not saved'}
       actions={
         <Button size="sm" disabled={draftSaving || isOccupied(state)} onClick={workspace.retryDraftSave}>
           {draftSaving ? 'Retrying draft save…' : 'Retry draft save'}
         </Button>
       }
     >
-      <p>{draftSaveError}</p>
-      <p>Your changes are kept in this window. Retry to save them before closing the app.</p>
+      <p>{draftSaveError ?? OLDER_CHANGES}</p>
+      {draftSaveError !== null && (
+        <p>Your changes are kept in this window. Retry to save them before closing the app.</p>
+      )}
     </FeedbackNotice>
   )
 }

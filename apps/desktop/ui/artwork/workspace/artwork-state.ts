@@ -75,6 +75,8 @@ export interface ArtworkState extends ArtworkSettings, BoardArtworkView {
   saveStatus: string
   draftSaving: boolean
   draftSaveError: string | null
+  /** This device has unsaved changes that are older than the draft that others have saved. */
+  hasOlderChanges: boolean
   error: string | null
   note: ArtworkNote | null
 }
@@ -132,6 +134,7 @@ export const INITIAL_STATE: ArtworkState = {
   saveStatus: 'Loading saved artwork…',
   draftSaving: false,
   draftSaveError: null,
+  hasOlderChanges: false,
   error: null,
   note: null,
 }

@@ -5,6 +5,7 @@ import type { TestCore } from '../../../../../tests/core-process.ts'
 import { test } from '../../../../../tests/page-running-core.ts'
 import { runTool } from '../../../data/connection/run-tool.ts'
 import { acceptedResult } from '../../../data/inspections/tool-reply.ts'
+import { createDeviceDatabase } from '../../kit/device-db.ts'
 import { useUiStore } from '../../state/ui-store.ts'
 import { isDraftSaved } from './artwork-state.ts'
 
@@ -82,6 +83,25 @@ test('a draft that another window has saved is replaced only when the user says 
   await artwork.rest()
   expect(artwork.state().draftSaveError).toBeNull()
   expect(await client.readJson(id, DRAFT_PATH)).toMatchObject({ options: { threshold: 0.4 } })
+})
+
+test('changes that are older than the saved draft wait, until the artwork is saved without them', async ({ core }) => {
+  const { client, id, artwork } = await badge(core)
+  artwork.close()
+  const copies = createDeviceDatabase({
+    name: 'orvenix-board-art',
+    store: 'drafts',
+    messages: { unavailable: '', busy: '', interrupted: '' },
+  })
+  const value = await client.readFileBlob(id, DRAFT_PATH)
+  await copies.write(`this:${id}:unsaved`, { begunBeside: ['an earlier one'], keptAt: 1, value })
+
+  const { state, rest, saveDraft } = await artworkWindow(core).open(id)
+  expect(state()).toMatchObject({ hasOlderChanges: true, draftSaveError: null })
+  await saveDraft()
+  await rest()
+  expect(state()).toMatchObject({ hasOlderChanges: false, error: null })
+  expect((await artworkWindow(core).open(id)).state().hasOlderChanges).toBe(false)
 })
 
 test('a window in which nothing is changed follows the draft of another one', async ({ core }) => {

@@ -25,7 +25,7 @@ export function createAutosave({ view, set, drafts, projectId }: ArtworkDesk) {
     try {
       await drafts.save()
       const saveStatus = projectId === null ? 'Unassigned draft saved on this device' : 'Draft saved in project'
-      tell({ saveStatus, draftSaveError: drafts.olderChanges() })
+      tell({ saveStatus, draftSaveError: null, hasOlderChanges: drafts.hasOlderChanges() })
     } catch (error) {
       tell({ saveStatus: 'Draft not saved', draftSaveError: messageOf(error) })
     }

@@ -10,8 +10,6 @@ import { projectDraft } from './project-draft.ts'
 
 const CHANGED_ELSEWHERE =
   'Another window has saved a draft of this artwork, too. Retry to replace it with yours, or reload this window to see it.'
-const OLDER_CHANGES =
-  'This device has changes that are older than this draft, which another window has saved. Retry to replace it with them, or save the artwork to let go of them.'
 
 export type ArtDraftStore = ReturnType<typeof createArtDraftStore>
 
@@ -136,24 +134,25 @@ function createArtDraftStore(core: ArtworkCore, projectId: string | null) {
       keepCopy()
     },
     save: () => draft.save(),
-    /** What the user has to know about changes that wait; null when there are none. */
-    olderChanges: () => older && OLDER_CHANGES,
-    /** The user knows that others have saved a draft, and wants to replace it. True: with older changes, which are to be loaded. */
+    /** Whether changes wait that the user has to decide about. */
+    hasOlderChanges: () => older !== null,
+    /** The user knows that others have saved a draft, and wants to replace it. True: with older changes, to be loaded now. */
     replaceForeign(): boolean {
-      if (foreign !== undefined) known = foreign
-      foreign = undefined
+      if (foreign !== undefined) {
+        known = foreign
+        foreign = undefined
+        return false
+      }
       if (!older) return false
       copy.takeOver(older.copy)
       draft.stage(older.draft)
       older = null
       return true
     },
-    /** The user goes on without older changes. Tells whether there were any. */
-    async forgetOlder(): Promise<boolean> {
-      if (!older) return false
-      await copy.remove(older.copy)
+    /** The user goes on without the older changes. */
+    async forgetOlder(): Promise<void> {
+      if (older) await copy.remove(older.copy)
       older = null
-      return true
     },
     /**
      * Is to be told whenever the file may have changed; `version` names it as it is now. True: others have saved a draft, and since

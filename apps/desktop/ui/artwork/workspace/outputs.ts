@@ -71,9 +71,9 @@ export function createOutputs(desk: ArtworkDesk, draft: () => BoardArtDraft): Ou
     artworkSessions.set(core.baseUrl, owner, { ...session, ...saved })
     refreshProject(owner)
     if (projectId !== null) {
-      if (await drafts.forgetOlder()) set({ draftSaveError: null })
+      await drafts.forgetOlder()
       const message = 'Image and settings saved to this project. Circuit files are unchanged.'
-      return set({ ...saved, note: { title: 'Artwork saved', message } })
+      return set({ ...saved, hasOlderChanges: false, note: { title: 'Artwork saved', message } })
     }
     const ui = useUiStore.getState()
     if (ui.activeProjectId !== null || ui.activeThreadId !== activeThreadId) return

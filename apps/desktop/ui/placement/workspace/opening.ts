@@ -26,7 +26,8 @@ const TOO_LARGE = 'Choose a board or session smaller than 20 MB.'
 const CARRIED_OVER =
   'The saved PCB has changed. Your arrangement was carried over to it; footprints and values are those of the PCB. Check and save the layout, or undo to have the PCB as it is.'
 const RESTORED = 'Saved placement draft restored.'
-const OLDER_EDITS = 'Unsaved edits on this device are older than this layout. Redo to see them; saving lets go of them.'
+const OLDER_EDITS =
+  'Unsaved edits on this device are older than this layout. Redo to see them; your next save lets go of them.'
 
 /** How a draft gets its content. */
 export function createOpening({ core, baseline, canvas, draft, run, view, set, fit, perform }: Desk) {
