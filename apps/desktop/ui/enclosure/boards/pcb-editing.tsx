@@ -178,7 +178,9 @@ const QUESTIONS: Record<PcbEditKind, (state: DesignerState) => string> = {
 function Confirmation({ designer, kind }: { designer: EnclosureDesigner; kind: PcbEditKind }) {
   const state = useStore(designer.view)
   const ref = useRef<HTMLDivElement>(null)
-  useEffect(() => ref.current?.scrollIntoView({ block: 'nearest' }), [kind]) // its buttons lie below the form
+  useEffect(() => {
+    ref.current?.scrollIntoView({ block: 'nearest' }) // its buttons lie below the form
+  }, [kind])
   return (
     <div ref={ref} role="group" aria-label="Confirm PCB edit" className="grid gap-2 border-t border-line pt-3">
       <p className="font-medium wrap-anywhere">{QUESTIONS[kind](state)}</p>

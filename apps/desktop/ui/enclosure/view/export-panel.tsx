@@ -1,7 +1,10 @@
 import { ENCLOSURE_ARCHIVE_PATH } from '@orvenix/model/enclosure'
+import { CASE_BASE_PATH } from '@orvenix/model/project-files'
 import { useStore } from 'zustand'
+import { useEnclosureSourceRevision } from '../../../data/inspections/inspections.ts'
 import { Button } from '../../kit/button.tsx'
 import { FloatingPanel } from '../../kit/popups/floating-panel.tsx'
+import type { PrintedCaseState } from '../../../data/inspections/printed-case.ts'
 import { useUiStore } from '../../state/ui-store.ts'
 import type { EnclosureDesigner } from '../design/designer.ts'
 import { actionsDisabled, type DesignerState, readinessOf } from '../design/designer-state.ts'
@@ -28,20 +31,7 @@ export function ExportPanel({ designer }: { designer: EnclosureDesigner }) {
       className="zq-enclosure-review"
     >
       <p>{whatThereIs(state)}</p>
-      {!preview && state.files.includes(ENCLOSURE_ARCHIVE_PATH) && (
-        <div className="mt-2 grid justify-items-start">
-          <p className="zq-hint wrap-anywhere">
-            {ENCLOSURE_ARCHIVE_PATH} holds the case that was built last, with its boards as they were then.
-          </p>
-          <Button
-            variant="ghost"
-            size="sm"
-            onClick={() => useUiStore.getState().openProjectFile(ENCLOSURE_ARCHIVE_PATH)}
-          >
-            View generated files →
-          </Button>
-        </div>
-      )}
+      {!preview && <EarlierCase designer={designer} files={state.files} />}
       <ul className="my-3 grid grid-cols-3 gap-2">
         {FORMATS.map(([format, purpose]) => (
           <li key={format} className="rounded-md border border-line px-2 py-2 text-center">
@@ -68,6 +58,35 @@ export function ExportPanel({ designer }: { designer: EnclosureDesigner }) {
         {preview ? (archive ? 'Download files' : 'Apply & download') : 'Return to preview'}
       </Button>
     </FloatingPanel>
+  )
+}
+
+/** What is said of the file that holds the printed case. */
+const PRINTED: Partial<Record<PrintedCaseState, string>> = {
+  unchanged: 'was made for the board as it is.',
+  fits: 'still fits the board, which has changed since.',
+  changed: 'no longer fits the board.',
+  untracked: 'may belong to another board: nobody can tell whether it fits.',
+}
+
+/** What was made before can still be had, told as what it is. */
+function EarlierCase({ designer, files }: { designer: EnclosureDesigner; files: string[] }) {
+  const [archive, base] = [ENCLOSURE_ARCHIVE_PATH, CASE_BASE_PATH].map((path) => files.includes(path) && path)
+  const { data } = useEnclosureSourceRevision(designer.projectId, { enabled: Boolean(base) })
+  const shown = archive || base
+  if (!shown) return null
+  return (
+    <div className="zq-hint mt-2 grid justify-items-start wrap-anywhere">
+      {archive && <p>{archive} holds the case that was built last, with its boards as they were then.</p>}
+      {base && data && PRINTED[data] && (
+        <p className={data === 'changed' ? 'text-warning' : ''}>
+          {base} {PRINTED[data]}
+        </p>
+      )}
+      <Button variant="ghost" size="sm" onClick={() => useUiStore.getState().openProjectFile(shown)}>
+        View generated files →
+      </Button>
+    </div>
   )
 }
 
