@@ -17,14 +17,15 @@ import { savedLayout } from '../drafts/save-draft.ts'
 import { copySession, MAX_PLACEMENT_BYTES, type PlacementSession } from '../geometry/board/session.ts'
 import { EMPTY_ANALYSIS } from '../geometry/moves/results.ts'
 import type { Desk } from './desk.ts'
-import { commitPlacement, placementHistory } from './history.ts'
+import { commitPlacement, type PlacementHistory, placementHistory } from './history.ts'
 
 const CHANGED = 'The saved PCB changed while opening this draft. Reopen Placement to inspect the current source.'
 const ANOTHER_BOARD = 'This is a different PCB. Open that board in its project before starting a placement draft.'
 const TOO_LARGE = 'Choose a board or session smaller than 20 MB.'
 
 const CARRIED_OVER =
-  'The saved PCB has changed. Your arrangement was carried over to it; footprints and values are those of the PCB. Check and save the layout, or undo to have the PCB as it is.'
+  'The saved PCB has changed. Your arrangement was carried over to it, with the footprints and values that you have changed where they still fit. Check and save the layout, or undo to have the PCB as it is.'
+const EARLIER_LAYOUT = 'The saved PCB has changed since your last saved layout. Redo to carry that layout over to it.'
 const RESTORED = 'Saved placement draft restored.'
 const OLDER_EDITS =
   'Unsaved edits on this device are older than this layout. Redo to see them; your next save lets go of them.'
@@ -63,15 +64,31 @@ export function createOpening({ core, baseline, canvas, draft, run, view, set, f
     }
   }
 
-  async function goOn(signal: AbortSignal): Promise<void> {
+  async function goOn(files: ProjectDetail['files'], signal: AbortSignal): Promise<void> {
     const earlier = await earlierLayout(signal)
     const { history } = draft.state.getState()
-    if (!earlier || !history || signal.aborted) return
+    if (!history || signal.aborted) return
+    if (!earlier) return offerSaved(history, files, signal)
     const session = copySession(history.present)
     if (!carryOver(earlier.layout, session)) return void earlier.end()
     draft.state.setState({ history: commitPlacement(history, session) })
     set({ notice: CARRIED_OVER })
     if (await draft.copy.flush()) await earlier.end()
+  }
+
+  /** The last layout that was saved of the board in an earlier revision waits as a step that can be redone. */
+  async function offerSaved(history: PlacementHistory, files: ProjectDetail['files'], signal: AbortSignal) {
+    const [before = '', after = ''] = draftPath.split(baseline.sha256)
+    const [last] = files
+      .filter(({ path }) => path.startsWith(before) && path.endsWith(after) && path.length === draftPath.length)
+      .toSorted((one, other) => Date.parse(other.mtime) - Date.parse(one.mtime))
+    if (!last || history.future.length > 0) return
+    const session = copySession(history.present)
+    const reading = core.readFile(projectId, last.path).then((text) => opened(withoutDraft(text), last.path, signal))
+    const layout = await reading.catch(() => null) // nobody has asked for it
+    if (!layout || signal.aborted || !carryOver(layout, session)) return
+    draft.state.setState({ history: { ...history, future: [session] } })
+    set({ notice: EARLIER_LAYOUT })
   }
 
   return {
@@ -117,7 +134,7 @@ export function createOpening({ core, baseline, canvas, draft, run, view, set, f
         const history = { ...placementHistory(session), future: older }
         draft.state.setState({ history, savedRevision: isRecovered ? -1 : 0 })
         fit()
-        if (source === baseline.path) await goOn(signal)
+        if (source === baseline.path) await goOn(files, signal)
       }),
 
     /** Opens a file of the project, or one from outside under its name. */

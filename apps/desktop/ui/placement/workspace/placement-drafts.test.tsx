@@ -181,6 +181,21 @@ test.for([
   expect(after.places().R1).toEqual([110, 110])
 })
 
+test('a saved layout can be carried over to a board that was saved since', async ({ core }) => {
+  const { client, id, open, baseline } = await boardToPlace(core)
+  const first = await open()
+  first.move('R1', 5)
+  await first.save()
+  placementDrafts.takeEarlier(client.baseUrl, { ...(await baseline()), sha256: '' }) // as on a new page
+  await client.writeFile(id, PCB_PATH, board(footprint('R1', 110, 110), footprint('C1', 131, 110)))
+
+  const { state, places, redo } = await open()
+  expect(state().notice).toMatch(/^The saved PCB has changed since your last saved layout/)
+  expect([places(), isDirty(state())]).toEqual([{ R1: [110, 110], C1: [131, 110] }, false])
+  redo()
+  expect([places(), isDirty(state())]).toEqual([{ R1: [115, 110], C1: [131, 110] }, true])
+})
+
 test('only this board is opened on the canvas, elsewhere every board', async ({ core }) => {
   const { open } = await boardToPlace(core)
   const other = new File([board(footprint('U1', 1, 1))], 'other.kicad_pcb')

@@ -3,7 +3,7 @@ import { mirrorBack } from '@orvenix/common/kicad/flip'
 import { child, children, clone, q, serialize, val, type KicadList } from '@orvenix/common/kicad/tree'
 import { messageOf } from '@orvenix/common/message-of'
 import { readFootprint, removeLists, renewIds } from './footprint-node.ts'
-import type { PlacementPart } from './session.ts'
+import { partOnBoard, type PlacementPart } from './session.ts'
 
 /** What stays when a part gets another footprint: texts about the part, and its place in board and schematic. */
 const KEPT_PROPERTIES = new Set(['Reference', 'Value', 'Datasheet', 'Description'])
@@ -24,7 +24,11 @@ export interface ReplacementPreviewResult {
 /** Puts another footprint under a part. Nets follow the numbers of the pads, so both need the same. */
 export function replaceFootprint(part: PlacementPart, text: string, name: string): void {
   if (part.locked) throw new Error('Unlock this part before replacing its footprint.')
-  const node = footprintFor(part, text)
+  putFootprint(part, footprintFor(part, text), name)
+}
+
+/** The same with a footprint that lies on the part's side already. */
+export function putFootprint(part: PlacementPart, node: KicadList, name: string): void {
   if (padNumbers(part.node) !== padNumbers(node)) {
     throw new Error(
       'Pad numbers differ. Choose a footprint with the same numbered pads; pin remapping is not supported.',
@@ -54,6 +58,7 @@ export function replaceFootprint(part: PlacementPart, text: string, name: string
     node.push(clone(own))
   }
   if (name) node[1] = q(name)
+  part.onBoard = partOnBoard(part)
   take(part, node, val(node[1]))
 }
 

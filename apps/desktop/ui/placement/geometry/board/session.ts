@@ -1,4 +1,5 @@
 import type { FootprintPart } from '@orvenix/common/kicad/footprint'
+import { pose } from '@orvenix/common/kicad/pose'
 import type { KicadList } from '@orvenix/common/kicad/tree'
 import type { Polygon } from '@orvenix/common/polygons'
 import type { EdgeAnchor } from './anchors.ts'
@@ -17,7 +18,15 @@ export interface PlacementPart extends FootprintPart {
   anchor?: EdgeAnchor
   /** It may reach beyond the edge to which it is anchored. */
   overhang?: boolean
+  /** What its board says of it, once it has another footprint or value here. */
+  onBoard?: PartOnBoard
 }
+
+export type PartOnBoard = Pick<FootprintPart, 'x' | 'y' | 'angle' | 'value' | 'footprint'>
+
+/** What its board says of a part, whatever was changed here. Older drafts don't know it of a part whose footprint was replaced. */
+export const partOnBoard = ({ onBoard, node, value, footprint }: PlacementPart): PartOnBoard =>
+  onBoard ?? { ...pose(node), value, footprint }
 
 /** The board's rectangle, `x` and `y` being its corner with the smallest coordinates. */
 export interface BoardRectangle {

@@ -1,7 +1,7 @@
 import { setNamedText } from '@orvenix/common/kicad/footprint'
 import { clone, round } from '@orvenix/common/kicad/tree'
 import { anchorAxis, anchorTarget, EdgeAnchor } from '../board/anchors.ts'
-import type { PlacementPart, PlacementSession } from '../board/session.ts'
+import { partOnBoard, type PlacementPart, type PlacementSession } from '../board/session.ts'
 import { unitsOf } from './units.ts'
 
 /** Two parts change places. Each stays on its side of the board. */
@@ -44,6 +44,7 @@ export function setAnchorOffset(session: PlacementSession, id: string, offset: n
 
 /** Copies of the session share the part's node, so it is replaced and not changed. */
 export function setPartValue(part: PlacementPart, value: string): void {
+  part.onBoard = partOnBoard(part)
   part.value = value
   part.node = clone(part.node)
   setNamedText(part.node, 'Value', value)
