@@ -166,7 +166,12 @@ export function Composer({ thread, loadingThread = false, onCreateThread, startM
       {queued.length > 0 && <QueueStrip messages={queued} onError={setError} />}
       <AttachmentChips draftKey={draftKey} />
       {finishIt.session && (
-        <FinishItPanel session={finishIt.session} stopping={finishIt.isStopping} onStop={() => void finishIt.stop()} />
+        <FinishItPanel
+          session={finishIt.session}
+          isOutdated={finishIt.isOutdated}
+          stopping={finishIt.isStopping}
+          onStop={() => void finishIt.stop()}
+        />
       )}
       <SlashSuggestions draftKey={draftKey} offersFinishIt={isSingleBoard} onChoose={() => fieldRef.current?.focus()} />
       <ContextLine sources={sources.data} checking={checkingSources} />

@@ -15,6 +15,8 @@ import {
 
 interface Props {
   session: FinishItSession
+  /** Whether the checks by which the board was finished no longer hold. */
+  isOutdated: boolean
   stopping: boolean
   onStop: () => void
 }
@@ -24,7 +26,7 @@ const hasJustEnded = ({ endedAt }: FinishItSession): boolean =>
   endedAt !== null && Date.now() - Date.parse(endedAt) < 30_000
 
 /** How far the agent has come with the board. */
-export function FinishItPanel({ session, stopping, onStop }: Props) {
+export function FinishItPanel({ session, isOutdated, stopping, onStop }: Props) {
   const id = useId()
   // Whoever has begun it or seen it at work reads what came of it. In chats that are opened later a word is enough.
   const [shownId, setShownId] = useState(() => (hasJustEnded(session) ? session.id : null))
@@ -34,6 +36,7 @@ export function FinishItPanel({ session, stopping, onStop }: Props) {
     setShownId(session.id)
   }
   const isCompleted = session.status === 'completed'
+  const isFinished = isCompleted && !isOutdated
   const hasEnded = !finishItActive(session)
   if (!hasEnded && shownId !== session.id) setShownId(session.id)
 
@@ -49,7 +52,7 @@ export function FinishItPanel({ session, stopping, onStop }: Props) {
         aria-expanded={false}
         onClick={() => setShownId(session.id)}
       >
-        {isCompleted && <Icon name="check" width={14} height={14} className="text-success" aria-hidden />}
+        {isFinished && <Icon name="check" width={14} height={14} className="text-success" aria-hidden />}
         {FINISH_IT_STATUS_LABEL[session.status]}
         <Icon name="chevronDown" width={14} height={14} aria-hidden />
       </Button>
@@ -63,10 +66,10 @@ export function FinishItPanel({ session, stopping, onStop }: Props) {
       className="rounded-lg border border-border px-3 py-2.5 text-sm"
     >
       <div className="flex items-start gap-2">
-        {isCompleted && <Icon name="check" width={16} height={16} className="text-success" aria-hidden />}
+        {isFinished && <Icon name="check" width={16} height={16} className="text-success" aria-hidden />}
         <div className="min-w-0 flex-1">
-          <b className={cn(isCompleted && 'text-success')}>{FINISH_IT_STATUS_LABEL[session.status]}</b>
-          <p className="wrap-anywhere text-muted">{finishItSummary(session)}</p>
+          <b className={cn(isFinished && 'text-success')}>{FINISH_IT_STATUS_LABEL[session.status]}</b>
+          <p className="wrap-anywhere text-muted">{finishItSummary(session, isOutdated)}</p>
         </div>
         {hasEnded && (
           <IconButton

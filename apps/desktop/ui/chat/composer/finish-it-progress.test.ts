@@ -24,6 +24,7 @@ const done = (id: FinishItMilestone['id'], status: FinishItMilestone['status'] =
 test.each<[string, Partial<FinishItSession>]>([
   ['Waiting for the agent to stop…', { status: 'stopping', milestones: [done('verify')] }],
   ['All board checks complete.', { status: 'completed', currentMilestone: 'review' }],
+  ['2 left for you', { status: 'completed', milestones: [{ ...done('review', 'skipped'), note: '2 left for you' }] }],
   ['Finishing final checks…', { milestones: [done('route', 'skipped'), done('verify')], currentMilestone: 'review' }],
   ['No room for U3.', { status: 'failed', error: 'No room for U3.', currentMilestone: 'build' }],
   [
@@ -34,6 +35,12 @@ test.each<[string, Partial<FinishItSession>]>([
   ['Finish it failed', { status: 'failed' }],
   ['Finishing the board', {}],
 ])('%s', (summary, change) => expect(finishItSummary({ ...session, ...change })).toBe(summary))
+
+test('a finished board that has changed is no longer called checked', () => {
+  expect(finishItSummary({ ...session, status: 'completed' }, true)).toBe(
+    'The design or its checks have changed since.',
+  )
+})
 
 test('during the final checks the board is being verified again', () => {
   const milestones = [done('route'), done('verify')]

@@ -23,11 +23,15 @@ export const finishingFinalChecks = (session: FinishItSession): boolean =>
   session.milestones.length > 0 &&
   session.milestones.every(({ status }) => status === 'done' || status === 'skipped')
 
-/** What the run does or has come to, in a line. */
-export function finishItSummary(session: FinishItSession): string {
+/** What the run does or has come to, in a line. `isOutdated`: the checks by which the board was finished no longer hold. */
+export function finishItSummary(session: FinishItSession, isOutdated = false): string {
   const { status, error, currentMilestone, milestones } = session
   if (status === 'stopping') return 'Waiting for the agent to stop…'
-  if (status === 'completed') return 'All board checks complete.'
+  if (status === 'completed') {
+    if (isOutdated) return 'The design or its checks have changed since.'
+    const review = milestones.find(({ id }) => id === 'review')
+    return (review?.status !== 'done' && review?.note) || 'All board checks complete.'
+  }
   if (finishingFinalChecks(session)) return 'Finishing final checks…'
   if (status === 'failed' && error) return error
   if (!currentMilestone) return FINISH_IT_STATUS_LABEL[status]

@@ -31,7 +31,8 @@ export function useFinishItRun({ draftKey, projectId, threadId, choice, qualifie
   const { mutateAsync: requestStop, isPending: isStopping } = useStopFinishIt()
 
   const isActive = finishItActive(session)
-  const isFinished = isCompleted && needsWork !== true
+  const isOutdated = isCompleted && needsWork === true
+  const isFinished = isCompleted && !isOutdated
   const isBusy = isActive || isStarting || isStopping || choice.isSavingEffort
   const setError = (error: unknown) => setComposerError(draftKey, error)
 
@@ -63,6 +64,7 @@ export function useFinishItRun({ draftKey, projectId, threadId, choice, qualifie
   return {
     session: session && (qualifies || isActive) ? session : null,
     isFinished,
+    isOutdated,
     isStopping: isStopping || session?.status === 'stopping',
     canBegin: !isBusy && !isFinished && choice.isSettled && choice.agent?.installed !== false,
     begin,
