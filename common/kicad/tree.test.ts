@@ -73,6 +73,16 @@ test('a list that is taken out leaves those behind it as they are', () => {
   )
 })
 
+test('a new list leaves those behind it as they are', () => {
+  const text = '(board\n\t(net 1)\n\t(via\n\t\t(at 1 2))\n\t(net  2))'
+  const before = parse(text)
+  const [head, first, via, second] = before as [string, KicadList, KicadList, KicadList]
+  const added = ['net', '3']
+  expect(patch(text, before, [head, first, added, via, second])).toBe(text.replace('(net 1)', '(net 1)\n(net 3)'))
+  const other = [head, added, ['net', '4'], second]
+  expect(parse(patch(text, before, other))).toEqual(other)
+})
+
 test('thousands of added corners don’t make one long line', () => {
   const before = parse('(pts (xy 0 0))')
   const after = [...before, ...Array.from({ length: 5000 }, (_, index) => ['xy', String(index), '7.5'])]

@@ -169,11 +169,21 @@ export function patch(text: string, before: KicadList, after: KicadList): string
     skipSpace()
     at++
     let known: Set<KicadNode> | undefined
+    let kept: Set<KicadNode> | undefined
     let index = 0
     for (const element of old) {
       if (old === before && index > last) return
-      const next = now[index]
+      let next = now[index]
       const from = at
+      // What is new before something that stays.
+      while (next !== undefined && next !== element && typeof next !== 'string' && typeof element !== 'string') {
+        known ??= new Set(old)
+        kept ??= new Set(now)
+        if (known.has(next) || !kept.has(element)) break
+        pieces.push(text.slice(copied, at), `\n${serialize(next)}`)
+        copied = at
+        next = now[++index]
+      }
       if (next !== undefined && next !== element && typeof next !== 'string') {
         known ??= new Set(old)
         if (known.has(next)) {

@@ -1,21 +1,20 @@
 import { child, children } from '@orvenix/common/kicad/tree'
 import { KICAD_PROJECT_PATH, PCB_PATH } from '@orvenix/model/project-files'
-import { refuseLosses } from '../pcb/file/refuse-losses.ts'
 import { designRules } from '../pcb/rules.ts'
-import { readBoard } from '../pcb/scene.ts'
 import { BoardDraft } from '../route/board-draft.ts'
 import { namesOnSheet, schematicNets } from '../schematic/schematic-nets.ts'
 import { readSchematic, type Schematic } from '../schematic/schematic.ts'
 import type { PartSources } from './build-circuit.ts'
 import { drawnOnce } from './chosen-sheet.ts'
-import { circuitBoard } from './board/circuit-board.ts'
+import type { PartChange } from './board/changed-parts.ts'
+import { besideNote, circuitBoard, liftedNote } from './board/circuit-board.ts'
+import { withRenamedNets } from './board/net-widths.ts'
+import { settledBoard } from './board/settled-board.ts'
 import { FootprintLibrary } from './parts/footprint-library.ts'
-import { newTroubles } from './board/new-troubles.ts'
 import { KINDS } from './parts/own-symbols.ts'
 import { savedCircuit } from './saved-circuit.ts'
 import { type PinMark, SheetDraft } from './sheet/sheet-draft.ts'
 import { SymbolLibrary } from './parts/symbol-library.ts'
-import { withoutNewDeadEnds } from './board/without-dead-ends.ts'
 import { refuseUnknownNames } from './parts/unknown-names.ts'
 
 /** What changes about a part that is drawn already. */
@@ -113,46 +112,51 @@ export async function editDesign(
   const notes = openPins(before, after, moved)
   if (pcb === undefined) return { files, notes }
 
-  const scene = readBoard(pcb)
-  const onBoard = new Map(scene.parts.map((part) => [part.ref, part]))
-  const edits = new Map(parts.map((part) => [part.ref, part]))
-  const [root] = after.sheets
-  const circuit = savedCircuit(after, {}, root!)
-  const renamed = partsWithOtherNets(before, after)
-  const all = after.sheets.flatMap((sheet) => sheet.symbols)
-  const offBoard = new Set(all.flatMap((symbol) => (symbol.onBoard ? [] : [symbol.ref])))
-  const foreign = new Set(
-    circuit.parts.flatMap(({ ref }) =>
-      (edits.has(ref) && !offBoard.has(ref)) || (onBoard.has(ref) && renamed.has(ref)) ? [] : [ref],
-    ),
+  const given = BoardDraft.of(pcb)
+  const onBoard = new Set(given.scene.parts.map(({ ref }) => ref))
+  const offBoard = new Set(
+    after.sheets.flatMap(({ symbols: all }) => all.flatMap((symbol) => (symbol.onBoard ? [] : [symbol.ref]))),
   )
-  const own = circuit.parts.map((part) => ({
-    ...part,
-    footprint: edits.get(part.ref)?.footprint ?? onBoard.get(part.ref)?.footprint ?? part.footprint,
-  }))
-  const board = await circuitBoard({ ...circuit, parts: own }, after, footprints, undefined, pcb, {
-    foreign,
-    remove,
-    named: new Set(edits.keys()),
-  })
-  if (board.lifted > 0)
-    notes.push(`Tracks and vias that lead elsewhere now are gone: ${board.lifted}. Route the board again.`)
+  const changes = new Map(
+    parts.flatMap((part) => {
+      const change = changeOf(part)
+      const comes = change.texts === undefined || change.footprint !== undefined
+      return !offBoard.has(part.ref) && (onBoard.has(part.ref) || comes) ? [[part.ref, change] as const] : []
+    }),
+  )
+  const circuit = savedCircuit(after, {}, after.sheets[0]!)
+  const savedProject = (await read(KICAD_PROJECT_PATH)) ?? '{}'
+  const order = { circuit, schematic: { before, after }, changes, remove }
+  const board = await circuitBoard(given, order, footprints, JSON.parse(savedProject))
+  const project = withRenamedNets(savedProject, board.renamed)
+  const rules = designRules(board.draft.scene.root, JSON.parse(project))
+  const { text, notes: troubles } = await settledBoard(
+    given.scene,
+    board.draft,
+    rules,
+    {
+      parts: new Set([...changes.keys(), ...remove]),
+      copper: ({ net }) => board.left.has(net),
+    },
+    board.renamed,
+  )
+  if (text !== pcb) files[PCB_PATH] = text
+  if (project !== savedProject) files[KICAD_PROJECT_PATH] = project
   if (board.added.length > 0) notes.push(`${board.added.join(', ')} came onto the board.`)
-  if (board.beside.length > 0) notes.push(`The board has no room for ${board.beside.join(', ')}: place them.`)
-  if (board.text !== pcb) {
-    let draft = BoardDraft.of(board.text)
-    if (remove.length > 0) draft = await withoutNewDeadEnds(draft, scene)
-    const settings: unknown = JSON.parse((await read(KICAD_PROJECT_PATH)) ?? '{}')
-    const rules = designRules(draft.scene.root, settings)
-    draft = await draft.withFilledZones(rules)
-    notes.push(...(await newTroubles(scene, draft.scene, rules)))
-    const text = draft.text()
-    const asked = new Set([...edits.keys(), ...remove])
-    const touched = new Set(scene.parts.flatMap(({ ref, pads }) => (asked.has(ref) ? pads.map(({ net }) => net) : [])))
-    refuseLosses(scene, readBoard(text), { parts: asked, copper: ({ net }) => touched.has(net) })
-    files[PCB_PATH] = text
+  if (board.beside.length > 0) notes.push(besideNote(board.beside))
+  if (board.lifted > 0) notes.push(liftedNote(board.lifted))
+  return { files, notes: [...notes, ...troubles] }
+}
+
+/** What of a part the board takes over: just what is asked, or everything for a part that is only named. */
+function changeOf({ value, footprint, symbol, fields, dnp, pins }: PartEdit): PartChange {
+  if ([value, footprint, symbol, fields, dnp, pins].every((one) => one === undefined)) return {}
+  return {
+    footprint,
+    texts: [...(value === undefined ? [] : ['Value']), ...Object.keys(fields ?? {})],
+    use: dnp !== undefined,
+    pins: Object.keys(pins ?? {}),
   }
-  return { files, notes }
 }
 
 /** How a pin on this sheet gets onto a net, which may be called as on the board or as on the sheet. */
@@ -198,13 +202,4 @@ function openPins(before: Schematic, after: Schematic, moved: ReadonlyMap<string
     pin && others.length === 0 && joined.has(pinKey(pin)) && moved.get(pinKey(pin)) !== null ? [pinKey(pin)] : [],
   )
   return open.length > 0 ? [`These pins lead nowhere now: ${open.join(', ')}.`] : []
-}
-
-function partsWithOtherNets(before: Schematic, after: Schematic): Set<string> {
-  const names = new Map(schematicNets(before).flatMap(({ name, pins }) => pins.map((pin) => [pinKey(pin), name])))
-  return new Set(
-    schematicNets(after).flatMap(({ name, pins }) =>
-      pins.flatMap((pin) => (names.get(pinKey(pin)) === name ? [] : [pin.symbol.ref])),
-    ),
-  )
 }

@@ -1,7 +1,7 @@
 import { SCHEMATIC_PATH } from '@orvenix/model/project-files'
 import { buildCircuit, type CircuitOrder } from '../../board/circuit/build-circuit.ts'
 import { type BoardEdit, editBoard } from '../../board/circuit/edit-board.ts'
-import { type DesignEdit, editDesign } from '../../board/circuit/edit-design.ts'
+import { type DesignEdit, editDesign, type PartEdit } from '../../board/circuit/edit-design.ts'
 import { designLines, designSummary, type DesignQuestion } from '../../board/circuit/design-lines.ts'
 import { NET_NAMES_PATH, savedNames, unnamedNet } from '../../board/circuit/saved-circuit.ts'
 import { partAbout, searchParts } from '../../board/circuit/parts/part-about.ts'
@@ -33,6 +33,26 @@ export const designs = {
     editDesign(edit, readerOf(at), librariesOf(libraries, at)),
 
   editBoard: ({ edit }: InLibraries & { edit: BoardEdit }, at: At) => editBoard(edit, readerOf(at)),
+
+  /** Gives parts other footprints and puts them on other sides, or changes nothing at all. */
+  async exchangeParts(
+    { footprints, sides, libraries }: InLibraries & Pick<BoardEdit, 'sides'> & { footprints: PartEdit[] },
+    at: At,
+  ) {
+    const read = readerOf(at)
+    const edit = { parts: footprints, remove: [], names: {} }
+    const design = footprints.length > 0 ? await editDesign(edit, read, librariesOf(libraries, at)) : undefined
+    if (sides.length === 0 && design) return design
+    const readChanged = (path: string) => {
+      const changed = design?.files[path]
+      return changed === undefined ? read(path) : Promise.resolve(changed)
+    }
+    const board = await editBoard({ widths: [], unroute: [], deadEnds: false, sides }, readChanged)
+    return {
+      files: { ...design?.files, ...board.files },
+      notes: [...new Set([...(design?.notes ?? []), ...board.notes])],
+    }
+  },
 
   /** Reads KiCad's libraries once, so that nobody waits for it later. */
   async listLibraries({ libraries }: InLibraries, at: At) {

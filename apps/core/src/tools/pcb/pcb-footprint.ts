@@ -31,22 +31,11 @@ export const pcbFootprint = defineTool({
       .join(', '),
   job: true,
   async run({ parts }, at) {
-    const others = parts.flatMap(({ reference, footprint }) => (footprint ? [{ ref: reference, footprint }] : []))
+    const footprints = parts.flatMap(({ reference, footprint }) => (footprint ? [{ ref: reference, footprint }] : []))
     const sides = parts.flatMap(({ reference, side }) => (side ? [{ reference, side }] : []))
-    if (others.length > 0 && !(await at.board.find(SCHEMATIC_PATH)))
+    if (footprints.length > 0 && !(await at.board.find(SCHEMATIC_PATH)))
       throw new Error('A footprint belongs to the schematic, and this board has none. Change it in KiCad.')
-    const edit = { widths: [], unroute: [], deadEnds: false, sides }
-    const exchanged =
-      others.length > 0 && (await changeDesign(at, 'editDesign', { edit: { parts: others, remove: [], names: {} } }))
-    const turned = sides.length > 0 && (await changeDesign(at, 'editBoard', { edit }))
-    const done = [exchanged, turned].filter((one) => one !== false)
-    return {
-      kept: done[0]?.kept, // as it was before both
-      files: [...new Set(done.flatMap(({ files }) => files))],
-      notes: [
-        ...others.map(({ ref, footprint }) => `${ref} has ${footprint}.`),
-        ...new Set(done.flatMap(({ notes }) => notes)),
-      ],
-    }
+    const { kept, files, notes } = await changeDesign(at, 'exchangeParts', { footprints, sides })
+    return { kept, files, notes: [...footprints.map(({ ref, footprint }) => `${ref} has ${footprint}.`), ...notes] }
   },
 })

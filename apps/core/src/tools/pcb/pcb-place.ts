@@ -2,6 +2,7 @@ import { PcbPlacementResult } from '@orvenix/model/pcb-inspection'
 import { PCB_PATH } from '@orvenix/model/project-files'
 import * as z from 'zod'
 import type { PartPlacement } from '../../board/pcb/file/place.ts'
+import { onlyKicadFills } from '../../board/pcb/zones/moved-ground.ts'
 import { notesBesideKicad } from '../../design/beside-kicad.ts'
 import { inWorker } from '../../heavy/in-worker.ts'
 import { expectedPcb, expectedSourceSha256, projectSettings } from '../../design/saved-pcb.ts'
@@ -70,11 +71,8 @@ export const placeSavedParts = (
     else await writer.write(path, placed)
     routeRuns.leave(board, left)
     const notes = [
-      ...(unfilled.length > 0 ? [onlyByKicad(unfilled)] : []),
+      ...(unfilled.length > 0 ? [onlyKicadFills(unfilled)] : []),
       ...(await notesBesideKicad(project, [path])),
     ]
     return { saved: true as const, ...answer, kept, notes }
   })
-
-const onlyByKicad = (nets: string[]) =>
-  `The filled areas of ${nets.map((net) => net || 'no net').join(', ')} are as they were: only KiCad can fill such areas. Open the board there and press B.`

@@ -41,6 +41,7 @@ const TASKS = {
   buildCircuit: 'building-the-circuit',
   editDesign: 'changing-parts',
   editBoard: 'changing-the-board',
+  exchangeParts: 'exchanging-parts',
 }
 type DesignTask = keyof typeof TASKS
 type Changed<Name extends DesignTask> = Omit<Awaited<ReturnType<Tasks[Name]>>, 'files'>

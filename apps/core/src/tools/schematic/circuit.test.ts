@@ -314,6 +314,7 @@ test('the parts of a finished board are arranged anew for another size, but for 
   const { notes } = await call('circuit_build', { arrange: true, size: { width: 60, height: 45 } })
   expect(notes).toEqual([
     expect.stringMatching(/^The board measures 60 x 45 mm now. .* new places/),
+    expect.stringMatching(/^Tracks and vias .* gone: \d+/),
     expect.stringMatching(/^Open now: \+5V \(2\), .*Route/),
   ])
   expect((await parts()).get('D1')).toMatchObject({ x: before?.x, y: before?.y })
@@ -326,7 +327,7 @@ test('the parts of a finished board are arranged anew for another size, but for 
 
 test('parts for which a board is too small stand beside it', async ({ app: { client } }) => {
   const { call, faults } = await newProject(client)
-  const notes = [expect.stringMatching(/too small: .*U1.* beside it/)]
+  const notes = [expect.stringMatching(/no room for .*U1.*: beside it/)]
   expect(await call('circuit_build', { parts: blinker, size: { width: 14, height: 8 } })).toMatchObject({ notes })
   expect(Object.keys(await faults())).toEqual(['footprint_off_board'])
 })

@@ -13,10 +13,11 @@ const [LEAST, WIDEST] = [0.5, 5]
 const OUNCE = 0.035
 const PLATING = 0.025
 
-/** The width by which a track on an outer layer gets 10 °C warmer than its board (IPC-2221). */
-export function widthFor(amps: number): number {
+/** The width by which a track on an outer layer gets 10 °C warmer than its board (IPC-2221), and that which it gets. */
+export function widthFor(amps: number): { asked: number; width: number } {
   const area = (amps / (0.048 * 10 ** 0.44)) ** (1 / 0.725) * 0.0254 ** 2
-  return Math.min(WIDEST, Math.max(LEAST, Math.ceil((area / OUNCE) * 10) / 10))
+  const asked = Math.ceil((area / OUNCE) * 10) / 10
+  return { asked, width: Math.min(WIDEST, Math.max(LEAST, asked)) }
 }
 
 /** A via that carries about as much as its tracks, as far as usual drills go. */

@@ -93,13 +93,16 @@ function edgeTroubles(before: BoardScene, now: BoardScene): string[] {
   const places = now.parts.flatMap((part) => {
     if (!part.uuid && !part.ref) return []
     const old = known.get(part.uuid || part.ref) ?? known.get(part.ref || part.uuid)
-    return [{ part, was: old && farOut(old, before), is: farOut(part, now) }]
+    const isMoved = old && (old.x !== part.x || old.y !== part.y)
+    return [{ part, isMoved, was: old && farOut(old, before), is: farOut(part, now) }]
   })
   // New parts without room stand beside the board, and whoever has put them there says so.
   const over = places.filter(({ part, was, is }) =>
     was === undefined ? is > AT_EDGE && !apart(part.box, now.box) : was <= AT_EDGE && is > AT_EDGE,
   )
-  const left = places.filter(({ was, is }) => was !== undefined && was > -AT_EDGE && is <= -AT_EDGE)
+  const left = places.filter(
+    ({ isMoved, was, is }) => !isMoved && was !== undefined && was > -AT_EDGE && is <= -AT_EDGE,
+  )
   const names = (some: typeof places) => listed(some.map(({ part }) => part.ref || part.footprint))
   return [
     ...(over.length > 0 ? [`Over the edge of the board now: ${names(over)}.`] : []),

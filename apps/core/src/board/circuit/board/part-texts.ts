@@ -14,22 +14,24 @@ type Spot = [x: number, y: number, angle: number]
  * References stand beside their parts, where nothing else is, and read from below or from the right. Without room they are
  * hidden. Only `fitted` parts need a new place for theirs.
  */
-export function placeReferences(parts: ReadonlyMap<string, KicadList>, fitted: ReadonlySet<string>, room: Box): void {
-  const prints = new Map([...parts].map(([ref, node]) => [ref, printed(node)]))
-  const yards = new Map([...parts].map(([ref, node]) => [ref, onBoard(node, courtyard(node))]))
-  const texts = [...parts].flatMap(([ref, node]) => (fitted.has(ref) ? [] : referenceBox(node)))
-  for (const [ref, node] of parts) {
+export function placeReferences(fitted: readonly KicadList[], others: readonly KicadList[], room: Box): void {
+  const parts = [...fitted, ...others]
+  const prints = new Map(parts.map((node) => [node, printed(node)]))
+  const yards = new Map(parts.map((node) => [node, onBoard(node, courtyard(node))]))
+  const texts = others.flatMap(referenceBox)
+  for (const node of fitted) {
     const field = children(node, 'property').find((entry) => val(entry[1]) === 'Reference')
-    if (!fitted.has(ref) || !field) continue
-    const others = [...yards].flatMap(([other, boxes]) => (other === ref ? [] : boxes))
-    const taken = [...others, ...[...prints.values()].flat(), ...texts]
+    if (!field) continue
+    const ref = val(field[2])
+    const besides = [...yards].flatMap(([other, boxes]) => (other === node ? [] : boxes))
+    const taken = [...besides, ...[...prints.values()].flat(), ...texts]
     const [long, high] = [textWidth(ref, LETTERS) + 0.4, LETTERS + 0.5]
     const boxAt = ([x, y, angle]: Spot): Box => {
       const [width, height] = angle ? [high, long] : [long, high]
       return [x - width / 2, y - height / 2, x + width / 2, y + height / 2]
     }
-    const spots = spotsAround(around(prints.get(ref) ?? []), long, high)
-    const isBeside = (yards.get(ref) ?? []).every(([left]) => left > room[2])
+    const spots = spotsAround(around(prints.get(node) ?? []), long, high)
+    const isBeside = (yards.get(node) ?? []).every(([left]) => left > room[2])
     const free = spots.find((spot) => {
       const box = boxAt(spot)
       const isIn =
@@ -43,7 +45,9 @@ export function placeReferences(parts: ReadonlyMap<string, KicadList>, fitted: R
     const [ownX, ownY] = worldPoint({ x: 0, y: 0, angle: -at.angle }, x - at.x, y - at.y)
     const place = [ownX, ownY, angle].map((value) => String(Math.round(value * 1000) / 1000))
     set(field, 'at', place)
-    set(field, 'effects', [['font', ['size', String(LETTERS), String(LETTERS)], ['thickness', '0.12']]])
+    const mirror = children(child(field, 'effects') ?? [], 'justify').filter((justify) => justify.includes('mirror'))
+    const font: KicadList = ['font', ['size', String(LETTERS), String(LETTERS)], ['thickness', '0.12']]
+    set(field, 'effects', [font, ...mirror])
     const value = children(node, 'property').find((entry) => val(entry[1]) === 'Value')
     if (value && !flag(value, 'hide')) set(value, 'hide', ['yes'])
     if (free) texts.push(boxAt(free))

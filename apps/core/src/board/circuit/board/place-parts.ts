@@ -55,6 +55,8 @@ export function placeOnBoard(
   room: Box,
   supplies: ReadonlySet<string>,
   taken: Box[] = [],
+  /** Of a board that is drawn: whether a part that stands there keeps off its copper. */
+  keepsOff?: (ref: string, at: Pose) => boolean,
 ): { places: Map<string, Pose>; beside: string[] } {
   const parts = placeable.map((one) => partOf(one, room))
   const byNet = new Map<string, Part[]>()
@@ -196,11 +198,17 @@ export function placeOnBoard(
     if (after > before && random() > Math.exp((before - after) / heat)) Object.assign(part, { x, y, turn })
   }
   const isOnOther = (part: Part) => parts.some((other) => other !== part && isOn(part, other))
+  const isFree = (part: Part) =>
+    !isOnOther(part) && outsideOf(part) <= EDGE && (keepsOff?.(part.ref, poseOf(part)) ?? true)
   // What finds no room waits beside the board, in columns. Small parts give way first.
   const beside: string[] = []
   let [left, top, widest] = [room[2] + 5, room[1], 0]
   for (const part of all.toSorted((a, b) => a.pads.length - b.pads.length)) {
-    if (!isOnOther(part) && outsideOf(part) <= EDGE) continue
+    if (isFree(part)) continue
+    if (keepsOff && !part.edge) {
+      const near = placesAround(part).find((place) => isFree(Object.assign(part, place)))
+      if (near) continue
+    }
     const [x1, y1, x2, y2] = part.boxes[0] as Box
     if (top > room[1] && top + y2 - y1 > room[3]) [left, top, widest] = [left + widest + 1, room[1], 0]
     Object.assign(part, { x: snapped(left - x1 + 0.25), y: snapped(top - y1 + 0.25), turn: 0 })
@@ -208,8 +216,24 @@ export function placeOnBoard(
     widest = Math.max(widest, x2 - x1)
     beside.push(part.ref)
   }
-  return { places: new Map(all.map(({ ref, x, y, turn }) => [ref, { x, y, angle: turn * 90 }])), beside }
+  return { places: new Map(all.map((part) => [part.ref, poseOf(part)])), beside }
 }
+
+/** In millimetres: how far from its best place a part may stand, and how closely that room is searched. */
+const [FARTHEST, STEP] = [20, 0.5]
+
+/** Places for a part between the tracks of a board, the nearest first. */
+function placesAround({ x, y, turn }: Part): Pick<Part, 'x' | 'y' | 'turn'>[] {
+  const count = FARTHEST / STEP
+  const steps = Array.from({ length: 2 * count + 1 }, (_, index) => (index - count) * STEP)
+  return steps
+    .flatMap((right) => steps.map((down) => [right, down] as const))
+    .filter(([right, down]) => Math.hypot(right, down) <= FARTHEST)
+    .toSorted((a, b) => Math.hypot(...a) - Math.hypot(...b))
+    .flatMap(([right, down]) => [turn, turn + 1].map((way) => ({ x: x + right, y: y + down, turn: way & 3 })))
+}
+
+const poseOf = ({ x, y, turn }: Part): Pose => ({ x, y, angle: turn * 90 })
 
 const snapped = (value: number) => Math.round(value * 4) / 4
 /** Not nearer to the edge. */

@@ -1,4 +1,8 @@
 import { child, children, type KicadList, num, val } from '@orvenix/common/kicad/tree'
+import { apart, grown } from '@orvenix/common/polygons'
+import { type Body, boxOf, closePairs } from '../../pcb/close-pairs.ts'
+import { bareHoles, boardCopper, clearanceOf } from '../../pcb/copper/copper.ts'
+import type { DesignRules } from '../../pcb/rules.ts'
 import { boardAreas, type BoardScene, onBoard, sceneOf } from '../../pcb/scene.ts'
 import type { Box } from './part-room.ts'
 
@@ -24,6 +28,31 @@ export function tracksOn(board: KicadList): Box[] {
   })
   return [...vias, ...tracks]
 }
+
+/** Tells of a part whether its pads and holes keep off the edge of a board and all tracks, vias, pads and holes on it. */
+export function roomForPads(scene: BoardScene, rules: DesignRules): (part: KicadList) => boolean {
+  const bodiesOf = (of: BoardScene): Taken[] => [
+    ...boardCopper({ ...of, zones: [] }).map((copper) => ({ ...copper, gap: clearanceOf(copper, rules) })),
+    ...bareHoles(of, rules).map((hole) => ({ ...hole, gap: hole.clearance })),
+    ...of.outline.loops.map((loop) => {
+      const outlines = [{ points: [...loop, ...loop.slice(0, 1)], radius: 0, filled: false }]
+      return { layers: -1, outlines, gap: rules.edgeClearance }
+    }),
+  ]
+  const taken = bodiesOf(scene).map((body) => ({ body, box: boxOf(body) }))
+  const widest = taken.reduce((most, { body }) => Math.max(most, body.gap), rules.largestClearance)
+  const known = scene.root.filter((item) => /^(?:version|general|layers|setup|net)$/.test(String(item[0])))
+  return (part) => {
+    const own = new Set(bodiesOf(sceneOf(['kicad_pcb', ...known, part])))
+    const reach = [...own].map((body) => grown(boxOf(body), widest))
+    const near = taken.flatMap(({ body, box }) => (reach.some((place) => !apart(place, box)) ? [body] : []))
+    const pairs = closePairs([...own, ...near], widest, (a, b) => own.has(a) !== own.has(b))
+    for (const pair of pairs) if (pair && pair.gap < Math.max(pair.a.gap, pair.b.gap)) return false
+    return true
+  }
+}
+
+type Taken = Body & { gap: number }
 
 /** Where somebody wants no parts, and where a board that isn't a rectangle has gaps, millimetre by millimetre. */
 export function forbiddenOn(scene: BoardScene, [left, top, right, bottom]: Box): Box[] {

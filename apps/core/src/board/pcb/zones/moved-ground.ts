@@ -2,20 +2,20 @@ import { child, patch } from '@orvenix/common/kicad/tree'
 import { apart, type Box, bounds } from '@orvenix/common/polygons'
 import { OUTLINE_LAYER } from '@orvenix/model/board-layers'
 import { filledZone } from '../../route/board-draft.ts'
-import { flatten } from '../../shapes.ts'
+import { flatten, type Drawn } from '../../shapes.ts'
 import { isTeardrop } from '../copper/copper.ts'
 import { withLists, writtenBoard } from '../file/last-board.ts'
 import type { DesignRules } from '../rules.ts'
 import type { BoardPart, BoardScene, Zone } from '../scene.ts'
 import { textIn } from '../file/written-lists.ts'
-import { renewZones } from './zone-fill.ts'
+import { type ChangedPlace, renewZones } from './zone-fill.ts'
 
 /** Since this version, filled areas are written as they are here. */
 const KICAD_6 = 20211014
 
 /**
  * The file of a board on which parts have moved, with its filled areas around them filled anew, and the nets of those that
- * only KiCad can fill. Areas that nobody has filled stay empty.
+ * only KiCad can fill.
  */
 export async function withMovedGround(
   data: Buffer,
@@ -23,35 +23,47 @@ export async function withMovedGround(
   references: string[],
   rules: DesignRules,
 ): Promise<{ data: Buffer; unfilled: string[] }> {
-  const boxes = [before, after].flatMap((scene) =>
-    scene.parts.flatMap((part) => (references.includes(part.ref) ? [reachOf(part, scene)] : [])),
+  const layers = (1 << after.copper.length) - 1
+  const changes = [before, after].flatMap((scene) =>
+    scene.parts.flatMap((part) => (references.includes(part.ref) ? [{ layers, box: reachOf(part, scene) }] : [])),
   )
+  const { fills, unfilled } = await renewedGround(after, changes, rules)
   const { lists } = writtenBoard(data)
   const written = new Map(after.root.slice(1).map((node, index) => [node, lists[index]!]))
-  const areas = after.zones.filter(
-    (zone) => zone.keepout.length === 0 && written.has(zone.node) && isFilled(zone) && !isTeardrop(zone),
-  )
-  const canFill = after.version >= KICAD_6
-  const layers = (1 << after.copper.length) - 1
-  const changes = boxes.map((box) => ({ layers, box }))
-  const fills = await renewZones(after, rules, changes, new Set(canFill ? areas : []))
   const changed = [...fills].map(([{ node }, fill]) => {
     const list = written.get(node)!
     const text = Buffer.from(patch(textIn(list), node, filledZone(after, node, fill)))
     return [list, { name: list.name, data: text, start: 0, end: text.length }] as const
   })
-  const isNear = ({ outlines }: Zone) => {
-    const drawn = bounds(outlines.map(flatten))
-    return boxes.some((box) => !apart(box, drawn))
-  }
-  return {
-    data: changed.length > 0 ? withLists(writtenBoard(data), new Map(changed)).data : data,
-    unfilled: canFill ? [] : [...new Set(areas.filter(isNear).map(({ net }) => net))],
-  }
+  return { data: changed.length > 0 ? withLists(writtenBoard(data), new Map(changed)).data : data, unfilled }
 }
 
+/**
+ * The filled areas of a board as they are where something has changed, and the nets of those that only KiCad can fill. Areas
+ * that nobody has filled stay empty.
+ */
+export async function renewedGround(
+  scene: BoardScene,
+  changes: ChangedPlace[],
+  rules: DesignRules,
+): Promise<{ fills: Map<Zone, Drawn[]>; unfilled: string[] }> {
+  const own = new Set(scene.root)
+  const areas = scene.zones.filter(
+    (zone) => zone.keepout.length === 0 && own.has(zone.node) && isFilled(zone) && !isTeardrop(zone),
+  )
+  if (scene.version >= KICAD_6) return { fills: await renewZones(scene, rules, changes, new Set(areas)), unfilled: [] }
+  const isNear = ({ outlines }: Zone) => {
+    const drawn = bounds(outlines.map(flatten))
+    return changes.some(({ box }) => !apart(box, drawn))
+  }
+  return { fills: new Map(), unfilled: [...new Set(areas.filter(isNear).map(({ net }) => net))] }
+}
+
+export const onlyKicadFills = (nets: string[]): string =>
+  `The filled areas of ${nets.map((net) => net || 'no net').join(', ')} are as they were: only KiCad can fill such areas. Open the board there and press B.`
+
 /** As far as a part has copper, holes, edges of the board or areas that it keeps free. */
-function reachOf(part: BoardPart, { zones }: BoardScene): Box {
+export function reachOf(part: BoardPart, { zones }: BoardScene): Box {
   const { minX, minY, maxX, maxY } = part.box
   const edges = part.drawings.filter(({ layer }) => layer === OUTLINE_LAYER)
   const own = zones.filter(({ node }) => part.node.includes(node))
