@@ -193,7 +193,7 @@ async function builtBoard(
     if (narrow) notes.push(`${called}: ${narrow}`)
     if (needed > width)
       notes.push(
-        `${called} carries ${current} A: a track for that would be ${needed} mm wide, and its tracks get ${width} mm. Fill an area for it in KiCad.`,
+        `${called} carries ${current} A: its tracks would have to be ${needed} mm wide, and get ${width} mm at the most. Fill an area for it in KiCad.`,
       )
   }
   const widened = new Set(widths.map(({ net }) => net))

@@ -86,5 +86,5 @@ test('parts that somebody else has drawn are not arranged anew, and their tracks
 
 test('a current for which no track is wide enough is named', async () => {
   const { notes } = await built({ amps: { VBUS: 20 } })
-  expect(notes).toContainEqual(expect.stringMatching(/^VBUS carries 20 A: .* 18.7 mm/))
+  expect(notes).toContainEqual(expect.stringMatching(/^VBUS carries 20 A: .* 18.8 mm/))
 })

@@ -32,7 +32,7 @@ Example: {"parts":[{"ref":"J1","value":"5 V","block":"Input","footprint":"Connec
       .boolean()
       .optional()
       .describe(
-        'Gives the parts on the board new places, such as for another "size", and takes its tracks away. Locked parts stay.',
+        'Gives the parts that were drawn with this tool new places, such as for another "size", and takes away the tracks that led to them. Locked parts and those of others stay.',
       ),
     size: z
       .strictObject({ width: millimetres, height: millimetres })
