@@ -10,6 +10,10 @@ const WINDOW = randomId()
 
 /** With the time that writing takes, no more than the last 350 ms are lost when the page ends without notice. */
 const DELAY_MS = 200
+/** A copy that takes long to make waits longer, so that nobody notices it while drawing, … */
+const SHARE_OF_TIME = 10
+/** … but no longer than this. */
+const LONGEST_DELAY_MS = 1000
 /** How long to wait for a window that may be closing: a page is loaded anew while the one before still ends. */
 const CLOSING_MS = 300
 
@@ -107,6 +111,7 @@ function createUnsavedCopy(draft: string, { storage, older, plainStorage }: Opti
   const taken = new Set<string>()
   let latest: Unsaved | null = null
   let written: Unsaved | null = null
+  let delay = DELAY_MS
   let timer: ReturnType<typeof setTimeout> | undefined
   let others: BroadcastChannel | undefined
 
@@ -122,7 +127,10 @@ function createUnsavedCopy(draft: string, { storage, older, plainStorage }: Opti
     try {
       await hold(own)
       const { begunBeside, make } = unsaved
-      await storage.write(own, { begunBeside, keptAt: Date.now(), value: await make() } satisfies KeptCopy)
+      const start = performance.now()
+      const value = await make()
+      delay = Math.min(Math.max(DELAY_MS, SHARE_OF_TIME * (performance.now() - start)), LONGEST_DELAY_MS)
+      await storage.write(own, { begunBeside, keptAt: Date.now(), value } satisfies KeptCopy)
       written = unsaved
       await removeTaken()
     } catch {
@@ -212,7 +220,7 @@ function createUnsavedCopy(draft: string, { storage, older, plainStorage }: Opti
       guard()
       listen()
       copy.onStatus('waiting')
-      timer ??= setTimeout(() => void flush(), DELAY_MS)
+      timer ??= setTimeout(() => void flush(), delay)
     },
     /** Keeps the latest state now, and tells whether that was possible. */
     flush,

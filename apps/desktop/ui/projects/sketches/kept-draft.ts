@@ -1,5 +1,5 @@
 import type { CopyStatus, UnsavedCopy } from '../../kit/unsaved-copies.ts'
-import { parseSketchRecovery, sketchCopies, type SketchRecoveryRecord } from './recovery-store.ts'
+import { canBeRecovered, parseSketchRecovery, sketchCopies, type SketchRecoveryRecord } from './recovery-store.ts'
 import { hasDrawing, type Scene, type SceneTools } from './scene.ts'
 import { isSketchOf, SCENE_TYPE, sketchRecoverySignature } from './sketch-files.ts'
 
@@ -102,15 +102,16 @@ export class KeptDraft {
 
   async #record(): Promise<SketchRecoveryRecord> {
     const { serializeScene } = await this.#options.loadTools()
-    const { scene, source } = this
-    const kept = parseSketchRecovery({
+    const { source } = this
+    const { elements = [], appState = {}, files = {} } = this.scene ?? {}
+    const scene = serializeScene({ elements, appState, files })
+    if (!canBeRecovered(scene, elements.length)) throw new Error('This draft exceeds local recovery limits.')
+    return {
       version: 1,
-      scene: scene && serializeScene(scene),
+      scene,
       updatedAt: Date.now(),
       ...(source && { source: { blob: source, name: source.name, lastModified: source.lastModified } }),
-    })
-    if (!kept) throw new Error('This draft exceeds local recovery limits.')
-    return kept
+    }
   }
 
   /** Keeps the drawing now, also for the next opening within this page. */

@@ -29,6 +29,10 @@ export function isEditableSketchSource(text: string): boolean {
   return Array.isArray(elements) && elements.length <= MAX_ELEMENTS && elements.every((element) => record(element))
 }
 
+/** Whether a scene of so many elements would be found again. */
+export const canBeRecovered = (scene: string, elements: number): boolean =>
+  elements <= MAX_ELEMENTS && new Blob([scene]).size <= MAX_EDITABLE_SKETCH_BYTES
+
 export const hasSceneExtension = (name: string): boolean => name.toLowerCase().endsWith(SCENE_EXTENSION)
 
 export function parseSketchRecovery(value: unknown): SketchRecoveryRecord | null {

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { editableSketchPaths, projectSketchImagePaths } from './sketch-files.ts'
+import { editableSketchPaths, isSketchOf, projectSketchImagePaths, sketchRecoveryKey } from './sketch-files.ts'
 
 const files = [
   'sketches/plan.excalidraw',
@@ -21,4 +21,12 @@ test('tells drawings that can be edited from pictures, the newest name first', (
     'sketches/b.excalidraw.png',
     'sketches/a.EXCALIDRAW-2.png',
   ])
+})
+
+test('a draft is found again when the core service of this computer answers at another port', () => {
+  const isOurs = isSketchOf(sketchRecoveryKey('http://127.0.0.1:5001', 'lamp', null))
+  const names = ['http://127.0.0.1:4001', 'https://elsewhere.example'].map((baseUrl) =>
+    JSON.stringify(['tallvine.sketch.v1', baseUrl, 'lamp', null]),
+  )
+  expect(names.map(isOurs)).toEqual([true, false])
 })
