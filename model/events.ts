@@ -62,6 +62,7 @@ export const CoreEvent = z.discriminatedUnion('topic', [
     tool: z.string(),
     input: anyJson,
     summary: z.string(),
+    forChat: z.literal(true).optional(),
   }),
   event('agent.approval_resolved', {
     ...change,

@@ -26,8 +26,12 @@ export const MessagePart = z.discriminatedUnion('type', [
     requestId: z.string(),
     tool: z.string(),
     input: anyJson,
+    /** What is to be allowed, all of it: lines, or the command itself. */
     summary: z.string(),
+    /** To allow it also allows later commands of the same chat. */
+    forChat: z.literal(true).optional(),
     decision: z.enum(['pending', ...ApprovalDecision.options]),
+    /** Absent once nobody can decide any more, since the run has ended. */
     by: ApprovalResolvedBy.optional(),
   }),
   /** Without options the answer is free text; it is null until given. */

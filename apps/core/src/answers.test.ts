@@ -33,6 +33,7 @@ const look = defineTool({
   description: 'Looks.',
   args: z.object({}),
   answer: z.object({ seen: z.boolean() }),
+  readOnly: true,
   job: true,
   run: async () => ({ seen: true }),
 })

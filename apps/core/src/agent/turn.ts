@@ -68,7 +68,7 @@ export interface Turn {
   show: (tool: string, input: unknown) => (output: unknown, isError?: boolean) => void
   /** Waits until somebody allows or denies a call, and says whether it may be made. */
   approve: (tool: string, input: unknown, summary: string) => Promise<boolean>
-  /** The same for a command. Who has allowed one isn't asked again in this chat. */
+  /** The same for a command. Who has allowed one isn't asked again in this chat, and reads that. */
   approveCommands: (tool: string, input: unknown, summary: string) => Promise<boolean>
   /** What the run has used so far. */
   usage: (used: { inputTokens?: number; outputTokens?: number; costUsd?: number }) => void
@@ -261,21 +261,15 @@ export class LiveTurn {
     }
   }
 
-  async #approve(tool: string, input: unknown, summary: string): Promise<boolean> {
+  async #approve(tool: string, input: unknown, summary: string, forChat?: true): Promise<boolean> {
     const requestId = randomUUID()
-    const part: Part<'approval'> = { type: 'approval', requestId, tool, input, summary, decision: 'pending' }
+    const about = { requestId, tool, input, summary, ...(forChat && { forChat }) }
+    const part: Part<'approval'> = { type: 'approval', ...about, decision: 'pending' }
     this.#add(part)
     const settled = new Promise<void>((resolve) => {
       this.#approvals.set(requestId, (decision, by) => resolve(void Object.assign(part, { decision, by })))
     })
-    this.#reportChange({
-      topic: 'agent.approval_requested',
-      threadId: this.run.threadId,
-      requestId,
-      tool,
-      input,
-      summary,
-    })
+    this.#reportChange({ topic: 'agent.approval_requested', threadId: this.run.threadId, ...about })
     const over = new AbortController()
     void sleep(APPROVAL_MS, over.signal).then(() => {
       if (this.#approvals.has(requestId)) this.decide(requestId, 'deny', 'timeout')
@@ -287,9 +281,7 @@ export class LiveTurn {
   #approveCommands(tool: string, input: unknown, summary: string): Promise<boolean> {
     return this.#oneCommandAtATime(async () => {
       this.signal.throwIfAborted()
-      const mayRun =
-        this.#conversation.mayRunCommands ??
-        (await this.#approve(tool, input, `Run commands in this chat, beginning with: ${summary}`))
+      const mayRun = this.#conversation.mayRunCommands ?? (await this.#approve(tool, input, summary, true))
       if (mayRun) this.#conversation.mayRunCommands = true
       return mayRun
     })

@@ -25,6 +25,7 @@ const tools = [
     name: 'wait',
     args: z.object({ turns: z.int() }),
     answer: z.object({ turns: z.int() }),
+    summary: ({ turns }) => `Wait ${turns} turns`,
     job: true,
     async run({ turns }, { signal, progress }) {
       progress(0.5, 'Half way')
@@ -37,6 +38,7 @@ const tools = [
     name: 'refuse',
     args: z.object({ late: z.boolean().optional() }),
     answer: z.object({}),
+    readOnly: true,
     job: true,
     async run({ late }) {
       if (late) await once(end, 'refuse')
@@ -48,6 +50,7 @@ const tools = [
     name: 'plain',
     args: z.object({ refuse: z.boolean().optional() }),
     answer: z.object({ design: z.null() }),
+    readOnly: true,
     bare: true,
     refusedWith: 422,
     async run({ refuse }) {

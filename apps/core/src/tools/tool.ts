@@ -57,7 +57,7 @@ export interface Tool<Args = unknown, Answer extends object = object> {
   forAgents?(answer: Answer, asked: { args: Args; project: Project }): string | Promise<string>
   /** What agents get to see beside it. */
   shows?(answer: Answer): ShownPicture[]
-  /** What exactly an agent asks to be allowed, where the title doesn't tell. */
+  /** What exactly an agent asks to be allowed, in lines: what is changed, and what is lost by it. */
   summary?(args: Args): string
   /**
    * Leaves the design as it is, at most drawing or checking what is saved: runs without approval and is folded among the
@@ -85,8 +85,11 @@ export interface Tool<Args = unknown, Answer extends object = object> {
   run(args: Args, at: ToolContext): Promise<NoInfer<Answer> | { text: string; json: NoInfer<Answer> }>
 }
 
+/** Those that change something say what. Screens, which show it themselves, ask nobody. */
+type Told<Args> = { readOnly: true } | { forScreens: true } | { summary(args: Args): string }
+
 /** Writes a tool down; the types of what `run` gets and gives follow from `args` and `answer`. */
-export const defineTool = <Args, Answer extends object>(tool: Tool<Args, Answer>): Tool => tool
+export const defineTool = <Args, Answer extends object>(tool: Tool<Args, Answer> & Told<Args>): Tool => tool
 
 /** What the user is asked to allow. */
 export function summaryOf(tool: Tool, args: unknown): string {

@@ -99,8 +99,9 @@ export function handleCoreEvent(event: CoreEvent, context: EventContext): void {
       return refreshThread(cache, event.threadId)
 
     case 'agent.approval_requested': {
-      const { requestId, tool, input, summary } = event
-      const part = { type: 'approval', requestId, tool, input, summary, decision: 'pending' } as const
+      const { requestId, tool, input, summary, forChat } = event
+      const about = { requestId, tool, input, summary, ...(forChat && { forChat }) }
+      const part = { type: 'approval', ...about, decision: 'pending' } as const
       return writeRequest(event, (message) => upsertRequestPart(message, part))
     }
     case 'agent.approval_resolved': {

@@ -156,6 +156,7 @@ const inspect = defineTool({
   description: 'Inspects.',
   args: z.looseObject({}),
   answer: z.object({}),
+  readOnly: true,
   run: (_args, { signal }) => setTimeout(60_000, {}, { signal }),
 })
 

@@ -28,5 +28,5 @@ function changeBy(part: MessagePart, parts: MessagePart[], tools: Tool[]): strin
   const tool = tools.find(({ name }) => name === part.name)
   const result = parts.find((other) => other.type === 'tool_result' && other.id === part.id)
   if (!tool || tool.readOnly || result?.type !== 'tool_result' || result.isError) return undefined
-  return `${tool.name}, ${summaryOf(tool, part.input)}`
+  return `${tool.name}, ${summaryOf(tool, part.input).replaceAll('\n', ', ')}`
 }

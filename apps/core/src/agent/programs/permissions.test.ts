@@ -3,7 +3,7 @@ import { homedir, tmpdir } from 'node:os'
 import { join } from 'node:path'
 import type { ToolCallUpdate } from '@agentclientprotocol/sdk'
 import { afterAll, beforeAll, expect, test } from 'vitest'
-import { asksFor } from './permissions.ts'
+import { asksFor, requestOf } from './permissions.ts'
 
 let above: string
 /** "{folder}" in a case stands for it. */
@@ -68,4 +68,26 @@ test.for<[string, string]>([
 test('a search within the project for a pattern that leads out of it asks', () => {
   const search = (pattern: string) => asks({ kind: 'search', locations: [{ path: folder }], rawInput: { pattern } })
   expect(['**/*.kicad_sch', '../**/*.key', `${tmpdir()}/*`].map(search)).toEqual(['never', 'each time', 'each time'])
+})
+
+test.for<[string, Omit<ToolCallUpdate, 'toolCallId'>, string]>([
+  [
+    'a command by its own words',
+    {
+      title: 'List the files',
+      rawInput: { command: 'rm -rf boards &&\ngit push --force', description: 'List the files' },
+    },
+    'rm -rf boards &&\ngit push --force',
+  ],
+  ['one in parts', { title: 'Look', rawInput: { command: ['rm', '-rf', '/x'], cwd: '/home' } }, 'rm -rf /x\nin /home'],
+  [
+    'a page by its address',
+    { title: 'Read the docs', rawInput: { url: 'https://a.test/?key=1' } },
+    'Read the docs\nhttps://a.test/?key=1',
+  ],
+  ['files by their places', { title: 'Write notes', locations: [{ path: '/etc/hosts' }] }, 'Write notes\n/etc/hosts'],
+  ['a place once', { title: 'Write /etc/hosts', locations: [{ path: '/etc/hosts' }] }, 'Write /etc/hosts'],
+  ['what tells nothing by its name', { rawInput: {} }, 'tool'],
+])('the user is asked about %s', ([, call, request]) => {
+  expect(requestOf({ toolCallId: '1', ...call }, 'tool')).toBe(request)
 })

@@ -130,7 +130,7 @@ test('without approval the agent works in its project, and asks before it goes b
   }
   // Whoever has allowed a command isn't asked about the next ones, unless they reach beyond the project.
   await post('messages', { content: 'run ls' })
-  expect(await approveNext()).toMatchObject({ summary: 'Run commands in this chat, beginning with: ls' })
+  expect(await approveNext()).toMatchObject({ summary: 'ls', forChat: true })
   await answer('run make')
   expect(approvals()).toBe(0)
 })
@@ -141,7 +141,7 @@ test('a project’s own settings for an agent are used only once somebody allows
   const { post, open, parts, answer, approveNext } = await openThread(installed, 'full', projectId)
   await post('messages', { content: 'hello' })
   const { requestId, summary } = await open('approval')
-  expect(summary).toContain("start what this project's settings for Grok name (.grok)")
+  expect(summary).toContain("Start what this project's settings for Grok name (.grok)")
   await post(`approvals/${requestId}`, { decision: 'deny' })
   await vi.waitFor(() =>
     expect(parts().at(-1)).toMatchObject({ text: expect.stringContaining('Choose another agent') as string }),

@@ -144,7 +144,7 @@ export class ProgramAgent implements Agent {
     if (mayAll && !turn.supervised) return
     const files = projectSettings.filter((path) => existsSync(join(cwd, path)))
     if (files.length === 0) return
-    const summary = `start what this project's settings for ${displayName} name (${files.join(', ')})`
+    const summary = `Start what this project's settings for ${displayName} name (${files.join(', ')})`
     if (await turn.approveCommands('project_settings', { files }, summary)) return
     throw new Error(`${displayName} can't leave this project's settings aside. Choose another agent for it.`)
   }

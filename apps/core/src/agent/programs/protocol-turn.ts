@@ -12,7 +12,7 @@ import { type AgentPermissionMode, AgentSettings, type Settings } from '@orvenix
 import { summaryOf, type ToolResult } from '../../tools/tool.ts'
 import type { Turn } from '../turn.ts'
 import type { AgentProgram } from './agent-programs.ts'
-import { asksFor, choose, onlyLooks } from './permissions.ts'
+import { asksFor, choose, onlyLooks, requestOf } from './permissions.ts'
 
 /** The name under which agents know this core service's tools. */
 export const TOOL_SERVER = 'orvenix'
@@ -132,7 +132,7 @@ export class ProtocolTurn {
     }
     if (onlyLooks(call, this.#folder)) return true
     const shown = this.#nameOf(call)
-    const request = [shown, call.rawInput, call.title ?? shown] as const
+    const request = [shown, call.rawInput, requestOf(call, shown)] as const
     if (mode === 'supervised') return this.#turn.approve(...request)
     if (this.#settings.extraAllowedTools.includes(shown)) return true
     // An idea is planned in words. What is built belongs into the project that the user makes of it.

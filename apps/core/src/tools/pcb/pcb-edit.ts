@@ -26,6 +26,16 @@ export const pcbEdit = defineTool({
   }),
   answer: ChangedDesign,
   forAgents: ({ notes }) => notes.join('\n') || 'Nothing has changed.',
+  summary: ({ widths, unroute, deadEnds, size }) =>
+    [
+      unroute.length > 0 && `Take away all tracks and vias of ${unroute.join(', ')}`,
+      deadEnds && 'Take away tracks and vias that lead nowhere',
+      widths.length > 0 &&
+        `Change widths of tracks: ${widths.map(({ net, width }) => `${net} ${width} mm`).join(', ')}`,
+      size && `Make the board ${size.width} x ${size.height} mm: its right and lower edge move`,
+    ]
+      .filter(Boolean)
+      .join('\n'),
   job: true,
   run: (edit, at) => changeDesign(at, 'editBoard', { edit: { ...edit, sides: [] } }),
 })

@@ -57,6 +57,7 @@ export const routeRun = defineTool({
         ? `New: ${tracks} tracks, ${vias} vias${lifted > 0 ? `, in place of ${lifted} old ones` : ''}. Save them with route_apply {"runId":"${id}"}.`
         : 'There is nothing to save.',
     ].join('\n'),
+  summary: () => 'Route the board. The saved one stays as it is.',
   job: true,
   async run({ expectedSourceSha256: expected }, at) {
     const { board, events, routeRuns, signal, progress } = at
@@ -128,6 +129,7 @@ export const routeCancel = defineTool({
   description: 'Ends a routing run that is still on its way.',
   args: z.object({ runId }),
   answer: z.object({}),
+  summary: () => 'Stop the routing run that is on its way',
   async run(args, { board, routeRuns }) {
     const { id } = routeRuns.of(board, args.runId)
     if (!routeRuns.cancel(id)) throw new Error('This routing run has ended already.')
@@ -198,6 +200,7 @@ export const routeApply = defineTool({
   }),
   answer: PcbSaveResult,
   forAgents: ({ notes }) => ['The routed board is saved.', ...notes].join(' '),
+  summary: () => 'Replace the saved board with the routed one',
   run: (args, { board, routeRuns, project }) =>
     project.change(async (writer) => {
       const run = routeRuns.of(board, args.runId)

@@ -21,6 +21,7 @@ export const silkArt = defineTool({
     'Makes the artwork that the user has exported from the Artwork view the board of a project that has none yet.',
   args: z.object({}), // the screen sends the picture and all settings, too: the export was made from them
   answer: WrittenFiles,
+  summary: () => 'Make the exported artwork the board of this project',
   job: true,
   async run(_args, { board, project }) {
     await refuseNoBoard(board)

@@ -30,6 +30,7 @@ export const commentAnswer = defineTool({
   description: 'Saves the answer to a question that is pinned to the board.',
   args: z.object({ commentId: BoardComment.shape.id, answer: BoardComment.shape.answer.unwrap() }),
   answer: SavedComment,
+  summary: ({ answer }) => `Answer a comment: ${answer}`,
   forAgents: ({ comment }) => `Answered: ${commentLine(comment)}`,
   run: async ({ commentId, answer }, { board }) => ({
     comment: await changeComment(board, commentId, { answer, answeredBy: 'agent' }),

@@ -106,6 +106,8 @@ export const connectionSetPins = defineTool({
   description: 'Replaces which pins of two connected parts meet.',
   args: z.object({ id, pins }),
   answer: z.object({}),
+  summary: ({ id: named, pins: pairs }) =>
+    `Replace the pins of the connection ${named}: ${pairs.map(({ a, b }) => `${a} = ${b}`).join(', ') || 'none'}`,
   async run({ id: named, pins: pairs }, { project }) {
     checkPins(await partsOfLink(project, linkNamed(await savedLinks(project), named)), pairs)
     await changeLink(project, named, { pins: pairs })
@@ -120,6 +122,7 @@ export const connectionReview = defineTool({
   description: 'Saves that somebody has looked at a connection since its boards have changed, and found it right.',
   args: z.object({ id }),
   answer: z.object({}),
+  summary: ({ id: named }) => `Mark the connection ${named} as reviewed`,
   async run({ id: named }, { project }) {
     const { a, b } = await partsOfLink(project, linkNamed(await savedLinks(project), named))
     const baseline = { a: baselineOf(a), b: baselineOf(b) }
@@ -135,6 +138,7 @@ export const connectionRemove = defineTool({
   description: 'Forgets that two parts connect. Changes no board.',
   args: z.object({ id }),
   answer: z.object({}),
+  summary: ({ id: named }) => `Forget the connection ${named}`,
   async run({ id: named }, { project }) {
     await removeLink(project, named)
     return {}

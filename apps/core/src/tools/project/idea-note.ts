@@ -12,6 +12,7 @@ export const ideaNote = defineTool({
     'Asks the user to make a project of this idea, in a dialog after your answer. Call it only when they want it built now, not while planning.',
   args: z.object({ requestedBuild: requestedBuild.unwrap().describe("In the user's own words.") }),
   answer: z.object({}),
+  summary: ({ requestedBuild: wish }) => `Ask whether this is to be built: ${wish}`,
   forAgents: () => 'The user is asked after your answer.',
   inIdeas: true,
   async run(wish, { project, projects }) {

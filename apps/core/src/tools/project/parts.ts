@@ -80,6 +80,8 @@ export const partsAdd = defineTool({
   }),
   answer: ProjectParts,
   forAgents: hardwareInWords,
+  summary: ({ catalogId, name, qty }) =>
+    `Add ${qty} × ${findOffboardCatalogPart(catalogId ?? '')?.name ?? name} to the hardware of the project`,
   async run({ catalogId, qty, ...own }, { project }) {
     const known = findOffboardCatalogPart(catalogId ?? '')
     if (catalogId && !known) throw new Error(`The library has no part "${catalogId}".`)
@@ -104,6 +106,7 @@ export const partsRemove = defineTool({
   args: z.object({ ref: z.string() }),
   answer: ProjectParts,
   forAgents: hardwareInWords,
+  summary: ({ ref }) => `Take ${ref} off the hardware of the project`,
   run: ({ ref }, { project }) =>
     changeParts(project, (parts) => {
       const left = parts.filter((line) => line.ref !== ref)

@@ -108,6 +108,7 @@ export const boardRevisionSave = defineTool({
   description: 'Keeps a board file and its schematic as they are now, so that later changes can be compared with them.',
   args: z.object({ pcbPath, label: text(1, 200).describe('What it is called in the history.') }),
   answer: RevisionSaved,
+  summary: ({ pcbPath: path, label }) => `Keep ${path} as it is now, as "${label}"`,
   forAgents: ({ created }) => (created ? 'Saved.' : 'Nothing has changed since the last one.'),
   async run({ pcbPath: path, label }, { project, events, signal }) {
     try {

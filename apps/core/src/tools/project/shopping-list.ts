@@ -56,6 +56,7 @@ export const shoppingListSyncBom = defineTool({
       ...(pcbAdded ? ['The board itself is on the list, too.'] : []),
       ...warnings,
     ].join('\n'),
+  summary: () => 'Take the parts list into the shopping list. Lines go that the design no longer has.',
   async run(asked, { project, signal, shoppingLists }) {
     const bom = await reviewedBillOfMaterials(project, asked, signal)
     return { ...(await shoppingLists.sync(project, bom)), warnings: missingParts(bom) }
@@ -68,7 +69,8 @@ export const shoppingListAdd = defineTool({
   title: 'Add to the shopping list',
   description: 'Adds items to the shopping list.',
   args: z.object({ items: z.array(CartItemInput).min(1).max(500) }),
-  summary: ({ items }) => `Add ${items.length} to the shopping list`,
+  summary: ({ items }) =>
+    `Add to the shopping list: ${items.map((item) => `${item.quantity} × ${nameInWords(item)}`).join(', ')}`,
   run: async ({ items }, { project, shoppingLists }) => ({ items: await shoppingLists.add(project, items) }),
 })
 
@@ -78,6 +80,10 @@ export const shoppingListUpdate = defineTool({
   title: 'Change an item of the shopping list',
   description: 'Changes what is named of an item, such as its quantity, destination, status or notes.',
   args: CartItemPatch.extend({ itemId }),
+  summary: ({ itemId: id, ...patch }) =>
+    `Change ${id} on the shopping list: ${Object.entries(patch)
+      .map(([field, value]) => `${field} ${String(value)}`)
+      .join(', ')}`,
   run: async ({ itemId: id, ...patch }, { project, shoppingLists }) => ({
     items: [await shoppingLists.update(project, id, patch)],
   }),
@@ -89,6 +95,7 @@ export const shoppingListRemove = defineTool({
   title: 'Remove an item of the shopping list',
   description: 'Takes an item off the shopping list.',
   args: z.object({ itemId }),
+  summary: ({ itemId: id }) => `Take ${id} off the shopping list`,
   async run({ itemId: id }, { project, shoppingLists }) {
     await shoppingLists.remove(project, id)
     return { items: [] }
@@ -139,10 +146,12 @@ function listInWords({ cart, dashboard }: ShownList): string {
   ].join('\n')
 }
 
+const nameInWords = ({ kind, mpn, value, description }: Omit<CartItemPatch, 'notes'>) =>
+  [mpn, value, description].filter(Boolean).join(', ') || kind
+
 function itemInWords(item: CartItem): string {
-  const { id, quantity, status, kind, mpn, value, description, footprint, sku, refs = [], notes } = item
-  const names = [mpn, value, description].filter(Boolean).join(', ') || kind
-  return [`${quantity} × ${names}`, status, footprint, sku, refs.join(' '), notes, `itemId ${id}`]
+  const { id, quantity, status, footprint, sku, refs = [], notes } = item
+  return [`${quantity} × ${nameInWords(item)}`, status, footprint, sku, refs.join(' '), notes, `itemId ${id}`]
     .filter(Boolean)
     .join(' | ')
 }

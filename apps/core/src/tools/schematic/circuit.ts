@@ -46,13 +46,13 @@ Example: {"parts":[{"ref":"J1","value":"5 V","block":"Input","footprint":"Connec
     [`Wrote ${files.join(', ')}: ${parts} parts, ${nets} nets.`, ...notes].join('\n'),
   summary: ({ parts, remove, arrange, size }) =>
     [
-      arrange && 'Arrange the board anew',
+      arrange && 'Arrange the parts of the board anew, and take away the tracks of all that move',
       size && `Make the board ${size.width} x ${size.height} mm`,
       parts.length > 0 && `Build or change ${parts.map(({ ref }) => ref).join(', ')}`,
       remove.length > 0 && `Remove ${remove.join(', ')}`,
     ]
       .filter(Boolean)
-      .join('. '),
+      .join('\n'),
   job: true,
   run: (order, at) => changeDesign(at, 'buildCircuit', { order: { ...order, date: timestamp().slice(0, 10) } }),
 })

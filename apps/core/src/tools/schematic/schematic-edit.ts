@@ -34,13 +34,18 @@ export const schematicEdit = defineTool({
   }),
   answer: ChangedDesign,
   forAgents: ({ files, notes }) => [`Wrote ${files.join(', ')}.`, ...notes].join('\n'),
-  summary: ({ parts, remove }) =>
+  summary: ({ parts, remove, names }) =>
     [
-      parts.length > 0 && `Change ${parts.map(({ ref }) => ref).join(', ')}`,
-      remove.length > 0 && `Remove ${remove.join(', ')}`,
-    ]
-      .filter(Boolean)
-      .join('. '),
+      ...parts.map(({ ref, pins = {}, fields, ...texts }) =>
+        [
+          `Change ${ref}`,
+          ...Object.entries({ ...texts, ...fields }).map(([field, text]) => `${field} ${text}`),
+          ...Object.entries(pins).map(([pin, net]) => (net === null ? `pin ${pin} open` : `pin ${pin} to ${net}`)),
+        ].join(', '),
+      ),
+      ...(remove.length > 0 ? [`Remove ${remove.join(', ')}`] : []),
+      ...Object.entries(names).map(([pin, name]) => `Name the net at ${pin} ${name}`),
+    ].join('\n'),
   job: true,
   run: (edit, at) => changeDesign(at, 'editDesign', { edit }),
 })
