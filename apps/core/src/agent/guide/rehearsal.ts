@@ -25,7 +25,7 @@ const Step = z
     say: z.string(),
     tool: Call,
     /** A call that waits for the user's decision. */
-    approve: Call.extend({ summary: z.string() }),
+    approve: Call.extend({ summary: z.string(), forChat: z.literal(true).optional() }),
     ask: z.strictObject({ question: z.string(), options: z.array(z.string()).optional() }),
     usage: z.strictObject({
       inputTokens: z.number().optional(),
@@ -65,7 +65,8 @@ async function play(turn: Turn, { think, say, tool, approve, ask, usage, wait, e
   }
   if (approve) {
     const end = turn.show(approve.name, approve.input)
-    const allowed = await turn.approve(approve.name, approve.input, approve.summary)
+    const request = approve.forChat ? turn.approveCommands : turn.approve
+    const allowed = await request(approve.name, approve.input, approve.summary)
     if (allowed) end(approve.output, approve.isError)
     else end('The user did not allow this call.', true)
   }

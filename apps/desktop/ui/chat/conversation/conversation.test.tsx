@@ -46,6 +46,20 @@ async function openChat(core: TestCore) {
   }
 }
 
+test('a long command is there to read, and the decision stays in sight beside all that belongs to it', async ({
+  core,
+}) => {
+  const { rehearse } = await openChat(core)
+  const summary = Array.from({ length: 60 }, (_, line) => `echo ${line} &&`).join('\n')
+  await rehearse({ approve: { name: 'bash', input: { command: summary }, summary, forChat: true } })
+  await expect.element(text('Also holds for later commands of this chat.')).toBeVisible()
+  await button(/^echo 0/).click()
+  await expect.element(text('bash')).toBeVisible()
+  await expect.element(button('Approve')).toBeInViewport({ ratio: 1 })
+  await button('Deny').click()
+  await expect.element(text('denied')).toBeVisible()
+})
+
 test('a run asks for what it needs, and folds its steps over the answer', async ({ core }) => {
   const { client, copyText, rehearse } = await openChat(core)
   await rehearse(

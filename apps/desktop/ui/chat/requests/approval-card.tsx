@@ -1,6 +1,6 @@
 import { messageOf } from '@orvenix/common/message-of'
 import type { ApprovalDecision } from '@orvenix/model/message-parts'
-import { useEffect, useRef, useState } from 'react'
+import { useEffect, useId, useRef, useState } from 'react'
 import { useAnswerApproval } from '../../../data/accessors/threads.ts'
 import { Button } from '../../kit/button.tsx'
 import { focusIfLost } from '../../kit/focus/focus.ts'
@@ -12,9 +12,10 @@ import './requests.css'
 
 /** A tool call that the agent may make only when the user agrees. The core service says what has been decided. */
 export function PendingApprovalCard({ threadId, part }: { threadId: string; part: ApprovalPart }) {
-  const { requestId, tool, input, summary, decision } = part
+  const { requestId, tool, input, summary, forChat, decision, by } = part
   const { mutate: answer, isPending: isSending, variables, error } = useAnswerApproval()
   const [open, setOpen] = useState(false)
+  const id = useId()
   const header = useRef<HTMLButtonElement>(null)
   const pressed = useRef(false)
   const isPending = decision === 'pending'
@@ -28,24 +29,32 @@ export function PendingApprovalCard({ threadId, part }: { threadId: string; part
     answer({ threadId, requestId, decision: choice })
   }
 
-  const chevron = open ? 'chevronDown' : 'chevronRight'
+  const chevron = <Icon name={open ? 'chevronDown' : 'chevronRight'} width={14} height={14} aria-hidden />
+  const toggle = { ref: header, type: 'button', 'aria-expanded': open, onClick: () => setOpen(!open) } as const
   return (
     <div className="zq-request" data-state={decision}>
-      <button
-        ref={header}
-        type="button"
-        className={isPending ? 'flex w-full items-center gap-2 px-3 py-2.5 text-start' : 'zq-step'}
-        aria-expanded={open}
-        onClick={() => setOpen(!open)}
-      >
-        {isPending && <Icon name={chevron} width={14} height={14} className="text-muted" aria-hidden />}
-        {decision === 'approve' && <Icon name="check" width={14} height={14} className="text-success" aria-hidden />}
-        {decision === 'deny' && <Icon name="close" width={14} height={14} className="text-danger" aria-hidden />}
-        <code className="min-w-0 flex-1 truncate">{summary}</code>
-        {decision === 'approve' && <span>approved</span>}
-        {decision === 'deny' && <span>denied</span>}
-        {!isPending && <Icon name={chevron} width={14} height={14} aria-hidden />}
-      </button>
+      {isPending ? (
+        <div className="flex items-start gap-2 px-3 py-2.5">
+          <button {...toggle} className="grid size-5 flex-none place-items-center text-muted" aria-labelledby={id}>
+            {chevron}
+          </button>
+          <pre
+            id={id}
+            tabIndex={0}
+            className="max-h-60 flex-1 overflow-auto wrap-anywhere whitespace-pre-wrap select-text"
+          >
+            {summary}
+          </pre>
+        </div>
+      ) : (
+        <button {...toggle} className="zq-step">
+          {decision === 'approve' && <Icon name="check" width={14} height={14} className="text-success" aria-hidden />}
+          {decision === 'deny' && <Icon name="close" width={14} height={14} className="text-danger" aria-hidden />}
+          <code className="min-w-0 flex-1 truncate">{summary}</code>
+          <span>{decision === 'approve' ? 'approved' : by ? 'denied' : 'not answered'}</span>
+          {chevron}
+        </button>
+      )}
       {error && (
         <p role="alert" className="px-3 pb-2 text-sm text-danger">
           {messageOf(error)}
@@ -58,7 +67,8 @@ export function PendingApprovalCard({ threadId, part }: { threadId: string; part
         </div>
       )}
       {isPending && (
-        <div className="zq-actions px-2 pb-2">
+        <div className="zq-actions">
+          {forChat && <p className="zq-hint flex-1">Also holds for later commands of this chat.</p>}
           {(['deny', 'approve'] as const).map((choice) => (
             <Button
               key={choice}
