@@ -8,17 +8,22 @@ export interface AuthStore {
   state: AuthState | null
   /** Whether the host lets the user work without an account. */
   localAllowed: boolean
+  /** The user signs in and has left local mode for it: once the core service has started anew, that goes on. */
+  signsInNext: boolean
   setState: (state: AuthState | null) => void
   setLocalAllowed: (allowed: boolean) => void
+  setSignsInNext: (signsIn: boolean) => void
 }
 
 /** The page's current idea of the sign-in. */
 export const useAuthStore = create<AuthStore>((set) => ({
   state: null,
   localAllowed: false,
+  signsInNext: false,
   // An answer that says nothing new leaves the record as it is: requests compare it to tell whether it has changed.
   setState: (state) => set((store) => ({ state: replaceEqualDeep(store.state, state) })),
   setLocalAllowed: (localAllowed) => set({ localAllowed }),
+  setSignsInNext: (signsInNext) => set({ signsInNext }),
 }))
 
 /** Whether a cloud account is signed in. Local mode never counts. */

@@ -2,6 +2,7 @@ import { useState } from 'react'
 import { Button } from '../../kit/button.tsx'
 import { DisclosureSummary } from '../../kit/disclosure-summary.tsx'
 import { Field, Input } from '../../kit/fields/field.tsx'
+import { StoppedWork } from './stopped-work.tsx'
 import type { Credentials } from './use-account-actions.ts'
 
 interface Props {
@@ -27,9 +28,12 @@ export const DevelopmentOptions = ({ isLocal, busy, onSignIn, onToggleLocalMode 
       </p>
       {onSignIn && <PasswordForm busy={busy} onSubmit={onSignIn} />}
       {onToggleLocalMode && (
-        <Button size="sm" disabled={busy} onClick={onToggleLocalMode}>
-          {isLocal ? 'Leave local mode' : 'Use local mode'}
-        </Button>
+        <>
+          <Button size="sm" disabled={busy} onClick={onToggleLocalMode}>
+            {isLocal ? 'Leave local mode' : 'Use local mode'}
+          </Button>
+          <StoppedWork />
+        </>
       )}
     </div>
   </details>

@@ -13,6 +13,7 @@ import { Callout } from './callout.tsx'
 import { DevelopmentOptions } from './development-options.tsx'
 import { profileButton } from './profile-button.tsx'
 import { SignInApproval } from './sign-in-approval.tsx'
+import { StoppedWork } from './stopped-work.tsx'
 import { useAccountActions } from './use-account-actions.ts'
 
 /** Why the window was opened, where another screen needs an account. */
@@ -73,10 +74,13 @@ export function ProfileAccountWindow({ onShared }: { onShared: () => void }) {
             </Button>
           </div>
         ) : (
-          <Button variant="primary" className="w-full" disabled={isBusy || !state} onClick={() => actions.signIn()}>
-            {isBusy && <Spinner aria-hidden />}
-            {isBusy ? 'Starting sign-in…' : status.action}
-          </Button>
+          <>
+            <Button variant="primary" className="w-full" disabled={isBusy || !state} onClick={() => actions.signIn()}>
+              {isBusy && <Spinner aria-hidden />}
+              {isBusy ? 'Starting sign-in…' : status.action}
+            </Button>
+            {isLocal && actions.toggleLocalMode && <StoppedWork />}
+          </>
         )}
         {error && <Callout alert>{error}</Callout>}
         {(auth.isError || pollingFails) && (

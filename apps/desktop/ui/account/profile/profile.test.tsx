@@ -7,6 +7,7 @@ import { coreThat } from '../../../../../tests/answering-core.tsx'
 import { fillScreens } from '../../../../../tests/page-screens.tsx'
 import { type AppHost, nullHost } from '../../../bridge/contract/app-host.ts'
 import { useAuthStore } from '../../../data/connection/auth-store.ts'
+import { useRunsStore } from '../../../data/connection/runs-store.ts'
 import { useUiStore } from '../../state/ui-store.ts'
 import { ProfileAccountDialog } from './profile-account-dialog.tsx'
 import { UserFooter } from './user-footer.tsx'
@@ -38,6 +39,8 @@ async function signedInAs(state: AuthState, host?: Partial<AppHost>, afterLogin 
     (request) => {
       if (request === 'POST /v1/auth/logout') cloud.state = SIGNED_OUT
       if (request === 'POST /v1/auth/login') cloud.state = afterLogin
+      if (request === 'GET /doctor') return { agents: [{ id: 'grok', displayName: 'Grok' }] }
+      if (request.startsWith('GET /threads')) return [{ id: 't', title: 'A lamp' }]
       return request.includes('/v1/auth/') ? cloud.state : []
     },
     { ...nullHost, openExternal, ...host },
@@ -58,6 +61,7 @@ const button = (name: string) => page.getByRole('button', { name, exact: true })
 beforeEach(() => {
   useUiStore.setState(useUiStore.getInitialState(), true)
   useAuthStore.setState({ state: null, localAllowed: false })
+  useRunsStore.setState(useRunsStore.getInitialState(), true)
 })
 
 test('the wrong account is switched with a code that is approved in the browser', async () => {
@@ -88,15 +92,18 @@ test('a session that was turned away is replaced, and then nothing speaks of it 
   await expect.element(page.getByRole('alert')).not.toBeInTheDocument()
 })
 
-test('in local mode, signing in restarts the core service without it', async () => {
+test('in local mode, signing in says which agent it stops, and restarts the core service without it', async () => {
   const setLocalAuth = vi.fn<(enabled: boolean) => Promise<void>>(() => Promise.reject(new Error('No such program.')))
   useAuthStore.setState({ localAllowed: true })
   const { requests } = await signedInAs({ mode: 'local', status: 'signed_in' }, { setLocalAuth })
+  useRunsStore.getState().startRun({ runId: 'r', threadId: 't', agentId: 'grok', startedAt: 0 })
   useUiStore.getState().setProfileOpen(true)
+  await expect.element(page.getByText(/stops Grok in “A lamp”/).first()).toBeVisible()
   await button('Sign in with Tallvine').click()
   await expect.element(page.getByRole('alert')).toHaveTextContent('No such program.')
   expect(setLocalAuth.mock.calls).toEqual([[false]])
   expect(requests).not.toContain('POST /v1/auth/login')
+  expect(useAuthStore.getState().signsInNext).toBe(false)
   await expect.element(page.getByText('Development options · Local mode')).toBeVisible()
 })
 

@@ -7,6 +7,16 @@ import { useUiStore } from '../../state/ui-store.ts'
 
 export type Credentials = Parameters<ReturnType<typeof useSignIn>['signIn']>[0]
 
+/** The core service starts anew without it, and the page with it. Its login screen goes on. */
+async function leaveLocalMode(setLocalAuth: (enabled: boolean) => Promise<void>): Promise<void> {
+  const { setSignsInNext } = useAuthStore.getState()
+  setSignsInNext(true)
+  await setLocalAuth(false).catch((error: unknown) => {
+    setSignsInNext(false)
+    throw error
+  })
+}
+
 /** What the account window can do, one at a time. */
 export function useAccountActions() {
   const { host } = useCore()
@@ -43,7 +53,7 @@ export function useAccountActions() {
 
   const isLocal = () => useAuthStore.getState().state?.mode === 'local'
   const signIn = async (credentials?: Credentials) => {
-    if (isLocal() && host.setLocalAuth) return host.setLocalAuth(false)
+    if (isLocal() && host.setLocalAuth) return leaveLocalMode(host.setLocalAuth)
     const answer = await session.signIn(credentials)
     // Local mode keeps no failures: with the next look at its state the reason would be gone.
     if (answer?.mode === 'local' && answer.error) throw new Error(answer.error)

@@ -79,6 +79,16 @@ test('a new user makes the privacy choice, signs in with a code, and is in the w
   await expect.element(workspace()).toBeVisible()
 })
 
+test('who has left local mode to sign in has not to ask for it again', async () => {
+  const { answers, options, requests } = newInstallation({ openExternal: () => {} })
+  const login = () => (answers['GET /v1/auth/state'] = PENDING)
+  Object.assign(answers, { 'GET /privacy': { firstInstallScreen: false }, 'POST /v1/auth/login': login })
+  useAuthStore.getState().setSignsInNext(true) // the core service has started anew since
+  await render(<AppInner />, options)
+  await expect.element(page.getByText('VINE-4711')).toBeVisible()
+  expect(requests.filter((request) => request === 'POST /v1/auth/login')).toHaveLength(1)
+})
+
 describe('the privacy choice', () => {
   const signedIn = { 'GET /v1/auth/state': { mode: 'local', status: 'signed_in' } }
   const complete = { 'GET /settings': { usageArchiveChoiceComplete: true } }

@@ -1,6 +1,6 @@
 import { messageOf } from '@orvenix/common/message-of'
 import type { AuthState } from '@orvenix/model/sign-in'
-import { useEffect, useState } from 'react'
+import { useEffect, useEffectEvent, useState } from 'react'
 import { isMac } from '../../../bridge/adapters.ts'
 import type { AppHost } from '../../../bridge/contract/app-host.ts'
 import { useAuthStore } from '../../../data/connection/auth-store.ts'
@@ -31,6 +31,15 @@ export function LoginScreen() {
   }
   const pending = state?.status === 'pending' ? state.pending : undefined
   const message = error || state?.error
+
+  const signsInNext = useAuthStore((store) => store.signsInNext)
+  const goOn = useEffectEvent(() => {
+    useAuthStore.getState().setSignsInNext(false)
+    void run(() => session.signIn())
+  })
+  useEffect(() => {
+    if (signsInNext) goOn()
+  }, [signsInNext])
 
   return (
     <StartCard>
