@@ -35,7 +35,7 @@ export function LoginScreen() {
   const signsInNext = useAuthStore((store) => store.signsInNext)
   const goOn = useEffectEvent(() => {
     useAuthStore.getState().setSignsInNext(false)
-    void run(() => session.signIn())
+    session.signIn().catch((reason: unknown) => setError(messageOf(reason)))
   })
   useEffect(() => {
     if (signsInNext) goOn()
