@@ -67,8 +67,9 @@ export function BoardHoles({ designer, design, board }: Props) {
 }
 
 function drillText({ ref, shape, diameterMm, drillWidthMm, drillHeightMm, purpose = 'review', x, y }: BoardHole) {
-  const size = shape === 'slot' ? `${drillWidthMm} × ${drillHeightMm} mm slot` : `Ø${diameterMm} mm`
-  return `${ref || 'Edge.Cuts'} · ${size} · ${purpose} · PCB X ${x}, Y ${y}`
+  const size =
+    shape === 'slot' ? `${mm(drillWidthMm ?? 0)} × ${mm(drillHeightMm ?? 0)} mm slot` : `Ø${mm(diameterMm)} mm`
+  return `${ref || 'Edge.Cuts'} · ${size} · ${purpose} · PCB X ${mm(x)}, Y ${mm(y)}`
 }
 
 function MountingHole({ designer, design, board, hole, number }: Props & { hole: BoardHole; number: number }) {

@@ -107,7 +107,7 @@ test('the preview of a board that is saved elsewhere goes, and one that couldn�
   const designer = await opened(client, id)
   const { state, view } = designer
   const files = new ProjectFiles(designer)
-  const follow = async (readAt: number) => files.follow((await client.getProject(id)).files, readAt)
+  const follow = async (readAt: number) => files.follow(await client.getProject(id), readAt)
   await follow(1)
   await designer.run('Preparing preview…', () => makePreview(designer, 'keep', true))
   await designer.run('Applying enclosure…', () => build(designer))

@@ -11,6 +11,7 @@ import type { MechanicalScene } from '../../mechanical/scene/mechanical-scene.ts
 import type { SceneReadings } from '../../mechanical/workspace/workspace.ts'
 import type { WorkspaceView } from '../../mechanical/scene/scene-types.ts'
 import { defaultEnclosureDesign } from '../geometry/default-design.ts'
+import { designedFiles } from '../geometry/board-files.ts'
 import { withModelBounds } from '../geometry/design-boards.ts'
 import { nativeEnclosureClearanceIssues } from '../geometry/model-clearance.ts'
 import { followReport } from '../fit/review-focus.ts'
@@ -85,6 +86,8 @@ export function createEnclosureDesigner({ core, projectId }: { core: MechanicalC
   const isOpen = () => !closing.signal.aborted
 
   async function call<Action extends CadFitAction>(action: Action, args: object = {}): Promise<CadFitAnswer<Action>> {
+    // The core service would name the same fault by its place in what was sent.
+    if ('design' in args) MechanicalDesignSchema.parse(args.design)
     const reply = record(await core.callTool('cad_fit', { projectId, action, ...args }))
     const result = record(reply?.['result'])
     const json = reply?.['json'] ?? result?.['json']
@@ -135,7 +138,7 @@ export function createEnclosureDesigner({ core, projectId }: { core: MechanicalC
       dirty: draft !== null,
       layoutChoice: isSaved ? 'keep' : 'compact',
       confirmedSelection: confirmed,
-      files: project.files.map(({ path }) => path),
+      files: designedFiles(project),
       // Of a design that was open before.
       preview: null,
       baseReport: null,
@@ -164,9 +167,10 @@ export function createEnclosureDesigner({ core, projectId }: { core: MechanicalC
     let place: Partial<DesignerState> = {}
     try {
       const key = enclosureRecoveryKey(core.baseUrl, projectId, path)
+      const isFirst = viewKey === null
       viewKey = `${key}:view`
       const { camera: restored, ...remembered } = rememberedView(viewKey)
-      camera.restored = restored
+      if (isFirst) camera.restored = restored // later on, the user has looked elsewhere
       place = remembered
       recovery = designCopies(key)
       recovery.onStatus = (status) => {

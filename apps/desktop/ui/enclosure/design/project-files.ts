@@ -1,6 +1,7 @@
 import { ENCLOSURE_DESIGN_PATH } from '@orvenix/model/enclosure'
 import type { ProjectDetail } from '@orvenix/model/projects'
 import { fileVersion } from '../../../data/inspections/file-version.ts'
+import { designedFiles } from '../geometry/board-files.ts'
 import type { EnclosureDesigner } from './designer.ts'
 
 type Files = ProjectDetail['files']
@@ -23,7 +24,8 @@ export class ProjectFiles {
   }
 
   /** Is to be called whenever the project was read, and when an operation has ended: until then nothing is taken in. */
-  async follow(files: Files, readAt: number): Promise<void> {
+  async follow(project: ProjectDetail, readAt: number): Promise<void> {
+    const { files } = project
     const { reload, update, view } = this.designer
     const { busy, design, error, fitError } = view.getState()
     const isNews = readAt !== this.readAt
@@ -32,7 +34,7 @@ export class ProjectFiles {
     if (!design) return isNews && error ? reload() : undefined
     const before = this.seen
     this.seen = files
-    update({ files: files.map(({ path }) => path) })
+    update({ files: designedFiles(project) })
     const hasChanged = (path: string) => before !== null && fileVersion(before, path) !== fileVersion(files, path)
     const isOutdated = [...design.boards.map(({ path }) => path), design.source?.path ?? ''].some(hasChanged)
     if (!isOutdated && !fitError && !hasChanged(ENCLOSURE_DESIGN_PATH)) return

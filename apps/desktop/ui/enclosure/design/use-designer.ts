@@ -55,7 +55,7 @@ export function useEnclosureDesigner(props: EnclosureDesignerProps): {
   const isBusy = state.busy !== ''
   const { data: project, dataUpdatedAt } = useProject(projectId)
   useEffect(() => {
-    if (project) void files.follow(project.files, dataUpdatedAt)
+    if (project) void files.follow(project, dataUpdatedAt)
   }, [files, project, dataUpdatedAt, isBusy])
 
   const boards = mountingBoards(state).map(({ placement, features }) => ({

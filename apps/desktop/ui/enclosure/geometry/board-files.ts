@@ -3,12 +3,20 @@ import { compareTexts } from '@orvenix/common/collate'
 import type { Box } from '@orvenix/common/polygons'
 import type { EnclosureDesign } from '@orvenix/model/enclosure'
 import type { BoardFeatures, BoardHole } from '@orvenix/model/enclosure-fit'
-import { earlierFolder } from '@orvenix/model/project-files'
+import { earlierFolder, PCB_PATH } from '@orvenix/model/project-files'
+import type { ProjectDetail } from '@orvenix/model/projects'
 
 /** Folders whose boards are made from others or belong to somebody else's work. */
 const FOREIGN = new Set(['exports', 'node_modules', 'vendor', '.git'])
 const isForeign = (path: string) =>
   earlierFolder(path) !== undefined || path.split(/[/\\]/).some((segment) => FOREIGN.has(segment.toLowerCase()))
+
+/** A project's files without the original of the board on which it works: that isn't a second board. */
+export function designedFiles({ files, manifest }: ProjectDetail): string[] {
+  const paths = files.map(({ path }) => path)
+  const original = manifest.importedBoard?.path
+  return original === PCB_PATH || !paths.includes(PCB_PATH) ? paths : paths.filter((path) => path !== original)
+}
 
 /** The boards for which an enclosure can be made: all of the project's own, and those that are chosen already. */
 export function enclosureSourceBoards(paths: readonly string[], chosen: readonly string[] = []): string[] {

@@ -1,7 +1,14 @@
 import { type EnclosureDesign, MechanicalDesignSchema } from '@orvenix/model/enclosure'
 import type { BoardFeatures } from '@orvenix/model/enclosure-fit'
+import type { ProjectDetail } from '@orvenix/model/projects'
 import { expect, test } from 'vitest'
-import { centerEnclosureBoard, enclosureFileLabel, enclosureSourceBoards, mountingCandidates } from './board-files.ts'
+import {
+  centerEnclosureBoard,
+  designedFiles,
+  enclosureFileLabel,
+  enclosureSourceBoards,
+  mountingCandidates,
+} from './board-files.ts'
 import { defaultEnclosureDesign } from './default-design.ts'
 import { resizeEnclosureToFit, selectEnclosureBoards, withModelBounds } from './design-boards.ts'
 import { nativeEnclosureClearanceIssues } from './model-clearance.ts'
@@ -170,6 +177,13 @@ test('offers the boards of the project, and calls files as their users do', () =
     'b.KICAD_PCB',
     'exports/chosen.kicad_pcb',
   ])
+  const project = (...paths: string[]) =>
+    ({
+      files: paths.map((file) => ({ path: file })),
+      manifest: { importedBoard: { path: 'Sniffer.kicad_pcb' } },
+    }) as ProjectDetail
+  expect(designedFiles(project('Sniffer.kicad_pcb', 'board.kicad_pcb'))).toEqual(['board.kicad_pcb'])
+  expect(designedFiles(project('Sniffer.kicad_pcb'))).toEqual(['Sniffer.kicad_pcb'])
   const labels = ['cad/imports/0f8e2c1a-1b2c-4d5e-8f90-abcdefabcdef-case.step', 'boards/io/io.kicad_pcb', 'a.kicad_pcb']
   expect(labels.map(enclosureFileLabel)).toEqual(['case.step', 'boards/io/io.kicad_pcb', 'a.kicad_pcb'])
 })

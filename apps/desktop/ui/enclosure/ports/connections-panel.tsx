@@ -48,7 +48,7 @@ function EnclosureConnections({ design, boards, onChange, onClose, disabled }: P
       title="Connections"
       label="Board connections"
       closeLabel="Close connections"
-      className="zq-enclosure-connections max-h-[calc(100%-var(--top)-var(--foot)-var(--apply-room,56px))]"
+      className="zq-enclosure-connections"
       onClose={onClose}
     >
       <p className="zq-hint">Choose a board and connector at each end to add a cable guide.</p>

@@ -12,8 +12,10 @@ const KEPT = 2
 export class CaseReader {
   readonly #designer: EnclosureDesigner
   readonly #meshes: { base?: Mesh; lid?: Mesh } = {}
-  /** By their paths, oldest first; null for one that can't be read. */
-  readonly #existing = new Map<string, ArrayBuffer | null>()
+  /** By their paths, oldest first. */
+  readonly #existing = new Map<string, ArrayBuffer>()
+  /** The design whose case couldn't be read. With the next change of it that is tried once more. */
+  #failed: ModelInputs['design'] = null
   #sourceVersion = 0
   #reading: { path: string; abort: AbortController } | null = null
 
@@ -31,12 +33,14 @@ export class CaseReader {
     if (sourceVersion !== this.#sourceVersion) {
       this.#sourceVersion = sourceVersion
       this.#existing.delete(path)
+      this.#failed = null
       this.stop()
     }
-    const known = this.#existing.get(path)
-    const isStl = /\.stl$/i.test(path) // others aren't shown before their preview
-    if (known === undefined && isStl) this.#read(path, onRead)
-    return { existing: known ?? undefined, isComplete: known !== undefined || !isStl }
+    const existing = this.#existing.get(path)
+    // Others than STL files aren't shown before their preview.
+    const isComplete = existing !== undefined || this.#failed === design || !/\.stl$/i.test(path)
+    if (!isComplete) this.#read(path, onRead)
+    return { existing, isComplete }
   }
 
   stop(): void {
@@ -56,23 +60,30 @@ export class CaseReader {
     this.stop()
     const abort = new AbortController()
     this.#reading = { path, abort }
-    const { core, projectId, set } = this.#designer
+    const { core, projectId, set, view } = this.#designer
     const read = async () => {
       const file = await core.readFileBlob(projectId, path)
       if (file.size > ENCLOSURE_MAX_BYTES) throw new Error('Choose an enclosure smaller than 50 MB.')
       return file.arrayBuffer()
     }
-    const keep = (data: ArrayBuffer | null) => {
-      if (abort.signal.aborted) return
-      this.#reading = null
+    const keep = (data: ArrayBuffer) => {
       this.#existing.set(path, data)
       if (this.#existing.size > KEPT) this.#existing.delete(this.#existing.keys().next().value!)
+    }
+    const fail = (error: unknown) => {
+      this.#failed = view.getState().design
+      set({ error: `${path} can't be shown: ${enclosureErrorMessage(error)}` })
+    }
+    const end = (take: () => void) => {
+      if (abort.signal.aborted) return
+      this.#reading = null
+      take()
       onRead()
     }
-    void read().then(keep, (error: unknown) => {
-      if (!abort.signal.aborted) set({ error: enclosureErrorMessage(error) })
-      keep(null)
-    })
+    void read().then(
+      (data) => end(() => keep(data)),
+      (error: unknown) => end(() => fail(error)),
+    )
   }
 }
 

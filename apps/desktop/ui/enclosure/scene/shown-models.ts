@@ -27,7 +27,8 @@ export function followDesign(designer: EnclosureDesigner, shown: StoreApi<ShownM
     const old = shown.getState()
     // Checks tell the same again and again: whoever is dragging a board then shall not be stopped.
     const isSame = areSameModels(models, old.models)
-    if (!isSame || isWhole !== old.isWhole) shown.setState({ models: isSame ? old.models : models, isWhole })
+    const isNews = !isSame || isWhole !== old.isWhole || !designer.camera.framed
+    if (isNews) shown.setState({ models: isSame ? old.models : models, isWhole })
   }
   update()
   const stop = designer.view.subscribe((state, before) => {

@@ -7,9 +7,13 @@ export function revealEnclosureControl(root: HTMLElement, name: string, boardPat
   )
   const target = controls.find(({ dataset }) => boardPath !== null && dataset['boardPath'] === boardPath) ?? controls[0]
   if (!target) return
+  const show = () => target.scrollIntoView({ block: 'start' })
   for (let element: Element | null = target; element && element !== root; element = element.parentElement) {
-    if (element instanceof HTMLDetailsElement) element.open = true
+    if (!(element instanceof HTMLDetailsElement) || element.open) continue
+    element.open = true
+    // Some draw what they hold only then, and it would stay below the edge.
+    element.addEventListener('toggle', () => requestAnimationFrame(() => requestAnimationFrame(show)), { once: true })
   }
-  target.scrollIntoView({ block: 'nearest' })
+  show()
   target.querySelector<HTMLElement>(FIELDS)?.focus({ preventScroll: true })
 }

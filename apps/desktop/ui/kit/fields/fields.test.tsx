@@ -42,6 +42,7 @@ test.each([
   ['2000', [2000], '2000', ''],
   ['2000.1', [], '2.5', REFUSED],
   ['1,234.5', [], '2.5', REFUSED],
+  ['1,000', [], '2.5', REFUSED],
   ['', [], '2.5', REFUSED],
   ['Infinity', [], '2.5', REFUSED],
 ])('a number field that is left with "%s" in it', async (typed, committed, shown, message) => {

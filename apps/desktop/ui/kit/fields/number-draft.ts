@@ -67,8 +67,12 @@ export function stepByKey(key: string, from: number, limits: { step: number; min
   return String(Number(next.toPrecision(12))) // without the dust of binary fractions
 }
 
-/** The number that somebody has typed, with a point or a comma; NaN for anything else. */
+/**
+ * The number that somebody has typed, with a point or a comma; NaN for anything else, and for "1,000", which to some is one and to
+ * others a thousand.
+ */
 export function readNumber(text: string): number {
-  const number = text.trim() ? Number(text.replace(',', '.')) : NaN
+  const isUnclear = /^\s*[+-]?[1-9]\d{0,2},\d{3}\s*$/.test(text)
+  const number = text.trim() && !isUnclear ? Number(text.replace(',', '.')) : NaN
   return Number.isFinite(number) ? number : NaN
 }

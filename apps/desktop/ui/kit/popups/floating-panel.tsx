@@ -50,7 +50,7 @@ export function FloatingPanel(props: Props) {
       aria-label={label}
       aria-labelledby={label ? undefined : titleId}
       tabIndex={-1} // a press anywhere in it brings the keys here
-      className={cn('zq-panel zq-float absolute max-h-full max-w-full', className)}
+      className={cn('zq-panel zq-float absolute', className)}
       onKeyDown={(event) => {
         const isOwn = event.currentTarget.contains(event.target as Node) // not of a dialog that something in it has opened
         if (event.key !== 'Escape' || event.defaultPrevented || !isOwn || !onClose) return

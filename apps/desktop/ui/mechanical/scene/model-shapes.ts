@@ -1,12 +1,9 @@
 import {
   BoxGeometry,
-  BufferGeometry,
   EdgesGeometry,
   ExtrudeGeometry,
   Group,
-  Line,
   LineBasicMaterial,
-  LineDashedMaterial,
   LineSegments,
   Mesh,
   MeshBasicMaterial,
@@ -16,6 +13,9 @@ import {
   SphereGeometry,
   Vector3,
 } from 'three'
+import { LineMaterial } from 'three/addons/lines/LineMaterial.js'
+import { LineSegments2 } from 'three/addons/lines/LineSegments2.js'
+import { LineSegmentsGeometry } from 'three/addons/lines/LineSegmentsGeometry.js'
 import type { BoardGeometry, FitRegion, MechanicalModelSource } from './model-source.ts'
 
 const THICKNESS = 1.6
@@ -24,9 +24,9 @@ const GUIDE_ORDER = 10
 
 export function guideModel({ from, to, color }: NonNullable<MechanicalModelSource['guide']>): Group {
   const ends = [new Vector3(...from), new Vector3(...to)]
-  const line = new Line(
-    new BufferGeometry().setFromPoints(ends),
-    new LineDashedMaterial({ color, dashSize: 2, gapSize: 1, ...DRAWN_OVER }),
+  const line = new LineSegments2(
+    new LineSegmentsGeometry().setPositions([...from, ...to]),
+    new LineMaterial({ color, linewidth: 2, dashed: true, dashSize: 2, gapSize: 1, ...DRAWN_OVER }),
   )
   line.computeLineDistances()
   const [ball, paint] = [new SphereGeometry(1, 8, 6), new MeshBasicMaterial({ color, ...DRAWN_OVER })]

@@ -141,7 +141,7 @@ export function NoModels({
   onImport: () => void
 }) {
   const isAssembly = useBoardSources(projectId).data?.mode === 'assembly'
-  const boards = isAssembly && <p>The boards of an assembly aren’t shown here yet. Import their models instead.</p>
+  const boards = isAssembly && <p>Choose “Generate enclosure” to see your boards.</p>
   if (addEntry) {
     return (
       <div className="zq-mechanical-empty @max-[480.01px]:hidden">

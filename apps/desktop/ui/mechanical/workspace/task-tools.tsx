@@ -53,7 +53,11 @@ export function TaskTools({ workspace, onAsk }: Props) {
       )}
       {inActions(
         <>
-          <SaveStatus workspace={workspace} className="px-1" yielding="max-[1000.01px]:hidden" />
+          <SaveStatus
+            workspace={workspace}
+            className="rounded-md bg-panel/85 px-2 py-1"
+            yielding="max-[1000.01px]:hidden"
+          />
           <div className="zq-float zq-toolbar">
             <TaskButton
               icon={count > 0 ? 'warning' : 'checklist'}
