@@ -5,16 +5,18 @@ import { record } from '@orvenix/common/record'
 
 /** How bad KiCad finds what is no error. */
 const SEVERITIES = {
-  warning: `connection_width copper_sliver duplicate_footprints endpoint_off_grid extra_footprint field_name_whitespace
-    footprint_link_issues footprint_symbol_mismatch global_label_dangling ground_pin_not_ground hole_to_hole
-    holes_co_located isolated_copper isolated_pin_label label_multiple_wires lib_footprint_issues lib_footprint_mismatch
-    lib_symbol_issues lib_symbol_mismatch mirrored_text_on_front_layer missing_bidi_pin missing_footprint
-    missing_input_pin missing_unit multiple_net_names net_conflict net_not_bus_member no_connect_connected
-    no_connect_dangling nonmirrored_text_on_back_layer padstack pin_to_pin same_local_global_label silk_edge_clearance
-    silk_over_copper silk_overlap similar_label_and_power similar_labels similar_power stacked_pin_name text_height
-    text_thickness track_dangling unconnected_wire_endpoint via_dangling`.split(/\s+/),
+  warning: `connection_width copper_sliver duplicate_footprints endpoint_off_grid extra_footprint
+    field_name_whitespace footprint_link_issues footprint_symbol_field_mismatch footprint_symbol_mismatch
+    global_label_dangling ground_pin_not_ground hole_to_hole holes_co_located isolated_copper isolated_pin_label
+    label_multiple_wires lib_footprint_issues lib_footprint_mismatch lib_symbol_issues lib_symbol_mismatch
+    mirrored_text_on_front_layer missing_bidi_pin missing_footprint missing_input_pin missing_tuning_profile
+    missing_unit multiple_net_names net_conflict net_not_bus_member no_connect_connected no_connect_dangling
+    nonmirrored_text_on_back_layer padstack pin_to_pin same_local_global_label silk_edge_clearance silk_over_copper
+    silk_overlap similar_label_and_power similar_labels similar_power stacked_pin_name text_height text_thickness
+    track_dangling unconnected_wire_endpoint via_dangling`.split(/\s+/),
   ignore: `footprint_filter footprint_filters_mismatch footprint_type_mismatch four_way_junction missing_courtyard
-    npth_inside_courtyard pth_inside_courtyard simulation_model_issue single_global_label`.split(/\s+/),
+    npth_inside_courtyard pth_inside_courtyard simulation_model_issue single_global_label track_not_centered_on_via
+    tuning_profile_track_geometries`.split(/\s+/),
 }
 
 /** What a board's maker can do at the least, in millimetres. */
