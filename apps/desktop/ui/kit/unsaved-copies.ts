@@ -2,6 +2,7 @@ import { randomId } from '@orvenix/common/random-id'
 import { record } from '@orvenix/common/record'
 import { createTaskQueue } from '@orvenix/common/tasks'
 import type { DeviceDatabase } from './device-db.ts'
+import { hold, onTaken, tellTaken } from './held-names.ts'
 
 // What isn't saved is kept on this device. Each window keeps copies of its own, so that none takes the place of another's, and
 // holds them as long as it lives. What it leaves behind, such as after a crash, goes to the next one that opens the same.
@@ -14,11 +15,6 @@ const DELAY_MS = 200
 const SHARE_OF_TIME = 10
 /** … but no longer than this. */
 const LONGEST_DELAY_MS = 1000
-/** How long to wait for a window that may be closing: a page is loaded anew while the one before still ends. */
-const CLOSING_MS = 300
-
-/** Tells which copy a window has taken over. Where windows can't hold theirs, it may still be in use. */
-const TAKEN_COPIES = 'orvenix-unsaved-copies'
 
 /** Names a saved file as it is at some time, such as by its digest. Null: there is none. */
 export type Revision = string | null
@@ -69,26 +65,6 @@ function guard(): void {
   })
 }
 
-const held = new Set<string>()
-
-/** Makes a copy this window's for as long as that is open; false when it is another's. */
-async function hold(name: string): Promise<boolean> {
-  const { locks } = navigator
-  // Pages that another computer serves without encryption have none: see `TAKEN_COPIES`.
-  if (held.has(name) || !locks) return true
-  const isFree = await new Promise<boolean>((resolve) => {
-    const holdOn = () => {
-      resolve(true)
-      return new Promise(() => {})
-    }
-    locks
-      .request(name, { signal: AbortSignal.timeout(CLOSING_MS) }, holdOn)
-      .catch((error: unknown) => resolve((error as Error).name !== 'TimeoutError'))
-  })
-  if (isFree) held.add(name)
-  return isFree
-}
-
 /** Older copies belonged to no window. */
 const draftOf = (name: string) => name.replace(/ [\da-f-]{36}$/, '')
 
@@ -113,7 +89,7 @@ function createUnsavedCopy(draft: string, { storage, older, plainStorage }: Opti
   let written: Unsaved | null = null
   let delay = DELAY_MS
   let timer: ReturnType<typeof setTimeout> | undefined
-  let others: BroadcastChannel | undefined
+  let isListening = false
 
   function flush(): Promise<boolean> {
     clearTimeout(timer)
@@ -152,17 +128,14 @@ function createUnsavedCopy(draft: string, { storage, older, plainStorage }: Opti
 
   async function remove(name: string): Promise<void> {
     await storage.remove(name)
-    if (name === own || navigator.locks) return
-    const windows = new BroadcastChannel(TAKEN_COPIES)
-    windows.postMessage(name)
-    windows.close()
+    if (name !== own) tellTaken(name)
   }
 
+  /** Another window may take over what this one is still working on: see `tellTaken`. */
   function listen(): void {
-    if (others || navigator.locks) return
-    others = new BroadcastChannel(TAKEN_COPIES)
-    others.addEventListener('message', ({ data }) => {
-      if (data !== own) return
+    if (isListening) return
+    isListening = true
+    onTaken(own, () => {
       written = null
       void flush()
     })
