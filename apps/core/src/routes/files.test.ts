@@ -1,6 +1,6 @@
 import { execFileSync } from 'node:child_process'
 import { createHash, randomBytes } from 'node:crypto'
-import { mkdir, mkdtemp, readdir, readFile, rm, stat, writeFile } from 'node:fs/promises'
+import { mkdir, mkdtemp, readdir, readFile, rm, stat, truncate, writeFile } from 'node:fs/promises'
 import { connect } from 'node:net'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
@@ -81,6 +81,32 @@ test('of two files that arrive under one name at once, one is left, and whole', 
   await Promise.all(versions.map((body) => ask(address, { method: 'PUT', body })))
   expect(versions.includes(await (await ask(address)).text())).toBe(true)
   expect(await readdir(path)).toEqual(['board.kicad_pcb', 'orvenix.json'])
+})
+
+test('who reads a file while it is saved gets all of the old one or of the new one', async ({ core }) => {
+  const ask = asking(core)
+  const { id } = await newProject(core)
+  const address = `/projects/${id}/files/board.kicad_pcb`
+  const versions = ['short', 'long '.repeat(40_000)]
+  let saves = 0
+  const save = () => ask(address, { method: 'PUT', body: versions[saves++ % 2]! })
+  const write = async () => {
+    while (saves < 60) await save()
+  }
+  const read = async () => {
+    while (saves < 60) expect(versions.includes(await (await ask(address)).text())).toBe(true)
+  }
+  await save()
+  await Promise.all([write(), read(), read(), read(), read()])
+})
+
+test('nobody waits for the rest of a file that an editor has made shorter while it is read', async ({ core }) => {
+  const ask = asking(core)
+  const { id, path } = await newProject(core)
+  await ask(`/projects/${id}/files/model.glb`, { method: 'PUT', body: Buffer.alloc(30 * MiB) })
+  const answer = await ask(`/projects/${id}/files/model.glb`)
+  await truncate(join(path, 'model.glb'), MiB)
+  expect((await answer.arrayBuffer()).byteLength).toBeLessThan(30 * MiB)
 })
 
 test('no path leads out of the project or into its Git folder', async ({ core }) => {

@@ -1,4 +1,3 @@
-import { createReadStream } from 'node:fs'
 import { readFile } from 'node:fs/promises'
 import { Readable } from 'node:stream'
 import { ProjectManifest } from '@orvenix/model/projects'
@@ -18,19 +17,19 @@ export const fileRoutes = ({ projects }: Pick<Core, 'projects'>) =>
       const path = pathOf(c)
       const project = projects.get(c.req.param('id'))
       await project.follow()
-      const found = await project.find(path)
+      const file = await project.open(path)
       // Who only looks whether the file is there gets no error, which browsers would report.
-      if (!found && c.req.query('missing') === 'empty') return c.body(null, 204)
-      if (!found) throw new Refusal(404, 'file_not_found', `"${path}" does not exist.`)
-      const { file, stats } = found
-      const tag = contentTag(stats)
+      if (!file && c.req.query('missing') === 'empty') return c.body(null, 204)
+      if (!file) throw new Refusal(404, 'file_not_found', `"${path}" does not exist.`)
+      const tag = contentTag(await file.stat())
       if (tag !== undefined) c.header('etag', tag)
-      if (tag !== undefined && c.req.header('if-none-match') === tag) return c.body(null, 304)
-      // A file that grows while it is read must not become longer than announced.
-      const content = stats.size > 0 ? createReadStream(file, { end: stats.size - 1 }) : Readable.from([])
-      return c.body(Readable.toWeb(content) as ReadableStream, 200, {
+      if (tag !== undefined && c.req.header('if-none-match') === tag) {
+        await file.close()
+        return c.body(null, 304)
+      }
+      // No length is announced: an editor may still change it, and who waits for more than comes waits for ever.
+      return c.body(Readable.toWeb(file.createReadStream()) as ReadableStream, 200, {
         'content-type': mediaType(path),
-        'content-length': String(stats.size),
         'cache-control': 'no-store',
         'x-content-type-options': 'nosniff',
       })
