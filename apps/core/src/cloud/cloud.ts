@@ -6,8 +6,8 @@ import { recordIn } from '../projects/record-file.ts'
 
 /** The files of the cloud at one moment. Their paths have "/" between names. */
 export interface CloudFiles {
-  /** Undefined when there is no such file. */
-  read(path: string): Promise<Buffer | undefined>
+  /** Undefined when there is no such file. One with more than `most` bytes is refused: others may have put it there. */
+  read(path: string, most?: number): Promise<Buffer | undefined>
 }
 
 /**
@@ -37,9 +37,9 @@ export class CloudDraft implements CloudFiles {
     this.#files = files
   }
 
-  async read(path: string): Promise<Buffer | undefined> {
+  async read(path: string, most?: number): Promise<Buffer | undefined> {
     const changed = this.#changes.get(path)
-    return changed === undefined ? this.#files.read(path) : (changed ?? undefined)
+    return changed === undefined ? this.#files.read(path, most) : (changed ?? undefined)
   }
 
   write(path: string, data: Buffer | string): void {

@@ -2,6 +2,7 @@ import { randomUUID } from 'node:crypto'
 import { type InventoryAdjust, InventoryItem, type InventoryItemInput } from '@orvenix/model/shopping'
 import * as z from 'zod'
 import { Refusal } from '../base/refusal.ts'
+import { logError } from '../base/log-error.ts'
 import { acting, folderOf, type Session } from './acting.ts'
 import { type Cloud, type CloudFiles, cloudRecord } from './cloud.ts'
 
@@ -13,6 +14,8 @@ const ITEMS = cloudRecord(z.array(SavedInventoryItem))
 
 /** In pixels. Lists show it small, and all of the team's computers keep a copy. */
 const PHOTO_SIZE = 240
+/** In bytes, more than a photo of that size ever has. All of them stand in one answer. */
+const MOST_OF_PHOTO = 2 ** 18
 
 /** The parts that the signed-in account's organisation has in stock. */
 export class Inventory {
@@ -33,7 +36,9 @@ export class Inventory {
       const text = searchText(item)
       return words.every((word) => text.includes(word))
     })
-    return Promise.all(found.map((item) => this.#shown(item, files)))
+    const shown: InventoryItem[] = []
+    for (const item of found) shown.push(await this.#shown(item, files))
+    return shown
   }
 
   async add({ serverAiProcessing, ...input }: InventoryItemInput, photo?: Uint8Array): Promise<string> {
@@ -85,7 +90,8 @@ const searchText = ({ name, mpn, sku, manufacturer, category, location, tags }: 
 
 /** Holds the photo itself: pages show it wherever they are, and nobody needs a token for it. */
 async function photoAddress(files: CloudFiles, path: string): Promise<string | undefined> {
-  const data = await files.read(path)
+  // The stock counts, with or without its pictures.
+  const data = await files.read(path, MOST_OF_PHOTO).catch((error: unknown) => void logError(error))
   return data && `data:image/webp;base64,${data.toString('base64')}`
 }
 

@@ -63,14 +63,14 @@ export class Repository {
   }
 
   /** A file as it was in a commit; undefined when there was none. Of a link this is the text that says where it leads. */
-  async read(commit: string, path: string): Promise<Buffer | undefined> {
-    const data = await readBlob(this.folder, `${commit}:${path}`)
+  async read(commit: string, path: string, most = LARGEST_ANSWER): Promise<Buffer | undefined> {
+    const data = await readBlob(this.folder, `${commit}:${path}`, most)
     if (data) return data
     const listed = (await this.#git(['ls-tree', '--full-tree', '--long', commit, path])).toString()
     if (listed === '') return undefined
     const [, type, size] = /^\d+ (\w+) \w+ +(\w+)/.exec(listed) ?? []
     if (type !== 'blob') throw damaged(`${path} is no file`)
-    if (Number(size) > LARGEST_ANSWER) throw damaged(`${path} is too large`)
+    if (Number(size) > most) throw damaged(`${path} is too large`)
     throw new DamagedClone(`${path} can't be read.`) // taken for none, the next change would replace it
   }
 

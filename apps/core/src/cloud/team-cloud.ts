@@ -183,15 +183,15 @@ export class TeamCloud implements Cloud {
   }
 
   #filesOf = (commit: string | undefined): CloudFiles => ({
-    read: async (path) => {
+    read: async (path, most) => {
       if (commit === undefined) return undefined
       try {
-        return await this.#repository.read(commit, path)
+        return await this.#repository.read(commit, path, most)
       } catch (error) {
         if (!(error instanceof DamagedClone)) throw error
         await this.#fetch(true)
         if (this.#problem) throw this.#unreachable()
-        return this.#repository.read(commit, path)
+        return this.#repository.read(commit, path, most)
       }
     },
   })

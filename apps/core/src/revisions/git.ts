@@ -26,14 +26,14 @@ export async function git(folder: string, args: string[], input = ''): Promise<s
   return (await run).stdout
 }
 
-/** A file as a repository keeps it; nothing when Git can't read it, or when it is too large for anything. */
-export function readBlob(folder: string, blob: string): Promise<Buffer | undefined> {
+/** A file as a repository keeps it; nothing when Git can't read it, or when it has more than `most` bytes. */
+export function readBlob(folder: string, blob: string, most = LARGEST_ANSWER): Promise<Buffer | undefined> {
   let reader = readers.get(folder)
   if (!reader) {
     reader = new BlobReader(folder)
     readers.set(folder, reader)
   }
-  return reader.read(blob)
+  return reader.read(blob, most)
 }
 
 /** To be called when a repository is removed: Git would go on reading what it has open. */
@@ -52,6 +52,7 @@ const IDLE_MS = 1000
 
 interface Wanted {
   blob: string
+  most: number
   answer: (data: Buffer | undefined) => void
 }
 
@@ -67,6 +68,7 @@ class BlobReader {
     this.#process = spawn('git', ['cat-file', '--batch'], { cwd: folder, env: { ...process.env, ...ENVIRONMENT } })
     const { stdin, stdout, stderr } = this.#process
     const answers = blobsIn(
+      () => this.#wanted[0]?.most ?? 0,
       (data) => this.#answer(data),
       () => this.#cutOff(),
     )
@@ -77,10 +79,10 @@ class BlobReader {
     this.#process.on('close', () => this.#end())
   }
 
-  read(blob: string): Promise<Buffer | undefined> {
+  read(blob: string, most: number): Promise<Buffer | undefined> {
     clearTimeout(this.#idle)
     return new Promise((answer) => {
-      this.#wanted.push({ blob, answer })
+      this.#wanted.push({ blob, most, answer })
       this.#process.stdin.write(`${blob}\n`)
     })
   }
@@ -108,15 +110,19 @@ class BlobReader {
     this.leave()
     const [first, ...others] = this.#wanted.splice(0)
     first?.answer(undefined)
-    for (const { blob, answer } of others) void readBlob(this.#folder, blob).then(answer)
+    for (const { blob, most, answer } of others) void readBlob(this.#folder, blob, most).then(answer)
   }
 }
 
 /**
  * Finds the files in what `git cat-file --batch` writes: a line about each, its bytes, and a line break. What follows
- * something `unwanted`, such as a folder, is not understood.
+ * something `unwanted`, such as a folder or more than the `most` bytes of the next file, is not understood.
  */
-function blobsIn(found: (data: Buffer | undefined) => void, unwanted: () => void): (chunk: Buffer) => void {
+function blobsIn(
+  most: () => number,
+  found: (data: Buffer | undefined) => void,
+  unwanted: () => void,
+): (chunk: Buffer) => void {
   let about = ''
   let [body, length]: [Buffer | null, number] = [null, 0]
   return (chunk) => {
@@ -138,7 +144,7 @@ function blobsIn(found: (data: Buffer | undefined) => void, unwanted: () => void
       const [, type, size] = / (\w+) (\d+)$/.exec(about) ?? []
       about = ''
       if (type === undefined) found(undefined)
-      else if (type !== 'blob' || Number(size) > LARGEST_ANSWER) return unwanted()
+      else if (type !== 'blob' || Number(size) > most()) return unwanted()
       // Shared with the thread that reads it, not copied there.
       else [body, length] = [Buffer.from(new SharedArrayBuffer(Number(size) + 1)), 0]
     }
