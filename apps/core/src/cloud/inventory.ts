@@ -91,7 +91,10 @@ const searchText = ({ name, mpn, sku, manufacturer, category, location, tags }: 
 /** Holds the photo itself: pages show it wherever they are, and nobody needs a token for it. */
 async function photoAddress(files: CloudFiles, path: string): Promise<string | undefined> {
   // The stock counts, with or without its pictures.
-  const data = await files.read(path, MOST_OF_PHOTO).catch((error: unknown) => void logError(error))
+  const data = await files.read(path, MOST_OF_PHOTO).catch((error: unknown) => {
+    logError(error)
+    return undefined
+  })
   return data && `data:image/webp;base64,${data.toString('base64')}`
 }
 

@@ -1,10 +1,10 @@
 import { existsSync } from 'node:fs'
-import { mkdir, readdir, readFile, rm } from 'node:fs/promises'
+import { mkdir, readdir, rm } from 'node:fs/promises'
 import { join } from 'node:path'
 import { logError } from '../base/log-error.ts'
 import { endReading, LARGEST_ANSWER, readBlob } from '../revisions/git.ts'
 import { damaged } from './cloud.ts'
-import { DamagedClone, GitFailure, otherEnd, runGit } from './run-git.ts'
+import { DamagedClone, GitFailure, otherEnd, runGit, TooLate } from './run-git.ts'
 
 /** Whoever writes a change. */
 export interface Author {
@@ -43,23 +43,42 @@ export class Repository {
       await mkdir(this.folder, { recursive: true, mode: 0o700 })
       await this.#git(['init', '--quiet', '--bare', '--template='])
     }
-    const found = await this.#git(['for-each-ref', '--format=%(objectname)', KNOWN])
-    return found.toString().trim() || undefined
+    return this.#lastKnown()
   }
 
   /** Fetches what others have saved, and gives the last commit; none as long as nobody has saved anything. */
   async fetch(): Promise<string | undefined> {
-    const quietly = ['--quiet', '--no-tags', '--no-auto-maintenance']
+    const plainly = ['--no-tags', '--no-auto-maintenance'] // quietly it wouldn't say why it refuses
     const from = otherEnd(this.#address, 'upload-pack')
     try {
-      await this.#git([...this.#team(), 'fetch', ...quietly, ...from, 'team'])
+      await this.#git([...this.#team(), 'fetch', ...plainly, ...from, 'team'])
     } catch (error) {
-      if (error instanceof GitFailure && error.message.includes(NO_BRANCH)) return undefined
-      throw error
+      if (!(error instanceof GitFailure)) throw error
+      const known = await this.#lastKnown()
+      if (error instanceof TooLate && known) await this.#putBack(known)
+      else if (!error.message.includes(NO_BRANCH)) throw error
+      else if (known) throw new GitFailure(this.#missing())
     }
-    const [commit] = /^[0-9a-f]{40,}/.exec(await readFile(join(this.folder, 'FETCH_HEAD'), 'latin1')) ?? []
-    if (commit) return commit
-    throw new GitFailure('It has answered without a commit.')
+    return this.#lastKnown()
+  }
+
+  /**
+   * An older state lies there than before, such as after a server's crash, or because somebody has pushed it by force. What
+   * was saved since then comes after it once more. This never takes anything away: Git refuses it where others have gone on.
+   */
+  async #putBack(known: string): Promise<void> {
+    await this.push(known).catch((error: unknown) => {
+      throw error instanceof TooLate ? new GitFailure(this.#missing()) : error
+    })
+  }
+
+  /** To Git, a page that asks to sign in to a network looks like a repository without anything. */
+  #missing = () =>
+    `What was saved there last is missing, or something else has answered in its place. ${this.folder} still has it: push it again from there, or move this folder away to go on without it.`
+
+  async #lastKnown(): Promise<string | undefined> {
+    const found = await this.#git(['for-each-ref', '--format=%(objectname)', KNOWN])
+    return found.toString().trim() || undefined
   }
 
   /** A file as it was in a commit; undefined when there was none. Of a link this is the text that says where it leads. */
@@ -118,8 +137,11 @@ export class Repository {
     await rm(this.folder, { recursive: true, force: true, maxRetries: 5, retryDelay: 500 })
   }
 
-  /** Names the repository at the other end. After both ways the clone knows of its last commit. */
-  #team = () => ['-c', `remote.team.url=${this.#address}`, '-c', `remote.team.fetch=+${BRANCH}:${KNOWN}`]
+  /**
+   * Names the repository at the other end. After both ways the clone knows of its last commit. Git refuses one that doesn't
+   * follow the last one.
+   */
+  #team = () => ['-c', `remote.team.url=${this.#address}`, '-c', `remote.team.fetch=${BRANCH}:${KNOWN}`]
 
   #git = (args: string[], input?: Buffer) => runGit(this.folder, args, input)
 }

@@ -1,5 +1,6 @@
 import { spawn } from 'node:child_process'
 import { once } from 'node:events'
+import { dirname } from 'node:path'
 import { setTimeout as sleep } from 'node:timers/promises'
 import { foreignEnvironment } from '../base/foreign-programs.ts'
 import { endGroup, forgetGroup, IN_GROUP, watchGroup } from '../base/process-groups.ts'
@@ -72,7 +73,7 @@ export async function runGit(folder: string, args: string[], input?: Buffer): Pr
   // In a session of its own it finds no terminal to ask for passwords.
   const git = spawn('git', [`--git-dir=${folder}`, ...options(SETTINGS), ...args], {
     ...IN_GROUP,
-    cwd: folder,
+    cwd: dirname(folder), // which is there even when somebody has moved the repository away
     env: { ...foreignEnvironment(), ...ENVIRONMENT },
   })
   // Ended at once, it would leave its locks, also those at the other end.
@@ -111,11 +112,21 @@ function failure(said: string, code: number | null, signal: string | null): GitF
   return new Failure(inShort(withoutPasswords(said)) || `Git ended with code ${code}.`)
 }
 
-/** Its reason alone: what it says after that is the same for all. */
-const inShort = (said: string) =>
-  said
-    .replaceAll(/^(?:fatal|error): /gm, '')
-    .replace(/(?<=.)\nCould not read from remote repository\.[^]*$/, '')
-    .replace(/[^.!?]$/, '$&.')
+const BESIDE_THE_POINT = /^(?:warning:|hint:|From |To |$)/i
+
+/** The reason alone, which mostly comes first. What SSH says may begin with a greeting, and ends with its reason. */
+function inShort(said: string): string {
+  const lines = said
+    .split('\n')
+    .map((line) =>
+      line
+        .replace(/^(?:remote: )?(?:(?:fatal|error): )?/, '')
+        .replace(/^ ! \[.*\((.+)\)$/, '$1')
+        .trim(),
+    )
+    .filter((line) => !BESIDE_THE_POINT.test(line))
+  const ofSsh = lines.indexOf('Could not read from remote repository.') - 1
+  return (lines[ofSsh] ?? lines[0] ?? '').replace(/[^.!?]$/, '$&.')
+}
 
 const withoutPasswords = (text: string) => text.replaceAll(/(\w:\/\/)[^/@\s]*@/g, '$1')

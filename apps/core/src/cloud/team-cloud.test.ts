@@ -173,6 +173,26 @@ test.runIf(hasGit)(
   },
 )
 
+test.runIf(hasGit)('an older state in the place of a newer one takes nothing away', async ({ team }) => {
+  const ada = team.member('ada')
+  await append(ada, 'first')
+  const branch = ['--git-dir', team.shared, 'update-ref', 'refs/heads/orvenix']
+  const older = (await git('--git-dir', team.shared, 'rev-parse', 'orvenix')).trim()
+  await append(ada, 'second')
+  await git(...branch, older)
+  await append(ada, 'third')
+  expect(await textOf(team.member('ben'))).toBe('first second third ')
+
+  // Where somebody has gone on from the older state, nobody but the team can know what holds.
+  await git(...branch, older)
+  await append(team.member('cleo'), 'fourth')
+  await expect(append(ada, 'fifth')).rejects.toThrow(`${join(team.root, 'ada')} still has it`)
+  expect(await textOf(ada)).toBe('first second third ')
+  await rename(join(team.root, 'ada'), join(team.root, 'kept'))
+  await append(ada, 'fifth')
+  expect(await textOf(ada)).toBe('first fourth fifth ')
+})
+
 const shared = await mkdtemp(join(tmpdir(), 'garden-lab-'))
 if (hasGit) await git('init', '--quiet', '--bare', shared)
 const withTeam = testWith({ authMode: 'tallvine', teamCloud: shared })

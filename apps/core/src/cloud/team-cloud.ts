@@ -168,11 +168,6 @@ export class TeamCloud implements Cloud {
     }
     const before = this.#known
     const commit = await this.#repository.fetch()
-    if (!commit && before?.commit) {
-      throw new GitFailure(
-        `Its branch “orvenix” is gone. Push it again from ${this.#repository.folder}, or delete this folder to begin anew.`,
-      )
-    }
     if (this.#known === before) this.#know(commit) // else a change of this one's own has come later
   }
 
