@@ -28,9 +28,23 @@ const picturePath = (projectId: string, digest: string) => `pages/${projectId}/$
 export const readPage = (files: CloudFiles, projectId: string): Promise<PublishedPage | undefined> =>
   PAGES.read(files, pagePath(projectId))
 
-/** A picture or model that the page names. */
-export const readPicture = (files: CloudFiles, projectId: string, digest: string): Promise<Buffer | undefined> =>
-  files.read(picturePath(projectId, digest))
+/**
+ * A picture or model that the page names. It is in memory once for all who are loading it: whoever has the link can ask for it
+ * as often as he likes, and take his time.
+ */
+export async function readPicture(files: CloudFiles, projectId: string, digest: string): Promise<Buffer | undefined> {
+  const path = picturePath(projectId, digest)
+  const held = inMemory.get(path)?.deref()
+  if (held) return held
+  const reading = beingRead.get(path) ?? files.read(path).finally(() => beingRead.delete(path))
+  beingRead.set(path, reading)
+  const data = await reading
+  if (data) inMemory.set(path, new WeakRef(data))
+  return data
+}
+
+const inMemory = new Map<string, WeakRef<Buffer>>()
+const beingRead = new Map<string, Promise<Buffer | undefined>>()
 
 /** Saves the board's pictures, for a page that will show it. */
 export function publishBoard(

@@ -1,5 +1,6 @@
 import { readFile } from 'node:fs/promises'
 import { join } from 'node:path'
+import { Readable } from 'node:stream'
 import { counted } from '@orvenix/common/counted'
 import { TALLVINE_APP_PROTOCOL } from '@orvenix/model/links'
 import { sharedCheckLabel, sharedModelLabel, sharedSourceLabel } from '@orvenix/model/sharing'
@@ -131,7 +132,17 @@ async function pageFile(c: Context, { team, content, files }: OpenPage) {
   const data = isShown && Object.hasOwn(FILE_TYPES, ending) ? await readPicture(files, team.id, digest) : undefined
   if (!data) throw new Refusal(404, 'file_not_found', 'The page doesn’t show this any more. Load it again.')
   guard(c)
-  return c.body(new Uint8Array(data), 200, { 'content-type': FILE_TYPES[ending as keyof typeof FILE_TYPES] })
+  return c.body(Readable.toWeb(Readable.from(piecesOf(data))) as ReadableStream, 200, {
+    'content-type': FILE_TYPES[ending as keyof typeof FILE_TYPES],
+    'content-length': String(data.length),
+  })
+}
+
+const PIECE = 2 ** 16
+
+/** As a whole, it would be copied for each answer. */
+function* piecesOf(data: Buffer): Generator<Uint8Array> {
+  for (let at = 0; at < data.length; at += PIECE) yield data.subarray(at, at + PIECE)
 }
 
 /** The reader's own clock isn't known here. */
