@@ -1,7 +1,7 @@
 import type { EnclosureDesign } from '@orvenix/model/enclosure'
 import type { BoardFeatures } from '@orvenix/model/enclosure-fit'
 import { PCB_PATH } from '@orvenix/model/project-files'
-import { useEffect, useRef, useState } from 'react'
+import { useEffect, useRef } from 'react'
 import { useStore } from 'zustand'
 import { Button } from '../../kit/button.tsx'
 import { Disclosure } from '../../kit/disclosure.tsx'
@@ -11,7 +11,7 @@ import { Segment } from '../../kit/fields/segment.tsx'
 import type { EnclosureDesigner } from '../design/designer.ts'
 import type { DesignerState, PcbEditKind } from '../design/designer-state.ts'
 import { applyEdit } from '../design/pcb-edit.ts'
-import { WorkOnBoardDialog } from '../../review/embed/work-on-board-dialog.tsx'
+import { WayBack } from '../../review/embed/way-back.tsx'
 import { OpenInKicad } from '../../widgets/open-in-kicad.tsx'
 import { BackendCard } from '../ports/backend-card.tsx'
 
@@ -54,19 +54,6 @@ export function PcbEditing(props: Props) {
       {editReview && <Confirmation designer={designer} kind={editReview} />}
       {boardBefore && <WayBack projectId={designer.projectId} path={boardBefore} />}
     </Disclosure>
-  )
-}
-
-function WayBack({ projectId, path }: { projectId: string; path: string }) {
-  const [isAsking, setAsking] = useState(false)
-  return (
-    <>
-      <p className="zq-hint wrap-anywhere">Before the last change the board was as in {path}.</p>
-      <Button size="sm" className="justify-self-start" onClick={() => setAsking(true)}>
-        Take it back…
-      </Button>
-      {isAsking && <WorkOnBoardDialog projectId={projectId} path={path} onClose={() => setAsking(false)} />}
-    </>
   )
 }
 

@@ -1,11 +1,13 @@
 import type { FileEntry } from '@orvenix/model/projects'
-import { Fragment, type Ref } from 'react'
+import { earlierFolder } from '@orvenix/model/project-files'
+import { Fragment, type Ref, useState } from 'react'
 import { useBoardSources } from '../../../data/accessors/projects.ts'
 import { attachPicture } from '../../chat/composer/attach-picture.ts'
 import { formatFileSize } from '../../kit/byte-size.ts'
 import { Button, IconButton } from '../../kit/button.tsx'
 import { Icon, type IconName } from '../../kit/icon.tsx'
 import { Badge } from '../../kit/marks.tsx'
+import { WorkOnBoardDialog } from '../../review/embed/work-on-board-dialog.tsx'
 import { editableSketchPaths } from '../../projects/sketches/sketch-files.ts'
 import { isActiveProject } from '../../state/navigation.ts'
 import { useUiStore } from '../../state/ui-store.ts'
@@ -33,6 +35,7 @@ export function FileToolbar({ projectId, files, file: { path, size }, appearance
   const { data: boards, isFetching, isError } = useBoardSources(projectId)
   const destination = boards && !isError ? boardFileDestination(boards, path) : null
   const isPdf = pdfSlot !== undefined
+  const [isTakingBack, setTakingBack] = useState(false)
 
   const openBoardView = () => {
     if (!destination || !isActiveProject(projectId)) return
@@ -76,6 +79,9 @@ export function FileToolbar({ projectId, files, file: { path, size }, appearance
             onClick={openBoardView}
           />
         )}
+        {earlierFolder(path) && /\.kicad_pcb$/i.test(path) && (
+          <Action icon="pcb" label="Work on this board" onClick={() => setTakingBack(true)} />
+        )}
         <Action icon="sparkles" label="Ask about this file" onClick={onAsk} />
         {editableSketchPaths(files).includes(path) && (
           <Action
@@ -92,6 +98,7 @@ export function FileToolbar({ projectId, files, file: { path, size }, appearance
           {download.path === path ? 'Downloading…' : 'Download file'}
         </Button>
       </div>
+      {isTakingBack && <WorkOnBoardDialog projectId={projectId} path={path} onClose={() => setTakingBack(false)} />}
     </header>
   )
 }

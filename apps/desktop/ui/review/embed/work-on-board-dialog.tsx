@@ -21,12 +21,13 @@ export function WorkOnBoardDialog({ projectId, path, onClose }: Props) {
         <p className="wrap-anywhere">
           {earlierFolder(path) ? (
             <>
-              The project goes on with what was kept in <b>{path}</b>. What is there now is kept in backups/, too.
+              The project goes on with what was kept in <b>{path}</b>, and all that was changed with it. What is there
+              now is kept in backups/, too.
             </>
           ) : (
             <>
               The project goes on with a copy of <b>{path}</b> and its schematic, in board.kicad_pcb and
-              board.kicad_sch. What was changed there before is kept in backups/.
+              board.kicad_sch. What is there now is kept in backups/.
             </>
           )}
         </p>

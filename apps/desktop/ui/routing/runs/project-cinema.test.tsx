@@ -76,6 +76,11 @@ test('a board is routed, the run played, and its result saved unless the board h
   await expect.element(dialog).toHaveTextContent('Candidate applied')
   expect(await saved()).not.toBe(changed)
   expect(await seriousProblems()).toEqual([])
+
+  await button('Take it back…').click()
+  await button('Work on it').click()
+  await expect.element(button('Apply candidate')).toBeVisible()
+  expect(await saved()).toBe(changed)
 })
 
 const board = { sourceId: 'sensor', manifestSha256: 'a'.repeat(64) }

@@ -8,6 +8,7 @@ import { LoadError } from '../../kit/feedback/load-error.tsx'
 import { Spinner } from '../../kit/marks.tsx'
 import { askAboutSurface, useAssistantSurface } from '../../state/assistant.ts'
 import { ErrorNotice } from '../../widgets/error-notice.tsx'
+import { WayBack } from '../../review/embed/way-back.tsx'
 import { OpenInKicad } from '../../widgets/open-in-kicad.tsx'
 import { type CandidateProps, useCandidate } from './candidate.ts'
 
@@ -65,6 +66,11 @@ export function RouteCandidateReview({ isMain, onOpenPcb, sourceName, ...props }
             candidate={candidate}
             enabled={enabled}
             openInKicad={<OpenInKicad {...{ projectId, board }} />}
+            wayBack={
+              candidate.before && (
+                <WayBack projectId={projectId} path={candidate.before} onDecided={() => void review.refetch()} />
+              )
+            }
             boardName={sourceName ?? board?.sourceId ?? 'Saved PCB'}
             onClose={close}
             onOpenPcb={() => {
@@ -87,13 +93,14 @@ interface ReviewProps {
   candidate: ReturnType<typeof useCandidate>
   enabled: boolean
   openInKicad: ReactNode
+  wayBack: ReactNode
   boardName: string
   onClose: () => void
   onOpenPcb: () => void
   onAsk: () => void
 }
 
-function Review({ review, candidate, enabled, openInKicad, boardName, onClose, onOpenPcb, onAsk }: ReviewProps) {
+function Review({ review, candidate, enabled, boardName, onClose, onOpenPcb, onAsk, ...rest }: ReviewProps) {
   const { applied, canApply, openNets, available } = review
   const { isApplying, isDownloading, applyError, downloadError } = candidate
   return (
@@ -122,7 +129,8 @@ function Review({ review, candidate, enabled, openInKicad, boardName, onClose, o
         Apply saves this candidate over the current PCB. Refresh its drawing, models and electrical checks afterward.
         Routing does not mark the design as checked.
       </p>
-      {(canApply || applied) && openInKicad}
+      {(canApply || applied) && rest.openInKicad}
+      {applied && rest.wayBack}
       {!enabled && !isApplying && !applied && (
         <p className="text-sm">Finish the active board operation before applying this candidate.</p>
       )}
