@@ -1,9 +1,9 @@
 import { randomUUID } from 'node:crypto'
 import type { KicadNode } from '@orvenix/common/kicad/tree'
-import { sceneOf } from '../../pcb/scene.ts'
+import { boardCopper, type Copper } from '../../pcb/copper/copper.ts'
 import type { BoardDraft } from '../../route/board-draft.ts'
 import { deadEnds, deadPieces } from '../../route/dead-ends.ts'
-import { groupsOf, type JoinedCopper, joinedCopper } from '../../route/joints.ts'
+import { findJoints, groupsOf, type JoinedCopper } from '../../route/joints.ts'
 import { finished } from '../../route/work.ts'
 
 /**
@@ -16,17 +16,37 @@ export async function withoutTracksTo(
   pads: ReadonlySet<KicadNode>,
   anew = false,
 ): Promise<BoardDraft> {
-  const { scene } = draft
-  const joined = await finished(joinedCopper(scene))
+  const all = boardCopper(draft.scene)
+  const nets = new Set(all.flatMap((piece) => (isOneOf(piece, pads) ? [piece.net] : [])))
+  const own = all.filter(({ net }) => nets.has(net))
+  const joined = { copper: own, joints: await finished(findJoints(own)) }
   const gone = anew ? groupsAt(joined, pads) : new Set<KicadNode>()
   const dead = new Set<KicadNode>((await finished(deadPieces(joined))).keys())
-  const owners = new Set<KicadNode>(scene.parts.map(({ node }) => node))
-  const rest = scene.root.flatMap((item): KicadNode[] => {
-    if (gone.has(item)) return []
-    return [typeof item !== 'string' && owners.has(item) ? item.filter((entry) => !pads.has(entry)) : item]
-  })
-  const ends = await finished(deadEnds(await finished(joinedCopper(sceneOf(rest))), dead))
+  const ends = await finished(
+    deadEnds(
+      without(joined, (piece) => isOneOf(piece, pads) || isOneOf(piece, gone)),
+      dead,
+    ),
+  )
   return draft.withCut(new Set([...gone, ...ends.gone]), ends.kept, randomUUID)
+}
+
+const listOf = (piece: Copper): KicadNode | undefined =>
+  piece.kind === 'pad'
+    ? piece.pad.node
+    : piece.kind === 'track'
+      ? piece.track.node
+      : piece.kind === 'via'
+        ? piece.via.node
+        : undefined
+const isOneOf = (piece: Copper, lists: ReadonlySet<KicadNode>) => lists.has(listOf(piece) ?? '')
+
+function without({ copper, joints }: JoinedCopper, isGone: (piece: Copper) => boolean): JoinedCopper {
+  const rest = copper.filter((piece) => !isGone(piece))
+  return {
+    copper: rest,
+    joints: new Map(rest.map((piece) => [piece, (joints.get(piece) ?? []).filter((other) => !isGone(other))])),
+  }
 }
 
 /** Tracks and vias that hang together and reach no other pads. */
@@ -36,7 +56,7 @@ function groupsAt({ copper, joints }: JoinedCopper, pads: ReadonlySet<KicadNode>
   const [left, needed] = [new Set<unknown>(), new Set<unknown>()]
   for (const piece of copper) {
     if (piece.kind !== 'pad') continue
-    const reached = pads.has(piece.pad.node) ? left : needed
+    const reached = isOneOf(piece, pads) ? left : needed
     for (const other of joints.get(piece) ?? []) reached.add(groups.find(other))
   }
   return new Set(
