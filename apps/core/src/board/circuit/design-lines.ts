@@ -83,7 +83,8 @@ export function designSummary(scene?: BoardScene, schematic?: Schematic): string
       const parts = new Set(symbols.flatMap(({ ref, power }) => (power ? [] : [ref])))
       return `${hierarchyPath} (${parts.size} parts)`
     })
-    lines.push(`Schematic: ${counts.join(', ')}.`)
+    const missing = schematic.issues.map(({ path, detail }) => ` ${detail} (${path})`)
+    lines.push(`Schematic: ${counts.join(', ')}.${missing.length > 0 ? " It isn't complete." : ''}${missing.join('')}`)
   }
   return lines
 }

@@ -6,6 +6,7 @@ import { namesOnSheet, schematicNets } from '../schematic/schematic-nets.ts'
 import { readSchematic, type Schematic } from '../schematic/schematic.ts'
 import type { PartSources } from './build-circuit.ts'
 import { drawnOnce } from './chosen-sheet.ts'
+import { schematicNames } from './board/board-nets.ts'
 import type { PartChange } from './board/changed-parts.ts'
 import { besideNote, circuitBoard, liftedNote } from './board/circuit-board.ts'
 import { withRenamedNets } from './board/net-widths.ts'
@@ -65,6 +66,9 @@ export async function editDesign(
     })
   }
   const nets = schematicNets(before)
+  const pcb = await read(PCB_PATH)
+  const given = pcb === undefined ? undefined : BoardDraft.of(pcb)
+  const called = given ? schematicNames(given.scene, nets) : new Map<string, string>()
   const moved = new Map<string, string | null>()
   for (const ref of remove) for (const { draft } of draftsOf(ref)) draft.remove(ref)
   for (const { ref, value, footprint, symbol, fields, dnp, pins = {} } of parts) {
@@ -86,7 +90,7 @@ export async function editDesign(
       const own = new Set(sheet.symbols.flatMap((one) => (one.ref === ref ? one.pins.map(({ number }) => number) : [])))
       for (const [pin, net] of Object.entries(pins)) {
         if (!own.has(pin)) continue
-        draft.move(ref, pin, markFor(before, sheet, net))
+        draft.move(ref, pin, markFor(before, sheet, net === null ? null : (called.get(net) ?? net)))
         moved.set(`${ref} ${pin}`, net)
       }
     }
@@ -108,11 +112,9 @@ export async function editDesign(
   for (const [{ file }, draft] of drafts) if (changed.has(draft)) files[file] = draft.text((await read(file)) ?? '')
   const after = await readSchematic(async (path) => files[path] ?? (await read(path)))
   refuseOtherNets(before, after, moved, remove)
-  const pcb = await read(PCB_PATH)
   const notes = openPins(before, after, moved)
-  if (pcb === undefined) return { files, notes }
+  if (!given) return { files, notes }
 
-  const given = BoardDraft.of(pcb)
   const onBoard = new Set(given.scene.parts.map(({ ref }) => ref))
   const offBoard = new Set(
     after.sheets.flatMap(({ symbols: all }) => all.flatMap((symbol) => (symbol.onBoard ? [] : [symbol.ref]))),

@@ -70,6 +70,11 @@ test('a pin gets another net, and its tracks those that still lead somewhere', a
   ])
 })
 
+test('a net goes by the name that the board gives it, too', async () => {
+  const edit = edited(older, { parts: [{ ref: 'R6', pins: { 1: 'Net-(J2-Pad9)' } }] })
+  await expect(edit).rejects.toThrow(/has no name on the sheet. Give it one: "names": {"Q1 3"/)
+})
+
 test('a net that gets a name has it on the whole board', async () => {
   const { text, files, notes } = await edited(older, { names: { 'D1 2': 'LAMP' } })
   expect(joined(text)).toEqual(joined(older))

@@ -65,6 +65,19 @@ export function boardNets(
   }
 }
 
+/** What the schematic calls the nets of a board. Who looks at the board names them as that does. */
+export function schematicNames({ parts }: Pick<BoardScene, 'parts'>, nets: SchematicNet[]): Map<string, string> {
+  const names = new Map(nets.flatMap(({ name, pins }) => pins.map((pin) => [pinKey(pin), name] as const)))
+  const found = new Map<string, string[]>()
+  for (const { ref, pads } of parts) {
+    for (const { number, net } of pads) {
+      const name = names.get(`${ref} ${number}`)
+      if (net && name !== undefined) found.set(net, [...(found.get(net) ?? []), name])
+    }
+  }
+  return new Map([...found].map(([net, all]) => [net, mostOf(all)!]))
+}
+
 function mostOf(names: string[]): string | undefined {
   const counts = new Map<string, number>()
   for (const name of names) counts.set(name, (counts.get(name) ?? 0) + 1)

@@ -1,5 +1,4 @@
-import { randomUUID } from 'node:crypto'
-import type { KicadNode } from '@orvenix/common/kicad/tree'
+import type { KicadList, KicadNode } from '@orvenix/common/kicad/tree'
 import { boardCopper, type Copper } from '../../pcb/copper/copper.ts'
 import type { BoardDraft } from '../../route/board-draft.ts'
 import { deadEnds, deadPieces } from '../../route/dead-ends.ts'
@@ -22,13 +21,11 @@ export async function withoutTracksTo(
   const joined = { copper: own, joints: await finished(findJoints(own)) }
   const gone = anew ? groupsAt(joined, pads) : new Set<KicadNode>()
   const dead = new Set<KicadNode>((await finished(deadPieces(joined))).keys())
-  const ends = await finished(
-    deadEnds(
-      without(joined, (piece) => isOneOf(piece, pads) || isOneOf(piece, gone)),
-      dead,
-    ),
-  )
-  return draft.withCut(new Set([...gone, ...ends.gone]), ends.kept, randomUUID)
+  const rest = without(joined, (piece) => isOneOf(piece, pads) || isOneOf(piece, gone))
+  const ends = await finished(deadEnds(rest, dead))
+  // A track that others need in part stays whole.
+  const needed = new Set(ends.kept.map(({ node }) => node))
+  return draft.without(new Set([...gone, ...[...ends.gone].filter((node) => !needed.has(node as KicadList))]))
 }
 
 const listOf = (piece: Copper): KicadNode | undefined =>
