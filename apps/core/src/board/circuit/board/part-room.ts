@@ -60,8 +60,12 @@ export function extent(node: KicadList, ...layers: string[]): Box {
   const { shapes, pads, bounds } = geometry(node)
   const points = [
     ...shapes
-      .filter(({ layer, type }) => type !== 'fp_circle' && layers.some((one) => layer.endsWith(one)))
-      .flatMap(({ points: own, start, end }) => (own.length > 0 ? own : [start, end])),
+      .filter(({ layer }) => layers.some((one) => layer.endsWith(one)))
+      .flatMap(({ type, points: own, start, end }) => {
+        if (type !== 'fp_circle') return own.length > 0 ? own : [start, end]
+        const radius = Math.hypot(end[0] - start[0], end[1] - start[1])
+        return [-radius, radius].map((far): [number, number] => [start[0] + far, start[1] + far])
+      }),
     ...(layers.includes('.Cu') ? pads : []).flatMap(({ x, y, w, h }) => [
       [x - w / 2, y - h / 2] as const,
       [x + w / 2, y + h / 2] as const,
