@@ -1,3 +1,4 @@
+import { messageOf } from '@orvenix/common/message-of'
 import { posix } from 'node:path'
 import type { BoardPlacement } from '@orvenix/model/enclosure'
 import { LatestAnswers } from '../base/latest-answers.ts'
@@ -27,7 +28,9 @@ export async function caseBoard(project: Project, path: string, isMeasured = tru
 export const caseBoards = (project: Project, placements: BoardPlacement[]): Promise<DesignBoard[]> =>
   Promise.all(
     placements.map(async (placement) => {
-      const board = await caseBoard(project, placement.path)
+      const board = await caseBoard(project, placement.path).catch((error: unknown) => {
+        throw new Error(`${placement.path} can't be read. ${messageOf(error)}`)
+      })
       if (!board) throw new Error(`${placement.path} is missing. Take it out of the case, or bring it back.`)
       return { placement, ...board }
     }),

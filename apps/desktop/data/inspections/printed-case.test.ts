@@ -15,5 +15,5 @@ test('a printed case is asked about by what of its board and its files has chang
   await client.writeFile(id, 'board.kicad_pcb', PLACEMENT_BOARD.replace('(thickness 1.6)', '(thickness 3.2)'))
   expect(await state()).toBe('changed')
   await client.writeFile(id, 'exports/enclosure.stl', 'solid of somebody else')
-  expect(await state()).toBe('untracked')
+  expect(await state()).toBe('artifact-changed')
 })

@@ -3,8 +3,14 @@ import type { CoreClient } from '../connection/client.ts'
 import { type EnclosureSourceState, inspectEnclosureSourceRevision } from './board-revisions.ts'
 import { pcbToolJson } from './tool-reply.ts'
 
-/** "fits": the board has changed, but nothing of it that touches its case. */
-export type PrintedCaseState = EnclosureSourceState | 'fits'
+/**
+ * "fits": the board has changed, but nothing of it that touches its case. "artifact-changed": other files lie in the place of
+ * those that were made.
+ */
+export type PrintedCaseState = EnclosureSourceState | 'fits' | 'artifact-changed'
+
+export const caseNeedsReview = (state: PrintedCaseState | undefined): boolean =>
+  state === 'changed' || state === 'artifact-changed'
 
 /**
  * Whether the project's enclosure is one for its board. Only the core service can lay the board into it, and knows whether its
@@ -17,7 +23,7 @@ export async function inspectPrintedCase(client: CoreClient, projectId: string):
     const reply = await client.callTool('cad_enclosure', { projectId, action: 'status' })
     const { alignment, outerMm } = EnclosureToolResult.parse(pcbToolJson(reply))
     if (!alignment) return state
-    if (!outerMm) return 'untracked'
+    if (!outerMm) return 'artifact-changed'
     return state === 'changed' && alignment.ok ? 'fits' : state
   } catch {
     return state

@@ -4,7 +4,7 @@ import { useStore } from 'zustand'
 import { useEnclosureSourceRevision } from '../../../data/inspections/inspections.ts'
 import { Button } from '../../kit/button.tsx'
 import { FloatingPanel } from '../../kit/popups/floating-panel.tsx'
-import type { PrintedCaseState } from '../../../data/inspections/printed-case.ts'
+import { caseNeedsReview, type PrintedCaseState } from '../../../data/inspections/printed-case.ts'
 import { useUiStore } from '../../state/ui-store.ts'
 import type { EnclosureDesigner } from '../design/designer.ts'
 import { actionsDisabled, type DesignerState, readinessOf } from '../design/designer-state.ts'
@@ -66,6 +66,7 @@ const PRINTED: Partial<Record<PrintedCaseState, string>> = {
   unchanged: 'was made for the board as it is.',
   fits: 'still fits the board, which has changed since.',
   changed: 'no longer fits the board.',
+  'artifact-changed': "isn't the case that was made for the board: nobody can tell whether it fits.",
   untracked: 'may belong to another board: nobody can tell whether it fits.',
 }
 
@@ -79,7 +80,7 @@ function EarlierCase({ designer, files }: { designer: EnclosureDesigner; files: 
     <div className="zq-hint mt-2 grid justify-items-start wrap-anywhere">
       {archive && <p>{archive} holds the case that was built last, with its boards as they were then.</p>}
       {base && data && PRINTED[data] && (
-        <p className={data === 'changed' ? 'text-warning' : ''}>
+        <p className={caseNeedsReview(data) ? 'text-warning' : ''}>
           {base} {PRINTED[data]}
         </p>
       )}

@@ -11,7 +11,7 @@ import {
   outputRevisionLabel,
   type OutputRevisionResult,
 } from '../../../data/inspections/output-revisions.ts'
-import type { PrintedCaseState } from '../../../data/inspections/printed-case.ts'
+import { caseNeedsReview, type PrintedCaseState } from '../../../data/inspections/printed-case.ts'
 import { certain, type Check } from '../../../data/accessors/certain.ts'
 import { type VideoInputState, videoInputsNeedReview } from '../../../data/inspections/video-check.ts'
 import { videoInputLabel } from '../../mechanical/video/video.ts'
@@ -64,6 +64,7 @@ const MODEL_LABELS: Record<BoardModelState, string> = {
 const CASE_LABELS: Partial<Record<PrintedCaseState, string>> = {
   changed: 'PCB changed · Review case',
   fits: 'PCB changed · Case still fits',
+  'artifact-changed': 'Case changed · Source unverified',
   unchanged: 'Case source unchanged · Fit unverified',
 }
 
@@ -137,7 +138,7 @@ function rootFreshness(path: string, { hasPcb, model, drawing, enclosure, videos
       enclosure,
       ['Checking case source…', 'Case source check unavailable'],
       (state) => (state && CASE_LABELS[state]) ?? 'Case source unverified',
-      enclosure.data === 'changed',
+      caseNeedsReview(enclosure.data),
     )
   }
   const video = videos.get(path)

@@ -15,6 +15,7 @@ import {
   usePcbPreviewRevision,
   useVideoInputRevision,
 } from '../../../data/inspections/inspections.ts'
+import { caseNeedsReview } from '../../../data/inspections/printed-case.ts'
 import { videoInputsNeedReview } from '../../../data/inspections/video-check.ts'
 
 const OUTDATED: readonly unknown[] = ['source-changed', 'artifact-changed', 'missing-source']
@@ -36,7 +37,7 @@ export function useOutdatedArtifacts(projectId: string, paths: ReadonlySet<strin
     'Product video': videoInputsNeedReview(certain(video)),
     'PCB preview': isOutdated(PCB_SVG_PATH, drawing.data),
     '3D model': isOutdated(BOARD_MODEL_PATH, model.data),
-    Enclosure: paths.has(ENCLOSURE_PATH) && enclosure.data === 'changed',
+    Enclosure: paths.has(ENCLOSURE_PATH) && caseNeedsReview(enclosure.data),
     'PCB checks': isOutdated(DRC_REPORT_PATH, check.data),
     'Schematic checks': paths.has(ERC_REPORT_PATH) && certain(order)?.checks.erc === 'stale',
   }

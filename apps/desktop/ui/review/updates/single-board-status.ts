@@ -6,7 +6,7 @@ import {
   outputRevisionLabel,
   type OutputRevisionResult,
 } from '../../../data/inspections/output-revisions.ts'
-import type { PrintedCaseState } from '../../../data/inspections/printed-case.ts'
+import { caseNeedsReview, type PrintedCaseState } from '../../../data/inspections/printed-case.ts'
 import { type VideoInputState, videoInputsNeedReview } from '../../../data/inspections/video-check.ts'
 import { videoInputLabel } from '../../mechanical/video/video.ts'
 import { type Standing, told } from './standing.ts'
@@ -73,6 +73,7 @@ export const drcStanding = pcbOutputStanding({
 const ENCLOSURE_LABELS: Partial<Record<PrintedCaseState, string>> = {
   changed: 'PCB source changed',
   fits: 'PCB changed · Case still fits',
+  'artifact-changed': 'Case file changed',
   unchanged: 'Case source unchanged',
 }
 
@@ -82,7 +83,7 @@ export const enclosureStanding = (check: Check<PrintedCaseState>): Standing => (
     ['Checking source…', 'Could not check source'],
     (state = 'untracked') => ENCLOSURE_LABELS[state] ?? 'Source unverified',
   ),
-  warning: check.data === 'changed',
+  warning: caseNeedsReview(check.data),
 })
 
 const ERC_LABELS: Partial<Record<OrderReadiness['checks']['erc'], string>> = {
