@@ -5,7 +5,7 @@ import { isOccupied } from '../workspace/artwork-state.ts'
 import type { ArtworkWorkspace } from '../workspace/artwork-workspace.ts'
 
 const OLDER_CHANGES =
-  'This device has changes that are older than this draft, which was saved since. Retry to replace it with them, or save the artwork to let go of them.'
+  'This device has changes that were begun before this draft was saved. Retry to replace it with them, or save the artwork to let go of them.'
 
 /** The artwork couldn't be kept and is still on the screen, or it was found when others had saved theirs. */
 export function DraftNotice({ workspace }: { workspace: ArtworkWorkspace }) {

@@ -27,8 +27,8 @@ const CARRIED_OVER =
   'The saved PCB has changed. Your arrangement was carried over to it, with the footprints and values that you have changed where they still fit. Check and save the layout, or undo to have the PCB as it is.'
 const EARLIER_LAYOUT = 'The saved PCB has changed since your last saved layout. Redo to carry that layout over to it.'
 const RESTORED = 'Saved placement draft restored.'
-const OLDER_EDITS =
-  'Unsaved edits on this device are older than this layout. Redo to see them; your next save lets go of them.'
+const OTHER_EDITS =
+  'This device has other edits that were never saved. Redo to see them; your next save lets go of them.'
 
 /** How a draft gets its content. */
 export function createOpening({ core, baseline, canvas, draft, run, view, set, fit, perform }: Desk) {
@@ -129,7 +129,7 @@ export function createOpening({ core, baseline, canvas, draft, run, view, set, f
         else if (copy) draft.aside.add(copy)
         if (isRecovered || source === draftPath) draft.knownFiles.add(saved)
         const notice = restoredNotice(source, skipped, draftPath)
-        set({ source, error: null, notice: older.length > 0 ? [notice, OLDER_EDITS].join(' ').trim() : notice })
+        set({ source, error: null, notice: older.length > 0 ? [notice, OTHER_EDITS].join(' ').trim() : notice })
         // The older edits wait as a step that can be redone: nothing saved is replaced unasked.
         const history = { ...placementHistory(session), future: older }
         draft.state.setState({ history, savedRevision: isRecovered ? -1 : 0 })

@@ -149,7 +149,7 @@ test('edits that are older than the saved layout wait until they are asked for, 
 
   await next()
   const { state, places, redo, undo, save } = await next()
-  expect(state().notice).toMatch(/^Saved placement draft restored\. Unsaved edits on this device are older/)
+  expect(state().notice).toMatch(/^Saved placement draft restored\. This device has other edits/)
   expect([places().R1, isDirty(state())]).toEqual([[110, 110], false])
   redo()
   expect([places().R1, isDirty(state())]).toEqual([[115, 110], true])
