@@ -2,6 +2,7 @@ import { createHash } from 'node:crypto'
 import { mkdir, rm, writeFile } from 'node:fs/promises'
 import { dirname, join } from 'node:path'
 import { CoreClient } from '../apps/desktop/data/connection/client.ts'
+import { settingsRevision } from '../model/standing.ts'
 import type { TestCore } from './core-process.ts'
 
 /** Files by path: a text, a record that is written as JSON, or null for a file that is to go. */
@@ -62,6 +63,14 @@ export const modelReceipt = (pcb: string, model: string) => ({
   artifact: 'renders/board.glb',
   dependencies: 'unverified',
   ledLensVersion: 1,
+})
+
+/** The design-rule report of a PCB, in a project that has no rules of its own. */
+export const drcReport = async (pcb: string) => ({
+  pcbRevision: { sha256: digest(pcb), bytes: pcb.length },
+  sources: [{ path: 'board.kicad_pcb', sha256: digest(pcb) }],
+  settingsSha256: await settingsRevision({ text: () => null }, 'drc'),
+  violations: [{ type: 'clearance', severity: 'error', description: 'Too close.' }],
 })
 
 /** An assembly of the boards in these folders, each with one instance; their ids are the folders' names. */

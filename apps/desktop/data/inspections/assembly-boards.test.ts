@@ -3,6 +3,7 @@ import {
   assemblyOf,
   boardProject,
   digest,
+  drcReport,
   type Files,
   modelReceipt,
   PCB,
@@ -75,10 +76,9 @@ test.for<[string, Files, ReturnType<typeof receipt>, AssemblyBoardModelInspectio
 
 test("a member's report is shown once it is known to be its own", async ({ core }) => {
   const { client, id, write } = await memberProject(core, {}, {})
-  const report = (pcb: string, manifestSha256 = board.manifestSha256) => ({
+  const report = async (pcb: string, manifestSha256 = board.manifestSha256) => ({
+    ...(await drcReport(pcb)),
     boardSource: { projectId: id, sourceId: 'sensor', manifestSha256 },
-    pcbRevision: { sha256: digest(pcb), bytes: 9 },
-    violations: [],
   })
   const inspect = async (saved: object | null) => {
     await write({ 'sensor/reports/drc.json': saved })
@@ -86,9 +86,9 @@ test("a member's report is shown once it is known to be its own", async ({ core 
     return [state, shown]
   }
   expect(await inspect(null)).toEqual(['missing-report', null])
-  expect(await inspect(report(PCB))).toEqual(['source-unchanged', report(PCB)])
-  expect(await inspect(report('older'))).toEqual(['source-changed', report('older')])
-  expect(await inspect(report(PCB, digest('older manifest')))).toEqual(['scope-unverified', null])
+  expect(await inspect(await report(PCB))).toEqual(['source-unchanged', await report(PCB)])
+  expect(await inspect(await report('older'))).toEqual(['source-changed', await report('older')])
+  expect(await inspect(await report(PCB, digest('older manifest')))).toEqual(['scope-unverified', null])
 })
 
 test('a PCB that changes while its model or its report is looked at fails their inspection', async ({ core }) => {

@@ -3,14 +3,14 @@ import { BoardSourceSelection } from '@orvenix/model/assembly'
 import { OUTLINE_LAYER_NUMBER } from '@orvenix/model/board-layers'
 import { PcbOutlineEdge } from '@orvenix/model/pcb-inspection'
 import { BOARD_MODEL_PATH, DRC_REPORT_PATH, PCB_PATH } from '@orvenix/model/project-files'
-import { AssemblyPcbCheckReceipt } from '@orvenix/model/receipts'
-import { doubtsAbout } from '@orvenix/model/standing'
+import { checkStanding } from '@orvenix/model/standing'
 import * as z from 'zod'
 import { namesBoard } from './assembly.ts'
 import { pictureFault } from './board-revisions.ts'
+import { type MemberCheckState, memberCheckState } from './check-state.ts'
 import type { CoreClient } from '../connection/client.ts'
 import { inspectedBoard, modelReceipt } from './inspected-board.ts'
-import { parseJson, parseReceipt } from './inspected-files.ts'
+import { parseJson } from './inspected-files.ts'
 import type { FileReader } from './seen-project.ts'
 import { callPcbInspect, inspectedRows, type PcbPartInspection, parsePcbPartInspection } from './pcb-inspection.ts'
 import { boundsOf, type OutlineBounds } from './pcb-outline.ts'
@@ -38,7 +38,7 @@ export interface AssemblyPcbCheck {
   board: BoardSourceSelection
   /** The PCB as it is now. */
   sourceSha256: string
-  state: 'missing-report' | 'scope-unverified' | 'source-changed' | 'source-unchanged'
+  state: MemberCheckState
   /** The whole report, once it is known to be this board's. */
   report: unknown
 }
@@ -82,15 +82,10 @@ export async function inspectAssemblyPcbCheck(
 ): Promise<AssemblyPcbCheck> {
   const changed = 'PCB changed while checking the report. Recheck sources before running DRC.'
   const files = await inspectedBoard(client, projectId, board, { gone: GONE, changed })
-  const text = await files.text(DRC_REPORT_PATH)
-  const found = { projectId, board, sourceSha256: await files.requiredDigest(PCB_PATH) }
-  if (text === null) return { ...found, state: 'missing-report', report: null }
-  const receipt = parseReceipt(AssemblyPcbCheckReceipt, text)
-  if (!receipt || !namesBoard(receipt.boardSource, projectId, board)) {
-    return { ...found, state: 'scope-unverified', report: null }
-  }
-  const doubts = await doubtsAbout(files, { sources: [{ path: PCB_PATH, ...receipt.pcbRevision }] })
-  return { ...found, state: doubts.length > 0 ? 'source-changed' : 'source-unchanged', report: parseJson(text) }
+  const state = memberCheckState(await checkStanding(files, 'drc', { projectId, ...board }))
+  const isOwn = state !== 'missing-report' && state !== 'scope-unverified'
+  const report = isOwn ? parseJson(await files.text(DRC_REPORT_PATH)) : null
+  return { projectId, board, sourceSha256: await files.requiredDigest(PCB_PATH), state, report }
 }
 
 export interface AssemblyBoardInspection extends PcbPartInspection {

@@ -1,5 +1,5 @@
 import { expect, test as plainTest, vi } from 'vitest'
-import { assemblyOf, boardProject, digest, modelReceipt, PCB } from '../../../../tests/board-project.ts'
+import { assemblyOf, boardProject, digest, drcReport, modelReceipt, PCB } from '../../../../tests/board-project.ts'
 import { test } from '../../../../tests/running-core.ts'
 import type { TestCore } from '../../../../tests/core-process.ts'
 import {
@@ -33,14 +33,15 @@ async function assembly(core: TestCore) {
     }
     const pcb = sourceId === 'older' ? 'older' : PCB
     const model = { ...modelReceipt(pcb, 'glTF'), boardSource }
-    const report = { boardSource, pcbRevision: { sha256: digest(pcb), bytes: 9 }, violations: [{}, {}] }
+    const { violations, ...report } = await drcReport(pcb)
+    const owned = { ...report, boardSource, violations: [...violations, { ...violations[0], excluded: true }] }
     const padded = (receipt: object, size: number) => JSON.stringify(receipt) + ' '.repeat(size)
     await project.write({ [`${sourceId}/board.kicad_pcb`]: PCB })
     if (sourceId === 'none') continue
     const isLarge = sourceId === 'large'
     await project.write({
       [`${sourceId}/renders/board.glb.revision.json`]: isLarge ? padded(model, 70_000) : model,
-      [`${sourceId}/reports/drc.json`]: isLarge ? padded(report, 11_000_000) : report,
+      [`${sourceId}/reports/drc.json`]: isLarge ? padded(owned, 11_000_000) : owned,
     })
   }
   return { ...project, boards: await project.client.inspectBoardSources(project.id) }
@@ -57,8 +58,8 @@ test('each member says whether its model and its report are about its PCB', asyn
     { sourceId: 'missing', state: 'unavailable' },
   ])
   expect(await inspectAssemblyCheckSummaries(client, id, boards)).toEqual([
-    { sourceId: 'current', state: 'source-unchanged', findingCount: 2 },
-    { sourceId: 'older', state: 'source-changed', findingCount: 2 },
+    { sourceId: 'current', state: 'source-unchanged', findingCount: 1 },
+    { sourceId: 'older', state: 'source-changed', findingCount: 1 },
     { sourceId: 'foreign', state: 'scope-unverified', findingCount: 0 },
     { sourceId: 'large', state: 'scope-unverified', findingCount: 0 },
     { sourceId: 'none', state: 'missing-report', findingCount: 0 },
@@ -84,6 +85,7 @@ plainTest.each<[AssemblyCheckSummary['state'], number, string, boolean]>([
   ['source-unchanged', 1, 'DRC · 1 finding', true],
   ['source-unchanged', 3, 'DRC · 3 findings', true],
   ['source-changed', 0, 'PCB changed since DRC', true],
+  ['checked-otherwise', 0, 'Rules or schematic changed since DRC', true],
   ['missing-report', 0, 'No saved PCB check', false],
 ])('a report that is "%s" with %i findings is shown as "%s"', (state, findingCount, label, needsReview) => {
   const summary = { sourceId: 'a', state, findingCount }

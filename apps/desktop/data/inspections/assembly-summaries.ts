@@ -1,29 +1,27 @@
 import { counted } from '@orvenix/common/counted'
 import { mapWithLimit } from '@orvenix/common/tasks'
-import { ASSEMBLY_MANIFEST_PATH, type BoardSourceSelection, ProjectBoardSources } from '@orvenix/model/assembly'
-import { DRC_REPORT_PATH, PCB_PATH } from '@orvenix/model/project-files'
-import { AssemblyBoardModelRevision, AssemblyPcbCheckReceipt, BOARD_MODEL_REVISION_PATH } from '@orvenix/model/receipts'
-import { doubtsAbout } from '@orvenix/model/standing'
-import { availableSource, namesBoard } from './assembly.ts'
-import { normalizeReport } from './check-reports.ts'
+import { ASSEMBLY_MANIFEST_PATH, ProjectBoardSources, type ReceiptBoardSource } from '@orvenix/model/assembly'
+import { PCB_PATH } from '@orvenix/model/project-files'
+import { AssemblyBoardModelRevision, BOARD_MODEL_REVISION_PATH } from '@orvenix/model/receipts'
+import { checkStanding, doubtsAbout, isOwnedBy, proofOfPicture } from '@orvenix/model/standing'
+import { availableSource } from './assembly.ts'
+import { type MemberCheckState, memberCheckState } from './check-state.ts'
 import { handAtRest } from '../connection/hand.ts'
-import { InspectedFiles, parseJson, parseReceipt } from './inspected-files.ts'
+import { InspectedFiles, parseReceipt } from './inspected-files.ts'
 import type { FileReader } from './seen-project.ts'
 
 // For every member board of an assembly: whether its saved 3D model and its design-rule report are about its PCB as it is
 // now. Of the models only the receipts are read.
 
-type ReceiptState = 'scope-unverified' | 'source-changed' | 'source-unchanged'
-
 export interface AssemblyModelSummary {
   sourceId: string
-  state: 'unavailable' | 'missing-receipt' | ReceiptState
+  state: 'unavailable' | 'missing-receipt' | 'scope-unverified' | 'source-changed' | 'source-unchanged'
 }
 
 export interface AssemblyCheckSummary {
   sourceId: string
-  state: 'unavailable' | 'missing-report' | ReceiptState
-  /** Of a report that is the board's own, also when it is out of date. */
+  state: 'unavailable' | MemberCheckState
+  /** Those that nobody has accepted, also when the report is out of date. */
   findingCount: number
 }
 
@@ -42,10 +40,13 @@ export const inspectAssemblyModelSummaries = (
     'Board sources changed while reviewing model receipts. Recheck sources.',
     async (sourceId, member) => {
       if (!member) return { sourceId, state: 'unavailable' }
-      const text = await member.files.text(BOARD_MODEL_REVISION_PATH, MAX_MODEL_RECEIPT_BYTES)
+      const { files, owner } = member
+      const text = await files.text(BOARD_MODEL_REVISION_PATH, MAX_MODEL_RECEIPT_BYTES)
       if (text === null) return { sourceId, state: 'missing-receipt' }
       const receipt = parseReceipt(AssemblyBoardModelRevision, text)
-      return { sourceId, state: await receiptState(member, receipt?.boardSource, receipt?.sourceSha256) }
+      if (!receipt || !isOwnedBy(receipt.boardSource, owner)) return { sourceId, state: 'scope-unverified' }
+      const doubts = await doubtsAbout(files, { sources: proofOfPicture(receipt).sources })
+      return { sourceId, state: doubts.length > 0 ? 'source-changed' : 'source-unchanged' }
     },
   )
 
@@ -61,26 +62,17 @@ export const inspectAssemblyCheckSummaries = (
     'Board sources changed while reviewing checks. Recheck sources.',
     async (sourceId, member) => {
       if (!member) return { sourceId, state: 'unavailable', findingCount: 0 }
-      const text = await member.files.text(DRC_REPORT_PATH, MAX_REPORT_BYTES)
-      if (text === null) return { sourceId, state: 'missing-report', findingCount: 0 }
-      const receipt = parseReceipt(AssemblyPcbCheckReceipt, text)
-      const state = await receiptState(member, receipt?.boardSource, receipt?.pcbRevision.sha256)
-      const findingCount = state === 'scope-unverified' ? 0 : normalizeReport(parseJson(text), 'drc').length
-      return { sourceId, state, findingCount }
+      const { files, owner } = member
+      const text = (path: string) => files.text(path, MAX_REPORT_BYTES)
+      const standing = await checkStanding({ digest: (path) => files.digest(path), text }, 'drc', owner)
+      return { sourceId, state: memberCheckState(standing), findingCount: standing.open.length }
     },
   )
 
 /** A member board whose PCB can be read. */
 interface Member {
-  projectId: string
-  board: BoardSourceSelection
+  owner: ReceiptBoardSource
   files: InspectedFiles
-}
-
-async function receiptState({ projectId, board, files }: Member, owner: unknown, sha256 = ''): Promise<ReceiptState> {
-  if (!namesBoard(owner, projectId, board)) return 'scope-unverified'
-  const doubts = await doubtsAbout(files, { sources: [{ path: PCB_PATH, sha256 }] })
-  return doubts.length > 0 ? 'source-changed' : 'source-unchanged'
 }
 
 /** Goes through the member boards, and fails with `changed` when they aren't any more as they were given. */
@@ -104,7 +96,7 @@ async function summarize<Summary>(
     if (!available?.pcbSha256) return summaryOf(sourceId, null)
     const files = project.in(available.source.directory)
     if ((await files.digest(PCB_PATH)) !== available.pcbSha256) throw new Error(changed)
-    return summaryOf(sourceId, { projectId, board: { sourceId, manifestSha256 }, files })
+    return summaryOf(sourceId, { owner: { projectId, sourceId, manifestSha256 }, files })
   })
 }
 
@@ -133,6 +125,8 @@ export function assemblyCheckSummaryLabel(summary?: AssemblyCheckSummary | null)
       return 'DRC ownership unverified'
     case 'source-changed':
       return 'PCB changed since DRC'
+    case 'checked-otherwise':
+      return 'Rules or schematic changed since DRC'
     case 'unavailable':
       return 'Check source unavailable'
     case 'source-unchanged': {
@@ -148,5 +142,6 @@ export const assemblyModelNeedsReview = (summary?: AssemblyModelSummary | null):
 
 export const assemblyCheckNeedsReview = (summary?: AssemblyCheckSummary | null): boolean =>
   summary?.state === 'source-changed' ||
+  summary?.state === 'checked-otherwise' ||
   summary?.state === 'scope-unverified' ||
   (summary?.state === 'source-unchanged' && summary.findingCount > 0)

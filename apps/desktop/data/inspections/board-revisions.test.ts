@@ -1,5 +1,13 @@
 import { expect, vi } from 'vitest'
-import { boardProject, digest, drawingReceipt, type Files, modelReceipt, PCB } from '../../../../tests/board-project.ts'
+import {
+  boardProject,
+  digest,
+  drawingReceipt,
+  drcReport,
+  type Files,
+  modelReceipt,
+  PCB,
+} from '../../../../tests/board-project.ts'
 import { test } from '../../../../tests/running-core.ts'
 import {
   inspectBoardModelRevision,
@@ -60,7 +68,6 @@ test('a drawing in a folder is judged for the PCB that the caller knows', async 
   await expect(inspectPcbPreviewRevision(client, id)).rejects.toThrow('No connection.')
 })
 
-const report = (pcb: string) => ({ pcbRevision: { sha256: digest(pcb), bytes: pcb.length }, violations: [] })
 const enclosure = (pcb: string, version = '2.0.0') => ({
   contract: { name: 'orvenix.enclosure', version },
   pcbRevision: digest(pcb),
@@ -72,8 +79,10 @@ test.for<[string, Files, string, string]>([
   ['in another form', { 'reports/drc.json': {}, 'enclosure.json': enclosure(PCB, '3.0.0') }, 'untracked', 'untracked'],
   ['of a PCB that has gone', { 'board.kicad_pcb': null }, 'missing-source', 'missing-pcb'],
   ['of an older PCB', { 'board.kicad_pcb': `${PCB}\n` }, 'source-changed', 'changed'],
+  ['by other rules', { 'board.kicad_dru': '(version 1)' }, 'checked-otherwise', 'unchanged'],
 ])('a check report and an enclosure %s', async ([, changes, check, fit], { core }) => {
-  const files = { 'board.kicad_pcb': PCB, 'reports/drc.json': report(PCB), 'enclosure.json': enclosure(PCB, '1.0.0') }
+  const report = await drcReport(PCB)
+  const files = { 'board.kicad_pcb': PCB, 'reports/drc.json': report, 'enclosure.json': enclosure(PCB, '1.0.0') }
   const { client, id } = await boardProject(core, { ...files, ...changes })
   expect([await inspectPcbCheckRevision(client, id), await inspectEnclosureSourceRevision(client, id)]).toEqual([
     check,

@@ -1,14 +1,14 @@
 import { Hash } from '@orvenix/model/fields'
-import { BOARD_MODEL_PATH, DRC_REPORT_PATH, ENCLOSURE_PATH, PCB_PATH } from '@orvenix/model/project-files'
+import { BOARD_MODEL_PATH, ENCLOSURE_PATH, PCB_PATH } from '@orvenix/model/project-files'
 import {
   BOARD_MODEL_REVISION_PATH,
   BoardModelRevision,
   PCB_PREVIEW_REVISION_PATH,
-  PcbCheckSourceReceipt,
   PcbPreviewRevision,
 } from '@orvenix/model/receipts'
-import { doubtsAbout, proofOfPicture } from '@orvenix/model/standing'
+import { checkStanding, doubtsAbout, proofOfPicture } from '@orvenix/model/standing'
 import * as z from 'zod'
+import { type PcbCheckState, pcbCheckState } from './check-state.ts'
 import { InspectedFiles, parseReceipt } from './inspected-files.ts'
 import type { FileReader } from './seen-project.ts'
 
@@ -63,18 +63,9 @@ export async function inspectBoardModelRevision(client: FileReader, projectId: s
   return receipt ? ((await pictureFault(files, receipt)) ?? 'source-unchanged') : 'untracked'
 }
 
-export type PcbCheckState = 'missing-report' | 'untracked' | 'missing-source' | 'source-changed' | 'source-unchanged'
-
-/** Whether the root board's design-rule report is about its PCB as it is now. */
-export async function inspectPcbCheckRevision(client: FileReader, projectId: string): Promise<PcbCheckState> {
-  const files = InspectedFiles.of(client, projectId)
-  const text = await files.text(DRC_REPORT_PATH)
-  if (text === null) return 'missing-report'
-  const report = parseReceipt(PcbCheckSourceReceipt, text)
-  if (!report) return 'untracked'
-  const [doubt] = await doubtsAbout(files, { sources: [{ path: PCB_PATH, ...report.pcbRevision }] })
-  return doubt ? (doubt.why === 'missing' ? 'missing-source' : 'source-changed') : 'source-unchanged'
-}
+/** How the root board's design-rule report stands to the board. */
+export const inspectPcbCheckRevision = async (client: FileReader, projectId: string): Promise<PcbCheckState> =>
+  pcbCheckState(await checkStanding(InspectedFiles.of(client, projectId), 'drc'))
 
 /** The part of a generated enclosure that names the PCB for which it was made. */
 const EnclosureSource = z.object({

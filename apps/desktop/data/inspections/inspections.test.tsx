@@ -1,4 +1,5 @@
 import { sha256 } from '@orvenix/common/sha256'
+import { settingsRevision } from '@orvenix/model/standing'
 import type { ReactNode } from 'react'
 import { expect, vi } from 'vitest'
 import { renderHook } from 'vitest-browser-react'
@@ -29,7 +30,11 @@ test('all that follows from a PCB is judged again when it changes, with one ques
   const { id } = await client.createProject('Timer')
   const pcb = (version: number) => `(kicad_pcb ${String(version).repeat(1_500_000)})` // large enough for the worker
   const source = await sha256(pcb(1))
-  const report = { pcbRevision: { sha256: source, bytes: 1 } }
+  const report = {
+    pcbRevision: { sha256: source, bytes: 1 },
+    sources: [{ path: PCB, sha256: source }],
+    settingsSha256: await settingsRevision({ text: () => null }, 'drc'),
+  }
   const enclosure = { contract: { name: 'orvenix.enclosure', version: '2.0.0' }, pcbRevision: source }
   const output = {
     contract: 'tallvine.output-revision.v1',

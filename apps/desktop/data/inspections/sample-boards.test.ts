@@ -26,6 +26,8 @@ const test = base.extend<{ client: CoreClient }>({
   },
 })
 
+const withRule = (text: string) => text.replace('"min_clearance": 0.15', '"min_clearance": 0.14')
+
 const OUTPUTS = ['render_pcb_svg', 'render_schematic_svg', 'render_glb', 'verify_drc']
 
 async function sample(client: CoreClient, name: string): Promise<string> {
@@ -53,6 +55,20 @@ test('what the tools have made of a board is current until the board changes', a
   await client.writeFile(id, 'board.kicad_pcb', `${pcb}\n`)
   expect(await states()).toEqual(['source-changed', 'source-unchanged', 'source-changed', 'source-changed'])
   expect(await captureKeptOutput(client, id, 'pcb-preview')).toMatchObject({ keptAt: expect.any(String) as string })
+})
+
+test.for<[what: string, path: string, edit: (text: string) => string, ...states: string[]]>([
+  ['nothing', 'NOTES.md', String, 'source-unchanged', 'source-unchanged', 'pass'],
+  ['the PCB', 'board.kicad_pcb', (text) => `${text}\n`, 'source-changed', 'source-changed', 'stale'],
+  ['a rule', 'board.kicad_pro', withRule, 'checked-otherwise', 'unverified', 'stale'],
+  ['a sheet', 'power.kicad_sch', (text) => `${text}\n`, 'checked-otherwise', 'unverified', 'stale'],
+])('all say the same of a check after a change of %s', async ([, path, edit, ...states], { client }) => {
+  const id = await sample(client, 'USB timer')
+  await runTool(client, 'verify_drc', { projectId: id }, 'The tool has not ended.')
+  await client.writeFile(id, path, edit(await client.readFile(id, path)))
+  const { boards } = await client.getProjectStatus(id)
+  const { checks } = await client.projectOrder(id)
+  expect([await inspectPcbCheckRevision(client, id), boards[0]?.checks.state, checks.drc]).toEqual(states)
 })
 
 test('a member board has outputs of its own', async ({ client }) => {

@@ -2,6 +2,7 @@ import { ownerOfPath } from '@orvenix/common/project-paths'
 import { record } from '@orvenix/common/record'
 import type { ProjectBoardSources } from '@orvenix/model/assembly'
 import { SchematicFocus, SchematicFocusChoices } from '@orvenix/model/schematic-focus'
+import { doubtsAbout } from '@orvenix/model/standing'
 import type * as z from 'zod'
 import { type AssemblySelection, captureAssemblySourceSelection } from '../../data/inspections/assembly.ts'
 import { sha256Text } from '../../data/inspections/digests.ts'
@@ -38,8 +39,10 @@ export async function schematicFocusFilesMatch(
   sourceText: string,
   svgText: string,
 ): Promise<boolean> {
-  const [source, svg] = await Promise.all([sha256Text(sourceText), sha256Text(svgText)])
-  return source === focus.sourceSha256 && svg === focus.svgSha256
+  const digest = (path: string) => sha256Text(path === focus.svgPath ? svgText : sourceText)
+  const outputs = [{ path: focus.svgPath, sha256: focus.svgSha256 }]
+  const sources = [{ path: focus.sourcePath, sha256: focus.sourceSha256 }]
+  return (await doubtsAbout({ digest, text: () => null }, { outputs, sources })).length === 0
 }
 
 /** The same for all sheets of the schematic. */
@@ -47,9 +50,8 @@ export async function schematicFocusHierarchyMatches(
   focus: SchematicFocus,
   read: (path: string) => Promise<string>,
 ): Promise<boolean> {
-  const files = focus.sourceFiles ?? []
-  const digests = await Promise.all(files.map(async (file) => sha256Text(await read(file.path))))
-  return files.every((file, index) => file.sha256 === digests[index])
+  const digest = async (path: string) => sha256Text(await read(path))
+  return (await doubtsAbout({ digest, text: () => null }, { sources: focus.sourceFiles ?? [] })).length === 0
 }
 
 /** The focus inside a tool's result, wherever the road that it took has put it. */

@@ -6,7 +6,7 @@ import type { AssemblyMapPosition, AssemblySelection } from '../../data/inspecti
 import type { KeptOutputChoice } from '../../data/inspections/kept-outputs.ts'
 import type { WorkspaceArea } from './view-facts.ts'
 import type { WorkspaceLocation } from './locations.ts'
-import type { AssemblyCheckFinding, RootCheckFinding } from './findings.ts'
+import type { AssemblyCheckFinding, RootCheckFinding } from '../../data/inspections/pinned-findings.ts'
 import type { ProjectAction } from './screens.ts'
 import type { BoardTab } from './view-facts.ts'
 import type { PartsView, SettingsSection, SidebarListTab, StencilThickness } from './tables.ts'

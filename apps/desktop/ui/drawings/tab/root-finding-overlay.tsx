@@ -3,16 +3,17 @@ import { PCB_PREVIEW_REVISION_PATH } from '@orvenix/model/receipts'
 import { useProjectJson, useProjectText } from '../../../data/accessors/projects.ts'
 import { useCore } from '../../../data/connection/provider.tsx'
 import { reportFingerprint as fingerprintOf } from '../../../data/inspections/check-reports.ts'
+import { hasCheckedPcb } from '../../../data/inspections/check-state.ts'
 import { usePcbCheckRevision } from '../../../data/inspections/inspections.ts'
 import { Button } from '../../kit/button.tsx'
 import { askAboutSurface } from '../../state/assistant.ts'
-import type { RootCheckFinding } from '../../state/findings.ts'
+import type { RootCheckFinding } from '../../../data/inspections/pinned-findings.ts'
 import { isActiveProject } from '../../state/navigation.ts'
 import { useUiStore } from '../../state/ui-store.ts'
 import { SavedFindingOverlay } from '../embed/saved-finding-overlay.tsx'
 import { useCheckedValue } from '../selection/checked-value.ts'
 import { type DrawingBox, placeOnDrawing } from '../viewer/svg-geometry.ts'
-import { assemblyFindingPreviewMatches } from './finding-preview.ts'
+import { assemblyFindingPreviewMatches } from '../../../data/inspections/pinned-findings.ts'
 
 interface Props {
   projectId: string
@@ -94,7 +95,7 @@ function useFindingCheck({ projectId, sourceSha256, reportFingerprint }: RootChe
       !isReading &&
       !reads.some(({ isError }) => isError) &&
       report.parseError === null &&
-      check.data === 'source-unchanged' &&
+      hasCheckedPcb(check.data) &&
       isReportSame &&
       isDrawingSame === true,
   }

@@ -2,7 +2,7 @@ import { SavedFindingOverlay } from '../../drawings/embed/saved-finding-overlay.
 import { type DrawingBox, placeOnDrawing } from '../../drawings/viewer/svg-geometry.ts'
 import { Button } from '../../kit/button.tsx'
 import { askAboutSurface } from '../../state/assistant.ts'
-import type { AssemblyCheckFinding } from '../../state/findings.ts'
+import type { AssemblyCheckFinding } from '../../../data/inspections/pinned-findings.ts'
 import { isActiveProject } from '../../state/navigation.ts'
 import { useUiStore } from '../../state/ui-store.ts'
 

@@ -4,8 +4,8 @@ import { certain } from '../../../data/accessors/certain.ts'
 import { useProjectText } from '../../../data/accessors/projects.ts'
 import type { AssemblySelection } from '../../../data/inspections/assembly.ts'
 import { useCheckedValue } from '../../drawings/selection/checked-value.ts'
-import { assemblyFindingPreviewMatches } from '../../drawings/tab/finding-preview.ts'
-import { assemblyCheckFindingOwned } from '../../routing/findings/pinned-findings.ts'
+import { assemblyFindingPreviewMatches } from '../../../data/inspections/pinned-findings.ts'
+import { assemblyCheckFindingOwned } from '../../../data/inspections/pinned-findings.ts'
 import { useUiStore } from '../../state/ui-store.ts'
 
 interface Facts {

@@ -18,7 +18,7 @@ import {
 import { caseNeedsReview } from '../../../data/inspections/printed-case.ts'
 import { videoInputsNeedReview } from '../../../data/inspections/video-check.ts'
 
-const OUTDATED: readonly unknown[] = ['source-changed', 'artifact-changed', 'missing-source']
+const OUTDATED: readonly unknown[] = ['source-changed', 'checked-otherwise', 'artifact-changed', 'missing-source']
 
 /** What was made from sources that have changed since, by name. Only what carries a receipt is looked at. */
 export function useOutdatedArtifacts(projectId: string, paths: ReadonlySet<string>, hasPcb: boolean) {

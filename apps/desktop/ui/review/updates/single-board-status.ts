@@ -1,6 +1,7 @@
 import type { OrderReadiness } from '@orvenix/model/orders'
 import { certain, type Check } from '../../../data/accessors/certain.ts'
-import type { BoardModelState, PcbCheckState, PcbPreviewState } from '../../../data/inspections/board-revisions.ts'
+import type { BoardModelState, PcbPreviewState } from '../../../data/inspections/board-revisions.ts'
+import type { PcbCheckState } from '../../../data/inspections/check-state.ts'
 import {
   outputInputsNeedReview,
   outputRevisionLabel,
@@ -23,6 +24,8 @@ export interface PcbOutputStanding extends Standing {
 
 type State = PcbPreviewState | BoardModelState | PcbCheckState
 
+const OUTDATED: readonly State[] = ['source-changed', 'artifact-changed', 'checked-otherwise']
+
 interface Words {
   none: string
   checking: string
@@ -38,7 +41,7 @@ const pcbOutputStanding =
       isWithoutSource ? 'PCB source missing' : (states[state] ?? 'Source unverified')
     return {
       status: hasFile ? told(check, [checking, 'Could not check source'], labelOf) : none,
-      warning: hasFile && (isWithoutSource || data === 'source-changed' || data === 'artifact-changed'),
+      warning: hasFile && (isWithoutSource || (data !== undefined && OUTDATED.includes(data))),
       isWithoutSource,
       mayBeKept: !isWithoutSource && certain(check) === 'source-changed',
     }
@@ -67,7 +70,11 @@ export const modelStanding = pcbOutputStanding({
 export const drcStanding = pcbOutputStanding({
   none: 'No saved DRC report',
   checking: 'Checking report source…',
-  states: { 'source-changed': 'PCB changed since DRC', 'source-unchanged': 'PCB unchanged since DRC' },
+  states: {
+    'source-changed': 'PCB changed since DRC',
+    'checked-otherwise': 'Rules or schematic changed since DRC',
+    'source-unchanged': 'PCB unchanged since DRC',
+  },
 })
 
 const ENCLOSURE_LABELS: Partial<Record<PrintedCaseState, string>> = {

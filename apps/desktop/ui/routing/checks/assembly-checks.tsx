@@ -132,6 +132,7 @@ type ReportState = NonNullable<MemberBoard['check']['data']>['state']
 
 const REPORT_STATES: Record<ReportState, string> = {
   'source-changed': 'PCB changed since DRC · Findings below are from the older saved PCB.',
+  'checked-otherwise': 'Rules or schematic changed since DRC · Run the check again.',
   'source-unchanged': 'PCB unchanged since this report · Review the findings below.',
   'scope-unverified': 'Saved report ownership is unverified · Run a new check for this source.',
   'missing-report': 'No saved PCB check for this source.',

@@ -9,7 +9,7 @@ import { useAssemblyPcbCheck } from '../../../data/inspections/inspections.ts'
 import { pcbToolJson, toolFailure } from '../../../data/inspections/tool-reply.ts'
 import { isActiveProject } from '../../state/navigation.ts'
 import { useUiStore } from '../../state/ui-store.ts'
-import { assemblyCheckFindingRow, captureAssemblyCheckFinding } from '../findings/pinned-findings.ts'
+import { assemblyCheckFindingRow, captureAssemblyCheckFinding } from '../../../data/inspections/pinned-findings.ts'
 import { leftBoard } from '../findings/left-finding.ts'
 import { useSelectedFinding } from '../findings/selected-finding.ts'
 

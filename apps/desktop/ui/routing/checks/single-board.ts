@@ -5,11 +5,12 @@ import { useProject, useProjectJson } from '../../../data/accessors/projects.ts'
 import { useRunTool } from '../../../data/accessors/tool-runs.ts'
 import { useCore } from '../../../data/connection/provider.tsx'
 import { drcFindings, ercFindings } from '../../../data/inspections/check-reports.ts'
+import { hasCheckedPcb } from '../../../data/inspections/check-state.ts'
 import { usePcbCheckRevision } from '../../../data/inspections/inspections.ts'
 import { toolFailure } from '../../../data/inspections/tool-reply.ts'
 import { isActiveProject } from '../../state/navigation.ts'
 import { useUiStore } from '../../state/ui-store.ts'
-import { captureRootCheckFinding, rootCheckFindingRow } from '../findings/pinned-findings.ts'
+import { captureRootCheckFinding, rootCheckFindingRow } from '../../../data/inspections/pinned-findings.ts'
 import { useSelectedFinding } from '../findings/selected-finding.ts'
 import { drcArguments } from '../runs/run-arguments.ts'
 
@@ -34,7 +35,7 @@ export function useSingleBoardChecks(projectId: string, scopeVerified: boolean) 
   const ercFailed = erc.isError || erc.parseError !== null
 
   const rows = useMemo(() => [...drcFindings(drc.data), ...ercFindings(erc.data)], [drc.data, erc.data])
-  const isCurrent = !revision.isError && revision.data === 'source-unchanged'
+  const isCurrent = !revision.isError && hasCheckedPcb(revision.data)
   const isSettled = sourceReady && !drc.isFetching && !revision.isFetching
   const { selected, select, unselect, leave } = useSelectedFinding(
     { projectId },

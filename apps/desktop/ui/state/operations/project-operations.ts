@@ -6,7 +6,7 @@ import {
 } from '../../../data/inspections/assembly.ts'
 import type { KeptOutputChoice } from '../../../data/inspections/kept-outputs.ts'
 import { lastEntries, withEntry, withLastEntry } from '../entries.ts'
-import type { AssemblyCheckFinding, RootCheckFinding } from '../findings.ts'
+import type { AssemblyCheckFinding, RootCheckFinding } from '../../../data/inspections/pinned-findings.ts'
 import { SCREENS_CLOSED, showView } from '../navigation-rules.ts'
 import type { BoardTab } from '../view-facts.ts'
 import { DEFAULT_PARTS_VIEW, type PartsView, stencilThicknessMm } from '../tables.ts'

@@ -1,19 +1,48 @@
 import { record } from '@orvenix/common/record'
 import type { ProjectBoardSources } from '@orvenix/model/assembly'
-import { AssemblyPcbCheckReceipt, PcbCheckSourceReceipt } from '@orvenix/model/receipts'
+import { PcbCheckSourceReceipt, PcbPreviewRevision } from '@orvenix/model/receipts'
+import { doubtsAbout, proofOfPicture } from '@orvenix/model/standing'
 import {
   type AssemblySelection,
   assemblySelectionState,
   availableSource,
   captureAssemblySourceSelection,
   namesBoard,
-} from '../../../data/inspections/assembly.ts'
-import type { AssemblyPcbCheck } from '../../../data/inspections/assembly-boards.ts'
-import { drcFindings, reportFingerprint } from '../../../data/inspections/check-reports.ts'
-import type { AssemblyCheckFinding, RootCheckFinding } from '../../state/findings.ts'
+} from './assembly.ts'
+import type { AssemblyPcbCheck } from './assembly-boards.ts'
+import { drcFindings, reportFingerprint } from './check-reports.ts'
+import { hasCheckedPcb } from './check-state.ts'
+import { sha256Text } from './digests.ts'
+import { parseReceipt } from './inspected-files.ts'
+import { pcbSvgHasNativeCoordinates } from './pcb-inspection.ts'
 
 // A finding that is shown on its board is bound to the very report and PCB in which it was found. Who shows it, or comes
 // back to its report, asks here whether it still is there.
+
+interface PinnedFinding {
+  /** The PCB that the report was made from. */
+  sourceSha256: string
+  /** The JSON text of the whole report, by which the finding is recognised again. */
+  reportFingerprint: string
+  /** On the PCB, in millimetres. */
+  point: { x: number; y: number }
+  description: string
+  itemDescription: string
+}
+
+/** A check finding of a single-board project, pinned to be shown on its PCB. */
+export interface RootCheckFinding extends PinnedFinding {
+  /** The core service that served the report; the pin holds on no other. */
+  endpoint: string
+  projectId: string
+}
+
+/** The same for a member board of an assembly. */
+export interface AssemblyCheckFinding extends PinnedFinding {
+  selection: AssemblySelection
+  reportRowIndex: number
+  reportItemIndex: number
+}
 
 /** One item of a finding, with its place on the board; null where the report gives none. */
 function locatedItem(report: unknown, rowIndex: number, itemIndex: number) {
@@ -82,11 +111,8 @@ export function captureAssemblyCheckFinding(
   preferred?: AssemblySelection | null,
 ): AssemblyCheckFinding | null {
   const isCurrent =
-    state === 'source-unchanged' && projectId === boards.projectId && board.manifestSha256 === boards.manifestSha256
-  const receipt = isCurrent && AssemblyPcbCheckReceipt.safeParse(report).data
-  if (!receipt || receipt.pcbRevision.sha256 !== sourceSha256 || !namesBoard(receipt.boardSource, projectId, board)) {
-    return null
-  }
+    hasCheckedPcb(state) && projectId === boards.projectId && board.manifestSha256 === boards.manifestSha256
+  if (!isCurrent || !namesBoard(record(report)?.['boardSource'], projectId, board)) return null
   const selection = captureAssemblySourceSelection(boards, board.sourceId, preferred)
   if (!selection || availableSource(boards, board.sourceId)?.pcbSha256 !== sourceSha256) return null
   const item = locatedItem(report, rowIndex, itemIndex)
@@ -117,4 +143,20 @@ export function assemblyCheckFindingRow(
     found.itemDescription === pinned.itemDescription &&
     isSamePoint(found.point, pinned.point)
   return isSame ? reportRowIndex : null
+}
+
+/** Whether the drawing shows, in the board's own millimetres, the very PCB that was checked. */
+export async function assemblyFindingPreviewMatches(
+  drawing: string,
+  receiptText: string,
+  pcbSha256: string,
+): Promise<boolean> {
+  const receipt = parseReceipt(PcbPreviewRevision, receiptText)
+  if (!receipt || !pcbSvgHasNativeCoordinates(drawing)) return false
+  const digests = new Map<string, string>([
+    [receipt.source, pcbSha256],
+    [receipt.artifact, await sha256Text(drawing)],
+  ])
+  const files = { digest: (path: string) => digests.get(path) ?? null, text: () => null }
+  return (await doubtsAbout(files, proofOfPicture(receipt))).length === 0
 }

@@ -1,7 +1,7 @@
 import type { ProjectBoardSources } from '@orvenix/model/assembly'
 import { expect, test } from 'vitest'
-import { captureAssemblySelection } from '../../../data/inspections/assembly.ts'
-import type { AssemblyPcbCheck } from '../../../data/inspections/assembly-boards.ts'
+import { captureAssemblySelection } from './assembly.ts'
+import type { AssemblyPcbCheck } from './assembly-boards.ts'
 import {
   assemblyCheckFindingOwned,
   assemblyCheckFindingRow,
