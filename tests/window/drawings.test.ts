@@ -43,6 +43,32 @@ test('a part is found on one of several boards, and in its schematic', async ({ 
   await page.getByRole('img', { name: 'U1 highlighted' }).waitFor()
 })
 
+test('of a board on which a part has moved only that is read which has changed', async ({ desktop }) => {
+  desktop.start()
+  const page = await desktop.page()
+  await page.getByRole('button', { name: /^USB timer/ }).click()
+  const pictures = ['renders/board-layers.json', 'renders/board.glb', 'renders/pcb.svg']
+  const filesRead = () =>
+    page.evaluate(() => {
+      const names = performance.getEntriesByType('resource').map(({ name }) => /\/files\/([^?]+)/.exec(name)?.[1] ?? '')
+      return [...new Set(names.filter(Boolean))].sort()
+    })
+  await expect.poll(filesRead).toEqual(expect.arrayContaining(pictures))
+  await page.getByRole('combobox', { name: 'Selected component across views' }).selectOption('C1')
+
+  await page.evaluate(async () => {
+    performance.clearResourceTimings()
+    const { url, token } = (await window.orvenix?.coreInfo()) ?? {}
+    const headers = { authorization: `Bearer ${token}`, 'content-type': 'application/json' }
+    const projects = (await (await fetch(`${url}/projects`, { headers })).json()) as { id: string; name: string }[]
+    const project = projects.find(({ name }) => name === 'USB timer')?.id
+    const args = { placements: [{ reference: 'C1', position: { x: 117, y: 78 }, rotation: 0 }] }
+    await fetch(`${url}/tools/pcb_place`, { method: 'POST', headers, body: JSON.stringify({ project, args }) })
+  })
+  await expect.poll(filesRead).toEqual(expect.arrayContaining(pictures))
+  expect(await filesRead()).toEqual(['board.kicad_pcb', ...pictures])
+})
+
 test('a part that is being moved waits at its new place while the core service is started again', async ({
   desktop,
 }) => {

@@ -22,8 +22,8 @@ import {
   finishItKey,
   jobsKey,
   messagesKey,
+  projectDataKey,
   refresh,
-  refreshProjectData,
   refreshThread,
   remoteKey,
   routeRunKey,
@@ -188,7 +188,10 @@ export function handleCoreEvent(event: CoreEvent, context: EventContext): void {
     case 'finish_it.stopped':
     case 'finish_it.failed':
       writeAnswer(cache, finishItKey(event.session.projectId), event.session)
-      if (event.topic === 'finish_it.done') refreshProjectData(cache, event.session.projectId, 'finish-it-needs-work')
+      if (event.topic === 'finish_it.done') {
+        // Not only refreshed: what an earlier run has left to do says nothing of this one.
+        void cache.resetQueries({ queryKey: projectDataKey('finish-it-needs-work', event.session.projectId) })
+      }
       return refreshThread(cache, event.session.threadId)
 
     case 'settings.changed':

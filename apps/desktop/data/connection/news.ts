@@ -17,13 +17,12 @@ export class News {
   open(isOpen: boolean): void {
     this.isOpen = isOpen
     this.filesChanged()
+    this.#endJob()
   }
 
   read({ topic }: CoreEvent): void {
     if (topic === 'project.changed') this.filesChanged()
-    if (topic !== 'job.done' && topic !== 'job.failed' && topic !== 'job.cancelled') return
-    this.#tellJobEnd()
-    this.#jobEnd = this.#nextJobEnd()
+    if (topic === 'job.done' || topic === 'job.failed' || topic === 'job.cancelled') this.#endJob()
   }
 
   /** Also by this page itself: the event of it may still be on its way. */
@@ -36,9 +35,14 @@ export class News {
     return this.isOpen && this.#filesChangedAt < time && performance.now() - time < TRUSTED_MS
   }
 
-  /** Resolves when the next job has ended, whichever it is. */
+  /** Resolves when a job may have ended, whichever it is. */
   jobEnd(): Promise<void> {
     return this.#jobEnd
+  }
+
+  #endJob(): void {
+    this.#tellJobEnd()
+    this.#jobEnd = this.#nextJobEnd()
   }
 
   #nextJobEnd(): Promise<void> {

@@ -160,13 +160,13 @@ export class CoreRequests {
   }
 
   /** The job once it has ended, or as it is when the signal stops the waiting. */
-  async waitJob(id: string, options: { intervalMs?: number; signal?: AbortSignal } = {}): Promise<Job> {
+  async waitJob(id: string, { intervalMs = 750, signal }: { intervalMs?: number; signal?: AbortSignal } = {}) {
     for (;;) {
       const end = this.news.jobEnd() // it may come before the answer
       const job = await this.getJob(id)
       if (!jobIsActive(job)) this.news.filesChanged()
-      if (!jobIsActive(job) || options.signal?.aborted) return job
-      const pause = this.news.isOpen ? SELDOM_MS : (options.intervalMs ?? 750)
+      if (!jobIsActive(job) || signal?.aborted) return job
+      const pause = this.news.isOpen && !signal ? SELDOM_MS : intervalMs
       await Promise.race([end, new Promise((resolve) => setTimeout(resolve, pause))])
     }
   }
