@@ -66,7 +66,8 @@ async function chosenBoard(project: ReadableProject, turn: Turn): Promise<BoardS
 /** A folder that came with several boards works on the one that the user chooses. */
 async function adoptChosenBoard(project: ReadableProject, turn: Turn): Promise<void> {
   const files = (await project.files()).map(({ path }) => path)
-  const boards = files.filter((path) => path.endsWith('.kicad_pcb'))
+  // Those that a tool has kept are taken back by their names.
+  const boards = files.filter((path) => path.endsWith('.kicad_pcb') && !path.startsWith('backups/'))
   if (boards.length === 0 || boards.includes(PCB_PATH)) return
   const chosen = await turn.ask('Which of its boards does this project work on?', boards)
   if (!boards.includes(chosen)) throw new Declined('This project has no such board.')
