@@ -10,7 +10,10 @@ export default {
   workspaces: {
     '.': { entry: ['tools/*.js', 'tests/**/*.{js,ts,tsx}', 'vitest.config.ts'], project: ['{tools,tests}/**'] },
     common: { project: ['**', '!**/*.test.*'] },
-    'apps/core': { entry: ['src/main.ts', 'src/heavy/{worker,frame-worker}.ts'], project: ['src/**', '!**/*.test.*'] },
+    'apps/core': {
+      entry: ['src/main.ts', 'src/heavy/{worker,frame-worker,drawing-painter}.ts'],
+      project: ['src/**', '!**/*.test.*'],
+    },
     'apps/desktop': {
       entry: [
         'host/main.ts',

@@ -3,6 +3,7 @@ import { mapWithLimit } from '@orvenix/common/tasks'
 import { BOARD_MODEL_PATH, PCB_SVG_PATH } from '@orvenix/model/project-files'
 import type { ProjectShareSnapshot, SharedBoard } from '@orvenix/model/sharing'
 import { logError } from '../base/log-error.ts'
+import { paintDrawing } from '../heavy/paint-drawing.ts'
 import { boardStates } from '../design/project-status.ts'
 import type { ReadableProject } from '../projects/project.ts'
 
@@ -30,8 +31,6 @@ const MOST_OF_MODEL = 10.5 * MiB
 const MOST_OF_DRAWING = 16 * MiB
 /** As Base64 all pictures and models together fit into a snapshot. */
 const MOST_OF_ALL = 20.9 * MiB
-/** In pixels, enough to read the references on a large screen. */
-const LONGEST_SIDE = 1600
 const DRAWN_AT_ONCE = 2
 
 /** Tells of each further file whether it still fits into a snapshot. */
@@ -75,17 +74,11 @@ export async function showProject(
 }
 
 /** A drawing that somebody has damaged is left out, as one that isn't there. */
-async function pictureOf(drawing: Buffer): Promise<Buffer | undefined> {
-  const { default: sharp } = await import('sharp') // takes long to load
-  return sharp(drawing, { unlimited: true })
-    .resize({ width: LONGEST_SIDE, height: LONGEST_SIDE, fit: 'inside' })
-    .png({ palette: true })
-    .toBuffer()
-    .catch((error: unknown) => {
-      logError(error)
-      return undefined
-    })
-}
+const pictureOf = (drawing: Buffer): Promise<Buffer | undefined> =>
+  paintDrawing(drawing).catch((error: unknown) => {
+    logError(error)
+    return undefined
+  })
 
 /** The record in which boards travel with their pictures. `textOf` gives what stands for a picture or a model. */
 export const snapshotWith = (
