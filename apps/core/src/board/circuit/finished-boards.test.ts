@@ -1,95 +1,156 @@
-import { readFileSync } from 'node:fs'
+import { existsSync, readFileSync } from 'node:fs'
 import { expect, test } from 'vitest'
-import { readBoard } from '../pcb/scene.ts'
+import { checkPcb } from '../checks/check-pcb.ts'
+import { designRules } from '../pcb/rules.ts'
+import { type BoardPart, readBoard } from '../pcb/scene.ts'
+import { finished } from '../route/work.ts'
 import { buildCircuit, type CircuitOrder } from './build-circuit.ts'
-import { editDesign, type PartEdit } from './edit-design.ts'
+import { type DesignEdit, editDesign } from './edit-design.ts'
 
-const file = (name: string) =>
-  readFileSync(new URL(`../../../samples/projects/USB timer/${name}`, import.meta.url), 'utf8')
-const saved = file('board.kicad_pcb')
-/** As boards are that were made with an older version of KiCad: nets have names after other pins. */
-const older = saved.replaceAll(/"Net-\((\w+)-\w+\)"/g, '"Net-($1-Pad9)"')
 const libraries = {
   symbols: () => Promise.resolve(undefined),
   footprint: () => Promise.resolve(undefined),
   entries: () => Promise.resolve([]),
 }
 
-const filesOf = (board: string) => (path: string) =>
-  Promise.resolve(path === 'board.kicad_pcb' ? board : path === 'board.net-names.json' ? undefined : file(path))
-
-async function edited(board: string, edit: { parts?: PartEdit[]; remove?: string[]; names?: Record<string, string> }) {
-  const { files, notes } = await editDesign({ parts: [], remove: [], names: {}, ...edit }, filesOf(board), libraries)
-  return { text: files['board.kicad_pcb'], notes, files }
+/** A board that somebody has drawn and routed, as a tool sees it. */
+function design(name: string, changed: (board: string) => string = (text) => text) {
+  const folder = new URL(`../../../samples/projects/${name}/`, import.meta.url)
+  const file = (path: string) =>
+    existsSync(new URL(path, folder)) ? readFileSync(new URL(path, folder), 'utf8') : undefined
+  const saved = changed(file('board.kicad_pcb') ?? '')
+  const read = (path: string) => Promise.resolve(path === 'board.kicad_pcb' ? saved : file(path))
+  const told = ({ files, notes }: Awaited<ReturnType<typeof editDesign>>) => {
+    return { text: files['board.kicad_pcb'] ?? saved, files: Object.keys(files), notes }
+  }
+  return {
+    saved,
+    edit: async (edit: Partial<DesignEdit>) =>
+      told(await editDesign({ parts: [], remove: [], names: {}, ...edit }, read, libraries)),
+    build: async (order: Partial<CircuitOrder>) =>
+      told(await buildCircuit({ date: '2027-01-01', parts: [], remove: [], ...order }, read, libraries)),
+  }
 }
 
-/** The nets of a board by the pads that they join, whatever they are called. */
-const joined = (text = '', but: string[] = []) => {
+/** The nets of some parts by the pads that they join, whatever they are called. */
+function joined(parts: BoardPart[], isMeant: (ref: string) => boolean = () => true) {
   const nets = new Map<string, string[]>()
-  for (const { ref, pads } of readBoard(text).parts)
+  for (const { ref, pads } of parts)
     for (const { number, net } of pads)
-      if (net && !but.includes(ref)) nets.set(net, [...(nets.get(net) ?? []), `${ref}.${number}`])
+      if (net && isMeant(ref)) nets.set(net, [...(nets.get(net) ?? []), `${ref}.${number}`])
   return [...nets.values()].map(String).toSorted()
 }
 
-/** The lines of a text that another hasn't at the same place. */
-const changedLines = (text = '', other: string) => {
-  const lines = other.split('\n')
-  return text.split('\n').flatMap((line, index) => (line === lines[index] ? [] : [line.trim()]))
+/** What is different on a board, and which errors the check finds more often. */
+async function differences(before: string, after: string): Promise<string[]> {
+  const [old, now] = [readBoard(before), readBoard(after)]
+  const parts = new Map(now.parts.map((part) => [part.ref, part]))
+  const known = new Set(old.parts.map(({ ref }) => ref))
+  const place = ({ x, y, angle, flipped }: BoardPart) => String([x, y, angle, flipped])
+  const changed = old.parts.flatMap((part) => {
+    const same = parts.get(part.ref)
+    if (!same) return [`${part.ref} is gone`]
+    return [
+      ...(same.value === part.value ? [] : [`${part.ref} is ${same.value}`]),
+      ...(place(same) === place(part) ? [] : [`${part.ref} has moved`]),
+    ]
+  })
+  const areBoth = (ref: string) => known.has(ref) && parts.has(ref)
+  const copper = new Set([...now.tracks, ...now.vias].map(({ node }) => JSON.stringify(node)))
+  const lost = [...old.tracks, ...old.vias].filter(({ node }) => !copper.has(JSON.stringify(node)))
+  const faults = await Promise.all(
+    [old, now].map(async (scene) => {
+      const { violations, unconnected } = await finished(checkPcb(scene, designRules(scene.root, {})))
+      return [...violations, ...unconnected].filter(({ severity }) => severity === 'error').map(({ type }) => type)
+    }),
+  )
+  const count = (index: number, type: string) => faults[index]!.filter((one) => one === type).length
+  return [
+    ...changed,
+    ...now.parts.flatMap(({ ref }) => (known.has(ref) ? [] : [`${ref} is new`])),
+    ...(String(joined(old.parts, areBoth)) === String(joined(now.parts, areBoth)) ? [] : ['nets']),
+    ...(lost.length > 0 ? [`less copper of ${[...new Set(lost.map(({ net }) => net))].join()}`] : []),
+    ...(JSON.stringify(old.outline) === JSON.stringify(now.outline) ? [] : ['outline']),
+    ...new Set(faults[1]!.filter((type) => count(1, type) > count(0, type))),
+  ]
 }
 
-test.each([
-  ['as it is', saved, '(property "Value" "5K6"'],
-  ['with older names of nets', older, '(property "Value" "5K6"'],
-  [
-    'whose parts have no fields, as in KiCad 6',
-    older.replaceAll('(property "Value"', '(fp_text value').replaceAll('(property "Reference"', '(fp_text reference'),
-    '(fp_text value "5K6"',
-  ],
-])('a new value changes one text of a board %s', async (_what, board, line) => {
-  const { text, notes } = await edited(board, { parts: [{ ref: 'R7', value: '5K6' }] })
-  expect([changedLines(text, board), notes]).toEqual([[line], []])
+const BOARDS: [name: string, part: string, supply: string][] = [
+  ['USB timer', 'R7', 'VBUS'],
+  ['Weather station/boards/sensor', 'C1', '+3V3'],
+  ['Weather station/boards/controller', 'R1', '+3V3'],
+]
+
+test.each(BOARDS)('%s: what was not asked for stays as it was', async (name, ref, supply) => {
+  const { saved, edit, build } = design(name)
+  const valued = await edit({ parts: [{ ref, value: '5K6' }] })
+  expect(await differences(saved, valued.text)).toEqual([`${ref} is 5K6`])
+  const removed = await edit({ remove: [ref] })
+  const others = (await differences(saved, removed.text)).filter((one) => !one.startsWith('less copper'))
+  expect(others).toEqual([`${ref} is gone`])
+  const lamp = await build({
+    parts: [
+      { ref: 'R90', value: '1k', block: 'Power light', pins: [supply, 'POWER_LIGHT'] },
+      { ref: 'D90', value: 'red LED', pins: ['GND', 'POWER_LIGHT'] },
+    ],
+  })
+  expect(await differences(saved, lamp.text)).toEqual(['R90 is new', 'D90 is new', 'unconnected_items'])
+  expect(lamp.notes).toContainEqual(expect.stringMatching(/^Open now: /))
 })
 
-test('a part that goes takes along only the tracks that led to it', async () => {
-  const { text, notes } = await edited(older, { remove: ['R7'] })
-  expect(joined(text)).toEqual(joined(older, ['R7']))
+/** As boards are that were made with an older version of KiCad: nets have names after other pins. */
+const older = (text: string) => text.replaceAll(/"Net-\((\w+)-\w+\)"/g, '"Net-($1-Pad9)"')
+const withoutFields = (text: string) =>
+  text.replaceAll('(property "Value"', '(fp_text value').replaceAll('(property "Reference"', '(fp_text reference')
+
+test.each([
+  ['with older names of nets', older, '(property "Value" "5K6"'],
+  ['whose parts have no fields, as in KiCad 6', withoutFields, '(fp_text value "5K6"'],
+])('a new value changes one line of a board %s', async (_what, changed, line) => {
+  const { saved, edit } = design('USB timer', changed)
+  const { text, notes } = await edit({ parts: [{ ref: 'R7', value: '5K6' }] })
+  const lines = saved.split('\n')
+  const others = text.split('\n').flatMap((one, index) => (one === lines[index] ? [] : [one.trim()]))
+  expect([others, notes]).toEqual([[line], []])
+})
+
+test('a part that goes takes along only the tracks that led to it, and a net keeps its name', async () => {
+  const { saved, edit } = design('USB timer', older)
+  const { text, notes } = await edit({ remove: ['R7'] })
+  expect(joined(readBoard(text).parts)).toEqual(joined(readBoard(saved).parts, (ref) => ref !== 'R7'))
   expect(notes).toEqual(['These pins lead nowhere now: D3 2.', 'Tracks and vias that led only there are gone: 9.'])
 })
 
-test('a pin gets another net, and its tracks those that still lead somewhere', async () => {
-  const { text, notes } = await edited(older, { parts: [{ ref: 'R7', pins: { 1: 'VBUS' } }] })
-  const net = (ref: string, pin: string) =>
-    readBoard(text ?? '')
-      .parts.find((part) => part.ref === ref)
-      ?.pads.find(({ number }) => number === pin)?.net
-  expect([net('R7', '1'), net('R7', '2')]).toEqual(['VBUS', 'Net-(D3-Pad9)'])
+test('a pin gets another net, and the answer tells that it is open', async () => {
+  const { text, notes } = await design('USB timer', older).edit({ parts: [{ ref: 'R7', pins: { 1: 'VBUS' } }] })
+  const pads = readBoard(text)
+    .parts.find(({ ref }) => ref === 'R7')
+    ?.pads.map(({ net }) => net)
+  expect(pads).toEqual(['VBUS', 'Net-(D3-Pad9)'])
   expect(notes).toEqual([
     expect.stringMatching(/^Tracks and vias that led only there are gone/),
     'Open now: VBUS. Route the board.',
   ])
 })
 
+test('a net that gets a name has it on the whole board, and all else stays', async () => {
+  const { saved, edit } = design('USB timer', older)
+  const { text, files, notes } = await edit({ names: { 'D1 2': 'LAMP' } })
+  expect(text).toBe(saved.replaceAll('Net-(D1-Pad9)', '/Power/LAMP'))
+  expect([notes, files]).toEqual([[], ['power.kicad_sch', 'board.kicad_pcb']])
+})
+
 test('a net goes by the name that the board gives it, too', async () => {
-  const edit = edited(older, { parts: [{ ref: 'R6', pins: { 1: 'Net-(J2-Pad9)' } }] })
+  const edit = design('USB timer', older).edit({ parts: [{ ref: 'R6', pins: { 1: 'Net-(J2-Pad9)' } }] })
   await expect(edit).rejects.toThrow(/has no name on the sheet. Give it one: "names": {"Q1 3"/)
 })
 
-test('a net that gets a name has it on the whole board', async () => {
-  const { text, files, notes } = await edited(older, { names: { 'D1 2': 'LAMP' } })
-  expect(joined(text)).toEqual(joined(older))
-  expect(text).toBe(older.replaceAll('Net-(D1-Pad9)', '/Power/LAMP'))
-  expect([notes, Object.keys(files)]).toEqual([[], ['power.kicad_sch', 'board.kicad_pcb']])
-})
-
-const built = (order: Partial<CircuitOrder>) =>
-  buildCircuit({ date: '2027-01-01', parts: [], remove: [], ...order }, filesOf(saved), libraries)
-
-test('parts that somebody else has drawn are not arranged anew, and their tracks stay', async () => {
-  await expect(built({ arrange: true, size: { width: 60, height: 35 } })).rejects.toThrow(/pcb_place.*pcb_edit/)
+test('parts that somebody else has drawn are not arranged anew', async () => {
+  const built = design('USB timer').build({ arrange: true, size: { width: 60, height: 35 } })
+  await expect(built).rejects.toThrow(/pcb_place.*pcb_edit/)
 })
 
 test('a current for which no track is wide enough is named', async () => {
-  const { notes } = await built({ amps: { VBUS: 20 } })
+  const { notes } = await design('USB timer').build({ amps: { VBUS: 20 } })
   expect(notes).toContainEqual(expect.stringMatching(/^VBUS carries 20 A: .* 18.8 mm/))
 })
