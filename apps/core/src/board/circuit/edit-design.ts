@@ -112,9 +112,20 @@ export async function editDesign(
   for (const [{ file }, draft] of drafts) if (changed.has(draft)) files[file] = draft.text((await read(file)) ?? '')
   const after = await readSchematic(async (path) => files[path] ?? (await read(path)))
   refuseOtherNets(before, after, moved, remove)
-  const notes = openPins(before, after, moved)
-  if (!given) return { files, notes }
+  const board = given
+    ? await followed(given, { parts, remove }, { before, after }, footprints, read)
+    : { files: {}, notes: [] }
+  return { files: { ...files, ...board.files }, notes: [...openPins(before, after, moved), ...board.notes] }
+}
 
+/** The board after some parts of its schematic have changed. */
+async function followed(
+  given: BoardDraft,
+  { parts, remove }: Pick<DesignEdit, 'parts' | 'remove'>,
+  { before, after }: Record<'before' | 'after', Schematic>,
+  footprints: FootprintLibrary,
+  read: (path: string) => Promise<string | undefined>,
+): Promise<{ files: Record<string, string>; notes: string[] }> {
   const onBoard = new Set(given.scene.parts.map(({ ref }) => ref))
   const offBoard = new Set(
     after.sheets.flatMap(({ symbols: all }) => all.flatMap((symbol) => (symbol.onBoard ? [] : [symbol.ref]))),
@@ -132,22 +143,23 @@ export async function editDesign(
   const board = await circuitBoard(given, order, footprints, JSON.parse(savedProject))
   const project = withRenamedNets(savedProject, board.renamed)
   const rules = designRules(board.draft.scene.root, JSON.parse(project))
-  const { text, notes: troubles } = await settledBoard(
-    given.scene,
-    board.draft,
-    rules,
-    {
-      parts: new Set([...changes.keys(), ...remove]),
-      copper: ({ net }) => board.left.has(net),
+  const spoken = {
+    parts: new Set([...changes.keys(), ...remove]),
+    copper: ({ net }: { net: string }) => board.left.has(net),
+  }
+  const { text, notes } = await settledBoard(given.scene, board.draft, rules, spoken, board.renamed)
+  return {
+    files: {
+      ...(text !== (await read(PCB_PATH)) && { [PCB_PATH]: text }),
+      ...(project !== savedProject && { [KICAD_PROJECT_PATH]: project }),
     },
-    board.renamed,
-  )
-  if (text !== pcb) files[PCB_PATH] = text
-  if (project !== savedProject) files[KICAD_PROJECT_PATH] = project
-  if (board.added.length > 0) notes.push(`${board.added.join(', ')} came onto the board.`)
-  if (board.beside.length > 0) notes.push(besideNote(board.beside))
-  if (board.lifted > 0) notes.push(liftedNote(board.lifted))
-  return { files, notes: [...notes, ...troubles] }
+    notes: [
+      ...(board.added.length > 0 ? [`${board.added.join(', ')} came onto the board.`] : []),
+      ...(board.beside.length > 0 ? [besideNote(board.beside)] : []),
+      ...(board.lifted > 0 ? [liftedNote(board.lifted)] : []),
+      ...notes,
+    ],
+  }
 }
 
 /** What of a part the board takes over: just what is asked, or everything for a part that is only named. */
