@@ -58,6 +58,10 @@ test('a long command is there to read, and the decision stays in sight beside al
   await expect.element(button('Approve')).toBeInViewport({ ratio: 1 })
   await button('Deny').click()
   await expect.element(text('denied')).toBeVisible()
+
+  await rehearse({ approve: { name: 'bash', summary: 'ls' } })
+  await button(/^Stop current run/).click()
+  await expect.element(text('not answered')).toBeVisible()
 })
 
 test('a run asks for what it needs, and folds its steps over the answer', async ({ core }) => {
