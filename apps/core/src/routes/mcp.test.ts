@@ -61,6 +61,11 @@ test('agents read short answers, see pictures, and name boards', async ({ app })
     refusal: 'There is no "reference" here, only kinds, layers, limitPerKind, near, references.',
   })
 
+  const { text = '' } = await call('schematic_edit', { parts: [{ ref: 'R1', value: '2k2' }] })
+  const [, wayBack = ''] = /board_adopt (.*)$/.exec(text) ?? []
+  await call('board_adopt', JSON.parse(wayBack))
+  expect((await call('design_inspect', { references: ['R1'] })).text).toMatch(/^R1 \| 1k /)
+
   expect((await call('board_add', { width: 10, height: 10 })).refusal).toContain('Name the new one')
   await call('board_add', { width: 10, height: 12, name: 'Sensor' })
   expect((await call('design_inspect', { board: 'Sensor' })).text).toContain('10 x 12 mm')
