@@ -8,11 +8,18 @@ const ON_BOARD = new Set(['zone', 'render_cache'])
 /** What isn't drawn. */
 const AS_IT_IS = new Set(['model', 'descr', 'tags', 'path', 'sheetname', 'sheetfile', 'net', 'uuid', 'tstamp'])
 
-/** A footprint on the other side of its board, in its place: turned over from top to bottom, as KiCad does it. */
-export function flipped(node: KicadList, version: number): KicadList {
+/**
+ * A footprint on the other side of its board, in its place: turned over from top to bottom, as KiCad does it. `opposite` has the
+ * layers that the board calls otherwise than KiCad does, each with the one on the other side.
+ */
+export function flipped(
+  node: KicadList,
+  version: number,
+  opposite: ReadonlyMap<string, string> = new Map(),
+): KicadList {
   const from = pose(node)
   const to: Pose = { ...from, angle: from.angle === 0 ? 0 : 360 - from.angle }
-  const turned = turnOver(clone(node), { from, to, isOnBoard: false }, true)
+  const turned = turnOver(clone(node), { from, to, isOnBoard: false, opposite }, true)
   setPose(turned, to, version, 6)
   return turned
 }
@@ -20,20 +27,22 @@ export function flipped(node: KicadList, version: number): KicadList {
 /** A footprint as a library keeps it, turned over for a part on the back. */
 export function mirrorBack(node: KicadList): KicadList {
   const origin = { x: 0, y: 0, angle: 0 }
-  return turnOver(node, { from: origin, to: origin, isOnBoard: false }, true)
+  return turnOver(node, { from: origin, to: origin, isOnBoard: false, opposite: new Map() }, true)
 }
 
 interface Turn {
   from: Pose
   to: Pose
   isOnBoard: boolean
+  opposite: ReadonlyMap<string, string>
 }
 
 function turnOver(list: KicadList, turn: Turn, isRoot = false): KicadList {
   const head = String(list[0])
   if (AS_IT_IS.has(head)) return list
   if (LOCAL.has(head)) return turnPlace(list, turn, head)
-  if (head === 'layer' || head === 'layers') return [head, ...list.slice(1).map(otherSide)]
+  if (head === 'layer' || head === 'layers')
+    return [head, ...list.slice(1).map((layer) => otherSide(layer, turn.opposite))]
   if (head === 'justify') return turnText(list)
   if (head === 'angle') return [head, decimal(-Number(list[1]))]
   if (head === 'chamfer') return list.map((corner) => (typeof corner === 'string' ? otherEdge(corner) : corner))
@@ -64,9 +73,10 @@ function turnPlace(list: KicadList, { from, to, isOnBoard }: Turn, head: string)
   return [head, decimal(x, 6), decimal(-y, 6), ...more, ...(angle === undefined ? rest : rest.slice(1))]
 }
 
-function otherSide(layer: KicadNode): KicadNode {
+function otherSide(layer: KicadNode, opposite: ReadonlyMap<string, string>): KicadNode {
   const name = val(layer)
-  const other = name.startsWith('F.') ? `B.${name.slice(2)}` : name.startsWith('B.') ? `F.${name.slice(2)}` : name
+  const usual = name.startsWith('F.') ? `B.${name.slice(2)}` : name.startsWith('B.') ? `F.${name.slice(2)}` : name
+  const other = opposite.get(name) ?? usual
   return other === name ? layer : q(other)
 }
 

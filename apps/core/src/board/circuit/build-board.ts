@@ -6,6 +6,7 @@ import type { BoardDraft } from '../route/board-draft.ts'
 import { narrowNote, widerTracks } from '../route/wider-tracks.ts'
 import type { Schematic } from '../schematic/schematic.ts'
 import type { Asked } from './asked.ts'
+import { refuseCutOff } from './board/board-size.ts'
 import { besideNote, type BuiltBoard, circuitBoard, liftedNote } from './board/circuit-board.ts'
 import { type NetWidth, widthFor, withNetWidths, withRenamedNets } from './board/net-widths.ts'
 import { newSettings } from './board/new-settings.ts'
@@ -74,6 +75,7 @@ export async function buildBoard(
   const known = withRenamedNets(savedProject ?? newSettings(board.draft.scene), board.renamed)
   const project = widths.length > 0 ? withNetWidths(known, widths, rulesOf(board.draft, known)) : known
   const rules = rulesOf(board.draft, project)
+  if (given && size && !board.newSize) refuseCutOff(given.scene, board.draft.scene, size)
   const widened = await withWidths(board.draft, widths, rules)
   const nets = new Set(widths.map(({ net }) => net))
   const settled =

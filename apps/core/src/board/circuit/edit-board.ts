@@ -1,21 +1,20 @@
 import { randomUUID } from 'node:crypto'
-import { boardVersion } from '@orvenix/common/kicad/pose'
-import { type KicadList, type KicadNode, patch } from '@orvenix/common/kicad/tree'
+import { flipped } from '@orvenix/common/kicad/flip'
 import { KICAD_PROJECT_PATH, PCB_PATH } from '@orvenix/model/project-files'
+import { staleCopper } from '../pcb/copper/stale-copper.ts'
+import { oppositeCopper } from '../pcb/layers.ts'
 import { designRules } from '../pcb/rules.ts'
-import { type BoardScene, readBoard, sceneOf } from '../pcb/scene.ts'
+import type { BoardScene } from '../pcb/scene.ts'
+import { asIfFilled } from '../pcb/zones/moved-ground.ts'
 import { BoardDraft } from '../route/board-draft.ts'
 import { deadEnds } from '../route/dead-ends.ts'
 import { joinedCopper } from '../route/joints.ts'
-import { finished } from '../route/work.ts'
-import { withSize } from './board/board-size.ts'
-import { flipped } from '@orvenix/common/kicad/flip'
-import { withNetWidths } from './board/net-widths.ts'
-import { newTroubles } from './board/new-troubles.ts'
-import { NET_NAMES_PATH, type NetNames, savedNames, unnamedNet } from './saved-circuit.ts'
-import { boardRoom } from './board/taken-room.ts'
 import { narrowNote, widerTracks } from '../route/wider-tracks.ts'
-import { withoutNewDeadEnds } from './board/without-dead-ends.ts'
+import { finished } from '../route/work.ts'
+import { refuseCutOff, resized } from './board/board-size.ts'
+import { withNetWidths } from './board/net-widths.ts'
+import { settledBoard } from './board/settled-board.ts'
+import { NET_NAMES_PATH, type NetNames, savedNames, unnamedNet } from './saved-circuit.ts'
 
 export interface BoardEdit {
   /** Tracks of these nets get another width, in millimetres. */
@@ -30,23 +29,27 @@ export interface BoardEdit {
   sides: { reference: string; side: 'front' | 'back' }[]
 }
 
-/** Changes tracks, parts and the edge of a board, which no schematic knows. */
+/**
+ * Changes tracks, parts and the edge of a board, which no schematic knows. `left` are the ids of tracks and vias that parts on
+ * another side no longer reach.
+ */
 export async function editBoard(
   { widths, unroute, deadEnds: hasDeadEnds, size, sides }: BoardEdit,
   read: (path: string) => Promise<string | undefined>,
-): Promise<{ files: Record<string, string>; notes: string[] }> {
+): Promise<{ files: Record<string, string>; notes: string[]; left: string[] }> {
   const text = await read(PCB_PATH)
   if (text === undefined) throw new Error('There is no board yet.')
   const notes: string[] = []
-  const before = readBoard(text)
+  const given = BoardDraft.of(text)
+  const before = given.scene
   const nets = netsOf(before, savedNames(await read(NET_NAMES_PATH)))
   const savedProject = await read(KICAD_PROJECT_PATH)
   const settings: unknown = JSON.parse(savedProject ?? '{}')
-  let root = before.root
+  const rules = designRules(before.root, settings)
+  let draft = given
   for (const { net, width } of widths) {
-    const scene = sceneOf(root)
-    const wider = await widerTracks(scene, designRules(root, settings), { net: nets(net), width })
-    root = root.flatMap((item): KicadNode[] => wider.tracks.get(item) ?? [item])
+    const wider = await widerTracks(draft.scene, rules, { net: nets(net), width })
+    draft = draft.withTracks(wider.tracks)
     const but = narrowNote(wider, width)
     notes.push(wider.tracks.size === 0 ? `${net} has no tracks yet.` : `${net}: ${but ?? `${width} mm wide now.`}`)
   }
@@ -55,48 +58,58 @@ export async function editBoard(
       ? withNetWidths(
           savedProject,
           widths.map(({ net, width }) => ({ net: nets(net), width })),
-          designRules(root, settings),
+          rules,
         )
       : savedProject
-  const widened = sceneOf(root)
-  const changed = new Map<KicadNode, KicadList | undefined>()
   for (const name of unroute) {
     const net = nets(name)
-    const own = [...widened.tracks, ...widened.vias].filter((piece) => piece.net === net && !piece.locked)
-    for (const { node } of own) changed.set(node, undefined)
+    const own = [...draft.scene.tracks, ...draft.scene.vias].filter((piece) => piece.net === net && !piece.locked)
+    draft = draft.without(new Set(own.map(({ node }) => node)))
     notes.push(`${own.length} tracks and vias of ${name} are gone.`)
   }
-  const version = boardVersion(root)
   for (const { reference, side } of sides) {
-    const parts = widened.parts.filter(({ ref }) => ref === reference)
+    const parts = draft.scene.parts.filter(({ ref }) => ref === reference)
     const [part] = parts
     if (!part || parts.length > 1) throw new Error(`This board has ${parts.length || 'no'} parts called ${reference}.`)
     if (part.locked) throw new Error(`${reference} is locked. Unlock it in KiCad.`)
-    if (part.flipped !== (side === 'back')) changed.set(part.node, flipped(part.node, version))
+    if (part.flipped !== (side === 'back')) {
+      const turned = flipped(part.node, before.version, oppositeCopper(before.layers))
+      draft = draft.withLists((list) => (list === part.node ? turned : list))
+    }
     notes.push(`${reference} is on the ${side}.`)
   }
-  const edited = root.flatMap((item): KicadNode[] => {
-    const next = changed.has(item) ? changed.get(item) : item
-    return next ? [next] : []
-  })
-  const sized = size ? withSize(edited, boardRoom(edited), size) : edited
-  if (size) notes.push(`The board measures ${size.width} x ${size.height} mm.`)
-
-  let draft = BoardDraft.of(patch(text, before.root, sized))
+  if (size) {
+    draft = resized(draft, size)
+    refuseCutOff(before, draft.scene, size)
+    notes.push(`The board measures ${size.width} x ${size.height} mm.`)
+  }
   if (hasDeadEnds) {
-    const { gone, kept } = await finished(deadEnds(await finished(joinedCopper(draft.scene)), new Set()))
+    // What leads to an area does so before that is filled, too.
+    const joined = await finished(joinedCopper(asIfFilled(draft.scene)))
+    const { gone, kept } = await finished(deadEnds(joined, new Set()))
     draft = draft.withCut(gone, kept, randomUUID)
     notes.push(gone.size > 0 ? `Tracks and vias that led nowhere are gone: ${gone.size}.` : 'No track leads nowhere.')
-  } else if (sides.length > 0) draft = await withoutNewDeadEnds(draft, before)
-  const rules = designRules(draft.scene.root, settings)
-  draft = await draft.withFilledZones(rules)
-  notes.push(...(await newTroubles(before, draft.scene, rules)))
-  const whole = draft.text()
-  const files = {
-    ...(whole !== text && { [PCB_PATH]: whole }),
-    ...(project !== undefined && project !== savedProject && { [KICAD_PROJECT_PATH]: project }),
   }
-  return { files, notes }
+
+  const files: Record<string, string> = {}
+  if (draft !== given) {
+    const references = sides.map(({ reference }) => reference)
+    const touched = new Set([...widths.map(({ net }) => nets(net)), ...unroute.map(nets)])
+    const done = await settledBoard(before, draft, rules, {
+      parts: new Set(references),
+      copper: ({ net }) => hasDeadEnds || touched.has(net),
+      edge: size !== undefined,
+    })
+    files[PCB_PATH] = done.text
+    notes.push(...done.notes)
+  }
+  if (project !== undefined && project !== savedProject) files[KICAD_PROJECT_PATH] = project
+  const { left } = staleCopper(
+    before,
+    draft.scene,
+    sides.map(({ reference }) => reference),
+  )
+  return { files, notes, left }
 }
 
 /** A net by its name, with or without the sheets before it. */

@@ -10,3 +10,12 @@ export interface BoardLayer {
 
 /** KiCad's own names of the layers by those in the file. */
 export type LayerNames = ReadonlyMap<string, string>
+
+/** For the outer copper layers that a board's file calls by other names, what it calls the one on the other side. */
+export function oppositeCopper(layers: BoardLayer[]): ReadonlyMap<string, string> {
+  const [front = '', back = ''] = ['F.Cu', 'B.Cu'].map((own) => layers.find(({ name }) => name === own)?.written ?? own)
+  return new Map([
+    [front, back],
+    [back, front],
+  ])
+}

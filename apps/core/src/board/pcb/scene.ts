@@ -130,10 +130,12 @@ const BODY_LAYERS = /\.(Cu|SilkS|Fab|CrtYd)$/
 /** Reads a .kicad_pcb text; throws a sentence when it is none. */
 export const readBoard = (text: string): BoardScene => sceneOf(parse(text))
 
-/** Things of a board by the lists from which they were read. */
-export type KnownItems = ReadonlyMap<KicadList, BoardPart | Track | Via | Zone>
+export type BoardItem = BoardPart | Track | Via | Zone
 
-export const itemsOf = ({ parts, tracks, vias, zones }: BoardScene): Map<KicadList, BoardPart | Track | Via | Zone> =>
+/** Things of a board by the lists from which they were read. */
+export type KnownItems = ReadonlyMap<KicadList, BoardItem>
+
+export const itemsOf = ({ parts, tracks, vias, zones }: BoardScene): Map<KicadList, BoardItem> =>
   new Map([...parts, ...tracks, ...vias, ...zones].map((item) => [item.node, item]))
 
 /**

@@ -1,8 +1,7 @@
 import { Groups } from '../groups.ts'
 import { closePairs } from '../pcb/close-pairs.ts'
-import { areOne, boardCopper, type Copper } from '../pcb/copper/copper.ts'
+import { areOne, boardCopper, type Copper, type WithCopper } from '../pcb/copper/copper.ts'
 import { innerJoints } from '../pcb/copper/inner-joints.ts'
-import type { BoardScene } from '../pcb/scene.ts'
 
 /** Rounding keeps what touches apart by less than this, in millimetres. */
 export const TOUCHING = 1e-6
@@ -16,7 +15,7 @@ export interface JoinedCopper {
   joints: Joints
 }
 
-export function* joinedCopper(scene: BoardScene): Generator<undefined, JoinedCopper> {
+export function* joinedCopper(scene: WithCopper): Generator<undefined, JoinedCopper> {
   const copper = boardCopper(scene)
   return { copper, joints: yield* findJoints(copper) }
 }

@@ -1,8 +1,14 @@
-import { child, children, type KicadList, type KicadNode, num, val } from '@orvenix/common/kicad/tree'
+import { child, children, type KicadList, type KicadNode, val } from '@orvenix/common/kicad/tree'
 import { OUTLINE_LAYER } from '@orvenix/model/board-layers'
+import { inside } from '@orvenix/common/polygons'
 import type { Circuit } from '../circuit.ts'
 import type { FootprintLibrary } from '../parts/footprint-library.ts'
-import { type Box, extent } from './part-room.ts'
+import { boardAreas, type BoardScene, onBoard } from '../../pcb/scene.ts'
+import { shapeOf } from '../../read.ts'
+import type { BoardDraft } from '../../route/board-draft.ts'
+import { listed } from './new-troubles.ts'
+import { extent } from './part-room.ts'
+import { boardRoom } from './taken-room.ts'
 
 const POINTS = new Set(['start', 'mid', 'end', 'xy'])
 /** In millimetres: a zone whose corners all lie so near to the board's edges fills it. */
@@ -26,32 +32,36 @@ export async function usualSize({ parts }: Circuit, footprints: FootprintLibrary
   return { width: Math.ceil(width / 5) * 5, height: Math.ceil(height / 5) * 5 }
 }
 
-/** Moves the right and the lower edge of a rectangular board, with the zones that fill it. All else stays. */
-export function withSize(
-  board: KicadList,
-  [left, top, right, bottom]: Box,
-  size: { width: number; height: number },
-): KicadList {
+/**
+ * Moves the right and the lower edge of a rectangular board, with the zones that fill it. All else stays, also the copper that is
+ * in these zones by now.
+ */
+export function resized(draft: BoardDraft, size: { width: number; height: number }): BoardDraft {
+  const board = draft.scene.root
+  const [left, top, right, bottom] = boardRoom(board)
   const [right2, down2] = [left + size.width - right, top + size.height - bottom]
-  if (Math.abs(right2) < 0.001 && Math.abs(down2) < 0.001) return board
-  const isAtEdge = ([x, y]: number[], reach = 0.01) =>
-    [x! - left, x! - right, y! - top, y! - bottom].some((far) => Math.abs(far) < reach)
+  if (Math.abs(right2) < 0.001 && Math.abs(down2) < 0.001) return draft
+  const isAtEdge = ([x = NaN, y = NaN]: readonly number[], reach = 0.01) =>
+    [x - left, x - right, y - top, y - bottom].some((far) => Math.abs(far) < reach)
   /** Everything in the right and the lower half moves, so that corners keep their form. */
   const moved = (item: KicadList): KicadList =>
-    item.flatMap((entry): KicadNode[] => {
-      if (typeof entry === 'string') return [entry]
-      if (entry[0] === 'filled_polygon') return []
-      if (!POINTS.has(String(entry[0]))) return [moved(entry)]
+    item.map((entry): KicadNode => {
+      if (typeof entry === 'string' || entry[0] === 'filled_polygon') return entry
+      if (!POINTS.has(String(entry[0]))) return moved(entry)
       const [x, y] = [Number(entry[1]), Number(entry[2])]
       const at = [x > (left + right) / 2 ? x + right2 : x, y > (top + bottom) / 2 ? y + down2 : y]
-      return [[String(entry[0]), ...at.map((value) => String(Math.round(value * 1e6) / 1e6))]]
+      return [String(entry[0]), ...at.map((value) => String(Math.round(value * 1e6) / 1e6))]
     })
-  const endsOf = (item: KicadList) => ['start', 'end'].map((head) => [num(item, head), num(item, head, 2)])
+  // Older arcs name their middle first.
+  const endsOf = (item: KicadNode) => {
+    const points = (typeof item === 'string' ? undefined : shapeOf(item))?.points ?? []
+    return [points[0], points.at(-1)].flatMap((point) => (point ? [point] : []))
+  }
   const edge = board.filter(
     (item): item is KicadList =>
       /^gr_(?:line|arc|rect)$/.test(String(item[0])) &&
       val(child(item as KicadList, 'layer')?.[1]) === OUTLINE_LAYER &&
-      endsOf(item as KicadList).some((place) => isAtEdge(place)),
+      endsOf(item).some((place) => isAtEdge(place)),
   )
   if (edge.length === 0 || !edge.flatMap(endsOf).every((place) => isAtEdge(place)))
     throw new Error("The board isn't a rectangle. Change its edge in KiCad.")
@@ -60,7 +70,31 @@ export function withSize(
     const places = corners.map(([, x, y]) => [Number(x), Number(y)])
     return places.every((place) => isAtEdge(place, INSET)) && places.length > 0
   }
-  return board.map((item) =>
-    typeof item !== 'string' && (edge.includes(item) || (item[0] === 'zone' && fills(item))) ? moved(item) : item,
+  const following = new Set([...edge, ...children(board, 'zone').filter(fills)])
+  return draft.withLists((list) => (following.has(list) ? moved(list) : list))
+}
+
+/** Refuses an edge that cuts off tracks, vias or cut-outs that were on the board before. */
+export function refuseCutOff(
+  before: BoardScene,
+  now: BoardScene,
+  { width, height }: { width: number; height: number },
+) {
+  const [wasOn, isOn] = [onBoard(before), onBoard(now)]
+  const isCut = (points: readonly (readonly number[])[]) =>
+    points.some(([x = 0, y = 0]) => wasOn({ x, y }) && !isOn({ x, y }))
+  const laid = [...now.tracks.filter(({ points }) => isCut(points)), ...now.vias.filter(({ x, y }) => isCut([[x, y]]))]
+  const holes = boardAreas(before).flatMap((area) => area.holes)
+  const cutHoles = holes.filter(
+    (hole) => !boardAreas(now).some(({ edge }) => hole.every((point) => inside(point, edge, false))),
+  )
+  if (laid.length + cutHoles.length === 0) return
+  const nets = [...new Set(laid.map(({ net }) => net || 'no net'))]
+  const there = [
+    laid.length > 0 && `${laid.length} tracks and vias (${listed(nets)})`,
+    cutHoles.length > 0 && `${cutHoles.length} cut-outs of the board`,
+  ].filter(Boolean)
+  throw new Error(
+    `With ${width} x ${height} mm, the edge would cut off ${there.join(' and ')}. Before, place the parts there elsewhere and take these tracks away.`,
   )
 }

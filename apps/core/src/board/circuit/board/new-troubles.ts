@@ -64,7 +64,8 @@ function counted(subjects: string[]): Map<string, number> {
 /** So many are named. */
 const MOST = 12
 
-const listed = (names: string[]) =>
+/** Names in a sentence, however many there are. */
+export const listed = (names: string[]) =>
   names.length > MOST ? `${names.slice(0, MOST).join(', ')} and ${names.length - MOST} more` : names.join(', ')
 
 /** Parts that stand on others since. */

@@ -22,7 +22,7 @@ export type Copper = Body & { net: string } & (
 const HAIR = 1.2e-6
 
 /** What of a board holds copper. */
-type WithCopper = Pick<BoardScene, 'copper' | 'parts' | 'tracks' | 'vias' | 'zones' | 'drawings' | 'copperTexts'>
+export type WithCopper = Pick<BoardScene, 'copper' | 'parts' | 'tracks' | 'vias' | 'zones' | 'drawings' | 'copperTexts'>
 
 /** All copper of a board, each pad, track and filled area by itself. */
 export function boardCopper(scene: WithCopper): Copper[] {

@@ -1,6 +1,6 @@
 import { child, type KicadList, type KicadNode, val } from '@orvenix/common/kicad/tree'
 import { OUTLINE_LAYER } from '@orvenix/model/board-layers'
-import { type BoardPart, type BoardScene, itemsOf, type Track, type Via, type Zone } from '../scene.ts'
+import { type BoardItem, type BoardScene, itemsOf, type Track, type Via } from '../scene.ts'
 
 /** What somebody has asked to change on a board. */
 export interface Spoken {
@@ -11,8 +11,6 @@ export interface Spoken {
   /** Whether its edge may change, and the zones, which may reach up to it. */
   edge?: boolean
 }
-
-type Item = BoardPart | Track | Via | Zone
 
 /** So many are named. */
 const MOST = 6
@@ -52,7 +50,7 @@ export function refuseLosses(before: BoardScene, after: BoardScene, spoken: Spok
   )
 }
 
-function isSpokenOf(item: Item, { parts, copper, edge = false }: Spoken): boolean {
+function isSpokenOf(item: BoardItem, { parts, copper, edge = false }: Spoken): boolean {
   if ('pads' in item) return parts?.has(item.ref) ?? false
   return 'outlines' in item ? edge : (copper?.(item) ?? false)
 }
@@ -73,9 +71,9 @@ function lasting(list: KicadNode): string {
   return `(${(list[0] === 'zone' ? inner.toSorted() : inner).join(' ')})`
 }
 
-const netsOf = (item: Item) => ('pads' in item ? item.pads.map(({ net }) => net) : [item.net])
+const netsOf = (item: BoardItem) => ('pads' in item ? item.pads.map(({ net }) => net) : [item.net])
 
-function nameOf(list: KicadNode, item: Item | undefined): string {
+function nameOf(list: KicadNode, item: BoardItem | undefined): string {
   if (!item) return String(list[0]).startsWith('gr_') ? 'a drawing' : `"${String(list[0])}"`
   if ('pads' in item) return item.ref || 'a part without a reference'
   return `${'outlines' in item ? 'an area' : 'tracks'} of ${item.net || 'no net'}`

@@ -2,16 +2,13 @@ import { child, patch } from '@orvenix/common/kicad/tree'
 import { apart, type Box, bounds } from '@orvenix/common/polygons'
 import { OUTLINE_LAYER } from '@orvenix/model/board-layers'
 import { filledZone } from '../../route/board-draft.ts'
-import { flatten, type Drawn } from '../../shapes.ts'
-import { isTeardrop } from '../copper/copper.ts'
+import { type Drawn, filled, flatten } from '../../shapes.ts'
+import { isTeardrop, type WithCopper } from '../copper/copper.ts'
 import { withLists, writtenBoard } from '../file/last-board.ts'
 import type { DesignRules } from '../rules.ts'
 import type { BoardPart, BoardScene, Zone } from '../scene.ts'
 import { textIn } from '../file/written-lists.ts'
-import { type ChangedPlace, renewZones } from './zone-fill.ts'
-
-/** Since this version, filled areas are written as they are here. */
-const KICAD_6 = 20211014
+import { canFillZones, type ChangedPlace, renewZones } from './zone-fill.ts'
 
 /**
  * The file of a board on which parts have moved, with its filled areas around them filled anew, and the nets of those that
@@ -51,7 +48,7 @@ export async function renewedGround(
   const areas = scene.zones.filter(
     (zone) => zone.keepout.length === 0 && own.has(zone.node) && isFilled(zone) && !isTeardrop(zone),
   )
-  if (scene.version >= KICAD_6) return { fills: await renewZones(scene, rules, changes, new Set(areas)), unfilled: [] }
+  if (canFillZones(scene)) return { fills: await renewZones(scene, rules, changes, new Set(areas)), unfilled: [] }
   const isNear = ({ outlines }: Zone) => {
     const drawn = bounds(outlines.map(flatten))
     return changes.some(({ box }) => !apart(box, drawn))
@@ -75,6 +72,16 @@ export function reachOf(part: BoardPart, { zones }: BoardScene): Box {
     ...edges.map(({ points }) => flatten(points)),
     ...own.flatMap(({ outlines }) => outlines.map(flatten)),
   ])
+}
+
+/** A board's copper with all that areas may get which nobody has filled yet. */
+export function asIfFilled({ copper, parts, tracks, vias, zones, drawings, copperTexts }: WithCopper): WithCopper {
+  const filledZones = zones.map((zone) => {
+    const [points = []] = zone.outlines
+    if (isFilled(zone) || zone.keepout.length > 0) return zone
+    return { ...zone, fills: zone.layers.map((layer) => ({ ...filled(points), layer })) }
+  })
+  return { copper, parts, tracks, vias, zones: filledZones, drawings, copperTexts }
 }
 
 const isFilled = ({ node, fills }: Zone) => fills.length > 0 || child(node, 'fill')?.[1] === 'yes'

@@ -57,7 +57,7 @@ test('areas without a pad of their own stay where they touch others of their net
     (segment (start 2 5) (end 3 5) (width 0.2) (layer "F.Cu") (net "GND"))
     ${zone(0, 0, 10, 10)} ${zone(10, 4, 20, 6)} ${zone(18, 0, 20, 20)} ${zone(25, 0, 30, 10)})`)
   const fills = await fillZones(scene, designRules(scene.root))
-  expect(scene.zones.map((one) => fills.get(one)?.length)).toEqual([1, 1, 1, 0])
+  expect(scene.zones.map((one) => fills.get(one)?.length ?? 0)).toEqual([1, 1, 1, 0])
 })
 
 test('a zone makes room for one that goes first, also beside the place where that has got copper back', async () => {

@@ -1,0 +1,86 @@
+import { PCB_PATH } from '@orvenix/model/project-files'
+import { expect, test } from 'vitest'
+import { readBoard } from '../pcb/scene.ts'
+import { type BoardEdit, editBoard } from './edit-board.ts'
+
+const pad = (number: number, x: number, layer: string) =>
+  `(pad "${number}" smd rect (at ${x} 0) (size 1 1) (layers ${layer} "F.Mask") (net ${number} "${'AB'[number - 1]}"))`
+const part = (ref: string, x: number, layer: string, ...pads: string[]) =>
+  `(footprint "Test:Pad" (layer ${layer}) (at ${x} 5) (property "Reference" "${ref}" (at 0 0) (layer "F.SilkS")) ${pads.join(' ')})`
+const track = (from: string, to: string, layer: string, net: number) =>
+  `(segment (start ${from}) (end ${to}) (width 0.25) (layer ${layer}) (net ${net}))`
+const ground = (layer: string, fill: string) =>
+  `(zone (net 3) (net_name "GND") (layer ${layer}) (min_thickness 0.25) (connect_pads (clearance 0.2)) ${fill}
+    (polygon (pts (xy 0 0) (xy 30 0) (xy 30 10) (xy 0 10))))`
+
+/** P1 and P2 at the ends of a board of 30 x 10 mm, and R1 between them. */
+const board = ({ version = 20241229, names = ['F.Cu', 'B.Cu'], more = '' } = {}) => {
+  const [front = '', back = ''] = names.map((name) => `"${name}"`)
+  return `(kicad_pcb (version ${version}) (layers (0 ${front} signal) (31 ${back} signal) (44 "Edge.Cuts" user))
+    (net 0 "") (net 1 "A") (net 2 "B") (net 3 "GND")
+    (gr_rect (start 0 0) (end 30 10) (layer "Edge.Cuts") (stroke (width 0.1)))
+    ${part('P1', 3, front, pad(1, 0, front))} ${part('P2', 27, front, pad(2, 0, front))}
+    ${part('R1', 15, front, pad(1, -2, front), pad(2, 2, front))}
+    ${track('3 5', '13 5', front, 1)} ${track('17 5', '27 5', front, 2)} ${more})`
+}
+
+const edit = async (text: string, changes: Partial<BoardEdit>) => {
+  const { files, notes } = await editBoard(
+    { widths: [], unroute: [], deadEnds: false, sides: [], ...changes },
+    (path) => Promise.resolve(path === PCB_PATH ? text : undefined),
+  )
+  return { files, notes, text: files[PCB_PATH] ?? text }
+}
+
+test.each([
+  ['a board', { version: 20241229, names: ['F.Cu', 'B.Cu'] }],
+  ['an old board that calls its copper otherwise', { version: 20171130, names: ['Top', 'Bottom'] }],
+])('a part of %s goes to the other side and back, and its tracks stay', async (_what, kind) => {
+  const given = board(kind)
+  const padsOf = (text: string) =>
+    readBoard(text)
+      .parts.flatMap(({ pads }) => pads)
+      .map(({ x, y, layers, net }) => [x, y, layers[0], net])
+  const back = await edit(given, { sides: [{ reference: 'R1', side: 'back' }] })
+  expect(padsOf(back.text).slice(2)).toEqual([
+    [13, 5, 'B.Cu', 'A'],
+    [17, 5, 'B.Cu', 'B'],
+  ])
+  expect(back.notes).toEqual(['R1 is on the back.', 'Open now: A, B. Route the board.'])
+  const front = await edit(back.text, { sides: [{ reference: 'R1', side: 'front' }] })
+  expect(front.notes).toEqual(['R1 is on the front.'])
+  expect(padsOf(front.text)).toEqual(padsOf(given))
+  expect(readBoard(front.text).tracks).toHaveLength(2)
+})
+
+const via = '(via (at 15 8) (size 0.6) (drill 0.3) (layers "F.Cu" "B.Cu") (net 3))'
+const unfilled = ['"F.Cu"', '"B.Cu"'].map((layer) => ground(layer, '(fill (thermal_gap 0.3))')).join(' ')
+
+test('a via between areas that nobody has filled leads somewhere, and what has nothing to lose stays unwritten', async () => {
+  const { files, notes } = await edit(board({ more: `${via} ${unfilled}` }), { deadEnds: true })
+  expect([files, notes]).toEqual([{}, ['No track leads nowhere.']])
+  const dead = track('5 2', '9 2', '"F.Cu"', 1)
+  const { text } = await edit(board({ more: `${via} ${unfilled} ${dead}` }), { deadEnds: true })
+  const { tracks, vias, zones } = readBoard(text)
+  expect([tracks.length, vias.length, zones.flatMap(({ fills }) => fills)]).toEqual([2, 1, []])
+})
+
+const copper = '(filled_polygon (layer "F.Cu") (pts (xy 0.5 7) (xy 29.5 7) (xy 29.5 9.5) (xy 0.5 9.5)))'
+const filled = ground('"F.Cu"', `(fill yes) (filled_areas_thickness no) ${copper}`)
+
+test('filled areas follow the edge, but those of boards before KiCad 6 stay, which is told', async () => {
+  const right = (text: string) =>
+    Math.max(...readBoard(text).zones.flatMap(({ fills }) => fills.flatMap(({ points }) => points.map(([x]) => x))))
+  const larger = { size: { width: 40, height: 10 } }
+  const now = await edit(board({ more: `${via} ${filled}` }), larger)
+  expect([now.notes.slice(0, 1), right(now.text)]).toEqual([
+    ['The board measures 40 x 10 mm.'],
+    expect.closeTo(39.5, 0),
+  ])
+  const old = await edit(board({ version: 20171130, more: `${via} ${filled}` }), larger)
+  expect([old.notes.at(-1), right(old.text)]).toEqual([expect.stringMatching(/areas of GND .* only KiCad/), 29.5])
+})
+
+test('an edge that would cut through tracks is refused', async () => {
+  await expect(edit(board(), { size: { width: 20, height: 10 } })).rejects.toThrow('cut off 1 tracks and vias (B)')
+})
