@@ -1,6 +1,19 @@
 import { expect, test } from 'vitest'
-import { arc, circle, clip, inside, overlap, polygonDistance, rect, type Polygon } from './polygons.ts'
+import {
+  arc,
+  boardOutline,
+  circle,
+  clip,
+  edges,
+  inside,
+  overlap,
+  type Point,
+  polygonDistance,
+  type Polygon,
+  rect,
+} from './polygons.ts'
 
+const sides = (polygon: Polygon): Point[][] => edges(polygon)
 const square = (x: number, y: number, size = 1): Polygon => rect([x, y], [x + size, y + size])
 
 test.each([
@@ -46,4 +59,62 @@ test('distance and clipping', () => {
     [1, 4],
     [0, 4],
   ])
+})
+
+test.each<[string, Point[][], { corners: number[]; open: number }]>([
+  [
+    'a gap that KiCad closes',
+    [
+      ...sides(square(0, 0, 9)).slice(1),
+      [
+        [0, 0.0099],
+        [9, 0],
+      ],
+    ],
+    { corners: [4], open: 0 },
+  ],
+  [
+    'a gap that it leaves open',
+    [
+      ...sides(square(0, 0, 9)).slice(1),
+      [
+        [0, 0.0101],
+        [9, 0],
+      ],
+    ],
+    { corners: [], open: 2 },
+  ],
+  [
+    'lines that are shorter than such gaps',
+    sides([
+      [4.004, 0],
+      [4.008, 0],
+      [4.012, 0],
+      [9, 0],
+      [9, 9],
+      [0, 9],
+      [0, 0],
+      [4, 0],
+    ]),
+    { corners: [8], open: 0 },
+  ],
+  [
+    'a cut-out within an open edge',
+    [...sides(square(0, 0, 9)).slice(1), ...sides(square(4, 4))],
+    { corners: [], open: 1 },
+  ],
+  [
+    'a stray line on a closed board',
+    [
+      ...sides(square(0, 0, 9)),
+      [
+        [4, 4],
+        [5, 5],
+      ],
+    ],
+    { corners: [4], open: 1 },
+  ],
+])('the outline of a board: %s', (_case, lines, expected) => {
+  const { loops, open } = boardOutline(lines)
+  expect({ corners: loops.map(({ length }) => length), open }).toEqual(expected)
 })

@@ -11,8 +11,8 @@ export interface Box {
 
 /** How far a flattened curve may lie from the true one. */
 const CHORD_ERROR = 0.02
-/** Ends this close to each other are joined. */
-const NEAR = 5e-3
+/** Ends closer to each other than this are joined: KiCad does so below 0.01 mm, in whole millionths. */
+const NEAR = 0.01 - 5e-7
 /** A point this close to an edge lies on it; shorter edges have no sides worth sampling. */
 const ON_EDGE = 1e-7
 const CLEARANCE_SLACK = 1e-6
@@ -289,28 +289,60 @@ export function hull(points: Point[]): Polygon {
 export const within = (polygon: Polygon, { minX, minY, maxX, maxY }: Box): Polygon =>
   clip(clip(clip(clip(polygon, 0, minX, 1), 0, maxX, -1), 1, minY, 1), 1, maxY, -1)
 
-/** Joins lines, each a row of points, to closed loops. What doesn't close is only counted. */
-export function joinPieces(lines: Point[][], reach = NEAR): { loops: Polygon[]; open: number } {
+/** The edge of a board with its cut-outs, and how many of its lines don't close. */
+export interface Outline {
+  loops: Polygon[]
+  open: number
+}
+
+/** As long as the edge around them is open, cut-outs alone are no outline: parts would float beside a board of holes. */
+export function boardOutline(lines: Point[][]): Outline {
+  const { loops, open } = joinPieces(lines)
+  const isEdgeOpen = open.length > 0 && loops.length > 0 && surrounds(bounds(open), bounds(loops))
+  return { loops: isEdgeOpen ? [] : loops, open: open.length }
+}
+
+const surrounds = (outer: Box, inner: Box) =>
+  outer.minX <= inner.minX && outer.minY <= inner.minY && outer.maxX >= inner.maxX && outer.maxY >= inner.maxY
+
+/** Joins lines, each a row of points, to closed loops. The lines that don't close are `open`, as far as they could be joined. */
+export function joinPieces(lines: Point[][], reach = NEAR): { loops: Polygon[]; open: Point[][] } {
   const remaining = lines.filter((line) => line.length > 0)
   const loops: Polygon[] = []
-  let open = 0
+  const open: Point[][] = []
   for (let first = remaining.shift(); first; first = remaining.shift()) {
     const chain = [...first]
     const start = chain[0] as Point
-    for (let end = chain.at(-1) as Point; !near(start, end, reach); end = chain.at(-1) as Point) {
-      const index = remaining.findIndex(
-        (piece) => near(piece[0] as Point, end, reach) || near(piece.at(-1) as Point, end, reach),
-      )
-      if (index < 0) break
-      const next = remaining.splice(index, 1)[0] as Point[]
-      chain.push(...(near(next[0] as Point, end, reach) ? next : next.toReversed()).slice(1))
+    let end = chain.at(-1) as Point
+    // Of several ends within reach the nearest goes on, so that lines shorter than the reach don't close on themselves.
+    for (let next = takeNext(remaining, end, start, reach); next; next = takeNext(remaining, end, start, reach)) {
+      chain.push(...next.slice(1))
+      end = chain.at(-1) as Point
     }
-    if (!near(start, chain.at(-1) as Point, reach)) open++
+    if (distance(start, end) >= reach) open.push(chain)
     else if (chain.length > 3) loops.push(chain.slice(0, -1))
   }
   return { loops, open }
 }
 
-/** An outline drawn in thousands of lines is compared millions of times, nearly always with points far away. */
-const near = (a: Point, b: Point, reach: number) =>
-  Math.abs(a[0] - b[0]) < reach && Math.hypot(a[0] - b[0], a[1] - b[1]) < reach
+/** Takes the line that goes on from `end`, turned that way; none when the chain's own start is as near. */
+function takeNext(lines: Point[][], end: Point, start: Point, reach: number): Point[] | undefined {
+  let least = distance(start, end)
+  let found: { index: number; isTurned: boolean } | undefined
+  for (let index = 0; index < lines.length && least > 0; index++) {
+    const line = lines[index] as Point[]
+    for (const isTurned of [false, true]) {
+      const point = line.at(isTurned ? -1 : 0) as Point
+      // An outline drawn in thousands of lines is compared millions of times, nearly always with points far away.
+      if (Math.abs(point[0] - end[0]) >= reach) continue
+      const gap = distance(point, end)
+      if (gap >= Math.min(reach, least)) continue
+      least = gap
+      found = { index, isTurned }
+    }
+  }
+  const [next] = found ? lines.splice(found.index, 1) : []
+  return found?.isTurned ? next?.toReversed() : next
+}
+
+const distance = (a: Point, b: Point) => Math.hypot(a[0] - b[0], a[1] - b[1])

@@ -1,4 +1,16 @@
-import { arc, bounds, circle, curve, joinPieces, rect, type Box, type Point, type Polygon } from '../polygons.ts'
+import {
+  arc,
+  boardOutline,
+  bounds,
+  circle,
+  curve,
+  joinPieces,
+  rect,
+  type Box,
+  type Outline,
+  type Point,
+  type Polygon,
+} from '../polygons.ts'
 import { pose, transform, type Pose } from './pose.ts'
 import { child, children, num, q, val, type KicadList } from './tree.ts'
 
@@ -179,10 +191,14 @@ function padContour(pad: FootprintPad): Polygon {
   return transform(pad.shape === 'circle' ? circle([0, 0], x) : rect([-x, -y], [x, y]), pad)
 }
 
-/** The closed loops that drawn lines and curves make, of a board or a footprint; what doesn't close is only counted. */
-export function outlineContours(shapes: KicadList[]): { loops: Polygon[]; open: number } {
-  return joinPieces(shapes.map(outlinePiece))
+/** The closed loops that lines and curves of a footprint make; what doesn't close is only counted. */
+export function outlineContours(shapes: KicadList[]): Outline {
+  const { loops, open } = joinPieces(shapes.map(outlinePiece))
+  return { loops, open: open.length }
 }
+
+/** The outline that lines and curves make around a board. */
+export const drawnOutline = (shapes: KicadList[]): Outline => boardOutline(shapes.map(outlinePiece))
 
 function outlinePiece(shape: KicadList): Point[] {
   const [start, end] = [pointOf(shape, 'start'), pointOf(shape, 'end')]

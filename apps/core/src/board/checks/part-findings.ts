@@ -1,7 +1,7 @@
 import { children, round } from '@orvenix/common/kicad/tree'
 import { apart, bounds, encloses, joinPieces, overlap, type Polygon } from '@orvenix/common/polygons'
 import { type BoardPart, type BoardScene, onBoard, type Zone } from '../pcb/scene.ts'
-import type { BoardPad } from '../pcb/pads.ts'
+import { type BoardPad, isBareHole } from '../pcb/pads.ts'
 import { textOf } from '../read.ts'
 import { closedWay, flatten } from '../shapes.ts'
 import { item } from './board-items.ts'
@@ -17,11 +17,11 @@ const finding = (type: PcbRule, description: string, ...parts: BoardPart[]): Fin
   return { type, severity: 'error', description, items: parts.map(partItem) }
 }
 
-/** Parts that stand beside the board. */
+/** Parts that stand beside the board. Rows of bare holes, at which boards are broken apart, belong there. */
 export function offBoardFindings(scene: BoardScene): Finding<PcbRule>[] {
   const isOnBoard = onBoard(scene)
   return scene.parts
-    .filter(({ pads }) => pads.length > 0 && !pads.some(isOnBoard))
+    .filter(({ pads }) => !pads.every(isBareHole) && !pads.some(isOnBoard))
     .map((part) => finding('footprint_off_board', `${part.ref} lies outside the board`, part))
 }
 
@@ -95,8 +95,8 @@ interface Courtyard {
 function courtyardOf(part: BoardPart, layer: string): Courtyard {
   const lines = part.drawings.filter((drawn) => drawn.layer === layer).map(closedWay)
   const exact = joinPieces(lines)
-  const { loops, open } = exact.open > 0 ? joinPieces(lines, COURTYARD_GAP) : exact
-  return { part, loops: loops.map(aLittleSmaller), isOpen: open > 0 }
+  const { loops, open } = exact.open.length > 0 ? joinPieces(lines, COURTYARD_GAP) : exact
+  return { part, loops: loops.map(aLittleSmaller), isOpen: open.length > 0 }
 }
 
 function aLittleSmaller(loop: Polygon): Polygon {

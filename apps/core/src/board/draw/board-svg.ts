@@ -1,5 +1,5 @@
 import { PCB_SVG_COORDINATE_SYSTEM } from '@orvenix/model/receipts'
-import { bounds, type Box, type Point } from '@orvenix/common/polygons'
+import { bounds, type Box, type Point, rect } from '@orvenix/common/polygons'
 import { remembered } from '@orvenix/common/remembered'
 import { escaped } from '@orvenix/common/xml'
 import { holeShape, padShapes, type BoardPad } from '../pcb/pads.ts'
@@ -98,12 +98,13 @@ export function drawingFrame({ box, parts }: BoardScene): Box {
   return { minX: minX - MARGIN, minY: minY - MARGIN, maxX: maxX + MARGIN, maxY: maxY + MARGIN }
 }
 
-function board({ outline }: BoardScene, colours: typeof MADE) {
-  const data = outline.loops.map((points) => pathData({ points, closed: true })).join('')
-  return (
-    data &&
-    `<path fill="${colours.board}" fill-rule="evenodd" stroke="${colours.edge}" stroke-width="0.2" d="${data}"/>`
-  )
+/** Parts whose board has no closed outline yet lie on the box around them, with a dashed edge. */
+function board({ outline, parts, box }: BoardScene, colours: typeof MADE) {
+  const hasEdge = outline.loops.length > 0 || parts.length === 0
+  const loops = hasEdge ? outline.loops : [rect([box.minX, box.minY], [box.maxX, box.maxY])]
+  const data = loops.map((points) => pathData({ points, closed: true })).join('')
+  const edge = `stroke="${colours.edge}" stroke-width="0.2"${hasEdge ? '' : ' stroke-dasharray="1"'}`
+  return data && `<path fill="${colours.board}" fill-rule="evenodd" ${edge} d="${data}"/>`
 }
 
 const disc = ({ x, y }: { x: number; y: number }, diameter: number) =>

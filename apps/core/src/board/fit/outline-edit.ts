@@ -1,13 +1,13 @@
 import { randomUUID } from 'node:crypto'
 import { decimal } from '@orvenix/common/kicad/pose'
 import { child, type KicadList, type KicadNode, patch, q, val } from '@orvenix/common/kicad/tree'
-import { edges, encloses, pointDistance, type Point, type Polygon, turning } from '@orvenix/common/polygons'
+import { edges, encloses, joinPieces, pointDistance, type Point, type Polygon, turning } from '@orvenix/common/polygons'
 import { OUTLINE_LAYER } from '@orvenix/model/board-layers'
 import { designRules } from '../pcb/rules.ts'
 import { type BoardScene, readBoard } from '../pcb/scene.ts'
 import { shapeOf } from '../read.ts'
 import { BoardDraft } from '../route/board-draft.ts'
-import { flatten } from '../shapes.ts'
+import { closedWay } from '../shapes.ts'
 
 /** A new edge around a board, or a round hole through it. */
 export type OutlineEdit = { outline: { x: number; y: number }[] } | { holes: Hole[] }
@@ -41,17 +41,26 @@ function liesOn(loops: Polygon[], { x, y, diameter }: Hole): boolean {
   return isOnBoard && loops.flatMap(edges).every(([a, b]) => pointDistance([x, y], a, b) > diameter / 2)
 }
 
+/** In millimetres: lines whose ends lie closer to each other go on in each other. */
+const JOINED = 0.01
+
 /** What draws the board's own edge, and none of its cut-outs. */
-function outerEdge({ root, outline: { loops } }: BoardScene): Set<KicadNode> {
-  const [outer, ...cutouts] = loops.toSorted((a, b) => Math.abs(turning(b)) - Math.abs(turning(a)))
-  return new Set(
-    root.filter((item) => {
-      if (typeof item === 'string' || val(child(item, 'layer')?.[1]) !== OUTLINE_LAYER) return false
-      const points = flatten(shapeOf(item)?.points ?? [])
-      if (points.length === 0) return false
-      return !outer || distance(points, outer) <= Math.min(...cutouts.map((loop) => distance(points, loop)))
+function outerEdge({ root, outline }: BoardScene): Set<KicadNode> {
+  const drawn = new Map(
+    root.flatMap((item): [KicadNode, Point[]][] => {
+      if (typeof item === 'string' || val(child(item, 'layer')?.[1]) !== OUTLINE_LAYER) return []
+      const shape = shapeOf(item)
+      return shape && shape.points.length > 0 ? [[item, closedWay(shape)]] : []
     }),
   )
+  const [outer, ...inner] = outline.loops.toSorted((a, b) => Math.abs(turning(b)) - Math.abs(turning(a)))
+  // Where the edge is open, all that is closed is a cut-out.
+  const cutouts = outer ? inner : joinPieces([...drawn.values()]).loops
+  const isEdge = (points: Point[]) => {
+    const toCutout = Math.min(...cutouts.map((loop) => distance(points, loop)))
+    return outer ? distance(points, outer) <= toCutout : toCutout > JOINED
+  }
+  return new Set([...drawn].flatMap(([item, points]) => (isEdge(points) ? [item] : [])))
 }
 
 /** How far the first point of a line lies from the nearest corner of a loop. */

@@ -52,6 +52,17 @@ test('lists the outline with its own ids, and what a locked group holds as locke
   expect(inspect({ kinds: ['board_geometry'], layers: [1] }).board_geometry?.total).toBe(0)
 })
 
+test('lists edges that belong to a part where they lie on the board', () => {
+  const socket = `(footprint "Socket" (layer "F.Cu") (at 120 60 90) (property "Reference" "J1" (at 0 0))
+    (fp_line (start 2 1) (end 5 1) (layer "Edge.Cuts")))`
+  const { board_geometry } = inspect({ kinds: ['board_geometry'] }, lamp.replace('(embedded_fonts no)', socket))
+  expect(board_geometry?.rows.at(-1)).toMatchObject({
+    owner: 'footprint',
+    start: { x: 121, y: 58 },
+    end: { x: 121, y: 55 },
+  })
+})
+
 test('moves a part with its pads and texts and leaves the rest of the file alone', () => {
   const place = (reference: string) =>
     placeParts(Buffer.from(lamp), [{ reference, position: { x: 12.3456789, y: 60 }, rotation: 0 }]).data.toString()

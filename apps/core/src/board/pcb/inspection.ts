@@ -1,10 +1,11 @@
-import { child, children, val, type KicadList } from '@orvenix/common/kicad/tree'
+import { type Pose, worldPoint } from '@orvenix/common/kicad/pose'
+import { child, children, round, val, type KicadList } from '@orvenix/common/kicad/tree'
 import { bounds, type Point } from '@orvenix/common/polygons'
 import { OUTLINE_LAYER, OUTLINE_LAYER_NUMBER } from '@orvenix/model/board-layers'
 import type { PcbInspection, PcbInspectionQuery, PcbOutlineEdge, PcbPartPosition } from '@orvenix/model/pcb-inspection'
 import { flag, pointOf, shapeOf, textOf, writtenId } from '../read.ts'
 import type { BoardPart, BoardScene } from './scene.ts'
-import { flatten } from '../shapes.ts'
+import { flatten, placed } from '../shapes.ts'
 
 /** The parts and the outline of a saved board. */
 export function inspectBoard(scene: BoardScene, revision: string, query: PcbInspectionQuery): PcbInspection {
@@ -15,7 +16,7 @@ export function inspectBoard(scene: BoardScene, revision: string, query: PcbInsp
   }
   const placeable = placeableParts(scene.parts)
   const hasOutline = kinds.includes('board_geometry') && (!layers || layers.includes(OUTLINE_LAYER_NUMBER))
-  const edges = hasOutline ? outlineRows(scene.root) : []
+  const edges = hasOutline ? outlineRows(scene) : []
   return {
     contract: { name: 'orvenix.pcb-inspection', version: '2.0.0' },
     coordinateSystem: { units: 'mm', origin: 'KiCad board origin', x: 'right', y: 'down' },
@@ -60,21 +61,24 @@ function componentRow({ ref, value, footprint, x, y, angle, locked, flipped }: B
 
 const KINDS: Record<string, string> = { line: 'segment', rect: 'rectangle', poly: 'polygon' }
 
-function outlineRows(root: KicadList): PcbOutlineEdge[] {
+function outlineRows({ root, parts }: BoardScene): PcbOutlineEdge[] {
   const lockedGroups = children(root, 'group').filter((group) => flag(group, 'locked'))
   const grouped = new Set(lockedGroups.flatMap((group) => (child(group, 'members') ?? []).slice(1).map(val)))
-  const edgesOf = (list: KicadList, owner: PcbOutlineEdge['owner']) =>
+  const edgesOf = (list: KicadList, owner: PcbOutlineEdge['owner'], at: Pose) =>
     list.flatMap((item) => {
       if (typeof item === 'string' || textOf(item, 'layer') !== OUTLINE_LAYER || !shapeOf(item)) return []
-      return [outlineRow(item, owner, grouped)]
+      return [outlineRow(item, owner, at, grouped)]
     })
-  return [...edgesOf(root, 'board'), ...children(root, 'footprint').flatMap((part) => edgesOf(part, 'footprint'))]
+  return [
+    ...edgesOf(root, 'board', { x: 0, y: 0, angle: 0 }),
+    ...parts.flatMap((part) => edgesOf(part.node, 'footprint', part)),
+  ]
 }
 
-function outlineRow(item: KicadList, owner: PcbOutlineEdge['owner'], lockedIds: Set<string>): PcbOutlineEdge {
+function outlineRow(item: KicadList, owner: PcbOutlineEdge['owner'], at: Pose, lockedIds: Set<string>): PcbOutlineEdge {
   const id = writtenId(item)
   const name = String(item[0]).slice(3)
-  const [[x, y], [endX, endY]] = ends(item, name)
+  const [[x, y], [endX, endY]] = ends(item, name, at)
   return {
     id,
     owner,
@@ -82,15 +86,18 @@ function outlineRow(item: KicadList, owner: PcbOutlineEdge['owner'], lockedIds: 
     kind: KINDS[name] ?? name,
     locked: flag(item, 'locked') || lockedIds.has(id),
     toolOwnedOutline: false,
-    start: { x, y },
-    end: { x: endX, y: endY },
+    start: { x: round(x), y: round(y) },
+    end: { x: round(endX), y: round(endY) },
   }
 }
 
 /** The ends of a line, and two corners of the room that anything else takes. */
-function ends(item: KicadList, name: string): [Point, Point] {
-  if (name === 'line' || name === 'rect') return [pointOf(item, 'start'), pointOf(item, 'end')]
-  const { minX, minY, maxX, maxY } = bounds([flatten(shapeOf(item)?.points ?? [])])
+function ends(item: KicadList, name: string, at: Pose): [Point, Point] {
+  if (name === 'line' || name === 'rect') {
+    return [worldPoint(at, ...pointOf(item, 'start')), worldPoint(at, ...pointOf(item, 'end'))]
+  }
+  const shape = shapeOf(item)
+  const { minX, minY, maxX, maxY } = bounds([shape ? flatten(placed(shape, at).points) : []])
   return [
     [minX, minY],
     [maxX, maxY],

@@ -1,7 +1,16 @@
 import { geometry, type FootprintGeometry } from '@orvenix/common/kicad/footprint'
 import { boardVersion, pose, transform, worldPoint, type Pose } from '@orvenix/common/kicad/pose'
 import { child, children, num, parse, type KicadList } from '@orvenix/common/kicad/tree'
-import { bounds, encloses, inside, joinPieces, type Box, type Point, type Polygon } from '@orvenix/common/polygons'
+import {
+  boardOutline,
+  bounds,
+  encloses,
+  inside,
+  type Box,
+  type Outline,
+  type Point,
+  type Polygon,
+} from '@orvenix/common/polygons'
 import { OUTLINE_LAYER } from '@orvenix/model/board-layers'
 import {
   barcode,
@@ -42,8 +51,7 @@ export interface BoardScene {
   /** The names of the copper layers, from the front to the back. */
   copper: string[]
   nets: string[]
-  /** The board's edge and its cut-outs; `open` counts lines that don't close. */
-  outline: { loops: Polygon[]; open: number }
+  outline: Outline
   /** Lines and areas that are drawn on the board itself. */
   drawings: Drawn[]
   /** Texts and dimensions on the board itself. */
@@ -54,7 +62,7 @@ export interface BoardScene {
   tracks: Track[]
   vias: Via[]
   zones: Zone[]
-  /** Around the outline, or around everything when there is none. */
+  /** Around the outline, or around all that belongs on the board when there is none. */
   box: Box
   /** The file as it was read. Never changed: who edits it works on a copy. */
   root: KicadList
@@ -155,8 +163,10 @@ export function sceneOf(root: KicadList, known?: KnownItems, knownCopperTexts?: 
   const zonesInParts = footprints.flatMap((part) => children(part, 'zone'))
   const zones = read([...children(root, 'zone'), ...zonesInParts], (list) => readZone(list, context))
   const drawings = [...readDrawings(root, 'gr_', context), ...tracks.flatMap((track) => trackOpenings(track, context))]
-  const edges = [...drawings, ...parts.flatMap((part) => part.drawings)].filter(({ layer }) => layer === OUTLINE_LAYER)
-  const outline = joinPieces(edges.map(closedWay))
+  const edges = [...drawings, ...parts.flatMap((part) => part.drawings)]
+    .filter(({ layer }) => layer === OUTLINE_LAYER)
+    .map(closedWay)
+  const outline = boardOutline(edges)
   const textsOn = (isCopper: boolean) => {
     const names = [...context.names].filter(([, name]) => context.copper.includes(name) === isCopper)
     return readTexts(root, new Map(names), context.shownText)
@@ -184,7 +194,11 @@ export function sceneOf(root: KicadList, known?: KnownItems, knownCopperTexts?: 
     box: boxAround(
       outline.loops.length > 0
         ? outline.loops
-        : [...parts.map((part) => corners(part.box)), ...[...drawings, ...tracks].map(({ points }) => flatten(points))],
+        : [
+            ...parts.map((part) => corners(part.box)),
+            ...tracks.map(({ points }) => flatten(points)),
+            ...(edges.length > 0 ? edges : drawings.map(({ points }) => flatten(points))),
+          ],
     ),
     root,
   }

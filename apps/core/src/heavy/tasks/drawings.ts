@@ -63,7 +63,8 @@ export const drawings = {
 
   async makeModel(pcb: Pcb) {
     const scene = readBoard(textOf(pcb))
-    return { ...(await boardModel(scene)), models: partModels(scene) }
+    const hasOutline = scene.outline.loops.length > 0
+    return { ...(await boardModel(scene)), hasOutline, models: partModels(scene) }
   },
 
   addPartShapes: ({ ours, kicads, refs }: { ours: Uint8Array; kicads: Uint8Array; refs: string[] }) =>

@@ -8,6 +8,8 @@ import { partsModel } from '../../kicad/parts-model.ts'
 import type { ToolContext } from '../tool.ts'
 
 export interface DetailedModel extends BoardModel {
+  /** Without a closed outline, the box around the parts stands in for the board. */
+  hasOutline: boolean
   /** The models that the parts name in their footprints. */
   models: PartModels[]
   /** Parts that KiCad has given their real shape. All others show as plain bodies of their package. */

@@ -72,7 +72,10 @@ export const renderGlb = defineTool({
     const pcb = await expectedPcb(board, expected)
     const model = await boardModel(at, pcb, localModelsOnly)
     const lacking = new Set([...model.undrawn, ...model.missing])
-    const warnings = [...lacking].map((ref) => `Could not add 3D model for ${ref}.`)
+    const warnings = [
+      ...(model.hasOutline ? [] : ['The board has no closed outline. The box around its parts is shown instead.']),
+      ...[...lacking].map((ref) => `Could not add 3D model for ${ref}.`),
+    ]
     const total = model.models.length
     const models = model.models.filter(({ shown }) => shown > 0).length
     const isPending = localModelsOnly && models > 0 && (await findKicad(choice.chosen())) !== undefined

@@ -1,4 +1,4 @@
-import { apart, type Box, grown, type Polygon } from '@orvenix/common/polygons'
+import { apart, type Box, grown, type Polygon, rect } from '@orvenix/common/polygons'
 import type { PlacementPart, PlacementSession } from '../geometry/board/session.ts'
 import { boardContours } from '../geometry/collisions/board-outline.ts'
 import { joinedBoxes } from './dirty-boxes.ts'
@@ -106,8 +106,11 @@ export class BoardLayer {
     const outline = boardContours(session)
     if (outline === this.#outline) return
     this.#outline = outline
-    const text = JSON.stringify(outline)
-    if (text !== this.#outlineText) this.#outlinePath = closedPath(outline)
+    const { x, y, w, h } = session.board
+    // While the edge is open its parts still lie on something; the findings name it.
+    const shown = outline.length > 0 ? outline : [rect([x, y], [x + w, y + h])]
+    const text = JSON.stringify(shown)
+    if (text !== this.#outlineText) this.#outlinePath = closedPath(shown)
     this.#outlineText = text
   }
 

@@ -1,30 +1,23 @@
-import { outlineContours } from '@orvenix/common/kicad/footprint'
+import { drawnOutline } from '@orvenix/common/kicad/footprint'
 import type { KicadList } from '@orvenix/common/kicad/tree'
-import { inside, rect, type Polygon } from '@orvenix/common/polygons'
+import { inside, type Outline, type Polygon, rect } from '@orvenix/common/polygons'
 import type { BoardRectangle, PlacementSession } from '../board/session.ts'
 
 /** Corners this close to a line lie on it. */
 export const NEAR = 5e-3
-
-interface Outline {
-  /** What bounds the board, cutouts included. */
-  loops: Polygon[]
-  /** How many lines don't close. */
-  open: number
-}
 
 const drawnOutlines = new WeakMap<KicadList[], Outline>()
 const rectangles = new WeakMap<BoardRectangle, { signature: string; outline: Outline }>()
 
 export function boardOutline(session: PlacementSession): Outline {
   if (session.contours) return { loops: session.contours, open: 0 }
-  return session.outlineInferred ? rectangleOutline(session.board) : drawnOutline(session.outline)
+  return session.outlineInferred ? rectangleOutline(session.board) : knownOutline(session.outline)
 }
 
 export const boardContours = (session: PlacementSession): Polygon[] => boardOutline(session).loops
 
-function drawnOutline(outline: KicadList[]) {
-  const known = drawnOutlines.get(outline) ?? outlineContours(outline)
+function knownOutline(outline: KicadList[]) {
+  const known = drawnOutlines.get(outline) ?? drawnOutline(outline)
   drawnOutlines.set(outline, known)
   return known
 }
