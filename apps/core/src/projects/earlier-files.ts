@@ -4,6 +4,7 @@ import { EARLIER_FILES, earlierFolder, PCB_PATH } from '@orvenix/model/project-f
 import { ProjectManifest } from '@orvenix/model/projects'
 import * as z from 'zod'
 import { timestamp } from '../base/clock.ts'
+import { logError } from '../base/log-error.ts'
 import type { Project, ProjectWriter, ReceivedFile } from './project.ts'
 import { readManifest } from './projects.ts'
 import { recordAt } from './record-file.ts'
@@ -69,7 +70,7 @@ export async function replaceFiles(
   } finally {
     for (const { file } of received) await file?.discard()
   }
-  if (copies.length > 0) await forgetOldest(project)
+  if (copies.length > 0) await forgetOldest(project).catch(logError) // the change is made all the same
   const board = [...before.keys()].find((path) => path.endsWith(PCB_PATH))
   return board && `${folder}/${board}`
 }
