@@ -186,7 +186,7 @@ function Updates({ projectId, scopeReady, onRecheck, files }: Props & { files: r
         rows={checks}
         collapsed
         summaryStatus={saved.hasFindings ? 'Findings need review' : 'PCB & schematic'}
-        summaryWarning={saved.hasFindings}
+        summaryWarning={saved.hasFindings || drc.warning || erc.warning}
       />
       <ReviewKeepNote />
       {previewed && (
