@@ -1,7 +1,7 @@
-import type { KicadList, KicadNode } from '@orvenix/common/kicad/tree'
+import type { KicadNode } from '@orvenix/common/kicad/tree'
 import { boardCopper, type Copper } from '../../pcb/copper/copper.ts'
 import type { BoardDraft } from '../../route/board-draft.ts'
-import { deadEnds, deadPieces } from '../../route/dead-ends.ts'
+import { areTogether, deadEnds, deadPieces } from '../../route/dead-ends.ts'
 import { findJoints, groupsOf, type JoinedCopper } from '../../route/joints.ts'
 import { finished } from '../../route/work.ts'
 
@@ -21,11 +21,23 @@ export async function withoutTracksTo(
   const joined = { copper: own, joints: await finished(findJoints(own)) }
   const gone = anew ? groupsAt(joined, pads) : new Set<KicadNode>()
   const dead = new Set<KicadNode>((await finished(deadPieces(joined))).keys())
-  const rest = without(joined, (piece) => isOneOf(piece, pads) || isOneOf(piece, gone))
-  const ends = await finished(deadEnds(rest, dead))
-  // A track that others need in part stays whole.
-  const needed = new Set(ends.kept.map(({ node }) => node))
-  return draft.without(new Set([...gone, ...[...ends.gone].filter((node) => !needed.has(node as KicadList))]))
+  const isGone = (piece: Copper) => isOneOf(piece, pads) || isOneOf(piece, gone)
+  for (let hasChanged = true; hasChanged;) {
+    const rest = without(joined, isGone)
+    const joints = (piece: Copper) => rest.joints.get(piece) ?? []
+    const ends = await finished(deadEnds(rest, dead))
+    const cut = new Set<KicadNode>(ends.kept.map(({ node }) => node))
+    const more = rest.copper.filter((piece) => {
+      // A track that others need in part stays whole.
+      if (isOneOf(piece, ends.gone)) return !isOneOf(piece, cut) || areTogether(joints(piece), rest.joints)
+      // What only lies on a pad joins nothing.
+      const isLeftOver = joints(piece).length < 2 && (joined.joints.get(piece) ?? []).some(isGone)
+      return isLeftOver && piece.kind === 'track' && !piece.track.locked && !isOneOf(piece, dead)
+    })
+    for (const piece of more) gone.add(listOf(piece)!)
+    hasChanged = more.length > 0
+  }
+  return draft.without(gone)
 }
 
 const listOf = (piece: Copper): KicadNode | undefined =>
