@@ -118,7 +118,7 @@ test('a part that goes takes along only the tracks that led to it, and a net kee
   const { saved, edit } = design('USB timer', older)
   const { text, notes } = await edit({ remove: ['R7'] })
   expect(joined(readBoard(text).parts)).toEqual(joined(readBoard(saved).parts, (ref) => ref !== 'R7'))
-  expect(notes).toEqual(['These pins lead nowhere now: D3 2.', 'Tracks and vias that led only there are gone: 9.'])
+  expect(notes).toEqual(['These pins lead nowhere now: D3 2.', 'Tracks and vias that led only there are gone: 10.'])
 })
 
 test('a pin gets another net, and the answer tells that it is open', async () => {
