@@ -3,6 +3,7 @@ import type { ListedPartLink, PartLinkSuggestion } from '@orvenix/model/board-wo
 import type { PartEndpoint, PartLink } from '@orvenix/model/part-links'
 import { checkPinMap, signalNetNames } from '@orvenix/model/pin-map'
 import { isConnectorPart } from '../board/pcb/connector-parts.ts'
+import { isOwnName } from '../board/pcb/drawn-parts.ts'
 import type { ComparedPart } from '../board/revisions/compared-parts.ts'
 import type { ReadableProject } from '../projects/project.ts'
 import { partsOf, whyUnread } from '../revisions/compare.ts'
@@ -15,7 +16,7 @@ const AT_ONCE = 2
 /** The parts of a board as it is saved, by their references. */
 export async function partsOn(project: ReadableProject, boardPath: string): Promise<Map<string, ComparedPart>> {
   const parts = await partsOf(await revisionNamed(project, boardPath, 'worktree'))
-  return new Map(parts.map((part) => [part.ref, part]))
+  return new Map(parts.flatMap((part) => (isOwnName(part.ref) ? [[part.ref, part]] : [])))
 }
 
 /** A part that a connection ends at; fails with the reason when it isn't there. */

@@ -2,6 +2,7 @@ import { messageOf } from '@orvenix/common/message-of'
 import { createTaskQueue } from '@orvenix/common/tasks'
 import type { BoardView, ChangeCounts, RevisionComparison } from '@orvenix/model/board-workspace'
 import { LatestAnswers } from '../base/latest-answers.ts'
+import { isOwnName } from '../board/pcb/drawn-parts.ts'
 import { markedDrawing } from '../board/revisions/marked-drawing.ts'
 import { changeCounts, partChanges } from '../board/revisions/part-changes.ts'
 import { inWorker } from '../heavy/in-worker.ts'
@@ -73,9 +74,14 @@ export async function compareRevisions(
   }
 }
 
+/** The parts of a board that somebody can mean by their references: no logos or marks, and no second part of a reference. */
+export const partsToAskFor = async (revision: Revision): Promise<BoardView['parts']> =>
+  (await viewOf(revision)).parts.filter(({ ref }) => isOwnName(ref))
+
 /** A board and its drawing, which marks what has changed since an earlier revision. */
 export async function drawingSince(older: Revision | undefined, newer: Revision): Promise<BoardView> {
-  const { parts, drawing, compared } = await viewOf(newer)
+  const { drawing, compared } = await viewOf(newer)
+  const parts = await partsToAskFor(newer)
   // One that can't be read is told of in the board's history.
   const before = older && older.content !== newer.content && (await partsOf(older).catch(() => undefined))
   if (!before) return { parts, drawing }

@@ -3,6 +3,7 @@ import { bounds, type Box, type Point, rect } from '@orvenix/common/polygons'
 import { remembered } from '@orvenix/common/remembered'
 import { escaped } from '@orvenix/common/xml'
 import { holeShape, padShapes, type BoardPad } from '../pcb/pads.ts'
+import { partsByName } from '../pcb/drawn-parts.ts'
 import type { BoardPart, BoardScene } from '../pcb/scene.ts'
 import { flatten, pathData, type Shape } from '../shapes.ts'
 import { coloured, paths, short, strokeWidth, svgDocument } from '../svg.ts'
@@ -37,16 +38,24 @@ const RIM = 0.16
  * The board in its own coordinates. Every part is a group of class "bp-part" with its reference, which viewers emphasise or
  * dim.
  */
-export const boardSvg = (scene: BoardScene): string => drawing(scene, MADE, madePart)
+export const boardSvg = (scene: BoardScene): string => drawing(scene, MADE, madePart, ({ ref }) => ref)
 
-/** The same for two boards side by side. */
-export const paleBoardSvg = (scene: BoardScene): string => drawing(scene, PALE, palePart)
+/** The same for two boards side by side, where parts that share a reference are told apart. */
+export function paleBoardSvg(scene: BoardScene): string {
+  const names = new Map([...partsByName(scene.parts)].map(([name, part]) => [part, name]))
+  return drawing(scene, PALE, palePart, (part) => names.get(part) ?? '')
+}
 
 // Two revisions of a board share most of their parts, each of which is drawn once.
-const madePart = remembered((part: BoardPart) => partGroup(part, MADE))
-const palePart = remembered((part: BoardPart) => partGroup(part, PALE))
+const madePart = remembered((part: BoardPart) => partShapes(part, MADE))
+const palePart = remembered((part: BoardPart) => partShapes(part, PALE))
 
-function drawing(scene: BoardScene, colours: typeof MADE, groupOf: (part: BoardPart) => string): string {
+function drawing(
+  scene: BoardScene,
+  colours: typeof MADE,
+  shapesOf: (part: BoardPart) => string,
+  nameOf: (part: BoardPart) => string,
+): string {
   const [front, back] = [scene.copper[0], scene.copper.at(-1)]
   const copper = (layer: string | undefined) =>
     paths([
@@ -66,7 +75,12 @@ function drawing(scene: BoardScene, colours: typeof MADE, groupOf: (part: BoardP
     coloured(colours.backCopper, back === front ? '' : copper(back)) +
     coloured(colours.frontCopper, copper(front) + scene.vias.map((via) => disc(via, via.size)).join('')) +
     coloured(colours.hole, scene.vias.map((via) => disc(via, via.drill)).join('')) +
-    ordered.map(groupOf).join('') +
+    ordered
+      .map((part) => {
+        const opacity = part.flipped ? ' opacity="0.55"' : ''
+        return `<g class="bp-part" data-ref="${escaped(nameOf(part))}"${opacity}>${shapesOf(part)}</g>`
+      })
+      .join('') +
     coloured(colours.print, paths(print))
   return svgDocument(drawingFrame(scene), content, ` data-tallvine-coordinate-system="${PCB_SVG_COORDINATE_SYSTEM}"`)
 }
@@ -110,7 +124,7 @@ function board({ outline, parts, box }: BoardScene, colours: typeof MADE) {
 const disc = ({ x, y }: { x: number; y: number }, diameter: number) =>
   `<circle cx="${short(x)}" cy="${short(y)}" r="${short(diameter / 2)}" stroke="none"/>`
 
-function partGroup(part: BoardPart, colours: typeof MADE) {
+function partShapes(part: BoardPart, colours: typeof MADE) {
   const side = part.flipped ? 'B' : 'F'
   const print = (shapes: Shape[]) => coloured(part.flipped ? colours.backPad : colours.print, paths(shapes))
   const printed = part.texts.filter((text) => text.layer === `${side}.SilkS`)
@@ -118,7 +132,6 @@ function partGroup(part: BoardPart, colours: typeof MADE) {
   const others = printed.filter((text) => text.kind !== 'reference').flatMap((text) => text.shapes)
   const outline = part.contours.map((points) => pathData({ points, closed: true })).join('')
   return [
-    `<g class="bp-part" data-ref="${escaped(part.ref)}"${part.flipped ? ' opacity="0.55"' : ''}>`,
     `<path class="bp-body" fill="none" d="${outline}"/>`,
     ...part.pads.toSorted((a, b) => Number(onFront(a)) - Number(onFront(b))).map((pad) => padCopper(pad, colours)),
     ...part.pads.map(({ hole }) => (hole ? `<path fill="${colours.hole}" d="${pathData(holeShape(hole))}"/>` : '')),
@@ -126,7 +139,6 @@ function partGroup(part: BoardPart, colours: typeof MADE) {
     print([...part.drawings.filter((drawn) => drawn.layer === `${side}.SilkS`), ...others]),
     // Viewers colour the label's inside, which lines of a pen don't have.
     labels.length > 0 ? `<g class="bp-label" fill-opacity="0">${print(labels)}</g>` : '',
-    '</g>',
   ].join('')
 }
 

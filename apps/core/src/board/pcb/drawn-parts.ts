@@ -10,19 +10,33 @@ import type { BoardPart, BoardScene } from './scene.ts'
  * The parts that can be pointed at, each once. A footprint without a reference of its own is a logo or a mark, and of several
  * with the same reference only the first can be meant.
  */
-export function namedParts<Part extends Pick<BoardPart, 'ref'>>(parts: Part[]): Part[] {
-  const named = new Map<string, Part>()
-  for (const part of parts)
-    if (part.ref !== '' && part.ref !== 'REF**' && !named.has(part.ref)) named.set(part.ref, part)
-  return [...named.values()]
+export const namedParts = <Part extends Pick<BoardPart, 'ref'>>(parts: Part[]): Part[] =>
+  [...partsByName(parts)].flatMap(([name, part]) => (isOwnName(name) ? [part] : []))
+
+/** Whether a part can be asked for by a name that `partsByName` gives. */
+export const isOwnName = (name: string): boolean => name !== 'REF**' && writtenRef(name) === name
+
+/** The reference behind such a name. */
+export const writtenRef = (name: string): string => name.replace(/ \(\d+\)$/, '')
+
+/** All parts with a reference. Where several share one, as logos and copies do, the later ones are called "R1 (2)", "R1 (3)". */
+export function partsByName<Part extends Pick<BoardPart, 'ref'>>(parts: Part[]): Map<string, Part> {
+  const [named, counts] = [new Map<string, Part>(), new Map<string, number>()]
+  for (const part of parts) {
+    if (part.ref === '') continue
+    const count = (counts.get(part.ref) ?? 0) + 1
+    counts.set(part.ref, count)
+    named.set(count === 1 ? part.ref : `${part.ref} (${count})`, part)
+  }
+  return named
 }
 
-/** Where they and their pads lie on the board's drawing. */
+/** Where parts and their pads lie on the board's drawing. */
 export const drawnParts = (scene: BoardScene): DrawnPart[] =>
-  namedParts(scene.parts).map((part) => {
-    const { ref, value, footprint, flipped, box, pads } = part
+  [...partsByName(scene.parts)].map(([name, part]) => {
+    const { value, footprint, flipped, box, pads } = part
     return {
-      ref,
+      ref: name,
       ...(value && { value }),
       ...(footprint && { footprint }),
       layer: flipped ? 'B.Cu' : 'F.Cu',

@@ -26,15 +26,15 @@ test('reads a board with its outline, its cut-out and its layers', () => {
 
 test('knows the copper layers that the designer of an older board has renamed', () => {
   const board =
-    readBoard(`(kicad_pcb (version 20171130) (layers (0 Top signal) (1 3.3V power hide) (31 Bottom signal) (37 F.SilkS user))
+    readBoard(`(kicad_pcb (version 20171130) (layers (0 Top signal) (1 3.3V.Cu power hide) (31 Bottom signal) (37 F.SilkS user))
     (module A (layer Bottom) (at 0 0) (pad 1 smd rect (at 0 0) (size 1 1) (layers Bottom F.SilkS)))
     (segment (start 0 0) (end 1 0) (width 0.2) (layer Top) (net 0))
     (via (at 0 0) (size 1) (layers Top Bottom) (net 0))
-    (zone (net 0) (layer 3.3V) (min_thickness 0.2) (filled_polygon (pts (xy 0 0) (xy 1 0) (xy 1 1))))
-    (gr_text I (at 0 0) (layer 3.3V)))`)
+    (zone (net 0) (layer 3.3V.Cu) (min_thickness 0.2) (filled_polygon (pts (xy 0 0) (xy 1 0) (xy 1 1))))
+    (gr_text I (at 0 0) (layer 3.3V.Cu)))`)
   expect(board.layers.map(({ name, label }) => `${name} ${label}`)).toEqual([
     'F.Cu Top',
-    'In1.Cu 3.3V',
+    'In1.Cu 3.3V.Cu',
     'B.Cu Bottom',
     'F.SilkS F.SilkS',
   ])

@@ -270,7 +270,7 @@ const BACK_COPPER = 31
 
 /** KiCad's own name of a copper layer. In older files the designer's may stand in its place, and only the number is sure. */
 function copperName(written: string, number: number): string {
-  if (written.endsWith('.Cu')) return written
+  if (/^(?:F|B|In\d+)\.Cu$/.test(written)) return written
   return number === 0 ? 'F.Cu' : number === BACK_COPPER ? 'B.Cu' : `In${number}.Cu`
 }
 

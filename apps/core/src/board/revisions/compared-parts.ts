@@ -1,13 +1,13 @@
 import { child, num, parse, type KicadList } from '@orvenix/common/kicad/tree'
 import type { Point } from '@orvenix/common/polygons'
 import { withBracedBars } from '../pcb/board-texts.ts'
-import { namedParts } from '../pcb/drawn-parts.ts'
+import { partsByName } from '../pcb/drawn-parts.ts'
 import { padOffset, type BoardPad } from '../pcb/pads.ts'
 import { type BoardPart, type BoardScene, sceneOf, type Track } from '../pcb/scene.ts'
 import { FOOTPRINTS, listsOfBoard, textIn } from '../pcb/file/written-lists.ts'
 import { plainText } from '../read.ts'
 
-/** What two revisions of a part are told apart by. */
+/** What two revisions of a part are told apart by. Its `ref` is the one that `partsByName` gives. */
 export interface ComparedPart extends Pick<
   BoardPart,
   'ref' | 'value' | 'footprint' | 'uuid' | 'x' | 'y' | 'angle' | 'flipped'
@@ -21,7 +21,10 @@ export interface ComparedPart extends Pick<
   listed: boolean
 }
 
-export const comparedParts = (scene: BoardScene): ComparedPart[] => namedParts(scene.parts).map(comparedPart(scene))
+export const comparedParts = (scene: BoardScene): ComparedPart[] => withNames(scene.parts.map(comparedPart(scene)))
+
+const withNames = (parts: ComparedPart[]): ComparedPart[] =>
+  [...partsByName(parts)].map(([ref, part]) => (ref === part.ref ? part : { ...part, ref }))
 
 const comparedPart =
   (board: Pick<BoardScene, 'version' | 'copper'>) =>
@@ -110,7 +113,7 @@ export function partsReader(): (data: Buffer) => ComparedPart[] {
       }),
     )
     last = { board, parts }
-    return namedParts([...parts.values()])
+    return withNames([...parts.values()])
   }
 }
 

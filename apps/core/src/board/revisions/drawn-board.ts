@@ -2,7 +2,7 @@ import { worldPoint } from '@orvenix/common/kicad/pose'
 import type { Point } from '@orvenix/common/polygons'
 import { OUTLINE_LAYER } from '@orvenix/model/board-layers'
 import { withBracedBars } from '../pcb/board-texts.ts'
-import { namedParts } from '../pcb/drawn-parts.ts'
+import { partsByName } from '../pcb/drawn-parts.ts'
 import { type BoardPad, padOffset } from '../pcb/pads.ts'
 import type { BoardScene } from '../pcb/scene.ts'
 import { closedWay, flatten, pathData } from '../shapes.ts'
@@ -14,7 +14,7 @@ const [EDGE, THIN] = [0.2, 0.1]
 /** What a comparison draws of a board: its edge, its parts and its copper, areas by their outlines. */
 export function drawnBoard(scene: BoardScene): DrawnDesign {
   const { parts, tracks, vias, zones, drawings, version } = scene
-  const named = new Set(namedParts(parts))
+  const named = partsByName(parts)
   const edges = [...drawings, ...parts.flatMap((part) => part.drawings)].filter(({ layer }) => layer === OUTLINE_LAYER)
   const netOf = (net: string) => withBracedBars(net, version)
   const lines: DrawnLine[] = [
@@ -24,9 +24,8 @@ export function drawnBoard(scene: BoardScene): DrawnDesign {
         drawnLine(flatten(outline), { net: netOf(net), width: THIN, on: [...layers].sort().join() }, true),
       ),
     ),
-    // Logos and marks have no name by which somebody could ask for them.
-    ...parts.flatMap((part) =>
-      named.has(part) ? [] : [drawnLine(corners(part.box), { width: THIN, on: part.flipped ? 'back' : 'front' }, true)],
+    ...parts.flatMap(({ ref, box, flipped }) =>
+      ref === '' ? [drawnLine(corners(box), { width: THIN, on: flipped ? 'back' : 'front' }, true)] : [],
     ),
     ...tracks.map((track) => {
       const points = flatten(track.points)
@@ -46,9 +45,9 @@ export function drawnBoard(scene: BoardScene): DrawnDesign {
     }),
   ]
   return {
-    boxes: [...(lines.length > 0 ? [scene.box] : []), ...[...named].map(({ box }) => box)],
+    boxes: [...(lines.length > 0 ? [scene.box] : []), ...parts.flatMap(({ ref, box }) => (ref === '' ? [] : [box]))],
     lines,
-    parts: [...named].map(({ ref, box, pads }) => ({ ref, box, pads: pads.map(padData).join('') })),
+    parts: [...named].map(([ref, { box, pads }]) => ({ ref, box, pads: pads.map(padData).join('') })),
     texts: [],
   }
 }

@@ -60,6 +60,41 @@ test.each<[string, Part[], Part[], object[]]>([
   expect(partChanges(partsOf(...older), partsOf(...newer))).toMatchObject(changes)
 })
 
+test.each<[string, Part[], Part[], object[]]>([
+  [
+    'copies',
+    [{}],
+    [{}, { id: 'b', at: '20 10' }, { id: 'c', at: '30 10' }],
+    [
+      { kind: 'added', toRef: 'R1 (2)' },
+      { kind: 'added', toRef: 'R1 (3)' },
+    ],
+  ],
+  [
+    'one of two has moved, and the file has them the other way round',
+    [{}, { id: 'b', at: '20 10' }],
+    [{ id: 'b', at: '25 10' }, {}],
+    [{ kind: 'moved', fromRef: 'R1 (2)', toRef: 'R1', distance: 5 }],
+  ],
+  [
+    'the same places under other ids',
+    [{ ref: 'REF**' }, { ref: 'REF**', id: 'b', at: '20 10' }],
+    [
+      { ref: 'REF**', id: 'd', at: '20 10' },
+      { ref: 'REF**', id: 'c' },
+    ],
+    [],
+  ],
+  [
+    'a copy that has got its own number',
+    [{}, { id: 'b', at: '20 10' }],
+    [{}, { ref: 'R2', id: 'b', at: '20 10' }],
+    [{ kind: 'renamed', fromRef: 'R1 (2)', toRef: 'R2' }],
+  ],
+])('parts that share a reference: %s', (_case, older, newer, changes) => {
+  expect(partChanges(partsOf(...older), partsOf(...newer))).toMatchObject(changes)
+})
+
 test('knows a net that KiCad has named anew by the pins that it joins', () => {
   const joined = (net: string, other = net) =>
     partsOf(

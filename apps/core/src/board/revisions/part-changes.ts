@@ -1,6 +1,7 @@
 import { compareReferences } from '@orvenix/common/collate'
 import type { ChangeCounts, PartChange } from '@orvenix/model/board-workspace'
 import { isGeneratedNet } from '@orvenix/model/net-names'
+import { writtenRef } from '../pcb/drawn-parts.ts'
 import { inLibrary } from '../read.ts'
 import type { ComparedPart } from './compared-parts.ts'
 import { type NetMembers, netMembers, sameNets } from './same-nets.ts'
@@ -52,29 +53,52 @@ export function changeCounts(changes: PartChange[]): ChangeCounts {
 }
 
 /**
- * The newer reference of each older part that is still there. One that has lost its reference is known by what KiCad calls it
- * in the file, or by standing where it stood.
+ * The newer reference of each older part that is still there. Where several share one, and for those that have lost theirs,
+ * a part is known by what KiCad calls it in the file, or by standing where it stood.
  */
 export function pairedParts(older: ComparedPart[], newer: ComparedPart[]): Map<string, string> {
   const pairs = new Map<string, string>()
-  const refs = new Set(newer.map(({ ref }) => ref))
-  const known = new Set(older.map(({ ref }) => ref))
-  const unknown = new Set(newer.filter(({ ref }) => !known.has(ref)))
-  for (const part of older) {
-    if (refs.has(part.ref)) pairs.set(part.ref, part.ref)
-    else {
-      const renamed = [...unknown].find((other) => isSamePart(part, other))
-      if (!renamed) continue
-      unknown.delete(renamed)
-      pairs.set(part.ref, renamed.ref)
+  const [before, after] = [byReference(older), byReference(newer)]
+  const [gone, come]: [Set<ComparedPart>, Set<ComparedPart>] = [new Set(older), new Set(newer)]
+  const pair = (from: ComparedPart, to: ComparedPart) => {
+    pairs.set(from.ref, to.ref)
+    gone.delete(from)
+    come.delete(to)
+  }
+  const pairAll = (parts: Iterable<ComparedPart>, others: Set<ComparedPart>, isSame: IsSame) => {
+    for (const part of parts) {
+      const same = gone.has(part) && [...others].find((other) => come.has(other) && isSame(part, other))
+      if (same) pair(part, same)
     }
   }
+  for (const [reference, parts] of before) {
+    const others = after.get(reference) ?? []
+    const [part, other] = [parts[0], others[0]]
+    if (!part || !other) continue
+    if (parts.length === 1 && others.length === 1) pair(part, other)
+    else for (const isSame of [isSameItem, isInPlace, isAlike]) pairAll(parts, new Set(others), isSame)
+  }
+  pairAll([...gone], come, (one, other) => isSameItem(one, other) || isInPlace(one, other))
   return pairs
 }
 
-const isSamePart = (a: ComparedPart, b: ComparedPart) =>
-  a.footprint === b.footprint &&
-  ((a.uuid !== '' && a.uuid === b.uuid) || (a.value === b.value && a.flipped === b.flipped && distanceOf(a, b) < SAME))
+function byReference(parts: ComparedPart[]): Map<string, ComparedPart[]> {
+  const found = new Map<string, ComparedPart[]>()
+  for (const part of parts) {
+    const reference = writtenRef(part.ref)
+    const known = found.get(reference)
+    if (known) known.push(part)
+    else found.set(reference, [part])
+  }
+  return found
+}
+
+type IsSame = (a: ComparedPart, b: ComparedPart) => boolean
+
+const isAlike: IsSame = (a, b) => a.footprint === b.footprint
+const isSameItem: IsSame = (a, b) => isAlike(a, b) && a.uuid !== '' && a.uuid === b.uuid
+const isInPlace: IsSame = (a, b) =>
+  isAlike(a, b) && a.value === b.value && a.flipped === b.flipped && distanceOf(a, b) < SAME
 
 const distanceOf = (a: ComparedPart, b: ComparedPart) => Math.hypot(b.x - a.x, b.y - a.y)
 
@@ -96,7 +120,7 @@ function changeOf(from: ComparedPart, to: ComparedPart, isSameNet: SameNet): Par
       : from.pads !== to.pads && 'pads',
     !hasSameNets(from, to, isSameNet) && 'nets',
   ].filter((reason) => reason !== false)
-  const isRenamed = from.ref !== to.ref
+  const isRenamed = writtenRef(from.ref) !== writtenRef(to.ref)
   const reasons = [...placing, ...others]
   if (!isRenamed && reasons.length === 0) return undefined
   return {

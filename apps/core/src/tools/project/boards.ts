@@ -7,7 +7,7 @@ import { isPartsListOld } from '../../design/bill-of-materials.ts'
 import { boardState } from '../../design/board-state.ts'
 import { projectBoards } from '../../design/project-boards.ts'
 import { Board, boardsIn } from '../../projects/boards.ts'
-import { drawingSince, viewOf } from '../../revisions/compare.ts'
+import { drawingSince, partsToAskFor } from '../../revisions/compare.ts'
 import { boardHistory, revisionNamed } from '../../revisions/revisions.ts'
 import { defineTool } from '../tool.ts'
 
@@ -50,7 +50,7 @@ export const boardView = defineTool({
   forScreens: true,
   readOnly: true,
   async run({ pcbPath, drawing: drawn }, { project }) {
-    if (!drawn) return { parts: (await viewOf(await revisionNamed(project, pcbPath, 'worktree'))).parts }
+    if (!drawn) return { parts: await partsToAskFor(await revisionNamed(project, pcbPath, 'worktree')) }
     const { revisions } = await boardHistory(project, pcbPath, 2)
     return drawingSince(revisions.at(-2), revisions.at(-1)!)
   },
