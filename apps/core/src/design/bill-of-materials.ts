@@ -73,7 +73,10 @@ export async function reviewedBillOfMaterials(
   }
   if (!found.complete && !allowPartial) {
     const reasons = missingParts(found).join(' ')
-    throw notYet('incomplete_parts', `Not all parts of this project could be read. ${reasons}`)
+    throw notYet(
+      'incomplete_parts',
+      `Not all parts of this project could be read. ${reasons} With allowPartial, the list is made all the same.`,
+    )
   }
   return found
 }
@@ -131,7 +134,7 @@ async function partsOf(board: Board, signal: AbortSignal) {
   try {
     return {
       status: 'saved-netlist',
-      reason: `${drawn.reason} So these are the parts on the board.`,
+      reason: `${drawn.reason} Only the board tells its parts.`,
       parts: await inWorker('partsOfPcb', pcb, signal),
       sourceFiles: [{ path: board.prefix + PCB_PATH }],
       sourceRevision: pcb.sha256,

@@ -53,6 +53,11 @@ test('shapes of older boards that don’t say so are filled, but for edges', asy
   expect([await areas('F_Cu'), await areas('Edge_Cuts')]).toEqual([2, undefined])
 })
 
+test('lines without a width are as wide as KiCad makes them', async () => {
+  const line = '(gr_line (start 1 1) (end 5 1) (stroke (width 0) (type solid)) (layer "F.SilkS"))'
+  expect(await layer(line, 'F_Silkscreen')).toContain('C,0.1*%')
+})
+
 test('solder mask between openings is left out where it would be too narrow to hold', async () => {
   const pads = (gap: number) => `(footprint "A" (layer "F.Cu") (at 0 0)
     (pad "1" smd rect (at 0 0) (size 1 1) (layers "F.Mask")) (pad "2" smd rect (at ${1 + gap} 0) (size 1 1) (layers "F.Mask")))`

@@ -274,6 +274,9 @@ function copperName(written: string, number: number): string {
   return number === 0 ? 'F.Cu' : number === BACK_COPPER ? 'B.Cu' : `In${number}.Cu`
 }
 
+/** In millimetres: KiCad makes lines without a width this wide. */
+const USUAL_PEN = 0.1
+
 /** Lines and areas that stand directly in a board or a footprint. */
 function readDrawings(
   list: KicadList,
@@ -282,8 +285,9 @@ function readDrawings(
 ): Drawn[] {
   return list.flatMap((item) => {
     if (typeof item === 'string' || !String(item[0]).startsWith(prefix)) return []
-    const shape = shapeOf(item)
-    if (!shape) return []
+    const written = shapeOf(item)
+    if (!written) return []
+    const shape = written.filled || written.width > 0 ? written : { ...written, width: USUAL_PEN }
     const layers = writtenLayers(item).flatMap((layer) => names.get(layer) ?? [])
     const net = netOf(item)
     const style = textOf(child(item, 'stroke'), 'type')
