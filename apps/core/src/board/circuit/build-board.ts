@@ -1,3 +1,4 @@
+import type { KicadNode } from '@orvenix/common/kicad/tree'
 import { KICAD_PROJECT_PATH, PCB_PATH } from '@orvenix/model/project-files'
 import { kicadText } from '../kicad-text.ts'
 import { type DesignRules, designRules } from '../pcb/rules.ts'
@@ -11,9 +12,10 @@ import { besideNote, type BuiltBoard, circuitBoard, liftedNote } from './board/c
 import { type NetWidth, widthFor, withNetWidths, withRenamedNets } from './board/net-widths.ts'
 import { newSettings } from './board/new-settings.ts'
 import { settledBoard } from './board/settled-board.ts'
-import type { Circuit, CircuitPart } from './circuit.ts'
+import type { Circuit } from './circuit.ts'
 import type { FootprintLibrary } from './parts/footprint-library.ts'
 import type { SavedCircuit } from './saved-circuit.ts'
+import { drawnSheet } from './sheet/kept-sheet.ts'
 
 /** In millimetres: how much larger a board becomes that is too small for its parts, and how often. */
 const [LARGER, MOST_LARGER] = [5, 4]
@@ -48,7 +50,7 @@ export async function buildBoard(
   const changes = new Map(
     own.flatMap(({ ref, footprint }) => (asked.has(ref) || !placed.has(ref) ? [[ref, { footprint }] as const] : [])),
   )
-  const moving = new Set(arrange && given ? movableParts(own, placed) : [])
+  const moving = new Set(arrange && given ? movableParts(schematic.after, placed) : [])
   const notes: string[] = []
   const boardOf = (wanted: BoardWishes['size']) =>
     circuitBoard(
@@ -102,10 +104,13 @@ export async function buildBoard(
 const rulesOf = ({ scene }: BoardDraft, project: string) => designRules(scene.root, JSON.parse(project))
 
 /** Parts that can get another place: those that were drawn here, but for locked ones and those on the back. */
-function movableParts(own: CircuitPart[], placed: ReadonlyMap<string, BoardPart>): string[] {
-  const movable = own.flatMap(({ ref }) => {
-    const part = placed.get(ref)
-    return part && !part.locked && !part.flipped ? [ref] : []
+function movableParts({ sheets }: Schematic, placed: ReadonlyMap<string, BoardPart>): string[] {
+  const movable = sheets.flatMap(({ root, symbols }) => {
+    const ours = new Set<KicadNode>(drawnSheet(root).blocks.flatMap(({ items }) => items))
+    return symbols.flatMap(({ ref, node }) => {
+      const part = placed.get(ref)
+      return ours.has(node) && part && !part.locked && !part.flipped ? [ref] : []
+    })
   })
   if (movable.length > 0) return movable
   throw new Error(

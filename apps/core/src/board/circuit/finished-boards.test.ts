@@ -13,15 +13,15 @@ const libraries = {
   entries: () => Promise.resolve([]),
 }
 
-/** A board that somebody has drawn and routed, as a tool sees it. */
-function design(name: string, changed: (board: string) => string = (text) => text) {
+/** A board that somebody has drawn and routed, as a tool sees it. Some files may have changed since. */
+function design(name: string, changed: (board: string) => string = (text) => text, since: Record<string, string> = {}) {
   const folder = new URL(`../../../samples/projects/${name}/`, import.meta.url)
   const file = (path: string) =>
-    existsSync(new URL(path, folder)) ? readFileSync(new URL(path, folder), 'utf8') : undefined
+    since[path] ?? (existsSync(new URL(path, folder)) ? readFileSync(new URL(path, folder), 'utf8') : undefined)
   const saved = changed(file('board.kicad_pcb') ?? '')
   const read = (path: string) => Promise.resolve(path === 'board.kicad_pcb' ? saved : file(path))
   const told = ({ files, notes }: Awaited<ReturnType<typeof editDesign>>) => {
-    return { text: files['board.kicad_pcb'] ?? saved, files: Object.keys(files), notes }
+    return { text: files['board.kicad_pcb'] ?? saved, files, notes }
   }
   return {
     saved,
@@ -81,6 +81,11 @@ const BOARDS: [name: string, part: string, supply: string][] = [
   ['Weather station/boards/controller', 'R1', '+3V3'],
 ]
 
+const lamp = (supply: string) => [
+  { ref: 'R90', value: '1k', block: 'Power light', pins: [supply, 'POWER_LIGHT'] },
+  { ref: 'D90', value: 'red LED', pins: ['GND', 'POWER_LIGHT'] },
+]
+
 test.each(BOARDS)('%s: what was not asked for stays as it was', async (name, ref, supply) => {
   const { saved, edit, build } = design(name)
   const valued = await edit({ parts: [{ ref, value: '5K6' }] })
@@ -88,14 +93,9 @@ test.each(BOARDS)('%s: what was not asked for stays as it was', async (name, ref
   const removed = await edit({ remove: [ref] })
   const others = (await differences(saved, removed.text)).filter((one) => !one.startsWith('less copper'))
   expect(others).toEqual([`${ref} is gone`])
-  const lamp = await build({
-    parts: [
-      { ref: 'R90', value: '1k', block: 'Power light', pins: [supply, 'POWER_LIGHT'] },
-      { ref: 'D90', value: 'red LED', pins: ['GND', 'POWER_LIGHT'] },
-    ],
-  })
-  expect(await differences(saved, lamp.text)).toEqual(['R90 is new', 'D90 is new', 'unconnected_items'])
-  expect(lamp.notes).toContainEqual(expect.stringMatching(/^Open now: /))
+  const added = await build({ parts: lamp(supply) })
+  expect(await differences(saved, added.text)).toEqual(['R90 is new', 'D90 is new', 'unconnected_items'])
+  expect(added.notes).toContainEqual(expect.stringMatching(/^Open now: /))
 })
 
 /** As boards are that were made with an older version of KiCad: nets have names after other pins. */
@@ -137,7 +137,7 @@ test('a net that gets a name has it on the whole board, and all else stays', asy
   const { saved, edit } = design('USB timer', older)
   const { text, files, notes } = await edit({ names: { 'D1 2': 'LAMP' } })
   expect(text).toBe(saved.replaceAll('Net-(D1-Pad9)', '/Power/LAMP'))
-  expect([notes, files]).toEqual([[], ['power.kicad_sch', 'board.kicad_pcb']])
+  expect([notes, Object.keys(files)]).toEqual([[], ['power.kicad_sch', 'board.kicad_pcb']])
 })
 
 test('a net goes by the name that the board gives it, too', async () => {
@@ -146,8 +146,12 @@ test('a net goes by the name that the board gives it, too', async () => {
 })
 
 test('parts that somebody else has drawn are not arranged anew', async () => {
-  const built = design('USB timer').build({ arrange: true, size: { width: 60, height: 35 } })
-  await expect(built).rejects.toThrow(/pcb_place.*pcb_edit/)
+  const { build } = design('USB timer')
+  await expect(build({ arrange: true, size: { width: 60, height: 35 } })).rejects.toThrow(/pcb_place.*pcb_edit/)
+  const { text, files } = await build({ parts: lamp('VBUS') })
+  const arranged = await design('USB timer', undefined, files).build({ arrange: true })
+  const isOurs = (one: string) => /^[RD]90 has moved$/.test(one)
+  expect((await differences(text, arranged.text)).filter((one) => !isOurs(one))).toEqual([])
 })
 
 test('a current for which no track is wide enough is named', async () => {

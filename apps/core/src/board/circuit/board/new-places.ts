@@ -21,7 +21,7 @@ interface Board {
 }
 
 /** Gives places to parts that are new or moving. Those for which there is no room stand beside the board, and are named. */
-export function placeParts(parts: ChangedPart[], { scene, circuit, moving, edge, rules }: Board): string[] {
+export function placeNewParts(parts: ChangedPart[], { scene, circuit, moving, edge, rules }: Board): string[] {
   const changed = new Map(parts.map(({ old, node }) => [old?.node, node]))
   const fixed = scene.parts.map(({ ref, node }) => ({ ref, node: changed.get(node) ?? node }))
   const free = parts.filter(({ ref, old }) => !old || moving.has(ref))
