@@ -126,11 +126,15 @@ export async function boardOf<Of extends ReadableProject>(
   return new Board(project, source.directory, selection)
 }
 
-/** The board that somebody has named: as the product calls it, or by the path of its file or folder. */
-export async function boardCalled(project: ReadableProject, name: string): Promise<BoardSourceSelection | undefined> {
+/** The board that somebody has named: as the product calls it, or by the path of its file or folder. A single one has its project's name. */
+export async function boardCalled(
+  project: ReadableProject,
+  name: string,
+  projectName?: string,
+): Promise<BoardSourceSelection | undefined> {
   const { assembly, manifestSha256 } = await readAssembly(project)
   if (!assembly) {
-    if ([PCB_PATH, '.'].includes(name)) return undefined
+    if ([PCB_PATH, '.', projectName].includes(name)) return undefined
     throw new Refusal(404, 'no_such_board', 'This project has one board only. Leave out which is meant.')
   }
   const wanted = name.toLowerCase()

@@ -2,7 +2,6 @@ import { messageOf } from '@orvenix/common/message-of'
 import { record } from '@orvenix/common/record'
 import { ReplacedBoard, WrittenFiles } from '@orvenix/model/tools'
 import * as z from 'zod'
-import { readAssembly } from '../projects/boards.ts'
 import type { Project } from '../projects/project.ts'
 import { readManifest } from '../projects/projects.ts'
 import { pictureForModels } from './picture-for-models.ts'
@@ -19,8 +18,8 @@ interface OfferedTool {
 
 type Content = { type: 'text'; text: string } | { type: 'image'; data: string; mimeType: string }
 
-/** How an agent names one of several boards. */
-const BOARD = { type: 'string', description: 'Its name in board_list.' }
+/** These work on the whole project, or are told the files of boards. All others take the name of a board. */
+const OF_THE_PROJECT = ['connections', 'revisions', 'shopping']
 
 /**
  * The tools that an agent can use in this project, without what only screens fill in. Every run reads all of it before the
@@ -28,21 +27,25 @@ const BOARD = { type: 'string', description: 'Its name in board_list.' }
  */
 export async function offeredTools(tools: Tool[], project: Project | undefined): Promise<OfferedTool[]> {
   const isIdea = project && (await readManifest(project.folder))?.ideaDraft !== undefined
-  const several = project && (await readAssembly(project).catch(() => undefined))?.assembly
   return tools
     .filter(({ forScreens, inIdeas }) => !forScreens && (inIdeas ?? false) === (isIdea ?? false))
-    .filter(({ toolset }) => several || toolset !== 'connections')
     .map((tool) => {
       const { properties, ...schema } = schemaOf(tool)
       return {
         name: tool.name,
         title: tool.title,
         description: tool.description,
-        inputSchema: { ...schema, properties: { ...record(properties), ...(several && { board: BOARD }) } },
+        // Also where there is one board: an agent reads this once, and may add another one right after.
+        inputSchema: {
+          ...schema,
+          properties: { ...record(properties), ...(takesBoard(tool) && { board: { type: 'string' } }) },
+        },
         annotations: { readOnlyHint: tool.readOnly ?? false },
       }
     })
 }
+
+const takesBoard = ({ toolset, inIdeas }: Tool) => !inIdeas && !OF_THE_PROJECT.includes(toolset)
 
 const schemas = new WeakMap<Tool, Record<string, unknown>>()
 

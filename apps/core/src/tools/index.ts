@@ -188,7 +188,8 @@ export async function callTool(
   const args = checked(rest, tool.args)
   if (!call.projectId) throw new Refusal(400, 'invalid_args', 'A tool needs a project to work on.')
   const project = projects.get(call.projectId)
-  const selection = typeof chosen === 'string' ? await boardCalled(project, chosen) : chosen
+  const selection =
+    typeof chosen === 'string' ? await boardCalled(project, chosen, (await projects.manifest(project)).name) : chosen
   const _board = selection && { projectId: project.id, ...selection }
 
   async function run(at: JobContext): Promise<ToolResult> {

@@ -22,7 +22,11 @@ export const boardAdd = defineTool({
     height: millimetres,
     name: text(1, 120).optional().describe('What the product calls it, such as "Sensor".'),
   }),
-  answer: WrittenFiles,
+  answer: WrittenFiles.extend({ boards: z.array(z.string()) }),
+  forAgents: ({ files: [path], boards }) =>
+    boards.length > 1
+      ? `Began ${path}. The project has several boards now: ${boards.join(', ')}. Say in "board" of each call which one is meant, such as "board":"${boards.at(-1)}".`
+      : `Began ${path}.`,
   summary: ({ name, width, height }) => `Add the board ${name ?? ''} of ${width} x ${height} mm`.replace('  ', ' '),
   run: ({ width, height, name }, { board, project }) =>
     project.change(async (writer) => {
@@ -31,7 +35,7 @@ export const boardAdd = defineTool({
       const isFirst = !(await project.find(path)) && (board.selection !== undefined || !assembly)
       if (isFirst && (board.selection || !name)) {
         await writer.write(path, newBoard(width, height))
-        return { files: [path] }
+        return { files: [path], boards: [] }
       }
       if (!name) throw new Error('There is a board already. Name the new one to add it to the product.')
       const product = assembly ?? (isFirst ? undefined : await productOf(project))
@@ -42,7 +46,10 @@ export const boardAdd = defineTool({
       )
       await writer.write(next.path, newBoard(width, height))
       await writer.write(ASSEMBLY_MANIFEST_PATH, `${JSON.stringify(next.assembly, null, 2)}\n`)
-      return { files: [next.path, ASSEMBLY_MANIFEST_PATH] }
+      return {
+        files: [next.path, ASSEMBLY_MANIFEST_PATH],
+        boards: next.assembly.sources.map((source) => source.name),
+      }
     }),
 })
 

@@ -1,6 +1,7 @@
 import { BoardComment, BoardComments, SavedComment } from '@orvenix/model/comments'
 import * as z from 'zod'
 import { changeComment, listComments } from '../../design/comments.ts'
+import { refuseNoBoard } from '../../projects/boards.ts'
 import { defineTool } from '../tool.ts'
 
 /** In the words of the question, with the place where it is pinned. */
@@ -20,7 +21,10 @@ export const commentList = defineTool({
   answer: BoardComments,
   forAgents: ({ comments }) => comments.map(commentLine).join('\n') || 'There are no comments.',
   readOnly: true,
-  run: async (_args, { board }) => ({ comments: await listComments(board) }),
+  async run(_args, { board }) {
+    await refuseNoBoard(board)
+    return { comments: await listComments(board) }
+  },
 })
 
 export const commentAnswer = defineTool({

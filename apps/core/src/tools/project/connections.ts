@@ -79,6 +79,7 @@ export const connectionAdd = defineTool({
     "Saves that two parts of the project's boards connect, such as a connector and its mate. Changes no board.",
   args: z.object({ a: end, b: end, pins: pins.default([]) }),
   answer: z.object({ link: PartLink }),
+  forAgents: ({ link }) => `Connected ${endOf(link.a)} with ${endOf(link.b)}: ${link.id}`,
   summary: ({ a, b }) => `Connect ${a.ref} with ${b.ref}`,
   async run({ a, b, pins: pairs }, { project }) {
     if (sameEndpoint(a, b)) throw new Error('A part cannot connect to itself.')

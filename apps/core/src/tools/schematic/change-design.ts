@@ -7,6 +7,7 @@ import { inWorker } from '../../heavy/in-worker.ts'
 import type { Tasks } from '../../heavy/tasks.ts'
 import { findKicad } from '../../kicad/installed.ts'
 import { type NextFiles, replaceFiles } from '../../projects/earlier-files.ts'
+import { refuseNoBoard } from '../../projects/boards.ts'
 import type { ToolContext } from '../tool.ts'
 
 /** The answer of tools that change sheets and board together. */
@@ -56,6 +57,7 @@ export async function changeDesign<Name extends DesignTask>(
   input: Omit<Parameters<Tasks[Name]>[0], 'libraries'>,
 ): Promise<Changed<Name> & z.infer<typeof ChangedDesign>> {
   return project.change(async (writer) => {
+    await refuseNoBoard(board) // or a new board would come about beside those of the product
     const known = new Map<string, string | undefined>()
     const read = async (path: string) => {
       const found = await board.find(path)
