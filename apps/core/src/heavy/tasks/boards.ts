@@ -1,6 +1,9 @@
 import { sha256 } from '@orvenix/common/node/sha256'
 import type { PcbInspectionQuery } from '@orvenix/model/pcb-inspection'
 import { randomUUID } from 'node:crypto'
+import type { ArtGrayImage } from '@orvenix/model/artwork/artwork'
+import type { RawArtOptions } from '@orvenix/model/artwork/options'
+import { artworkBoard } from '../../board/artwork/artwork-board.ts'
 import { boardSvg } from '../../board/draw/board-svg.ts'
 import { inspectBoard } from '../../board/pcb/inspection.ts'
 import { withMovedGround } from '../../board/pcb/zones/moved-ground.ts'
@@ -38,6 +41,9 @@ export const boards = {
       ...staleCopper(before, readRevision(ground.data), references),
     }
   },
+
+  makeArtwork: async ({ image, options }: { image: ArtGrayImage; options: RawArtOptions }) =>
+    artworkBoard(image, options),
 
   partPlaces: async (pcb: Pcb) => partPlaces(readRevision(bytesOf(pcb))),
 

@@ -2,7 +2,7 @@ import { useState } from 'react'
 import { expect, test } from 'vitest'
 import { page } from 'vitest/browser'
 import { render } from 'vitest-browser-react'
-import type { ColorMode } from '../geometry/options.ts'
+import type { ColorMode } from '@orvenix/model/artwork/options'
 import './artwork.css'
 import { ArtColorControls } from './art-color-controls.tsx'
 

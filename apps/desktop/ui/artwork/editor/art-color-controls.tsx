@@ -4,7 +4,7 @@ import { Disclosure } from '../../kit/disclosure.tsx'
 import { Icon } from '../../kit/icon.tsx'
 import { Segment } from '../../kit/fields/segment.tsx'
 import { Tooltip } from '../../kit/popups/tooltip.tsx'
-import { BOARD_COLORS, BOARD_FINISH, type BoardColor, type ColorMode } from '../geometry/options.ts'
+import { BOARD_COLORS, BOARD_FINISH, type BoardColor, type ColorMode } from '@orvenix/model/artwork/options'
 import { HexColor } from './hex-color.tsx'
 import { Swatches } from './swatches.tsx'
 

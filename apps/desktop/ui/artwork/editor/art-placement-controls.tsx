@@ -3,8 +3,8 @@ import { Button } from '../../kit/button.tsx'
 import { CheckLine } from '../../kit/fields/check-box.tsx'
 import { Disclosure } from '../../kit/disclosure.tsx'
 import { NumberField } from '../../kit/fields/number-field.tsx'
-import type { ImageCrop } from '../geometry/options.ts'
-import { type ArtPlacement, LARGEST_IMAGE_MM, SMALLEST_IMAGE_MM } from '../geometry/placement.ts'
+import type { ImageCrop } from '@orvenix/model/artwork/options'
+import { type ArtPlacement, LARGEST_IMAGE_MM, SMALLEST_IMAGE_MM } from '@orvenix/model/artwork/placement'
 
 const FIELDS = [
   { key: 'centerXmm', label: 'Centre X (mm)' },

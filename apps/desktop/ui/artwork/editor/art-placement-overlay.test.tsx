@@ -2,7 +2,7 @@ import { useState } from 'react'
 import { expect, test, vi } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
 import { render } from 'vitest-browser-react'
-import type { ArtPlacement } from '../geometry/placement.ts'
+import type { ArtPlacement } from '@orvenix/model/artwork/placement'
 import { ArtPlacementOverlay } from './art-placement-overlay.tsx'
 
 const start: ArtPlacement = { centerXmm: 40, centerYmm: 25, widthMm: 40, heightMm: 20, rotationDeg: 0 }

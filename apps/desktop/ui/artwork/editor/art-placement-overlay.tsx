@@ -1,9 +1,9 @@
 import { type KeyboardEvent, type PointerEvent, useEffect, useLayoutEffect, useRef, useState } from 'react'
 import { Spoken } from '../../kit/feedback/spoken.tsx'
-import type { ImageCrop } from '../geometry/options.ts'
-import { type ArtPlacement, normalizedDegrees } from '../geometry/placement.ts'
+import type { ImageCrop } from '@orvenix/model/artwork/options'
+import { type ArtPlacement, normalizedDegrees } from '@orvenix/model/artwork/placement'
 import { SURROUND_MM } from '../geometry/preview-layers.ts'
-import { CROP_CORNER } from '../geometry/source-map.ts'
+import { CROP_CORNER } from '@orvenix/model/artwork/source-map'
 import { draggedPlacement, type Grip, type PlacementDrag } from './placement-drag.ts'
 
 // In pixels of the screen

@@ -2,8 +2,8 @@ import { useDeferredValue, useId, useRef } from 'react'
 import { Button } from '../../kit/button.tsx'
 import { useRovingFocus } from '../../kit/focus/roving-focus.ts'
 import { Slider } from '../../kit/fields/slider.tsx'
-import type { ArtGrayImage } from '../geometry/artwork.ts'
-import { type ArtworkRecolor, ORIGINAL_RECOLOR } from '../geometry/options.ts'
+import type { ArtGrayImage } from '@orvenix/model/artwork/artwork'
+import { type ArtworkRecolor, ORIGINAL_RECOLOR } from '@orvenix/model/artwork/options'
 import { RecolorThumbnail } from './recolor-thumbnail.tsx'
 
 const EFFECTS = [

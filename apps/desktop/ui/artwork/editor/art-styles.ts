@@ -1,4 +1,4 @@
-import { ART_STYLES, type ArtStyle } from '../geometry/options.ts'
+import { ART_STYLES, type ArtStyle } from '@orvenix/model/artwork/options'
 
 /** How a picture of one colour is drawn. */
 export const STYLE_LABELS: Record<ArtStyle, string> = {

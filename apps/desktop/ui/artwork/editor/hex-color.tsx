@@ -2,7 +2,7 @@ import { useId, useState } from 'react'
 import { ColorField } from '../../kit/fields/color-field.tsx'
 import { Badge } from '../../kit/marks.tsx'
 import { Tooltip } from '../../kit/popups/tooltip.tsx'
-import { BOARD_FINISH } from '../geometry/options.ts'
+import { BOARD_FINISH } from '@orvenix/model/artwork/options'
 import { Swatches } from './swatches.tsx'
 
 const PRESETS = [

@@ -1,4 +1,4 @@
-import { type ArtPlacement, normalizedDegrees, resizeArtwork } from '../geometry/placement.ts'
+import { type ArtPlacement, normalizedDegrees, resizeArtwork } from '@orvenix/model/artwork/placement'
 
 interface Point {
   x: number

@@ -1,7 +1,7 @@
 import { useEffect, useRef } from 'react'
-import type { ArtGrayImage } from '../geometry/artwork.ts'
-import { convertImage } from '../geometry/convert.ts'
-import type { ArtworkRecolor } from '../geometry/options.ts'
+import type { ArtGrayImage } from '@orvenix/model/artwork/artwork'
+import { convertImage } from '@orvenix/model/artwork/convert'
+import type { ArtworkRecolor } from '@orvenix/model/artwork/options'
 import { paintPreview } from '../geometry/preview-picture.ts'
 
 const BOARD_MM = { widthMm: 30, heightMm: 20 }

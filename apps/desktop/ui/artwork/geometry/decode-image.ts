@@ -1,8 +1,5 @@
-import type { ArtGrayImage } from './artwork.ts'
+import { type ArtGrayImage, grayOf, LONGEST_SIDE } from '@orvenix/model/artwork/artwork'
 import { decodePng, isPng, type RgbaRaster } from './decode-png.ts'
-
-/** In pixels. Marks are at least 0.2 mm large, so even a board of 400 mm shows no more of a picture. */
-const LONGEST_SIDE = 2000
 
 /** What the page asks of the worker. Without `isSafe` the browser's decoder may meet a picture that would fill the memory. */
 export interface DecodeRequest {
@@ -15,7 +12,7 @@ export async function decodeImage({ file, isSafe }: DecodeRequest): Promise<ArtG
   const bitmap = await (isSafe ? createImageBitmap(file).catch(() => decodeByHand(file)) : decodeByHand(file))
   const raster = reduced(bitmap)
   bitmap.close()
-  return { ...rgbaToGray(raster), rgba: raster.data }
+  return { ...grayOf(raster), rgba: raster.data }
 }
 
 /** Our own decoder is more patient, or says what is wrong. */
@@ -42,15 +39,4 @@ function reduced(bitmap: ImageBitmap): RgbaRaster {
     height: height!,
     data: new Uint8Array(context.getImageData(0, 0, width!, height!).data.buffer),
   }
-}
-
-/** As it looks on white paper. */
-function rgbaToGray({ width, height, data }: RgbaRaster): ArtGrayImage {
-  const pixels = new Uint8Array(width * height)
-  for (let index = 0, at = 0; index < pixels.length; index++, at += 4) {
-    const luma = 0.299 * data[at]! + 0.587 * data[at + 1]! + 0.114 * data[at + 2]!
-    const alpha = data[at + 3]! / 255
-    pixels[index] = Math.round(luma * alpha + 255 * (1 - alpha))
-  }
-  return { width, height, pixels }
 }

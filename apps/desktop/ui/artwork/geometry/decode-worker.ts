@@ -1,5 +1,5 @@
 import { messageOf } from '@orvenix/common/message-of'
-import type { ArtGrayImage } from './artwork.ts'
+import type { ArtGrayImage } from '@orvenix/model/artwork/artwork'
 import { decodeImage, type DecodeRequest } from './decode-image.ts'
 
 /** `copy` is there to be handed on to another worker: the page would stand still while it made one. */

@@ -1,7 +1,7 @@
 import { base64ToBytes, bytesToBase64 } from '@orvenix/common/base64'
 import { record } from '@orvenix/common/record'
 import { BoardArtworkSettings, BoardArtworkView } from '@orvenix/model/board-artwork'
-import { type RawArtOptions, resolveArtOptions } from './options.ts'
+import { type RawArtOptions, resolveArtOptions } from '@orvenix/model/artwork/options'
 
 /** What is kept of artwork beside its image while somebody works on it. */
 export interface DraftSettings {

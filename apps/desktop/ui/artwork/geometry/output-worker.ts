@@ -1,7 +1,7 @@
 import '@orvenix/model/no-eval'
 import { messageOf } from '@orvenix/common/message-of'
-import type { ArtGrayImage } from './artwork.ts'
-import type { RawArtOptions } from './options.ts'
+import type { ArtGrayImage } from '@orvenix/model/artwork/artwork'
+import type { RawArtOptions } from '@orvenix/model/artwork/options'
 import { buildArtPng } from './package/art-png.ts'
 import { buildBoardArt } from './package/board-art.ts'
 

@@ -1,4 +1,4 @@
-import { BOARD_FINISH, type ResolvedArtOptions } from './options.ts'
+import { BOARD_FINISH, type ResolvedArtOptions } from '@orvenix/model/artwork/options'
 
 /** Around the board, where it lies on a dark ground. */
 export const SURROUND_MM = 4

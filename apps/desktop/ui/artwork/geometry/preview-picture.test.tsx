@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
-import { convertImage } from './convert.ts'
-import type { RawArtOptions } from './options.ts'
+import { convertImage } from '@orvenix/model/artwork/convert'
+import type { RawArtOptions } from '@orvenix/model/artwork/options'
 import { paintOverlay, paintPreview } from './preview-picture.ts'
 import { previewSvg } from './preview-svg.ts'
 import type { ArtPreviewRequest, ArtPreviewResult } from './preview.ts'

@@ -1,4 +1,4 @@
-import { colorOf, type ArtConversion, type ArtPrimitive } from './artwork.ts'
+import { colorOf, type ArtConversion, type ArtPrimitive } from '@orvenix/model/artwork/artwork'
 import { EDGE_COLOR, EDGE_MM, GROUND_COLOR, OVERLAY_COLOR, previewLayers, SURROUND_MM } from './preview-layers.ts'
 import { outlinePath } from './preview-svg.ts'
 

@@ -1,7 +1,7 @@
 import { fnv1a } from '@orvenix/common/fnv'
-import { colorOf, type ArtPrimitive } from './artwork.ts'
-import type { ResolvedArtOptions } from './options.ts'
-import { cornerRadius, outlinePrimitives } from './outline.ts'
+import { colorOf, type ArtPrimitive } from '@orvenix/model/artwork/artwork'
+import type { ResolvedArtOptions } from '@orvenix/model/artwork/options'
+import { cornerRadius, outlinePrimitives } from '@orvenix/model/artwork/outline'
 import { EDGE_COLOR, EDGE_MM, GROUND_COLOR, previewLayers, SURROUND_MM } from './preview-layers.ts'
 
 /** The board as it would be made. `printOnly` leaves nothing but its colours, `boardOnly` takes away the ground around it. */

@@ -1,5 +1,5 @@
 import '@orvenix/model/no-eval'
-import type { ArtGrayImage } from './artwork.ts'
+import type { ArtGrayImage } from '@orvenix/model/artwork/artwork'
 import { renderPreview, type ArtPreviewRequest } from './preview.ts'
 
 let image: ArtGrayImage | null = null

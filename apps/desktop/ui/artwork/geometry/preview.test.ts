@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
-import type { ArtPrimitive } from './artwork.ts'
-import { resolveArtOptions, type RawArtOptions } from './options.ts'
+import type { ArtPrimitive } from '@orvenix/model/artwork/artwork'
+import { resolveArtOptions, type RawArtOptions } from '@orvenix/model/artwork/options'
 import { latestPreviewQueue } from './preview-queue.ts'
 import { previewSvg } from './preview-svg.ts'
 

@@ -1,7 +1,7 @@
 import { messageOf } from '@orvenix/common/message-of'
-import type { ArtGrayImage } from './artwork.ts'
-import { convertImage } from './convert.ts'
-import type { RawArtOptions } from './options.ts'
+import type { ArtGrayImage } from '@orvenix/model/artwork/artwork'
+import { convertImage } from '@orvenix/model/artwork/convert'
+import type { RawArtOptions } from '@orvenix/model/artwork/options'
 import { SURROUND_MM } from './preview-layers.ts'
 import { paintOverlay, paintPreview } from './preview-picture.ts'
 

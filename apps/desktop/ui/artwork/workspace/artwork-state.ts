@@ -1,7 +1,7 @@
 import type { BoardArtworkSettings, BoardArtworkView } from '@orvenix/model/board-artwork'
-import type { ArtGrayImage } from '../geometry/artwork.ts'
-import { BOARD_FINISH, ORIGINAL_RECOLOR, type RawArtOptions } from '../geometry/options.ts'
-import { type ArtPlacement, fitArtPlacement } from '../geometry/placement.ts'
+import type { ArtGrayImage } from '@orvenix/model/artwork/artwork'
+import { BOARD_FINISH, ORIGINAL_RECOLOR, type RawArtOptions } from '@orvenix/model/artwork/options'
+import { type ArtPlacement, fitArtPlacement } from '@orvenix/model/artwork/placement'
 
 /** Everything that the user sets about an artwork. */
 export type ArtworkSettings = Required<BoardArtworkSettings>

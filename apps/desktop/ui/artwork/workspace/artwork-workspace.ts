@@ -1,5 +1,5 @@
 import type { StoreApi } from 'zustand/vanilla'
-import type { ArtLayer, BoardColor, ColorMode, ImageCrop, OutlineKind } from '../geometry/options.ts'
+import type { ArtLayer, BoardColor, ColorMode, ImageCrop, OutlineKind } from '@orvenix/model/artwork/options'
 import type { ArtworkProject, ArtworkState } from './artwork-state.ts'
 
 /** What takes the value that was chosen, and changes nothing else. */

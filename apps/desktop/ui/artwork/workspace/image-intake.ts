@@ -1,5 +1,5 @@
 import { MAX_ARTWORK_IMAGE_BYTES } from '@orvenix/model/board-artwork'
-import type { ArtGrayImage } from '../geometry/artwork.ts'
+import type { ArtGrayImage } from '@orvenix/model/artwork/artwork'
 import type { DecodeRequest } from '../geometry/decode-image.ts'
 import type { DecodeReply } from '../geometry/decode-worker.ts'
 import { checkPixels, isPng } from '../geometry/decode-png.ts'

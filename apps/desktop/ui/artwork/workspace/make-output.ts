@@ -1,6 +1,6 @@
 import { callWorker } from '../../kit/worker-call.ts'
-import type { ArtGrayImage } from '../geometry/artwork.ts'
-import type { RawArtOptions } from '../geometry/options.ts'
+import type { ArtGrayImage } from '@orvenix/model/artwork/artwork'
+import type { RawArtOptions } from '@orvenix/model/artwork/options'
 import type { OutputRequest, Outputs } from '../geometry/output-worker.ts'
 
 const FAILED = 'The files of the artwork could not be made. Please try again.'

@@ -1,5 +1,5 @@
 import { messageOf } from '@orvenix/common/message-of'
-import type { ArtGrayImage } from '../geometry/artwork.ts'
+import type { ArtGrayImage } from '@orvenix/model/artwork/artwork'
 import type { ArtPreviewRequest, ArtPreviewResult, PreviewWish } from '../geometry/preview.ts'
 import { latestPreviewQueue } from '../geometry/preview-queue.ts'
 import { artOptions, type ArtworkState, showPcbPreview } from './artwork-state.ts'

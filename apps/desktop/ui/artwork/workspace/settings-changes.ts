@@ -1,6 +1,6 @@
 import { ARTWORK_ZOOM } from '@orvenix/model/board-artwork'
-import { BOARD_FINISH, type OutlineKind } from '../geometry/options.ts'
-import { fitArtPlacement, placementAfterBoardResize } from '../geometry/placement.ts'
+import { BOARD_FINISH, type OutlineKind } from '@orvenix/model/artwork/options'
+import { fitArtPlacement, placementAfterBoardResize } from '@orvenix/model/artwork/placement'
 import type { ArtworkState } from './artwork-state.ts'
 import type { ArtworkWorkspace } from './artwork-workspace.ts'
 import type { ArtworkDesk } from './desk.ts'

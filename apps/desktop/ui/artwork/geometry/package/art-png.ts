@@ -1,6 +1,6 @@
-import type { ArtGrayImage } from '../artwork.ts'
-import { convertImage } from '../convert.ts'
-import type { RawArtOptions } from '../options.ts'
+import type { ArtGrayImage } from '@orvenix/model/artwork/artwork'
+import { convertImage } from '@orvenix/model/artwork/convert'
+import type { RawArtOptions } from '@orvenix/model/artwork/options'
 import { paintPreview } from '../preview-picture.ts'
 
 const DOTS_PER_MM = 300 / 25.4

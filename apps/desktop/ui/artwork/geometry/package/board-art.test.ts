@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import type { RawArtOptions } from '../options.ts'
+import type { RawArtOptions } from '@orvenix/model/artwork/options'
 import { artImageName, artImageSize } from './art-png.ts'
 import { buildBoardArt } from './board-art.ts'
 

@@ -1,10 +1,10 @@
 import { buildZip, type ZipEntry } from '@orvenix/common/zip'
-import type { ArtConversion, ArtGrayImage } from '../artwork.ts'
-import { convertImage } from '../convert.ts'
-import type { RawArtOptions, ResolvedArtOptions } from '../options.ts'
+import type { ArtConversion, ArtGrayImage } from '@orvenix/model/artwork/artwork'
+import { convertImage } from '@orvenix/model/artwork/convert'
+import type { RawArtOptions, ResolvedArtOptions } from '@orvenix/model/artwork/options'
 import { previewSvg } from '../preview-svg.ts'
 import { buildGerberSet, type GerberFile } from './gerber.ts'
-import { writeKicadPcb, writeKicadPro } from './kicad-files.ts'
+import { writeKicadPcb, writeKicadPro } from '@orvenix/model/artwork/kicad-files'
 import { readme } from './readme.ts'
 
 export interface BoardArt {

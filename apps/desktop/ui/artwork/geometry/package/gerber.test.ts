@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
-import type { ArtPrimitive } from '../artwork.ts'
-import { type ArtLayer, resolveArtOptions } from '../options.ts'
+import type { ArtPrimitive } from '@orvenix/model/artwork/artwork'
+import { type ArtLayer, resolveArtOptions } from '@orvenix/model/artwork/options'
 import { buildGerberSet, writeGerberLayer } from './gerber.ts'
 
 const board = { widthMm: 80, heightMm: 50, color: 'green', outline: 'rectangle' } as const

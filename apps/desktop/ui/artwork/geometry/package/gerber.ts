@@ -1,6 +1,6 @@
-import type { ArtPrimitive } from '../artwork.ts'
-import type { ResolvedArtOptions } from '../options.ts'
-import { filledBoardRect, outlinePrimitives } from '../outline.ts'
+import type { ArtPrimitive } from '@orvenix/model/artwork/artwork'
+import type { ResolvedArtOptions } from '@orvenix/model/artwork/options'
+import { filledBoardRect, outlinePrimitives } from '@orvenix/model/artwork/outline'
 
 /** A text file of the package. */
 export interface GerberFile {

@@ -1,5 +1,5 @@
 import { COLOR_SILKSCREEN_HELP_URL } from '@orvenix/common/addresses'
-import type { ResolvedArtOptions } from '../options.ts'
+import type { ResolvedArtOptions } from '@orvenix/model/artwork/options'
 
 /** What goes with the package, for its user and for the board house. */
 export function readme(options: ResolvedArtOptions, marks: number): string {

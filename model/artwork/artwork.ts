@@ -1,5 +1,8 @@
 import type { ResolvedArtOptions } from './options.ts'
 
+/** In pixels. Marks are at least 0.2 mm large, so even a board of 400 mm shows no more of a picture. */
+export const LONGEST_SIDE = 2000
+
 /** A decoded picture, row by row from its upper left corner. */
 export interface ArtGrayImage {
   width: number
@@ -8,6 +11,17 @@ export interface ArtGrayImage {
   pixels: Uint8Array | Uint8ClampedArray
   /** Red, green, blue and alpha of each pixel, for art in colours. */
   rgba?: Uint8Array | Uint8ClampedArray | undefined
+}
+
+/** As a picture with red, green, blue and alpha looks on white paper. */
+export function grayOf({ width, height, data }: { width: number; height: number; data: Uint8Array }): ArtGrayImage {
+  const pixels = new Uint8Array(width * height)
+  for (let index = 0, at = 0; index < pixels.length; index++, at += 4) {
+    const luma = 0.299 * data[at]! + 0.587 * data[at + 1]! + 0.114 * data[at + 2]!
+    const alpha = data[at + 3]! / 255
+    pixels[index] = Math.round(luma * alpha + 255 * (1 - alpha))
+  }
+  return { width, height, pixels }
 }
 
 /** One mark on the board, in millimetres. Ids are made of its text, so the order of the fields counts. */

@@ -1,6 +1,6 @@
-import type { ArtPrimitive } from '../artwork.ts'
-import type { ArtLayer, ResolvedArtOptions } from '../options.ts'
-import { filledBoardRect, outlinePrimitives } from '../outline.ts'
+import type { ArtPrimitive } from './artwork.ts'
+import type { ArtLayer, ResolvedArtOptions } from './options.ts'
+import { filledBoardRect, outlinePrimitives } from './outline.ts'
 
 const KICAD_LAYERS: Record<ArtLayer, string> = { silk: 'F.SilkS', mask: 'F.Mask', copper: 'F.Cu' }
 

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { resolveArtOptions } from '../options.ts'
+import { resolveArtOptions } from './options.ts'
 import { writeKicadPcb } from './kicad-files.ts'
 
 test('a board for KiCad has its outline, its copper and the art once for each layer', () => {
