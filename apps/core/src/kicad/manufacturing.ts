@@ -2,6 +2,7 @@ import { readdir, readFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { OUTLINE_LAYER } from '@orvenix/model/board-layers'
 import { PCB_PATH } from '@orvenix/model/project-files'
+import { harmlessCsv } from '../board/csv.ts'
 import type { MadeFile } from '../board/fabrication/made-file.ts'
 import type { KicadFolder } from './run.ts'
 
@@ -32,7 +33,7 @@ export const kicadDrillFiles = (at: KicadFolder): Promise<MadeFile[]> =>
 export async function kicadPositions(at: KicadFolder): Promise<string> {
   const file = join(at.out, 'positions.csv')
   await at.run(['pcb', 'export', 'pos', '--format', 'csv', '--units', 'mm', '-o', file, join(at.folder, PCB_PATH)])
-  return readFile(file, 'utf8')
+  return harmlessCsv(await readFile(file, 'utf8'))
 }
 
 export async function kicadDrawings(at: KicadFolder, layers: string[]): Promise<MadeFile[]> {

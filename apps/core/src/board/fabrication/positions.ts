@@ -1,7 +1,6 @@
+import { csvCell } from '../csv.ts'
 import type { BoardPart, BoardScene } from '../pcb/scene.ts'
 import { inLibrary } from '../read.ts'
-
-const quoted = (text: string) => `"${text.replaceAll('"', '""')}"`
 
 const isListed = ({ attributes }: BoardPart) =>
   !attributes.includes('exclude_from_pos_files') && !attributes.includes('virtual')
@@ -18,7 +17,7 @@ export function positionsCsv({ parts }: BoardScene): string {
     .map(({ ref, value, footprint, x, y, angle, flipped }) => {
       const places = [x, -y, angle].map((number) => (number || 0).toFixed(6))
       const { name } = inLibrary(footprint)
-      return [quoted(ref), quoted(value), quoted(name), ...places, flipped ? 'bottom' : 'top'].join(',')
+      return [csvCell(ref), csvCell(value), csvCell(name), ...places, flipped ? 'bottom' : 'top'].join(',')
     })
   return ['Ref,Val,Package,PosX,PosY,Rot,Side', ...rows, ''].join('\n')
 }

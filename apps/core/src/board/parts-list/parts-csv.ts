@@ -1,4 +1,5 @@
 import type { BomLine } from '@orvenix/model/bill-of-materials'
+import { csvCell } from '../csv.ts'
 
 const COLUMNS: [title: string, cell: (line: BomLine) => string | number | undefined][] = [
   ['References', ({ refs }) => refs.join(', ')],
@@ -17,11 +18,5 @@ const UTF_8 = '\uFEFF'
 export const partsCsv = (lines: BomLine[]): string =>
   UTF_8 +
   [COLUMNS.map(([title]) => title), ...lines.map((line) => COLUMNS.map(([, cell]) => cell(line)))]
-    .map((row) => `${row.map((value) => quoted(String(value ?? ''))).join(',')}\r\n`)
+    .map((row) => `${row.map((value) => csvCell(String(value ?? ''))).join(',')}\r\n`)
     .join('')
-
-const quoted = (text: string) => `"${asText(text).replaceAll('"', '""')}"`
-
-/** A cell that begins so runs as a formula, unless it is a number. Others may have written what stands in a design. */
-const asText = (text: string) =>
-  /^\s*[=+\-@]|^[\t\r\n]/.test(text) && !/^\s*[-+]?\d+(?:[.,]\d+)*\s*%?$/.test(text) ? `'${text}` : text
