@@ -24,8 +24,17 @@ test('the guide says what it is once, and what it can do instead of guessing', a
   expect((await answer()).contentMd).toMatch(/^I can't do that\. Close to it I can:\n\n- move R4 to 120, 85\n/)
 })
 
-test('a message of points alone keeps nobody waiting', () => {
+test('a message that goes on and on keeps nobody waiting', () => {
   expect(plainWords(`${'. ! ,'.repeat(100_000)} move r4`)).toMatch(/move r4$/)
+  const [digits, letters, points] = ['1', 'a', '.'].map((sign) => sign.repeat(500_000))
+  const messages = [
+    `find ${digits}-`,
+    `move ${letters}-`,
+    `turn ${letters}-`,
+    `parts_add\nRequest: ${points}x${points}`,
+  ]
+  const known = messages.map((message) => PHRASES.find(({ when }) => when.test(message))?.example)
+  expect(known).toEqual([undefined, undefined, undefined, '/parts add 4 M3 screws'])
 })
 
 test.for<[words: string, example: string | undefined]>([

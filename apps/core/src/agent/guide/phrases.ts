@@ -11,7 +11,7 @@ import { changeShoppingList } from './shopping.ts'
 
 /** Something that a user can write, and what the guide does then. */
 export interface Phrase {
-  /** Fits a request in plain words, or else as it was written. */
+  /** Fits a request in plain words, or else as it was written. That may be long: no part of it is looked at again and again. */
   when: RegExp
   asWritten?: true
   example: string
@@ -31,13 +31,13 @@ export const PHRASES: Phrase[] = [
   drawing('schematic', 'render_schematic_svg'),
   drawing('3D view', 'render_glb'),
   {
-    when: /^(?:show|find|where is) (\w*\d\w*) (?:on|in) schematic$/,
+    when: /^(?:show|find|where is) ((?=\w*\d)\w+) (?:on|in) schematic$/,
     example: 'show R4 on the schematic',
     tools: ['schematic_focus'],
     run: showOnSchematic,
   },
   {
-    when: /^(?:where is|what is|what does|find|show) (\w*\d\w*)(?: on board| do)?$/,
+    when: /^(?:where is|what is|what does|find|show) ((?=\w*\d)\w+)(?: on board| do)?$/,
     example: 'where is R4?',
     tools: ['pcb_inspect'],
     run: (work, [reference = '']) => whereIs(work, reference),
@@ -56,19 +56,19 @@ export const PHRASES: Phrase[] = [
     run: boardSize,
   },
   {
-    when: /^move (?:(\w*[a-z]\w*) )?to (-?[\d.]+)[, ]+(-?[\d.]+)$/,
+    when: /^move (?:((?=\w*[a-z])\w+) )?to (-?[\d.]+)[, ]+(-?[\d.]+)$/,
     example: 'move R4 to 120, 85',
     tools: PLACING,
     run: (work, [reference, x, y]) => place(work, reference, (part) => ({ ...part, x: Number(x), y: Number(y) })),
   },
   {
-    when: /^move (\w*[a-z]\w*) (?:by )?([\d.]+) ?(?:mm )?(?:to )?(left|right|up|down)$/,
+    when: /^move ((?=\w*[a-z])\w+) (?:by )?([\d.]+) ?(?:mm )?(?:to )?(left|right|up|down)$/,
     example: 'move R4 2 mm left',
     tools: PLACING,
     run: (work, [reference, distance, direction = '']) => move(work, reference, Number(distance), direction),
   },
   {
-    when: /^turn(?: (?!by\b)(\w*[a-z]\w*))?(?:(?: by)? (-?[\d.]+) ?(?:°|degrees)?)?$/,
+    when: /^turn(?: (?!by\b)((?=\w*[a-z])\w+))?(?:(?: by)? (-?[\d.]+) ?(?:°|degrees)?)?$/,
     example: 'turn R4 by 90',
     tools: PLACING,
     run: (work, [reference, angle = '90']) => rotate(work, reference, Number(angle)),
@@ -133,7 +133,7 @@ export const PHRASES: Phrase[] = [
     run: exportPartsList,
   },
   {
-    when: /parts_add[^]*\nRequest: ([^]*?)[\s.!?]*$/, // the words of a slash command end so
+    when: /parts_add[^]*\nRequest: ([^]*[^\s.!?])?[\s.!?]*$/, // the words of a slash command end so
     asWritten: true,
     example: '/parts add 4 M3 screws',
     tools: ['parts_search', 'parts_add', 'parts_list', 'parts_remove'],
@@ -141,7 +141,7 @@ export const PHRASES: Phrase[] = [
     run: (work, [request = '']) => changeHardware(work, request),
   },
   {
-    when: /shopping_list_add[^]*\nRequest: ([^]*?)[\s.!?]*$/,
+    when: /shopping_list_add[^]*\nRequest: ([^]*[^\s.!?])?[\s.!?]*$/,
     asWritten: true,
     example: '/shopping-list sync',
     tools: [
