@@ -34,6 +34,7 @@ export class FolderCloud implements Cloud {
 
   change<T>(_title: string, edit: (draft: CloudDraft) => Promise<T>): Promise<T> {
     return this.#oneAtATime(async () => {
+      const unfinished = join(this.#folder, 'unfinished')
       const draft = new CloudDraft(await this.files())
       const result = await edit(draft)
       // In the order in which they were written: what names another file comes after it.
@@ -41,8 +42,8 @@ export class FolderCloud implements Cloud {
       if (differences.length > 0) beginToSave()
       for (const [path, data] of differences) {
         const file = join(this.#folder, path)
-        await mkdir(dirname(file), { recursive: true, mode: 0o700 })
-        if (data) await moveOver(await writePartFile(dirname(file), [data], 0o600), file)
+        for (const folder of [dirname(file), unfinished]) await mkdir(folder, { recursive: true, mode: 0o700 })
+        if (data) await moveOver(await writePartFile(unfinished, [data], 0o600), file)
         else await rm(file, { force: true })
       }
       if (differences.length > 0) this.#changed()
