@@ -125,7 +125,8 @@ export const shoppingListAddDestination = defineTool({
   name: 'shopping_list_add_destination',
   title: 'Add a place to buy from',
   description: 'Adds a place to buy from that the list of all doesn’t have.',
-  args: DestinationInput,
+  // Nothing else would be opened.
+  args: DestinationInput.extend({ url: z.url({ protocol: /^https?$/, error: 'This is no address of a web page.' }) }),
   summary: ({ name }) => `Add ${name} to the places to buy from`,
   async run(destination, { shoppingLists }) {
     await shoppingLists.addDestination(destination)
