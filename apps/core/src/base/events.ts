@@ -2,6 +2,8 @@ import type { CoreEvent } from '@orvenix/model/events'
 import { now } from './clock.ts'
 
 const KEPT = 8 * 2 ** 20
+/** Readers miss it. It is a message, since browsers keep comments to themselves, but none about anything. */
+const HEARTBEAT = 'data: {}\n\n'
 const HEARTBEAT_MS = 15_000
 /** After a break. Browsers would wait for three seconds. */
 const RETRY_MS = 1000
@@ -67,7 +69,7 @@ export class EventHub {
             }
             if (text !== '') return controller.enqueue(encoder.encode(text))
             const silence = new Promise<string>((resolve) => {
-              beat = setTimeout(resolve, HEARTBEAT_MS, ':\n\n').unref()
+              beat = setTimeout(resolve, HEARTBEAT_MS, HEARTBEAT).unref()
             })
             const sign = await Promise.race([this.#arrival, silence])
             clearTimeout(beat)

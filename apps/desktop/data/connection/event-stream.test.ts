@@ -57,6 +57,22 @@ test('leaves a source alone that retries by itself, and is silent once it is clo
   expect(seen).toEqual(['reconnecting 0', 'reconnecting 1', 'closed 1'])
 })
 
+test('misses a core service that gives signs and then none, and no other', () => {
+  vi.useFakeTimers()
+  const { seen, current, send, sources } = subscription()
+  current().onopen?.()
+  send('{"topic":"agent.done"}')
+  vi.advanceTimersByTime(3_600_000)
+  send('{}')
+  vi.advanceTimersByTime(39_000)
+  send('{"topic":"agent.done"}')
+  vi.advanceTimersByTime(39_000)
+  expect(sources).toHaveLength(1)
+  vi.advanceTimersByTime(2000)
+  expect(sources).toHaveLength(2)
+  expect(seen).toEqual(['open 0', 'agent.done', 'agent.done', 'reconnecting 1'])
+})
+
 test('waits longer with each attempt, and chance takes away up to half', () => {
   expect([0, 1, 2, 4, 5, 9].map((attempt) => reconnectDelay(attempt))).toEqual([1000, 1000, 2000, 8000, 15_000, 15_000])
   expect([0, 0.5, 1, 7].map((chance) => reconnectDelay(5, 1000, 15_000, () => chance))).toEqual([

@@ -34,10 +34,16 @@ export interface SseSubscription {
   readonly attempt: number
 }
 
+/** A core service gives a sign every 15 s where nothing happens. One that hangs doesn't, nor does a network that has gone. */
+const MOST_SILENCE_MS = 40_000
+
 /** Follows an event stream until it is closed: after a break it goes on behind the last event that it has seen. */
 export function subscribeSse(options: SseOptions): SseSubscription {
   let source: SseSource | undefined
   let retry: ReturnType<typeof setTimeout> | undefined
+  let silence: ReturnType<typeof setTimeout> | undefined
+  /** Others than this application's own may be silent for long. */
+  let givesSigns = false
   let lastEventId: string | undefined
   let status: SseStatus = 'connecting'
   let attempt = 0
@@ -49,7 +55,22 @@ export function subscribeSse(options: SseOptions): SseSubscription {
   const connect = () => {
     const current = options.factory(appendLastEventId(options.buildUrl(lastEventId), lastEventId))
     source = current
+    const reopen = () => {
+      current.close()
+      attempt++
+      retry = setTimeout(
+        connect,
+        reconnectDelay(attempt, options.baseDelayMs, options.maxDelayMs, options.random ?? Math.random),
+      )
+      report('reconnecting')
+    }
+    const waitForSign = () => {
+      clearTimeout(silence)
+      if (givesSigns) silence = setTimeout(reopen, MOST_SILENCE_MS)
+    }
+    waitForSign()
     current.onopen = () => {
+      waitForSign()
       attempt = 0
       report('open')
     }
@@ -58,18 +79,14 @@ export function subscribeSse(options: SseOptions): SseSubscription {
       if (message.lastEventId) lastEventId = message.lastEventId
       const event = parseCoreEvent(message.data)
       if (event) options.onEvent(event, message.lastEventId)
+      else givesSigns = true
+      waitForSign()
     }
     current.onerror = () => {
+      clearTimeout(silence)
       if (status === 'closed') return
-      if (current.readyState === EVENT_SOURCE_CLOSED) {
-        current.close()
-        attempt++
-        retry = setTimeout(
-          connect,
-          reconnectDelay(attempt, options.baseDelayMs, options.maxDelayMs, options.random ?? Math.random),
-        )
-      }
-      report('reconnecting')
+      if (current.readyState === EVENT_SOURCE_CLOSED) reopen()
+      else report('reconnecting')
     }
   }
   connect()
@@ -77,6 +94,7 @@ export function subscribeSse(options: SseOptions): SseSubscription {
   return {
     close() {
       clearTimeout(retry)
+      clearTimeout(silence)
       source?.close()
       report('closed')
     },
