@@ -86,7 +86,7 @@ export const ProjectDetail = ProjectSummary.extend({
 export type ProjectDetail = z.infer<typeof ProjectDetail>
 
 export const CreateProjectInput = z.object({
-  name: text(1, 80),
+  name: z.string().trim().pipe(text(1, 80)),
   parentDirectory: someText.optional(),
   draft: z.boolean().optional(),
 })

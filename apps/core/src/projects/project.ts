@@ -499,11 +499,17 @@ export const internal = (path: string): Refusal =>
 
 const gone = (folder: string) => new Refusal(404, 'project_not_found', `The folder ${folder} is missing.`)
 
+/** Windows keeps these names for devices, with any ending. */
+export const DEVICE_NAME = /^(?:con|prn|aux|nul|com\d|lpt\d)(?:\.|$)/i
+
+/** Windows refuses some of these later, when the folder above is made already. Others nobody can open or delete there. */
+const isRefusedByWindows = (name: string) => /[<>"|?*]|[. ]$/.test(name) || DEVICE_NAME.test(name)
+
 /** Whether a file of a project can have this path. */
-export function isProjectPath(path: string): boolean {
-  const isTooLong = path.split('/').some((name) => Buffer.byteLength(name) > 255) // for most disks
-  const isRefused = process.platform === 'win32' && /[<>"|?*]/.test(path) // later, when the folder above is made already
-  return isPortablePath(path) && !isTooLong && !isRefused
+export function isProjectPath(path: string, platform = process.platform): boolean {
+  const names = path.split('/')
+  const isTooLong = names.some((name) => Buffer.byteLength(name) > 255) // for most disks
+  return isPortablePath(path) && !isTooLong && !(platform === 'win32' && names.some(isRefusedByWindows))
 }
 
 function checkPath(path: string): void {

@@ -31,8 +31,12 @@ test('an idea draft becomes a project under the same id, with its files and chat
   const thread = await app.read('/threads', { method: 'POST', json: { agentId: 'claude', projectId: idea.id } })
 
   const promote = (json: object) => app.ask(`/projects/${idea.id}/promote`, { method: 'POST', json })
-  const refused = await promote({ name: 'Lamp', parentDirectory: '/not/there' })
-  expect([refused.status, await refused.json()]).toMatchObject([400, { error: { code: 'invalid_parent_directory' } }])
+  // "apps" is there for whoever has started the core service.
+  for (const parentDirectory of ['/not/there', 'apps']) {
+    const refused = await promote({ name: 'Lamp', parentDirectory })
+    expect([refused.status, await refused.json()]).toMatchObject([400, { error: { code: 'invalid_parent_directory' } }])
+  }
+  expect((await promote({ name: '  ' })).status).toBe(400)
   const project = await (await promote({ name: 'Desk/lamp' })).json()
   expect(project).toMatchObject({ id: idea.id, name: 'Desk/lamp', path: join(app.core.projectsFolder, 'Desk-lamp') })
   expect([project.isDraft, project.manifest.ideaDraft]).toEqual([undefined, undefined])
