@@ -5,6 +5,7 @@ import { nodeName } from '../draw/bodies.ts'
 import { planOf } from '../draw/part-boxes.ts'
 import type { BoardScene } from '../pcb/scene.ts'
 import type { BoardFeatures, CasedConnector, UprightPart } from '../case/board-features.ts'
+import { isForScrews, isMadeForScrews } from '../case/screw-holes.ts'
 import { EDGES, runsAlongX } from '../case/sides.ts'
 
 /** What designers of cases may know of a board, in words that last from one version of its file to the next. */
@@ -78,6 +79,11 @@ function holesOf({ parts }: BoardScene, { holes }: BoardFeatures): BoardHole[] {
       }
     }),
   )
+  const byShapeAlone = new Set(
+    parts
+      .filter((part) => isForScrews(part) && !isMadeForScrews(part))
+      .flatMap(({ pads }) => pads.flatMap(({ hole }) => (hole ? placeOf(hole) : []))),
+  )
   // A part keeps its name when it is moved; a cut-out has none.
   const named = new Map<string, number>()
   const idOf = ({ ref, x, y }: BoardFeatures['holes'][number]) => {
@@ -87,10 +93,15 @@ function holesOf({ parts }: BoardScene, { holes }: BoardFeatures): BoardHole[] {
     return count > 1 ? `${ref} ${count}` : ref
   }
   return [
-    ...holes.map((hole): BoardHole => ({ ...hole, id: idOf(hole), shape: 'circle', purpose: 'mounting' })),
+    ...holes.map((hole): BoardHole => {
+      const purpose = byShapeAlone.has(placeOf(hole)) ? 'unclassified' : 'mounting'
+      return { ...hole, id: idOf(hole), shape: 'circle', purpose }
+    }),
     ...others,
   ]
 }
+
+const placeOf = ({ x, y }: { x: number; y: number }) => `${x},${y}`
 
 function connectorOf(
   connector: CasedConnector | UprightPart,
@@ -103,7 +114,7 @@ function connectorOf(
   const plug = 'plug' in connector ? connector.plug : undefined
   const common = {
     ref,
-    ...(footprint && { footprint: tellingName(footprint, plug) }),
+    ...(footprint && { footprint: tellingName(footprint, plug, ref) }),
     ...middleOf(bounds),
     edge,
     widthMm: runsAlongX(edge) ? bounds.maxX - bounds.minX : bounds.maxY - bounds.minY,
@@ -126,8 +137,11 @@ function connectorOf(
 }
 
 /** By this name designers tell what people plug in from outside; not each says so. */
-const tellingName = (footprint: string, plug: string | undefined) =>
-  plug && defaultConnectorAccess(footprint) === 'internal' ? `${footprint} (jack: ${plug})` : footprint
+function tellingName(footprint: string, plug: string | undefined, ref: string): string {
+  if (defaultConnectorAccess(footprint) === 'external') return footprint
+  if (plug) return `${footprint} (jack: ${plug})`
+  return defaultConnectorAccess(ref) === 'external' ? `${footprint} (${ref})` : footprint
+}
 
 interface About {
   outline: Box
