@@ -138,6 +138,8 @@ export const CadFitAnswers = {
     revision: z.string().optional(),
     /** Of the existing case. */
     sourceRevision: z.string().optional(),
+    /** Where boards can be in the existing case, as far as its file shows that. */
+    room: DrawingBounds.extend({ minZ: z.number(), maxZ: z.number() }).optional(),
   }),
   preview_shape: EnclosurePreviewResult,
   preview: EnclosurePreviewResult,

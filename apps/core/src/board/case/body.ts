@@ -20,6 +20,13 @@ export function bodyOf(name: string, solid: Manifold): Body {
   }
 }
 
+/** With y the other way round, from the frame of a design to the real thing. */
+export const mirrored = ({ name, points, triangles }: Body): Body => ({
+  name,
+  points: points.map(([x, y, z]) => [x, 0 - y, z]),
+  triangles: triangles.map(([a, b, c]) => [a, c, b]),
+})
+
 /** The file that slicers of 3D printers read, in its binary form. */
 export function stl({ points, triangles }: Body): Uint8Array {
   const [HEAD, TRIANGLE] = [84, 50]

@@ -35,7 +35,7 @@ export function planDesign(design: EnclosureDesign, boards: DesignBoard[]): Case
   const rim = space.floor + space.height
   const play = matingAllowance(design)
   const openings = openingsOf(design, boards, placed, inner)
-  const designed = postsOf(design, placed).map(({ outer, ...post }): Post => ({ ...post, diameter: outer }))
+  const designed = postsOf(design, placed)
   const isHeld = (index: number) =>
     design.holders?.some(({ boardPath }) => boardPath === boards[index]?.placement.path) ?? false
   const posts = [
@@ -99,15 +99,13 @@ export function planDesign(design: EnclosureDesign, boards: DesignBoard[]): Case
 /** What is soldered below a board reaches so far down, and is flat at its edge. */
 const [SOLDER, FLAT_EDGE] = [3, 0.2]
 
-type DesignPost = Omit<Post, 'diameter'> & { outer: number }
-
 /** Beside what is soldered below the board, posts are as thick as there is room. */
-const postsOf = ({ mounts, space }: EnclosureDesign, boards: PlacedBoard[]): DesignPost[] =>
+export const postsOf = ({ mounts, space }: EnclosureDesign, boards: PlacedBoard[]): Post[] =>
   mounts.map(({ x, y, diameter, outer, height }) => ({
     x,
     y,
     hole: diameter,
-    outer: Math.max(diameter + 2 * THINNEST_POST, Math.min(outer, 2 * roomBelow([x, y], boards))),
+    diameter: Math.max(diameter + 2 * THINNEST_POST, Math.min(outer, 2 * roomBelow([x, y], boards))),
     screw: '',
     top: space.floor + height,
   }))
@@ -116,7 +114,12 @@ const postsOf = ({ mounts, space }: EnclosureDesign, boards: PlacedBoard[]): Des
 export const roomBelow = (place: Point, boards: PlacedBoard[]): number =>
   Math.min(...boards.flatMap(({ below }) => below.map((box) => distance(place, box)))) - 0.1
 
-function openingsOf(design: EnclosureDesign, boards: DesignBoard[], placed: PlacedBoard[], inner: Box): WallOpening[] {
+export function openingsOf(
+  design: EnclosureDesign,
+  boards: DesignBoard[],
+  placed: PlacedBoard[],
+  inner: Box,
+): WallOpening[] {
   const { space, openings } = design
   const rim = space.floor + space.height
   const isInWall = ({ wall, boardPath, ref }: EnclosureDesign['openings'][number]) => {

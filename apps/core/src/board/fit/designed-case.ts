@@ -3,18 +3,19 @@ import type { EnclosureDesign } from '@orvenix/model/enclosure'
 import type { EnclosureFitReport } from '@orvenix/model/enclosure-fit'
 import { PCB_PATH } from '@orvenix/model/project-files'
 import type { MadeFile } from '../fabrication/made-file.ts'
-import { stl } from '../case/body.ts'
+import { mirrored, stl } from '../case/body.ts'
 import { caseDrawing } from '../case/case-drawing.ts'
 import type { BoardFeatures } from '../case/board-features.ts'
 import type { CasePlan } from '../case/case-plan.ts'
 import { caseSolids } from '../case/case-solids.ts'
 import { caseRecord } from '../case/make-case.ts'
 import { placeBoard } from '../case/placed-board.ts'
+import type { Room } from '../draw/part-boxes.ts'
 import { stepFile } from '../case/step-file.ts'
 import { type DesignBoard, planDesign } from './design-plan.ts'
-import { checkExistingCase } from './existing-case.ts'
 import { fitReport } from './fit-report.ts'
 import { issue } from './issues.ts'
+import { ownCase } from './own-case.ts'
 
 export interface CaseQuestion {
   design: EnclosureDesign
@@ -25,6 +26,8 @@ export interface CaseQuestion {
 
 export interface CaseAnswer {
   report: EnclosureFitReport
+  /** Where boards can be in an existing case. */
+  room?: Room | undefined
   /** STL files, in the frame of the design. */
   meshes: { base?: Uint8Array; lid?: Uint8Array }
 }
@@ -35,9 +38,9 @@ export async function checkDesign({ design, boards, source }: CaseQuestion): Pro
     return { report: fitReport(design, boards, { plan: planDesign(design, boards) }), meshes: {} }
   }
   if (!source) throw new Error('Choose the enclosure file first.')
-  const { mesh, isClosed, issues } = await checkExistingCase(source, design, boards)
-  const report = fitReport(design, boards, { more: issues })
-  return { report: { ...report, geometry: { closed: isClosed } }, meshes: { base: mesh } }
+  const own = await ownCase(source, design, boards)
+  const report = fitReport(design, boards, { own })
+  return { report: { ...report, geometry: { closed: own.isClosed } }, room: own.room, meshes: { base: stl(own.body) } }
 }
 
 /** The same with the shape of the case. */
@@ -60,13 +63,24 @@ export interface DesignOrder extends CaseQuestion {
   estimated: BoardFeatures | undefined
 }
 
-/** What is printed and what CAD programs read, of a new case. They show the real thing, so their y points up. */
+/** What is printed and what CAD programs read. They show the real thing, so their y points up. */
 export async function buildDesign({
   design,
   boards,
+  source,
   madeAt,
   estimated,
 }: DesignOrder): Promise<{ files: MadeFile[]; about?: BoardCase }> {
+  if (source) {
+    const { body, isClosed } = await ownCase(source, design, boards)
+    const real = mirrored(body)
+    return {
+      files: [
+        { name: '.stl', data: stl(real) },
+        ...(isClosed ? [{ name: '.step', data: stepFile('enclosure', [real], madeAt) }] : []),
+      ],
+    }
+  }
   const plan = planDesign(design, boards)
   const [base, lid] = await caseSolids(plan)
   if (!base || !lid) throw new Error('The case came out empty.')

@@ -1,21 +1,11 @@
-import { grown } from '@orvenix/common/polygons'
 import type { EnclosureDesign } from '@orvenix/model/enclosure'
-import type { EnclosureFitIssue } from '@orvenix/model/enclosure-fit'
 import type { Manifold, ManifoldToplevel } from 'manifold-3d'
-import { type Body, stl } from '../case/body.ts'
-import { listed } from '../case/case-warnings.ts'
-import { solids } from '../pcb/areas.ts'
-import type { DesignBoard } from './design-plan.ts'
-import { fitQuestion, issue, type NamedRoom } from './issues.ts'
+import type { Body } from '../case/body.ts'
 
 type Source = NonNullable<EnclosureDesign['source']>
 
 /** In triangles: a file of 50 MB holds a million. */
 const MOST = 1_000_000
-/** Parts are compared as boxes, which are wider than they. */
-const PLAY = 0.3
-/** In cubic millimetres. */
-const LEAST = 0.5
 
 /**
  * A case that somebody has already, where it lies in its design. Files show the real thing, so their y points up, while a
@@ -63,58 +53,8 @@ function cornersOf(file: Uint8Array): ArrayLike<number> {
   return numbers
 }
 
-export interface CheckedCase {
-  mesh: Uint8Array
-  isClosed: boolean
-  issues: EnclosureFitIssue[]
-}
-
-/** Whether parts of the boards stand in the material of an existing case. */
-export async function checkExistingCase(
-  file: Uint8Array,
-  design: EnclosureDesign,
-  boards: DesignBoard[],
-): Promise<CheckedCase> {
-  if (!design.source) throw new Error('Choose the enclosure file first.')
-  const body = existingCase(file, design.source)
-  const library = await solids()
-  const made: { delete(): void }[] = []
-  const keep = <T extends { delete(): void }>(one: T) => {
-    made.push(one)
-    return one
-  }
-  try {
-    const solid = solidOf(library, body)
-    if (!solid) {
-      const message = "The surface of this file isn't closed, so nobody can tell its walls from its inside."
-      return { mesh: stl(body), isClosed: false, issues: [issue('review', 'import-coverage', message)] }
-    }
-    keep(solid)
-    const issues = fitQuestion(design, boards).boards.flatMap(({ path, rooms, placed }): EnclosureFitIssue[] => {
-      const onTop = new Set(placed.parts.filter(({ bottom }) => !bottom).map(({ ref }) => ref))
-      const hit = rooms.filter((room) => {
-        const { minX, minY, maxX, maxY } = grown(room, -PLAY)
-        // Of what stands on a board only thin wires reach below it.
-        const low = onTop.has(room.name) ? Math.max(room.minZ, placed.z) : room.minZ
-        const size: [number, number, number] = [maxX - minX, maxY - minY, room.maxZ - low - 2 * PLAY]
-        if (size.some((length) => length <= 0)) return false
-        const box = keep(keep(library.Manifold.cube(size)).translate(minX, minY, low + PLAY))
-        return keep(solid.intersect(box)).volume() > LEAST
-      })
-      if (hit.length === 0) return []
-      const names = listed(hit.map(({ name }: NamedRoom) => (name === 'Board' ? 'the board' : name)))
-      return [
-        issue('error', 'shell-surface', `${path}: the material of the case stands where ${names} should be.`, hit),
-      ]
-    })
-    const note = 'The surface of your case was compared with the boxes around the parts.'
-    return { mesh: stl(body), isClosed: true, issues: [...issues, issue('review', 'shell-coverage', note)] }
-  } finally {
-    for (const one of made) one.delete()
-  }
-}
-
-function solidOf({ Manifold, Mesh }: ManifoldToplevel, { points, triangles }: Body): Manifold | undefined {
+/** Undefined when its surface isn't closed: nobody can tell the walls of such a case from its inside. */
+export function solidOf({ Manifold, Mesh }: ManifoldToplevel, { points, triangles }: Body): Manifold | undefined {
   try {
     const mesh = new Mesh({
       numProp: 3,

@@ -4,22 +4,23 @@ import { enclosureFootprint, lidScrewFootprint } from '@orvenix/model/enclosure-
 import type { CasePlan } from '../case/case-plan.ts'
 import type { DesignBoard } from './design-plan.ts'
 import { fitQuestion, issue } from './issues.ts'
+import type { OwnCase } from './own-case.ts'
 import { portIssues } from './port-issues.ts'
 import { roomIssues } from './room-issues.ts'
 import { supportIssues } from './support-issues.ts'
 
-/** Whether a case fits its boards, and they it. The plan is that of a case to be made. */
+/** Whether a case fits its boards, and they it: one that is made by a plan, or the owner's own. */
 export function fitReport(
   design: EnclosureDesign,
   boards: DesignBoard[],
-  { plan, more = [] }: { plan?: CasePlan | undefined; more?: EnclosureFitIssue[] } = {},
+  { plan, own }: { plan?: CasePlan; own?: OwnCase },
 ): EnclosureFitReport {
   const question = fitQuestion(design, boards)
   const issues = [
-    ...more,
+    ...(own?.issues ?? []),
     ...roomIssues(question),
-    ...supportIssues(question, plan),
-    ...portIssues(question),
+    ...supportIssues(question, plan ?? supportsOf(own)),
+    ...portIssues(question, own?.shutIn),
     ...methodNotes(design),
   ]
   const points = plan?.lugs?.map(({ x, y }): [number, number] => [x, y]) ?? []
@@ -31,6 +32,8 @@ export function fitReport(
     boardRevisions: Object.fromEntries(boards.map(({ placement, fit }) => [placement.path, fit.pcbRevision])),
   }
 }
+
+const supportsOf = ({ posts, rests }: Partial<OwnCase> = {}) => (posts && rests ? { posts, rests } : undefined)
 
 function methodNotes({ mode, confirmed, detailedFit, assemblyCheck }: EnclosureDesign): EnclosureFitIssue[] {
   return [

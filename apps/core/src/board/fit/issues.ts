@@ -25,6 +25,9 @@ export interface NamedRoom extends Room {
   name: string
 }
 
+/** A connector among those of all boards. */
+export const portName = (path: string, ref: string): string => `${path} ${ref}`
+
 export function fitQuestion(design: EnclosureDesign, boards: DesignBoard[]): FitQuestion {
   const { x, y, width, depth, clearance } = design.space
   return {

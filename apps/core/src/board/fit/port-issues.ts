@@ -10,18 +10,17 @@ import {
   rotatedEdge,
 } from '@orvenix/model/enclosure-ports'
 import { spanOf } from '../case/sides.ts'
-import { type FitQuestion, issue, mm, roomOf, type SeenBoard, tooNear } from './issues.ts'
+import { type FitQuestion, issue, mm, portName, roomOf, type SeenBoard, tooNear } from './issues.ts'
 
 /** Narrower webs between openings break. */
 const THINNEST_WEB = 2
 
-/** Whether what is plugged in from outside reaches its port. */
-export function portIssues(question: FitQuestion): EnclosureFitIssue[] {
+/** Whether what is plugged in from outside reaches its port. Of somebody's own case is known what it has `shutIn`. */
+export function portIssues(question: FitQuestion, shutIn?: ReadonlySet<string>): EnclosureFitIssue[] {
   const { design, boards } = question
-  const cut = design.mode === 'generated' ? openingIssues(question) : []
   return [
-    ...cut,
-    ...boards.flatMap((board) => externalPorts(board, design)),
+    ...openingIssues(question),
+    ...boards.flatMap((board) => externalPorts(board, design, shutIn)),
     ...plugIssues(question),
     ...cableIssues(question),
   ]
@@ -85,19 +84,21 @@ function openingIssues({ design, inner }: FitQuestion): EnclosureFitIssue[] {
 function externalPorts(
   { path, placement, fit, placed, rooms }: SeenBoard,
   design: EnclosureDesign,
+  shutIn: ReadonlySet<string> | undefined,
 ): EnclosureFitIssue[] {
   return (fit.connectors ?? []).flatMap((connector) => {
     const { ref } = connector
     const chosen = portAccessOf(design, path, ref)
+    const isBehindCase = shutIn?.has(portName(path, ref)) ?? false
     const at = rooms.filter(({ name }) => name === ref)
     const say = (severity: 'error' | 'review', code: string, text: string) =>
       issue(severity, code, `${path}: ${text}`, at)
     if (connectorAccess(design, path, connector) === 'internal') {
-      const looksOut = placed.connectors.some((one) => one.ref === ref)
+      const isShutIn = isBehindCase || (design.mode === 'generated' && placed.connectors.some((one) => one.ref === ref))
       const isInUse = design.connections?.some((cable) =>
         [cable.from, cable.to].some((end) => end.boardPath === path && end.ref === ref),
       )
-      return !looksOut || chosen || isInUse
+      return !isShutIn || chosen || isInUse
         ? []
         : [
             say(
@@ -114,6 +115,11 @@ function externalPorts(
     const found: EnclosureFitIssue[] = []
     if (chosen?.wall && chosen.wall !== wall) {
       found.push(say('error', 'port-wall', `${ref} looks at another wall than the one that you prefer.`))
+    }
+    if (isBehindCase) {
+      found.push(
+        say('error', 'connector-opening', `${ref} stands behind the material of your case. Match its opening to it.`),
+      )
     }
     if (design.mode === 'generated') {
       const opening = design.openings.find((one) => one.boardPath === path && one.ref === ref)

@@ -14,8 +14,10 @@ type Mount = EnclosureDesign['mounts'][number]
 /** A board lies on at least this much around its hole. */
 const LEAST_BEARING = 0.8
 
+type Supports = Pick<CasePlan, 'posts' | 'rests'>
+
 /** What carries and holds the boards, and the lid. */
-export function supportIssues(question: FitQuestion, plan: CasePlan | undefined): EnclosureFitIssue[] {
+export function supportIssues(question: FitQuestion, plan: Supports | undefined): EnclosureFitIssue[] {
   const { design, boards } = question
   const holders = new Map(design.holders?.map(({ boardPath, kind }) => [boardPath, kind]))
   return [
@@ -168,9 +170,13 @@ function overlaps(mounts: Mount[]): EnclosureFitIssue[] {
 }
 
 /** Holders are pillars below the board's corners, and what the lid presses on them. */
-function holderIssues(board: SeenBoard, { design }: FitQuestion, plan: CasePlan | undefined): EnclosureFitIssue[] {
+function holderIssues(board: SeenBoard, { design }: FitQuestion, plan: Supports | undefined): EnclosureFitIssue[] {
   const { path, placed, features, rooms } = board
   const at = rooms.slice(0, 1)
+  if (design.mode === 'imported') {
+    const message = `${path}: holders need a lid that is made for them, and your case has its own. Choose screw posts.`
+    return [issue('error', 'holder-closure', message, at)]
+  }
   const held = plan?.rests.filter(
     ({ hold, minX, minY }) => hold === placed.z + placed.thicknessMm && isUnder(board, minX, minY),
   )

@@ -163,9 +163,13 @@ async function look(
 ): Promise<CadFitAnswer<'check'> | EnclosurePreviewResult> {
   const { boards, source, revision, sourceRevision } = await materialOf(design, at)
   const question = { design, boards, source }
-  const { report, meshes } = await inWorker(action === 'check' ? 'checkDesign' : 'previewDesign', question, at.signal)
+  const { report, room, meshes } = await inWorker(
+    action === 'check' ? 'checkDesign' : 'previewDesign',
+    question,
+    at.signal,
+  )
   const known = { revision, boards: boards.map(({ placement, fit }) => ({ placement, features: fit })) }
-  if (action === 'check') return { ...known, report, ...(sourceRevision && { sourceRevision }) }
+  if (action === 'check') return { ...known, report, ...(sourceRevision && { sourceRevision }), ...(room && { room }) }
   const isFirst = action === 'preview_shape'
   const text = (mesh: Uint8Array | undefined) => mesh && Buffer.from(mesh).toString('base64')
   const [base, lid] = [text(meshes.base), text(meshes.lid)]
@@ -190,18 +194,20 @@ async function boardFile({ placement: { path }, fit }: DesignBoard, { project }:
 async function build({ design, expectedRevision }: Asked<'build'>, at: ToolContext): Promise<CadFitAnswer<'build'>> {
   const { boards, file, source, revision } = await materialOf(design, at)
   if (revision !== expectedRevision) throw new Error(CHANGED)
-  const isNew = design.mode === 'generated'
   const { spec, stem } = OWN_CASE
+  if (file && design.source?.path.startsWith(stem)) {
+    throw new Error(`${design.source.path} is replaced by each case that is built. Import a copy of it and use that.`)
+  }
   const { report } = await inWorker('checkDesign', { design, boards, source }, at.signal)
   const [stop] = report.issues.filter(({ severity }) => severity === 'error')
   if (stop) throw new Error(`This case can't be built yet. ${stop.message}`)
   const own = boards.some(({ placement }) => placement.path === PCB_PATH)
   const estimated = own ? await caseBoard(at.project, PCB_PATH, false) : undefined
-  const order = { design, boards, madeAt: timestamp(), estimated: estimated?.features }
-  const { files: made, about } = isNew ? await inWorker('buildDesign', order, at.signal) : { files: [] }
+  const order = { design, boards, source, madeAt: timestamp(), estimated: estimated?.features }
+  const { files: made, about } = await inWorker('buildDesign', order, at.signal)
   const files = [
     ...made.map(({ name, data }) => ({ name: `${posix.basename(stem)}${name}`, data: bytes(data) })),
-    ...(file && design.source ? [{ name: posix.basename(design.source.path), data: file }] : []),
+    ...(file && design.source ? [{ name: `original/${posix.basename(design.source.path)}`, data: file }] : []),
     ...(await Promise.all(boards.map((board) => boardFile(board, at)))),
     { name: ENCLOSURE_DESIGN_PATH, data: bytes(`${JSON.stringify(design, null, 2)}\n`) },
   ]
@@ -217,9 +223,15 @@ async function build({ design, expectedRevision }: Asked<'build'>, at: ToolConte
         await writer.remove(receiptPath(stem + name))
       }
     }
-    // It tells of the project's own board; a case without that has none.
+    // A lid and a drawing that aren't made anew are those of an earlier case.
+    for (const name of ['-lid.stl', '.svg']) {
+      if (made.some((one) => one.name === name)) continue
+      await writer.remove(stem + name)
+      await writer.remove(receiptPath(stem + name))
+    }
+    // It tells of the project's own board in a case that was made for it; others have none.
     if (about) await writer.write(spec, caseFile(about, stem, made))
-    else if (isNew) await writer.remove(spec)
+    else await writer.remove(spec)
     await writer.write(ENCLOSURE_ARCHIVE_PATH, buildZip(files))
   })
   return { archive: ENCLOSURE_ARCHIVE_PATH }

@@ -157,6 +157,20 @@ test('a case is designed around a board, kept, built and opened again', async ({
     (await ask('check', { design: { ...imported, boards } })).report?.issues.map(({ code }) => code)
   expect(await codes()).not.toContain('shell-surface')
   expect(await codes(design.boards.map((one) => ({ ...one, x: one.x + 4 })))).toContain('shell-surface')
+
+  // Built, it is a copy with what the board needs. The lid of the case before it is no lid of this one.
+  const again = { ...imported, mounts: [], source: { ...imported.source, path: 'cad/imports/mine.stl' } }
+  const mine = await client.readFileBlob(id, 'exports/enclosure.stl')
+  await client.writeFile(id, again.source.path, mine)
+  const revisionOf = async (one: object) => (await ask('preview', { design: one })).revision
+  await expect(ask('build', { design: imported, expectedRevision: await revisionOf(imported) })).rejects.toThrow(
+    'Import a copy',
+  )
+  await ask('build', { design: again, expectedRevision: await revisionOf(again) })
+  expect(await bytesOf(again.source.path)).toEqual(Buffer.from(await mine.arrayBuffer()))
+  const left = (await client.getProject(id)).files.map((file) => file.path)
+  expect(left).toContain('exports/enclosure.stl')
+  for (const name of ['enclosure.json', 'exports/enclosure-lid.stl']) expect(left).not.toContain(name)
 })
 
 /** From where to where the triangles of an STL file lie. */

@@ -5,6 +5,7 @@ import { Disclosure } from '../../kit/disclosure.tsx'
 import { Field, Select } from '../../kit/fields/field.tsx'
 import { NumberField } from '../../kit/fields/number-field.tsx'
 import type { EnclosureDesigner } from '../design/designer.ts'
+import { chooseCase, moveCase, scaleCase } from '../design/existing-case.ts'
 import { enclosureFileLabel } from '../geometry/board-files.ts'
 import { BackendCard } from '../ports/backend-card.tsx'
 
@@ -21,7 +22,6 @@ interface Props {
 export function ExistingCase({ designer, design, onChooseCase }: Props) {
   const files = useStore(designer.view, (state) => state.files)
   const { source } = design
-  const take = (next: EnclosureDesign['source']) => designer.edit({ ...design, confirmed: false, source: next })
   return (
     <>
       <div className="grid gap-2">
@@ -30,9 +30,7 @@ export function ExistingCase({ designer, design, onChooseCase }: Props) {
             size="sm"
             className="w-full"
             value={source?.path ?? ''}
-            onChange={({ currentTarget }) =>
-              take({ path: currentTarget.value, scale: 1, position: [0, 0, 0], rotation: [0, 0, 0] })
-            }
+            onChange={({ currentTarget }) => chooseCase(designer, currentTarget.value)}
           >
             <option value="">Choose STL or STEP…</option>
             {files
@@ -47,9 +45,7 @@ export function ExistingCase({ designer, design, onChooseCase }: Props) {
         <Button size="sm" className="justify-self-start" onClick={onChooseCase}>
           Import enclosure file
         </Button>
-        <p className="zq-hint">
-          Editing an imported solid requires FreeCAD. STL must be closed. Your original file stays intact.
-        </p>
+        <p className="zq-hint">STL must be closed. Your original file stays intact.</p>
       </div>
       <BackendCard designer={designer} kind="cad" />
       {source && STEP_FILE.test(source.path) && (
@@ -58,17 +54,17 @@ export function ExistingCase({ designer, design, onChooseCase }: Props) {
           positioning.
         </p>
       )}
-      {source?.path && <UnitsAndPosition source={source} onChange={take} />}
+      {source?.path && <UnitsAndPosition designer={designer} source={source} />}
     </>
   )
 }
 
 interface UnitsProps {
+  designer: EnclosureDesigner
   source: NonNullable<EnclosureDesign['source']>
-  onChange: (source: NonNullable<EnclosureDesign['source']>) => void
 }
 
-function UnitsAndPosition({ source, onChange }: UnitsProps) {
+function UnitsAndPosition({ designer, source }: UnitsProps) {
   const [x, y, z] = source.position
   return (
     <Disclosure label="Import units and position">
@@ -79,27 +75,12 @@ function UnitsAndPosition({ source, onChange }: UnitsProps) {
         min={0.001}
         max={10_000}
         value={source.scale}
-        onChange={(scale) => onChange({ ...source, scale })}
+        onChange={(scale) => scaleCase(designer, scale)}
       />
       <div className="grid grid-cols-3 gap-2">
-        <NumberField
-          label="Import X"
-          size="sm"
-          value={x}
-          onChange={(value) => onChange({ ...source, position: [value, y, z] })}
-        />
-        <NumberField
-          label="Import Y"
-          size="sm"
-          value={y}
-          onChange={(value) => onChange({ ...source, position: [x, value, z] })}
-        />
-        <NumberField
-          label="Import Z"
-          size="sm"
-          value={z}
-          onChange={(value) => onChange({ ...source, position: [x, y, value] })}
-        />
+        <NumberField label="Import X" size="sm" value={x} onChange={(value) => moveCase(designer, [value, y, z])} />
+        <NumberField label="Import Y" size="sm" value={y} onChange={(value) => moveCase(designer, [x, value, z])} />
+        <NumberField label="Import Z" size="sm" value={z} onChange={(value) => moveCase(designer, [x, y, value])} />
       </div>
     </Disclosure>
   )

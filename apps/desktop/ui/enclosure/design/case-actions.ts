@@ -1,7 +1,6 @@
 import { counted } from '@orvenix/common/counted'
 import type { EnclosureDesign } from '@orvenix/model/enclosure'
 import type { EnclosureBoardInput } from '@orvenix/model/enclosure-fit'
-import { CASE_BASE_PATH } from '@orvenix/model/project-files'
 import { offerDownload } from '../../kit/download.ts'
 import { resizeEnclosureToFit, withModelBounds } from '../geometry/design-boards.ts'
 import type { EnclosureLayoutProposal, LayoutGoal } from '../geometry/layout/layout-records.ts'
@@ -133,18 +132,13 @@ export function continueFromBoards(designer: EnclosureDesigner, create = false):
 
 /** Saves the design and writes the files of its case. */
 export async function build(designer: EnclosureDesigner, downloadFiles = false): Promise<void> {
-  const { preview, design, files } = designer.view.getState()
+  const { preview, design } = designer.view.getState()
   if (!preview?.revision) return
   await designer.save(design)
   if (designer.signal.aborted) return
   const { archive = null } = await designer.call('build', { design, expectedRevision: preview.revision })
   if (designer.signal.aborted) return
-  // An existing case isn't printed, so what was printed before stays where it is.
-  const isEarlier = design?.mode === 'imported' && files.includes(CASE_BASE_PATH)
-  const notice = [
-    'Your case and board files are ready to download.',
-    ...(isEarlier ? [`${CASE_BASE_PATH} belongs to an earlier design.`] : []),
-  ].join(' ')
+  const notice = 'Your case and board files are ready to download.'
   designer.update({ archive, previewStart: null, notice })
   if (downloadFiles && archive) await download(designer, archive)
 }

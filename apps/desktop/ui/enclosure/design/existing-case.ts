@@ -2,8 +2,12 @@ import { randomId } from '@orvenix/common/random-id'
 import type { EnclosureDesign } from '@orvenix/model/enclosure'
 import { IMPORT_FOLDER, type MechanicalItem, mechanicalItem } from '../../mechanical/assembly/assembly-items.ts'
 import { validateEnclosureFile } from '../geometry/board-files.ts'
+import { caseAroundBoards, withCaseAt } from '../geometry/case-around-boards.ts'
+import { alignEnclosureMounts } from '../geometry/mounts.ts'
 import type { EnclosureDesigner } from './designer.ts'
-import { workflowOf } from './designer-state.ts'
+import { mountingBoards, workflowOf } from './designer-state.ts'
+
+type Source = NonNullable<EnclosureDesign['source']>
 
 /** Copies a case file that the user has into the project, and designs with it from then on. */
 export async function importCase(designer: EnclosureDesigner, file: File): Promise<void> {
@@ -67,6 +71,49 @@ async function takeCase(
   await designer.core.writeFile(designer.projectId, path, file)
   if (designer.signal.aborted) return
   designer.update({ files: [...designer.view.getState().files, path] })
-  const source: EnclosureDesign['source'] = { path, scale: 1, position: [0, 0, 0], rotation: [0, 0, 0] }
-  designer.edit({ ...design, mode: 'imported', confirmed: false, source }, label)
+  await layCase(designer, { ...design, mode: 'imported', source: unmoved(path) }, label)
+}
+
+const unmoved = (path: string): Source => ({ path, scale: 1, position: [0, 0, 0], rotation: [0, 0, 0] })
+
+/** Takes a design whose case file is another one, or is read in another way, and puts that around the boards. */
+async function layCase(designer: EnclosureDesigner, design: EnclosureDesign, label: string): Promise<void> {
+  const plain = { ...design, confirmed: false, detailedFit: false, assemblyCheck: false }
+  const { room } = await designer.call('check', { design: plain })
+  if (designer.signal.aborted) return
+  const next = room ? caseAroundBoards(design, room) : { ...design, confirmed: false }
+  designer.edit(alignEnclosureMounts(next, mountingBoards(designer.view.getState(), next)), label)
+}
+
+/** Uses a file of the project as the case, or none yet. */
+export function chooseCase(designer: EnclosureDesigner, path: string): void {
+  const { design } = designer.view.getState()
+  if (!design) return
+  const next: EnclosureDesign = { ...design, confirmed: false, source: unmoved(path) }
+  if (path) void designer.run('Reading your case…', () => layCase(designer, next, 'Choose enclosure'))
+  else designer.edit(next)
+}
+
+/** Reads the file of the case in another unit. */
+export function scaleCase(designer: EnclosureDesigner, scale: number): void {
+  const { design } = designer.view.getState()
+  if (!design?.source) return
+  const next = { ...design, source: { ...design.source, scale } }
+  void designer.run('Reading your case…', () => layCase(designer, next, 'Enclosure units'))
+}
+
+/** Moves and turns the case. Turned, it has its room elsewhere, and is put around the boards again. */
+export function moveCase(
+  designer: EnclosureDesigner,
+  position: Source['position'],
+  rotation = designer.view.getState().design?.source?.rotation,
+): void {
+  const state = designer.view.getState()
+  const { design } = state
+  if (!design?.source || !rotation) return
+  const moved = withCaseAt(design, position)
+  const next = { ...moved, source: { ...design.source, position, rotation } }
+  designer.edit(alignEnclosureMounts(next, mountingBoards(state, next)), 'Position enclosure')
+  if (rotation.every((angle, axis) => Math.abs(angle - design.source!.rotation[axis]!) < 1e-6)) return
+  void designer.run('Reading your case…', () => layCase(designer, next, 'Position enclosure'))
 }

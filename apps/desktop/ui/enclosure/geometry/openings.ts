@@ -38,6 +38,18 @@ export function refreshEnclosureOpenings(design: EnclosureDesign, boards: readon
   return { ...design, openings: design.openings.flatMap((opening) => refreshed(design, boards, opening) ?? []) }
 }
 
+/** The same, with openings for ports that have none although somebody wants to reach them from outside. */
+export function withPortOpenings(design: EnclosureDesign, boards: readonly CheckedBoard[]): EnclosureDesign {
+  const missing = (design.portAccess ?? []).flatMap(({ boardPath, ref, access }): Opening | [] => {
+    const isOpen = design.openings.some((opening) => opening.boardPath === boardPath && opening.ref === ref)
+    const placement = design.boards.find(({ path }) => path === boardPath)
+    // What looks at no wall is told by the fit check.
+    if (access === 'internal' || isOpen || !placement || !isQuarterTurn(placement.rotation)) return []
+    return { name: ref, boardPath, ref, followBoard: true, wall: 'minX', offset: 0, z: 0, width: 1, height: 1 }
+  })
+  return refreshEnclosureOpenings({ ...design, openings: [...design.openings, ...missing] }, boards)
+}
+
 /** Undefined for the opening of a connector that is internal by now. */
 function refreshed(design: EnclosureDesign, boards: readonly CheckedBoard[], opening: Opening): Opening | undefined {
   const { name, boardPath, ref, followBoard } = opening

@@ -2,6 +2,7 @@ import { enclosureBoardPlacement } from '@orvenix/common/board-in-case'
 import type { Vector } from '../../mechanical/assembly/assembly-items.ts'
 import type { EnclosureDesigner } from '../design/designer.ts'
 import { actionsDisabled, featuresFor } from '../design/designer-state.ts'
+import { moveCase } from '../design/existing-case.ts'
 import { flipPoint, flipRotation } from './case-frame.ts'
 import { BOARD_MODEL, CASE_MODEL } from './model-ids.ts'
 
@@ -20,10 +21,7 @@ export function transformModel(designer: EnclosureDesigner, id: string, place: V
   const [position, rotation] = [flipPoint(place), flipRotation(angles)]
   const { design } = state
   if (actionsDisabled(state) || !design) return
-  if (design.source && id === design.source.path) {
-    const source = { ...design.source, position, rotation }
-    return designer.edit({ ...design, confirmed: false, source }, 'Position enclosure')
-  }
+  if (id === design.source?.path) return moveCase(designer, position, rotation)
   const path = id.startsWith(BOARD_MODEL) ? id.slice(BOARD_MODEL.length) : null
   const placement = design.boards.find((board) => board.path === path)
   const features = placement && featuresFor(state, placement.path)

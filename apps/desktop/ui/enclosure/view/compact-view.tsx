@@ -9,7 +9,7 @@ import { ExportPanel } from './export-panel.tsx'
 import { FitReview, FitReviewToggle } from './fit-review.tsx'
 import { GeneratorCard } from './generator-card.tsx'
 import { PreviewActions } from './preview-actions.tsx'
-import { SelectedBoardBar } from './selected-board-bar.tsx'
+import { SelectionBar } from './selection-bar.tsx'
 import { Measurement, ViewBar } from './view-bar.tsx'
 import { ViewOptions } from './view-options.tsx'
 
@@ -29,7 +29,7 @@ export function CompactView({ designer }: { designer: EnclosureDesigner }) {
       {!connectionsOpen && !reviewOpen && <GeneratorCard designer={designer} />}
       {connectionsOpen && hasDesign && <ConnectionsPanel designer={designer} />}
       {choosingBoards && hasDesign && <BoardChooser designer={designer} />}
-      <SelectedBoardBar designer={designer} />
+      <SelectionBar designer={designer} />
       {viewMenu && <ViewOptions designer={designer} />}
       <ViewBar designer={designer} />
       <Measurement designer={designer} />

@@ -1,6 +1,6 @@
 import type { EnclosureDesign } from '@orvenix/model/enclosure'
 import type { EnclosureBoardInput } from '@orvenix/model/enclosure-fit'
-import { refreshEnclosureOpenings } from '../openings.ts'
+import { withPortOpenings } from '../openings.ts'
 import type { LayoutGoal } from './layout-records.ts'
 import { proposeEnclosureLayout } from './propose-layout.ts'
 
@@ -14,10 +14,10 @@ export function prepareEnclosurePreview(
   if (design.mode === 'imported') {
     if (!design.source?.path) throw new Error('Choose an existing case file first.')
     if (!design.confirmed) throw new Error('Check the inside dimensions of your existing case first.')
-    return design
+    return withPortOpenings(design, boards)
   }
   const confirmed = { ...design, confirmed: true }
   return layout === 'keep'
-    ? refreshEnclosureOpenings(confirmed, boards)
+    ? withPortOpenings(confirmed, boards)
     : proposeEnclosureLayout(confirmed, boards, layout).design
 }
