@@ -12,7 +12,7 @@ import type { MechanicalModelSource } from '../../mechanical/scene/model-source.
 import { SceneModels } from '../../mechanical/scene/scene-models.ts'
 import { build, makePreview } from '../design/case-actions.ts'
 import { createEnclosureDesigner } from '../design/designer.ts'
-import { takeImportedCase } from '../design/existing-case.ts'
+import { chooseCase, scaleCase, takeImportedCase } from '../design/existing-case.ts'
 import { flipStl } from './case-frame.ts'
 import { selectModel, transformModel } from './scene-handlers.ts'
 import { followDesign, lendModels, type ShownModels } from './shown-models.ts'
@@ -99,8 +99,60 @@ test('a case that was built lies around its boards again when it is imported, an
   const { data } = model(path)
   transformModel(designer, path, [5, 6, 7], [30, 40, 50])
   expect(model(path).data).toBe(data)
+  await vi.waitUntil(() => !state().busy) // it is put around the board again
   const { meshes } = await designer.call('preview', { design: state().design! })
   const checked = { ...model(path), item: mechanicalItem('checked.stl'), data: flipStl(base64ToBytes(meshes!.base!)) }
   expect(await roomOf(model(path))).toEqual(await roomOf(checked))
   close()
 })
+
+test('a case in inches that lies on its side comes around the board, and its room goes where it goes', async ({
+  core,
+}) => {
+  const { client, id } = await boardProject(core, { 'board.kicad_pcb': PLACEMENT_BOARD })
+  const { designer, state, model, close } = await shownDesign(client, id)
+  await designer.run('Preparing preview…', () => makePreview(designer, 'keep', true))
+  const inside = state().design!.space
+  await designer.run('Applying enclosure…', () => build(designer))
+  const path = 'cad/imports/mine.stl'
+  const file = await (await client.readFileBlob(id, 'exports/enclosure.stl')).arrayBuffer()
+  await client.writeFile(id, path, new Blob([onItsSide(file)]))
+  const rest = () => vi.waitUntil(() => !state().busy)
+
+  designer.edit({ ...state().design!, mode: 'imported', source: null, mounts: [], openings: [] })
+  chooseCase(designer, path)
+  await rest()
+  scaleCase(designer, 25.4)
+  await rest()
+  await vi.waitUntil(() => model(path))
+  transformModel(designer, path, model(path).item.position, [90, 0, 0])
+  await rest()
+  const { width, depth, height } = inside
+  expect(state().design!.space).toMatchObject({ width, depth, height })
+  const errors = async () => {
+    const { report } = await designer.call('check', { design: state().design! })
+    return report!.issues.filter(({ severity }) => severity === 'error').map(({ code }) => code)
+  }
+  expect(await errors()).toEqual([])
+
+  const { x } = state().design!.space
+  const [atX, atY, atZ] = model(path).item.position
+  transformModel(designer, path, [atX + 10, atY, atZ], model(path).item.rotation)
+  expect(state().design!.space.x).toBeCloseTo(x + 10)
+  expect(await errors()).toContain('outside-space')
+  close()
+})
+
+/** An STL file in inches, turned by -90° about X. */
+function onItsSide(file: ArrayBuffer): ArrayBuffer {
+  const view = new DataView(file)
+  for (let at = 84; at < file.byteLength; at += 50) {
+    for (let corner = at + 12; corner < at + 48; corner += 12) {
+      const [x, y, z] = [0, 4, 8].map((offset) => view.getFloat32(corner + offset, true) / 25.4) as Triple
+      for (const [index, value] of [x, z, -y].entries()) view.setFloat32(corner + index * 4, value, true)
+    }
+  }
+  return file
+}
+
+type Triple = [number, number, number]
