@@ -128,7 +128,7 @@ interface Area {
 const AREA_CELL = 12
 
 /** Numbers of things by the squares of a grid over which they lie. */
-class Cells {
+export class Cells {
   readonly #size: number
   readonly #left: number
   readonly #top: number

@@ -1,6 +1,7 @@
 import { geometry } from '@orvenix/common/kicad/footprint'
 import type { Pose } from '@orvenix/common/kicad/pose'
 import { child, children, type KicadList, num, val } from '@orvenix/common/kicad/tree'
+import { Cells } from '../../pcb/close-pairs.ts'
 import { textOf } from '../../read.ts'
 import { isGround } from '../circuit.ts'
 import { type Box, courtyard, edgeMark, extent, turned, turnedBox } from './part-room.ts'
@@ -85,20 +86,21 @@ export function placeOnBoard(
     }
     return over(0) + over(1)
   }
+  const [all, fixed] = [parts.filter(({ isFixed }) => !isFixed), parts.filter(({ isFixed }) => isFixed)]
+  const [takenNear, fixedNear] = [boxesNear(taken, room), boxesNear(fixed.map(boxOf), room)]
   const clash = (part: Part) => {
     const own = boxOf(part)
     const pieces = piecesOf(part)
     const overlaps = (others: Box[], between: number) =>
       others.reduce((sum, other) => pieces.reduce((whole, piece) => whole + overlap(piece, other, between), sum), 0)
-    const onTracks =
-      taken.filter((box) => overlap(own, box) > 0 && pieces.some((piece) => overlap(piece, box) > 0)).length / 2
-    return parts.reduce(
+    const onTracks = takenNear(own).filter((index) => pieces.some((piece) => overlap(piece, taken[index]!) > 0)).length
+    return [...all, ...fixedNear(own).map((index) => fixed[index]!)].reduce(
       (sum, other) => {
         const between = part.isHole || other.isHole ? SCREW_ROOM : ROOM
         if (other === part || overlap(own, boxOf(other), between) === 0) return sum
         return sum + overlaps(piecesOf(other), between)
       },
-      outsideOf(part) * 5 + onTracks,
+      outsideOf(part) * 5 + onTracks / 2,
     )
   }
   const wire = (net: string) => {
@@ -164,7 +166,6 @@ export function placeOnBoard(
     near(part) * 1.5 +
     (followers.get(part) ?? []).reduce((sum, one) => sum + near(one) * 1.5, 0)
 
-  const all = parts.filter(({ isFixed }) => !isFixed)
   const inCorners = holesInCorners(parts, room)
   const free = all.filter((part) => !inCorners.has(part))
   const [width, height] = [room[2] - room[0], room[3] - room[1]]
@@ -217,6 +218,20 @@ export function placeOnBoard(
     beside.push(part.ref)
   }
   return { places: new Map(all.map((part) => [part.ref, poseOf(part)])), beside }
+}
+
+/** In millimetres: boxes are sorted into squares of this size. */
+const CELL = 4
+
+/** Finds those of many boxes that a part may be too near to, by their numbers. */
+function boxesNear(boxes: Box[], [left, top, right, bottom]: Box): (box: Box) => number[] {
+  const cells = new Cells({ minX: left, minY: top, maxX: right, maxY: bottom }, CELL)
+  for (const [index, box] of boxes.entries()) cells.add(index, ...box)
+  return ([x1, y1, x2, y2]) => {
+    const found = new Set<number>()
+    cells.visit(x1 - SCREW_ROOM, y1 - SCREW_ROOM, x2 + SCREW_ROOM, y2 + SCREW_ROOM, (index) => found.add(index))
+    return [...found]
+  }
 }
 
 /** In millimetres: how far from its best place a part may stand, and how closely that room is searched. */
