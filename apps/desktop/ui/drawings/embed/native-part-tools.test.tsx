@@ -72,6 +72,15 @@ test('a part is selected, moved with the arrow keys and put back', async ({ core
   const [x, y] = await placeOfC1()
   await click(x!, y!)
   await expect.element(target).toHaveFocus()
+
+  // Escape takes back a move before it lets go of the part.
+  await userEvent.keyboard('{ArrowRight}')
+  await click(122, 84)
+  await expect.element(bar).toHaveTextContent('Apply or discard the proposed position for C1.')
+  await userEvent.keyboard('{Escape}')
+  await expect.element(bar).not.toHaveTextContent('Apply or discard')
+  target.element().focus()
+
   await userEvent.keyboard('{ArrowRight}{ArrowRight}{Shift>}{ArrowDown}{/Shift}')
   await expect.element(bar).toHaveTextContent(`C1 · ${x! + 0.2}, ${y! + 0.01} mm`)
   await expect.element(page.getByRole('img', { name: 'C1 at its new place' })).toBeVisible()

@@ -56,7 +56,7 @@ export function usePartEditing({ projectId, board, canPosition, isEnabled = true
   const position = texts && parsePartPositionInput(texts)
   const isChanged = move !== null && position !== null && !isSamePosition(position, move.from.part)
   const boardSha256 = (saved.data ?? near.data)?.sourceSha256
-  const isSourceChanged = move !== null && !saved.isFetching && boardSha256 !== move.from.sourceSha256
+  const isSourceChanged = move !== null && !busy && !saved.isFetching && boardSha256 !== move.from.sourceSha256
   const canEdit = part !== null && !part.locked && !busy
   const canApply = canEdit && canPosition && !isSourceChanged && !saved.isError && isChanged
   const canRevert = lastMove !== null && !busy && !move && (!boardSha256 || boardSha256 === lastMove.sourceSha256)

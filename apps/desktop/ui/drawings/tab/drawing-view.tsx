@@ -224,6 +224,11 @@ export function DrawingView({ projectId, kind, active, drawing, svg, onSelectShe
           commentMode={comments.commentMode}
           onDrawingClick={comments.commentMode ? comments.edit.place : canvas ? choosePlace : undefined}
           onDrawingEscape={() => {
+            // A move that waits comes first: without its part, nothing would be left to discard it by.
+            if (editing.isUnderway && !editing.busy) {
+              edit.discard()
+              return true
+            }
             choosePlace(null)
             return point !== null
           }}

@@ -23,6 +23,8 @@ interface Props {
   item: ListedItem
 }
 
+const NO_CHOICE = { of: '', scale: 1 }
+
 /** What the user does here holds for one model at one scale. */
 const subject = ({ id, scale }: ListedItem) => `${scale} ${id}`
 
@@ -156,7 +158,7 @@ function Units({ workspace, item }: Props) {
   const dimensions = useModelSize(workspace)
   const editable = useStore(view, isEditable)
   const confirmed = useStore(view, ({ assembly }) => assembly.confirmedScales[item.id])
-  const [choice, setChoice] = useState({ of: '', scale: 1 })
+  const [choice, setChoice] = useState(NO_CHOICE)
   const scale = choice.of === subject(item) ? choice.scale : item.scale
   const isGlb = /\.glb$/i.test(item.path)
   const isConfirmed = confirmed === scale && item.scale === scale
@@ -187,7 +189,10 @@ function Units({ workspace, item }: Props) {
       <Button
         size="sm"
         disabled={isConfirmed || !editable || dimensions === null}
-        onClick={() => session.confirmScale(item.id, scale)}
+        onClick={() => {
+          session.confirmScale(item.id, scale)
+          setChoice(NO_CHOICE) // it would hold again after undo
+        }}
       >
         {isConfirmed ? 'Scale confirmed' : 'Confirm scale'}
       </Button>
