@@ -25,8 +25,10 @@ export interface BoardModel {
 /** In bytes. Readers of models take no more. */
 const LARGEST_MODEL = 10 * 1024 * 1024
 
-/** Nobody sees more in a model, and large boards are half as large with it. */
+/** In millimetres. Nobody sees more of a large board, and its model is half as large with it. */
 const DETAIL = 0.02
+/** Boards up to this size are looked at from so near that round things would show their corners. */
+const SMALL = 40
 
 const EDGE = '#b9ae7e'
 
@@ -45,18 +47,19 @@ function coloursOf(scene: BoardScene) {
  * It takes up to seconds, so other work gets its turn between the steps.
  */
 export async function boardModel(scene: BoardScene): Promise<BoardModel> {
-  const areas = await loadAreas(DETAIL)
+  const isSmall = longestSide(scene) <= SMALL
+  const areas = await loadAreas(isSmall ? DETAIL / 8 : DETAIL)
   const model = new Model(areas)
   const { thickness } = scene
   const colours = coloursOf(scene)
-  const solid = boardSolid(scene, areas, drilled(scene))
+  const solid = boardSolid(scene, areas, isSmall ? outlinesOf(holeShapes(scene), 24) : drilled(scene))
   await setImmediate()
   model.node('board_PCB').prism(solid, 0, thickness, colours.board, EDGE)
   await setImmediate()
   // Viewers can't tell surfaces apart that are closer than this.
   const { minX, minY, maxX, maxY } = scene.box
   const step = Math.max(0.02, Math.hypot(maxX - minX, maxY - minY) * 4e-4)
-  await addSurfaces(scene, colours, model, areas, solid, step)
+  await addSurfaces(scene, colours, model, areas, solid, step, isSmall ? 24 : 8)
   const onPads = 3 * step
 
   const undrawn: string[] = []
@@ -79,6 +82,8 @@ export async function boardModel(scene: BoardScene): Promise<BoardModel> {
   }
 }
 
+const longestSide = ({ box }: BoardScene) => Math.max(box.maxX - box.minX, box.maxY - box.minY)
+
 const drilled = (scene: BoardScene): Polygon[] =>
   outlinesOf(holeShapes(scene)).map((hole) => {
     // There are thousands of small ones, and half of their corners will do.
@@ -94,6 +99,7 @@ async function addSurfaces(
   areas: Areas,
   solid: Polygon[],
   step: number,
+  roundness: number,
 ) {
   const [front, back] = [scene.copper[0], scene.copper.at(-1)]
   const edge = boardEdges(scene)
@@ -108,9 +114,9 @@ async function addSurfaces(
         .flatMap((pad) => padShapes(pad)),
     )
     await setImmediate()
-    const pads = areas.combine(outlinesOf(open), [], solid)
+    const pads = areas.combine(outlinesOf(open, roundness), [], solid)
     const facing = side === 'F' ? 1 : -1
-    const copperAreas = areas.combine(outlinesOf(copperOn(scene, copper)), pads, solid)
+    const copperAreas = areas.combine(outlinesOf(copperOn(scene, copper), roundness), pads, solid)
     await setImmediate()
     model.node('board_copper').sheet(copperAreas, height(1), facing, colours.copper)
     await setImmediate()

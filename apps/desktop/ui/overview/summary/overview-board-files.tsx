@@ -34,7 +34,7 @@ export function OverviewBoardFiles({ projectId, paths, onOpen }: Props) {
               <span className="zq-ref block truncate text-muted">{path}</span>
               <span className="mt-2 block text-sm">View source file →</span>
             </button>
-            <Button size="sm" aria-label={`Work on ${path}`} onClick={() => setNext(path)}>
+            <Button size="sm" aria-label={`Work on this board: ${path}`} onClick={() => setNext(path)}>
               Work on this board
             </Button>
           </div>

@@ -41,6 +41,17 @@ test('each shortcut does one thing, also while a field has the focus', async () 
   expect(useUiStore.getState().paletteOpen).toBe(true)
 })
 
+test('the list of conversations doesn’t open over a question', async () => {
+  useUiStore.setState({ canvasMode: true })
+  await withShortcuts()
+  const { unmount } = await render(<div role="dialog" aria-modal="true" aria-label="Work on this board?" />)
+  await userEvent.keyboard('{Control>}b{/Control}')
+  expect(useUiStore.getState().canvasNavigationOpen).toBe(false)
+  await unmount()
+  await userEvent.keyboard('{Control>}b{/Control}')
+  expect(useUiStore.getState().canvasNavigationOpen).toBe(true)
+})
+
 test('digits open the views of a board', async () => {
   await withShortcuts()
   await userEvent.keyboard('{Control>}1{/Control}')

@@ -2,6 +2,7 @@ import { useEffect } from 'react'
 import { isMac } from '../../../bridge/adapters.ts'
 import type { AppHost } from '../../../bridge/contract/app-host.ts'
 import { type AppActions, type Command, runCommand } from './app-actions.ts'
+import { modalDialogs } from '../../kit/focus/focus.ts'
 import { useUiStore } from '../../state/ui-store.ts'
 import { BOARD_TABS } from '../../state/view-facts.ts'
 
@@ -27,8 +28,15 @@ export function useShortcuts(actions: Partial<AppActions>, platform: AppHost['pl
 }
 
 function shortcut({ key, shiftKey }: KeyboardEvent, actions: Partial<AppActions>): Command | null | undefined {
-  const { toggleSidebar, toggleBoard, setAgentPickerOpen, setSketchOpen, setSettingsOpen, setBoardTab } =
-    useUiStore.getState()
+  const {
+    toggleSidebar,
+    toggleBoard,
+    setAgentPickerOpen,
+    setSketchOpen,
+    setSettingsOpen,
+    setBoardTab,
+    canvasNavigationOpen,
+  } = useUiStore.getState()
   const pressed = key.toLowerCase()
   // Where a sign lies on the keyboard, and whether it takes Shift, differs from country to country.
   const shift = shiftKey && /^[a-z0-9]$/.test(pressed)
@@ -38,7 +46,8 @@ function shortcut({ key, shiftKey }: KeyboardEvent, actions: Partial<AppActions>
     case 'shift+o':
       return actions.newChat
     case 'b':
-      return toggleSidebar
+      // The list of conversations would lie over a question that waits for its answer.
+      return canvasNavigationOpen || modalDialogs().length === 0 ? toggleSidebar : undefined
     case 'shift+b':
       return toggleBoard
     case 'enter':
