@@ -71,4 +71,11 @@ test('questions are pinned to the board, answered by the agent and resolved', as
   useUiStore.getState().openBoardComment(comments[0]!.id, 'pcb')
   await expect.element(row(/What is this\?/)).toHaveAttribute('aria-selected', 'true')
   expect(useUiStore.getState().commentToReveal).toBeNull()
+
+  // The list gets shorter for the details of a pin; its row stays in sight.
+  const { anchor } = comments[0]!
+  for (let number = 2; number < 16; number++) await client.pinComment(projectId, { anchor, question: `Pin ${number}` })
+  await row(/Pin 15/).click()
+  await expect.element(row(/Pin 15/)).toHaveAttribute('aria-selected', 'true')
+  await expect.element(row(/Pin 15/)).toBeInViewport({ ratio: 0.9 })
 })

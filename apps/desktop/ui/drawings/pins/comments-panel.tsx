@@ -1,6 +1,6 @@
 import { counted } from '@orvenix/common/counted'
 import type { BoardComment } from '@orvenix/model/comments'
-import { use, useEffect, useRef } from 'react'
+import { use, useEffect, useLayoutEffect, useRef } from 'react'
 import { Button, IconButton } from '../../kit/button.tsx'
 import { cn } from '../../kit/cn.ts'
 import { focusIfLost } from '../../kit/focus/focus.ts'
@@ -56,8 +56,14 @@ export function CommentsPanel({ comments, onClose }: Props) {
 
 function PinList({ kind, pins, selected, draftPoint, edit }: DrawingComments) {
   const label = `Pins on this ${kind === 'pcb' ? 'PCB' : 'schematic'}`
+  const ref = useRef<HTMLDivElement>(null)
+  const chosenId = selected?.id
+  // The list gets shorter for the details of the chosen pin, which can be the last.
+  useLayoutEffect(() => {
+    if (chosenId) ref.current?.querySelector('[aria-selected="true"]')?.scrollIntoView({ block: 'nearest' })
+  }, [chosenId])
   return (
-    <div>
+    <div ref={ref}>
       <p className="zq-hint mb-1">{label}</p>
       <List
         label={label}
