@@ -3,7 +3,7 @@ import { mapWithLimit } from '@orvenix/common/tasks'
 import { ASSEMBLY_MANIFEST_PATH, ProjectBoardSources, type ReceiptBoardSource } from '@orvenix/model/assembly'
 import { PCB_PATH } from '@orvenix/model/project-files'
 import { AssemblyBoardModelRevision, BOARD_MODEL_REVISION_PATH } from '@orvenix/model/receipts'
-import { checkStanding, doubtsAbout, isOwnedBy, proofOfPicture } from '@orvenix/model/standing'
+import { checkStanding, isOwnedBy, proofOfPicture } from '@orvenix/model/standing'
 import { availableSource } from './assembly.ts'
 import { type MemberCheckState, memberCheckState } from './check-state.ts'
 import { handAtRest } from '../connection/hand.ts'
@@ -45,7 +45,7 @@ export const inspectAssemblyModelSummaries = (
       if (text === null) return { sourceId, state: 'missing-receipt' }
       const receipt = parseReceipt(AssemblyBoardModelRevision, text)
       if (!receipt || !isOwnedBy(receipt.boardSource, owner)) return { sourceId, state: 'scope-unverified' }
-      const doubts = await doubtsAbout(files, { sources: proofOfPicture(receipt).sources })
+      const doubts = await files.doubtsAbout({ sources: proofOfPicture(receipt).sources })
       return { sourceId, state: doubts.length > 0 ? 'source-changed' : 'source-unchanged' }
     },
   )

@@ -6,7 +6,7 @@ import {
   PCB_PREVIEW_REVISION_PATH,
   PcbPreviewRevision,
 } from '@orvenix/model/receipts'
-import { checkStanding, doubtsAbout, proofOfPicture } from '@orvenix/model/standing'
+import { checkStanding, proofOfPicture } from '@orvenix/model/standing'
 import * as z from 'zod'
 import { type PcbCheckState, pcbCheckState } from './check-state.ts'
 import { InspectedFiles, parseReceipt } from './inspected-files.ts'
@@ -21,7 +21,7 @@ export async function pictureFault(
   files: InspectedFiles,
   receipt: PcbPreviewRevision | BoardModelRevision,
 ): Promise<OutdatedState | null> {
-  const doubts = await doubtsAbout(files, proofOfPicture(receipt))
+  const doubts = await files.doubtsAbout(proofOfPicture(receipt))
   const isMissing = (path: string) => doubts.some((doubt) => doubt.why === 'missing' && doubt.path === path)
   if (isMissing(receipt.source)) return 'missing-source'
   if (isMissing(receipt.artifact)) return 'missing-artifact'
@@ -83,6 +83,6 @@ export async function inspectEnclosureSourceRevision(
   const files = InspectedFiles.of(client, projectId)
   const enclosure = parseReceipt(EnclosureSource, await files.text(ENCLOSURE_PATH))
   if (!enclosure) return 'untracked'
-  const [doubt] = await doubtsAbout(files, { sources: [{ path: PCB_PATH, sha256: enclosure.pcbRevision }] })
+  const [doubt] = await files.doubtsAbout({ sources: [{ path: PCB_PATH, sha256: enclosure.pcbRevision }] })
   return doubt ? (doubt.why === 'missing' ? 'missing-pcb' : 'changed') : 'unchanged'
 }

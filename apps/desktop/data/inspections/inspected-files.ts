@@ -1,7 +1,7 @@
 import { directoryPrefix, isPortablePath } from '@orvenix/common/project-paths'
 import { AssemblyRelativePath } from '@orvenix/model/paths'
 import { receiptPath } from '@orvenix/model/receipts'
-import type { BoardFiles } from '@orvenix/model/standing'
+import { type BoardFiles, type Doubt, doubtsAbout, type Proof } from '@orvenix/model/standing'
 import type * as z from 'zod'
 import { CoreHttpError } from '../connection/http-error.ts'
 import { type FileReader, type Look, nextMoment, type SeenProject, seenProject } from './seen-project.ts'
@@ -81,6 +81,12 @@ export class InspectedFiles implements BoardFiles {
     const digest = await this.digest(path)
     if (digest === null) throw new CoreHttpError(404, path, 'Not Found')
     return digest
+  }
+
+  /** Why something made from these files can't be relied on. Asks about all of them at once. */
+  async doubtsAbout(proof: Proof): Promise<Doubt[]> {
+    await Promise.all([...(proof.outputs ?? []), ...proof.sources].map(({ path }) => this.digest(path)))
+    return doubtsAbout(this, proof)
   }
 
   blob(path: string): Promise<Blob | null> {

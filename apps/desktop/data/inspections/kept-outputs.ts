@@ -6,7 +6,7 @@ import {
   PCB_PREVIEW_REVISION_PATH,
   PcbPreviewRevision,
 } from '@orvenix/model/receipts'
-import { doubtsAbout, proofOfPicture } from '@orvenix/model/standing'
+import { proofOfPicture } from '@orvenix/model/standing'
 import { sha256Text } from './digests.ts'
 import { inspectedBoard } from './inspected-board.ts'
 import { parseJson } from './inspected-files.ts'
@@ -75,7 +75,7 @@ async function inspectKeptOutput(client: FileReader, projectId: string, kind: Ke
   if (!saved || 'boardSource' in (record(content) ?? {})) {
     throw new Error('This output has no verified project-root source record.')
   }
-  const doubts = await doubtsAbout(files, proofOfPicture(saved))
+  const doubts = await files.doubtsAbout(proofOfPicture(saved))
   const aboutOutput = doubts.filter(({ path }) => path === saved.artifact)
   if (doubts.length === aboutOutput.length) throw new Error('This output already matches its saved PCB source.')
   const { artifactSha256 } = saved

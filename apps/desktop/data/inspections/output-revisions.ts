@@ -1,7 +1,7 @@
 import { OutputRevision } from '@orvenix/model/outputs'
 import { AssemblyRelativePath } from '@orvenix/model/paths'
 import { receiptPath } from '@orvenix/model/receipts'
-import { type Doubt, doubtsAbout, proofOfOutput } from '@orvenix/model/standing'
+import { type Doubt, proofOfOutput } from '@orvenix/model/standing'
 import { boardPath, type BoardRef } from '../connection/board-ref.ts'
 import { InspectedFiles, parseReceipt } from './inspected-files.ts'
 import type { FileReader } from './seen-project.ts'
@@ -44,7 +44,7 @@ export async function inspectOutputRevision(
     receipt.board?.sourceId === selection?.sourceId &&
     receipt.board?.manifestSha256 === selection?.manifestSha256
   if (!isItsOwn) return { state: 'scope-unverified' }
-  const [doubt] = await doubtsAbout(files, proofOfOutput(receipt))
+  const [doubt] = await files.doubtsAbout(proofOfOutput(receipt))
   return { state: doubt ? stateOf(doubt, artifact) : 'inputs-unchanged', basis: receipt.basis }
 }
 

@@ -5,7 +5,7 @@ import {
   SCHEMATIC_PREVIEW_REVISION_PATH,
   type SchematicPreviewContent,
 } from '@orvenix/model/receipts'
-import { doubtsAbout, proofOfSheets } from '@orvenix/model/standing'
+import { proofOfSheets } from '@orvenix/model/standing'
 import { namesBoard } from './assembly.ts'
 import { parseReceipt } from './inspected-files.ts'
 import type { FileReader } from './seen-project.ts'
@@ -59,7 +59,7 @@ export async function inspectSchematicPreview(
   const found = { board, sourceRevision, sheets, sheet, dependencies: 'unverified' } as const
   if (!receipt) return { ...found, svg: null, state: text === null ? 'missing-preview' : 'scope-unverified' }
   if (!sheet) throw new Error('The saved schematic pages changed. Select a page again.')
-  const doubts = await doubtsAbout(files, proofOfSheets({ ...receipt, sheets: [sheet] }))
+  const doubts = await files.doubtsAbout(proofOfSheets({ ...receipt, sheets: [sheet] }))
   const isAsDrawn = !doubts.some(({ path }) => path === sheet.path)
   return {
     ...found,

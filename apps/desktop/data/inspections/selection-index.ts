@@ -7,7 +7,7 @@ import {
   SCHEMATIC_PREVIEW_REVISION_PATH,
   type SchematicPreviewContent,
 } from '@orvenix/model/receipts'
-import { doubtsAbout, type Proof, proofOfPicture, proofOfSheets } from '@orvenix/model/standing'
+import { type Proof, proofOfPicture, proofOfSheets } from '@orvenix/model/standing'
 import { type DesignFiles, type DesignParts, readDesignParts } from './design-parts.ts'
 import { inspectedBoard, modelReceipt } from './inspected-board.ts'
 import { type InspectedFiles, parseReceipt } from './inspected-files.ts'
@@ -63,7 +63,7 @@ export async function inspectSelectionIndex(
     modelReceipt(files, projectId, board),
     files.text(SCHEMATIC_PREVIEW_REVISION_PATH).then((text) => schematicReceiptOf(text, projectId, board)),
   ])
-  const isOfDesign = async ({ sources }: Proof) => (await doubtsAbout(files, { sources })).length === 0
+  const isOfDesign = async ({ sources }: Proof) => (await files.doubtsAbout({ sources })).length === 0
   const sheets = schematic && (await isOfDesign(proofOfSheets(schematic))) ? await nativeSheets(files, schematic) : []
   const root = sheets.length > 0 ? await readDesign(files, SCHEMATIC_PATH) : null
   // Apart from each other: mostly only one of them has changed since the last time.

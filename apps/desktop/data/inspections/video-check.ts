@@ -1,7 +1,7 @@
 import { ReceiptBoardSource } from '@orvenix/model/assembly'
 import { BOARD_MODEL_PATH } from '@orvenix/model/project-files'
 import { PRODUCT_VIDEO_MANIFEST_PATH, ProductVideoInputRevision, VideoOutput } from '@orvenix/model/receipts'
-import { doubtsAbout } from '@orvenix/model/standing'
+
 import * as z from 'zod'
 import { namesBoard } from './assembly.ts'
 import { pictureFault } from './board-revisions.ts'
@@ -45,7 +45,7 @@ export async function inspectVideoInputRevision(
   const output = outputs.find((candidate) => candidate.path === video)
   if (!output) return 'untracked'
 
-  const doubts = await doubtsAbout(files, { outputs: [output], sources: inputs })
+  const doubts = await files.doubtsAbout({ outputs: [output], sources: inputs })
   const aboutVideo = doubts.find((doubt) => doubt.path === video)
   if (aboutVideo) return aboutVideo.why === 'missing' ? 'missing-artifact' : 'artifact-changed'
   if (doubts.length > 0) return doubts.some(({ why }) => why === 'missing') ? 'missing-input' : 'inputs-changed'

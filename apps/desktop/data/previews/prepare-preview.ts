@@ -1,7 +1,6 @@
 import type { BoardSourceSelection } from '@orvenix/model/assembly'
 import { BOARD_LAYERS_PATH, BoardLayers } from '@orvenix/model/board-layers'
 import { BOARD_MODEL_PATH, PCB_PATH, PCB_SVG_PATH, SCHEMATIC_SVG_PATH } from '@orvenix/model/project-files'
-import { doubtsAbout } from '@orvenix/model/standing'
 import { boardArguments, boardPath, type BoardRef } from '../connection/board-ref.ts'
 import type { CoreClient } from '../connection/client.ts'
 import { type PreviewKind, respectPreviewTrash } from '../connection/preview-cache.ts'
@@ -58,7 +57,7 @@ export async function preparePreview<Kind extends PreviewKind>(
   const { projectId } = board
   signal.throwIfAborted()
   const saved = Object.entries(sources).map(([path, sha256]) => ({ path, sha256 }))
-  if ((await doubtsAbout(InspectedFiles.of(client, projectId), { sources: saved })).length > 0) {
+  if ((await InspectedFiles.of(client, projectId).doubtsAbout({ sources: saved })).length > 0) {
     throw new Error('Source changed; preparing the latest saved version.')
   }
 
@@ -163,5 +162,5 @@ async function readBoardLayers(client: FileReader, { projectId, directory }: Boa
   const files = InspectedFiles.of(client, projectId).in(directory)
   const layers = parseReceipt(BoardLayers, await files.text(BOARD_LAYERS_PATH))
   const sources = layers ? [{ path: PCB_PATH, sha256: layers.sourceSha256 }] : []
-  return (await doubtsAbout(files, { sources })).length > 0 ? null : layers
+  return (await files.doubtsAbout({ sources })).length > 0 ? null : layers
 }
