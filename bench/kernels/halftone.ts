@@ -1,6 +1,6 @@
 import type { ArtGrayImage, ArtPrimitive } from '@orvenix/model/artwork/artwork'
 import { resolveArtOptions, type RawArtOptions } from '@orvenix/model/artwork/options'
-import { marksSvg } from '../../apps/desktop/ui/artwork/geometry/preview-svg.ts'
+import { marksSvg } from '@orvenix/model/artwork/preview-svg'
 import { halftone } from '@orvenix/model/artwork/rasterize'
 import { type ArtworkState, INITIAL_STATE } from '../../apps/desktop/ui/artwork/workspace/artwork-state.ts'
 import { createPreview } from '../../apps/desktop/ui/artwork/workspace/preview.ts'

@@ -1,13 +1,14 @@
 import type { ArtGrayImage } from '@orvenix/model/artwork/artwork'
 import { convertImage } from '@orvenix/model/artwork/convert'
+import { previewSvg } from '@orvenix/model/artwork/preview-svg'
 import { writeKicadPcb, writeKicadPro } from '@orvenix/model/artwork/kicad-files'
 import type { BoardColor, RawArtOptions } from '@orvenix/model/artwork/options'
 
-/** A board of nothing but a picture, and how many marks this takes. */
+/** A board of nothing but a picture, how it will look, and whether anything of the picture shows. */
 export function artworkBoard(image: ArtGrayImage, wishes: RawArtOptions) {
   const { options, clipped } = convertImage(image, wishes)
   const pcb = writeKicadPcb(options, clipped).replace('(setup\n', `(setup\n${stackup(options.color)}`)
-  return { pcb, settings: writeKicadPro(), marks: clipped.length }
+  return { pcb, settings: writeKicadPro(), preview: previewSvg(options, clipped), isEmpty: clipped.length === 0 }
 }
 
 /** KiCad keeps the color of the solder mask with the layers of a board. */

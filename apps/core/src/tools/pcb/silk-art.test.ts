@@ -25,7 +25,7 @@ test('a picture becomes the same board as in the Artwork view, until there are p
   await client.writeFile(id, 'sketches/cat.png', new Blob([Uint8Array.from(cat)]))
   const make = (wishes: object) => runTool(client, 'silk_art', { projectId: id, ...options, ...wishes }, 'unfinished')
   const image = 'sketches/cat.png'
-  expect(await make({ image })).toMatchObject({ json: { files: [PCB, 'board.kicad_pro', 'renders/top.png'] } })
+  expect(await make({ image })).toMatchObject({ json: { files: [PCB, 'board.kicad_pro', 'renders/top.svg'] } })
   const drawn = (await client.readFile(id, PCB)).replace(/\t\t\(stackup\n[^]*?\n\t\t\)\n/, '')
   expect(drawn === artwork.kicadPcb).toBe(true)
 

@@ -11,7 +11,6 @@ import { isBoard, refuseNoBoard } from '../../projects/boards.ts'
 import { type NextFiles, replaceFiles } from '../../projects/earlier-files.ts'
 import type { Project } from '../../projects/project.ts'
 import { soundRecord } from '../../projects/record-file.ts'
-import { savePicture } from '../exports/render-board.ts'
 import { defineTool } from '../tool.ts'
 
 /** Where the screen for artwork saves its export. */
@@ -21,6 +20,8 @@ const MAX_PACKAGE_BYTES = 64 * 1024 * 1024
 const SAVE_IT = 'In the Artwork view, choose "Save export in project"'
 /** Larger ones would fill the memory. */
 const MOST_PIXELS = 100_000_000
+/** Where the overview looks for it, too. */
+const PICTURE = 'renders/top.svg'
 const IN_COLORS = 'This artwork is in colors, which no board file can hold.'
 
 /** What a board has beside artwork. */
@@ -57,19 +58,18 @@ export const silkArt = defineTool({
   }),
   answer: WrittenFiles.extend({ ...ReplacedBoard.shape, notes: z.array(z.string()) }),
   forAgents: ({ files, notes }) => [`Wrote ${files.join(', ')}.`, ...notes].join('\n'),
-  shows: ({ files }) => files.filter((path) => path.endsWith('.png')).map((path) => ({ path })),
+  shows: ({ files }) => files.filter((path) => path.endsWith(PICTURE)).map((path) => ({ path })),
   summary: ({ image }) => `Make ${image ?? 'the exported artwork'} the board of this project`,
   job: true,
-  async run({ image, ...options }, at) {
-    const { board, project, signal } = at
+  async run({ image, ...options }, { board, project, signal }) {
     await refuseNoBoard(board)
     if (image !== undefined && options.colorMode === 'multicolor') throw new Error(IN_COLORS)
     const made =
       image === undefined
-        ? { ...(await readPackage(project)), marks: undefined }
+        ? { ...(await readPackage(project)), preview: undefined, isEmpty: false }
         : await inWorker('makeArtwork', { image: await readPicture(project, image), options }, signal)
     const pcb = Buffer.from(made.pcb)
-    const { files, kept } = await project.change(async (writer) => {
+    return project.change(async (writer) => {
       const present = await board.find(PCB_PATH)
       if (present && !present.data.equals(pcb) && listsOfBoard(present.data).some(({ name }) => MADE_BY_HAND.has(name)))
         throw new Error(
@@ -78,14 +78,17 @@ export const silkArt = defineTool({
       const next: NextFiles = { [board.prefix + PCB_PATH]: pcb }
       // Settings that are there belong to a schematic.
       if (!(await board.find(KICAD_PROJECT_PATH))) next[board.prefix + KICAD_PROJECT_PATH] = made.settings
-      return { files: Object.keys(next), kept: await replaceFiles(project, writer, 'artwork', next) }
-    })
-    const picture = await savePicture(at, await board.read(PCB_PATH), 'top')
-    const notes =
-      made.marks === 0
+      const kept = await replaceFiles(project, writer, 'artwork', next)
+      const files = Object.keys(next)
+      if (made.preview !== undefined) {
+        await board.output(writer, PICTURE, made.preview, 'pcb', [await board.read(PCB_PATH)])
+        files.push(board.prefix + PICTURE)
+      }
+      const notes = made.isEmpty
         ? ['Nothing of the picture shows. Try "invert", or for "poster" and "retro" another "threshold".']
         : []
-    return { files: [...files, ...picture.files], kept, notes }
+      return { files, kept, notes }
+    })
   },
 })
 

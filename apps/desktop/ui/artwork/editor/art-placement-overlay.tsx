@@ -2,7 +2,7 @@ import { type KeyboardEvent, type PointerEvent, useEffect, useLayoutEffect, useR
 import { Spoken } from '../../kit/feedback/spoken.tsx'
 import type { ImageCrop } from '@orvenix/model/artwork/options'
 import { type ArtPlacement, normalizedDegrees } from '@orvenix/model/artwork/placement'
-import { SURROUND_MM } from '../geometry/preview-layers.ts'
+import { SURROUND_MM } from '@orvenix/model/artwork/preview-layers'
 import { CROP_CORNER } from '@orvenix/model/artwork/source-map'
 import { draggedPlacement, type Grip, type PlacementDrag } from './placement-drag.ts'
 

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import { convertImage } from '@orvenix/model/artwork/convert'
 import type { RawArtOptions } from '@orvenix/model/artwork/options'
 import { paintOverlay, paintPreview } from './preview-picture.ts'
-import { previewSvg } from './preview-svg.ts'
+import { previewSvg } from '@orvenix/model/artwork/preview-svg'
 import type { ArtPreviewRequest, ArtPreviewResult } from './preview.ts'
 
 const board: RawArtOptions = { widthMm: 40, heightMm: 30, color: 'green', outline: 'rectangle', marginMm: 1 }

@@ -1,6 +1,13 @@
 import { colorOf, type ArtConversion, type ArtPrimitive } from '@orvenix/model/artwork/artwork'
-import { EDGE_COLOR, EDGE_MM, GROUND_COLOR, OVERLAY_COLOR, previewLayers, SURROUND_MM } from './preview-layers.ts'
-import { outlinePath } from './preview-svg.ts'
+import {
+  EDGE_COLOR,
+  EDGE_MM,
+  GROUND_COLOR,
+  OVERLAY_COLOR,
+  previewLayers,
+  SURROUND_MM,
+} from '@orvenix/model/artwork/preview-layers'
+import { outlinePath } from '@orvenix/model/artwork/preview-svg'
 
 type Context = OffscreenCanvasRenderingContext2D
 

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import type { ArtPrimitive } from '@orvenix/model/artwork/artwork'
 import { resolveArtOptions, type RawArtOptions } from '@orvenix/model/artwork/options'
 import { latestPreviewQueue } from './preview-queue.ts'
-import { previewSvg } from './preview-svg.ts'
+import { previewSvg } from '@orvenix/model/artwork/preview-svg'
 
 const board: RawArtOptions = { widthMm: 80, heightMm: 50, color: 'green', outline: 'rectangle' }
 const dot: ArtPrimitive = { kind: 'circle', x: -0, y: 46 / 90, d: 1 }

@@ -2,7 +2,7 @@ import { messageOf } from '@orvenix/common/message-of'
 import type { ArtGrayImage } from '@orvenix/model/artwork/artwork'
 import { convertImage } from '@orvenix/model/artwork/convert'
 import type { RawArtOptions } from '@orvenix/model/artwork/options'
-import { SURROUND_MM } from './preview-layers.ts'
+import { SURROUND_MM } from '@orvenix/model/artwork/preview-layers'
 import { paintOverlay, paintPreview } from './preview-picture.ts'
 
 /** What the page asks of the worker. It keeps the image for all previews that follow. */
