@@ -71,7 +71,6 @@ test('agents read short answers, see pictures, and name boards', async ({ app })
   expect(added.text).toContain('such as "board":"Sensor"')
   expect((await call('circuit_build', { parts, board: 'Sensor' })).text).toMatch(/^Wrote boards\/sensor\//)
   expect((await call('design_inspect', { board: 'Sensor' })).text).toContain('3 parts')
-  expect((await call('circuit_build', { parts })).refusal).toContain('Name one in "board": Lamp, Sensor.')
   expect((await call('board_list')).text).toMatch(/^Lamp: board.kicad_pcb\n.*3 parts[^]*\n\nSensor: boards\/sensor\//)
   expect(await call('design_inspect', { board: 'Sensors' })).toEqual({
     refusal: 'There is no board "Sensors", only Lamp, Sensor.',

@@ -5,7 +5,7 @@ import * as z from 'zod'
 import type { Project } from '../projects/project.ts'
 import { readManifest } from '../projects/projects.ts'
 import { pictureForModels } from './picture-for-models.ts'
-import type { Tool, ToolResult } from './tool.ts'
+import { onlyLooks, type Tool, type ToolResult } from './tool.ts'
 
 /** A tool in the words of the Model Context Protocol. */
 interface OfferedTool {
@@ -40,7 +40,7 @@ export async function offeredTools(tools: Tool[], project: Project | undefined):
           ...schema,
           properties: { ...record(properties), ...(takesBoard(tool) && { board: { type: 'string' } }) },
         },
-        annotations: { readOnlyHint: tool.readOnly ?? false },
+        annotations: { readOnlyHint: onlyLooks(tool) },
       }
     })
 }

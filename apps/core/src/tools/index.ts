@@ -59,7 +59,7 @@ import {
   shoppingListSyncBom,
   shoppingListUpdate,
 } from './project/shopping-list.ts'
-import type { Tool, ToolResult, ToolServices } from './tool.ts'
+import { onlyLooks, type Tool, type ToolResult, type ToolServices } from './tool.ts'
 
 /** In the order in which they are listed. A new one is one file beside this and its name here. */
 const DESIGN_TOOLS: Tool[] = [
@@ -139,7 +139,8 @@ const DESIGN_TOOLS: Tool[] = [
 export const TOOLS: Tool[] = [...DESIGN_TOOLS, loadToolset(DESIGN_TOOLS)]
 
 export function toolManifest(tools: Tool[]): ToolManifestEntry[] {
-  return tools.map(({ name, toolset, title, description, args, readOnly, savesFiles, job }) => {
+  return tools.map((tool) => {
+    const { name, toolset, title, description, args, job } = tool
     const schema = z.toJSONSchema(args, { io: 'input' })
     return {
       name,
@@ -147,7 +148,7 @@ export function toolManifest(tools: Tool[]): ToolManifestEntry[] {
       title,
       description,
       inputSchema: { ...schema, properties: { ...schema.properties, board: z.toJSONSchema(BoardSourceSelection) } },
-      annotations: { readOnlyHint: readOnly === true && !savesFiles },
+      annotations: { readOnlyHint: onlyLooks(tool) },
       longRunning: Boolean(job),
     }
   })

@@ -91,6 +91,9 @@ type Told<Args> = { readOnly: true } | { forScreens: true } | { summary(args: Ar
 /** Writes a tool down; the types of what `run` gets and gives follow from `args` and `answer`. */
 export const defineTool = <Args, Answer extends object>(tool: Tool<Args, Answer> & Told<Args>): Tool => tool
 
+/** Whether a tool leaves all files as they are. */
+export const onlyLooks = ({ readOnly, savesFiles }: Tool): boolean => readOnly === true && !savesFiles
+
 /** What the user is asked to allow. */
 export function summaryOf(tool: Tool, args: unknown): string {
   const { success, data } = tool.args.safeParse(args)

@@ -1,6 +1,8 @@
 import { compareReferences } from '@orvenix/common/collate'
 import type { Box } from '@orvenix/common/polygons'
-import { boardSize, namedParts } from '../pcb/drawn-parts.ts'
+import { isConnectorPart } from '../pcb/connector-parts.ts'
+import { boardSize } from '../pcb/drawn-parts.ts'
+import { numberedName, partsByOwnName } from '../pcb/part-names.ts'
 import type { BoardPart, BoardScene } from '../pcb/scene.ts'
 import { type SchematicNet, schematicNets } from '../schematic/schematic-nets.ts'
 import type { Schematic, SchematicSymbol } from '../schematic/schematic.ts'
@@ -25,15 +27,17 @@ export function designLines(question: DesignQuestion, scene?: BoardScene, schema
   if (!isAsked) lines.push(...designSummary(scene, schematic))
   if (references ?? near ?? !nets) {
     const parts = references
-      ? references.map((ref) => known.get(ref) ?? ref)
+      ? references.flatMap((ref) => known.get(ref) ?? alike(known, ref) ?? ref)
       : [...known.values()].filter(({ placed }) => !near || (placed && distance(placed.box, near) <= near.radius))
     if (near) {
       const far = ({ placed }: Part) => (placed ? distance(placed.box, near) : 0)
       parts.sort((a, b) => far(a as Part) - far(b as Part))
       if (parts.length === 0) lines.push('No part reaches into this circle.')
     }
-    for (const part of parts)
-      lines.push(typeof part === 'string' ? `There is no part ${part}.` : partLine(part, isAsked !== undefined))
+    if (isAsked) {
+      for (const part of parts)
+        lines.push(typeof part === 'string' ? `There is no part ${part}.` : partLine(part, true))
+    } else lines.push(...overview([...known.values()]))
   }
   const all = schematic && nets ? schematicNets(schematic) : []
   for (const net of nets ?? []) lines.push(...netLines(net, known, scene, all))
@@ -63,11 +67,38 @@ function partsOf(scene?: BoardScene, schematic?: Schematic): Map<string, Part> {
       parts.set(symbol.ref, part)
     }
   }
-  for (const placed of namedParts(scene?.parts ?? [])) {
-    const { ref } = placed
-    parts.set(ref, { ...(parts.get(ref) ?? { ref, symbols: [], sheet: '' }), placed })
+  for (const [ref, placed] of partsByOwnName(scene?.parts ?? [])) {
+    const drawn = parts.get(placed.ref) ?? { symbols: [], sheet: '' }
+    if (ref !== placed.ref) parts.delete(placed.ref)
+    parts.set(ref, { ...drawn, ref, placed })
   }
   return new Map([...parts].toSorted(([a], [b]) => compareReferences(a, b)))
+}
+
+/** All parts that share a reference, when nobody says which of them is meant. */
+function alike(parts: Map<string, Part>, ref: string): Part[] | undefined {
+  const found = [...parts.values()].filter((part) => numberedName(part.ref)?.ref === ref)
+  return found.length > 0 ? found : undefined
+}
+
+/** Boards have so many of them that one line for each would hide all else. */
+const PASSIVE = /^(?:[RCL]|FB)\d+$/
+
+/** All parts in short: what has most pins first, and in the end one line for all resistors or capacitors of a value. */
+function overview(parts: Part[]): string[] {
+  const pinsOn = ({ placed, symbols }: Part) =>
+    placed ? new Set(placed.pads.map(({ number }) => number)).size : symbols.flatMap(({ pins }) => pins).length
+  const [single, values] = [[] as Part[], new Map<string, string[]>()]
+  for (const part of parts) {
+    const { ref, placed, symbols } = part
+    const value = placed?.value ?? symbols[0]?.value
+    if (!value || !PASSIVE.test(ref)) single.push(part)
+    else values.set(value, [...(values.get(value) ?? []), ref])
+  }
+  return [
+    ...single.toSorted((a, b) => pinsOn(b) - pinsOn(a)).map((part) => partLine(part, false)),
+    ...[...values].map(([value, refs]) => `${value}: ${refs.join(', ')}`),
+  ]
 }
 
 /** How large a design is. */
@@ -116,8 +147,16 @@ function pinsOf(placed: BoardPart | undefined, symbols: SchematicSymbol[]): stri
     const name = names.get(number)
     return name && name !== '~' && name !== number ? `${number} ${name}` : number
   }
-  const pins = placed ? joined.map((number) => `${called(number)}=${nets.get(number)}`) : numbers.map(called)
-  const open = placed ? numbers.filter(isOpen).map(called) : []
+  // Whoever plugs two boards together has to know where each pin is.
+  const places = new Map(placed && isConnectorPart(placed) ? placed.pads.map((pad) => [pad.number, pad]) : [])
+  const at = (number: string) => {
+    const pad = places.get(number)
+    return pad ? ` at ${mm(pad.x)}, ${mm(pad.y)}` : ''
+  }
+  const pins = placed
+    ? joined.map((number) => `${called(number)}=${nets.get(number)}${at(number)}`)
+    : numbers.map(called)
+  const open = placed ? numbers.filter(isOpen).map((number) => `${called(number)}${at(number)}`) : []
   return [pins.join(', '), open.length > 0 && `open: ${open.join(', ')}`].filter(Boolean).join('; ')
 }
 

@@ -3,6 +3,7 @@ import { flipped } from '@orvenix/common/kicad/flip'
 import { KICAD_PROJECT_PATH, PCB_PATH } from '@orvenix/model/project-files'
 import { staleCopper } from '../pcb/copper/stale-copper.ts'
 import { oppositeCopper } from '../pcb/layers.ts'
+import { partCalled } from '../pcb/part-names.ts'
 import { designRules } from '../pcb/rules.ts'
 import type { BoardScene } from '../pcb/scene.ts'
 import { asIfFilled } from '../pcb/zones/moved-ground.ts'
@@ -68,9 +69,7 @@ export async function editBoard(
     notes.push(`${own.length} tracks and vias of ${name} are gone.`)
   }
   for (const { reference, side } of sides) {
-    const parts = draft.scene.parts.filter(({ ref }) => ref === reference)
-    const [part] = parts
-    if (!part || parts.length > 1) throw new Error(`This board has ${parts.length || 'no'} parts called ${reference}.`)
+    const part = partCalled(draft.scene.parts, reference)
     if (part.locked) throw new Error(`${reference} is locked. Unlock it in KiCad.`)
     if (part.flipped !== (side === 'back')) {
       const turned = flipped(part.node, before.version, oppositeCopper(before.layers))

@@ -8,6 +8,7 @@ import { boardSvg } from '../../board/draw/board-svg.ts'
 import { inspectBoard } from '../../board/pcb/inspection.ts'
 import { withMovedGround } from '../../board/pcb/zones/moved-ground.ts'
 import { partPlaces } from '../../board/pcb/part-places.ts'
+import { plugsOf } from '../../board/pcb/plugged.ts'
 import { type PartPlacement, placeParts } from '../../board/pcb/file/place.ts'
 import { flag } from '../../board/read.ts'
 import { designRules } from '../../board/pcb/rules.ts'
@@ -46,6 +47,8 @@ export const boards = {
     artworkBoard(image, options),
 
   partPlaces: async (pcb: Pcb) => partPlaces(readRevision(bytesOf(pcb))),
+
+  findPlugs: async ({ refs, ...pcb }: Pcb & { refs: string[] }) => plugsOf(readRevision(bytesOf(pcb)), refs),
 
   listParts: async (pcb: Pcb) => readParts(bytesOf(pcb)),
 

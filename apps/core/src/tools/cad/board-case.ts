@@ -38,7 +38,9 @@ export const cadEnclosure = defineTool({
     snapFit: z.boolean().default(false).describe('Whether the lid clips on.'),
   }),
   answer: EnclosureToolResult,
+  shows: ({ preview }) => (preview === undefined ? [] : [{ path: preview }]),
   readOnly: true,
+  savesFiles: true,
   bare: true,
   async run({ action, boardPath, name, applyToCad: _never, ...wishes }, at) {
     const { board, place } = boardPath ? placeBeside(at.board, boardPath, name) : { board: at.board, place: OWN_CASE }
@@ -98,7 +100,9 @@ async function statusOf(board: Board, place: CasePlace): Promise<{ text: string;
     issues: issues.map((message) => ({ message })),
   }
   return {
-    text: made ? summary(made, issues) : issues.join(' '),
+    text: made
+      ? `${summary(made, issues)} Files: ${Object.values(files).filter(Boolean).join(', ')}.`
+      : issues.join(' '),
     json: { ...there, spec: prefix + spec, alignment, ...(made && aboutCase(made)) },
   }
 }

@@ -77,7 +77,7 @@ test('a part moves to the asked place, and the copper that it leaves or touches 
     pcbToolJson(await place('R1', 90, 60, 0, after.sourceSha256)),
   )
   expect(away['R1']).toMatchObject({ shortedCount: 0, offBoard: true })
-  expect(notes).toEqual([expect.stringContaining('KiCad has this board open.')])
+  expect(notes).toEqual([expect.stringContaining('KiCad has this board open')])
   const last = await inspectPcbParts(client, id, { reference: 'R1' })
   expect(await place('D<1>', 1, 1, 0, last.sourceSha256)).toMatchObject({
     result: { isError: true, text: 'D<1> is locked. Open board.kicad_pcb in KiCad to unlock it.' },

@@ -4,13 +4,15 @@ import { PcbPath } from '@orvenix/model/paths'
 import { PartEndpoint, PartLink, PartPinPair } from '@orvenix/model/part-links'
 import { sameEndpoint } from '@orvenix/model/pin-map'
 import * as z from 'zod'
+import { type Plug, pluggedNote } from '../../board/pcb/plugged.ts'
 import type { ComparedPart } from '../../board/revisions/compared-parts.ts'
 import { timestamp } from '../../base/clock.ts'
 import { declaredLinks } from '../../part-links/declared-links.ts'
 import { linkStates, partAt, suggestedLinks } from '../../part-links/link-states.ts'
 import { baselineOf } from '../../part-links/part-baseline.ts'
 import { addLink, changeLink, joinSameParts, linkNamed, removeLink, savedLinks } from '../../part-links/saved-links.ts'
-import type { ReadableProject } from '../../projects/project.ts'
+import { inWorker } from '../../heavy/in-worker.ts'
+import type { Project, ReadableProject } from '../../projects/project.ts'
 import { defineTool } from '../tool.ts'
 
 const toolset = 'connections'
@@ -29,18 +31,26 @@ export const connectionList = defineTool({
   toolset,
   title: 'List the connections between boards',
   description:
-    "Lists which parts of the project's boards connect, pin by pin, and what has changed about them since somebody has looked. Pins are compared by the names of their nets only.",
+    "Lists which parts of the project's boards connect, pin by pin, and what has changed about them since somebody has looked. Pins are compared by the names of their nets, and of a pin header and its socket, where the boards come to lie.",
   args: z.object({}),
   answer: PartLinkList,
-  forAgents: ({ links, declared, problems = [] }) =>
-    [
-      ...links.map(({ id: link, a, b, state, reasons, check }) => {
-        const pairs = check.rows.map((row) => `${row.a}=${row.b} (${[...new Set([row.aNet, row.bNet])].join(' / ')})`)
-        return [`${link}: ${endOf(a)} ↔ ${endOf(b)}`, state, ...reasons, pairs.join(', ')].filter(Boolean).join(' | ')
-      }),
-      ...declared.map(({ a, b, source }) => `${endOf(a)} ↔ ${endOf(b)} | declared by the ${source}, without pins`),
-      ...problems,
-    ].join('\n') || 'There are no connections.',
+  forAgents: async ({ links, declared, problems = [] }, { project }) => {
+    const plugs = await plugsAt(project, links)
+    return (
+      [
+        ...links.map(({ id: link, a, b, state, reasons, check, pins: joined = [] }) => {
+          const pairs = check.rows.map((row) => `${row.a}=${row.b} (${[...new Set([row.aNet, row.bNet])].join(' / ')})`)
+          const [from, to] = [a, b].map((one) => plugs.get(endOf(one)))
+          const plugged = from && to && pluggedNote(from, to, joined)
+          return [`${link}: ${endOf(a)} ↔ ${endOf(b)}`, state, ...reasons, pairs.join(', '), plugged]
+            .filter(Boolean)
+            .join(' | ')
+        }),
+        ...declared.map(({ a, b, source }) => `${endOf(a)} ↔ ${endOf(b)} | declared by the ${source}, without pins`),
+        ...problems,
+      ].join('\n') || 'There are no connections.'
+    )
+  },
   readOnly: true,
   async run(_args, { project }) {
     const links = await savedLinks(project)
@@ -145,6 +155,18 @@ export const connectionRemove = defineTool({
     return {}
   },
 })
+
+/** The parts of all connections, by what `endOf` calls them. Boards that can't be read have told why. */
+async function plugsAt(project: Project, links: Pick<PartLink, 'a' | 'b'>[]): Promise<Map<string, Plug>> {
+  const ends = links.flatMap(({ a, b }) => [a, b])
+  const found = [...new Set(ends.map(({ boardPath }) => boardPath))].map(async (boardPath) => {
+    const refs = ends.flatMap((one) => (one.boardPath === boardPath ? [one.ref] : []))
+    const data = await project.read(boardPath).catch(() => undefined)
+    const plugs = data ? await inWorker('findPlugs', { data, refs }, new AbortController().signal).catch(() => []) : []
+    return plugs.map(([ref, plug]): [string, Plug] => [endOf({ boardPath, ref }), plug])
+  })
+  return new Map((await Promise.all(found)).flat())
+}
 
 async function partsOfLink(project: ReadableProject, { a, b }: Pick<PartLink, 'a' | 'b'>) {
   return { a: await partAt(project, a), b: await partAt(project, b) }

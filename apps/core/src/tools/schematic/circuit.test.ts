@@ -264,7 +264,7 @@ test('a part on the back of the board is the mirror image of itself, and comes b
   const board = await client.readFile(projectId, 'board.kicad_pcb')
   const larger = { reference: 'R1', footprint: 'Resistor_SMD:R_0805_2012Metric' }
   const refused = await run('pcb_footprint', { parts: [larger, { reference: 'U9', side: 'back' }] })
-  expect(refused).toMatchObject({ text: 'This board has no parts called U9.' })
+  expect(refused).toMatchObject({ text: 'This board has no part U9.' })
   expect(await client.readFile(projectId, 'board.kicad_pcb')).toBe(board)
   const before = (await parts()).get('U1')
   const pads = (part = before) => part?.pads.map(({ number, x, y, net }) => [number, x.toFixed(3), y.toFixed(3), net])

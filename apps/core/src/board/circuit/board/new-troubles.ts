@@ -2,6 +2,7 @@ import { apart } from '@orvenix/common/polygons'
 import { checkPcb } from '../../checks/check-pcb.ts'
 import type { Finding } from '../../checks/findings.ts'
 import type { PcbRule } from '../../checks/rules.ts'
+import { partsByOwnName } from '../../pcb/part-names.ts'
 import type { DesignRules } from '../../pcb/rules.ts'
 import type { BoardPart, BoardScene } from '../../pcb/scene.ts'
 import { finished } from '../../route/work.ts'
@@ -104,7 +105,8 @@ function edgeTroubles(before: BoardScene, now: BoardScene): string[] {
   const left = places.filter(
     ({ isMoved, was, is }) => !isMoved && was !== undefined && was > -AT_EDGE && is <= -AT_EDGE,
   )
-  const names = (some: typeof places) => listed(some.map(({ part }) => part.ref || part.footprint))
+  const called = new Map([...partsByOwnName(now.parts)].map(([name, part]) => [part, name]))
+  const names = (some: typeof places) => listed(some.map(({ part }) => called.get(part) ?? part.footprint))
   return [
     ...(over.length > 0 ? [`Over the edge of the board now: ${names(over)}.`] : []),
     ...(left.length > 0 ? [`No longer at the edge: ${names(left)}.`] : []),

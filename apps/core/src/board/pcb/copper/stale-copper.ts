@@ -5,6 +5,7 @@ import { writtenId } from '../../read.ts'
 import { flatten } from '../../shapes.ts'
 import { boxOf, closePairs } from '../close-pairs.ts'
 import { boardCopper, type Copper } from './copper.ts'
+import { partsByOwnName } from '../part-names.ts'
 import { type BoardPart, type BoardScene, onBoard } from '../scene.ts'
 
 /** In millimetres: less room than this is none. */
@@ -19,8 +20,9 @@ export function staleCopper(
   after: BoardScene,
   references: string[],
 ): { staleCopper: Record<string, StaleCopper>; left: string[] } {
+  const named = [before, after].map(({ parts }) => partsByOwnName(parts))
   const found = references.flatMap((reference) => {
-    const [from, to] = [before, after].map(({ parts }) => parts.find(({ ref }) => ref === reference))
+    const [from, to] = named.map((parts) => parts.get(reference))
     return from && to ? [{ reference, ...staleAround(from, to, after) }] : []
   })
   return {

@@ -5,6 +5,16 @@ import { placeParts } from './place.ts'
 const part = (place: string, item: string) =>
   `(kicad_pcb (version 20221018) (footprint "F" (layer "F.Cu") (at ${place}) (property "Reference" "J1") ${item}))`
 
+test('of parts that share a reference, the one with that number moves', () => {
+  const holes = (...places: string[]) =>
+    `(kicad_pcb ${places.map((at) => `(footprint "H" (at ${at}) (property "Reference" "REF**"))`).join('\n')})`
+  const place = (reference: string) =>
+    placeParts(Buffer.from(holes('1 1', '2 2')), [{ reference, position: { x: 3, y: 3 } }]).data.toString()
+  expect(place('REF** (2)')).toBe(holes('1 1', '3 3 0'))
+  expect(() => place('REF**')).toThrow('2 parts called REF**: say "REF** (1)" to "REF** (2)"')
+  expect(() => place('REF** (3)')).toThrow('no part REF** (3)')
+})
+
 test.each<[what: string, item: string, moved: string, turned: string]>([
   ['a pad', '(pad 1 smd rect (at 1 2))', '(pad 1 smd rect (at 1 2))', '(pad 1 smd rect (at 1 2 90))'],
   [

@@ -1,6 +1,7 @@
 import { boardVersion, moveOutlines, pose, setPose, turnItems } from '@orvenix/common/kicad/pose'
 import { patch, parse, type KicadList } from '@orvenix/common/kicad/tree'
 import { type WrittenBoard, withLists, writtenBoard } from './last-board.ts'
+import { notOne, numberedName } from '../part-names.ts'
 import { referenceOf } from '../scene.ts'
 import { FOOTPRINTS, mentions, readList, textIn, type WrittenList } from './written-lists.ts'
 
@@ -22,23 +23,27 @@ const DECIMALS = 6
 
 /**
  * Puts some parts of a board at new places, with everything that belongs to them. Every other byte of its file stays, and
- * only these parts are read. Parts that the board doesn't have exactly once are refused.
+ * only these parts are read. A reference that several parts share is refused without its number.
  */
 export function placeParts(data: Buffer, placements: PartPlacement[]): PlacedParts {
   const before = writtenBoard(data)
   const version = boardVersion(before.lists.filter(({ name }) => name === 'version').map(readList))
   const parts = before.lists.filter(({ name }) => FOOTPRINTS.has(name))
   const places = new Map<WrittenList, WrittenList>()
-  const moved = placements.map(({ reference, position, rotation }) => {
-    const found = parts.flatMap((part) => {
+  const partsCalled = (reference: string) =>
+    parts.flatMap((part) => {
       if (!mayBeCalled(part, reference)) return []
       const text = textIn(part)
       const from = parse(text)
       return referenceOf(from) === reference ? [{ part, text, from }] : []
     })
+  const moved = placements.map(({ reference, position, rotation }) => {
+    const numbered = numberedName(reference)
+    const found = numbered
+      ? partsCalled(numbered.ref).slice(numbered.number - 1, numbered.number)
+      : partsCalled(reference)
     const [one] = found
-    if (!one) throw new Error(`This board has no part ${reference}.`)
-    if (found.length > 1) throw new Error(`This board has ${found.length} parts called ${reference}.`)
+    if (!one || found.length > 1) throw new Error(notOne(reference, found.length))
     const { part, text, from } = one
     const to = structuredClone(from)
     const old = pose(from)

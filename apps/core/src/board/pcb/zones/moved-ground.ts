@@ -6,6 +6,7 @@ import { type Drawn, filled, flatten } from '../../shapes.ts'
 import { isTeardrop, type WithCopper } from '../copper/copper.ts'
 import { withLists, writtenBoard } from '../file/last-board.ts'
 import type { DesignRules } from '../rules.ts'
+import { partsByOwnName } from '../part-names.ts'
 import type { BoardPart, BoardScene, Zone } from '../scene.ts'
 import { textIn } from '../file/written-lists.ts'
 import { canFillZones, type ChangedPlace, renewZones } from './zone-fill.ts'
@@ -22,7 +23,9 @@ export async function withMovedGround(
 ): Promise<{ data: Buffer; unfilled: string[] }> {
   const layers = (1 << after.copper.length) - 1
   const changes = [before, after].flatMap((scene) =>
-    scene.parts.flatMap((part) => (references.includes(part.ref) ? [{ layers, box: reachOf(part, scene) }] : [])),
+    [...partsByOwnName(scene.parts)].flatMap(([name, part]) =>
+      references.includes(name) ? [{ layers, box: reachOf(part, scene) }] : [],
+    ),
   )
   const { fills, unfilled } = await renewedGround(after, changes, rules)
   const { lists } = writtenBoard(data)

@@ -1,0 +1,19 @@
+import { expect } from 'vitest'
+import { test } from '../../../../../tests/served-routes.ts'
+import { runTool } from '../../../../desktop/data/connection/run-tool.ts'
+
+test('of a product whose boards lie in folders, each circuit says for which one it is', async ({ app: { client } }) => {
+  const { id: projectId } = await client.createProject('Clock')
+  const call = (name: string, args: object) => runTool(client, name, { projectId, ...args }, 'unfinished')
+  for (const name of ['Display', 'Power']) await call('board_add', { name, width: 30, height: 20 })
+  const parts = [{ ref: 'R1', value: '1k', pins: ['+5V', 'GND'] }]
+  expect(await call('circuit_build', { parts })).toMatchObject({
+    isError: true,
+    text: expect.stringContaining('Name one in "board": Display, Power.'),
+  })
+  expect(await call('circuit_build', { parts, board: 'Power' })).toMatchObject({
+    json: { files: expect.arrayContaining(['boards/power/board.kicad_sch']) },
+  })
+  const { files } = await client.getProject(projectId)
+  expect(files.map(({ path }) => path)).not.toContain('board.kicad_pcb')
+})
