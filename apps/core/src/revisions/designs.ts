@@ -1,3 +1,4 @@
+import { messageOf } from '@orvenix/common/message-of'
 import type { RevisionEntry } from '@orvenix/model/board-diff'
 import { KICAD_PROJECT_PATH, PCB_PATH, SCHEMATIC_PATH } from '@orvenix/model/project-files'
 import { Refusal } from '../base/refusal.ts'
@@ -30,14 +31,18 @@ export async function designRevisions(
   { project, prefix }: Board<ReadableProject>,
   limit: number,
 ): Promise<{ revisions: RevisionEntry[]; problems: string[] }> {
-  const [saved, commits] = await Promise.all([savedPoints(project), designCommits(project.folder, prefix, limit)])
-  const points = saved.points.filter(({ files }) => [PCB_PATH, SCHEMATIC_PATH].some((path) => prefix + path in files))
+  const { points: allPoints, problems } = await savedPoints(project)
+  const commits = await designCommits(project.folder, prefix, limit).catch((error: unknown) => {
+    problems.push(messageOf(error))
+    return []
+  })
+  const points = allPoints.filter(({ files }) => [PCB_PATH, SCHEMATIC_PATH].some((path) => prefix + path in files))
   const older = [
     ...points.map((point) => ({ ...pointEntry(point), date: point.savedAt })),
     ...commits.map(({ sha, title, date }) => ({ ref: sha, title, date })),
   ].toSorted((a, b) => Date.parse(b.date) - Date.parse(a.date))
   const shown = older.slice(0, limit - 1).map(({ ref, title }) => ({ ref, title }))
-  return { revisions: [CURRENT, ...shown], problems: saved.problems }
+  return { revisions: [CURRENT, ...shown], problems }
 }
 
 /** Points are often saved under the same label. */

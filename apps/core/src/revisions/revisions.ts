@@ -1,3 +1,4 @@
+import { messageOf } from '@orvenix/common/message-of'
 import { sha256 } from '@orvenix/common/node/sha256'
 import { PCB_PATH } from '@orvenix/model/project-files'
 import type { ReadableProject } from '../projects/project.ts'
@@ -24,14 +25,18 @@ export interface BoardHistory {
   revisions: Revision[]
   /** Whether older ones are left out. */
   truncated: boolean
-  /** Why saved points can't be read. */
+  /** Why saved points or commits can't be read. */
   problems: string[]
 }
 
 export async function boardHistory(project: ReadableProject, pcbPath: string, limit: number): Promise<BoardHistory> {
+  const problems: string[] = []
   const [saved, commits, exported] = await Promise.all([
     savedPoints(project),
-    committed(project, pcbPath, limit),
+    committed(project, pcbPath, limit).catch((error: unknown) => {
+      problems.push(messageOf(error))
+      return []
+    }),
     exportedBoards(project, pcbPath),
   ])
   const points = saved.points.flatMap((point) => savedRevision(project, point, pcbPath) ?? [])
@@ -42,7 +47,7 @@ export async function boardHistory(project: ReadableProject, pcbPath: string, li
   return {
     revisions: [...shown, await currentRevision(project, pcbPath)],
     truncated: shown.length < older.length,
-    problems: saved.problems,
+    problems: [...saved.problems, ...problems],
   }
 }
 

@@ -3,7 +3,7 @@ import { mkdir, readdir, readFile, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { sha256 } from '@orvenix/common/node/sha256'
 import { BoardTimeline, BoardView, RevisionComparison } from '@orvenix/model/board-workspace'
-import { expect } from 'vitest'
+import { expect, vi } from 'vitest'
 import { hasGit } from '../../../../../tests/program.ts'
 import { test, type TestApp } from '../../../../../tests/served-routes.ts'
 import { pcbToolJson } from '../../../../desktop/data/inspections/tool-reply.ts'
@@ -81,6 +81,13 @@ test.runIf(hasGit)('lists the commits of a repository, for a copied board those 
   await expect(compare('0123abcd', 'worktree')).rejects.toThrow('has no revision "0123abcd"')
   const listed = pcbToolJson(await app.client.callTool('board_list', { projectId: project.id }))
   expect(listed).toMatchObject({ boards: [{ path: pcbPath }] }) // and not the original as well
+
+  // As on a stick that another computer has written.
+  vi.stubEnv('GIT_TEST_ASSUME_DIFFERENT_OWNER', '1')
+  const distrusted = [expect.stringMatching(/^Git can't read the commits: .*dubious ownership.* safe\.directory/)]
+  expect(await timeline()).toMatchObject({ entries: [{ ref: 'worktree' }], problems: distrusted })
+  const changes = await app.client.callTool('board_revision_list', { projectId: project.id })
+  expect(pcbToolJson(changes)).toMatchObject({ revisions: [{ ref: 'worktree' }], problems: distrusted })
 })
 
 test('goes on without damaged points, and leaves them as they are', async ({ app }) => {

@@ -9,7 +9,8 @@ interface Props {
 
 /** What went wrong, and what has been done. */
 export function DiffNotices({ revisions, problems = [] }: Props) {
-  const { comparingFailure, savingFailure, listingFailure, isPointSaved, canAct, loadRevisions } = revisions
+  const { comparingFailure, savingFailure, listingFailure, unlisted, isPointSaved, canAct, loadRevisions } = revisions
+  const leftOut = [...unlisted, ...problems]
   return (
     <div className="grid flex-none gap-1 px-(--zq-canvas-gutter) py-1.5 text-sm empty:hidden">
       {comparingFailure && (
@@ -33,9 +34,9 @@ export function DiffNotices({ revisions, problems = [] }: Props) {
           </Button>
         </div>
       )}
-      {problems.length > 0 && (
+      {leftOut.length > 0 && (
         <ul aria-label="What the comparison leaves out" tabIndex={0} className="max-h-16 overflow-y-auto text-warning">
-          {problems.map((problem) => (
+          {leftOut.map((problem) => (
             <li key={problem}>{problem}</li>
           ))}
         </ul>

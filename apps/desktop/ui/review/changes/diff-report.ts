@@ -24,6 +24,10 @@ export const asReport = (json: unknown): BoardDiffReport | null =>
 export const revisionsFrom = (result: unknown): RevisionEntry[] =>
   BoardRevisionList.safeParse(answerIn(result)).data?.revisions ?? []
 
+/** Why it can't tell of others. */
+export const unlistedFrom = (result: unknown): string[] =>
+  BoardRevisionList.safeParse(answerIn(result)).data?.problems ?? []
+
 /** The point that the core service has saved. */
 export const savedPointFrom = (result: unknown): RevisionEntry | undefined =>
   BoardCheckpoint.pick({ revision: true }).safeParse(answerIn(result)).data?.revision

@@ -5,7 +5,7 @@ import { useRunTool } from '../../../data/accessors/tool-runs.ts'
 import { type BoardRef, boardArguments } from '../../../data/connection/board-ref.ts'
 import { toolFailure } from '../../../data/inspections/tool-reply.ts'
 import { isActiveProject } from '../../state/navigation.ts'
-import { revisionsFrom, savedPointFrom } from './diff-report.ts'
+import { revisionsFrom, savedPointFrom, unlistedFrom } from './diff-report.ts'
 import { FIRST_CHOICE, hasNoHistory, reduceRevisions } from './revision-choice.ts'
 
 const LISTED_REVISIONS = 40
@@ -90,6 +90,7 @@ export function useRevisions({ board, sourceLabel, scopeReady, report }: Subject
     comparingFailure: toolFailure(comparing.state),
     savingFailure: toolFailure(saving.state),
     listingFailure: toolFailure(listing.state),
+    unlisted: unlistedFrom(listing.state.result),
     loadRevisions,
     savePoint,
     onCompare,
