@@ -2,7 +2,7 @@ import { findProgram } from '@orvenix/common/node/programs'
 import type { CoreStatusReport } from '@orvenix/model/core-service'
 import { sleep } from './base/clock.ts'
 import type { Core } from './core.ts'
-import { findKicad } from './kicad/installed.ts'
+import { findKicad, kicadFailure } from './kicad/installed.ts'
 import { VERSION } from './base/version.ts'
 
 /** An agent that takes longer to tell what it offers is known the next time. */
@@ -17,7 +17,9 @@ export async function inspectComputer(
   const ngspice = findProgram([ngspicePath ?? 'ngspice'])
   await Promise.race([Promise.all(core.agents.map(async (agent) => agent.look?.())), sleep(LOOK_MS)])
   const warnings = [
-    kicadCliPath && !kicad ? `${kicadCliPath} of the settings is no kicad-cli of KiCad 8 or later.` : '',
+    kicadCliPath && !kicad
+      ? (kicadFailure(kicadCliPath) ?? `${kicadCliPath} of the settings is no kicad-cli of KiCad 8 or later.`)
+      : '',
     ngspicePath && !ngspice ? `The ngspice program ${ngspicePath} of the settings is missing.` : '',
   ]
   return {

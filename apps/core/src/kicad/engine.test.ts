@@ -60,6 +60,13 @@ test('the user’s KiCad checks where it can, and the reports say who has', asyn
     message: expect.stringMatching(/^KiCad hasn’t made these files: .*No\./s) as string,
   })
 
+  const silent = await writeProgram(dirname(core.home), 'no-kicad', 'process.exit(1)')
+  await client.patchSettings({ kicadCliPath: silent })
+  expect(await check('verify_drc')).toMatchObject({
+    engine: 'built-in',
+    note: expect.stringContaining('KiCad can’t be used: ') as string,
+  })
+
   await client.patchSettings({ kicadCliPath: '/nowhere/kicad-cli' })
   expect(await client.doctor()).toMatchObject({
     kicad: { found: false },

@@ -4,7 +4,7 @@ import { KICAD_PROJECT_PATH, KICAD_RULES_PATH, PCB_PATH, SCHEMATIC_PATH } from '
 import type { Board } from '../projects/boards.ts'
 import type { JobContext } from '../base/jobs.ts'
 import { readManifest } from '../projects/projects.ts'
-import { findKicad, type Kicad, savedBy } from './installed.ts'
+import { findKicad, type Kicad, kicadFailure, savedBy } from './installed.ts'
 import { type KicadFolder, type KicadSources, withKicad } from './run.ts'
 
 /** Which KiCad to use, and where to work with it. */
@@ -48,7 +48,10 @@ export async function withEngine<T>(
   { doing, files, byKicad, byUs, meanwhile, needs = () => true }: Work<T>,
 ): Promise<Done<T>> {
   const kicad = await findKicad(choice.chosen())
-  if (!kicad || !needs(kicad)) return { result: await byUs(signal), engine: BUILT_IN }
+  if (!kicad || !needs(kicad)) {
+    const note = kicad ? undefined : kicadFailure(choice.chosen())
+    return { result: await byUs(signal), engine: BUILT_IN, ...(note && { note }) }
+  }
   const engine = `KiCad ${kicad.version}`
   const spare = new AbortController()
   let own: Promise<T> | undefined

@@ -90,6 +90,12 @@ export function kicadPlaces(
 }
 
 const known = new Map<string, Promise<Kicad | undefined>>()
+/** What has gone wrong with programs that are there, by their paths. */
+const failures = new Map<string, string>()
+
+/** Why `findKicad` has just found none although there is one. */
+export const kicadFailure = (chosen: string | null): string | undefined =>
+  chosen ? failures.get(findProgram([chosen]) ?? '') : failures.values().next().value
 
 /** How long after a failure a program is asked again. The first start after booting may take longer than anybody waits. */
 const REST_MS = 10_000
@@ -102,8 +108,13 @@ function inspect(place: string): Promise<Kicad | undefined> {
   const stamp = `${path} ${mtimeMs} ${size}`
   let answer = known.get(stamp)
   if (!answer) {
-    answer = ask(path).catch(() => {
-      void sleep(REST_MS).then(() => known.delete(stamp))
+    answer = ask(path).catch((error: Error & { killed?: boolean }) => {
+      const reason = error.killed ? `it hasn’t answered within ${ANSWER_MS / 1000} seconds.` : error.message.trim()
+      failures.set(path, `KiCad can’t be used: ${reason}`)
+      void sleep(REST_MS).then(() => {
+        known.delete(stamp)
+        failures.delete(path)
+      })
       return undefined
     })
     known.set(stamp, answer)

@@ -28,7 +28,8 @@ export const inventoryAdd = defineTool({
   name: 'inventory_add',
   toolset,
   title: 'Add to the stock',
-  description: 'Writes down parts that the team has. Search first: what is there already is not added again.',
+  description:
+    'Writes down parts that the team has, as a new item. Search first: it would stand beside one that is there already.',
   args: InventoryItemInput.omit({ serverAiProcessing: true }),
   answer,
   forAgents: itemsInWords,
