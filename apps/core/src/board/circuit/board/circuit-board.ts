@@ -79,6 +79,7 @@ export async function circuitBoard(
   const leaving = new Set(left.map(({ node }) => node))
   const freed = left.length > 0 ? await withoutTracksTo(drawn, leaving, moving.size > 0) : drawn
   const { scene } = freed
+  const kept = new Set(scene.root)
 
   const written = new WrittenNets(scene)
   const parts = await changedParts(
@@ -118,7 +119,7 @@ export async function circuitBoard(
     beside,
     idle: parts.flatMap(({ ref, isIdle }) => (isIdle ? [ref] : [])),
     left: new Set(left.flatMap(({ net }) => net || [])),
-    lifted: piecesOf(drawn.scene).filter((node) => !scene.root.includes(node)).length,
+    lifted: [...drawn.scene.tracks, ...drawn.scene.vias].filter(({ node }) => !kept.has(node)).length,
     renamed: nets.renamed,
   }
 }
@@ -127,8 +128,6 @@ export const besideNote = (refs: string[]): string =>
   `The board has no room for ${refs.join(', ')}: beside it, they wait for a place.`
 
 export const liftedNote = (count: number): string => `Tracks and vias that led only there are gone: ${count}.`
-
-const piecesOf = ({ tracks, vias }: BoardScene) => [...tracks, ...vias].map(({ node }) => node)
 
 /** The nets of a board as its file writes them: since KiCad 10 by their names alone, before with numbers, too. */
 class WrittenNets {

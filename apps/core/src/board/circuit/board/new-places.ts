@@ -21,13 +21,25 @@ interface Board {
 }
 
 /** Gives places to parts that are new or moving. Those for which there is no room stand beside the board, and are named. */
-export function placeNewParts(parts: ChangedPart[], { scene, circuit, moving, edge, rules }: Board): string[] {
+export function placeNewParts(parts: ChangedPart[], board: Board): string[] {
+  const { scene, moving } = board
   const changed = new Map(parts.map(({ old, node }) => [old?.node, node]))
   const fixed = scene.parts.map(({ ref, node }) => ({ ref, node: changed.get(node) ?? node }))
   const free = parts.filter(({ ref, old }) => !old || moving.has(ref))
   const fitted = parts.filter((part) => part.isOther || free.includes(part)).map(({ node }) => node)
-  if (fitted.length === 0) return []
+  const beside = free.length > 0 ? placed(free, fixed, board) : []
+  const { minX, minY, maxX, maxY } = scene.box
+  const others = fixed.flatMap(({ node }) => (fitted.includes(node) ? [] : [node]))
+  if (fitted.length > 0) placeReferences(fitted, others, board.edge ?? [minX, minY, maxX, maxY])
+  return beside
+}
 
+/** Moves parts to where they fit best between the others. */
+function placed(
+  free: ChangedPart[],
+  fixed: { ref: string; node: KicadList }[],
+  { scene, circuit, edge, rules }: Board,
+): string[] {
   const room = edge ?? boardRoom(scene.root)
   const hasRoom = roomForPads(scene, rules)
   const keepsOff = (ref: string, at: Pose) => {
@@ -49,8 +61,6 @@ export function placeNewParts(parts: ChangedPart[], { scene, circuit, moving, ed
     edge ? undefined : keepsOff,
   )
   for (const { ref, node } of free) stand(node, places.get(ref)!, scene.version)
-  const others = fixed.flatMap(({ node }) => (fitted.includes(node) ? [] : [node]))
-  placeReferences(fitted, others, room)
   return beside
 }
 

@@ -11,9 +11,15 @@ import { finished } from '../../route/work.ts'
 const AT_EDGE = 1
 
 /** What a change of a board has done to it that nobody has asked for, by name. Both have their zones filled. */
-export async function newTroubles(before: BoardScene, now: BoardScene, rules: DesignRules): Promise<string[]> {
+export async function newTroubles(
+  before: BoardScene,
+  now: BoardScene,
+  rules: DesignRules,
+  /** Nets that have another name now. */
+  renamed: ReadonlyMap<string, string> = new Map(),
+): Promise<string[]> {
   const [old, found] = [await faultsOf(before, rules), await faultsOf(now, rules)]
-  return [...covered(old, found), ...edgeTroubles(before, now), ...otherFaults(old, found)]
+  return [...covered(old, found), ...edgeTroubles(before, now), ...otherFaults(old, found, renamed)]
 }
 
 async function faultsOf(scene: BoardScene, rules: DesignRules): Promise<Finding<PcbRule>[]> {
@@ -36,11 +42,17 @@ const FAULTS: [rule: PcbRule, words: string, advice?: string][] = [
   ['annular_width', 'Too little copper around the hole now'],
 ]
 
-function otherFaults(before: Finding<PcbRule>[], now: Finding<PcbRule>[]): string[] {
+function otherFaults(
+  before: Finding<PcbRule>[],
+  now: Finding<PcbRule>[],
+  renamed: ReadonlyMap<string, string>,
+): string[] {
   return FAULTS.flatMap(([rule, words, advice = '']) => {
-    const [old, found] = [before, now].map((all) => counted(all.filter(({ type }) => type === rule).map(subjectOf)))
-    const more = [...(found ?? [])].flatMap(([subject, count]) => {
-      const added = count - (old?.get(subject) ?? 0)
+    const countsIn = (all: Finding<PcbRule>[], names?: ReadonlyMap<string, string>) =>
+      counted(all.flatMap((finding) => (finding.type === rule ? [subjectOf(finding, names)] : [])))
+    const old = countsIn(before, renamed)
+    const more = [...countsIn(now)].flatMap(([subject, count]) => {
+      const added = count - (old.get(subject) ?? 0)
       return added > 0 ? [added > 1 ? `${subject} (${added})` : subject] : []
     })
     return more.length > 0 ? [`${words}: ${listed(more)}.${advice}`] : []
@@ -48,11 +60,12 @@ function otherFaults(before: Finding<PcbRule>[], now: Finding<PcbRule>[]): strin
 }
 
 /** What an error is about: the nets of copper, or else the parts. */
-function subjectOf({ type, description, items }: Finding): string {
+function subjectOf({ type, description, items }: Finding, renamed?: ReadonlyMap<string, string>): string {
   if (type === 'invalid_outline') return description
-  const names = items.map(
-    (item) => /\[(.*)\]/.exec(item.description)?.[1] ?? item.description.replace(/^Footprint /, ''),
-  )
+  const names = items.map((item) => {
+    const net = /\[(.*)\]/.exec(item.description)?.[1]
+    return net === undefined ? item.description.replace(/^Footprint /, '') : (renamed?.get(net) ?? net)
+  })
   return [...new Set(names)].toSorted().join(' and ')
 }
 

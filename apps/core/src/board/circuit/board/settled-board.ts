@@ -27,7 +27,7 @@ export async function settledBoard(
   const filled = draft.withFills(fills)
   const text = checked(before, filled, spoken)
   const notes = unfilled.length > 0 ? [onlyKicadFills(unfilled)] : []
-  return { text, notes: [...(await newTroubles(before, filled.scene, rules)), ...notes] }
+  return { text, notes: [...(await newTroubles(before, filled.scene, rules, renamed)), ...notes] }
 }
 
 function checked(before: BoardScene, draft: BoardDraft, spoken: Spoken): string {
