@@ -103,9 +103,19 @@ const older = (text: string) => text.replaceAll(/"Net-\((\w+)-\w+\)"/g, '"Net-($
 const withoutFields = (text: string) =>
   text.replaceAll('(property "Value"', '(fp_text value').replaceAll('(property "Reference"', '(fp_text reference')
 
+/** Since KiCad 10, nets have no numbers. */
+function withoutNumbers(text: string) {
+  const names = new Map([...text.matchAll(/\n  \(net (\d+) (".*?")\)/g)].map(([, number, name]) => [number, name]))
+  return text
+    .replaceAll(/\n  \(net \d+ ".*?"\)/g, '')
+    .replaceAll(/\(net (\d+)(?: ".*?")?\)/g, (_, number: string) => `(net ${names.get(number)})`)
+    .replaceAll(/\n\s+\(net_name ".*?"\)/g, '')
+}
+
 test.each([
   ['with older names of nets', older, '(property "Value" "5K6"'],
   ['whose parts have no fields, as in KiCad 6', withoutFields, '(fp_text value "5K6"'],
+  ['of KiCad 10', withoutNumbers, '(property "Value" "5K6"'],
 ])('a new value changes one line of a board %s', async (_what, changed, line) => {
   const { saved, edit } = design('USB timer', changed)
   const { text, notes } = await edit({ parts: [{ ref: 'R7', value: '5K6' }] })
@@ -121,8 +131,11 @@ test('a part that goes takes along only the tracks that led to it, and a net kee
   expect(notes).toEqual(['These pins lead nowhere now: D3 2.', 'Tracks and vias that led only there are gone: 10.'])
 })
 
-test('a pin gets another net, and the answer tells that it is open', async () => {
-  const { text, notes } = await design('USB timer', older).edit({ parts: [{ ref: 'R7', pins: { 1: 'VBUS' } }] })
+test.each([
+  ['a board', older],
+  ['a board of KiCad 10', (text: string) => withoutNumbers(older(text))],
+])('on %s, a pin gets another net, and the answer tells that it is open', async (_what, changed) => {
+  const { text, notes } = await design('USB timer', changed).edit({ parts: [{ ref: 'R7', pins: { 1: 'VBUS' } }] })
   const pads = readBoard(text)
     .parts.find(({ ref }) => ref === 'R7')
     ?.pads.map(({ net }) => net)
