@@ -17,7 +17,7 @@ import { innerJoints } from '../pcb/copper/inner-joints.ts'
 import type { DesignRules } from '../pcb/rules.ts'
 import type { BoardScene } from '../pcb/scene.ts'
 import { textOf } from '../read.ts'
-import { flatten } from '../shapes.ts'
+import { closedWay, flatten } from '../shapes.ts'
 import { item, itemOf } from './board-items.ts'
 import { drawnOnPads } from './drawn-on-pads.ts'
 import { holeFindings, type OpenHole, openHoles } from './drilled-holes.ts'
@@ -91,14 +91,16 @@ export function* checkPcb(scene: BoardScene, rules: DesignRules): Generator<unde
   }
 }
 
-const edgesOf = ({ outline }: BoardScene): Edge[] =>
-  outline.loops.map((loop) => {
-    return {
-      kind: 'edge',
-      layers: -1,
-      outlines: [{ points: [...loop, ...loop.slice(0, 1)], radius: 0, filled: false }],
-    }
-  })
+/** The board's edges. Lines on the layer for margins count as such, as wide as they are drawn. */
+function edgesOf({ outline, drawings }: BoardScene): Edge[] {
+  const edge = (points: Point[], width = 0): Edge => {
+    return { kind: 'edge', layers: -1, outlines: [{ points, radius: width / 2, filled: false }] }
+  }
+  return [
+    ...outline.loops.map((loop) => edge([...loop, ...loop.slice(0, 1)])),
+    ...drawings.filter(({ layer }) => layer === 'Margin').map((line) => edge(closedWay(line), line.width)),
+  ]
+}
 
 const keepoutsOf = ({ zones, copper }: BoardScene): Keepout[] =>
   zones
