@@ -24,6 +24,14 @@ test('reads a board with its outline, its cut-out and its layers', () => {
   expect(Math.round(scene.box.maxX)).toBe(140)
 })
 
+test('a board whose edge is open is the box around it, and not its cut-out', () => {
+  const open = readBoard(lamp.replace('(start 100 50) (end 130 50)', '(start 100 50) (end 120 50)'))
+  expect(open.outline).toMatchObject({ loops: [] })
+  expect([open.box.minX, open.box.minY, Math.round(open.box.maxX), open.box.maxY]).toEqual([100, 50, 140, 70])
+  expect(boardSvg(open)).toContain('stroke-dasharray')
+  expect(boardSvg(scene)).not.toContain('stroke-dasharray')
+})
+
 test('knows the copper layers that the designer of an older board has renamed', () => {
   const board =
     readBoard(`(kicad_pcb (version 20171130) (layers (0 Top signal) (1 3.3V.Cu power hide) (31 Bottom signal) (37 F.SilkS user))
