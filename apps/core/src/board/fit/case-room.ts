@@ -19,6 +19,8 @@ const SIDES = [
 export interface CaseRoom extends Room {
   /** Whether its lid lies in another file. */
   isOpen: boolean
+  /** Whether there are walls on all sides. */
+  isShut: boolean
 }
 
 /**
@@ -42,7 +44,8 @@ export function roomInCase(solid: Manifold, near?: Vec3): CaseRoom {
     room = found
     middle = middleOf(room)
   }
-  return { ...room, isOpen: room.maxZ === outer.maxZ }
+  const isShut = SIDES.every(({ low, high }) => room[low] !== outer[low] && room[high] !== outer[high])
+  return { ...room, isOpen: room.maxZ === outer.maxZ, isShut }
 }
 
 const middleOf = ({ minX, minY, minZ, maxX, maxY, maxZ }: Room): Vec3 => [

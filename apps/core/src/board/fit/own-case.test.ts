@@ -111,7 +111,7 @@ test('a case that carries its board already keeps its posts as they are', async 
   expect(note?.message).toContain('A copy of your case got 1 opening;')
 })
 
-test('what can’t be done with a case is an error', async () => {
+test("what somebody's case doesn't allow is told", async () => {
   const source = stl(filed(box()))
   const design = await laidAround(source)
   const [x, y, z] = design.source!.position
@@ -129,6 +129,15 @@ test('what can’t be done with a case is an error', async () => {
   expect(await errorsOf(await laidAround(thick), thick)).toEqual([
     expect.stringContaining('15 mm of material lie there, which is no wall.'),
     expect.stringContaining('J1 stands behind the material of your case.'),
+  ])
+  const shut = async (lid: Manifold) => {
+    const file = stl(filed(Solid.union(box(), lid)))
+    const { report } = await checkDesign(questionOf(await laidAround(file), file))
+    return report.issues.some(({ code }) => code === 'assembly-obstruction')
+  }
+  expect([await shut(block([74, 48, 2], [-2, -2, 21.5])), await shut(block([74, 48, 2], [-2, -2, 22.2]))]).toEqual([
+    true,
+    false,
   ])
   const frame = stl(filed(box(2, 0).subtract(block([70, 44, 9], [0, 0, -1]))))
   expect(await errorsOf(await laidAround(frame), frame)).toContainEqual(

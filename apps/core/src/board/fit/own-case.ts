@@ -59,6 +59,7 @@ export async function ownCase(file: Uint8Array, design: EnclosureDesign, boards:
       issues: [
         ...issues,
         ...question.boards.flatMap((board) => collisions(build, solid, board)),
+        ...(room.isShut && isOnePiece(build, whole) ? [issue('review', 'assembly-obstruction', SHUT)] : []),
         issue('review', 'shell-coverage', [summary(added), ...underLid(question)].join(' ')),
       ],
     }
@@ -92,10 +93,19 @@ function summary({ openings, posts, pillars }: EditedCase['added']): string {
   return `${what} Its surface was compared with the boxes around the parts.`
 }
 
+const SHUT =
+  "Your case is closed all around and in one piece: the boards can't be put in. Use a file of it without the lid."
+
+/** Its hollow is a piece as well, less than nothing. */
+const isOnePiece = (build: Builder, solid: Manifold) =>
+  build.pieces(solid).filter((piece) => piece.volume() > 0).length === 1
+
 /** Nobody knows what the lid is like. */
 function underLid({ boards }: FitQuestion): string[] {
   const refs = boards.flatMap(({ placed }) => placed.upright.flatMap(({ ref, bottom }) => (bottom ? [] : ref)))
-  return refs.length > 0 ? [`The lid got no openings: these are reached or seen from above: ${listed(refs)}.`] : []
+  return refs.length > 0
+    ? [`The lid got no openings, although these are reached or seen from above: ${listed(refs)}.`]
+    : []
 }
 
 /** Parts that stand in the material of the case. */
