@@ -60,7 +60,11 @@ const questionOf = (design: EnclosureDesign, source: Uint8Array) => {
 
 async function laidAround(source: Uint8Array, design = imported()): Promise<EnclosureDesign> {
   const { room } = await checkDesign(questionOf(design, source))
-  return caseAroundBoards(design, room!)
+  return caseAroundBoards(
+    design,
+    room!,
+    design.boards.map((placement) => ({ placement, features: fit })),
+  )
 }
 
 async function errorsOf(design: EnclosureDesign, source: Uint8Array): Promise<string[]> {

@@ -79,10 +79,10 @@ const unmoved = (path: string): Source => ({ path, scale: 1, position: [0, 0, 0]
 /** Takes a design whose case file is another one, or is read in another way, and puts that around the boards. */
 async function layCase(designer: EnclosureDesigner, design: EnclosureDesign, label: string): Promise<void> {
   const plain = { ...design, confirmed: false, detailedFit: false, assemblyCheck: false }
-  const { room } = await designer.call('check', { design: plain })
+  const { room, boards = [] } = await designer.call('check', { design: plain })
   if (designer.signal.aborted) return
-  const next = room ? caseAroundBoards(design, room) : { ...design, confirmed: false }
-  designer.edit(alignEnclosureMounts(next, mountingBoards(designer.view.getState(), next)), label)
+  const next = room ? caseAroundBoards(design, room, boards) : { ...design, confirmed: false }
+  designer.edit(alignEnclosureMounts(next, boards), label)
 }
 
 /** Uses a file of the project as the case, or none yet. */

@@ -1,52 +1,77 @@
+import { enclosureComponents, placeRect } from '@orvenix/common/board-in-case'
+import { boxAround } from '@orvenix/common/polygons'
 import type { Edge, EnclosureDesign } from '@orvenix/model/enclosure'
-import type { CadFitAnswer } from '@orvenix/model/enclosure-fit'
+import type { CadFitAnswer, CheckedBoard } from '@orvenix/model/enclosure-fit'
 
 type Room = NonNullable<CadFitAnswer<'check'>['room']>
 type Source = NonNullable<EnclosureDesign['source']>
 
-/** Measured on files, which round their numbers. */
-const SLACK = 0.5
 const FLOORS = [0.5, 20] as const
+/** Around boards and their parts, and below boards. */
+const [BESIDE, BELOW] = [2, 3]
 
 /**
- * Gives a design the room that the file of its case has. A case that doesn't lie around the boards yet is put there: with its
- * floor as far below them as before, and with the walls through which something is plugged in as near.
+ * Gives a design the room that the file of its case has. A case that doesn't lie around the boards yet is put there: on a floor
+ * just below them, and close to the walls through which something is plugged in.
  */
-export function caseAroundBoards(design: EnclosureDesign, room: Room): EnclosureDesign {
+export function caseAroundBoards(
+  design: EnclosureDesign,
+  room: Room,
+  boards: readonly CheckedBoard[],
+): EnclosureDesign {
   const { source, space } = design
-  if (!source) return design
+  if (!source || boards.length === 0) return { ...design, confirmed: false }
   const size = {
     width: rounded(room.maxX - room.minX),
     depth: rounded(room.maxY - room.minY),
     height: rounded(room.maxZ - room.minZ),
   }
-  if (isAround(room, space)) {
+  const taken = roomOf(boards)
+  if (isAround(room, taken)) {
     const [x, y, floor] = [room.minX, room.minY, room.minZ].map(rounded) as [number, number, number]
     return { ...design, confirmed: false, space: { ...space, ...size, x, y, floor } }
   }
   const walls = new Set(design.openings.map(({ wall }) => wall))
-  const start = (first: number, more: number, [low, high]: [Edge, Edge]) => {
-    if (walls.has(low) === walls.has(high)) return rounded(first - more / 2)
-    return rounded(walls.has(low) ? first : first - more)
+  const start = (low: Edge & `min${string}`, high: Edge & `max${string}`, length: number) => {
+    if (walls.has(low) === walls.has(high)) return rounded((taken[low] + taken[high] - length) / 2)
+    return rounded(walls.has(low) ? taken[low] - BESIDE : taken[high] + BESIDE - length)
   }
-  const x = start(space.x, size.width - space.width, ['minX', 'maxX'])
-  const y = start(space.y, size.depth - space.depth, ['minY', 'maxY'])
+  const x = start('minX', 'maxX', size.width)
+  const y = start('minY', 'maxY', size.depth)
+  const floor = Math.max(FLOORS[0], Math.min(FLOORS[1], rounded(taken.minZ)))
   const [atX, atY, atZ] = source.position
   const position: Source['position'] = [
     rounded(atX + x - room.minX),
     rounded(atY + y - room.minY),
-    rounded(atZ + space.floor - room.minZ),
+    rounded(atZ + floor - room.minZ),
   ]
-  return { ...design, confirmed: false, source: { ...source, position }, space: { ...space, ...size, x, y } }
+  return { ...design, confirmed: false, source: { ...source, position }, space: { ...space, ...size, x, y, floor } }
 }
 
-const isAround = (room: Room, { x, y, width, depth, floor }: EnclosureDesign['space']): boolean =>
-  x > room.minX - SLACK &&
-  y > room.minY - SLACK &&
-  x + width < room.maxX + SLACK &&
-  y + depth < room.maxY + SLACK &&
-  floor > room.minZ - SLACK &&
-  floor < room.maxZ &&
+/** What boards take with their parts, and with the posts on which they lie. */
+function roomOf(boards: readonly CheckedBoard[]): Room {
+  const boxes = boards.map(({ placement, features }): Room => {
+    const parts = enclosureComponents(features)
+    const box = boxAround([features.outline, ...parts.map(({ bounds }) => bounds)])
+    const deepest = Math.max(BELOW, ...parts.map(({ bottom, heightMm }) => (bottom ? heightMm + 1 : 0)))
+    const { z } = placement
+    return { ...placeRect(placement, box), minZ: z - deepest, maxZ: z + features.thicknessMm }
+  })
+  return {
+    ...boxAround(boxes),
+    minZ: Math.min(...boxes.map(({ minZ }) => minZ)),
+    maxZ: Math.max(...boxes.map(({ maxZ }) => maxZ)),
+  }
+}
+
+/** Boards may lie lower than they would by themselves: their owner knows what is on the floor. */
+const isAround = (room: Room, taken: Room): boolean =>
+  taken.minX > room.minX &&
+  taken.minY > room.minY &&
+  taken.maxX < room.maxX &&
+  taken.maxY < room.maxY &&
+  taken.minZ + BELOW > room.minZ &&
+  taken.maxZ < room.maxZ &&
   room.minZ >= FLOORS[0] &&
   room.minZ <= FLOORS[1]
 

@@ -8,6 +8,7 @@ import { detailedBoardSource } from '../../mechanical/assembly/model-sources.ts'
 import type { MechanicalModelSource } from '../../mechanical/scene/model-source.ts'
 import { type DesignerState, mountingBoards } from '../design/designer-state.ts'
 import { flipBox, flipPoint, flipRotation } from './case-frame.ts'
+import { casePose } from './case-pose.ts'
 import { BOARD_MODEL, CASE_MODEL } from './model-ids.ts'
 
 /** The files of the case, always in the same buffers: the scene knows them again by these. */
@@ -74,15 +75,11 @@ const caseParts = (files: CaseFiles): MechanicalModelSource[] =>
   })
 
 /** Its file shows the real thing already; only its place is one of the design. */
-function existingCase({ mode, source }: EnclosureDesign, { existing }: CaseFiles): MechanicalModelSource[] {
+function existingCase({ mode, source, space }: EnclosureDesign, { existing }: CaseFiles): MechanicalModelSource[] {
   if (mode !== 'imported' || !source || !existing) return []
-  const item = {
-    ...mechanicalItem(source.path, 'import', 'Original enclosure'),
-    position: flipPoint(source.position),
-    rotation: flipRotation(source.rotation),
-    scale: source.scale,
-  }
-  return [{ item, data: existing, enclosure: true, transformable: true, ...IN_PLACE }]
+  const { origin, ...pose } = casePose(source, space)
+  const item = { ...mechanicalItem(source.path, 'import', 'Original enclosure'), ...pose }
+  return [{ item, data: existing, enclosure: true, transformable: true, origin }]
 }
 
 /** A board with its detailed model, or the room that it takes as long as there is none. */

@@ -4,6 +4,7 @@ import type { EnclosureDesigner } from '../design/designer.ts'
 import { actionsDisabled, featuresFor } from '../design/designer-state.ts'
 import { moveCase } from '../design/existing-case.ts'
 import { flipPoint, flipRotation } from './case-frame.ts'
+import { filePosition } from './case-pose.ts'
 import { BOARD_MODEL, CASE_MODEL } from './model-ids.ts'
 
 /** A click on a model in the 3D view, or beside all of them. */
@@ -21,7 +22,9 @@ export function transformModel(designer: EnclosureDesigner, id: string, place: V
   const [position, rotation] = [flipPoint(place), flipRotation(angles)]
   const { design } = state
   if (actionsDisabled(state) || !design) return
-  if (id === design.source?.path) return moveCase(designer, position, rotation)
+  if (design.source && id === design.source.path) {
+    return moveCase(designer, filePosition(design.source, design.space, place, angles), rotation)
+  }
   const path = id.startsWith(BOARD_MODEL) ? id.slice(BOARD_MODEL.length) : null
   const placement = design.boards.find((board) => board.path === path)
   const features = placement && featuresFor(state, placement.path)

@@ -96,12 +96,13 @@ test('a case that was built lies around its boards again when it is imported, an
   await vi.waitUntil(() => model(path))
   expect(await roomOf(model(path))).toEqual(previewed)
 
-  const { data } = model(path)
+  const shape = model(path).data
   transformModel(designer, path, [5, 6, 7], [30, 40, 50])
-  expect(model(path).data).toBe(data)
+  expect(model(path).data).toBe(shape)
   await vi.waitUntil(() => !state().busy) // it is put around the board again
   const { meshes } = await designer.call('preview', { design: state().design! })
-  const checked = { ...model(path), item: mechanicalItem('checked.stl'), data: flipStl(base64ToBytes(meshes!.base!)) }
+  const data = flipStl(base64ToBytes(meshes!.base!))
+  const checked = { item: mechanicalItem('checked.stl'), data, origin: [0, 0, 0] as Triple }
   expect(await roomOf(model(path))).toEqual(await roomOf(checked))
   close()
 })
@@ -135,7 +136,10 @@ test('a case in inches that lies on its side comes around the board, and its roo
   }
   expect(await errors()).toEqual([])
 
-  const { x } = state().design!.space
+  // It is held in the middle of its room, wherever its file begins.
+  const { x, y, floor } = state().design!.space
+  const [held, middle] = [model(path).item.position, [x + width / 2, -y - depth / 2, floor + height / 2]]
+  for (const [axis, place] of held.entries()) expect(Math.abs(place - middle[axis]!)).toBeLessThan(3)
   const [atX, atY, atZ] = model(path).item.position
   transformModel(designer, path, [atX + 10, atY, atZ], model(path).item.rotation)
   expect(state().design!.space.x).toBeCloseTo(x + 10)
