@@ -62,6 +62,11 @@ const contacts = (type: string, more = '') =>
 
 test.each<[string, string, string[]]>([
   ['pads on which their own part draws copper', bridged(), ['clearance', 'clearance']],
+  [
+    'pads without nets that lie in each other',
+    joined + line + chip('J1', 20, 15, '', '').replaceAll('(size 1 1)', '(size 3 1)'),
+    ['clearance'],
+  ],
   ['pads that a part is there to join', bridged('(net_tie_pad_groups "1, 2")'), []],
   ['a sound board', joined + line, []],
   ['a track far beyond any board', joined + line + track('1e17 5', '1e17 6', 'X'), []],

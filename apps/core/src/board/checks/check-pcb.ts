@@ -201,7 +201,7 @@ const isDeepIn = (point: Point, area: Polygon) =>
 /** Copper of two nets needs room between it. */
 function judgeCopper({ a, b, gap, at }: CopperPair, rules: DesignRules): Finding<PcbRule>[] {
   const items = [itemOf(a, at), itemOf(b, at)]
-  if (gap < TOUCHING) {
+  if (gap < TOUCHING && a.net !== b.net) {
     const nets = [a.net, b.net].map((net) => net || '<no net>').join(' and ')
     return [{ type: 'shorting_items', severity: 'error', description: `Items shorting two nets (${nets})`, items }]
   }
