@@ -13,7 +13,7 @@ import { defaultEnclosureDesign } from './default-design.ts'
 import { resizeEnclosureToFit, selectEnclosureBoards, withModelBounds } from './design-boards.ts'
 import { nativeEnclosureClearanceIssues } from './model-clearance.ts'
 import { alignEnclosureMounts, linkEnclosureMounts } from './mounts.ts'
-import { refreshEnclosureOpenings } from './openings.ts'
+import { refreshEnclosureOpenings, withPortOpenings } from './openings.ts'
 
 const path = 'board.kicad_pcb'
 const part = (ref: string, x: number, heightMm: number, bottom = false) => ({
@@ -103,6 +103,14 @@ test('openings follow their boards, and go with connectors that are internal by 
     refreshEnclosureOpenings({ ...moved, boards: [{ ...inputs[0]!.placement, rotation: 45 }] }, inputs),
   ).toThrow("Turn J1's board to 0°, 90°, 180° or 270° so its port faces a wall, or use a custom opening.")
   expect(() => refreshEnclosureOpenings(design, [])).toThrow("Reload J1's board before updating its port opening.")
+})
+
+test('ports that somebody wants to reach from outside get an opening, as long as they are there', () => {
+  const [opening] = design.openings
+  const portAccess = ['J1', 'J9'].map((ref) => ({ boardPath: path, ref, access: 'external' as const }))
+  const { openings } = withPortOpenings({ ...design, openings: [], portAccess }, inputs)
+  expect(openings).toMatchObject([{ ref: 'J1', followBoard: true, wall: opening!.wall, offset: opening!.offset }])
+  expect(withPortOpenings({ ...design, portAccess }, inputs).openings).toHaveLength(1)
 })
 
 test('boards that are no longer chosen take all with them that is theirs', () => {

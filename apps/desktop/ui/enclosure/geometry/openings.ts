@@ -43,8 +43,11 @@ export function withPortOpenings(design: EnclosureDesign, boards: readonly Check
   const missing = (design.portAccess ?? []).flatMap(({ boardPath, ref, access }): Opening | [] => {
     const isOpen = design.openings.some((opening) => opening.boardPath === boardPath && opening.ref === ref)
     const placement = design.boards.find(({ path }) => path === boardPath)
-    // What looks at no wall is told by the fit check.
-    if (access === 'internal' || isOpen || !placement || !isQuarterTurn(placement.rotation)) return []
+    const features = boards.find((board) => board.placement.path === boardPath)?.features
+    // Settings outlive connectors that are taken off their board. What looks at no wall is told by the fit check.
+    const hasWall =
+      placement && isQuarterTurn(placement.rotation) && features?.connectors?.some((one) => one.ref === ref)
+    if (access === 'internal' || isOpen || !hasWall) return []
     return { name: ref, boardPath, ref, followBoard: true, wall: 'minX', offset: 0, z: 0, width: 1, height: 1 }
   })
   return refreshEnclosureOpenings({ ...design, openings: [...design.openings, ...missing] }, boards)
