@@ -21,14 +21,14 @@ export const RoutedNets = RouteResult.pick({ runId: true, complete: true, open: 
   changed: z.boolean(),
   tracks: count,
   vias: count,
-  /** Old tracks and vias that lay in the way of pads or new tracks. */
+  /** Old tracks and vias that are gone: they lay in the way of pads or new tracks, or led nowhere any more. */
   lifted: count,
   /** Why nets are still open, in a sentence for each missing connection. */
   reasons: z.array(someText),
   /** Pads of two parts that lie on each other, such as "R1 and D1": no routing can part them. */
   shorts: z.array(z.string()),
-  /** New tracks that had no room for the width of their nets, in a sentence for each net. */
-  narrow: z.array(z.string()),
+  /** Which new tracks had no room for the width of their net, and what has to be done in KiCad, in sentences. */
+  notes: z.array(z.string()),
   /** A drawing of the candidate. */
   drawing: someText,
 })

@@ -1,10 +1,16 @@
+import { randomUUID } from 'node:crypto'
 import { existsSync, readFileSync } from 'node:fs'
+import { apart, bounds, edges, type Point } from '@orvenix/common/polygons'
 import { expect, test } from 'vitest'
 import { checkPcb } from '../checks/check-pcb.ts'
 import { designRules } from '../pcb/rules.ts'
-import { type BoardPart, readBoard } from '../pcb/scene.ts'
+import { withOutlineEdit } from '../fit/outline-edit.ts'
+import { type BoardPart, type BoardScene, readBoard } from '../pcb/scene.ts'
+import { routedBoard } from '../route/routed-board.ts'
 import { finished } from '../route/work.ts'
+import { flatten } from '../shapes.ts'
 import { buildCircuit, type CircuitOrder } from './build-circuit.ts'
+import { type BoardEdit, editBoard } from './edit-board.ts'
 import { type DesignEdit, editDesign } from './edit-design.ts'
 
 const libraries = {
@@ -29,6 +35,8 @@ function design(name: string, changed: (board: string) => string = (text) => tex
       told(await editDesign({ parts: [], remove: [], names: {}, ...edit }, read, libraries)),
     build: async (order: Partial<CircuitOrder>) =>
       told(await buildCircuit({ date: '2027-01-01', parts: [], remove: [], ...order }, read, libraries)),
+    change: async (edit: Partial<BoardEdit>) =>
+      told(await editBoard({ widths: [], unroute: [], deadEnds: false, sides: [], ...edit }, read)),
   }
 }
 
@@ -96,6 +104,47 @@ test.each(BOARDS)('%s: what was not asked for stays as it was', async (name, ref
   const added = await build({ parts: lamp(supply) })
   expect(await differences(saved, added.text)).toEqual(['R90 is new', 'D90 is new', 'unconnected_items'])
   expect(added.notes).toContainEqual(expect.stringMatching(/^Open now: /))
+})
+
+/** Where a board has no copper of parts and tracks, and no edge, for some millimetres around. */
+function freePlace({ box, parts, tracks, vias, outline }: BoardScene): { x: number; y: number } {
+  const taken = [
+    ...parts.map((part) => part.box),
+    ...[...tracks.map(({ points }) => flatten(points)), ...vias.map(({ x, y }): Point[] => [[x, y]])].map((way) =>
+      bounds([way]),
+    ),
+    ...outline.loops.flatMap(edges).map((edge) => bounds([edge])),
+  ]
+  for (let x = box.minX; x < box.maxX; x += 0.5)
+    for (let y = box.minY; y < box.maxY; y += 0.5)
+      if (taken.every((other) => apart({ minX: x, minY: y, maxX: x, maxY: y }, other, 1.5))) return { x, y }
+  throw new Error('There is no free place.')
+}
+
+test.each(BOARDS)('%s: sides, size, holes and routing change nothing else', async (name, reference) => {
+  const { saved, change } = design(name)
+  const scene = readBoard(saved)
+  const { minX, minY, maxX, maxY } = scene.box
+  const back = await change({ sides: [{ reference, side: 'back' }] })
+  const [moved, ...faults] = await differences(saved, back.text)
+  expect([moved, faults.includes('unconnected_items')]).toEqual([`${reference} has moved`, true])
+  expect(back.notes).toContainEqual(expect.stringMatching(/^Open now: /))
+  const again = design(name, () => back.text).change({ sides: [{ reference, side: 'front' }] })
+  expect(await differences(saved, (await again).text)).toEqual([])
+
+  expect((await change({ deadEnds: true })).files).toEqual({})
+  const height = Math.round((maxY - minY) * 100) / 100
+  const larger = await change({ size: { width: maxX - minX + 2, height } })
+  expect(await differences(saved, larger.text)).toEqual(['outline'])
+  await expect(change({ size: { width: (maxX - minX) * 0.7, height } })).rejects.toThrow('cut off')
+
+  const hole = { ...freePlace(scene), diameter: 1 }
+  const drilled = await withOutlineEdit(saved, { holes: [hole] }, {})
+  expect([await differences(saved, drilled.text), drilled.notes]).toEqual([['outline'], []])
+  const routed = await routedBoard(saved, designRules(scene.root, {}), randomUUID, () =>
+    Promise.reject(new Error('no')),
+  )
+  expect(routed.text).toBe(saved)
 })
 
 /** As boards are that were made with an older version of KiCad: nets have names after other pins. */

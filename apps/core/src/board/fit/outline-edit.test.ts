@@ -15,7 +15,7 @@ test.each([
   ['closed', lamp],
   ['open', lamp.replace('(start 100 50) (end 130 50)', '(start 100 50) (end 120 50)')],
 ])('a new edge takes the place of one that is %s, and leaves the cut-out', async (_case, board) => {
-  const { outline, box } = readBoard(await withOutlineEdit(board, { outline: corners }, undefined))
+  const { outline, box } = readBoard((await withOutlineEdit(board, { outline: corners }, undefined)).text)
   expect({ loops: outline.loops.length, open: outline.open, box }).toEqual({
     loops: 2,
     open: 0,

@@ -1,10 +1,11 @@
 import { randomUUID } from 'node:crypto'
 import { decimal } from '@orvenix/common/kicad/pose'
-import { child, type KicadList, type KicadNode, patch, q, val } from '@orvenix/common/kicad/tree'
+import { child, type KicadList, type KicadNode, q, val } from '@orvenix/common/kicad/tree'
 import { edges, encloses, joinPieces, pointDistance, type Point, type Polygon, turning } from '@orvenix/common/polygons'
 import { OUTLINE_LAYER } from '@orvenix/model/board-layers'
+import { settledBoard } from '../circuit/board/settled-board.ts'
 import { designRules } from '../pcb/rules.ts'
-import { type BoardScene, readBoard } from '../pcb/scene.ts'
+import type { BoardScene } from '../pcb/scene.ts'
 import { shapeOf } from '../read.ts'
 import { BoardDraft } from '../route/board-draft.ts'
 import { closedWay } from '../shapes.ts'
@@ -18,10 +19,18 @@ interface Hole {
   diameter: number
 }
 
-/** Cut-outs, parts and tracks stay where they are; the filled areas keep away from the new edges. */
-export async function withOutlineEdit(text: string, edit: OutlineEdit, settings: unknown): Promise<string> {
-  const scene = readBoard(text)
-  const { root, outline } = scene
+/**
+ * Cut-outs, parts and tracks stay where they are; the filled areas keep away from the new edges. The notes tell what has become
+ * worse by them.
+ */
+export async function withOutlineEdit(
+  text: string,
+  edit: OutlineEdit,
+  settings: unknown,
+): Promise<{ text: string; notes: string[] }> {
+  const given = BoardDraft.of(text)
+  const { scene } = given
+  const { outline } = scene
   const replaced = 'outline' in edit ? outerEdge(scene) : new Set<KicadNode>()
   if ('holes' in edit && !edit.holes.every((hole) => liesOn(outline.loops, hole))) {
     throw new Error('The hole would not lie inside the board. Choose a place with board all around it.')
@@ -30,9 +39,8 @@ export async function withOutlineEdit(text: string, edit: OutlineEdit, settings:
     'outline' in edit
       ? edit.outline.map((from, index) => line(from, edit.outline[(index + 1) % edit.outline.length]!))
       : edit.holes.map(circle)
-  const changed = patch(text, root, [...root.filter((item) => !replaced.has(item)), ...drawn])
-  const draft = BoardDraft.of(changed)
-  return (await draft.withFilledZones(designRules(draft.scene.root, settings))).text()
+  const draft = given.withLists((list) => (replaced.has(list) ? undefined : list), drawn)
+  return settledBoard(scene, draft, designRules(scene.root, settings), { edge: true })
 }
 
 /** Across an edge, a circle would be no hole but leave the board without a closed outline; beside it, a second board. */

@@ -4,18 +4,21 @@ import { randomUUID } from 'node:crypto'
 import type { ArtGrayImage } from '@orvenix/model/artwork/artwork'
 import type { RawArtOptions } from '@orvenix/model/artwork/options'
 import { artworkBoard } from '../../board/artwork/artwork-board.ts'
+import { troublesAround } from '../../board/circuit/board/new-troubles.ts'
 import { boardSvg } from '../../board/draw/board-svg.ts'
 import { inspectBoard } from '../../board/pcb/inspection.ts'
+import { canFillZones } from '../../board/pcb/zones/zone-fill.ts'
 import { withMovedGround } from '../../board/pcb/zones/moved-ground.ts'
 import { partPlaces } from '../../board/pcb/part-places.ts'
 import { plugsOf } from '../../board/pcb/plugged.ts'
 import { type PartPlacement, placeParts } from '../../board/pcb/file/place.ts'
 import { flag } from '../../board/read.ts'
 import { designRules } from '../../board/pcb/rules.ts'
-import { readBoard } from '../../board/pcb/scene.ts'
 import { staleCopper } from '../../board/pcb/copper/stale-copper.ts'
 import { partsReader } from '../../board/revisions/compared-parts.ts'
 import { RouteRecording } from '../../board/route/route-recording.ts'
+import { BoardDraft } from '../../board/route/board-draft.ts'
+import { countMissing } from '../../board/route/hard-connections.ts'
 import { routedBoard } from '../../board/route/routed-board.ts'
 import { withFillsOf } from '../../kicad/zones.ts'
 import { inSlices } from '../../base/jobs.ts'
@@ -33,13 +36,16 @@ export const boards = {
     const { data, moved } = placeParts(bytesOf(pcb), placements)
     const references = moved.map(({ reference }) => reference)
     const after = readRevision(data)
-    const ground = await withMovedGround(data, { before, after }, references, designRules(after.root, settings))
+    const rules = designRules(after.root, settings)
+    const ground = await withMovedGround(data, { before, after }, references, rules)
+    const now = readRevision(ground.data)
     return {
       placed: ground.data,
       revision: sha256(ground.data),
       locked: moved.find(({ from }) => flag(from, 'locked'))?.reference,
       unfilled: ground.unfilled,
-      ...staleCopper(before, readRevision(ground.data), references),
+      troubles: await troublesAround(references, before, now, rules),
+      ...staleCopper(before, now, references),
     }
   },
 
@@ -75,13 +81,17 @@ export const boards = {
       text,
       routed,
       isChanged,
-      result: recording.end(routed),
+      canFill: canFillZones(scene),
+      result: recording.end({ ...routed, reasons: [...routed.reasons, ...routed.notes] }),
       drawing: boardSvg(readRevision(Buffer.from(text))),
     }
   },
 
+  /** The board as KiCad has filled it, unless that has opened connections. */
   async takeFills({ filled, text }: { filled: string; text: string }) {
-    const merged = withFillsOf(filled, text)
-    return { text: merged, drawing: boardSvg(readBoard(merged)) }
+    const [own, kicads] = [BoardDraft.of(text), BoardDraft.of(withFillsOf(filled, text))]
+    const isWorse = (await countMissing(kicads)) > (await countMissing(own))
+    const best = isWorse ? own : kicads
+    return { text: best.text(), drawing: boardSvg(best.scene) }
   },
 }

@@ -250,13 +250,13 @@ async function editBoard(
     return { kept, notes }
   }
   const path = board.prefix + PCB_PATH
-  const kept = await project.change(async (writer) => {
+  return project.change(async (writer) => {
     const { data } = await expectedPcb(board, expectedPcbRevision)
     const settings = await projectSettings(board)
-    const edited = await inWorker('editOutline', { data, edit, settings }, signal)
-    return replaceFiles(project, writer, next, { [path]: edited })
+    const { text, notes } = await inWorker('editOutline', { data, edit, settings }, signal)
+    const kept = await replaceFiles(project, writer, next, { [path]: text })
+    return { kept, notes: [...notes, ...(await notesBesideKicad(project, [path]))] }
   })
-  return { kept, notes: await notesBesideKicad(project, [path]) }
 }
 
 async function previewStep(

@@ -63,7 +63,9 @@ export const placeSavedParts = (
   project.change(async (writer) => {
     const { data } = await expectedPcb(board, expected)
     const task = { data, placements, settings: await projectSettings(board) }
-    const { placed, locked, unfilled, left, ...answer } = await inWorker('placeParts', task, signal, { leaves: data })
+    const { placed, locked, unfilled, troubles, left, ...answer } = await inWorker('placeParts', task, signal, {
+      leaves: data,
+    })
     if (locked) throw new Error(`${locked} is locked. Open ${board.prefix}${PCB_PATH} in KiCad to unlock it.`)
     const path = board.prefix + PCB_PATH
     let kept: string | undefined
@@ -71,6 +73,7 @@ export const placeSavedParts = (
     else await writer.write(path, placed)
     routeRuns.leave(board, left)
     const notes = [
+      ...troubles,
       ...(unfilled.length > 0 ? [onlyKicadFills(unfilled)] : []),
       ...(await notesBesideKicad(project, [path])),
     ]

@@ -38,7 +38,7 @@ test('agents hear which nets are still open', () => {
     lifted: 0,
     reasons: [],
     shorts: [],
-    narrow: [],
+    notes: [],
     drawing: 'a.svg',
   }
   const says = (open: string[]) =>

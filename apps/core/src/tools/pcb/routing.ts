@@ -47,16 +47,17 @@ export const routeRun = defineTool({
     expectedSourceSha256,
   }),
   answer: RoutedNets,
-  forAgents: ({ runId: id, open, changed, tracks, vias, lifted, reasons, shorts, narrow }) =>
+  forAgents: ({ runId: id, open, changed, tracks, vias, lifted, reasons, shorts, notes }) =>
     [
       open.length === 0 ? 'All nets are joined.' : `Still open: ${open.join(', ')}.`,
       ...reasons,
       ...shorts.map((parts) => `Pads of ${parts} lie on each other: place them anew.`),
-      ...narrow,
-      changed
-        ? `New: ${tracks} tracks, ${vias} vias${lifted > 0 ? `, in place of ${lifted} old ones` : ''}. Save them with route_apply {"runId":"${id}"}.`
-        : 'There is nothing to save.',
-    ].join('\n'),
+      ...notes,
+      changed && `New: ${tracks} tracks, ${vias} vias${lifted > 0 ? `; ${lifted} old ones are gone` : ''}.`,
+      changed ? `Save the board with route_apply {"runId":"${id}"}.` : 'There is nothing to save.',
+    ]
+      .filter(Boolean)
+      .join('\n'),
   summary: () => 'Route the board. The saved one stays as it is.',
   job: true,
   async run({ expectedSourceSha256: expected }, at) {
@@ -85,7 +86,7 @@ export const routeRun = defineTool({
           byKicad: async (kicad) =>
             inWorker('takeFills', { filled: await refilled(kicad), text: done.text }, cancelled),
           byUs: () => Promise.resolve(done),
-          needs: (kicad) => done.isChanged && canRefill(kicad),
+          needs: (kicad) => done.isChanged && done.canFill && canRefill(kicad),
         },
       )
       cancelled.throwIfAborted()

@@ -1,9 +1,10 @@
-import { apart } from '@orvenix/common/polygons'
+import { apart, grown } from '@orvenix/common/polygons'
 import { checkPcb } from '../../checks/check-pcb.ts'
 import type { Finding } from '../../checks/findings.ts'
 import type { PcbRule } from '../../checks/rules.ts'
 import { partsByOwnName } from '../../pcb/part-names.ts'
 import type { DesignRules } from '../../pcb/rules.ts'
+import { sceneNear } from '../../pcb/scene-near.ts'
 import type { BoardPart, BoardScene } from '../../pcb/scene.ts'
 import { finished } from '../../route/work.ts'
 
@@ -20,6 +21,27 @@ export async function newTroubles(
 ): Promise<string[]> {
   const [old, found] = [await faultsOf(before, rules), await faultsOf(now, rules)]
   return [...covered(old, found), ...edgeTroubles(before, now), ...otherFaults(old, found, renamed)]
+}
+
+/** In millimetres: nothing keeps farther off others. */
+const REACH = 3
+
+/** The same for parts that were only moved, but for what is told of each of them: which nets are open or touched now. */
+export async function troublesAround(
+  references: string[],
+  before: BoardScene,
+  now: BoardScene,
+  rules: DesignRules,
+): Promise<string[]> {
+  const rooms = [before, now].flatMap(({ parts }) =>
+    [...partsByOwnName(parts)].flatMap(([name, { box }]) => (references.includes(name) ? [grown(box, REACH)] : [])),
+  )
+  const faultsNear = async (scene: BoardScene) =>
+    (await faultsOf(sceneNear(scene, rooms), rules)).filter(
+      ({ type }) => type !== 'unconnected_items' && type !== 'shorting_items',
+    )
+  const [old, found] = [await faultsNear(before), await faultsNear(now)]
+  return [...covered(old, found), ...otherFaults(old, found)]
 }
 
 async function faultsOf(scene: BoardScene, rules: DesignRules): Promise<Finding<PcbRule>[]> {
@@ -45,7 +67,7 @@ const FAULTS: [rule: PcbRule, words: string, advice?: string][] = [
 function otherFaults(
   before: Finding<PcbRule>[],
   now: Finding<PcbRule>[],
-  renamed: ReadonlyMap<string, string>,
+  renamed: ReadonlyMap<string, string> = new Map(),
 ): string[] {
   return FAULTS.flatMap(([rule, words, advice = '']) => {
     const countsIn = (all: Finding<PcbRule>[], names?: ReadonlyMap<string, string>) =>

@@ -1,11 +1,11 @@
-import { apart, bounds, type Box, grown, type Point, within } from '@orvenix/common/polygons'
+import { bounds, grown, type Point } from '@orvenix/common/polygons'
 import type { KicadList } from '@orvenix/common/kicad/tree'
 import type { StaleCopper } from '@orvenix/model/pcb-inspection'
 import { writtenId } from '../../read.ts'
-import { flatten } from '../../shapes.ts'
 import { boxOf, closePairs } from '../close-pairs.ts'
 import { boardCopper, type Copper } from './copper.ts'
 import { partsByOwnName } from '../part-names.ts'
+import { sceneNear } from '../scene-near.ts'
 import { type BoardPart, type BoardScene, onBoard } from '../scene.ts'
 
 /** In millimetres: less room than this is none. */
@@ -72,7 +72,7 @@ function contacts(part: BoardPart, itself: BoardPart, scene: BoardScene) {
     ),
     1,
   )
-  const others = boardCopper(near(scene, room, itself))
+  const others = boardCopper(sceneNear(scene, [room])).filter((copper) => !('part' in copper && copper.part === itself))
   const touched = new Map(pads.map((pad) => [pad as Copper, new Set<Copper>()]))
   for (const pair of closePairs([...pads, ...others], TOUCHING)) {
     if (!pair || (touched.has(pair.a) && touched.has(pair.b))) continue
@@ -80,23 +80,6 @@ function contacts(part: BoardPart, itself: BoardPart, scene: BoardScene) {
     touched.get(pair.b)?.add(pair.a)
   }
   return pads.map((pad) => ({ pad, touched: [...(touched.get(pad) ?? [])] }))
-}
-
-/** What of a board may reach into a box, and of its filled areas only what lies in there: they have most of its corners. */
-function near({ copper, parts, tracks, vias, zones, drawings, copperTexts }: BoardScene, room: Box, itself: BoardPart) {
-  return {
-    copper,
-    parts: parts.filter((part) => part !== itself && !apart(part.box, room)),
-    tracks: tracks.filter(({ points, width }) => !apart(grown(bounds([flatten(points)]), width), room)),
-    vias: vias.filter(({ x, y, size }) => !apart(grown({ minX: x, minY: y, maxX: x, maxY: y }, size), room)),
-    zones: zones.flatMap((zone) => {
-      const fills = zone.fills.map((fill) => ({ ...fill, points: within(flatten(fill.points), room) }))
-      const held = fills.filter(({ points }) => points.length > 2)
-      return held.length > 0 ? [{ ...zone, fills: held }] : []
-    }),
-    drawings,
-    copperTexts,
-  }
 }
 
 /** The list of a track or a via in the board's file. */

@@ -47,16 +47,23 @@ export async function renewedGround(
   changes: ChangedPlace[],
   rules: DesignRules,
 ): Promise<{ fills: Map<Zone, Drawn[]>; unfilled: string[] }> {
-  const own = new Set(scene.root)
-  const areas = scene.zones.filter(
-    (zone) => zone.keepout.length === 0 && own.has(zone.node) && isFilled(zone) && !isTeardrop(zone),
-  )
-  if (canFillZones(scene)) return { fills: await renewZones(scene, rules, changes, new Set(areas)), unfilled: [] }
+  const fills = canFillZones(scene) ? await renewZones(scene, rules, changes, new Set(filledAreas(scene))) : new Map()
+  return { fills, unfilled: onlyForKicad(scene, changes) }
+}
+
+/** The nets of filled areas that would have to follow some changes, and that only KiCad can fill. */
+export function onlyForKicad(scene: BoardScene, changes: ChangedPlace[]): string[] {
+  if (canFillZones(scene)) return []
   const isNear = ({ outlines }: Zone) => {
     const drawn = bounds(outlines.map(flatten))
     return changes.some(({ box }) => !apart(box, drawn))
   }
-  return { fills: new Map(), unfilled: [...new Set(areas.filter(isNear).map(({ net }) => net))] }
+  return [...new Set(filledAreas(scene).flatMap((zone) => (isNear(zone) ? [zone.net] : [])))]
+}
+
+function filledAreas({ root, zones }: BoardScene): Zone[] {
+  const own = new Set(root)
+  return zones.filter((zone) => zone.keepout.length === 0 && own.has(zone.node) && isFilled(zone) && !isTeardrop(zone))
 }
 
 export const onlyKicadFills = (nets: string[]): string =>

@@ -23,7 +23,7 @@ interface Spoke extends Outline {
 
 /** KiCad's numbers for how pads are joined to zones. */
 const WAYS: Record<string, string> = { 0: 'no', 1: 'thermal', 2: 'yes', 3: 'thru_hole_only' }
-/** With fewer spokes than this, others are tried between them. */
+/** With fewer spokes than this, others are tried between them, unless these are too few as well. */
 const ENOUGH = 2
 
 /** Those of a zone's own pads that aren't simply covered by its copper. Pad and footprint can say so for themselves. */
@@ -43,14 +43,8 @@ export function thermalPads(zone: Zone, own: Copper[]): ThermalPad[] {
 }
 
 /** Whether copper lies between the spokes of a pad, as where the pad was put into an area that was filled before. */
-export function lacksGap({ copper: { pad, outlines }, gap }: ThermalPad, isCopper: (place: Point) => boolean): boolean {
-  const distance = ([x, y]: Point) =>
-    Math.min(
-      ...outlines.map(({ points, radius, filled }) => {
-        const ends = filled ? [...points, ...points.slice(0, 1)] : points
-        return Math.min(...ends.slice(1).map((end, index) => pointDistance([x, y], ends[index] as Point, end))) - radius
-      }),
-    )
+export function lacksGap({ copper, gap }: ThermalPad, isCopper: (place: Point) => boolean): boolean {
+  const { pad } = copper
   const [x, y] = padOffset(pad.node)
   const reach = Math.hypot(pad.width, pad.height) / 2 + gap
   const covered = [45, 135, 225, 315].filter((turn) => {
@@ -58,10 +52,20 @@ export function lacksGap({ copper: { pad, outlines }, gap }: ThermalPad, isCoppe
     const at = (far: number) => worldPoint(pad, x + Math.cos(radians) * far, y + Math.sin(radians) * far)
     // From outside towards the pad, as far as the middle of its gap.
     let far = reach
-    while (far > 0 && distance(at(far)) > gap / 2) far -= gap / 8
+    while (far > 0 && distanceTo(copper, at(far)) > gap / 2) far -= gap / 8
     return isCopper(at(far))
   })
   return covered.length > 1 // a spoke of another pad may cross one of them
+}
+
+/** How far a place lies from the edge of a pad. */
+function distanceTo({ outlines }: Copper, place: Point): number {
+  return Math.min(
+    ...outlines.map(({ points, radius, filled }) => {
+      const ends = filled ? [...points, ...points.slice(0, 1)] : points
+      return Math.min(...ends.slice(1).map((end, index) => pointDistance(place, ends[index] as Point, end))) - radius
+    }),
+  )
 }
 
 /**
@@ -73,26 +77,28 @@ export function thermalSpokes(
   isCopper: (place: Point) => boolean,
   isFree: (place: Point) => boolean,
 ): Spoke[] {
-  const facing: Spoke[] = []
-  const found = pads.flatMap((thermal) => {
-    if (thermal.width === 0) return []
-    const usual = usualAngle(thermal.copper.pad)
-    const free = (angle: number) =>
-      spokes(thermal, angle).filter(({ points: [middle, end] }) =>
-        isFree(shortOf(end, middle, (thermal.gap + thermal.width) / 2)),
-      )
-    const isJoint = ({ points: [, end] }: Spoke) => isCopper(end)
-    const own = free(usual)
-    facing.push(...own.filter((spoke) => !isJoint(spoke)))
-    const joints = own.filter(isJoint)
-    return joints.length < ENOUGH ? [...joints, ...free(usual + 45).filter(isJoint)] : joints
+  const joined = pads.filter(({ width }) => width > 0)
+  const free = (pad: ThermalPad, angle: number) =>
+    spokes(pad, angle).filter(({ points: [middle, end] }) => isFree(shortOf(end, middle, (pad.gap + pad.width) / 2)))
+  const usual = new Map(joined.map((pad) => [pad, free(pad, usualAngle(pad.copper.pad))]))
+  const isJoint = ({ points: [, end] }: Spoke) => isCopper(end)
+  const facing = [...usual.values()].flat().filter((spoke) => !isJoint(spoke))
+  return joined.flatMap((pad) => {
+    const found = usual.get(pad)!.filter((one) => isJoint(one) || facing.some((other) => areMet(one, other)))
+    if (found.length >= ENOUGH) return found
+    // Across the gap of another pad, they would shut that between two of its own.
+    const isApart = (place: Point) => joined.every((one) => one === pad || distanceTo(one.copper, place) > one.gap)
+    const others = free(pad, usualAngle(pad.copper.pad) + 45)
+    const more = others.filter((spoke) => isJoint(spoke) && isApart(halfWay(spoke)))
+    return found.length + more.length < ENOUGH ? found : [...found, ...more]
   })
-  return [...found, ...facing.filter((one) => facing.some((other) => other !== one && areMet(one, other)))]
 }
 
 /** Whether two spokes reach each other's ends. */
-const areMet = (a: Spoke, b: Spoke) => covers(a, b.points[1]) && covers(b, a.points[1])
+const areMet = (a: Spoke, b: Spoke) => a !== b && covers(a, b.points[1]) && covers(b, a.points[1])
 const covers = ({ points: [middle, end], radius }: Spoke, place: Point) => pointDistance(place, middle, end) <= radius
+
+const halfWay = ({ points: [middle, end], radius }: Spoke) => shortOf(end, middle, 2 * radius)
 
 /** Of the first spoke, to the pad's own. */
 const usualAngle = ({ node }: BoardPad) => num(node, 'thermal_bridge_angle', 1, val(node[3]) === 'circle' ? 45 : 0)
