@@ -79,6 +79,8 @@ export const PartChange = z.object({
   toRef: z.string().optional(),
   /** How far it has moved. */
   distance: z.number().optional(),
+  /** Where a moved part was and where it is, in board millimetres. */
+  places: z.object({ from: z.tuple([z.number(), z.number()]), to: z.tuple([z.number(), z.number()]) }).optional(),
   /** What has changed, in a few words each. */
   reasons: z.array(z.string()),
 })

@@ -64,13 +64,24 @@ export class ShoppingLists {
   }
 
   /** Changes the named fields, unless somebody else has changed one of them since the caller has `seen` it. */
-  async update(project: Project, id: string, { seen, ...patch }: CartItemChange): Promise<SavedItem> {
-    return this.#change(project, 'Change an item', (cart) => {
-      const item = itemOf(cart, id)
-      if (seen) refuseUnseen(item, patch, seen)
-      const { destinationId = item.destinationId, status = item.status } = patch
-      const changed = { ...item, ...patch, destinationId, status }
-      return { cart: { ...cart, items: cart.items.map((one) => (one === item ? changed : one)) }, result: changed }
+  async update(project: Project, id: string, change: CartItemChange): Promise<SavedItem> {
+    const [changed] = await this.updateAll(project, [{ id, change }])
+    return changed!
+  }
+
+  /** The same for several items: all of them, or none. */
+  async updateAll(project: Project, changes: { id: string; change: CartItemChange }[]): Promise<SavedItem[]> {
+    return this.#change(project, changes.length > 1 ? `Change ${changes.length} items` : 'Change an item', (before) => {
+      let cart = before
+      const result = changes.map(({ id, change: { seen, ...patch } }) => {
+        const item = itemOf(cart, id)
+        if (seen) refuseUnseen(item, patch, seen)
+        const { destinationId = item.destinationId, status = item.status } = patch
+        const changed = { ...item, ...patch, destinationId, status }
+        cart = { ...cart, items: cart.items.map((one) => (one === item ? changed : one)) }
+        return changed
+      })
+      return { cart, result }
     })
   }
 

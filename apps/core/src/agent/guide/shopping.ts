@@ -28,7 +28,7 @@ export async function changeShoppingList({ turn, call }: BoardWork, request: str
     await call('shopping_list_add', { items: [item] })
   } else if (removed) await call('shopping_list_remove', await itemCalled(removed))
   else if (named && status) {
-    await call('shopping_list_update', { ...(await itemCalled(named)), status: status.toLowerCase() })
+    await call('shopping_list_update', { items: [{ ...(await itemCalled(named)), status: status.toLowerCase() }] })
   } else if (WHOLE_LIST.test(request)) {
     const answer = await call('shopping_list_sync_bom', { allowPartial: true })
     const { added, removed: gone } = BomSyncSummary.parse(answer)

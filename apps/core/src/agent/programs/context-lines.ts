@@ -19,7 +19,8 @@ export function contextLines({ label, details }: WorkspaceContext): string {
       const name = key === '-' ? '-' : `${key}:`
       if (entry === null || entry === undefined || entry === '' || /sha256$/i.test(key)) return []
       if (typeof entry !== 'object') {
-        const text = typeof entry === 'string' ? entry : JSON.stringify(entry)
+        const plain = typeof entry === 'number' ? Math.round(entry * 1000) / 1000 : entry
+        const text = typeof plain === 'string' ? plain : JSON.stringify(plain)
         return isNew(text) ? [`${indent}${name} ${text}`] : []
       }
       const inner = lines(entry, `${indent}  `)

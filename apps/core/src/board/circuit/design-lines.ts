@@ -81,10 +81,10 @@ function alike(parts: Map<string, Part>, ref: string): Part[] | undefined {
   return found.length > 0 ? found : undefined
 }
 
-/** Boards have so many of them that one line for each would hide all else. */
+/** Boards have so many of them that one line for each would hide all else, as with test points and holes. */
 const PASSIVE = /^(?:[RCL]|FB)\d+$/
 
-/** All parts in short: what has most pins first, and in the end one line for all resistors or capacitors of a value. */
+/** All parts in short: what has most pins first, and in the end one line for all small ones of a value. */
 function overview(parts: Part[]): string[] {
   const pinsOn = ({ placed, symbols }: Part) =>
     placed ? new Set(placed.pads.map(({ number }) => number)).size : symbols.flatMap(({ pins }) => pins).length
@@ -92,7 +92,7 @@ function overview(parts: Part[]): string[] {
   for (const part of parts) {
     const { ref, placed, symbols } = part
     const value = placed?.value ?? symbols[0]?.value
-    if (!value || !PASSIVE.test(ref)) single.push(part)
+    if (!value || (!PASSIVE.test(ref) && pinsOn(part) > 1)) single.push(part)
     else values.set(value, [...(values.get(value) ?? []), ref])
   }
   return [

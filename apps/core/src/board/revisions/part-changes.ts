@@ -127,10 +127,15 @@ function changeOf(from: ComparedPart, to: ComparedPart, isSameNet: SameNet): Par
     kind: isRenamed ? 'renamed' : others.length > 0 ? 'changed' : 'moved',
     fromRef: from.ref,
     toRef: to.ref,
-    ...(distance >= SAME && { distance: Math.round(distance * 1000) / 1000 }),
+    ...(distance >= SAME && {
+      distance: thousandths(distance),
+      places: { from: [thousandths(from.x), thousandths(from.y)], to: [thousandths(to.x), thousandths(to.y)] },
+    }),
     reasons,
   }
 }
+
+const thousandths = (mm: number) => Math.round(mm * 1000) / 1000
 
 const fromTo = (what: string, from: string, to: string) =>
   from === to ? what : `${what} ${from || 'none'} → ${to || 'none'}`

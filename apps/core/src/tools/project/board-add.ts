@@ -24,9 +24,12 @@ export const boardAdd = defineTool({
   }),
   answer: WrittenFiles.extend({ boards: z.array(z.string()) }),
   forAgents: ({ files: [path], boards }) =>
-    boards.length > 1
-      ? `Began ${path}. The project has several boards now: ${boards.join(', ')}. Say in "board" of each call which one is meant, such as "board":"${boards.at(-1)}".`
-      : `Began ${path}.`,
+    [
+      `Began ${path}.`,
+      ...(boards.length > 0
+        ? [`The boards: ${boards.join(', ')}. Name one in each call that is about it, such as "board":"${boards.at(-1)}".`]
+        : []),
+    ].join(' '),
   summary: ({ name, width, height }) => `Add the board ${name ?? ''} of ${width} x ${height} mm`.replace('  ', ' '),
   run: ({ width, height, name }, { board, project }) =>
     project.change(async (writer) => {

@@ -30,7 +30,7 @@ export const inventoryAdd = defineTool({
   title: 'Add to the stock',
   description:
     'Writes down parts that the team has, as a new item. Search first: it would stand beside one that is there already.',
-  args: InventoryItemInput.omit({ serverAiProcessing: true }),
+  args: InventoryItemInput.omit({ serverAiProcessing: true }).required({ quantity: true }),
   answer,
   forAgents: itemsInWords,
   summary: ({ name }) => `Add ${name} to the stock`,

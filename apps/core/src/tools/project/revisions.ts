@@ -1,6 +1,12 @@
 import { posix } from 'node:path'
 import { directoryPrefix } from '@orvenix/common/project-paths'
-import { BoardTimeline, RevisionComparison, RevisionSaved, type TimelineEntry } from '@orvenix/model/board-workspace'
+import {
+  BoardTimeline,
+  type ComparedRevision,
+  RevisionComparison,
+  RevisionSaved,
+  type TimelineEntry,
+} from '@orvenix/model/board-workspace'
 import { PcbPath } from '@orvenix/model/paths'
 import { PCB_PATH } from '@orvenix/model/project-files'
 import { text } from '@orvenix/model/fields'
@@ -36,6 +42,9 @@ export const boardRevisionTimeline = defineTool({
         const counts = Object.entries(changes ?? {}).flatMap(([kind, count]) => (count > 0 ? [`${count} ${kind}`] : []))
         return [ref, title, date, changes && (counts.join(', ') || 'no part has changed')].filter(Boolean).join(' | ')
       }),
+      ...(entries.some(({ changes }) => changes && Object.values(changes).every((count) => count === 0))
+        ? ['Only parts are counted here. board_revision_compare tells of tracks and sizes, too.']
+        : []),
       ...(entries.length < 2 && !truncated ? ['No earlier state was kept: nothing tells what has changed.'] : []),
       ...problems,
     ].join('\n'),
@@ -74,22 +83,30 @@ export const boardRevisionCompare = defineTool({
   name: 'board_revision_compare',
   toolset: 'revisions',
   title: 'Compare two revisions of a board',
-  description: 'Tells which parts were added, removed, moved, changed or renamed, and how many tracks have changed.',
+  description:
+    'Tells which parts were added, removed, moved, changed or renamed, how many tracks have changed, and the size of the board. Areas, texts and the shape of the edge are not compared.',
   args: z.object({
     pcbPath,
     from: revision('older'),
     to: revision('newer'),
-    drawings: z.boolean().default(false).describe('Whether to answer drawings of both, with the places of all parts.'),
+    drawings: z
+      .boolean()
+      .default(false)
+      .meta({ description: 'Whether to answer drawings of both, with the places of all parts.', forScreens: true }),
   }),
   answer: RevisionComparison,
-  forAgents: ({ changes, copper: { tracksAdded, tracksRemoved }, impacts = [] }) =>
+  forAgents: ({ changes, copper: { tracksAdded, tracksRemoved }, impacts = [], from, to }) =>
     [
-      ...changes.map(({ kind, fromRef, toRef, reasons }) =>
-        [`${kind} ${[...new Set([fromRef, toRef])].filter(Boolean).join(' → ')}`, reasons.join(', ')]
+      ...changes.map(({ kind, fromRef, toRef, reasons, places }) => {
+        const about = reasons.map((reason) =>
+          reason === 'moved' && places ? `from ${places.from.join(', ')} to ${places.to.join(', ')}` : reason,
+        )
+        return [`${kind} ${[...new Set([fromRef, toRef])].filter(Boolean).join(' → ')}`, about.join('; ')]
           .filter(Boolean)
-          .join(': '),
-      ),
-      `Tracks: ${tracksAdded} new, ${tracksRemoved} gone.`,
+          .join(': ')
+      }),
+      ...(sizeOf(from) === sizeOf(to) ? [] : [`Size of the board: ${sizeOf(from)} → ${sizeOf(to)}.`]),
+      `Tracks: ${tracksAdded} new, ${tracksRemoved} gone. Areas, texts and the shape of the edge were not compared.`,
       ...impacts.map(({ changedRef, peer }) => `${changedRef} is connected to ${peer.ref} of ${peer.boardPath}.`),
     ].join('\n'),
   readOnly: true,
@@ -100,6 +117,9 @@ export const boardRevisionCompare = defineTool({
     return { ...comparison, impacts: linkImpacts(links, path, comparison.changes) }
   },
 })
+
+const sizeOf = ({ size }: ComparedRevision) =>
+  size ? [size.width, size.height].map((mm) => Math.round(mm * 100) / 100).join(' x ') + ' mm' : 'no edge'
 
 export const boardRevisionSave = defineTool({
   name: 'board_revision_save',

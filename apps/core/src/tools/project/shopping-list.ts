@@ -77,15 +77,22 @@ export const shoppingListAdd = defineTool({
 export const shoppingListUpdate = defineTool({
   ...changesItems,
   name: 'shopping_list_update',
-  title: 'Change an item of the shopping list',
-  description: 'Changes what is named of an item, such as its quantity, destination, status or notes.',
-  args: CartItemPatch.extend({ itemId }),
-  summary: ({ itemId: id, ...patch }) =>
-    `Change ${id} on the shopping list: ${Object.entries(patch)
-      .map(([field, value]) => `${field} ${String(value)}`)
-      .join(', ')}`,
-  run: async ({ itemId: id, ...patch }, { project, shoppingLists }) => ({
-    items: [await shoppingLists.update(project, id, patch)],
+  title: 'Change items of the shopping list',
+  description:
+    'Changes what is named of items, such as their quantity, destination, status or notes: all that belongs together in one call.',
+  args: z.object({ items: z.array(CartItemPatch.extend({ itemId })).min(1).max(500) }),
+  summary: ({ items }) =>
+    items
+      .map(({ itemId: id, ...patch }) => {
+        const changes = Object.entries(patch).map(([field, value]) => `${field} ${String(value)}`)
+        return `Change ${id} on the shopping list: ${changes.join(', ')}`
+      })
+      .join('\n'),
+  run: async ({ items }, { project, shoppingLists }) => ({
+    items: await shoppingLists.updateAll(
+      project,
+      items.map(({ itemId: id, ...change }) => ({ id, change })),
+    ),
   }),
 })
 

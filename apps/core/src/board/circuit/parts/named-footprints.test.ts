@@ -27,3 +27,11 @@ test.each(NAMED_FOOTPRINTS)('%s has room between its pins', (name) => {
   )
   expect(close).toEqual([])
 })
+
+test('a header meets a socket that faces it pin by pin', () => {
+  const [header, socket] = ['PinHeader', 'PinSocket'].map((kind) =>
+    padsOf(`Connector_${kind}_2.54mm:${kind}_2x03_P2.54mm_Vertical`),
+  )
+  const faced = socket?.map(({ number, at: [x = 0, y] }) => [number, x === 0 ? 0 : -x, y])
+  expect(faced).toEqual(header?.map(({ number, at: [x, y] }) => [number, x, y]))
+})

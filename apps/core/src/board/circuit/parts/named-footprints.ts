@@ -8,8 +8,14 @@ interface Drawing {
   body: Body
 }
 
+interface Family {
+  name: RegExp
+  draw: (measures: number[]) => Drawing | undefined
+  usual: string[]
+}
+
 /** What the names of packages mean: their pins, and their measures in millimetres. */
-const FAMILIES: { name: RegExp; draw: (measures: number[]) => Drawing | undefined; usual: string[] }[] = [
+const FAMILIES: Family[] = [
   {
     name: /^Package_SO:\w+-(\d+)W?_([\d.]+)x([\d.]+)mm_P([\d.]+)mm$/,
     draw: ([count = 0, width = 0, height = 0, pitch = 0]) => {
@@ -74,20 +80,8 @@ const FAMILIES: { name: RegExp; draw: (measures: number[]) => Drawing | undefine
     },
     usual: ['Package_DIP:DIP-18_W7.62mm', 'Package_DIP:DIP-20_W7.62mm', 'Package_DIP:DIP-28_W7.62mm'],
   },
-  {
-    name: /^Connector_Pin(?:Header|Socket)_2\.54mm:Pin(?:Header|Socket)_([12])x(\d+)_P2\.54mm_Vertical$/,
-    draw: ([columns = 0, rows = 0]) => ({
-      pads: Array.from({ length: columns * rows }, (_, index) =>
-        drilled(index, 2.54 * (index % columns), 2.54 * Math.floor(index / columns), [1.7, 1.7], 1),
-      ),
-      body: [1.27 * (columns - 1), 1.27 * (rows - 1), 2.54 * columns, 2.54 * rows],
-    }),
-    usual: [5, 6, 8, 10, 12, 15, 16, 20].flatMap((rows) =>
-      ['PinHeader', 'PinSocket'].map(
-        (kind) => `Connector_${kind}_2.54mm:${kind}_1x${String(rows).padStart(2, '0')}_P2.54mm_Vertical`,
-      ),
-    ),
-  },
+  pinRows('PinHeader', 1),
+  pinRows('PinSocket', -1), // numbered as the header that goes into it sees them
   {
     name: /^Connector_JST:JST_PH_B(\d+)B-PH-K_1x\d+_P2\.00mm_Vertical$/,
     draw: ([count = 0]) => plug(count, 2, [1.2, 1.75], 0.75, [3.9, 4.5, 0.55]),
@@ -194,6 +188,22 @@ const column = (count: number, pitch: number, x: number, middle: number, before 
     flat(String(before + index + 1), x, middle + pitch * (index - (count - 1) / 2), [1.5, 0.9]),
   )
 
+/** One or two rows of pins, the second one on this side of the first. */
+function pinRows(kind: string, side: 1 | -1): Family {
+  return {
+    name: new RegExp(`^Connector_${kind}_2\\.54mm:${kind}_([12])x(\\d+)_P2\\.54mm_Vertical$`),
+    draw: ([columns = 0, rows = 0]) => ({
+      pads: Array.from({ length: columns * rows }, (_, index) =>
+        drilled(index, side * 2.54 * (index % columns), 2.54 * Math.floor(index / columns), [1.7, 1.7], 1),
+      ),
+      body: [side * 1.27 * (columns - 1), 1.27 * (rows - 1), 2.54 * columns, 2.54 * rows],
+    }),
+    usual: [5, 6, 8, 10, 12, 15, 16, 20].map(
+      (rows) => `Connector_${kind}_2.54mm:${kind}_1x${String(rows).padStart(2, '0')}_P2.54mm_Vertical`,
+    ),
+  }
+}
+
 /** A row of pins in a housing that reaches some way past both ends; `up` of it lies above the pins. */
 function plug(
   count: number,
@@ -248,7 +258,7 @@ function figureOf(name: string, { pads, body: [x, y, width, height] }: Drawing):
     Math.max(right, reach(0, 1)) + 0.25,
     Math.max(bottom, reach(1, 1)) + 0.25,
   ].map((value) => Math.round(value * 100) / 100)
-  const [outerLeft = 0, outerTop = 0, , outerBottom = 0] = room
+  const [outerLeft = 0, outerTop = 0, outerRight = 0, outerBottom = 0] = room
   const first = pads[0]?.at ?? [0, 0]
   const text = (is: string, place: number, layer: string) => ({
     is,
@@ -257,7 +267,7 @@ function figureOf(name: string, { pads, body: [x, y, width, height] }: Drawing):
     size: 1,
     thickness: 0.15,
   })
-  const dot = [outerLeft - 0.2, first[1] ?? 0]
+  const dot = [(first[0] ?? 0) > x ? outerRight + 0.2 : outerLeft - 0.2, first[1] ?? 0]
   return {
     name,
     attr: [pads.some(({ type }) => type === 'smd') ? 'smd' : 'through_hole'],
