@@ -81,6 +81,10 @@ test('filled areas follow the edge, but those of boards before KiCad 6 stay, whi
   expect([old.notes.at(-1), right(old.text)]).toEqual([expect.stringMatching(/areas of GND .* only KiCad/), 29.5])
 })
 
-test('an edge that would cut through tracks is refused', async () => {
+test('an edge takes tracks away that nothing needs, and is refused where it would cut through others', async () => {
+  const { text, notes } = await edit(board({ more: track('25 2', '29 2', '"F.Cu"', 1) }), {
+    size: { width: 28, height: 10 },
+  })
+  expect([readBoard(text).tracks.length, notes[1]]).toEqual([2, expect.stringContaining('no part needed are gone: 1.')])
   await expect(edit(board(), { size: { width: 20, height: 10 } })).rejects.toThrow('cut off 1 tracks and vias (B)')
 })

@@ -1,4 +1,5 @@
 import { randomUUID } from 'node:crypto'
+import type { KicadNode } from '@orvenix/common/kicad/tree'
 import { flipped } from '@orvenix/common/kicad/flip'
 import { KICAD_PROJECT_PATH, PCB_PATH } from '@orvenix/model/project-files'
 import { staleCopper } from '../pcb/copper/stale-copper.ts'
@@ -12,7 +13,7 @@ import { deadEnds } from '../route/dead-ends.ts'
 import { joinedCopper } from '../route/joints.ts'
 import { narrowNote, widerTracks } from '../route/wider-tracks.ts'
 import { finished } from '../route/work.ts'
-import { refuseCutOff, resized } from './board/board-size.ts'
+import { refuseCutOff, resized, withoutCutOff } from './board/board-size.ts'
 import { withNetWidths } from './board/net-widths.ts'
 import { settledBoard } from './board/settled-board.ts'
 import { NET_NAMES_PATH, type NetNames, savedNames, unnamedNet } from './saved-circuit.ts'
@@ -77,10 +78,15 @@ export async function editBoard(
     }
     notes.push(`${reference} is on the ${side}.`)
   }
+  let beyond: ReadonlySet<KicadNode> = new Set()
   if (size) {
-    draft = resized(draft, size)
-    refuseCutOff(before, draft.scene, size)
+    const fitted = await withoutCutOff(before, resized(draft, size), rules)
+    refuseCutOff(before, fitted.draft.scene, size)
+    draft = fitted.draft
+    beyond = fitted.gone
     notes.push(`The board measures ${size.width} x ${size.height} mm.`)
+    if (beyond.size > 0)
+      notes.push(`Tracks and vias at and beyond its new edge that no part needed are gone: ${beyond.size}.`)
   }
   if (hasDeadEnds) {
     // What leads to an area does so before that is filled, too.
@@ -96,7 +102,7 @@ export async function editBoard(
     const touched = new Set([...widths.map(({ net }) => nets(net)), ...unroute.map(nets)])
     const done = await settledBoard(before, draft, rules, {
       parts: new Set(references),
-      copper: ({ net }) => hasDeadEnds || touched.has(net),
+      copper: ({ net, node }) => hasDeadEnds || touched.has(net) || beyond.has(node),
       edge: size !== undefined,
     })
     files[PCB_PATH] = done.text

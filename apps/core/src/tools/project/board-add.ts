@@ -27,7 +27,9 @@ export const boardAdd = defineTool({
     [
       `Began ${path}.`,
       ...(boards.length > 0
-        ? [`The boards: ${boards.join(', ')}. Name one in each call that is about it, such as "board":"${boards.at(-1)}".`]
+        ? [
+            `The boards: ${boards.join(', ')}. Name one in each call that is about it, such as "board":"${boards.at(-1)}".`,
+          ]
         : []),
     ].join(' '),
   summary: ({ name, width, height }) => `Add the board ${name ?? ''} of ${width} x ${height} mm`.replace('  ', ' '),

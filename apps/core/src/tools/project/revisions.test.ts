@@ -46,7 +46,14 @@ test('tells what has changed since a point that was saved', async ({ app }) => {
   ])
   const { changes, from, to } = await compare(entries[0]!.ref, 'worktree')
   expect(changes).toEqual([
-    { kind: 'changed', fromRef: 'R1', toRef: 'R1', distance: 5, places: { from: [110, 60], to: [113, 64] }, reasons: ['moved', 'value 330 → 470'] },
+    {
+      kind: 'changed',
+      fromRef: 'R1',
+      toRef: 'R1',
+      distance: 5,
+      places: { from: [110, 60], to: [113, 64] },
+      reasons: ['moved', 'value 330 → 470'],
+    },
   ])
   expect([from.label, from.size, to.size]).toEqual(['First', { width: 40, height: 20 }, { width: 40, height: 20 }])
   expect(to.parts.find(({ ref }) => ref === 'R1')).toMatchObject({ value: '470', nets: ['GND', '/LED_A'] })

@@ -3,9 +3,15 @@ import { OUTLINE_LAYER } from '@orvenix/model/board-layers'
 import { inside } from '@orvenix/common/polygons'
 import type { Circuit } from '../circuit.ts'
 import type { FootprintLibrary } from '../parts/footprint-library.ts'
-import { boardAreas, type BoardScene, onBoard } from '../../pcb/scene.ts'
+import { missingConnections } from '../../pcb/copper/connections.ts'
+import type { DesignRules } from '../../pcb/rules.ts'
+import { partsByOwnName } from '../../pcb/part-names.ts'
+import { boardAreas, type BoardScene, onBoard, type Track, type Via } from '../../pcb/scene.ts'
+import { asIfFilled } from '../../pcb/zones/moved-ground.ts'
 import { shapeOf } from '../../read.ts'
 import type { BoardDraft } from '../../route/board-draft.ts'
+import { groupsOf, joinedCopper } from '../../route/joints.ts'
+import { finished } from '../../route/work.ts'
 import { listed } from './new-troubles.ts'
 import { extent } from './part-room.ts'
 import { boardRoom } from './taken-room.ts'
@@ -74,16 +80,61 @@ export function resized(draft: BoardDraft, size: { width: number; height: number
   return draft.withLists((list) => (following.has(list) ? moved(list) : list))
 }
 
+/** Tracks and vias that the edge of a board now cuts off, or comes nearer to than this. */
+function cutOff(before: BoardScene, now: BoardScene, clearance = 0): (Track | Via)[] {
+  const [wasOn, isOn] = [onBoard(before), onBoard(now)]
+  const isCut = (points: readonly (readonly number[])[], size: number) => {
+    const reach = clearance > 0 ? clearance + size / 2 : 0
+    return points.some(([x = 0, y = 0]) =>
+      [0, reach, -reach].some((far) =>
+        [
+          { x: x + far, y },
+          { x, y: y + far },
+        ].some((place) => wasOn(place) && !isOn(place)),
+      ),
+    )
+  }
+  return [
+    ...now.tracks.filter(({ points, width }) => isCut(points, width)),
+    ...now.vias.filter(({ x, y, size }) => isCut([[x, y]], size)),
+  ]
+}
+
+/**
+ * A board that became smaller, without the tracks and vias at and beyond its new edge that no part needs: many vias only join
+ * filled areas.
+ */
+export async function withoutCutOff(
+  before: BoardScene,
+  draft: BoardDraft,
+  { edgeClearance }: DesignRules,
+): Promise<{ draft: BoardDraft; gone: ReadonlySet<KicadNode> }> {
+  const laid = cutOff(before, draft.scene, edgeClearance)
+  if (laid.length === 0) return { draft, gone: new Set() }
+  const rest = draft.without(new Set(laid.map(({ node }) => node)))
+  const [old, now] = [await openNets(draft.scene), await openNets(rest.scene)]
+  const needed = new Set([...now].flatMap(([net, count]) => (count > (old.get(net) ?? 0) ? [net] : [])))
+  const gone = new Set(laid.flatMap(({ net, node }) => (needed.has(net) ? [] : [node])))
+  return { draft: draft.without(gone), gone }
+}
+
+/** How many connections each net lacks. */
+async function openNets(scene: BoardScene): Promise<Map<string, number>> {
+  const { copper, joints } = await finished(joinedCopper(asIfFilled(scene)))
+  const counts = new Map<string, number>()
+  for (const { net } of await finished(missingConnections(copper, groupsOf(copper, joints)))) {
+    counts.set(net, (counts.get(net) ?? 0) + 1)
+  }
+  return counts
+}
+
 /** Refuses an edge that cuts off tracks, vias or cut-outs that were on the board before. */
 export function refuseCutOff(
   before: BoardScene,
   now: BoardScene,
   { width, height }: { width: number; height: number },
 ) {
-  const [wasOn, isOn] = [onBoard(before), onBoard(now)]
-  const isCut = (points: readonly (readonly number[])[]) =>
-    points.some(([x = 0, y = 0]) => wasOn({ x, y }) && !isOn({ x, y }))
-  const laid = [...now.tracks.filter(({ points }) => isCut(points)), ...now.vias.filter(({ x, y }) => isCut([[x, y]]))]
+  const laid = cutOff(before, now)
   const holes = boardAreas(before).flatMap((area) => area.holes)
   const cutHoles = holes.filter(
     (hole) => !boardAreas(now).some(({ edge }) => hole.every((point) => inside(point, edge, false))),
@@ -94,7 +145,10 @@ export function refuseCutOff(
     laid.length > 0 && `${laid.length} tracks and vias (${listed(nets)})`,
     cutHoles.length > 0 && `${cutHoles.length} cut-outs of the board`,
   ].filter(Boolean)
+  const [wasOn, isOn] = [onBoard(before), onBoard(now)]
+  const beyond = [...partsByOwnName(now.parts)].flatMap(([name, part]) => (wasOn(part) && !isOn(part) ? [name] : []))
+  const place = beyond.length > 0 ? `place ${listed(beyond)} elsewhere with pcb_place, and ` : ''
   throw new Error(
-    `With ${width} x ${height} mm, the edge would cut off ${there.join(' and ')}. Before, place the parts there elsewhere and take these tracks away.`,
+    `With ${width} x ${height} mm, the edge would cut off ${there.join(' and ')}. Before, ${place}take tracks that are in the way away with "unroute" of pcb_edit. Then route_run lays them anew.`,
   )
 }
