@@ -26,16 +26,25 @@ export function fitReport(
   const points = plan?.lugs?.map(({ x, y }): [number, number] => [x, y]) ?? []
   const { width, depth, height } = points.length > 0 ? lidScrewFootprint(design, points) : enclosureFootprint(design)
   return {
-    status: issues.some(({ severity }) => severity === 'error') ? 'blocked' : 'review',
+    status: statusOf(issues),
     issues,
     outsideSize: { width, depth, height },
     boardRevisions: Object.fromEntries(boards.map(({ placement, fit }) => [placement.path, fit.pcbRevision])),
   }
 }
 
+const statusOf = (issues: EnclosureFitIssue[]) =>
+  issues.some(({ severity }) => severity === 'error') ? 'blocked' : 'review'
+
+/** With what only the finished solids tell. */
+export function withIssues(report: EnclosureFitReport, more: EnclosureFitIssue[]): EnclosureFitReport {
+  const issues = [...more, ...report.issues]
+  return { ...report, status: statusOf(issues), issues }
+}
+
 const supportsOf = ({ posts, rests }: Partial<OwnCase> = {}) => (posts && rests ? { posts, rests } : undefined)
 
-function methodNotes({ mode, confirmed, detailedFit, assemblyCheck }: EnclosureDesign): EnclosureFitIssue[] {
+function methodNotes({ mode, confirmed }: EnclosureDesign): EnclosureFitIssue[] {
   return [
     ...(mode === 'imported' && !confirmed
       ? [
@@ -51,9 +60,5 @@ function methodNotes({ mode, confirmed, detailedFit, assemblyCheck }: EnclosureD
       'coverage',
       'Boards and parts were compared as boxes. Heights without a 3D model are estimated; strength, heat and bent cables are not checked.',
     ),
-    ...(detailedFit ? [issue('review', 'detailed-missing', 'Parts without a 3D model were checked as boxes.')] : []),
-    ...(assemblyCheck
-      ? [issue('review', 'assembly-sampled', 'The lid and the boards were checked as they go in straight from above.')]
-      : []),
   ]
 }

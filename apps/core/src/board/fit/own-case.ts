@@ -1,22 +1,19 @@
-import { grown } from '@orvenix/common/polygons'
 import type { EnclosureDesign } from '@orvenix/model/enclosure'
 import type { EnclosureFitIssue } from '@orvenix/model/enclosure-fit'
 import type { Manifold, Vec3 } from 'manifold-3d'
 import { type Body, bodyOf } from '../case/body.ts'
-import { type Builder, builder } from '../case/case-solids.ts'
+import { type Builder, withBuilder } from '../case/case-solids.ts'
 import { listed } from '../case/case-warnings.ts'
+import { roomsInMaterial } from '../case/rooms-in-material.ts'
 import { runsAlongX, spanOf } from '../case/sides.ts'
 import { solids } from '../pcb/areas.ts'
+import { askedChecks, notChecked } from './asked-checks.ts'
 import { type EditedCase, editCase } from './case-edits.ts'
 import { type CaseRoom, insideIssues, roomInCase } from './case-room.ts'
 import type { DesignBoard } from './design-plan.ts'
 import { existingCase, solidOf } from './existing-case.ts'
 import { type FitQuestion, fitQuestion, issue, type NamedRoom, portName, type SeenBoard } from './issues.ts'
-
-/** Parts are compared as boxes, which are wider than they. */
-const PLAY = 0.3
-/** In cubic millimetres. */
-const LEAST = 0.5
+import type { PartModels } from './model-issues.ts'
 
 /** Somebody's own case as it is once it has what the design asks for. */
 export interface OwnCase extends Partial<Pick<EditedCase, 'posts' | 'rests'>> {
@@ -30,24 +27,31 @@ export interface OwnCase extends Partial<Pick<EditedCase, 'posts' | 'rests'>> {
 }
 
 /** The case of a design from the shape of its file, an STL. */
-export async function ownCase(file: Uint8Array, design: EnclosureDesign, boards: DesignBoard[]): Promise<OwnCase> {
+export async function ownCase(
+  file: Uint8Array,
+  design: EnclosureDesign,
+  boards: DesignBoard[],
+  models?: PartModels,
+): Promise<OwnCase> {
   if (!design.source) throw new Error('Choose the enclosure file first.')
   const body = existingCase(file, design.source)
   const library = await solids()
   const whole = solidOf(library, body)
-  if (!whole) return { body, isClosed: false, issues: [openSurface(design)] }
-  const made: { delete(): void }[] = [whole]
-  const build = builder(library, (one) => {
-    made.push(one)
-    return one
-  })
-  try {
+  if (!whole) {
+    const issues = [openSurface(design), ...notChecked(design, 'the surface of your case has gaps')]
+    return { body, isClosed: false, issues }
+  }
+  return withBuilder(library, (build) => {
+    build.kept(whole)
     const question = fitQuestion(design, boards)
     const { x, y, width, depth, floor, height } = design.space
     const room = roomInCase(whole, [x + width / 2, y + depth / 2, floor + height / 2])
     const astray = insideIssues(design, room)
     // Cut where the case isn't, it would only be spoilt.
-    if (astray.length > 0) return { body, isClosed: true, room, issues: astray }
+    if (astray.length > 0) {
+      const issues = [...astray, ...notChecked(design, 'your case lies elsewhere')]
+      return { body, isClosed: true, room, issues }
+    }
     const { solid, posts, rests, added, issues } = editCase(build, whole, question, room)
     return {
       body: bodyOf('Base', solid),
@@ -60,12 +64,11 @@ export async function ownCase(file: Uint8Array, design: EnclosureDesign, boards:
         ...issues,
         ...question.boards.flatMap((board) => collisions(build, solid, board)),
         ...(room.isShut && isOnePiece(build, whole) ? [issue('review', 'assembly-obstruction', SHUT)] : []),
+        ...askedChecks(library, build, { base: solid }, question, { posts, models, isOpen: room.isOpen }),
         issue('review', 'shell-coverage', [summary(added), ...underLid(question)].join(' ')),
       ],
     }
-  } finally {
-    for (const one of made) one.delete()
-  }
+  })
 }
 
 function openSurface({ openings, mounts }: EnclosureDesign): EnclosureFitIssue {
@@ -111,17 +114,9 @@ function underLid({ boards }: FitQuestion): string[] {
 /** Parts that stand in the material of the case. */
 function collisions(build: Builder, solid: Manifold, { path, rooms, placed }: SeenBoard): EnclosureFitIssue[] {
   const onTop = new Set(placed.parts.filter(({ bottom }) => !bottom).map(({ ref }) => ref))
-  const boxes = rooms.flatMap((room) => {
-    // Of what stands on a board only thin wires reach below it.
-    const low = (onTop.has(room.name) ? Math.max(room.minZ, placed.z) : room.minZ) + PLAY
-    const { minX, minY, maxX, maxY } = grown(room, -PLAY)
-    const isSolid = minX < maxX && minY < maxY && low < room.maxZ - PLAY
-    return isSolid ? [{ room, box: build.block({ minX, minY, maxX, maxY }, low, room.maxZ - PLAY) }] : []
-  })
-  const isHit = (box: Manifold) => build.common(solid, box).volume() > LEAST
-  // Mostly nothing is hit, which one look tells.
-  if (boxes.length === 0 || !isHit(build.joined(boxes.map(({ box }) => box)))) return []
-  const hit = boxes.filter(({ box }) => isHit(box)).map(({ room }) => room)
+  // Of what stands on a board only thin wires reach below it.
+  const bodies = rooms.map((room) => (onTop.has(room.name) ? { ...room, minZ: Math.max(room.minZ, placed.z) } : room))
+  const hit = roomsInMaterial(build, solid, bodies)
   if (hit.length === 0) return []
   const names = listed(hit.map(({ name }: NamedRoom) => (name === 'Board' ? 'the board' : name)))
   return [issue('error', 'shell-surface', `${path}: the material of the case stands where ${names} should be.`, hit)]

@@ -11,7 +11,7 @@ import { fitFeatures } from '../../board/fit/fit-features.ts'
 import { type OutlineEdit, withOutlineEdit } from '../../board/fit/outline-edit.ts'
 import { stepPreview } from '../../board/case/step-preview.ts'
 import { type BoardScene, readBoard } from '../../board/pcb/scene.ts'
-import { type RealShapes, shapeRooms } from '../../kicad/part-shapes.ts'
+import { type RealShapes, shapeBodies, shapeRooms } from '../../kicad/part-shapes.ts'
 import { type Pcb, type Ruled, textOf } from './inputs.ts'
 
 interface Shaped {
@@ -20,6 +20,14 @@ interface Shaped {
 
 const measured = async (scene: BoardScene, { shapes }: Shaped) =>
   boardFeatures(scene, shapes && (await shapeRooms(shapes)))
+
+/** The boards' detailed models by their paths, for a design that asks to compare them. */
+type Modelled = CaseQuestion & { shapes?: ReadonlyMap<string, RealShapes> }
+
+async function withModels({ shapes = new Map(), ...question }: Modelled): Promise<CaseQuestion> {
+  const models = await Promise.all([...shapes].map(async ([path, one]) => [path, await shapeBodies(one)] as const))
+  return { ...question, models: new Map(models) }
+}
 
 /** Cases, and what they have to know of boards. */
 export const cases = {
@@ -30,9 +38,9 @@ export const cases = {
     return { features, fit: fitFeatures(scene, features, sha256) }
   },
 
-  checkDesign: (question: CaseQuestion) => checkDesign(question),
+  checkDesign: async (question: Modelled) => checkDesign(await withModels(question)),
 
-  previewDesign: (question: CaseQuestion) => previewDesign(question),
+  previewDesign: async (question: Modelled) => previewDesign(await withModels(question)),
 
   buildDesign: (order: DesignOrder) => buildDesign(order),
 

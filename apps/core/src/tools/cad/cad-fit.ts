@@ -17,10 +17,12 @@ import type { DesignBoard } from '../../board/fit/design-plan.ts'
 import { timestamp } from '../../base/clock.ts'
 import { LatestAnswers } from '../../base/latest-answers.ts'
 import { notesBesideKicad } from '../../design/beside-kicad.ts'
+import { realShapes } from '../../design/board-displays.ts'
 import { caseBoard, caseBoards } from '../../design/case-boards.ts'
 import { caseFile, OWN_CASE } from '../../design/saved-case.ts'
 import { expectedPcb, projectSettings } from '../../design/saved-pcb.ts'
 import { inWorker } from '../../heavy/in-worker.ts'
+import type { RealShapes } from '../../kicad/part-shapes.ts'
 import { replaceFiles } from '../../projects/earlier-files.ts'
 import type { Project } from '../../projects/project.ts'
 import { placeSavedParts } from '../pcb/pcb-place.ts'
@@ -157,12 +159,27 @@ async function materialOf(design: EnclosureDesign, at: ToolContext): Promise<Mat
   return { boards, file, source, revision: sha256(JSON.stringify(used)), sourceRevision }
 }
 
+/** The detailed models of the boards as they are now, where these were made, for a design that asks to compare them. */
+async function modelsOf(
+  { detailedFit }: EnclosureDesign,
+  boards: DesignBoard[],
+  { project }: ToolContext,
+): Promise<Map<string, RealShapes>> {
+  const found = await Promise.all(
+    (detailedFit ? boards : []).map(async ({ placement: { path }, fit }) => {
+      const shapes = await realShapes(project, path, fit.pcbRevision)
+      return shapes ? [[path, shapes] as const] : []
+    }),
+  )
+  return new Map(found.flat())
+}
+
 async function look(
   { action, design }: Asked<'check' | 'preview_shape' | 'preview'>,
   at: ToolContext,
 ): Promise<CadFitAnswer<'check'> | EnclosurePreviewResult> {
   const { boards, source, revision, sourceRevision } = await materialOf(design, at)
-  const question = { design, boards, source }
+  const question = { design, boards, source, shapes: await modelsOf(design, boards, at) }
   const { report, room, meshes } = await inWorker(
     action === 'check' ? 'checkDesign' : 'previewDesign',
     question,
@@ -198,7 +215,8 @@ async function build({ design, expectedRevision }: Asked<'build'>, at: ToolConte
   if (file && design.source?.path.startsWith(stem)) {
     throw new Error(`${design.source.path} is replaced by each case that is built. Import a copy of it and use that.`)
   }
-  const { report } = await inWorker('checkDesign', { design, boards, source }, at.signal)
+  const shapes = await modelsOf(design, boards, at)
+  const { report } = await inWorker('checkDesign', { design, boards, source, shapes }, at.signal)
   const [stop] = report.issues.filter(({ severity }) => severity === 'error')
   if (stop) throw new Error(`This case can't be built yet. ${stop.message}`)
   const own = boards.some(({ placement }) => placement.path === PCB_PATH)
