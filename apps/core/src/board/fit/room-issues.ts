@@ -37,10 +37,9 @@ export function roomIssues(question: FitQuestion): EnclosureFitIssue[] {
 function sizeIssues({ design }: FitQuestion): EnclosureFitIssue[] {
   if (design.mode === 'imported' || enclosureFitsSizeLimit(design)) return []
   const { layoutLimit } = design
-  const message = layoutLimit
-    ? `The case is larger than the print area of ${mm(layoutLimit.width)} × ${mm(layoutLimit.depth)} mm.`
-    : 'The walls are too short for the screws of the lid.'
-  return [issue('error', 'case-size-limit', message)]
+  if (!layoutLimit) return [issue('error', 'closure-size', 'The walls are too short for the screws of the lid.')]
+  const area = `${mm(layoutLimit.width)} × ${mm(layoutLimit.depth)} mm`
+  return [issue('error', 'case-size-limit', `The case is larger than the print area of ${area}.`)]
 }
 
 const outlineIssues = ({ path, features, rooms }: SeenBoard) =>

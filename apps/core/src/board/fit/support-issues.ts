@@ -32,7 +32,9 @@ export function supportIssues(question: FitQuestion, plan: Supports | undefined)
     }),
     ...(plan
       ? boards.flatMap(({ path, placed, rooms }) =>
-          uncarried(placed, plan).map((why) => issue('error', 'mount-support', `${path}: ${why}`, rooms.slice(0, 1))),
+          uncarried(placed, plan).map((why) =>
+            issue('error', 'holder-space', `${path}: ${why} Or take the board out of this case.`, rooms.slice(0, 1)),
+          ),
         )
       : []),
     ...closureIssues(question),

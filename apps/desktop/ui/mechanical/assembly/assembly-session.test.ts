@@ -15,7 +15,7 @@ import {
 } from './assembly-items.ts'
 import { type AssemblyScene, type AssemblySession, createAssemblySession } from './assembly-session.ts'
 import { boardHeight } from './case-status.ts'
-import type { AssemblyDesigner } from './designer-boards.ts'
+import { type AssemblyDesigner, assemblyItems } from './designer-boards.ts'
 import { importModel, type ImportTarget, retryStepPreview } from './import-model.ts'
 
 interface Fixtures {
@@ -93,6 +93,25 @@ test('a new assembly begins with the board in its case, and is saved once it is 
   await isSaved(session)
   expect(await savedItems(client, id)).toEqual([{ ...items[0], visible: false }, items[1], items[2]])
   expect(await opened(client, id).then(({ view }) => view.getState().items)).toHaveLength(3)
+})
+
+test('a case without a design is shown with its own board, though the enclosure designer lends one', async ({
+  client,
+  project,
+}) => {
+  const id = await project({ 'board.kicad_pcb': lamp })
+  const lent = [{ item: mechanicalItem('@fit-board.kicad_pcb', 'board', 'Lent') }]
+  const names = ({ view }: AssemblySession) =>
+    assemblyItems(
+      view.getState().items,
+      { models: lent } as Partial<AssemblyDesigner> as AssemblyDesigner,
+      new Set(),
+    ).map(({ name }) => name)
+  const session = await opened(client, id)
+  expect(names(session)).toEqual(['Lent'])
+  await client.callTool('cad_enclosure', { projectId: id, action: 'generate' })
+  await session.follow((await client.getProject(id)).files)
+  expect(names(session)).toEqual(['PCB model', 'Enclosure base', 'Enclosure lid'])
 })
 
 /** 60 × 40 mm with a connector at its left edge, near the upper one. */
@@ -429,6 +448,7 @@ test('a STEP file stays in the project until a model of it can be made', async (
   await client.callTool('cad_enclosure', { projectId: id, action: 'generate' })
   const step = await client.readFile(id, 'exports/enclosure.step')
   const session = await opened(client, id)
+  session.commit([])
   session.connect({ scene, designer: null })
   const target = { session, onImported: vi.fn<ImportTarget['onImported']>() }
   vi.spyOn(client, 'callTool').mockRejectedValueOnce(new Error('The core service is busy.'))

@@ -1,5 +1,7 @@
 import { withItemChanges } from '@orvenix/common/changes'
 import type { EnclosureToolResult } from '@orvenix/model/board-case'
+import { ENCLOSURE_DESIGN_PATH } from '@orvenix/model/enclosure'
+import { CASE_BASE_PATH } from '@orvenix/model/project-files'
 import type { ProjectDetail } from '@orvenix/model/projects'
 import { createStore } from 'zustand/vanilla'
 import type { MechanicalCore } from '../../../data/accessors/mechanical.ts'
@@ -22,7 +24,7 @@ import {
 } from './assembly-items.ts'
 import { boardHeight, readCaseStatus } from './case-status.ts'
 import { boardsInNewCase, boardVersion, defaultItems, missingBoard, missingCase } from './default-items.ts'
-import { type AssemblyDesigner, assemblyItems, designerModels, isDesignerBoard } from './designer-boards.ts'
+import { type AssemblyDesigner, assemblyItems, designerModels, holdsCase, isDesignerBoard } from './designer-boards.ts'
 import { modelReader, modelSources } from './model-sources.ts'
 
 export type SaveState = 'Loading…' | 'Saving…' | 'Saved in project' | 'Save failed' | 'Not loaded'
@@ -83,7 +85,7 @@ export type AssemblySession = ReturnType<typeof createAssemblySession>
 interface Options {
   core: MechanicalCore
   projectId: string
-  /** Whether to ask for the board's case. */
+  /** Whether to ask for the board's case in any case, and not only for one that no design tells of. */
   withCase: boolean
 }
 
@@ -130,7 +132,7 @@ export function createAssemblySession({ core, projectId, withCase }: Options) {
     try {
       const { files } = await core.getProject(projectId)
       const saved = await layout.read()
-      const status = (withCase && (await loadStatus())) || {}
+      const status = (asksForCase(files) && (await loadStatus())) || {}
       height = caseHeight(status) ?? saved?.boardHeight
       const items = saved ? seated(saved) : defaultItems(files, status)
       isUntouched = !saved
@@ -142,6 +144,12 @@ export function createAssemblySession({ core, projectId, withCase }: Options) {
     } catch (error) {
       set({ error: enclosureErrorMessage(error), saveState: 'Not loaded' })
     }
+  }
+
+  /** Agents make cases without a design: the enclosure designer knows nothing of them. */
+  function asksForCase(files: ProjectDetail['files']): boolean {
+    const has = (wanted: string) => files.some(({ path }) => path === wanted)
+    return withCase || (has(CASE_BASE_PATH) && !has(ENCLOSURE_DESIGN_PATH))
   }
 
   /** Null when the case can't be asked about. */
@@ -184,7 +192,7 @@ export function createAssemblySession({ core, projectId, withCase }: Options) {
     const version = boardVersion(files)
     if (version === seenBoard) return
     seenBoard = version
-    const status = (withCase && (await loadStatus())) || state().status
+    const status = (asksForCase(files) && (await loadStatus())) || state().status
     if (version !== seenBoard) return // it has changed once more
     for (const path of bytes.keys()) if (!path.startsWith(IMPORT_FOLDER)) bytes.delete(path)
     const boardHeight = height
@@ -324,7 +332,7 @@ export function createAssemblySession({ core, projectId, withCase }: Options) {
   }
 
   async function showModels(scene: AssemblyScene | null, shown: Shown, signal: AbortSignal): Promise<void> {
-    const lent = designerModels(shown.designer, shown.hiddenBoards)
+    const lent = holdsCase(shown.items) ? [] : designerModels(shown.designer, shown.hiddenBoards)
     try {
       const { sources: own, missing } = await modelSources({ ...shown, hasDesignerBoards: lent.length > 0, read })
       if (signal.aborted) return

@@ -16,6 +16,10 @@ export type ListedItem = MechanicalItem & Pick<MechanicalModelSource, 'transform
 /** Whether the model is a board of the enclosure designer. */
 export const isDesignerBoard = (id: string): boolean => id.startsWith('@fit-')
 
+/** Whether the assembly shows a case around its board. The designer's boards lie elsewhere, where their own case has them. */
+export const holdsCase = (items: readonly MechanicalItem[]): boolean =>
+  items.some(({ kind }) => kind === 'board') && items.some(({ kind }) => kind === 'base' || kind === 'lid')
+
 /** What the designer lends, without what the user has hidden. */
 export const designerModels = (
   designer: AssemblyDesigner | null,
@@ -32,7 +36,7 @@ export function assemblyItems(
   hidden: ReadonlySet<string>,
 ): ListedItem[] {
   const lent = designerModels(designer, hidden)
-  if (lent.length === 0) return items
+  if (lent.length === 0 || holdsCase(items)) return items
   return [
     ...items.filter(({ kind }) => kind !== 'board'),
     ...lent.flatMap(({ item, transformable }) => (isDesignerBoard(item.id) ? { ...item, transformable } : [])),

@@ -2,7 +2,7 @@ import type { EnclosureView } from '../../enclosure/embed/designer.ts'
 import type { AssemblyState } from '../assembly/assembly-session.ts'
 import { reviewWarnings } from '../assembly/case-status.ts'
 import { missingBoard, missingCase } from '../assembly/default-items.ts'
-import type { AssemblyDesigner, ListedItem } from '../assembly/designer-boards.ts'
+import { type AssemblyDesigner, holdsCase, type ListedItem } from '../assembly/designer-boards.ts'
 import type { PcbModels } from '../models/pcb-models.ts'
 import { AT_ASSEMBLY, AT_CASE, shownPanels, type WorkspaceState } from './workspace-state.ts'
 
@@ -69,12 +69,15 @@ export const mayRedo = (view: MechanicalView): boolean => isEditable(view) && hi
 export const homeOf = ({ assembly }: MechanicalView): WorkspaceState =>
   assembly.items.some(({ kind }) => kind === 'base' || kind === 'lid') ? AT_CASE : AT_ASSEMBLY
 
-/** The designer answers for fit and files once it has boards of its own, or is on show. */
-export const answeringDesigner = (view: MechanicalView): DesignerReports | null =>
-  view.designer && (isDesigning(view) || view.designer.lent.models.length > 0) ? view.designer : null
+/** The designer answers for fit and files once its boards are shown, or it is on show itself. */
+export function answeringDesigner(view: MechanicalView): DesignerReports | null {
+  const { assembly, designer } = view
+  const showsBoards = designer !== null && designer.lent.models.length > 0 && !holdsCase(assembly.items)
+  return isDesigning(view) || showsBoards ? designer : null
+}
 
-export const reviewCount = ({ assembly, designer }: MechanicalView): number =>
-  designer?.reviewCount || reviewWarnings(assembly.status).length
+export const reviewCount = (view: MechanicalView): number =>
+  answeringDesigner(view)?.reviewCount || reviewWarnings(view.assembly.status).length
 
 /** What is being worked on. */
 export const breadcrumb = (view: MechanicalView): string | null | undefined =>

@@ -6,7 +6,7 @@ import { createWorkspace, type Workspace } from './workspace.ts'
 /** The mechanical workspace of a project, open for as long as the caller is shown. */
 export function useWorkspace(projectId: string, hasDesigner: boolean): Workspace {
   const core = useMechanicalCore()
-  const withCase = useUiStore((ui) => !ui.canvasMode || !hasDesigner) // else the designer knows about the case
+  const withCase = useUiStore((ui) => !ui.canvasMode || !hasDesigner) // else the designer knows about its case
   const workspace = useMemo(
     () => createWorkspace({ core, projectId, withCase, hasDesigner }),
     [core, projectId, withCase, hasDesigner],

@@ -56,3 +56,21 @@ test('the enclosure designer answers for the case once it has boards of its own'
   expect(controller.openReview).toHaveBeenCalledOnce()
   expect(view.getState().panel).toBe('design')
 })
+
+test('a case that was designed and saved is there again at once, unless the user is elsewhere by then', async ({
+  core,
+}) => {
+  const saved = { panel: 'generator', preview: 'unapplied', busy: false, saved: true } as const
+  const here = await begun(core, [FOOT], true)
+  await here.session.open()
+  here.designerProps.onViewChange({ ...saved, preview: 'none' })
+  expect(here.view.getState().panel).toBe('add')
+  here.designerProps.onViewChange(saved)
+  expect(here.view.getState().panel).toBe('design')
+
+  const elsewhere = await begun(core, [FOOT], true)
+  await elsewhere.session.open()
+  elsewhere.selectModel(FOOT.id)
+  elsewhere.designerProps.onViewChange(saved)
+  expect(elsewhere.view.getState().panel).toBe('add')
+})

@@ -84,7 +84,7 @@ export function createWorkspace({ core, projectId, withCase, hasDesigner }: Opti
   session.view.subscribe((assembly, before) => {
     const isListed = assembly.items === before.items && assembly.hiddenBoards === before.hiddenBoards
     view.setState({ assembly, listed: isListed ? state().listed : list(assembly) })
-    if (assembly.loaded && !hasGone) go(homeOf(state()))
+    if (assembly.loaded && !before.loaded && !hasGone) view.setState(homeOf(state()))
   })
 
   function lend(models: readonly MechanicalModelSource[], history: AssemblyDesigner['history']): AssemblyDesigner {
@@ -169,7 +169,11 @@ export function createWorkspace({ core, projectId, withCase, hasDesigner }: Opti
       onContextChange: (context: string | null) => report({ context }),
       onReviewCountChange: (reviewCount: number) => report({ reviewCount }),
       onHistoryChange: (history: AssemblyDesigner['history']) => reportLent({ history }),
-      onViewChange: (shown: EnclosureView) => report({ view: shown }),
+      onViewChange: (shown: EnclosureView) => {
+        report({ view: shown })
+        // Nobody has asked for one yet, so it is the case that was saved.
+        if (!withCase && !hasGone && shown.preview !== 'none') openDesign()
+      },
       onConnectionsChange: (open: boolean) => go({ tab: open ? 'connections' : 'assembly' }),
     },
     saveDraft: () => controllerRef.current?.saveDraft(),
@@ -197,9 +201,13 @@ export function createWorkspace({ core, projectId, withCase, hasDesigner }: Opti
     openCanvasAssembly: () => {
       const { designer } = state()
       if (!designer || (!designer.view.saved && designer.view.preview === 'none')) return go(homeOf(state()))
-      go({ tab: 'assembly', panel: 'design' })
-      controllerRef.current?.openAssembly()
+      openDesign()
     },
+  }
+
+  function openDesign(): void {
+    go({ tab: 'assembly', panel: 'design' })
+    controllerRef.current?.openAssembly()
   }
 
   function retryBoardModels(): void {

@@ -145,6 +145,20 @@ test.each<[string, Changes, string]>([
     { mounts: [{ x: 0, y: 0, diameter: 3, outer: 6, height: 5 }] },
     'Link manual posts to PCB holes',
   ],
+  [
+    'a plug ends within the wall',
+    {
+      portAccess: [
+        {
+          boardPath: 'a.kicad_pcb',
+          ref: 'J1',
+          access: 'external',
+          plug: { width: 8, height: 5, depth: 20, reach: 0 },
+        },
+      ],
+    },
+    'The plug of a · J1 reaches 0 mm in, and the wall alone takes 2 mm: set its reach.',
+  ],
   ['the print area is too small', { layoutLimit: { width: 50, depth: 40 } }, 'No collision-free layout'],
 ])('says why there is no layout when %s', (_case, changes, message) => {
   expect(() => proposeEnclosureLayout(...project(two, changes))).toThrow(message)

@@ -79,7 +79,10 @@ export function proposeEnclosureLayout(
     }
   }
   const { best, feasible, headroom, stuck } = bestLayout(design, filled, spacing, goal)
-  if (!best) throw new Error(stuck ? `${NO_LAYOUT} ${wayFor(stuck, design, spacing)}` : NO_LAYOUT)
+  if (!best) {
+    const why = stuck ? wayFor(stuck, design, spacing) : shortPlug(design)
+    throw new Error(why ? `${NO_LAYOUT} ${why}` : NO_LAYOUT)
+  }
 
   const { placed, width, depth, matched } = best
   const { openings, unresolved } = placementOpenings(design, placed, width, depth, spacing.margin)
@@ -196,6 +199,15 @@ function wayFor({ cable }: StuckCable, { mode }: EnclosureDesign, { fixedCase }:
   if (required !== null) return `${name} would have to be ${wholeMillimetres(required)} mm long.`
   const height = fixedCase && mode === 'generated' ? ' or a higher case' : ''
   return `${name} finds no way: it needs a smaller bend radius${height}.`
+}
+
+/** A plug that doesn't even pass the wall keeps every layout from being one. */
+function shortPlug({ portAccess = [], space, ...design }: EnclosureDesign): string | undefined {
+  const wall = space.wall + matingAllowance(design)
+  const short = portAccess.find(({ access, plug }) => access === 'external' && plug && plug.reach < wall)
+  if (!short?.plug) return undefined
+  const name = `${enclosureFileLabel(short.boardPath)} · ${short.ref}`
+  return `The plug of ${name} reaches ${short.plug.reach} mm in, and the wall alone takes ${wholeMillimetres(wall)} mm: set its reach.`
 }
 
 function worthOf(
