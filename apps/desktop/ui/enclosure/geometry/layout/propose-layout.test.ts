@@ -157,7 +157,7 @@ test.each<[string, Changes, string]>([
         },
       ],
     },
-    'The plug of a · J1 reaches 0 mm in, and the wall alone takes 2 mm: set its reach.',
+    'The plug of a.kicad_pcb · J1 reaches 0 mm in, and the wall alone takes 2 mm: set its reach.',
   ],
   ['the print area is too small', { layoutLimit: { width: 50, depth: 40 } }, 'No collision-free layout'],
 ])('says why there is no layout when %s', (_case, changes, message) => {
