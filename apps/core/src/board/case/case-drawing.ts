@@ -16,8 +16,14 @@ const WALLS: { edge: Edge; label: string; isReversed: boolean }[] = [
 
 const [MARGIN, TEXT] = [4, 3]
 
-/** A drawing of the openings in the walls, in millimetres. */
-export function caseDrawing({ outer, rim, openings, vents }: CasePlan): string {
+/** The flat sides as they are seen from outside: the lid from above, the floor from below with its back upwards. */
+const FLAT = [
+  { label: 'Lid', face: 'lid', bottom: false },
+  { label: 'Floor', face: 'floor', bottom: true },
+]
+
+/** A drawing of all openings, in millimetres. */
+export function caseDrawing({ outer, rim, openings, flatOpenings, vents }: CasePlan): string {
   let y = MARGIN
   let width = 0
   const walls = WALLS.map(({ edge, label, isReversed }) => {
@@ -45,7 +51,35 @@ export function caseDrawing({ outer, rim, openings, vents }: CasePlan): string {
       ...names,
     ].join('')
   })
+  const flat = FLAT.flatMap(({ label, face, bottom }) => {
+    const here = flatOpenings.filter((opening) => opening.bottom === bottom)
+    const air = vents.flatMap((vent) => (vent.face === face ? vent.shapes : []))
+    if (here.length + air.length === 0) return []
+    const top = y + TEXT + 1
+    const place = ([x, depth]: Point): Point => [
+      MARGIN + (bottom ? outer.maxX - x : x - outer.minX),
+      top + depth - outer.minY,
+    ]
+    const drawn = (shape: Polygon) => pathData({ points: shape.map(place), closed: true })
+    const holes = here.map(({ bounds: { minX, minY, maxX, maxY } }) => rect([minX, minY], [maxX, maxY]))
+    const names = here.map(({ ref, bounds: { minX, minY, maxX, maxY } }) => {
+      const [x, middle] = place([(minX + maxX) / 2, (minY + maxY) / 2])
+      const size = Math.min(TEXT, (maxY - minY) / 2) // lights stand close together
+      return `<text x="${short(x)}" y="${short(middle + size / 3)}" font-size="${short(size)}" text-anchor="middle">${escaped(ref)}</text>`
+    })
+    const text = `<text x="${MARGIN}" y="${short(y + TEXT)}">${label}</text>`
+    y = top + outer.maxY - outer.minY + MARGIN
+    return [
+      text,
+      `<path fill="#c9ced6" d="${drawn(rect([outer.minX, outer.minY], [outer.maxX, outer.maxY]))}"/>`,
+      `<path fill="#fff" stroke="#333" stroke-width="0.2" d="${[...holes, ...air].map(drawn).join('')}"/>`,
+      ...names,
+    ]
+  })
   const box = { minX: 0, minY: 0, maxX: width + 2 * MARGIN, maxY: y }
   const ground = `<path fill="#fff" d="${pathData({ points: rect([0, 0], [box.maxX, box.maxY]), closed: true })}"/>`
-  return svgDocument(box, `${ground}<g font-family="sans-serif" font-size="${TEXT}" fill="#333">${walls.join('')}</g>`)
+  return svgDocument(
+    box,
+    `${ground}<g font-family="sans-serif" font-size="${TEXT}" fill="#333">${[...walls, ...flat].join('')}</g>`,
+  )
 }
