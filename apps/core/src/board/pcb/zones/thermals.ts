@@ -76,6 +76,8 @@ export function thermalSpokes(
   pads: ThermalPad[],
   isCopper: (place: Point) => boolean,
   isFree: (place: Point) => boolean,
+  /** Whether a place lies in the zone, but not in the part of it that is filled: a spoke may lead there, too. */
+  isHidden: (place: Point) => boolean,
 ): Spoke[] {
   const joined = pads.filter(({ width }) => width > 0)
   const free = (pad: ThermalPad, angle: number) =>
@@ -85,7 +87,8 @@ export function thermalSpokes(
   const facing = [...usual.values()].flat().filter((spoke) => !isJoint(spoke))
   return joined.flatMap((pad) => {
     const found = usual.get(pad)!.filter((one) => isJoint(one) || facing.some((other) => areMet(one, other)))
-    if (found.length >= ENOUGH) return found
+    const isSeen = spokes(pad, usualAngle(pad.copper.pad)).every(({ points: [, end] }) => !isHidden(end))
+    if (found.length >= ENOUGH || !isSeen) return found
     // Across the gap of another pad, they would shut that between two of its own.
     const isApart = (place: Point) => joined.every((one) => one === pad || distanceTo(one.copper, place) > one.gap)
     const others = free(pad, usualAngle(pad.copper.pad) + 45)

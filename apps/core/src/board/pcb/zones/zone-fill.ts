@@ -369,7 +369,9 @@ class Filler {
     const pads = thermalPads(zone, own)
     const room = this.#areas.combine(part, keptFree)
     const open = this.#etched(zone, this.#areas.combine(room, this.#gaps(pads)))
-    const spokes = thermalSpokes(pads, enclosing(open), enclosing(room))
+    const [isInZone, isInPart] = [enclosing(this.#areaOf(zone)), enclosing(part)]
+    const isHidden = (place: Point) => isInZone(place) && !isInPart(place)
+    const spokes = thermalSpokes(pads, enclosing(open), enclosing(room), isHidden)
     const bridges = spokes.flatMap((spoke) => this.#grow(spoke, 0))
     const joined = this.#etched(zone, this.#areas.combine([...open, ...bridges], [], room))
     return this.#areas.combine(joined, [], room) // rounded corners may bulge a little

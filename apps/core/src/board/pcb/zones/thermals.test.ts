@@ -1,0 +1,17 @@
+import type { Point } from '@orvenix/common/polygons'
+import { expect, test } from 'vitest'
+import { boardCopper } from '../copper/copper.ts'
+import { readBoard } from '../scene.ts'
+import { thermalPads, thermalSpokes } from './thermals.ts'
+
+test('a pad of which only a part is in view gets no spokes between its own', () => {
+  const scene = readBoard(`(kicad_pcb (version 20241229) (layers (0 "F.Cu" signal) (2 "B.Cu" signal))
+    (footprint "F" (layer "F.Cu") (at 10 10) (pad 1 smd circle (at 0 0) (size 2 2) (layers "F.Cu") (net "GND")))
+    (zone (net "GND") (layer "F.Cu") (polygon (pts (xy 0 0) (xy 20 0) (xy 20 20) (xy 0 20)))))`)
+  const pads = thermalPads(scene.zones[0]!, boardCopper(scene))
+  const isBelowRight = ([x, y]: Point) => x > 9.9 && y > 9.9
+  const count = (isHidden: (place: Point) => boolean) => thermalSpokes(pads, isBelowRight, () => true, isHidden).length
+  // One to the corner, and to both sides of it where nothing else can be there.
+  expect(count(() => false)).toBe(3)
+  expect(count((place) => !isBelowRight(place))).toBe(1)
+})
