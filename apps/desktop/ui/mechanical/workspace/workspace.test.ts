@@ -63,6 +63,7 @@ test('a case that was designed and saved is there again at once, unless the user
   const saved = { panel: 'generator', preview: 'unapplied', busy: false, saved: true } as const
   const here = await begun(core, [FOOT], true)
   await here.session.open()
+  here.designerProps.onConnectionsChange(false)
   here.designerProps.onViewChange({ ...saved, preview: 'none' })
   expect(here.view.getState().panel).toBe('add')
   here.designerProps.onViewChange(saved)

@@ -174,7 +174,10 @@ export function createWorkspace({ core, projectId, withCase, hasDesigner }: Opti
         // Nobody has asked for one yet, so it is the case that was saved.
         if (!withCase && !hasGone && shown.preview !== 'none') openDesign()
       },
-      onConnectionsChange: (open: boolean) => go({ tab: open ? 'connections' : 'assembly' }),
+      onConnectionsChange: (open: boolean) => {
+        const tab = open ? 'connections' : 'assembly'
+        if (tab !== state().tab) go({ tab }) // it also tells where nobody has gone
+      },
     },
     saveDraft: () => controllerRef.current?.saveDraft(),
     openAssembly: () => go(homeOf(state())),
