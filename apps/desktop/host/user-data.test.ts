@@ -32,7 +32,7 @@ test('the data of an earlier release moves into an empty folder, and never over 
 
   rmSync(current, { recursive: true })
   writeFileSync(join(folder, 'Orvenix/core.json'), '{}')
-  vi.stubEnv('ORVENIX_HOME', join(folder, 'orvenix')) // the same folder on most Macs and on Windows
+  vi.stubEnv('ORVENIX_HOME', join(folder, 'Orvenix'))
   expect(migrateLegacyUserData(current)).toBeNull()
   mkdirSync(current)
   writeFileSync(join(current, 'theme.json'), '{}')
@@ -40,6 +40,16 @@ test('the data of an earlier release moves into an empty folder, and never over 
   expect(migrateLegacyUserData(current)).toBeNull()
   expect(existsSync(join(folder, 'Orvenix'))).toBe(true)
 })
+
+test.runIf(process.platform === 'linux')(
+  '“Orvenix” is taken over where the core service’s “orvenix” is another',
+  () => {
+    vi.stubEnv('ORVENIX_HOME', join(folder, 'orvenix'))
+    for (const name of ['orvenix', 'Orvenix']) mkdirSync(join(folder, name))
+    writeFileSync(join(folder, 'Orvenix/theme.json'), '{}')
+    expect(migrateLegacyUserData(join(folder, 'Tallvine'))).toBe(join(folder, 'Orvenix'))
+  },
+)
 
 test('changing a preference keeps the others, and damaged preferences read as none', () => {
   const file = join(folder, 'desktop-prefs.json')

@@ -1,5 +1,5 @@
-import { existsSync, readdirSync, renameSync, rmdirSync } from 'node:fs'
-import { dirname, join, resolve } from 'node:path'
+import { existsSync, readdirSync, renameSync, rmdirSync, statSync } from 'node:fs'
+import { dirname, join } from 'node:path'
 import { coreHome } from '@orvenix/common/node/folders'
 
 /** What the user-data folder was called in earlier releases. */
@@ -27,8 +27,11 @@ export function isVacantUserData(folder: string): boolean {
   }
 }
 
-/** Also where the system doesn't tell "Orvenix" from "orvenix", the core service's folder. */
-const isSameFolder = (a: string, b: string) => resolve(a).toLowerCase() === resolve(b).toLowerCase()
+/** Some systems don't tell "Orvenix" from "orvenix", the core service's folder. To others these are two. */
+function isSameFolder(a: string, b: string): boolean {
+  const [one, other] = [a, b].map((folder) => statSync(folder, { bigint: true, throwIfNoEntry: false }))
+  return one !== undefined && one.dev === other?.dev && one.ino === other.ino
+}
 
 /** Takes over the data of an earlier release, whose folder had another name. Gives the folder that was moved. */
 export function migrateLegacyUserData(userDataDir: string): string | null {

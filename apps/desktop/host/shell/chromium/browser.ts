@@ -1,4 +1,5 @@
-import { type ChildProcess, spawn } from 'node:child_process'
+import { type ChildProcess, spawn, spawnSync } from 'node:child_process'
+import { homedir } from 'node:os'
 import { join } from 'node:path'
 import type { Readable, Writable } from 'node:stream'
 import type { Protocol } from 'devtools-protocol'
@@ -52,7 +53,7 @@ export function startBrowser(settings: BrowserSettings, { width, height, pageUrl
   ]
   const child = spawn(settings.program, flags, {
     stdio: ['ignore', 'ignore', 'ignore', 'pipe', 'pipe'],
-    env: { ...process.env, ...nativeTheme(settings.themeSource) },
+    env: { ...process.env, ...nativeTheme(settings.themeSource), ...readableNames(settings.profile) },
   })
   const connection = new BrowserConnection(child.stdio[3] as Writable, child.stdio[4] as Readable)
   const ended = new Promise<null>((resolve, reject) => {
@@ -130,6 +131,16 @@ function writePreferences({ profile, themeSource }: BrowserSettings): void {
   } catch (error) {
     console.error('[shell] the window may begin in other colours:', messageOf(error))
   }
+}
+
+/**
+ * Where the system's language isn't set up, the browser reads names of folders in ASCII alone. With a home such as
+ * "/home/Jürgen" its storage then crashes again and again.
+ */
+function readableNames(profile: string): NodeJS.ProcessEnv {
+  if (process.platform !== 'linux' || /^[ -~]*$/.test(profile + homedir())) return {}
+  const { stdout } = spawnSync('locale', ['charmap'], { encoding: 'utf8' })
+  return stdout?.trim() === 'UTF-8' ? {} : { LC_ALL: 'C.UTF-8' }
 }
 
 function nativeTheme(source: ThemeSource): NodeJS.ProcessEnv {
