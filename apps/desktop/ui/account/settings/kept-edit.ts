@@ -13,6 +13,10 @@ interface SettingsEdit {
 }
 
 let kept: (SettingsEdit & { computer: string }) | null = null
+// With the page it would be lost, so the browser asks first.
+addEventListener('beforeunload', (event) => {
+  if (kept) event.preventDefault()
+})
 
 /** Whose settings these are. */
 const useComputer = (): string => computerOf(useCore().baseUrl)

@@ -67,7 +67,10 @@ test('settings are saved together, refused with a reason, and taken back with th
   expect(ui()).toMatchObject({ themeId: 'plain-dark', settingsOpen: false })
 })
 
-test('what isn’t saved outlasts a restart of the core service, but not the dialog', async ({ core }) => {
+test('what isn’t saved outlasts a restart of the core service, but not the dialog, and no window closes over it', async ({
+  core,
+}) => {
+  const mayClose = () => window.dispatchEvent(new Event('beforeunload', { cancelable: true }))
   const { client, reconnect } = await show(core)
   await client.patchSettings({ ngspicePath: '/old' })
   ui().setSettingsOpen(true, 'kicad')
@@ -76,8 +79,10 @@ test('what isn’t saved outlasts a restart of the core service, but not the dia
   await userEvent.fill(path, '/new')
   await reconnect()
   await expect.element(path).toHaveValue('/new')
+  expect(mayClose()).toBe(false)
   await button('Reset').click()
   await expect.element(path).toHaveValue('/old')
+  expect(mayClose()).toBe(true)
 
   await userEvent.fill(path, '/new')
   ui().setSettingsOpen(false)
