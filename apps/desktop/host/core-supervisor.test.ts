@@ -62,7 +62,7 @@ const isAlive = (pid: number) => {
 test('a core service that keeps dying is started five times a minute, and then again when the user asks', async ({
   supervise,
 }) => {
-  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'Date'] })
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'performance'] })
   const supervisor = supervise()
   await supervisor.start()
   const { port } = (await until(supervisor, 'ready')).status

@@ -268,7 +268,7 @@ export class CoreSupervisor extends EventEmitter<{ status: [CoreInfo] }> {
   }
 
   #scheduleRestart(reason: string): void {
-    const now = Date.now()
+    const now = performance.now()
     this.#restartTimes = this.#restartTimes.filter((time) => now - time < 60_000)
     if (this.#restartTimes.length >= MAX_RESTARTS_PER_MINUTE) {
       const gaveUp = `${reason}; gave up after ${MAX_RESTARTS_PER_MINUTE} restarts in a minute`

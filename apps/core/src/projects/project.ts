@@ -468,15 +468,18 @@ const NO_FILE = ''
 
 const stamp = ({ size, mtimeMs, ino }: Stats) => `${size} ${mtimeMs} ${ino}`
 
+/** Whether a change at this moment would give another time. One to come was given before the clock was put back. */
+const isPast = (time: number) => Math.abs(Date.now() - time) > CLOCK_TICK_MS
+
 /** Whether another change would leave the file with another stamp. */
-const isAtRest = ({ mtimeMs }: Stats) => Date.now() - mtimeMs > CLOCK_TICK_MS
+const isAtRest = ({ mtimeMs }: Stats) => isPast(mtimeMs)
 
 /**
  * Names the bytes that a reading from now on gives, for whoever may have them already. Undefined while another change could
  * still leave the file with the same times.
  */
 export function contentTag(stats: Stats): string | undefined {
-  if (Date.now() - stats.ctimeMs <= CLOCK_TICK_MS) return undefined
+  if (!isPast(stats.ctimeMs)) return undefined
   // The time of the last change, too: an earlier state that is put back may have its old time and size.
   return `"${stamp(stats)} ${stats.ctimeMs}"`
 }

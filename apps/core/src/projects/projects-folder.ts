@@ -123,7 +123,8 @@ export class ProjectsFolder {
     if (!(await lookInto(folder, found))) return
     const arriving = found.designs.length > 0 ? [...found.folders, ...found.designs] : [folder]
     const stats = await Promise.all(arriving.map((path) => stat(path)))
-    if (stats.some(({ ctimeMs }) => Date.now() - ctimeMs < SETTLED_MS)) this.#lookSoon()
+    // A time to come is old: somebody has put the clock back.
+    if (stats.some(({ ctimeMs }) => Math.abs(Date.now() - ctimeMs) < SETTLED_MS)) this.#lookSoon()
     else if (found.designs.length > 0) await this.#makeProject(folder, name)
   }
 

@@ -341,7 +341,10 @@ test.skipIf(process.platform === 'win32')('a folder whose manifest never ends ho
   expect(await listAfterLook(app)).toEqual([])
 })
 
-test('a KiCad folder that somebody has put among the projects becomes one', async ({ app }) => {
+test.for([
+  ['soon', 5000],
+  ['when the clock was put back', -7_200_000],
+] as const)('a KiCad folder that somebody has put among the projects becomes one %s', async ([, later], { app }) => {
   const folder = join(app.core.projectsFolder, 'Blinker')
   const board = '(kicad_pcb (version 20241229))'
   await mkdir(join(folder, 'hardware/v2'), { recursive: true })
@@ -358,7 +361,7 @@ test('a KiCad folder that somebody has put among the projects becomes one', asyn
   await writeFile(join(sheets, 'rectifier.kicad_pro'), '{}')
   await writeFile(join(sheets, 'rectifier.kicad_sch'), '(kicad_sch (version 20241229))')
   expect(await listAfterLook(app)).toEqual([]) // they may still be on their way
-  vi.setSystemTime(Date.now() + 5000)
+  vi.setSystemTime(Date.now() + later)
   const projects = await listAfterLook(app)
   const sourceOf = async (path: string) => {
     const { id } = projects.find((project) => project.path === path) ?? {}

@@ -344,8 +344,23 @@ class ElectronWindow implements ShellWindow {
     const crashes = new CrashPatience()
     contents.on('did-stop-loading', () => crashes.isBack())
     contents.on('render-process-gone', (_event, { reason }) => {
-      if (reason !== 'clean-exit' && crashes.mayComeBack()) contents.reload()
+      if (reason === 'clean-exit') return
+      if (crashes.mayComeBack()) contents.reload()
+      else void this.#offerReload()
     })
+  }
+
+  /** What has crashed again at once may do so for ever, and an empty window helps nobody. */
+  async #offerReload(): Promise<void> {
+    const { response } = await this.#electron.dialog.showMessageBox(this.native, {
+      type: 'error',
+      message: 'The window has crashed again.',
+      buttons: ['Reload', 'Close'],
+      defaultId: 0,
+      cancelId: 1,
+    })
+    if (response === 0) this.contents.reload()
+    else this.native.close()
   }
 }
 
