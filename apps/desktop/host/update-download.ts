@@ -1,9 +1,10 @@
 import { createHash } from 'node:crypto'
 import { createReadStream } from 'node:fs'
-import { mkdir, rename, rm, stat } from 'node:fs/promises'
+import { mkdir, rm, stat } from 'node:fs/promises'
 import { dirname, join } from 'node:path'
 import { pipeline } from 'node:stream/promises'
 import { saveDownload } from '@orvenix/common/node/download'
+import { moveOver } from '@orvenix/common/node/move-over'
 import type { ReleaseAsset, UpdateDownloadState } from '@orvenix/model/releases'
 import { answer, notifyWindows } from './page-channels.ts'
 import type { Shell } from './shell/shell.ts'
@@ -72,7 +73,7 @@ export class UpdateDownloader {
         await rm(part, { force: true })
         throw new Error(`Checksum mismatch: expected ${sha256.slice(0, 12)}…, got ${received.slice(0, 12)}…`)
       }
-      await rename(part, target)
+      await moveOver(part, target)
       return this.#change({ state: 'done', version, filename, path: target, sha256 })
     } catch (error) {
       if (signal.aborted) return this.#change({ state: 'idle' })

@@ -1,9 +1,10 @@
 import { existsSync } from 'node:fs'
-import { mkdir, rename, rm } from 'node:fs/promises'
+import { mkdir, rm } from 'node:fs/promises'
 import { join } from 'node:path'
 import { WIREWRIGHT_MANIFEST_URL } from '@orvenix/common/addresses'
 import { isLoopback } from '@orvenix/common/loopback'
 import { readDownloadList, saveDownload } from '@orvenix/common/node/download'
+import { moveOver } from '@orvenix/common/node/move-over'
 import { messageOf } from '@orvenix/common/message-of'
 import { count, Hash, url } from '@orvenix/model/fields'
 import type { RouterCatalog, RouterProgress, RouterSnapshot } from '@orvenix/model/routers'
@@ -109,7 +110,7 @@ export class Routers {
       await rm(part, { force: true })
       throw new Error('The download isn’t what its manifest names: its SHA-256 differs.')
     }
-    await rename(part, this.#program)
+    await moveOver(part, this.#program)
     this.#installed.set({ version })
   }
 

@@ -1,11 +1,12 @@
 import { execFile } from 'node:child_process'
 import { existsSync } from 'node:fs'
-import { mkdir, mkdtemp, rename, rm, writeFile } from 'node:fs/promises'
+import { mkdir, mkdtemp, rm, writeFile } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { promisify } from 'node:util'
 import { DEFAULT_TRANSCRIPTION_URL, SPEECH_MODEL_MANIFEST_URL } from '@orvenix/common/addresses'
 import { readDownloadList, saveDownload } from '@orvenix/common/node/download'
+import { moveOver } from '@orvenix/common/node/move-over'
 import { findProgram } from '@orvenix/common/node/programs'
 import { createSharedTask } from '@orvenix/common/tasks'
 import { Hash, url } from '@orvenix/model/fields'
@@ -105,7 +106,7 @@ export class Speech {
       await rm(part)
       throw new Refusal(502, 'checksum_mismatch', 'The downloaded speech model is damaged. Try again.')
     }
-    await rename(part, this.#model)
+    await moveOver(part, this.#model)
   }
 
   /** Why the local program can't be used; nothing when it can. */

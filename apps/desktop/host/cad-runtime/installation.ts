@@ -1,7 +1,8 @@
 import { existsSync } from 'node:fs'
-import { mkdir, readdir, readFile, rename, rm, statfs, writeFile } from 'node:fs/promises'
+import { mkdir, readdir, readFile, rm, statfs, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { saveDownload } from '@orvenix/common/node/download'
+import { moveOver } from '@orvenix/common/node/move-over'
 import type { CadRuntimeManifest, CadRuntimeState } from '../../bridge/contract/channels.ts'
 import { CAD_RELEASE } from './release.ts'
 
@@ -116,13 +117,13 @@ async function replaceInstalled(extracted: string, steps: InstallSteps): Promise
     try {
       return await putToUse(app, steps)
     } catch {
-      await rename(folder, rejected)
+      await moveOver(folder, rejected)
     }
   }
   try {
-    await rename(extracted, folder)
+    await moveOver(extracted, folder)
   } catch (error) {
-    if (existsSync(rejected)) await rename(rejected, folder)
+    if (existsSync(rejected)) await moveOver(rejected, folder)
     throw error
   }
   await putToUse(app, steps)
