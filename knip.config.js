@@ -3,7 +3,7 @@
 /** @type {import('knip').KnipConfig} */
 export default {
   ignoreExportsUsedInFile: true,
-  ignoreBinaries: ['Xvfb', 'reg', 'wine', 'xdg-mime', 'xdg-open'],
+  ignoreBinaries: ['Xvfb', 'locale', 'reg', 'wine', 'xdg-mime', 'xdg-open'],
   ignoreDependencies: ['tailwindcss'],
   treatConfigHintsAsErrors: true,
   vitest: false, // it would take every test for a program
