@@ -81,6 +81,19 @@ test('filled areas follow the edge, but those of boards before KiCad 6 stay, whi
   expect([old.notes.at(-1), right(old.text)]).toEqual([expect.stringMatching(/areas of GND .* only KiCad/), 29.5])
 })
 
+test.each([
+  ['by its ends', '(start 28 0) (mid 29.414214 0.585786) (end 30 2)'],
+  ['by its middle, as in older boards', '(start 28 2) (end 28 0) (angle 90)'],
+])('a rectangle may have a round corner whose arc is written %s', async (_how, arc) => {
+  const ends = ['0 0) (end 28 0', '30 2) (end 30 10', '30 10) (end 0 10', '0 10) (end 0 0']
+  const edge = [...ends.map((places) => `(gr_line (start ${places})`), `(gr_arc ${arc}`]
+    .map((line) => `${line} (layer "Edge.Cuts") (width 0.1))`)
+    .join(' ')
+  const given = board().replace(/\(gr_rect.*/, edge)
+  const { outline, box } = readBoard((await edit(given, { size: { width: 40, height: 12 } })).text)
+  expect([outline.open, box.maxX, box.maxY]).toEqual([0, 40, 12])
+})
+
 test('an edge takes tracks away that nothing needs, and is refused where it would cut through others', async () => {
   const { text, notes } = await edit(board({ more: track('25 2', '29 2', '"F.Cu"', 1) }), {
     size: { width: 28, height: 10 },
