@@ -91,15 +91,17 @@ export function* checkPcb(scene: BoardScene, rules: DesignRules): Generator<unde
   }
 }
 
-/** The board's edges. Lines on the layer for margins count as such, as wide as they are drawn. */
+/**
+ * All edges of the board in one, so that copper between two of them is told of once. Lines on the layer for margins count as
+ * edges, as wide as they are drawn.
+ */
 function edgesOf({ outline, drawings }: BoardScene): Edge[] {
-  const edge = (points: Point[], width = 0): Edge => {
-    return { kind: 'edge', layers: -1, outlines: [{ points, radius: width / 2, filled: false }] }
-  }
-  return [
-    ...outline.loops.map((loop) => edge([...loop, ...loop.slice(0, 1)])),
-    ...drawings.filter(({ layer }) => layer === 'Margin').map((line) => edge(closedWay(line), line.width)),
+  const margins = drawings.filter(({ layer }) => layer === 'Margin')
+  const outlines = [
+    ...outline.loops.map((loop) => ({ points: [...loop, ...loop.slice(0, 1)], radius: 0, filled: false })),
+    ...margins.map((line) => ({ points: closedWay(line), radius: line.width / 2, filled: false })),
   ]
+  return outlines.length > 0 ? [{ kind: 'edge', layers: -1, outlines }] : []
 }
 
 const keepoutsOf = ({ zones, copper }: BoardScene): Keepout[] =>
