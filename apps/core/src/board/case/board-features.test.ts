@@ -59,6 +59,7 @@ test.each([
   ['a wide hole with vias around it', 'Maker:M3-COPPER', 3.2, '1', 1],
   ['a contact of its own beside it', 'Maker:M3-COPPER', 3.2, '2', 0],
   ['a socket for a plug', 'Connector:Banana_Jack', 4, '1', 0],
+  ['a spacer that is soldered in', 'Maker:SMT_Spacer', 3, '1', 0],
   ['a narrow hole', 'Maker:PAD', 1.2, '1', 0],
 ])('screw holes are known by their shape: %s', (_case, footprint, wide, next, count) => {
   const pad = (name: string, x: number, drill: number) =>
