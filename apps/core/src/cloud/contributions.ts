@@ -2,14 +2,14 @@ import { randomUUID } from 'node:crypto'
 import { sha256 } from '@orvenix/common/node/sha256'
 import type { LocalContributionState } from '@orvenix/model/core-answers'
 import type { ProjectManifest } from '@orvenix/model/projects'
-import { type ContributionReceipt, EditableBoardFiles, type TeamRole } from '@orvenix/model/sharing'
+import type { ContributionReceipt, TeamRole } from '@orvenix/model/sharing'
 import { timestamp } from '../base/clock.ts'
 import { notYet, Refusal } from '../base/refusal.ts'
 import type { Project } from '../projects/project.ts'
 import type { Projects } from '../projects/projects.ts'
 import { acting, type Session } from './acting.ts'
 import type { Cloud, CloudFiles } from './cloud.ts'
-import { baseRevision, type LocalBoard, localBoards } from './local-boards.ts'
+import { baseRevision, type LocalBoard, localBoards, schematicDigest } from './local-boards.ts'
 import { publishBoard, readPage, writePage } from './shared-page.ts'
 import { showProject } from './shown-project.ts'
 import {
@@ -20,6 +20,7 @@ import {
   readTeamProjects,
   republished,
   roleIn,
+  SharedDesign,
   type TeamBoard,
   type TeamProject,
   teamProjectOf,
@@ -189,17 +190,23 @@ function refusalOf(role: TeamRole, board: LocalBoard, shared: TeamBoard | undefi
 
 async function readDesign(
   project: Project,
-  { name, pcbPath = '', schematicPath }: LocalBoard,
-): Promise<{ files: EditableBoardFiles; digests: TeamBoard['digests'] }> {
-  const pcb = await project.read(pcbPath)
-  const schematic = schematicPath ? await project.read(schematicPath) : undefined
-  const { data: files, error } = EditableBoardFiles.safeParse({ pcb: pcb.toString(), schematic: schematic?.toString() })
+  { name, pcbPath = '', sheetPaths }: LocalBoard,
+): Promise<{ files: SharedDesign; digests: TeamBoard['digests'] }> {
+  const [pcb, schematic, ...below] = await Promise.all([pcbPath, ...sheetPaths].map((path) => project.read(path)))
+  const folder = pcbPath.slice(0, pcbPath.lastIndexOf('/') + 1)
+  const sheets = below.map((sheet, index) => [sheetPaths[index + 1]!.slice(folder.length), sheet.toString()])
+  const { data: files, error } = SharedDesign.safeParse({
+    pcb: pcb!.toString(),
+    schematic: schematic?.toString(),
+    sheets: sheets.length > 0 ? Object.fromEntries(sheets) : undefined,
+  })
   if (!files) {
-    const isTooLarge = pcb.length + (schematic?.length ?? 0) > LARGE
+    const isTooLarge = [pcb, schematic, ...below].reduce((sum, file) => sum + (file?.length ?? 0), 0) > LARGE
     const reason = isTooLarge ? 'they are too large' : (error.issues[0]?.message ?? 'they are damaged')
     throw notYet('not_shareable', `The design files of “${name}” can’t be shared: ${reason}.`)
   }
-  return { files, digests: { pcb: sha256(pcb), schematic: schematic && sha256(schematic) } }
+  const digest = schematicDigest([schematic, ...below].flatMap((sheet) => (sheet ? [sha256(sheet)] : [])))
+  return { files, digests: { pcb: sha256(pcb!), schematic: digest } }
 }
 
 /** In bytes. Only files above it can be refused for their size. */

@@ -1,7 +1,9 @@
 import type { ProjectManifest } from '@orvenix/model/projects'
 import type { ContributionReceipt } from '@orvenix/model/sharing'
-import { inspectBoardSources } from '../projects/boards.ts'
+import { sha256 } from '@orvenix/common/node/sha256'
+import { Board, inspectBoardSources } from '../projects/boards.ts'
 import type { ReadableProject } from '../projects/project.ts'
+import { designFiles } from '../revisions/designs.ts'
 import type { TeamBoard } from './team-project.ts'
 
 /** A board of a project on this computer, as far as it matters for sharing its design files. */
@@ -9,7 +11,8 @@ export interface LocalBoard {
   sourceId: string
   name: string
   pcbPath?: string | undefined
-  schematicPath?: string | undefined
+  /** Those of its schematic, the first one first. */
+  sheetPaths: string[]
   digests: TeamBoard['digests']
   /** The shared revision that was taken from the cloud or put there last. */
   receipt: ContributionReceipt | undefined
@@ -22,18 +25,25 @@ export async function localBoards(
   const { sources } = await inspectBoardSources(project, name)
   return Promise.all(
     sources.map(async ({ source, pcbPath, pcbSha256, schematicPath }) => {
-      const schematic = schematicPath && (await project.sha256(schematicPath))
+      const board = source.location === 'project' && schematicPath && new Board(project, source.directory)
+      const files = board ? await designFiles(board, new AbortController().signal) : []
+      const sheetPaths = files.filter((path) => path.endsWith('.kicad_sch'))
+      const sheets = await Promise.all(sheetPaths.map((path) => project.sha256(path)))
       return {
         sourceId: source.id,
         name: source.name,
         pcbPath,
-        schematicPath,
-        digests: pcbSha256 ? { pcb: pcbSha256, schematic: schematic || undefined } : undefined,
+        sheetPaths,
+        digests: pcbSha256 ? { pcb: pcbSha256, schematic: schematicDigest(sheets) } : undefined,
         receipt: contributions?.[source.id],
       }
     }),
   )
 }
+
+/** That of its only sheet, or one for those of all. */
+export const schematicDigest = (sheets: (string | undefined)[]): string | undefined =>
+  sheets.length > 1 ? sha256(sheets.join()) : sheets[0]
 
 /**
  * The shared revision on which the local files are based. Those that are just the shared ones are as new as these, however they

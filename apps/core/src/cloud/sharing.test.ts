@@ -100,6 +100,9 @@ test.runIf(hasGit)(
     await expect(mira.client.localContributions(id)).rejects.toMatchObject({ code: 'not_shared' })
     await mira.client.publishProjectShare(id, 'restricted')
     expect((await jonas.client.listTeamProjects()).projects).toEqual([])
+    const below = '(sheet (property "Sheetname" "Power") (property "Sheetfile" "sheets/power.kicad_sch"))'
+    await mira.client.writeFile(id, 'board.kicad_sch', `(kicad_sch (version 20241229) ${below})`)
+    await mira.client.writeFile(id, 'sheets/power.kicad_sch', '(kicad_sch (version 20241229))')
     await mira.client.publishContribution(id, 'main')
     const shared = await mira.client.localContributions(id)
     expect(shared).toMatchObject({ role: 'owner', boards: [{ id: 'main', canPublish: true, publishedBy: 'Mira' }] })
@@ -114,6 +117,7 @@ test.runIf(hasGit)(
     await asked(mira, jonas, 'contributor')
     const copy = await jonas.client.importTeamBoard(projectId, 'main')
     expect(await jonas.client.readFile(copy.id, 'board.kicad_pcb')).toBe(lamp)
+    expect(await jonas.client.readFile(copy.id, 'sheets/power.kicad_sch')).toBe('(kicad_sch (version 20241229))')
 
     // With the folder of her project he still isn't its owner.
     await cp(mira.core.projects.get(id).folder, join(jonas.core.projects.folder, 'Lamp of Mira'), { recursive: true })

@@ -42,7 +42,13 @@ export const TEAM_PROJECTS_PATH = 'team-projects.json'
 /** Names this cloud in the copies of its boards. It has no port: that changes with every start. */
 export const CLOUD_ORIGIN = 'http://127.0.0.1'
 
-export const BOARD_FILES = cloudRecord(EditableBoardFiles)
+export const SharedDesign = EditableBoardFiles.safeExtend({
+  /** The sheets below that of `schematic`, by their paths beside it. */
+  sheets: z.record(z.string().endsWith('.kicad_sch'), z.string()).optional(),
+})
+export type SharedDesign = z.infer<typeof SharedDesign>
+
+export const BOARD_FILES = cloudRecord(SharedDesign)
 /** Each published revision of a board is a file that never changes. */
 export const boardFilesPath = (revision: string): string => `boards/${revision}.json`
 

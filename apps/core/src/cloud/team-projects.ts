@@ -97,6 +97,7 @@ export class TeamProjects {
     return this.#core.projects.create({ name: projectName(name) }, async (_project, writer) => {
       await writer.write(PCB_PATH, design.pcb)
       if (design.schematic !== undefined) await writer.write(SCHEMATIC_PATH, design.schematic)
+      for (const [path, sheet] of Object.entries(design.sheets ?? {})) await writer.write(path, sheet)
       return { contributionSource: source, contributions: { main: source } }
     })
   }
