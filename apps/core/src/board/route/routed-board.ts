@@ -28,7 +28,7 @@ import { writtenId } from '../read.ts'
 import type { DesignRules } from '../pcb/rules.ts'
 import type { BoardPart, BoardScene } from '../pcb/scene.ts'
 import { onlyForKicad, onlyKicadFills } from '../pcb/zones/moved-ground.ts'
-import type { ChangedPlace } from '../pcb/zones/zone-fill.ts'
+import { canFillZones, type ChangedPlace } from '../pcb/zones/zone-fill.ts'
 
 /** Filling a zone around new tracks can cut it into pieces, which the next pass joins. */
 const MOST_PASSES = 4
@@ -69,16 +69,19 @@ export async function routedBoard(
   const [nets, open] = [new Set<string>(), new Set<string>()]
   const given = BoardDraft.of(text)
   const { rules, wider } = fittingWidths(given.scene, asked)
-  const { missing: openAtFirst } = await lookedAt(given)
+  // What joins areas that nobody has filled yet isn't missing.
+  const start = (await countMissing(given)) > 0 ? await given.withFilledZones(rules, []) : given
+  const { missing: openAtFirst } = await lookedAt(start)
   const { astray, shorts } = await finished(copperAstray(given.scene, rules, openAtFirst))
-  const none = { text, tracks: 0, vias: 0, lifted: 0, notes: [], shorts }
+  const toFill = canFillZones(given.scene) ? [] : start.scene.zones.filter((zone, at) => zone !== given.scene.zones[at])
+  const none = { text: start.text(), tracks: 0, vias: 0, lifted: 0, notes: notesOn(toFill.map(({ net }) => net)), shorts }
   if (openAtFirst.length + astray.size + left.size === 0) return { ...none, nets: [], open: [], reasons: [] }
   const own = await drawnLoose(given, left)
   const cutOff = astray.size > 0 ? await finished(withoutPads(given.scene, astray)) : []
   for (const { nodes, isOnFill } of cutOff) {
     if (!isOnFill) for (const node of nodes) if (!own.has(node)) astray.add(node)
   }
-  let draft = await given.without(astray).withFilledZones(rules)
+  let draft = await start.without(astray).withFilledZones(rules)
   let [tracks, vias] = [0, 0]
   let isWhole = false
   for (let pass = 1; pass <= MOST_PASSES; pass++) {
@@ -95,7 +98,7 @@ export async function routedBoard(
   const laid = { draft, tracks, vias }
   const better = isWhole ? { ...laid, open: [], reasons: [] } : await withHardConnections(laid, rules, newId, run)
   const { draft: last, notes, ...about } = await widened(better, { wider, asked, rules }, newId, run)
-  const done = last === given && left.size === 0 ? last : await tidied(last, { given, own, left }, rules, newId)
+  const done = last === start && left.size === 0 ? last : await tidied(last, { given, own, left }, rules, newId)
   const gained = openAtFirst.length - (await countMissing(done))
   if (gained < 0 || (gained === 0 && astray.size + left.size === 0)) {
     const stillOpen = [...new Set(openAtFirst.map(({ net }) => net))]
@@ -103,16 +106,18 @@ export async function routedBoard(
   }
   const [gone, come] = [listsOnlyIn(given.scene, done.scene), listsOnlyIn(done.scene, given.scene)]
   const changes = [...placesOfNodes(given.scene, gone), ...placesOfNodes(done.scene, come)]
-  const unfilled = onlyForKicad(done.scene, changes)
+  const unfilled = [...toFill.map(({ net }) => net), ...onlyForKicad(done.scene, changes)]
   return {
     ...about,
     lifted: [...given.scene.tracks, ...given.scene.vias].filter(({ node }) => gone.has(node)).length,
     text: done.text(),
     nets: [...new Set([...nets, ...about.open])],
     shorts,
-    notes: unfilled.length > 0 ? [...notes, onlyKicadFills(unfilled)] : notes,
+    notes: [...notes, ...notesOn(unfilled)],
   }
 }
+
+const notesOn = (unfilled: string[]) => (unfilled.length > 0 ? [onlyKicadFills([...new Set(unfilled)])] : [])
 
 /**
  * With the new tracks of some nets as wide as there is room for, and as the nets are to be. What was there before stays. A wide
