@@ -158,6 +158,14 @@ test('a part moved onto a bundle of tracks pushes them aside', async () => {
   expect([types, reasons]).toEqual([[], []])
 })
 
+test('a finished board stays as it is, also where its designer keeps less room than the rules ask for', async () => {
+  const line = (net: string, y: number) =>
+    `(segment (start 2 ${y}) (end 18 ${y}) (width 0.25) (layer "F.Cu") (net "${net}"))`
+  const near = [line('B', 5.7), pad(3, 2, 6.3, 'B'), pad(4, 18, 6.3, 'B')] // 0.08 mm beside the pads of A
+  const finished = board(line('A', 5), pad(1, 2, 5, 'A'), pad(2, 18, 5, 'A'), ...near)
+  expect((await routed(finished)).text).toBe(finished)
+})
+
 test('pads of a filled zone reach it through vias, and the zone keeps off all other copper', async () => {
   const zone = `(zone (net "GND") (layers "B.Cu") (connect_pads (clearance 0.3)) (min_thickness 0.25)
     (fill yes (thermal_gap 0.5) (thermal_bridge_width 0.5)) (polygon (pts (xy 0 0) (xy 20 0) (xy 20 10) (xy 0 10))))`
