@@ -74,7 +74,14 @@ export async function routedBoard(
   const { missing: openAtFirst } = await lookedAt(start)
   const { astray, shorts } = await finished(copperAstray(given.scene, rules, openAtFirst))
   const toFill = canFillZones(given.scene) ? [] : start.scene.zones.filter((zone, at) => zone !== given.scene.zones[at])
-  const none = { text: start.text(), tracks: 0, vias: 0, lifted: 0, notes: notesOn(toFill.map(({ net }) => net)), shorts }
+  const none = {
+    text: start.text(),
+    tracks: 0,
+    vias: 0,
+    lifted: 0,
+    notes: notesOn(toFill.map(({ net }) => net)),
+    shorts,
+  }
   if (openAtFirst.length + astray.size + left.size === 0) return { ...none, nets: [], open: [], reasons: [] }
   const own = await drawnLoose(given, left)
   const cutOff = astray.size > 0 ? await finished(withoutPads(given.scene, astray)) : []
