@@ -24,11 +24,9 @@ export function Disclosure(props: Props) {
     ...rest
   } = props
   const [isOpen, setOpen] = useState(rest.open === true)
-  const isCompact = variant === 'compact'
   return (
     <details
       {...rest}
-      className={cn(isCompact && '-ms-2')}
       onToggle={({ currentTarget }) => {
         setOpen(currentTarget.open)
         onToggle?.(currentTarget.open)
@@ -36,7 +34,9 @@ export function Disclosure(props: Props) {
     >
       <DisclosureSummary {...{ label, badge, variant }} {...(icon && { icon })} {...(warning && { warning })} />
       {(isOpen || !lazy) && (
-        <div className={cn('grid gap-3', isCompact ? 'ps-2 pt-2 pb-1' : 'px-3 pt-2.5 pb-1', className)}>{children}</div>
+        <div className={cn('grid gap-3', variant === 'compact' ? 'pt-2 pb-1' : 'px-3 pt-2.5 pb-1', className)}>
+          {children}
+        </div>
       )}
     </details>
   )

@@ -44,7 +44,7 @@ export function AgentConnections({ busy }: { busy: boolean }) {
 export function Organisation({ dashboardUrl }: { dashboardUrl: string | undefined }) {
   const [isOpen, setOpen] = useState(false)
   return (
-    <details className="-mx-2" onToggle={({ currentTarget }) => setOpen(currentTarget.open)}>
+    <details onToggle={({ currentTarget }) => setOpen(currentTarget.open)}>
       <DisclosureSummary icon="person" label="Dashboard & organization" variant="compact" />
       {isOpen && <CloudAccount dashboardUrl={dashboardUrl} />}
     </details>

@@ -20,7 +20,7 @@ export function CloudAccount({ dashboardUrl }: { dashboardUrl: string | undefine
     choice.mutate(org && !org.personal ? org.id : null)
   }
   return (
-    <div data-testid="cloud-account" className="flex flex-col gap-3 px-2 pt-3">
+    <div data-testid="cloud-account" className="flex flex-col gap-3 pt-3">
       <div className="flex flex-wrap items-center justify-between gap-2">
         <span>tallvine dashboard</span>
         <Button size="sm" data-testid="open-dashboard" onClick={() => void host.openExternal(address)}>

@@ -15,13 +15,13 @@ interface Props {
 
 /** For those who work on the application itself. */
 export const DevelopmentOptions = ({ isLocal, busy, onSignIn, onToggleLocalMode }: Props) => (
-  <details className="-mx-2">
+  <details>
     <DisclosureSummary
       icon="terminal"
       label={`Development options${isLocal ? ' · Local mode' : ''}`}
       variant="compact"
     />
-    <div className="flex flex-col items-start gap-3 px-2 pt-3">
+    <div className="flex flex-col items-start gap-3 pt-3">
       <p className="zq-hint">
         Local mode uses no Tallvine account. Changing local mode restarts the development daemon. Password sign-in is
         for staging/local environments only.

@@ -1,4 +1,5 @@
 import { useCore } from '../../../data/connection/provider.tsx'
+import { Icon } from '../../kit/icon.tsx'
 import { useUiStore } from '../../state/ui-store.ts'
 
 /** Leads to what is new in this build, until the user has read it. */
@@ -13,6 +14,7 @@ export function WhatsNewLink() {
       data-testid="whats-new-link"
       onClick={() => useUiStore.getState().setWhatsNewOpen(true)}
     >
+      <Icon name="info" width={16} height={16} className="not-in-[.zq-workspace-menu-content]:hidden" aria-hidden />
       What’s new
     </button>
   )

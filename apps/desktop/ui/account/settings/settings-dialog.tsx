@@ -128,9 +128,13 @@ function OpenSettings() {
                 type="button"
                 className="zq-menu-item min-h-8 flex-none py-0 max-[600px]:w-auto"
                 aria-current={id === section ? 'page' : undefined}
+                aria-haspopup={SECTIONS[id].Content ? undefined : 'dialog'}
                 onClick={() => setSettingsOpen(true, id)}
               >
                 {SECTIONS[id].label}
+                {!SECTIONS[id].Content && (
+                  <Icon name="externalLink" width={14} height={14} className="ms-auto text-muted" aria-hidden />
+                )}
               </button>
             ))}
           </nav>

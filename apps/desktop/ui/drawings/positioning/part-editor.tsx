@@ -152,9 +152,9 @@ function NearbyParts({ editing }: Pick<Props, 'editing'>) {
       )}
       {data.parts.length > 1 &&
         (part ? (
-          <details key={part.ref} className="-ml-2">
+          <details key={part.ref}>
             <DisclosureSummary icon="pcb" label="Select nearby component" variant="compact" />
-            <div className="flex flex-col gap-2 pt-2 pl-2">
+            <div className="flex flex-col gap-2 pt-2">
               <p className="zq-hint">Select a component already on this board.</p>
               {picker}
               {isProposal && (
@@ -195,9 +195,9 @@ function PositionForm({ editing }: Pick<Props, 'editing'>) {
       )}
       {part.locked && <p>This part or its group is locked. Unlock it in KiCad before positioning it here.</p>}
       <form className="flex flex-col gap-2.5" onSubmit={onSubmit}>
-        <details key={part.ref} className="-ml-2">
+        <details key={part.ref}>
           <DisclosureSummary icon="move" label="Position & rotation" variant="compact" />
-          <div className="flex flex-col gap-2.5 pt-2 pl-2">
+          <div className="flex flex-col gap-2.5 pt-2">
             <p className="zq-hint wrap-anywhere">
               {part.footprint || 'Embedded footprint'} · {part.flipped ? 'Bottom' : 'Top'}
             </p>
@@ -256,9 +256,9 @@ function CompareFootprint({ editing }: Pick<Props, 'editing'>) {
   if (!selection) return null
   const { part, sourceSha256 } = selection
   return (
-    <details key={part.ref} className="-ml-2">
+    <details key={part.ref}>
       <DisclosureSummary icon="measure" label="Compare footprint in a draft" variant="compact" />
-      <div className="flex flex-col items-start gap-2 pt-2 pl-2">
+      <div className="flex flex-col items-start gap-2 pt-2">
         <p className="zq-hint">
           Compare geometry and numbered pads for {part.ref}. This does not verify component function or update the BOM.
         </p>

@@ -15,6 +15,8 @@ export type FeedbackTone = keyof typeof TONE_ICONS
 
 interface Props {
   tone?: FeedbackTone
+  /** Whether it is said at once, or when there is time; failures are said at once. */
+  role?: 'alert' | 'status'
   /** What a longer text begins with. */
   title?: string
   children?: ReactNode
@@ -26,10 +28,11 @@ interface Props {
 
 /** Tells in place how a task goes or went. */
 export function FeedbackNotice(props: Props) {
-  const { tone = 'info', title, children, actions, onDismiss, dismissLabel = `Dismiss ${title}`, className } = props
+  const { tone = 'info', role = tone === 'error' ? 'alert' : 'status' } = props
+  const { title, children, actions, onDismiss, dismissLabel = `Dismiss ${title}`, className } = props
   return (
     <div className={cn('zq-feedback', className)} data-tone={tone}>
-      <div role={tone === 'error' ? 'alert' : 'status'} aria-atomic="true">
+      <div role={role} aria-atomic="true">
         <Icon name={TONE_ICONS[tone]} width={20} height={20} aria-hidden />
         <div className={cn('min-w-0 flex-1', onDismiss && 'pr-7')}>
           {title && <b>{title}</b>}

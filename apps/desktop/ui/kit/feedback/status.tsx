@@ -6,6 +6,7 @@ import { Spinner } from '../marks.tsx'
 
 const FACES = {
   saved: { icon: 'check', tone: 'success' },
+  missing: { icon: 'info', tone: undefined },
   unsaved: { icon: 'compose', tone: undefined },
   outdated: { icon: 'warning', tone: 'warning' },
   failed: { icon: 'warning', tone: 'danger' },

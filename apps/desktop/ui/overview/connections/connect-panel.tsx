@@ -73,26 +73,28 @@ interface OtherLinksProps {
 
 function OtherLinks({ connections, links, ownEnd }: OtherLinksProps) {
   return (
-    <details className="-mx-2 border-t border-line py-1.5">
+    <details className="border-t border-line py-1.5">
       <DisclosureSummary variant="compact" icon="route" label={`Other connections (${links.length})`} />
-      {links.map((link) => {
-        const peer = sameEndpoint(link.a, ownEnd) ? link.b : link.a
-        return (
-          <button
-            key={link.id}
-            type="button"
-            className="zq-row"
-            disabled={connections.busy}
-            onClick={() => connections.openLink(link)}
-          >
-            <span className="zq-lines">
-              <b className="zq-ref">{peer.ref}</b>
-              <small>{connections.nameOf(peer.boardPath)}</small>
-            </span>
-            <LinkState state={link.state}>{LINK_STATE_LABEL[link.state]}</LinkState>
-          </button>
-        )
-      })}
+      <div className="-mx-2.5">
+        {links.map((link) => {
+          const peer = sameEndpoint(link.a, ownEnd) ? link.b : link.a
+          return (
+            <button
+              key={link.id}
+              type="button"
+              className="zq-row"
+              disabled={connections.busy}
+              onClick={() => connections.openLink(link)}
+            >
+              <span className="zq-lines">
+                <b className="zq-ref">{peer.ref}</b>
+                <small>{connections.nameOf(peer.boardPath)}</small>
+              </span>
+              <LinkState state={link.state}>{LINK_STATE_LABEL[link.state]}</LinkState>
+            </button>
+          )
+        })}
+      </div>
     </details>
   )
 }
@@ -139,9 +141,9 @@ function PinConnections({ connections, source, target }: PinsProps) {
           {isSuggested ? (
             <p className="zq-hint mt-2">Filled in from matching net names. Check each pin before saving.</p>
           ) : (
-            <details className="-mx-2 mt-1">
+            <details className="mt-1">
               <DisclosureSummary variant="compact" icon="info" label="Pin mapping help" />
-              <p className="zq-hint px-2 pb-1">
+              <p className="zq-hint pb-1">
                 Map each pin below, or click a source pad followed by its destination pad on the other board.
               </p>
             </details>

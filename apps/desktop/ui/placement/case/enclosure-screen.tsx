@@ -242,9 +242,9 @@ function MadeCase({ view, isChanged, regenerate, busy, downloading, ...actions }
 
 function Folded({ children, ...summary }: { icon: IconName; label: string; badge?: string; children: ReactNode }) {
   return (
-    <details className="-mx-2">
+    <details>
       <DisclosureSummary {...summary} variant="compact" />
-      <div className="flex flex-col gap-3 p-2">{children}</div>
+      <div className="flex flex-col gap-3 py-2">{children}</div>
     </details>
   )
 }

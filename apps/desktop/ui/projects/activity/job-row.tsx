@@ -71,9 +71,9 @@ function JobTime({ time }: { time: string | null }) {
 
 function RunDetails({ job: { id, startedAt, endedAt, note, error, result } }: { job: ProjectJobRow }) {
   return (
-    <details className="-ml-2.5">
+    <details>
       <DisclosureSummary icon="info" label="Run details" variant="compact" />
-      <div className="ml-2.5 grid gap-1.5 py-2 text-sm wrap-anywhere text-muted select-text">
+      <div className="grid gap-1.5 py-2 text-sm wrap-anywhere text-muted select-text">
         <p>Task {id}</p>
         {startedAt && <p>Started {startedAt}</p>}
         {endedAt && <p>Finished {endedAt}</p>}

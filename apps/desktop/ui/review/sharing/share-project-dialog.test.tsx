@@ -117,6 +117,7 @@ test('while nobody is signed in, the core service is not asked in vain', async (
   await expect.element(whoCanView).toHaveValue('private')
   useAuthStore.getState().setState({ mode: 'tallvine', status: 'signed_out' })
   await expect.element(page.getByRole('alert')).toHaveTextContent(/^Sign in to share this project/)
+  await expect.element(whoCanView).not.toBeInTheDocument() // it would be a dead field
   const before = requests.length
   await button('Retry').click()
   await expect.element(button('Retry')).toBeEnabled()

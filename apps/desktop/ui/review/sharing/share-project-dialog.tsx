@@ -39,35 +39,55 @@ function ShareProjectForAccount({ account, projectId, onClose, onDownload }: Pro
   const isShared = saved !== undefined && saved.visibility !== 'private'
 
   if (project?.manifest.contributionSource) return <ContributionsDialog projectId={projectId} onClose={onClose} />
+  if (isEditingBoards) {
+    return (
+      <ContributionsDialog
+        projectId={projectId}
+        onClose={() => setEditingBoards(false)}
+        fallbackFocus={() => manageFiles.current}
+      />
+    )
+  }
 
   const boardCount = boards.data?.sources.length
+  const isSignedOut = sharing.error !== null && errorPayload(sharing.error).code === 'cloud_signed_out'
   return (
     <>
       <Dialog open title="Share project" closeDisabled={isBusy} onClose={onClose}>
         <div className="flex flex-col gap-4">
           <p className="font-medium wrap-anywhere">{project?.name ?? 'Project'}</p>
-          <VisibilityField sharing={sharing} />
-          {link && <SharedLink sharing={sharing} />}
-          <p className="zq-hint">
-            The shared page shows saved previews, 3D models and PCB checks.
-            {selected !== 'private' && ' Local edits aren’t shared automatically.'}
-            {isShared && ` Page updated ${dateTimeText(saved.publishedAt)}.`}
-          </p>
-          <section aria-label="Board design files" className="zq-card flex flex-wrap items-center gap-3 p-3">
-            <span className="min-w-0 flex-1 basis-60">
-              <b className="block font-medium">Board design files</b>
-              <span className="zq-hint">
-                {!saved
-                  ? 'Check project sharing before managing design files.'
-                  : isShared
-                    ? 'Choose which boards Contributors can download and update.'
-                    : 'Share the project first to enable design-file sharing.'}
-              </span>
-            </span>
-            <Button ref={manageFiles} size="sm" disabled={isBusy || !isShared} onClick={() => setEditingBoards(true)}>
-              Manage files
-            </Button>
-          </section>
+          {isSignedOut && <SignInFirst sharing={sharing} hasAccount={account !== ''} />}
+          {(saved || !isSignedOut) && (
+            <>
+              <VisibilityField sharing={sharing} />
+              {link && <SharedLink sharing={sharing} />}
+              <p className="zq-hint">
+                The shared page shows saved previews, 3D models and PCB checks.
+                {selected !== 'private' && ' Local edits aren’t shared automatically.'}
+                {isShared && ` Page updated ${dateTimeText(saved.publishedAt)}.`}
+              </p>
+              <section aria-label="Board design files" className="zq-card flex flex-wrap items-center gap-3 p-3">
+                <span className="min-w-0 flex-1 basis-60">
+                  <b className="block font-medium">Board design files</b>
+                  <span className="zq-hint">
+                    {!saved
+                      ? 'Check project sharing before managing design files.'
+                      : isShared
+                        ? 'Choose which boards Contributors can download and update.'
+                        : 'Share the project first to enable design-file sharing.'}
+                  </span>
+                </span>
+                <Button
+                  ref={manageFiles}
+                  size="sm"
+                  disabled={isBusy || !isShared}
+                  onClick={() => setEditingBoards(true)}
+                >
+                  Manage files
+                </Button>
+              </section>
+            </>
+          )}
           <Disclosure label="More options" variant="compact">
             <div className="flex flex-wrap gap-2">
               <Button size="sm" disabled={isBusy || !project || boards.isError} onClick={sharing.showPreview}>
@@ -82,7 +102,7 @@ function ShareProjectForAccount({ account, projectId, onClose, onDownload }: Pro
               Chats stay private. Shared pages aren’t listed in Explore.
             </p>
           </Disclosure>
-          {sharing.error !== null && <SharingError sharing={sharing} hasAccount={account !== ''} />}
+          {sharing.error !== null && !isSignedOut && <SharingError sharing={sharing} />}
           {sharing.notice && <FeedbackNotice tone="success">{sharing.notice}</FeedbackNotice>}
           <div className="zq-actions">
             {saved && (sharing.isChanged || selected !== 'private') && (
@@ -108,13 +128,6 @@ function ShareProjectForAccount({ account, projectId, onClose, onDownload }: Pro
           <p className="zq-hint mb-4">Local preview · nothing has been published.</p>
           <SharedProjectContent snapshot={preview} />
         </Dialog>
-      )}
-      {isEditingBoards && (
-        <ContributionsDialog
-          projectId={projectId}
-          onClose={() => setEditingBoards(false)}
-          fallbackFocus={() => manageFiles.current}
-        />
       )}
     </>
   )
@@ -191,40 +204,44 @@ const SharedLink = ({ sharing }: { sharing: ProjectSharing }) => (
   </section>
 )
 
-function SharingError({ sharing, hasAccount }: { sharing: ProjectSharing; hasAccount: boolean }) {
+/** Nothing has failed: this is where sharing begins. */
+const SignInFirst = ({ sharing, hasAccount }: { sharing: ProjectSharing; hasAccount: boolean }) => (
+  <FeedbackNotice
+    role="alert"
+    title="Sign in to share this project"
+    actions={
+      <>
+        <Button
+          variant="primary"
+          onClick={() => useUiStore.getState().setProfileOpen(true, hasAccount ? 'expired' : 'sharing')}
+        >
+          Profile & account
+        </Button>
+        <Button disabled={sharing.isBusy || sharing.isFetching} onClick={sharing.retry}>
+          Retry
+        </Button>
+      </>
+    }
+  >
+    Sign in to your Tallvine account to publish a shared page. You can preview it or download a review ZIP without
+    signing in.
+  </FeedbackNotice>
+)
+
+function SharingError({ sharing }: { sharing: ProjectSharing }) {
   const { error, isBusy, isFetching } = sharing
-  const { code, message } = errorPayload(error)
-  const isSignedOut = code === 'cloud_signed_out'
   const canCopyAgain = error instanceof ClipboardCopyError && sharing.link !== null
   return (
     <FeedbackNotice
       tone="error"
-      title={
-        isSignedOut
-          ? 'Sign in to share this project'
-          : sharing.hasFailedToLoad
-            ? 'Sharing settings could not be checked'
-            : 'Could not complete this action'
-      }
+      title={sharing.hasFailedToLoad ? 'Sharing settings could not be checked' : 'Could not complete this action'}
       actions={
-        <>
-          {isSignedOut && (
-            <Button
-              size="sm"
-              onClick={() => useUiStore.getState().setProfileOpen(true, hasAccount ? 'expired' : 'sharing')}
-            >
-              Profile & account
-            </Button>
-          )}
-          <Button size="sm" disabled={isBusy || isFetching} onClick={canCopyAgain ? sharing.copy : sharing.retry}>
-            {canCopyAgain ? 'Try copying again' : 'Retry'}
-          </Button>
-        </>
+        <Button size="sm" disabled={isBusy || isFetching} onClick={canCopyAgain ? sharing.copy : sharing.retry}>
+          {canCopyAgain ? 'Try copying again' : 'Retry'}
+        </Button>
       }
     >
-      {isSignedOut
-        ? 'Sign in to your Tallvine account to publish a shared page. You can preview it or download a review ZIP without signing in.'
-        : message}
+      {errorPayload(error).message}
     </FeedbackNotice>
   )
 }

@@ -138,6 +138,14 @@ const REPORT_STATES: Record<ReportState, string> = {
   'missing-report': 'No saved PCB check for this source.',
 }
 
+const STATUS_FACES = {
+  'source-changed': 'outdated',
+  'checked-otherwise': 'outdated',
+  'source-unchanged': 'saved',
+  'scope-unverified': 'outdated',
+  'missing-report': 'missing',
+} as const satisfies Record<ReportState, string>
+
 type ReportProps = MemberBoard &
   Pick<Props, 'projectId' | 'checking' | 'onNavigate'> & {
     contextual: boolean
@@ -163,7 +171,7 @@ function MemberReport({ check, checking, rows, ...props }: ReportProps) {
       {isReading ? (
         reading
       ) : (
-        <Status state={state === 'source-unchanged' ? 'saved' : 'outdated'} className="flex-none">
+        <Status state={STATUS_FACES[state]} className="flex-none">
           {REPORT_STATES[state]}
         </Status>
       )}

@@ -18,9 +18,9 @@ interface Props {
   drcError: boolean
   ercError: boolean
   runningCheck: SavedCheck['running']
-  /** The buttons that run the checks. */
-  pcbAction: ReactNode
-  schematicAction: ReactNode
+  /** The buttons that run the checks. At most one of them is the main one: what is missing or out of date comes first. */
+  pcbAction: (isMain: boolean) => ReactNode
+  schematicAction: (isMain: boolean) => ReactNode
   onOpenPcb: () => void
   onOpenSchematic: () => void
 }
@@ -31,6 +31,8 @@ export function CheckReportStatus({ projectId, sourceReady, loading, runningChec
   const revision = usePcbCheckRevision(projectId, { enabled: Boolean(drc) })
   const order = useProjectOrder(projectId)
   const common = { sourceReady, loading, running }
+  const pcb = pcbReportStatus({ ...common, hasFile: hasPcb, report: drc, failed: drcError }, revision)
+  const schematic = schematicReportStatus({ ...common, hasFile: hasSchematic, report: erc, failed: ercError }, order)
   const openDisabled = !sourceReady || running !== undefined
   return (
     <div role="group" aria-label="Design check status" className="grid flex-none gap-3 @2xl:grid-cols-2">
@@ -38,8 +40,8 @@ export function CheckReportStatus({ projectId, sourceReady, loading, runningChec
         icon="pcb"
         title="PCB checks"
         subtitle="Clearances, copper and unconnected pads · DRC"
-        {...pcbReportStatus({ ...common, hasFile: hasPcb, report: drc, failed: drcError }, revision)}
-        action={props.pcbAction}
+        {...pcb}
+        action={props.pcbAction(pcb.lacks !== null)}
         open={{ label: hasPcb ? 'Open PCB' : 'Add PCB', disabled: openDisabled, onClick: props.onOpenPcb }}
         retry={revision.isError && { label: 'Retry source check', onClick: () => void revision.refetch() }}
       />
@@ -47,8 +49,8 @@ export function CheckReportStatus({ projectId, sourceReady, loading, runningChec
         icon="schematic"
         title="Schematic checks"
         subtitle="Electrical connections and pin rules · ERC"
-        {...schematicReportStatus({ ...common, hasFile: hasSchematic, report: erc, failed: ercError }, order)}
-        action={props.schematicAction}
+        {...schematic}
+        action={props.schematicAction(schematic.lacks !== null && pcb.lacks === null)}
         open={{
           label: hasSchematic ? 'Open schematic' : 'Add schematic',
           disabled: openDisabled,
@@ -79,25 +81,33 @@ interface CardProps extends ReportStatus {
 /** Makes room for the findings in a low window. */
 const LOW = '[@media(max-height:700px)]:sr-only'
 
-function StatusCard({ icon, title, subtitle, status, count, help, isWarning, action, open, retry }: CardProps) {
+function StatusCard({ icon, title, subtitle, action, open, retry, ...report }: CardProps) {
+  const { status, count, countTone, help, isWarning, lacks } = report
   return (
     <section aria-label={title} className="zq-card flex flex-wrap items-start gap-3 p-3.5">
       <Icon name={icon} width={20} height={20} className="mt-0.5 flex-none text-muted" aria-hidden />
       <div className="min-w-0 flex-1 basis-44">
         <h3 className="text-base">{title}</h3>
         <p className={cn('zq-hint', LOW)}>{subtitle}</p>
-        <p
-          role="status"
-          className={cn('zq-status mt-2.5', !isWarning && 'text-fg')}
-          data-tone={isWarning ? 'warning' : undefined}
-        >
-          <Icon name={isWarning ? 'warning' : 'info'} width={14} height={14} aria-hidden />
-          {status}
-        </p>
-        {count && <p className="text-sm">{count}</p>}
+        {/* Seen first is the result, heard first whether it holds. */}
+        <div className="mt-2.5 flex flex-col items-start gap-0.5">
+          <p
+            role="status"
+            className="zq-status"
+            data-tone={isWarning && lacks === 'current result' ? 'warning' : undefined}
+          >
+            <Icon name={isWarning ? 'warning' : 'info'} width={14} height={14} aria-hidden />
+            {status}
+          </p>
+          {count && (
+            <p data-tone={countTone} className="order-first text-md font-semibold text-(--tone,inherit)">
+              {count}
+            </p>
+          )}
+        </div>
         <p className={cn('zq-hint mt-1', LOW)}>{help}</p>
       </div>
-      <div className="flex flex-none flex-col items-end gap-1.5">
+      <div className="flex flex-none items-center gap-1.5 @md:flex-col @md:items-end">
         {action}
         <Button variant="ghost" size="sm" disabled={open.disabled} onClick={open.onClick}>
           {open.label}

@@ -84,3 +84,21 @@ test('only severities as the checks write them are counted', () => {
   const { count } = pcbReportStatus(saved({ violations }), answered('source-unchanged'))
   expect(count).toBe('Saved report: 1 errors · 1 warnings · 1 of them excluded')
 })
+
+const found = (...severities: string[]) => ({ violations: severities.map((severity) => ({ severity })) })
+
+test.each<[string, SavedCheck, PcbCheckState | undefined, string, string | null]>([
+  ['an error', saved(found('warning', 'error')), 'source-unchanged', 'danger', null],
+  ['warnings', saved(found('warning')), 'source-unchanged', 'warning', null],
+  ['nothing', saved(found()), 'source-unchanged', 'neutral', null],
+  ['an excluded error', saved([{ severity: 'error', excluded: true }]), 'source-unchanged', 'neutral', null],
+  ['an error of an older board', saved(found('error')), 'source-changed', 'neutral', 'current result'],
+  ['what can’t be read', saved(null, { failed: true }), undefined, 'neutral', 'current result'],
+  ['no report', saved(null), undefined, 'neutral', 'result'],
+  ['no board', saved(null, { hasFile: false }), undefined, 'neutral', null],
+])(
+  'a count is as grave as what it holds, and a run is offered where it helps: %s',
+  (_case, check, revision, tone, lack) => {
+    expect(pcbReportStatus(check, answered(revision))).toMatchObject({ countTone: tone, lacks: lack })
+  },
+)

@@ -2,7 +2,8 @@ import { record } from '@orvenix/common/record'
 import { certain } from '../../../data/accessors/certain.ts'
 import type { PcbCheckState } from '../../../data/inspections/check-state.ts'
 import { type CheckFinding, drcFindings, ercFindings } from '../../../data/inspections/check-reports.ts'
-import { excludedCount } from '../findings/finding-words.ts'
+import type { BadgeTone } from '../../kit/marks.tsx'
+import { excludedCount, severityTone } from '../findings/finding-words.ts'
 
 /** What is known of a check whose report is saved in the project. */
 export interface SavedCheck {
@@ -30,9 +31,13 @@ export interface ReportStatus {
   status: string
   /** How much was found; null where there is no report to count in. */
   count: string | null
+  /** As grave as the worst finding, unless the report no longer holds. */
+  countTone: BadgeTone
   /** What to make of it, and what to do next. */
   help: string
   isWarning: boolean
+  /** What only a run can give: a first result, or one that holds. */
+  lacks: 'result' | 'current result' | null
 }
 
 const hasReport = ({ report }: SavedCheck): boolean => report !== null && report !== undefined
@@ -40,6 +45,15 @@ const hasReport = ({ report }: SavedCheck): boolean => report !== null && report
 /** Whether all is known, so that something can be the matter. */
 const isSettled = ({ sourceReady, hasFile, loading, running }: SavedCheck): boolean =>
   sourceReady && hasFile && !loading && !running
+
+const OUTDATED = new Set<PcbCheckState | undefined>(['source-changed', 'checked-otherwise', 'missing-source'])
+
+function lackOf(check: SavedCheck, isOutdated: boolean): ReportStatus['lacks'] {
+  if (!check.hasFile || check.loading) return null
+  if (check.failed) return 'current result'
+  if (!hasReport(check)) return 'result'
+  return isOutdated ? 'current result' : null
+}
 
 /** How the report of the PCB stands. It names all that was checked, so it can be known to be current. */
 export function pcbReportStatus(check: SavedCheck, revision: Answer<PcbCheckState>): ReportStatus {
@@ -51,11 +65,13 @@ export function pcbReportStatus(check: SavedCheck, revision: Answer<PcbCheckStat
     revision.data === 'source-changed' ||
     revision.data === 'checked-otherwise' ||
     revision.data === 'missing-source'
+  const isOutdated = revision.isError || OUTDATED.has(revision.data)
   return {
     status: pcbStatus(check, revision),
-    count: savedCount(check, drcFindings),
+    ...savedCount(check, drcFindings, isOutdated),
     help: firstFindings(check, 'drc') ?? pcbHelp(check, revision.data),
     isWarning: isSettled(check) && needsLook,
+    lacks: lackOf(check, isOutdated),
   }
 }
 
@@ -104,11 +120,13 @@ function pcbHelp(check: SavedCheck, revision: PcbCheckState | undefined): string
 /** How the report of the schematic stands. Whether it is current is never proven; `isStale` tells that it isn't. */
 export function schematicReportStatus(check: SavedCheck, order: Answer<{ checks: { erc: string } }>): ReportStatus {
   const isStale = hasReport(check) && certain(order)?.checks.erc === 'stale'
+  const isOutdated = isStale || isIncomplete(check.report)
   return {
     status: schematicStatus(check, order, isStale),
-    count: savedCount(check, ercFindings),
+    ...savedCount(check, ercFindings, isOutdated),
     help: firstFindings(check, 'erc') ?? schematicHelp(check, isStale),
     isWarning: isSettled(check),
+    lacks: lackOf(check, isOutdated),
   }
 }
 
@@ -143,11 +161,19 @@ function isIncomplete(report: unknown): boolean {
   return measurement?.['applicability'] === false || measurement?.['evidenceLevel'] === 'missing'
 }
 
-function savedCount(check: SavedCheck, findingsOf: (report: unknown) => CheckFinding[]): string | null {
-  if (!hasReport(check) || check.failed || check.loading) return null
+function savedCount(
+  check: SavedCheck,
+  findingsOf: (report: unknown) => CheckFinding[],
+  isOutdated: boolean,
+): Pick<ReportStatus, 'count' | 'countTone'> {
+  if (!hasReport(check) || check.failed || check.loading) return { count: null, countTone: 'neutral' }
   const findings = findingsOf(check.report)
   const errors = findings.filter(({ severity }) => severity === 'error')
   const warnings = findings.filter(({ severity }) => severity === 'warning')
   const counts = [`Saved report: ${errors.length} errors`, `${warnings.length} warnings`]
-  return [...counts, ...excludedCount([...errors, ...warnings])].join(' · ')
+  const worst = [...errors, ...warnings].find(({ excluded }) => !excluded)
+  return {
+    count: [...counts, ...excludedCount([...errors, ...warnings])].join(' · '),
+    countTone: worst && !isOutdated ? severityTone(worst) : 'neutral',
+  }
 }

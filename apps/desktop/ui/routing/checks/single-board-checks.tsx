@@ -99,8 +99,8 @@ export function SingleBoardChecks({ projectId, scopeVerified, contextual = false
         sourceReady={sourceReady}
         loading={loading}
         runningCheck={checks.running}
-        pcbAction={<RunPcbButton {...checks} />}
-        schematicAction={<RunSchematicButton {...checks} />}
+        pcbAction={(isMain) => <RunPcbButton {...checks} isMain={isMain} />}
+        schematicAction={(isMain) => <RunSchematicButton {...checks} isMain={isMain} />}
         onOpenPcb={open('pcb')}
         onOpenSchematic={open('schematic')}
       />
@@ -191,7 +191,9 @@ function SourceNote({ project, hasPcb, hasSchematic }: SingleBoard) {
   )
 }
 
-function RunPcbButton({ busy, running, sourceReady, hasPcb, hasSchematic, run }: SingleBoard) {
+type RunProps = SingleBoard & { isMain: boolean }
+
+function RunPcbButton({ busy, running, sourceReady, hasPcb, hasSchematic, run, isMain }: RunProps) {
   const hint = !hasPcb
     ? 'Save a native PCB before running DRC'
     : hasSchematic
@@ -200,20 +202,30 @@ function RunPcbButton({ busy, running, sourceReady, hasPcb, hasSchematic, run }:
   const label = hasSchematic ? 'Run PCB checks' : 'Run PCB-only checks'
   return (
     <Tooltip text={hint}>
-      <Button variant="primary" size="sm" disabled={busy || !sourceReady || !hasPcb} onClick={() => run('drc')}>
+      <Button
+        variant={isMain ? 'primary' : 'secondary'}
+        size="sm"
+        disabled={busy || !sourceReady || !hasPcb}
+        onClick={() => run('drc')}
+      >
         {running === 'drc' ? 'Checking PCB…' : label}
       </Button>
     </Tooltip>
   )
 }
 
-function RunSchematicButton({ busy, running, sourceReady, hasSchematic, run }: SingleBoard) {
+function RunSchematicButton({ busy, running, sourceReady, hasSchematic, run, isMain }: RunProps) {
   const hint = hasSchematic
     ? 'Check the complete saved schematic hierarchy'
     : 'Save a native schematic before running ERC'
   return (
     <Tooltip text={hint}>
-      <Button variant="primary" size="sm" disabled={busy || !sourceReady || !hasSchematic} onClick={() => run('erc')}>
+      <Button
+        variant={isMain ? 'primary' : 'secondary'}
+        size="sm"
+        disabled={busy || !sourceReady || !hasSchematic}
+        onClick={() => run('erc')}
+      >
         {running === 'erc' ? 'Checking schematic…' : 'Run schematic checks'}
       </Button>
     </Tooltip>
